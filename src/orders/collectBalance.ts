@@ -1,11 +1,15 @@
 import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayOrderNumber";
+import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import { reportError } from "@/core/errors/reportError";
+import { askAdditions } from "@/core/http/client";
 import { notifStore, toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
+import { fetchOrder, unansweredBalances } from "@/core/orders/orderService";
 import type { CheckoutMethod } from "@/core/payments/paymentDetails";
+import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { collect, resumeSetAside } from "@/payments/collect/collect";
-import { type Booking, type Collection, defineCollector, isAllPaid, type Outcome } from "@/payments/collect/collection";
+import { type Booking, type Collection, defineCollector, type OrderPayment, type Outcome } from "@/payments/collect/collection";
 import { openDrawerForCash } from "@/payments/collect/drawer";
 import { tellTrouble } from "@/payments/collect/tellTrouble";
 
@@ -13,6 +17,37 @@ import { tellTrouble } from "@/payments/collect/tellTrouble";
 export type BalanceMethod = Extract<CheckoutMethod, "CASH" | "CARD" | "COUNTER">;
 
 const COLLECTOR = "balance";
+
+/** The money came into the drawer earlier: only its booking is made now. */
+type BalanceWork = { isLate: true } | null;
+
+/** The orders whose balance is being collected on this page. */
+const underWay = new Set<string>();
+
+async function collectNow(payment: OrderPayment, cardAmount: number, work: BalanceWork): Promise<Outcome> {
+  underWay.add(payment.order.id);
+  try {
+    // After a lost answer the balance is shown as paid, and nobody presses again: the drawer would never open.
+    return await collect<BalanceWork>({ collector: COLLECTOR, work, payments: [payment], cardAmount, attempts: 3 });
+  } finally {
+    underWay.delete(payment.order.id);
+  }
+}
+
+/** The customer has paid, and a plain server cannot be asked whether it has booked that: the person looks, and has it booked only if it is missing. */
+function askWhetherBooked({ order, method, details, balance = 0 }: OrderPayment): void {
+  for (const { orderId, forget } of unansweredBalances()) if (orderId === order.id) forget();
+  const payment = { order, method, balance, ...(details ? { details } : {}) };
+  const bookAgain = () => (trainingGuard() ? askWhetherBooked(payment) : void collectNow(payment, 0, { isLate: true }));
+  const p = { p0: getDisplayOrderNumber(order), p1: formatMoney(balance) };
+  const message = tr("Commande #{{p0}} : solde de {{p1}} reçu, mais le serveur n'a pas répondu. Ne le redemandez pas au client : vérifiez sur le ticket X qu'il est enregistré.", p);
+  toast(message, "warning", { about: `balance:${order.id}`, action: { label: tr("Il manque : l'enregistrer"), run: bookAgain } });
+}
+
+const isUnknown = (booking: Booking): boolean => booking.state === "unconfirmed" && booking.isUnknown === true;
+
+/** Nothing more is asked of the customer. */
+const isTaken = (outcome: Outcome): boolean => outcome.state === "booked" && outcome.bookings.every((booking) => booking.state === "paid" || isUnknown(booking));
 
 function tellUnbooked({ order, details, balance = 0, ...booking }: Booking): void {
   const transaction = details?.tpeTransactionId;
@@ -28,29 +63,43 @@ function tellUnbooked({ order, details, balance = 0, ...booking }: Booking): voi
   toast(message, "error", { about: order.id });
 }
 
-function endBalance(collection: Collection, outcome: Outcome): void {
+function endBalance(collection: Collection<BalanceWork>, outcome: Outcome): void {
   if (outcome.state === "refused") toast(outcome.reason, "error");
   else if (outcome.state === "unknown") tellTrouble(collection, outcome);
   else {
     for (const booking of outcome.bookings) {
-      if (booking.state !== "paid") {
+      if (booking.state !== "paid" && !isUnknown(booking)) {
         tellUnbooked(booking);
         continue;
       }
       const { order, method, details } = booking;
       notifStore.getState().settleNotif(order.id);
-      toast(tr("Solde encaisse"), "success");
-      openDrawerForCash({ method, details, orderId: order.id, reason: `Solde especes commande ${orderNumberText(order)}`, context: "AdjustOrderDialog:openCashDrawer" });
+      if (isUnknown(booking)) askWhetherBooked(booking);
+      else toast(tr("Solde encaisse"), "success");
+      if (!collection.work?.isLate) openDrawerForCash({ method, details, orderId: order.id, reason: `Solde especes commande ${orderNumberText(order)}`, context: "AdjustOrderDialog:openCashDrawer" });
     }
   }
 }
 
-defineCollector(COLLECTOR, { end: endBalance });
+defineCollector<BalanceWork>(COLLECTOR, { end: endBalance });
 
-/** Collects what the change of a paid order costs more. True once it is booked. */
+/** Collects what the change of a paid order costs more. True once the customer has paid it. */
 export async function collectBalance(order: Order, method: BalanceMethod, balance: number): Promise<boolean> {
   // A card that was charged earlier may have paid it already: then only the booking is missing, and a second charge would take the money twice.
   const earlier = await resumeSetAside(({ payments }) => payments.some((payment) => payment.balance !== undefined && payment.order.id === order.id));
-  if (earlier.some(isAllPaid)) return true;
-  return isAllPaid(await collect({ collector: COLLECTOR, work: null, payments: [{ order, method, balance }], cardAmount: method === "CARD" ? balance : 0, attempts: 1 }));
+  if (earlier.some(isTaken)) return true;
+  return isTaken(await collectNow({ order, method, balance }, method === "CARD" ? balance : 0, null));
 }
+
+/** The page was closed while a balance was on its way, and the order of a plain server shows nothing of it. What a card paid comes back with its charge. */
+async function askForUnheardBalances(): Promise<void> {
+  const unheard = () => unansweredBalances().filter(({ orderId, paymentDetails }) => !paymentDetails && !underWay.has(orderId));
+  if (unheard().length === 0 || (await askAdditions())) return;
+  for (const { orderId, method, amount } of unheard()) {
+    const order = await fetchOrder(orderId);
+    // Another window may have had its answer meanwhile.
+    if (unheard().some((left) => left.orderId === orderId)) askWhetherBooked({ order, method: method as BalanceMethod, balance: amount });
+  }
+}
+
+onReconnectFlush(askForUnheardBalances);

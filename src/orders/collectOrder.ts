@@ -7,7 +7,7 @@ import { tr } from "@/i18n";
 import { collect } from "@/payments/collect/collect";
 import { type Collection, defineCollector, type Outcome } from "@/payments/collect/collection";
 import { tellReturn } from "@/payments/collect/tellReturn";
-import { tellTicketsToCheck } from "@/payments/collect/tellTicketsToCheck";
+import { tellMaybePaidHere, tellTicketsToCheck } from "@/payments/collect/tellTicketsToCheck";
 import { tellTrouble } from "@/payments/collect/tellTrouble";
 import { type ConfirmedOrderPrints, finishConfirmedOrder } from "./confirmedOrder";
 
@@ -30,8 +30,9 @@ async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Pr
     if (booking.state !== "paid") continue;
     const { paid, loyalty, method, details, isReloaded } = booking;
     for (const listener of listeners) listener(paid);
+    if (booking.mayBeOwn) tellMaybePaidHere(paid);
     // Somebody else took the money: their till has opened its drawer and printed.
-    if (isReloaded) toast(tr("Commande #{{p0}} déjà encaissée", { p0: getDisplayOrderNumber(paid) }), "info");
+    else if (isReloaded) toast(tr("Commande #{{p0}} déjà encaissée", { p0: getDisplayOrderNumber(paid) }), "info");
     // Its notes came back from a copy: what it prints may be out.
     else if (collection.isDoubted) tellTicketsToCheck(paid);
     else {

@@ -9,7 +9,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import { OFFLINE_ORDER_PREFIX, type Order, type OrderStatus } from "@/core/orders/order";
 import { cacheOrder } from "@/core/orders/orderCaches";
-import { fetchActiveOrders, fireOrderItem } from "@/core/orders/orderService";
+import { fetchActiveOrders, fetchOrder, fireOrderItem } from "@/core/orders/orderService";
 import { amountToPay } from "@/core/orders/owedFor";
 import { rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { cardAmountToCharge, isOrderAlreadyConfirmed } from "@/core/payments/paymentRules";
@@ -203,7 +203,11 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
       receive({ type: "updated", order });
       releaseSettled(order);
     },
-    onOrderRefunded: (orderId) => set(({ orders }) => ({ orders: withoutOrder(orders, orderId) })),
+    onOrderRefunded: (orderId) => {
+      set(({ orders }) => ({ orders: withoutOrder(orders, orderId) }));
+      // The event only names the order, and a plain server need send no other.
+      if (listeners.size > 0) fetchOrder(orderId).then(tellListeners, () => undefined);
+    },
 
     confirmOrder: async (order, method = "COUNTER", details, prints) => {
       if (trainingGuard()) return false;

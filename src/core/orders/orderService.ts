@@ -162,8 +162,11 @@ export interface AdjustmentPayment {
 }
 
 /** Collects what a changed order costs more; the device says whose drawer the money is in. */
-export const collectOrderAdjustment = (orderId: string, body: AdjustmentPayment): Promise<unknown> =>
-  bookOnce(`/api/orders/${orderId}/adjust/collect`, { ...body, deviceId: getDeviceId() }, { about: balanceOf(orderId) });
+export const collectOrderAdjustment = (orderId: string, body: AdjustmentPayment, attempts = 1): Promise<unknown> =>
+  bookOnce(`/api/orders/${orderId}/adjust/collect`, { ...body, deviceId: getDeviceId() }, { about: balanceOf(orderId) }, { attempts });
+
+/** Balances that this till has collected, and that no answer came for. */
+export const unansweredBalances = () => unansweredPosts(/^\/api\/orders\/([^/]+)\/adjust\/collect$/).map(({ about, body, forget }) => ({ orderId: about, ...(body as AdjustmentPayment), forget }));
 
 /** What people have to hand back, and how. */
 export interface GivenBack {

@@ -1,5 +1,5 @@
 import { getClient } from "@/core/http/client";
-import { bookOnce } from "@/core/http/writeOnce";
+import { bookOnce, unansweredPosts } from "@/core/http/writeOnce";
 import { asRecord } from "@/core/lib/json";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import type { Order } from "@/core/orders/order";
@@ -45,6 +45,9 @@ export async function confirmCounterPayment(
   const answer = await bookOnce("/api/payments/counter/confirm", body, undefined, { isRepeatRefused: true });
   return { order: takeOrder(answer), loyalty: parseLoyaltyResult(asRecord(answer).loyalty) };
 }
+
+/** This till's bookings of the order that no answer came for. */
+export const unansweredConfirmations = (orderId: string) => unansweredPosts(/^\/api\/payments\/counter\/(confirm)$/).filter(({ body }) => asRecord(body).orderId === orderId);
 
 /** Gives the counter payment up; the order comes back as the server then holds it. The kitchen reads why, and of which table. */
 export async function rejectCounterPayment(orderId: string, why?: { reason: string; table: string }): Promise<{ order: Order }> {

@@ -285,6 +285,10 @@ export const registerTexts = {
   "Commande #{{p0}} : la carte a peut-être été débitée de {{p1}}. Ne la relancez pas.": "Order #{{p0}}: the card may have been charged {{p1}}. Do not charge it again.",
   "La caisse interroge le terminal et termine la vente dès qu'il répond. Vous pouvez aussi laisser la commande en attente de paiement et servir le client suivant.":
     "The till keeps asking the payment terminal and completes the sale as soon as it answers. You can also leave the order awaiting payment and serve the next customer.",
+  "Carte non débitée": "Card not charged",
+  "La carte n'a pas été débitée": "The card was not charged",
+  "Regardez le terminal. S'il a accepté le paiement, laissez la commande en attente, puis encaissez-la en paiement comptoir (TPE externe). Sinon, dites-le ici : la carte pourra être relancée.":
+    "Look at the terminal. If it accepted the payment, leave the order waiting, then collect it as a counter payment (external terminal). If not, say so here: the card can then be tried again.",
   "Laisser en attente": "Leave it waiting",
   "Verification...": "Checking...",
   "Vérifier maintenant": "Check now",

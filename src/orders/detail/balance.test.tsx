@@ -2,7 +2,7 @@ import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-li
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { adjustOrder, createOrder, fetchOrder, refundOrder } from "@/core/orders/orderService";
+import { adjustOrder, collectOrderAdjustment, createOrder, fetchOrder, refundOrder, setOrderCustomer } from "@/core/orders/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
@@ -13,6 +13,7 @@ import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { SIMULATOR_SETTING } from "../../../server/tpe/simulator";
 import { collectBalance } from "../collectBalance";
+import { ordersStore } from "../ordersStore";
 import { OrderDetailModal } from "./OrderDetailModal";
 
 let backEnd: BackEnd;
@@ -78,7 +79,6 @@ it("charges one card for a balance whose booking was cut off, however often it i
 
 it("books a balance once when the till forgot that it had asked", async () => {
   const order = await dearer();
-  const { collectOrderAdjustment } = await import("@/core/orders/orderService");
   const payment = { method: "CARD", amount: 8.5, paymentDetails: { tpeTransactionId: "T-1" } };
   await collectOrderAdjustment(order.id, payment);
   await collectOrderAdjustment(order.id, payment);
@@ -109,6 +109,30 @@ it("changes a paid order, combo or not, and lets its balance wait when asked", a
   await press("Espèces");
   await waitFor(() => expect(onClose).toHaveBeenCalledTimes(2));
   expect(balancesOf(order)).toEqual(["CASH 8.5"]);
+});
+
+it("follows the balance and the customer that a colleague changes while they are on the screen", async () => {
+  const sold = await sell("expresso");
+  const hear = async () => ordersStore.getState().onOrderUpdated(await fetchOrder(sold.id));
+  render(<OrderDetailModal variant="inline" order={sold} onClose={cleanup} />);
+  const customer = kinds(backEnd.context.store).customers.list(COMPTOIR.id)[0];
+  await setOrderCustomer(sold.id, customer?.id ?? "");
+  await hear();
+  await within(screen.getByRole("region", { name: "Client" })).findByText(customer?.name ?? "");
+
+  await press("Modifier la commande");
+  const editor = within(await screen.findByRole("dialog", { name: "Modifier la commande" }));
+  fireEvent.change(editor.getByPlaceholderText("Rechercher un article..."), { target: { value: "frites" } });
+  fireEvent.click(await editor.findByRole("button", { name: /^Frites/ }));
+  fireEvent.click(editor.getByRole("button", { name: /^Enregistrer/ }));
+  const settle = within(await screen.findByRole("dialog", { name: "Regler l'ajustement" }));
+  await adjustOrder(sold.id, { remove: [], add: [{ productId: "expresso", quantity: 1 }] });
+  await hear();
+  await settle.findByText(/^7[.,]10/);
+  await collectOrderAdjustment(sold.id, { method: "CASH", amount: 7.1 });
+  await hear();
+  await settle.findByText(/n'est plus dû/);
+  expect(settle.queryByRole("button", { name: "Espèces" })).toBeNull();
 });
 
 it("adds a dish to a paid order once, though the order already shows it and the answer is lost again and again", async () => {

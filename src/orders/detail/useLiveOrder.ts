@@ -4,6 +4,7 @@ import { fetchOrder } from "@/core/orders/orderService";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { isOlder } from "../liveOrders";
 import { onOrderHeard } from "../ordersStore";
+import { useMissedOrders } from "../useMissedOrders";
 
 const laterOf = (order: Order, other: Order | undefined): Order => (other?.id === order.id && !isOlder(other, order) ? other : order);
 
@@ -11,7 +12,8 @@ const laterOf = (order: Order, other: Order | undefined): Order => (other?.id ==
 export function useLiveOrder(shown: Order): Order {
   const isLocal = shown.id.startsWith(OFFLINE_ORDER_PREFIX);
   // Without an answer the list's own copy stays: the server refuses what no longer fits it.
-  const { value: read } = useLoaded(shown.id, async () => (isLocal ? undefined : fetchOrder(shown.id)));
+  const { value: read, reload } = useLoaded(shown.id, async () => (isLocal ? undefined : fetchOrder(shown.id)));
+  useMissedOrders(reload);
   const [heard, setHeard] = useState<Order>();
   useEffect(() => onOrderHeard((order) => order.id === shown.id && setHeard(order)), [shown.id]);
   return laterOf(laterOf(shown, read), heard);

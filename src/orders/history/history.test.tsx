@@ -225,3 +225,17 @@ it("turns what is typed into a question for the server", () => {
   expect(activeFilterCount({ ...NO_FILTERS, minTotal: "abc", maxTotal: "3", timeFrom: "10:00", userId: "lea" })).toBe(2);
   expect([pageNumbers(11, 12), pageNumbers(6, 12), pageNumbers(2, 12), pageNumbers(3, 3)]).toEqual([[8, 9, 10, 11, 12], [4, 5, 6, 7, 8], [1, 2, 3, 4, 5], [1, 2, 3]]);
 });
+
+it.each<[string, (id: string) => unknown]>([
+  ["while no event came", () => runReconnectTasks()],
+  ["with an event that only names it", (id) => ordersStore.getState().onOrderRefunded(id)],
+])("shows in its row that an order was given back elsewhere %s", async (_name, hear) => {
+  const sold = await sell("Tarte");
+  await ordersStore.getState().initLoad();
+  open();
+  const row = async () => (await screen.findAllByRole("button", { name: `#${sold.displayOrderNumber}` }))[0]?.closest("tr")?.textContent;
+  expect(await row()).not.toMatch(/Annul/);
+  await getClient().post(`/api/admin/orders/${sold.id}/refund`, {});
+  await hear(sold.id);
+  await waitFor(async () => expect(await row()).toMatch(/Annul/));
+});

@@ -8,6 +8,7 @@ import { tr } from "@/i18n";
 import { loadFailureText } from "@/ui/page/loadFailureText";
 import { withNews } from "../liveOrders";
 import { onOrderHeard } from "../ordersStore";
+import { useMissedOrders } from "../useMissedOrders";
 import { type HistoryFilters, historyFiltersToQuery, NO_FILTERS } from "./historyFilters";
 
 const PAGE_SIZE = 30;
@@ -75,6 +76,7 @@ export function useHistoryOrders() {
       ),
     [],
   );
+  useMissedOrders(() => setRequest((current) => ({ ...current })));
   // An offline sale that has arrived has its real number by now.
   useEffect(() => ConnectionStore.subscribe((state, previous) => state.offlineQueue.length < previous.offlineQueue.length && setRequest((current) => ({ ...current }))), []);
 

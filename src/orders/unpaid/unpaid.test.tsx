@@ -1,6 +1,9 @@
 import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { getClient } from "@/core/http/client";
 import { createOrder, fetchOrder } from "@/core/orders/orderService";
+import { permissionsStore } from "@/core/permissions/permissionsStore";
+import { getDeviceId } from "@/core/session/device";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
@@ -85,6 +88,33 @@ it("asks for nothing that a colleague has taken on another till meanwhile", asyn
   // Whoever has it open sees that it is paid.
   expect(within(await panel()).queryByRole("region", { name: "Acompte" })).toBeNull();
   expect(screen.queryByRole("button", { name: /^Confirmer/ })).toBeNull();
+});
+
+it("counts what was paid at the order's open table", async () => {
+  const { id } = await owe("Iris");
+  const table = { sessionId: "visit", joinedIds: [], tableId: "t", tableName: "T 1", revision: 1, status: "OPEN", covers: 2, openedAt: new Date().toISOString(), orderIds: [id], taken: 3, left: 1.5, session: {} };
+  await getClient().put("/api/admin/table-holds", { deviceId: getDeviceId(), tables: [table], closed: [], known: ["visit"], givenUp: [], received: [] });
+  render(<UnpaidOrdersTab />);
+  const row = (await screen.findByText("Iris")).closest("tr") as HTMLTableRowElement;
+  expect([...row.querySelectorAll("td")].slice(4, 7).map(({ textContent }) => textContent)).toEqual([4.5, 3, 1.5].map((amount) => formatMoney(amount)));
+  fireEvent.click(row);
+  expect(within(await panel()).getByText("Reste dû").nextSibling?.textContent).toBe(formatMoney(1.5));
+});
+
+it("offers a deposit back only to who may refund", async () => {
+  await createDeposit((await owe("Noé")).id, 2);
+  render(<UnpaidOrdersTab />);
+  fireEvent.click(await screen.findByText("Noé"));
+  await screen.findByRole("button", { name: /^Rendre l'acompte/ });
+  cleanup();
+  const memberId = backEnd.addMember("bistro", "leo@bistro.test", "CASHIER");
+  backEnd.context.sessions.accounts.patch("bistro", memberId, { overrides: { granted: ["process_payment", "view_history"], revoked: ["refund"] } });
+  await signIn("leo@bistro.test");
+  await permissionsStore.getState().load();
+  render(<UnpaidOrdersTab />);
+  fireEvent.click(await screen.findByText("Noé"));
+  await screen.findByRole("region", { name: "Acompte" });
+  expect(screen.queryByRole("button", { name: /^Rendre l'acompte/ })).toBeNull();
 });
 
 it("takes no more in meal vouchers than the cap, and the rest in cash", async () => {

@@ -8,6 +8,7 @@ import { tr } from "@/i18n";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { isOlder } from "@/orders/liveOrders";
 import { AmountChanged, collectFailureText, collectUnpaidOrder, onOrderHeard } from "@/orders/ordersStore";
+import { useMissedOrders } from "@/orders/useMissedOrders";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { loadDeposits, loadUnpaidOrders, withHeard } from "./loadUnpaid";
 
@@ -43,6 +44,7 @@ function useHeardOrders(): ReadonlyMap<string, Order> {
 /** The orders that customers still owe: collected, reminded of, or paid in part. */
 export function useUnpaidOrders() {
   const { value, error, isLoading, reload } = useLoaded("unpaid", load);
+  useMissedOrders(reload);
   const heard = useHeardOrders();
   const { orders: known, deposits, summary } = useMemo(() => (value ? withHeard(value, heard.values()) : NOTHING), [value, heard]);
   const orders = useMemo(() => known.filter(isDeferredUnpaid), [known]);

@@ -5,7 +5,7 @@ import { wait } from "@/core/lib/wait";
 import { authStore } from "@/core/session/authStore";
 import { isSameRestaurant } from "@/core/session/restaurantSession";
 import { tableStore } from "@/tables/store/tableStore";
-import { openCollections } from "../collect/collect";
+import { countUnbookedCharges } from "../collect/collect";
 
 const LOOK_MS = 200;
 /** What is under way already is followed by another run: for so long nothing may have moved before this till gives up. */
@@ -19,7 +19,7 @@ async function countUnsent(): Promise<number> {
   const tables = Object.values(tableStore.getState().sessions).filter(({ booking }) => booking);
   const edits = hasAdminOfflineDb() ? await listAdminMutations().catch(() => []) : [];
   const movements = edits.filter((edit) => edit.entityKind === "cashMovement" && (edit.restaurantId ?? restaurantId) === restaurantId);
-  return sales.length + tables.length + movements.length + openCollections().length;
+  return sales.length + tables.length + movements.length + countUnbookedCharges();
 }
 
 /**

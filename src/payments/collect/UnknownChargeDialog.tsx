@@ -3,9 +3,9 @@ import { useStore } from "zustand";
 import { formatMoney, tr } from "@/i18n";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { ds, POSButton } from "@/ui/kit";
-import { checkUnknownCharge, setAsideUnknownCharge, type UnknownCharge, unknownChargeStore } from "./chargeCard";
+import { checkUnknownCharge, denyUnknownCharge, setAsideUnknownCharge, type UnknownCharge, unknownChargeStore } from "./chargeCard";
 
-function Question({ charge: { orderNumber, amount, isChecking } }: { charge: UnknownCharge }) {
+function Question({ charge: { orderNumber, amount, isChecking, isUpToPerson } }: { charge: UnknownCharge }) {
   return (
     <DialogFrame isAlert label={tr("Résultat du paiement carte inconnu")} describedBy="unknown-charge-text" maxWidth="max-w-md">
       <DialogBody className="p-6">
@@ -17,23 +17,34 @@ function Question({ charge: { orderNumber, amount, isChecking } }: { charge: Unk
         </div>
         <div id="unknown-charge-text" className="mt-4 space-y-2 text-sm">
           <p>{tr("Commande #{{p0}} : la carte a peut-être été débitée de {{p1}}. Ne la relancez pas.", { p0: orderNumber, p1: formatMoney(amount) })}</p>
-          <p className="text-muted">{tr("La caisse interroge le terminal et termine la vente dès qu'il répond. Vous pouvez aussi laisser la commande en attente de paiement et servir le client suivant.")}</p>
+          <p className="text-muted">
+            {isUpToPerson
+              ? tr("Regardez le terminal. S'il a accepté le paiement, laissez la commande en attente, puis encaissez-la en paiement comptoir (TPE externe). Sinon, dites-le ici : la carte pourra être relancée.")
+              : tr("La caisse interroge le terminal et termine la vente dès qu'il répond. Vous pouvez aussi laisser la commande en attente de paiement et servir le client suivant.")}
+          </p>
         </div>
         {/* The harmless button comes first for the keyboard: a scanner may press it. */}
         <div className="mt-6 flex flex-row-reverse flex-wrap gap-2">
-          <POSButton variant="action" aria-disabled={isChecking} onClick={checkUnknownCharge} className="flex-1 px-3">
-            {isChecking ? tr("Verification...") : tr("Vérifier maintenant")}
-          </POSButton>
+          {!isUpToPerson && (
+            <POSButton variant="action" aria-disabled={isChecking} onClick={checkUnknownCharge} className="flex-1 px-3">
+              {isChecking ? tr("Verification...") : tr("Vérifier maintenant")}
+            </POSButton>
+          )}
           <POSButton variant="secondary" onClick={setAsideUnknownCharge} className="flex-1 px-3">
             {tr("Laisser en attente")}
           </POSButton>
+          {isUpToPerson && (
+            <POSButton variant="secondary" onClick={denyUnknownCharge} className="flex-1 px-3">
+              {tr("Carte non débitée")}
+            </POSButton>
+          )}
         </div>
       </DialogBody>
     </DialogFrame>
   );
 }
 
-/** The terminal has not said whether the card was charged. The till keeps asking; nobody may charge it again meanwhile. */
+/** The terminal has not said whether the card was charged. Nobody may charge it again until the server, or the person, has said that it was not. */
 export function UnknownChargeDialog() {
   const charge = useStore(unknownChargeStore, (state) => state.charge);
   return charge && <Question charge={charge} />;

@@ -1,11 +1,12 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
+import { knowsAdditions } from "@/core/http/additions";
 import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { collectOrderAdjustment, fetchOrder } from "@/core/orders/orderService";
-import { confirmCounterPayment } from "@/core/payments/counterPayments";
+import { confirmCounterPayment, unansweredConfirmations } from "@/core/payments/counterPayments";
 import { isMeansRefused, isOrderAlreadyConfirmed, isOrderNotReady } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { type Booking, type OrderPayment, termsOf } from "./collection";
@@ -25,13 +26,25 @@ function otherPaymentProblem({ details, method }: OrderPayment, { paymentMethod 
   return tr("deja encaissee autrement, alors que la carte a ete debitee (transaction {{p0}}). Remboursez le client depuis le TPE.", { p0: details.tpeTransactionId });
 }
 
+/**
+ * Our back end answers a repeat as it would have answered the first time. A plain server only says that the order is paid:
+ * paid in this way, seconds after an answer was lost, it is this payment. Later a colleague may have taken it instead.
+ */
+function whoPaid({ order, method, details }: OrderPayment, { paymentMethod }: Order, isJustLost: boolean): { isReloaded: boolean; mayBeOwn?: true } {
+  const lost = knowsAdditions() ? [] : unansweredConfirmations(order.id);
+  for (const { forget } of lost) forget();
+  const isSameWay = !paymentMethod || paymentMethod === method || details?.payments?.every((leg) => leg.method === paymentMethod);
+  if (lost.length === 0 || !isSameWay) return { isReloaded: true };
+  return isJustLost ? { isReloaded: false } : { isReloaded: true, mayBeOwn: true };
+}
+
 /** The order was paid before: by an attempt whose answer was lost, or by somebody else. */
-async function readPaid(payment: OrderPayment): Promise<Booking> {
+async function readPaid(payment: OrderPayment, isJustLost: boolean): Promise<Booking> {
   const { order } = payment;
   try {
     const paid = await fetchOrder(order.id);
     const problem = settlementProblemText(paid) ?? otherPaymentProblem(payment, paid);
-    return problem ? { ...payment, state: "unsettled", problem } : { ...payment, state: "paid", paid, isReloaded: true, canPrint: true };
+    return problem ? { ...payment, state: "unsettled", problem } : { ...payment, state: "paid", paid, ...whoPaid(payment, paid, isJustLost), canPrint: true };
   } catch (error) {
     reportError("ManualOrderPage:confirmedOrderReload", error);
     toast(tr("Commande #{{p0}} confirmee mais ticket non imprime automatiquement. Reimprimez depuis l'historique.", { p0: getDisplayOrderNumber(order) }), "error");
@@ -39,14 +52,15 @@ async function readPaid(payment: OrderPayment): Promise<Booking> {
   }
 }
 
-/** What a changed order costs more. The server knows a card payment again that it has booked already. */
+/** What a changed order costs more. Our back end knows a payment again that it has booked already; a plain server neither does, nor shows it. */
 async function bookBalance(payment: OrderPayment, amount: number, attempts: number): Promise<Booking> {
   const { order, method, details } = payment;
   const { tpeTransactionId, providerPaymentId } = details ?? {};
   const paymentDetails = { ...(tpeTransactionId ? { tpeTransactionId } : {}), ...(providerPaymentId ? { providerPaymentId } : {}) };
   try {
-    await retry(() => collectOrderAdjustment(order.id, { method, amount, ...(tpeTransactionId ? { paymentDetails } : {}) }), { attempts, delayMs: (attempt) => 1000 * attempt, isWorthIt: mayHaveBeenDone });
+    await collectOrderAdjustment(order.id, { method, amount, ...(tpeTransactionId ? { paymentDetails } : {}) }, attempts);
   } catch (error) {
+    if (mayHaveBeenDone(error) && !knowsAdditions()) return { ...payment, state: "unconfirmed", error, isLater: false, isUnknown: true };
     return { ...payment, state: "unconfirmed", error, isLater: mayHaveBeenDone(error) || readFailure(error).kind === "session" };
   }
   const paid = await fetchOrder(order.id).catch(() => order);
@@ -56,8 +70,14 @@ async function bookBalance(payment: OrderPayment, amount: number, attempts: numb
 async function bookPayment(payment: OrderPayment, attempts: number): Promise<Booking> {
   const { order, method, details, balance } = payment;
   if (balance !== undefined) return bookBalance(payment, balance, attempts);
+  let isJustLost = false;
+  const confirm = () =>
+    confirmCounterPayment(order.id, method, details, termsOf(payment)).catch((error: unknown) => {
+      isJustLost ||= mayHaveBeenDone(error);
+      throw error;
+    });
   try {
-    const { order: paid, loyalty } = await retry(() => confirmCounterPayment(order.id, method, details, termsOf(payment)), {
+    const { order: paid, loyalty } = await retry(confirm, {
       attempts,
       delayMs: (attempt, error) => (isOrderNotReady(error) ? 1500 : 1000) * attempt,
       // A sum that does not fit the order will not fit it a second later, and who holds the cash must hear at once that there is no order any more.
@@ -65,7 +85,7 @@ async function bookPayment(payment: OrderPayment, attempts: number): Promise<Boo
     });
     return { ...payment, state: "paid", paid, loyalty, isReloaded: false, canPrint: true };
   } catch (error) {
-    if (isOrderAlreadyConfirmed(error)) return readPaid(payment);
+    if (isOrderAlreadyConfirmed(error)) return readPaid(payment, isJustLost);
     const isLater = mayHaveBeenDone(error) || isOrderNotReady(error) || readFailure(error).kind === "session";
     return { ...payment, state: "unconfirmed", error, isLater };
   }

@@ -7,7 +7,7 @@ import { onLogout } from "@/core/session/restaurantSession";
 import { tr } from "@/i18n";
 import { refusedPayment, type TpePaymentResult } from "../terminal/tpePayment";
 import type { Collection } from "./collection";
-import { lookUpCharge, openChargeById, rememberCharge } from "./openCharges";
+import { isKnownToPeopleOnly, lookUpCharge, openChargeById, rememberCharge } from "./openCharges";
 import { isKnown, payWithTpe } from "./payWithTpe";
 
 const LOOKUP_INTERVAL_MS = 3000;
@@ -18,12 +18,15 @@ export interface UnknownCharge {
   orderNumber: string;
   amount: number;
   isChecking: boolean;
+  /** Nobody can be asked: the person looks at the terminal, and says what it shows. */
+  isUpToPerson: boolean;
 }
 
 /** What `UnknownChargeDialog` shows, while somebody waits at the till for the answer. */
 export const unknownChargeStore = createStore<{ charge: UnknownCharge | null }>()(() => ({ charge: null }));
 
 let isSetAside = false;
+let isDenied = false;
 let wake: (() => void) | undefined;
 
 /** Asks at once what became of the charge that nobody knows the end of. */
@@ -32,6 +35,12 @@ export const checkUnknownCharge = (): void => wake?.();
 /** Leaves the order awaiting its payment. The charge stays on record, and is looked up before any new one. */
 export function setAsideUnknownCharge(): void {
   isSetAside = true;
+  wake?.();
+}
+
+/** The person has seen on the terminal that the card was not charged: it may be tried again. */
+export function denyUnknownCharge(): void {
+  isDenied = true;
   wake?.();
 }
 
@@ -65,10 +74,14 @@ export async function findCharge({ id }: Collection): Promise<TpePaymentResult |
   return outcome === "unknown" || !isKnown(outcome) ? null : outcome;
 }
 
-/** Says that the result is unknown and asks until it is known, or until the cashier sets the order aside (nothing). */
+/** Says that the result is unknown and asks until it is known, or until the cashier says it or sets the order aside (nothing). */
 export async function awaitCharge(collection: Collection): Promise<TpePaymentResult | null> {
-  const show = (isChecking: boolean) => unknownChargeStore.setState({ charge: { orderNumber: numbersOf(collection), amount: collection.cardAmount, isChecking } });
+  const show = (isChecking: boolean) => {
+    const open = openChargeById(collection.id);
+    unknownChargeStore.setState({ charge: { orderNumber: numbersOf(collection), amount: collection.cardAmount, isChecking, isUpToPerson: open !== undefined && isKnownToPeopleOnly(open) } });
+  };
   isSetAside = false;
+  isDenied = false;
   try {
     for (;;) {
       show(true);
@@ -77,6 +90,7 @@ export async function awaitCharge(collection: Collection): Promise<TpePaymentRes
       show(false);
       await pause();
       if (isSetAside) return null;
+      if (isDenied) return refusedPayment(tr("La carte n'a pas été débitée"));
     }
   } finally {
     wake = undefined;

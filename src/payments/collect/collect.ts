@@ -3,8 +3,11 @@ import { reportError } from "@/core/errors/reportError";
 import { uuid } from "@/core/lib/ids";
 import { wait } from "@/core/lib/wait";
 import { withWindowLock } from "@/core/lib/windowLock";
+import { knowsAdditions } from "@/core/http/additions";
 import { readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { stageOf } from "@/core/orders/orderActs";
+import { fetchOrder } from "@/core/orders/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import { authStore } from "@/core/session/authStore";
@@ -14,7 +17,7 @@ import { bookPayments } from "./bookPayments";
 import { awaitCharge, chargeCard, findCharge, rememberCollection } from "./chargeCard";
 import { type Collection, collectorOf, type OrderPayment, type Outcome, paidBookings, termsOf } from "./collection";
 import { bookNoted, resumeBookings } from "./openBookings";
-import { forgetCharge, openCharges } from "./openCharges";
+import { forgetCharge, isKnownToPeopleOnly, openCharges } from "./openCharges";
 import { whilePaying } from "./openPayments";
 
 /** What the terminal answered goes into the books and onto the receipt of every order that the card paid for. */
@@ -65,6 +68,9 @@ const ofThisRestaurant = ({ restaurantId }: Collection): boolean => restaurantId
 
 /** The collections whose card may have been charged, and of which this till has not seen the end. */
 export const openCollections = (): Collection[] => openCharges().flatMap(({ collection }) => (collection && ofThisRestaurant(collection) ? collection : []));
+
+/** How many of them the server will still hear of. Not those whose end only people know: they collect the order as any other. */
+export const countUnbookedCharges = (): number => openCharges().filter((charge) => charge.collection && ofThisRestaurant(charge.collection) && !isKnownToPeopleOnly(charge)).length;
 
 const stillOpen = (id: string): Collection | undefined => openCollections().find((collection) => collection.id === id);
 
@@ -149,10 +155,10 @@ async function takeOver({ payments, collector, work }: Collection): Promise<Outc
   });
 }
 
-/** The end of a payment in the tablet's own app is known to people only: once the order is paid otherwise, they have looked. */
-function forgetAppCharges(outcome: Outcome): void {
+/** Where the end of a charge is known to people only: once the order is paid otherwise, they have looked. */
+function forgetSeenCharges(outcome: Outcome): void {
   const paid = new Set(paidBookings(outcome).map(({ order }) => order.id));
-  for (const { requestId, orderIds, isInApp, result } of openCharges()) if (isInApp && !result && orderIds.every((id) => paid.has(id))) forgetCharge(requestId);
+  for (const charge of openCharges()) if (isKnownToPeopleOnly(charge) && charge.orderIds.every((id) => paid.has(id))) forgetCharge(charge.requestId);
 }
 
 /**
@@ -161,11 +167,21 @@ function forgetAppCharges(outcome: Outcome): void {
  */
 export const collect = <Work>(wanted: NewCollection<Work>): Promise<Outcome> => whilePaying(() => take(wanted));
 
+/** A plain server holds nothing, and opens no payment on a paid order: the till looks whether the order is still what the person saw. */
+async function changeOf({ order, balance }: OrderPayment): Promise<string | null> {
+  const now = balance === undefined ? await fetchOrder(order.id).catch(() => null) : null;
+  if (!now) return null;
+  if (stageOf(now) === "paid") return tr("Cette commande est déjà encaissée.");
+  if (stageOf(now) === "cancelled") return tr("Cette commande est annulée.");
+  return now.totalAmount === order.totalAmount && (now.tip ?? 0) === (order.tip ?? 0) ? null : tr("Le montant de cette commande a changé entre-temps : rien n'a été encaissé.");
+}
+
 /**
  * Before a card is charged, the server says whether the orders still cost what the person saw, and keeps other tills
  * away from them. Only its refusal stops the payment: a terminal can be in reach where the server is not.
  */
 async function holdOrders({ payments }: Collection): Promise<string | null> {
+  if (!knowsAdditions()) return (await Promise.all(payments.map(changeOf))).find(Boolean) ?? null;
   for (const payment of payments) {
     const { order, balance } = payment;
     const terms = balance === undefined ? termsOf(payment) : { expected: balance };
@@ -186,7 +202,7 @@ function letOrdersGo({ payments }: Collection): void {
 async function chargeAndSettle(collection: Collection): Promise<Outcome> {
   const problem = await holdOrders(collection);
   const outcome: Outcome = problem ? await end(collection, { state: "refused", reason: problem, isStale: true }) : await settle(collection, await chargeCard(collection));
-  if (outcome.state === "refused") letOrdersGo(collection);
+  if (outcome.state === "refused" && knowsAdditions()) letOrdersGo(collection);
   return outcome;
 }
 
@@ -194,7 +210,7 @@ async function take<Work>({ cardAmount = 0, attempts, ...wanted }: NewCollection
   const collection: Collection = { ...wanted, cardAmount, id: uuid(), restaurantId: authStore.getState().user?.restaurantId ?? "" };
   if (cardAmount <= 0) {
     const outcome = await bookNoted(collection, attempts);
-    forgetAppCharges(outcome);
+    forgetSeenCharges(outcome);
     return end(collection, outcome);
   }
   return (await takeOver(collection)) ?? onlyHere(collection.id, () => chargeAndSettle(collection));

@@ -53,13 +53,15 @@ export type Booking = OrderPayment &
         loyalty?: LoyaltyResult | undefined;
         /** It was paid already: by an attempt whose answer was lost, or by somebody else. */
         isReloaded: boolean;
+        /** Paid already, and a plain server cannot say whether by an attempt of this till that it left unanswered: nobody may have printed. */
+        mayBeOwn?: boolean;
         /** False when the paid order could not be read: a receipt could be wrong. */
         canPrint: boolean;
       }
     /** The server calls it confirmed, and yet it is not simply paid. */
     | { state: "unsettled"; problem: string }
     /** It still awaits its payment. `isLater`: the same again may succeed, and a charged card is booked then by itself. */
-    | { state: "unconfirmed"; error: unknown; isLater: boolean }
+    | { state: "unconfirmed"; error: unknown; isLater: boolean; /** A balance that a plain server may have booked: only a person can find out. */ isUnknown?: true }
   );
 
 export type PaidBooking = Extract<Booking, { state: "paid" }>;

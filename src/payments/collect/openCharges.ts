@@ -1,4 +1,5 @@
-import { getClient } from "@/core/http/client";
+import { knowsAdditions } from "@/core/http/additions";
+import { askAdditions, getClient } from "@/core/http/client";
 import { asRecord, isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { onLogout } from "@/core/session/restaurantSession";
@@ -41,6 +42,9 @@ export const rememberCharge = (charge: OpenCharge): void => void charges.put(cha
 
 export const forgetCharge = (requestId: string): void => charges.drop(requestId);
 
+/** Its end is known only to who looks at the terminal: neither the tablet's payment app nor a plain server can be asked afterwards. */
+export const isKnownToPeopleOnly = ({ isInApp, result }: OpenCharge): boolean => !result && (isInApp === true || !knowsAdditions());
+
 /** What became of a charge: its result, "none" when it never reached the terminal, "unknown" when nobody can say yet. */
 export type ChargeOutcome = TpePaymentResult | "none" | "unknown";
 
@@ -49,6 +53,7 @@ export async function lookUpCharge({ requestId, orderIds, isInApp, result: known
   if (known) return known;
   if (isInApp) return "unknown";
   try {
+    if (!(await askAdditions())) return "unknown";
     const { data } = await getClient().post<unknown>(`/api/admin/tpe/payment/${encodeURIComponent(requestId)}/lookup`, { orderId: orderIds[0] });
     const { state, result } = asRecord(asRecord(data).data);
     if (state === "NONE") return "none";

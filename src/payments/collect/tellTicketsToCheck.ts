@@ -10,3 +10,11 @@ export const tellTicketsToCheck = (order: Order): void =>
     "error",
     { about: order.id, link: "/history" },
   );
+
+/** The same for an order that this till may have booked without hearing of it. */
+export const tellMaybePaidHere = (order: Order): void =>
+  toast(
+    tr("Commande #{{p0}} déjà encaissée, peut-être ici sans réponse du serveur. Vérifiez que ses tickets sont sortis, sinon réimprimez-les depuis l'historique.", { p0: getDisplayOrderNumber(order) }),
+    "error",
+    { about: order.id, link: "/history" },
+  );

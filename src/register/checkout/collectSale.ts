@@ -4,7 +4,7 @@ import type { Order } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import { collect } from "@/payments/collect/collect";
 import { type Collection, defineCollector, type Outcome, type PaidBooking } from "@/payments/collect/collection";
-import { tellTicketsToCheck } from "@/payments/collect/tellTicketsToCheck";
+import { tellMaybePaidHere, tellTicketsToCheck } from "@/payments/collect/tellTicketsToCheck";
 import { tellTrouble } from "@/payments/collect/tellTrouble";
 import { clearSoldCart, isCartHere } from "./endedSales";
 import { finishPaidSale, paymentOf, showLoyaltyResultOnDisplay } from "./finishSale";
@@ -55,6 +55,7 @@ function endSale(collection: Collection<Sale>, outcome: Outcome): void {
   const [booking] = outcome.bookings;
   // Cash that the server did not book may still become an offline sale: `processOrder` sees to it.
   if (!booking || (booking.state === "unconfirmed" && !outcome.transaction)) return;
+  if (isSetAside && booking.state === "paid" && booking.mayBeOwn) tellMaybePaidHere(booking.paid);
   // Settled from the order list since it was set aside: that printed its receipt.
   if (booking.state !== "paid" || (isSetAside && booking.isReloaded)) return clearCart();
   if (isResumed) return endEarlierSale(collection, booking);

@@ -1,10 +1,11 @@
 import { useEffect, useRef } from "react";
 import { useStore } from "zustand";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { onOrderHeard } from "@/orders/ordersStore";
 import type { TableSession } from "@/tables/store/tableData";
 import { currentTableTotals } from "../../shared/tableFormulas";
 import { type BillFigures, billFigures } from "../rules/billFigures";
-import { billKey, readBillOf, readTableBill, tableBillStore } from "../service/tableBillStore";
+import { billKey, outdatesBill, readBillOf, readTableBill, tableBillStore } from "../service/tableBillStore";
 
 export interface TableBill {
   figures: BillFigures;
@@ -15,7 +16,7 @@ export interface TableBill {
   retry: () => void;
 }
 
-/** What the table owes, as the server charges it; read again whenever the table has ordered something else. */
+/** What the table owes, as the server charges it; read again whenever the table has ordered something else, or another till has changed its dishes. */
 export function useTableBill(session: TableSession): TableBill {
   const bills = useStore(tableBillStore, (state) => state.bills);
   const { tableId } = session;
@@ -29,6 +30,7 @@ export function useTableBill(session: TableSession): TableBill {
     if (isUnread || (!isOpened.current && !isPaid)) void readTableBill(tableId);
     isOpened.current = true;
   }, [tableId, key, isUnread, isPaid]);
+  useEffect(() => (isPaid ? undefined : onOrderHeard((order) => outdatesBill(tableId, order) && void readTableBill(tableId))), [tableId, isPaid]);
   const isFailed = orders === null;
   const isReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
   const wasReachable = useRef(isReachable);

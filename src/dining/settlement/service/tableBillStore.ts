@@ -6,6 +6,7 @@ import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
 import { amountToPay } from "@/core/orders/owedFor";
 import { onLogout } from "@/core/session/restaurantSession";
+import { isOlder } from "@/orders/liveOrders";
 import { withDue } from "@/payments/credits/withDue";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
 import type { TableSession } from "@/tables/store/tableData";
@@ -94,6 +95,12 @@ export async function readTableBill(tableId: string): Promise<ChargedOrder[] | n
     return null;
   }
 }
+
+const dishesOf = ({ items }: Order): string => items.map(({ id, quantity, unitPrice }) => `${id} ${quantity} ${unitPrice}`).join();
+
+/** The dishes of an order on a bill that was read have changed since. The table's own lines may hear of it late: those of the waiters' app only with their bill. */
+export const outdatesBill = (tableId: string, heard: Order): boolean =>
+  tableBillStore.getState().bills[tableId]?.orders?.some(({ order }) => order.id === heard.id && isOlder(order, heard) && dishesOf(order) !== dishesOf(heard)) === true;
 
 /** Undefined while the bill as it stands has not been read. */
 export function readBillOf(bills: Readonly<Record<string, ReadBill>>, session: TableSession): ChargedOrder[] | null | undefined {

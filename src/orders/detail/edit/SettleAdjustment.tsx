@@ -41,9 +41,15 @@ export function SettleAdjustment({ adjustment: { order, delta, deltaKind, credit
       setCollecting(false);
     }
   };
+  // Only an order that says what is owed for it shows its balance when it is opened again.
+  const isKept = order.due !== undefined;
+  const leaveText = isKept ? tr("Encaisser plus tard") : tr("Quitter sans encaisser");
   const leave = async () => {
-    const question = tr("La commande est déjà modifiée et {{p0}} restent dus. Vous pourrez encaisser ce solde en rouvrant la commande.", { p0: formatAmount(delta) });
-    if (await confirm(tr("Encaisser plus tard ?"), question, "warning", { confirm: tr("Encaisser plus tard") })) onSettled();
+    const p0 = formatAmount(delta);
+    const [title, question] = isKept
+      ? [tr("Encaisser plus tard ?"), tr("La commande est déjà modifiée et {{p0}} restent dus. Vous pourrez encaisser ce solde en rouvrant la commande.", { p0 })]
+      : [tr("Quitter sans encaisser ?"), tr("La commande est déjà modifiée et {{p0}} restent dus. Rouverte, elle n'affichera pas ce solde : il ne pourra plus être encaissé ici.", { p0 })];
+    if (await confirm(title, question, "warning", { confirm: leaveText })) onSettled();
   };
   const isCredit = deltaKind === "CREDIT_NOTE_ISSUED";
   return (
@@ -60,6 +66,13 @@ export function SettleAdjustment({ adjustment: { order, delta, deltaKind, credit
             ) : (
               <p className="rounded-md bg-surface-2 p-4 text-center">{tr("Son code est dans Ventes › Avoirs.")}</p>
             )}
+            <POSButton variant="action" onClick={onSettled}>
+              {tr("Fermer")}
+            </POSButton>
+          </>
+        ) : delta <= 0 && !isCollecting ? (
+          <>
+            <p role="status">{tr("Commande modifiée. Son solde n'est plus dû.")}</p>
             <POSButton variant="action" onClick={onSettled}>
               {tr("Fermer")}
             </POSButton>
@@ -81,7 +94,7 @@ export function SettleAdjustment({ adjustment: { order, delta, deltaKind, credit
               {isCollecting && tr("Encaissement en cours...")}
             </p>
             <POSButton variant="ghost" disabled={isCollecting} onClick={() => void leave()}>
-              {tr("Encaisser plus tard")}
+              {leaveText}
             </POSButton>
           </>
         )}

@@ -1,0 +1,239 @@
+import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import { fetchOpenTills } from "@/core/cash/openTills";
+import { runReconnectTasks } from "@/core/connection/reconnectTasks";
+import { notifStore } from "@/core/notify/notifStore";
+import type { Order } from "@/core/orders/order";
+import { adjustOrder, collectOrderAdjustment, createOrder, fetchOrder } from "@/core/orders/orderService";
+import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { signIn } from "@/core/testing/signIn";
+import { formatMoney } from "@/i18n";
+import { sendUnsentMoney } from "@/payments/closing/unsentMoney";
+import { isAllPaid } from "@/payments/collect/collection";
+import { openCharges } from "@/payments/collect/openCharges";
+import { UnknownChargeDialog } from "@/payments/collect/UnknownChargeDialog";
+import { createDeposit } from "@/payments/credits/deposits";
+import { getTpeConfig, saveTpeConfig } from "@/payments/terminal/tpeConfig";
+import { catalogStore } from "@/register/catalog/catalogStore";
+import { currentAmounts } from "@/register/checkout/checkoutAmounts";
+import { handlePaymentChoice } from "@/register/checkout/handlePaymentChoice";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
+import { useEditedOrder } from "@/register/page/editedOrder";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
+import { kinds } from "../../server/model";
+import { indexOrder } from "../../server/orders/search";
+import { SIMULATOR_SETTING } from "../../server/tpe/simulator";
+import { collectBalance } from "./collectBalance";
+import { collectOrder } from "./collectOrder";
+import { SettleAdjustment } from "./detail/edit/SettleAdjustment";
+import { HistoryOrderPanel } from "./history/HistoryOrderPanel";
+import { loadUnpaidOrders } from "./unpaid/loadUnpaid";
+
+let backEnd: BackEnd;
+/** A gateway gives up on calls to such an address before the server hears of them. */
+let unreached: string | undefined;
+const asked: string[] = [];
+
+const charges = () => backEnd.context.store.kind<{ id: string; orderId: string; amount: number }>("tpe-payment").list(COMPTOIR.id);
+const chargesOf = ({ id }: Order) => charges().flatMap(({ orderId, amount }) => (orderId === id ? [amount] : []));
+const legsOf = ({ id }: Order, wanted: string) => kinds(backEnd.context.store).payments.list(COMPTOIR.id, { state: id }).flatMap(({ kind, method, amount }) => (kind === wanted && amount !== 0 ? [`${method} ${amount}`] : []));
+const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
+const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
+const loseAnswers = (ending: string, count = 1) => {
+  let left = count;
+  backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.endsWith(ending) && (left -= 1) >= 0;
+};
+
+const order = async (more: object = {}) => (await createOrder({ restaurantId: COMPTOIR.id, items: [{ menuItemId: "custom-plat", name: "Plat", price: 17, quantity: 1 }], ...more })).order;
+const awaiting = async () => (await startCounterPayment((await order()).id)).order;
+/** Paid, and a coffee was added: 2.20 more. */
+const dearer = async () => {
+  const { id } = await awaiting();
+  await confirmCounterPayment(id, "CASH");
+  return (await adjustOrder(id, { remove: [], add: [{ productId: "expresso", quantity: 1 }] })).order;
+};
+/** 17.00, of which 10.00 are paid. */
+const withDeposit = async () => {
+  const { id } = await order({ paymentDeferred: true, customerName: "Ana" });
+  await createDeposit(id, 10);
+  return fetchOrder(id);
+};
+
+beforeAll(async () => {
+  backEnd = await openPageOnBackEnd({
+    plain: true,
+    extend: (app) => {
+      app.addHook("onRequest", async ({ url }, reply) => (unreached && url.includes(unreached) ? reply.status(504).send({}) : void asked.push(url)));
+    },
+  });
+  await signIn(COMPTOIR.members[0]?.email, demoPassword());
+  deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
+  backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
+  await catalogStore.getState().loadMenu();
+});
+beforeEach(() => {
+  asked.length = 0;
+});
+afterEach(() => {
+  cleanup();
+  unreached = undefined;
+  backEnd.faults.dropAnswer = () => false;
+  notifStore.setState({ notifs: [] });
+  expect(backEnd.missed).toEqual([]);
+});
+afterAll(() => backEnd.dispose());
+
+describe("the balance of a changed order at a plain server", () => {
+  it("is paid by card", async () => {
+    const changed = await dearer();
+    expect(await collectBalance(changed, "CARD", 2.2)).toBe(true);
+    expect([chargesOf(changed), legsOf(changed, "ADJUSTMENT"), toasts()]).toEqual([[220], ["CARD 2.2"], ["Solde encaisse"]]);
+  });
+
+  it("is not promised for later", async () => {
+    render(<SettleAdjustment adjustment={{ order: await dearer(), delta: 2.2, deltaKind: "TO_COLLECT" }} onSettled={() => undefined} />);
+    await press("Quitter sans encaisser");
+    await screen.findByText(/n'affichera pas ce solde/);
+  });
+
+  it.each([
+    ["CASH", "its answer is lost"],
+    ["CARD", "its answer is lost"],
+    ["CASH", "it never arrives"],
+    ["CARD", "it never arrives"],
+  ] as const)("is asked of the customer once and sent again only by a person: %s, %s", async (method, fault) => {
+    const changed = await dearer();
+    const isLost = fault === "its answer is lost";
+    if (isLost) loseAnswers("/adjust/collect");
+    else unreached = "/adjust/collect";
+    expect(await collectBalance(changed, method, 2.2)).toBe(true);
+    unreached = undefined;
+    await runReconnectTasks();
+    expect([asked.filter((url) => url.endsWith("/adjust/collect")).length, openCharges()]).toEqual([isLost ? 1 : 0, []]);
+    const questions = notifStore.getState().notifs.filter(({ action }) => action);
+    expect(questions.map(({ message }) => message)).toEqual([expect.stringMatching(/vérifiez sur le ticket X/)]);
+    if (!isLost) questions[0]?.action?.run();
+    await waitFor(() => expect(legsOf(changed, "ADJUSTMENT")).toEqual([`${method} 2.2`]));
+    expect(chargesOf(changed)).toEqual(method === "CARD" ? [220] : []);
+  });
+
+  it("is asked about, and not sent again, when an earlier page left it unanswered", async () => {
+    const changed = await dearer();
+    loseAnswers("/adjust/collect");
+    await collectOrderAdjustment(changed.id, { method: "CASH", amount: 2.2 }).catch(() => undefined);
+    await runReconnectTasks();
+    expect([asked.filter((url) => url.endsWith("/adjust/collect")).length, toasts().filter((text) => text.includes("ticket X")).length]).toEqual([1, 1]);
+  });
+});
+
+describe("the payment of an order at a plain server", () => {
+  it.each(["CASH", "CARD"] as const)("ends as this till's own after a lost answer: %s", async (method) => {
+    const open = await awaiting();
+    loseAnswers("/counter/confirm");
+    const outcome = await collectOrder({ order: open, method, cardAmount: method === "CARD" ? 17 : 0 });
+    expect(outcome).toMatchObject({ bookings: [{ state: "paid", isReloaded: false }] });
+    expect([legsOf(open, "SALE"), chargesOf(open).length, toasts()]).toEqual([[`${method} 17`], method === "CARD" ? 1 : 0, expect.arrayContaining(["Paiement confirme"])]);
+  });
+
+  it("has its tickets looked for when it is found paid only later", async () => {
+    const open = await awaiting();
+    loseAnswers("/counter/confirm", 3);
+    expect(isAllPaid(await collectOrder({ order: open, method: "CASH" }))).toBe(false);
+    await runReconnectTasks();
+    expect([legsOf(open, "SALE"), toasts()]).toEqual([["CASH 17"], expect.arrayContaining([expect.stringMatching(/Vérifiez que ses tickets sont sortis/)])]);
+  }, 20_000);
+
+  it("is left to the colleague who took it, and charges no card for it", async () => {
+    const open = await awaiting();
+    await confirmCounterPayment(open.id, "CASH");
+    expect(await collectOrder({ order: open, method: "CASH" })).toMatchObject({ bookings: [{ isReloaded: true }] });
+    expect(await collectOrder({ order: open, method: "CARD", cardAmount: 17 })).toMatchObject({ state: "refused", reason: "Cette commande est déjà encaissée." });
+    expect(chargesOf(open)).toEqual([]);
+  });
+});
+
+describe("a card call that a plain server leaves unanswered", () => {
+  it("is made again once the person has seen that the card was not charged", async () => {
+    render(<UnknownChargeDialog />);
+    const open = await awaiting();
+    unreached = "/tpe/payment";
+    const first = collectOrder({ order: open, method: "CARD", cardAmount: 17 });
+    await press("Carte non débitée");
+    expect(await first).toMatchObject({ state: "refused" });
+    unreached = undefined;
+    expect(isAllPaid(await collectOrder({ order: open, method: "CARD", cardAmount: 17 }))).toBe(true);
+    expect([chargesOf(open), openCharges()]).toEqual([[1700], []]);
+  });
+
+  it("charges no second card unasked, holds up no closing, and ends with the payment at the counter", async () => {
+    render(<UnknownChargeDialog />);
+    const open = await awaiting();
+    loseAnswers("/tpe/payment");
+    for (let round = 0; round < 2; round += 1) {
+      const running = collectOrder({ order: open, method: "CARD", cardAmount: 17 });
+      await press("Laisser en attente");
+      expect(await act(() => running)).toEqual({ state: "unknown" });
+    }
+    expect([chargesOf(open), await sendUnsentMoney()]).toEqual([[1700], 0]);
+    await collectOrder({ order: open, method: "COUNTER" });
+    expect([legsOf(open, "SALE"), openCharges()]).toEqual([["COUNTER 17"], []]);
+  });
+});
+
+describe("an order with a deposit at a plain server", () => {
+  const show = (shown: Order) => render(<HistoryOrderPanel order={shown} onClose={() => undefined} onChanged={() => undefined} />);
+  const shows = (amount: number) => waitFor(() => expect(screen.getByText("Reste dû").nextSibling?.textContent).toBe(formatMoney(amount)));
+
+  it("costs the rest in the history, and never another sum than the one on the screen", async () => {
+    const owed = await withDeposit();
+    show(owed);
+    await shows(7);
+    await createDeposit(owed.id, 2);
+    await press(/^TPE externe/);
+    await shows(5);
+    expect([legsOf(owed, "SALE"), toasts()]).toEqual([[], [expect.stringMatching(/^Le montant de cette commande a changé/)]]);
+    await press(/^TPE externe/);
+    await waitFor(() => expect(legsOf(owed, "SALE")).toContain("COUNTER 5"));
+  });
+
+  it("is not collected while its deposit is unknown", async () => {
+    const owed = await withDeposit();
+    unreached = "/cash/deposits";
+    show(owed);
+    await screen.findByText(/^Acompte inconnu/, {}, { timeout: 10_000 });
+    expect(screen.queryByText("Encaisser par :")).toBeNull();
+    unreached = undefined;
+    await press("Reessayer");
+    await shows(7);
+  }, 20_000);
+
+  it("costs the rest in the register, in cash or at the counter", async () => {
+    const owed = await withDeposit();
+    editingOrderStore.getState().enterEditMode(owed);
+    renderHook(useEditedOrder);
+    await waitFor(() => expect(currentAmounts()).toMatchObject({ grandTotal: 17, restToPay: 7 }));
+    await handlePaymentChoice("CARD");
+    expect([chargesOf(owed), toasts()]).toEqual([[], [expect.stringMatching(/^Après un acompte/)]]);
+    await act(() => handlePaymentChoice("COUNTER"));
+    expect(legsOf(owed, "SALE")).toContain("COUNTER 7");
+  });
+});
+
+it("misses no list that only our back end keeps, and reads three pages of the history for what is unpaid", async () => {
+  const { orders } = kinds(backEnd.context.store);
+  const model = orders.get(COMPTOIR.id, (await order({ paymentDeferred: true, customerName: "Bob" })).id);
+  for (let index = 0; index < 400; index += 1) {
+    const old = orders.put(COMPTOIR.id, { ...model, id: `old-${index}`, idempotencyKey: `old-${index}`, status: "CANCELLED", createdAt: new Date(Date.parse(model.createdAt) - 60_000).toISOString() });
+    indexOrder(backEnd.context.store, COMPTOIR.id, old);
+  }
+  expect((await loadUnpaidOrders()).map(({ id }) => id)).toContain(model.id);
+  expect([asked.filter((url) => url.startsWith("/api/admin/orders?")).length, await fetchOpenTills()]).toEqual([3, []]);
+});
+
+it("shows the terminal as it was saved, though the answer does not say it", async () => {
+  const before = await getTpeConfig();
+  expect(await saveTpeConfig({ provider: "stripe", locationId: "L-1" })).toMatchObject({ provider: "stripe", locationId: "L-1" });
+  await saveTpeConfig({ provider: before?.provider ?? "manual" });
+});
