@@ -1,6 +1,9 @@
 import { randomUUID } from "node:crypto";
+import { renderHook, waitFor } from "@testing-library/react";
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { useStore } from "zustand";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import type { TableSession } from "@/tables/store/tableData";
 import { demoClient } from "../../server/testing/demoClient";
 import { openTillPage, TABLE } from "./testing/tillPage";
 
@@ -77,4 +80,25 @@ it("leaves the guests a discount that a waiter gives just before the bill is ope
   await takeOver();
   await giveOff();
   expect(await payAll()).toEqual({ outcome: "closed", amount: 31.5 });
+});
+
+it("shows on an open bill that another till has taken a dish off a waiter's order", async () => {
+  const { page, order, takeOver } = await serveTable(null);
+  const drinks = await order("cola", 2);
+  await takeOver();
+  const [{ useTableBill }, { tableStore }, { ordersStore }, { normalizeOrder }] = await Promise.all([
+    import("./settlement/dialog/useTableBill"),
+    import("@/tables/store/tableStore"),
+    import("@/orders/ordersStore"),
+    import("@/core/orders/normalizeOrder"),
+  ]);
+  const opened = page.session() as TableSession;
+  const { result, unmount } = renderHook(() => useTableBill(useStore(tableStore, ({ sessions }) => sessions[TABLE] ?? opened)));
+  await waitFor(() => expect(result.current.state).toBe("read"));
+  const { left } = result.current.figures;
+  const { body } = await demoClient(backEnd, "claire")("POST", `/api/orders/${drinks.id}/items/${drinks.items[0].id}/cancel`, { quantity: 1, reason: "Erreur" });
+  ordersStore.getState().onOrderUpdated(normalizeOrder(body.order));
+  await waitFor(() => expect([result.current.state, result.current.figures.left]).toEqual(["read", expect.closeTo(left - 4.2)]));
+  expect(page.lineOf(drinks.items[0].productName).quantity).toBe(1);
+  unmount();
 });

@@ -40,8 +40,8 @@ function askWhetherBooked({ order, method, details, balance = 0 }: OrderPayment)
   const payment = { order, method, balance, ...(details ? { details } : {}) };
   const bookAgain = () => (trainingGuard() ? askWhetherBooked(payment) : void collectNow(payment, 0, { isLate: true }));
   const p = { p0: getDisplayOrderNumber(order), p1: formatMoney(balance) };
-  const message = tr("Commande #{{p0}} : solde de {{p1}} reçu, mais le serveur n'a pas répondu. Ne le redemandez pas au client : vérifiez sur le ticket X qu'il est enregistré.", p);
-  toast(message, "warning", { about: `balance:${order.id}`, action: { label: tr("Il manque : l'enregistrer"), run: bookAgain } });
+  const message = tr("Commande #{{p0}} : solde de {{p1}} reçu, sans réponse du serveur. Vérifiez qu'il est sur le ticket X : s'il manque, enregistrez-le.", p);
+  toast(message, "warning", { about: `balance:${order.id}`, action: { label: tr("Enregistrer"), run: bookAgain } });
 }
 
 const isUnknown = (booking: Booking): boolean => booking.state === "unconfirmed" && booking.isUnknown === true;

@@ -113,7 +113,7 @@ describe("the balance of a changed order at a plain server", () => {
     await runReconnectTasks();
     expect([asked.filter((url) => url.endsWith("/adjust/collect")).length, openCharges()]).toEqual([isLost ? 1 : 0, []]);
     const questions = notifStore.getState().notifs.filter(({ action }) => action);
-    expect(questions.map(({ message }) => message)).toEqual([expect.stringMatching(/vérifiez sur le ticket X/)]);
+    expect(questions.map(({ message }) => message)).toEqual([expect.stringMatching(/sur le ticket X/)]);
     if (!isLost) questions[0]?.action?.run();
     await waitFor(() => expect(legsOf(changed, "ADJUSTMENT")).toEqual([`${method} 2.2`]));
     expect(chargesOf(changed)).toEqual(method === "CARD" ? [220] : []);
