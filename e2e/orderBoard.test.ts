@@ -59,8 +59,8 @@ it("a paid order that became dearer is charged once, though the network is cut b
   await settle.getByRole("button", { name: "Carte" }).click();
   await page.getByText(/carte débitée de 8,50 €/).waitFor({ timeout: 60_000 });
   await page.unroute("**/adjust/collect");
-  await settle.getByRole("button", { name: "Carte" }).click();
-  await page.getByText("Solde encaisse").waitFor();
+  // The till may have booked it by itself already: then nothing is left to press but "Fermer".
+  await Promise.all([page.getByText("Solde encaisse").waitFor(), settle.getByRole("button", { name: /^(Carte|Fermer)$/ }).click()]);
   await settle.waitFor({ state: "detached" });
   const { store } = till.server.context;
   expect(store.kind<{ id: string; amount: number }>("tpe-payment").list(COMPTOIR.id)).toMatchObject([{ amount: 850 }]);
