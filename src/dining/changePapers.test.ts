@@ -139,6 +139,24 @@ describe.each([
       expect(more).toEqual([]);
     });
 
+    it.each([
+      ["its own answers are lost", false],
+      ["no answer comes any more once it is done", true],
+    ])("a change comes out once when %s, and the waiter presses again", async (_how, isSilent) => {
+      stage();
+      let isDone = false;
+      loseAnswers((url) => {
+        const isWrite = /\/(items|cancel)$/.test(url);
+        isDone ||= isWrite;
+        return isWrite || (isSilent && isDone);
+      });
+      await sendTableModifications(T1);
+      loseAnswers();
+      await sendTableModifications(T1);
+      const out = (await papers()).join();
+      expect([out.match(/\dx RETIRE: \w+/g), out.match(/\+ Bleu/g)]).toEqual([["1x RETIRE: Frites"], ["+ Bleu"]]);
+    }, 30_000);
+
     it.each([false, true])("a cancelled table takes all its dishes back (answers lost: %s)", async (isLost) => {
       loseAnswers((url) => isLost && url.endsWith("/reject"));
       expect(await cancelTable(T1)).toBe(true);
