@@ -1,3 +1,4 @@
+import { availableParallelism } from "node:os";
 import { fileURLToPath } from "node:url";
 import { defineConfig } from "vitest/config";
 
@@ -32,7 +33,15 @@ export default defineConfig({
       },
       {
         resolve: { alias },
-        test: { name: "journeys", environment: "node", include: ["e2e/**/*.test.ts"], fileParallelism: false, ...patience(120_000) },
+        test: {
+          name: "journeys",
+          environment: "node",
+          include: ["e2e/**/*.test.ts"],
+          // After the others, and few at a time: each has a back end and a browser of several processes.
+          sequence: { groupOrder: 1 },
+          maxWorkers: Math.max(1, Math.floor(availableParallelism() / 3)),
+          ...patience(120_000),
+        },
       },
     ],
   },

@@ -27,7 +27,9 @@ async function onTestClock(device: BrowserContext): Promise<BrowserContext> {
 }
 
 /** A browser that keeps everything in this folder, as that of a restaurant does: a device of the tests is a private window. */
-export const openProfile = (folder: string): Promise<BrowserContext> => chromium.launchPersistentContext(folder, { ...BROWSER, ...DEVICE }).then(onTestClock);
+export const openProfile = (folder: string): Promise<BrowserContext> =>
+  // Its temporary files too: nobody removes those of a browser whose power is cut.
+  chromium.launchPersistentContext(folder, { ...BROWSER, ...DEVICE, env: { ...process.env, TMPDIR: folder } }).then(onTestClock);
 
 /** The built till on a real back end with the demo restaurants, and a real browser to use it with. */
 export async function startTill(options: TestServerOptions = {}): Promise<Till> {
