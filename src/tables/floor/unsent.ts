@@ -56,9 +56,10 @@ export const keepingUnsent = <T extends AnyItem>(item: T | undefined, server: T)
 
 /** After the server took these values. What was changed again meanwhile is still to be sent. */
 export function afterSent<T extends AnyItem>(kind: FloorKind, item: T, sent: Fields): T {
+  const isAsSent = (field: string) => isSameJson(sent[field], fieldsOf(item)[field]);
   const left = Object.entries(item.unsent ?? {}).flatMap(([field, known]) => {
     if (!(field in sent)) return [[field, known] as const];
-    return isSameJson(sent[field], fieldsOf(item)[field]) ? [] : [[field, kind === "tables" ? [sent[field] ?? null] : []] as const];
+    return (PLACE.includes(field) ? PLACE : [field]).every(isAsSent) ? [] : [[field, kind === "tables" ? [sent[field] ?? null] : []] as const];
   });
   return withUnsent(item, Object.fromEntries(left));
 }
