@@ -1,13 +1,10 @@
 import "fake-indexeddb/auto";
 import processConsole from "node:console";
 import { configure } from "@testing-library/dom";
-import { afterEach, beforeEach, vi } from "vitest";
+import { afterEach, beforeEach } from "vitest";
+import { PATIENCE_MS } from "./patience";
 
-/** A busy machine takes longer than the second that both libraries wait for a thing to happen. */
-const PATIENCE_MS = 10_000;
 configure({ asyncUtilTimeout: PATIENCE_MS });
-const { waitFor } = vi;
-vi.waitFor = (callback, options = PATIENCE_MS) => waitFor(callback, options);
 
 // React's test renderer asks for this flag before it batches updates.
 (globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true;
