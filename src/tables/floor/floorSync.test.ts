@@ -153,13 +153,13 @@ it("lets whoever was first have the field that both changed, and says so", async
 
 it("keeps a colleague's place whole when the table was moved on, straight down, before the answer came", async () => {
   treat = () => {
-    if (writes.length === 1) store().moveTable("table-7", 220, 660);
-    if (writes.length === 2) elsewhere("table-7", { x: 60 });
+    if (writes.length === 1) store().moveTable("table-7", 220, 260);
+    if (writes.length === 2) elsewhere("table-7", { x: 230 });
     return {};
   };
-  store().moveTable("table-7", 220, 640);
+  store().moveTable("table-7", 220, 250);
   await vi.waitFor(() => expect(toasts()).toEqual(["Cette table a été modifiée sur un autre appareil."]));
-  expect([place(table("table-7")), place(onServer("table-7"))]).toEqual([[60, 640], [60, 640]]);
+  expect([place(table("table-7")), place(onServer("table-7"))]).toEqual([[230, 250], [230, 250]]);
 });
 
 it("says what the server refused", async () => {
