@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, renderHook, screen } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import type { PeriodReport } from "@/core/cash/reports";
 import { notifStore } from "@/core/notify/notifStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -8,6 +8,7 @@ import { signIn } from "@/core/testing/signIn";
 import { businessDateOf } from "@/core/time";
 import { compareClocks } from "@/core/time/clock";
 import { cashKinds } from "../../../server/cash/records";
+import { demoClient } from "../../../server/testing/demoClient";
 import { cashSessionStore } from "../session/cashSessionStore";
 import { CashReportsPage } from "./CashReportsPage";
 import { reportCsv, reportFileName, reportHtml, reportSheets } from "./reportExport";
@@ -53,16 +54,16 @@ it("writes the same figures into every file, and runs nothing that somebody type
 });
 
 let backEnd: BackEnd;
-beforeEach(async () => {
+beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
-  backEnd.addMember("bistro", "ana@bistro.test");
-  await signIn();
+  // The first long question starts the reading thread, which takes a busy machine longer than a screen is waited for.
+  await demoClient(backEnd)("GET", "/api/admin/stats");
 });
-afterEach(async () => {
+afterEach(() => {
   cleanup();
   vi.unstubAllEnvs();
-  await backEnd.dispose();
 });
+afterAll(() => backEnd.dispose());
 
 const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
 const lastToast = () => notifStore.getState().notifs.at(-1)?.message;
@@ -77,6 +78,9 @@ it("begins with the restaurant's day on a tablet whose clock is a day ahead", ()
 
 it.each(["Europe/Paris", "America/Los_Angeles", "Asia/Tokyo"])("freezes a day once, and offers nothing to freeze where nothing was closed, on a device set to %s", async (zone) => {
   vi.stubEnv("TZ", zone);
+  const bistro = zone.toLowerCase().replaceAll(/[^a-z]/g, "-");
+  backEnd.addMember(bistro, `ana@${bistro}.test`);
+  await signIn(`ana@${bistro}.test`);
   render(<CashReportsPage />, { wrapper: MemoryRouter });
   await screen.findByText("Aucun Z enregistre.");
   await press("Consulter le Z journalier");
@@ -91,7 +95,7 @@ it.each(["Europe/Paris", "America/Los_Angeles", "Asia/Tokyo"])("freezes a day on
   await press("Figer le Z journalier");
   await vi.waitFor(() => expect(lastToast()).toMatch(/^Cette journée n'est pas terminée/));
   const { sessions } = cashKinds(backEnd.context.store);
-  for (const session of sessions.list("bistro")) sessions.put("bistro", { ...session, openedAt: new Date(Date.parse(session.openedAt) - 86_400_000).toISOString() });
+  for (const session of sessions.list(bistro)) sessions.put(bistro, { ...session, openedAt: new Date(Date.parse(session.openedAt) - 86_400_000).toISOString() });
   await press("Hier");
   await press("Figer le Z journalier");
   await screen.findByRole("heading", { name: "Z journalier #1" });
