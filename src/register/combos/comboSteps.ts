@@ -4,8 +4,7 @@ import type { SelectedOption } from "@/core/orders/order";
 import type { ComboChoice } from "@/core/orders/orderRequest";
 import { optionSummaryText } from "@/core/orders/optionText";
 import { tr } from "@/i18n";
-import type { CartLine } from "@/pricing/cartLine";
-import { optionsPrice } from "@/pricing/cartLine";
+import { type CartLine, optionsPrice } from "@/pricing/cartLine";
 
 export interface ComboPick {
   productId: string;
