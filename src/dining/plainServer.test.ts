@@ -2,7 +2,7 @@ import { IDBFactory } from "fake-indexeddb";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
-import { kinds, LOYALTY_SETTING } from "../../server/model";
+import { kinds, LOYALTY_SETTING, OPEN_ORDER_STATUSES } from "../../server/model";
 import { demoClient } from "../../server/testing/demoClient";
 import { openTillPage, TABLE } from "./testing/tillPage";
 
@@ -38,6 +38,8 @@ const mend = () => {
 beforeEach(() => {
   localStorage.clear();
   calls.length = 0;
+  // What an earlier test has left open would pass for another table's order.
+  for (const { id } of data().orders.list(COMPTOIR.id, { state: OPEN_ORDER_STATUSES })) data().orders.patch(COMPTOIR.id, id, { status: "CANCELLED" });
   before = new Set(data().orders.list(COMPTOIR.id).map(({ id }) => id));
 });
 afterEach(() => {
@@ -139,6 +141,15 @@ describe.each(LINE_WRITES)("$name", ({ write, dishes = [SOUPS], press, resume = 
     expect(await resume(next)).toBeTruthy();
     await expectOnce(next, hasArrived ? 1 : 2);
   });
+});
+
+it("moves a dish though the server refuses the browser's own repeat of the call", async () => {
+  const page = await tableWith({ ...SOUPS, quantity: 1 });
+  const client = (await import("@/core/http/client")).getClient();
+  const post = client.post.bind(client);
+  vi.spyOn(client, "post").mockImplementationOnce((...call) => post(...call).then(() => post(...call)));
+  expect(await move(page)).toBe(true);
+  expect([await page.left(), await page.left(OTHER)]).toEqual([0, 8.9]);
 });
 
 it("ends a move that the version before left open, and never takes another table's order for it", async () => {
