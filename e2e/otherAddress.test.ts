@@ -77,4 +77,5 @@ it("works with a plain server at another address, which allows two headers and s
   expect(readFileSync(await file.path(), "utf8")).toMatch(/JournalCode/);
 
   expect([...errors, ...boardErrors].filter((error) => /CORS/.test(error))).toEqual([]);
+  expect(plain.missed).toEqual([]);
 }, 120_000);

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { COMPTOIR, KIOSQUE } from "../demo/signIn";
+import { editedParts } from "../kernel/edits";
 import type { Store } from "../kernel/store";
 import { isOtherService, isWebAddress } from "@/core/lib/serviceAddress";
 
@@ -24,6 +25,7 @@ export const tpeConfigChange = z.object({
       saleId: text,
     })
     .nullish(),
+  startedFrom: z.object({ extra: z.record(z.string(), z.unknown()).optional() }).optional(),
 });
 
 export type TpeProvider = z.infer<typeof tpeConfigChange>["provider"];
@@ -52,9 +54,9 @@ export function tpeSettings(store: Store, restaurantId: string): { provider: Tpe
   return { provider, own: providers[provider] ?? {} };
 }
 
-export function saveTpeSettings(store: Store, restaurantId: string, { provider, extra, apiKey, ...fields }: z.infer<typeof tpeConfigChange>): void {
+export function saveTpeSettings(store: Store, restaurantId: string, { provider, extra, apiKey, startedFrom, ...fields }: z.infer<typeof tpeConfigChange>): void {
   const { providers } = read(store, restaurantId);
-  const { apiKey: gatewayKey, ...more } = extra ?? {};
+  const { apiKey: gatewayKey, ...more } = editedParts(extra ?? undefined, startedFrom?.extra);
   const given = Object.entries({ ...fields, ...more, apiKey, gatewayKey }).filter((entry): entry is [string, string] => Boolean(entry[1]));
   const { gatewayKey: known, ...own } = providers[provider] ?? {};
   const isKept = known !== undefined && !(more.baseUrl && isOtherService(own.baseUrl, more.baseUrl));

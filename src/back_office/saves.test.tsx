@@ -26,6 +26,7 @@ import { BrandDesignGroup } from "./settings/general/BrandDesignGroup";
 import { MenuSettingsSection } from "./settings/menu/MenuSettingsSection";
 import { ReportSettings } from "./settings/reports/ReportSettings";
 import { SalesSettings } from "./settings/sales/SalesSettings";
+import { TPESection } from "./settings/terminal/TPESection";
 import { MemberSettingsTab } from "./team/member/MemberSettingsTab";
 import { type Employee, fetchEmployees } from "./team/teamService";
 
@@ -213,6 +214,21 @@ describe.each([
     await vi.waitFor(() => expect(answers).toContainEqual([address, 200]));
     expect(await read()).toMatchObject(laidOver(theirs, mine) as object);
     expect(backEnd.missed).toEqual([]);
+  });
+
+  it("saves the terminal with every field that is filled in", async () => {
+    const path = "/api/admin/tpe/config";
+    const save = (fields: object) => getClient().put(path, { provider: "adyen", ...fields });
+    await save({ merchantId: "M-1", terminalId: "T-1", extra: { saleId: "S-1" } });
+    render(<TPESection />);
+    fireEvent.change(await find(["textbox", "Compte marchand"]), { target: { value: "M-2" } });
+    if (!plain) await save({ terminalId: "T-2", extra: { saleId: "S-2" } });
+    const put = vi.spyOn(getClient(), "put");
+    fireEvent.click(await find(["button", "Enregistrer la configuration"]));
+    await vi.waitFor(() => expect(notifStore.getState().notifs).toMatchObject([{ message: "Configuration du terminal enregistree" }]));
+    expect(put).toHaveBeenCalledWith(path, { provider: "adyen", merchantId: "M-2", terminalId: "T-1", extra: { saleId: "S-1" }, startedFrom: expect.anything() });
+    put.mockRestore();
+    expect((await getClient().get<JsonRecord>(path)).data.data).toMatchObject({ merchantId: "M-2", ...(plain ? { terminalId: "T-1", saleId: "S-1" } : { terminalId: "T-2", saleId: "S-2" }) });
   });
 
   it("saves the range of order numbers with the next one, on which our back end may have counted on", async () => {

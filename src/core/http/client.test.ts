@@ -19,6 +19,7 @@ beforeAll(async () => {
         received.push(request.method);
         return reply.status(429).header("retry-after", "0.01").send({});
       });
+      app.post("/plain/*", (request, reply) => reply.status(401).send(request.body));
       app.all("/answer/:status", (request, reply) => {
         received.push(`${request.method} ${JSON.stringify(request.body ?? null)}`);
         return reply.status(Number((request.params as { status: string }).status)).send({ message: "Commande introuvable", code: "ORDER_NOT_READY" });
@@ -49,6 +50,18 @@ it("asks again for what a busy server refused, and never writes twice", async ()
   expect(notifStore.getState().notifs).toHaveLength(1);
   const delays = ["30", "2.5", "0", "-1", "Wed, 21 Oct 2026 07:28:00 GMT"].map((value) => retryAfterDelayMs({ "retry-after": value }));
   expect([...delays, retryAfterDelayMs({})]).toEqual([10_000, 2500, 1500, 1500, 1500, 1500]);
+});
+
+it("leaves a refused PIN to its screen also when the refusal has no code, but not the end of the session", async () => {
+  const refuse = (path: string, body = {}) => failureOf(getClient().post(`/plain/api/auth/${path}`, body));
+  const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
+  authStore.setState({ token: "of-a-signed-in-till" });
+  for (const path of ["pin-login", "pin-reset", "pin-self"]) await refuse(path);
+  expect(toasts()).toEqual([]);
+  await refuse("staff");
+  expect(toasts()).toEqual(["Session serveur a verifier. La caisse reste ouverte en mode hors ligne."]);
+  await refuse("pin-login", { code: "SESSION_REVOKED" });
+  expect(authStore.getState().token).toBeNull();
 });
 
 it("notices whether the server is there", async () => {

@@ -84,19 +84,21 @@ function takeRenewedToken({ headers, config }: AxiosResponse) {
   if (typeof renewed === "string" && renewed.length > MIN_TOKEN_LENGTH && carriedCurrentToken(config)) authStore.getState().setToken(renewed);
 }
 
-/** Refusals of a PIN or password typed on a screen that is signed in already: the screen itself says so. */
-const TYPED_SECRET_CODES: ReadonlySet<unknown> = new Set(["WRONG_PIN", "WRONG_PASSWORD", "TOO_MANY_TRIES"]);
+/** A PIN or password is typed there on a till that is signed in already: the screen itself says that it was refused. */
+const PIN_PATHS = /\/api\/auth\/pin-/;
 
 function applySessionRefusal(request: Request | undefined, body: unknown) {
   if (SIGN_IN_PATHS.test(request?.url ?? "") || !carriedCurrentToken(request)) return;
   const { code } = asRecord(body);
-  if (TYPED_SECRET_CODES.has(code)) return;
+  const isRevoked = code === "SESSION_REVOKED" || code === "ACCOUNT_DISABLED";
+  const isExpired = code === "TOKEN_EXPIRED" || code === "TOKEN_INVALID";
+  if (!isRevoked && !isExpired && PIN_PATHS.test(request?.url ?? "")) return;
   const endSession = (message: string) => {
     notifStore.getState().addNotif(message, "error");
     authStore.getState().logout();
   };
-  if (code === "SESSION_REVOKED" || code === "ACCOUNT_DISABLED") endSession(tr("Votre session a ete revoquee. Merci de vous reconnecter."));
-  else if (code !== "TOKEN_EXPIRED" && code !== "TOKEN_INVALID") sessionToast(tr("Session serveur a verifier. La caisse reste ouverte en mode hors ligne."), "info");
+  if (isRevoked) endSession(tr("Votre session a ete revoquee. Merci de vous reconnecter."));
+  else if (!isExpired) sessionToast(tr("Session serveur a verifier. La caisse reste ouverte en mode hors ligne."), "info");
   else if (cartHasLines()) sessionToast(tr("Session expirée : terminez ou videz le panier, puis reconnectez-vous."), "error");
   else endSession(tr("Session expirée. Merci de vous reconnecter."));
 }
@@ -115,7 +117,7 @@ async function handleFailure(client: AxiosInstance, error: unknown): Promise<Axi
       await wait(retryAfterDelayMs(response?.headers) * (retries + 1));
       return client.request(request);
     }
-    if (!TYPED_SECRET_CODES.has(asRecord(response?.data).code)) throttlingToast(tr("Serveur sature (trop de requetes). Nouvel essai automatique dans quelques secondes."), "info");
+    if (asRecord(response?.data).code !== "TOO_MANY_TRIES") throttlingToast(tr("Serveur sature (trop de requetes). Nouvel essai automatique dans quelques secondes."), "info");
   }
   if (status === undefined || status === 408 || status >= 500) tellReachable(false, request);
   if (status === 401) applySessionRefusal(request, response?.data);

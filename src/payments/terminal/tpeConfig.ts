@@ -1,4 +1,5 @@
 import { getClient } from "@/core/http/client";
+import type { Edit } from "@/core/lib/edits";
 import { asRecord } from "@/core/lib/json";
 
 export type TpeProviderType = "manual" | "sumup" | "generic" | "worldline" | "zettle" | "adyen" | "stripe" | "simulator";
@@ -58,7 +59,7 @@ export const getTpeReaders = () => read<TpeReader[]>("readers");
 export const getTpeConfig = () => read<TpeConfig | null>("config");
 
 /** Gives back what the server has now. A plain server does not answer with it. */
-export async function saveTpeConfig(config: TpeConfigChange): Promise<TpeConfig | null> {
+export async function saveTpeConfig(config: Edit<TpeConfigChange>): Promise<TpeConfig | null> {
   const { data } = await getClient().put<unknown>("/api/admin/tpe/config", config);
   const saved = asRecord(asRecord(data).data);
   return saved.providers ? (saved as unknown as TpeConfig) : getTpeConfig();

@@ -1,3 +1,4 @@
+import type { Edit } from "@/core/lib/edits";
 import { isOtherService } from "@/core/lib/serviceAddress";
 import type { SumupMode } from "./terminalMethods";
 import type { TpeConfig, TpeConfigChange, TpeProviderType } from "@/payments/terminal/tpeConfig";
@@ -40,14 +41,11 @@ export const terminalForm = (config: ProviderConfig, appId: string): TerminalCon
   clientSecret: "",
 });
 
-/** What the form shows and the server has never been told. */
-export const unsavedDefaults = (saved: ProviderConfig, { saleId, sumupAppId }: TerminalConfigForm): Partial<TerminalConfigForm> => ({ ...(saved.saleId ? {} : { saleId }), ...(saved.sumupAppId ? {} : { sumupAppId }) });
-
-const filled = <T extends Record<string, string | undefined>>(fields: T): Partial<T> => Object.fromEntries(Object.entries(fields).filter(([, text]) => text?.trim())) as Partial<T>;
+const filled = <Field extends string>(fields: Record<Field, string | undefined>) => Object.fromEntries(Object.entries<string | undefined>(fields).filter(([, text]) => text?.trim())) as Partial<Record<Field, string>>;
 
 /** The fields that only this provider has. */
-export function buildTpeConfigPayload(provider: TpeProviderType, typed: Partial<TerminalConfigForm>, sumupMode: SumupMode): TpeConfigChange["extra"] {
-  const { sumupAffiliateKey, sumupAppId, baseUrl, gatewayApiKey, clientSecret, saleId } = typed;
+export function buildTpeConfigPayload(provider: TpeProviderType, form: TerminalConfigForm): TpeConfigChange["extra"] {
+  const { sumupMode, sumupAffiliateKey, sumupAppId, baseUrl, gatewayApiKey, clientSecret, saleId } = form;
   if (provider === "sumup") return { sumupMode, ...filled({ sumupAffiliateKey, sumupAppId }) };
   if (provider === "generic" || provider === "worldline") return filled({ baseUrl, apiKey: gatewayApiKey });
   if (provider === "zettle") return filled({ clientSecret });
@@ -55,11 +53,20 @@ export function buildTpeConfigPayload(provider: TpeProviderType, typed: Partial<
   return undefined;
 }
 
-/** Sends what was typed. A field left empty keeps what the server has. */
-export function terminalChange(provider: TpeProviderType, typed: Partial<TerminalConfigForm>, sumupMode: SumupMode): TpeConfigChange {
-  const { apiKey, merchantId, locationId, terminalId, environment } = typed;
-  const extra = buildTpeConfigPayload(provider, typed, sumupMode);
-  return { provider, ...filled({ apiKey, merchantId, locationId, terminalId }), ...(environment ? { environment } : {}), ...(extra ? { extra } : {}) };
+/** A field left empty keeps what the server has. The mode of operation goes only where somebody chose one. */
+export function terminalChange(provider: TpeProviderType, form: TerminalConfigForm, edits: Partial<TerminalConfigForm>, saved: ProviderConfig): Edit<TpeConfigChange> {
+  const ids = ({ merchantId, locationId, terminalId }: ProviderConfig) => filled({ merchantId, locationId, terminalId });
+  const { baseUrl, sumupAppId, saleId } = saved;
+  const { environment } = edits;
+  const extra = buildTpeConfigPayload(provider, form);
+  return {
+    provider,
+    ...filled({ apiKey: form.apiKey }),
+    ...ids(form),
+    ...(environment ? { environment } : {}),
+    ...(extra ? { extra } : {}),
+    startedFrom: { ...ids(saved), extra: filled({ baseUrl, sumupAppId, saleId }) },
+  };
 }
 
 /** A key is kept for the address that it was given for, and is asked for again at another one. */

@@ -9,7 +9,7 @@ import { refreshTpeStatus, type TpeStatus } from "@/payments/terminal/tpeStatus"
 import { useLoaded } from "@/ui/page/useLoaded";
 import { useServiceForm } from "@/ui/settings";
 import { useUnsavedGuard } from "@/ui/unsaved";
-import { configOfProvider, type TerminalConfigForm, terminalChange, terminalForm, unsavedDefaults } from "./terminalForm";
+import { configOfProvider, type TerminalConfigForm, terminalChange, terminalForm } from "./terminalForm";
 import { findTerminalMethod, isMethodOffered, type TerminalMethod } from "./terminalMethods";
 
 interface TerminalState {
@@ -48,7 +48,7 @@ export function useTpeConfig() {
     if (!value || isSaving) return false;
     setSaving(true);
     try {
-      const config = await saveTpeConfig(terminalChange(provider, { ...unsavedDefaults(saved, form), ...edits }, form.sumupMode));
+      const config = await saveTpeConfig(terminalChange(provider, form, edits, saved));
       const state = await refreshTerminalStatus();
       change((before) => ({ ...before, config, state }));
       fields.settle();
