@@ -6,6 +6,7 @@ import { type Asked, Download, type FromThread, type ThreadData, type ToThread }
 import { Realtime } from "./kernel/realtime";
 import { Sessions } from "./kernel/sessions";
 import { Store } from "./kernel/store";
+import { readTextsAhead } from "./orders/search";
 import { ROUTES } from "./routes";
 
 /* The thread that answers what only reads and may take long: the same families of endpoints, on a connection of its own. */
@@ -26,6 +27,11 @@ const now = () => moment;
 const context: Context = { store, sessions: new Sessions(store, now), realtime: new Realtime(), dataDir, messengers: {}, now };
 const api = new Api(context);
 for (const family of ROUTES) family(api, context);
+try {
+  readTextsAhead(store);
+} catch {
+  // The server stops already, or the file is damaged there: whoever searches is told, and other questions are still answered.
+}
 
 interface SentParts {
   parts: Parts;

@@ -108,6 +108,9 @@ export function findOrders(store: Store, restaurantId: string, query: OrderSearc
   return { orders: rows.flatMap(({ id }) => read(store, restaurantId, id)), ...pageCount(total, part) };
 }
 
+/** The first reading of all texts takes five times as long as later ones: they come from the disk, and memory has to be found for them. */
+export const readTextsAhead = (store: Store): void => void store.db.prepare("SELECT SUM(length(text)) FROM order_index NOT INDEXED").get();
+
 const PORTION = 200;
 
 /** The orders that match, newest first. They are read in portions: while one long reading lasts, the log of the data file cannot shrink. */
