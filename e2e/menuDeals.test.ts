@@ -4,7 +4,7 @@ import { openTill, startTill, type Till, watchErrors } from "./harness";
 let till: Till;
 beforeAll(async () => {
   till = await startTill();
-}, 60_000);
+});
 afterAll(() => till.close());
 
 it("sells a new formula by its tile, and at the same price when its articles are tapped one by one", async () => {
@@ -36,4 +36,4 @@ it("sells a new formula by its tile, and at the same price when its articles are
   const cart = page.locator("section", { has: page.getByRole("heading", { name: /^Panier/ }) });
   await cart.getByRole("button", { name: /^Encaisser.*12,00/ }).waitFor();
   expect(errors).toEqual([]);
-}, 90_000);
+});

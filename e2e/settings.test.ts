@@ -31,7 +31,7 @@ it("sets the week at one till and moves the business day of another that is open
   await page.getByText("Horaires d'ouverture enregistrés").waitFor();
   await other.getByText(/^Période analysée : du .* 03:00 au .* 03:00$/).waitFor();
   await other.getByRole("button", { name: "Heures d'ouverture : 11:00 à 02:00" }).waitFor();
-}, 60_000);
+});
 
 it("asks what becomes of the edits on every way out, and loses nothing to a change of mind", async () => {
   const page = await openTill(till);
@@ -68,4 +68,4 @@ it("asks what becomes of the edits on every way out, and loses nothing to a chan
   expect(await name.inputValue()).toBe("Le Comptoir du Marché");
   await page.evaluate(() => window.history.back());
   await page.getByRole("heading", { name: "Historique des commandes" }).waitFor();
-}, 60_000);
+});

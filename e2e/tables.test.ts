@@ -113,7 +113,7 @@ it("goes on at another till with a table of which a part was paid, and asks only
   await terrace.getByRole("dialog", { name: "Addition de la table" }).getByText("8,50 €", { exact: true }).first().waitFor();
   // The former till is told, and takes no more money for it.
   await bar.getByText(/^6 : la table continue sur/).waitFor();
-}, 60_000);
+});
 
 it("goes on with a guest who has paid a part of their share, whoever leaves the bill or loads the page anew", async () => {
   const page = await openTill(till);
@@ -145,4 +145,4 @@ it("goes on with a guest who has paid a part of their share, whoever leaves the 
   await page.getByRole("button", { name: "Appeler l'addition" }).click();
   await paid.waitFor();
   expect(await rest.count()).toBe(0);
-}, 60_000);
+});

@@ -245,4 +245,4 @@ it("writes the same accounting files of orders that an earlier version sold", as
   await server.restart();
   await vi.waitFor(() => expect(written()).toEqual(rows), { timeout: 10_000 });
   expect(await files()).toEqual(before);
-}, 30_000);
+});

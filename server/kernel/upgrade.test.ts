@@ -81,4 +81,4 @@ it("finds damage in the data file beside the selling, and none in a sound one", 
   await vi.waitFor(() => expect(told).toHaveBeenCalledOnce(), { timeout: 15_000 });
   expect(String(said.mock.calls)).toMatch(/is damaged/);
   said.mockRestore();
-}, 30_000);
+});

@@ -36,7 +36,7 @@ it("says what became of a payment whose answer never came, also after a restart"
   expect(await pay("o2", "again")).toMatchObject({ status: 409, body: { code: "TPE_PAYMENT_PENDING" } });
   await server.restart();
   call = demoClient(server);
-  await vi.waitFor(async () => expect(await lookUp("o2", "silent")).toMatchObject({ state: "DONE", result: { success: true } }), { timeout: 3000, interval: 100 });
+  await vi.waitFor(async () => expect(await lookUp("o2", "silent")).toMatchObject({ state: "DONE", result: { success: true } }), { interval: 100 });
 });
 
 it("charges nobody for a request that arrives after the till has given it up", async () => {

@@ -124,5 +124,5 @@ it.each([2, 10, 17])("loses no cent and no dish in a wild evening (%i)", async (
   expect(orders.filter(({ status, paymentStatus }) => status !== "CANCELLED" && paymentStatus !== "SUCCEEDED")).toEqual([]);
   const legs = () => shared.payments.list(restaurantId).filter(({ orderId }) => !before.has(orderId));
   expect(cents(legs().flatMap(({ kind, amount }) => (kind === "SALE" ? [amount] : [])))).toBe(cents(handedOver));
-  await vi.waitFor(() => expect(cents(legs().flatMap(({ kind, amount }) => (kind === "TABLE_PARTIAL" ? [amount] : [])))).toBe(0), 5000);
+  await vi.waitFor(() => expect(cents(legs().flatMap(({ kind, amount }) => (kind === "TABLE_PARTIAL" ? [amount] : [])))).toBe(0));
 }, 120_000);

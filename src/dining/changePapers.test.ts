@@ -60,7 +60,7 @@ describe.each([
 
   const loseAnswers = (isLost: (url: string) => boolean = () => false) => void (backEnd.faults.dropAnswer = ({ url }) => isLost(url));
   const printed = async () => {
-    await vi.waitFor(() => expect(readKitchenRetryQueue()).toEqual([]), 5000);
+    await vi.waitFor(() => expect(readKitchenRetryQueue()).toEqual([]));
     return shell.tickets(KITCHEN).map((ticket) => ticket.replaceAll(/\s+/g, " "));
   };
   /** All that comes out, up to and with what a till does when the server is back. */
@@ -69,7 +69,7 @@ describe.each([
     ConnectionStore.getState().markServerReachable();
     await catchUpWaiterKitchenTickets();
     await resumeKitchenChanges();
-    await vi.waitFor(() => expect(shell.tickets(KITCHEN)).not.toEqual([]), 5000);
+    await vi.waitFor(() => expect(shell.tickets(KITCHEN)).not.toEqual([]));
     return printed();
   }
   async function cooking(items: RequestLine[]): Promise<Order> {
@@ -181,7 +181,7 @@ describe.each([
       await vi.waitFor(async () => {
         await replayAdminMutations();
         expect(await listAdminMutations()).toEqual([]);
-      }, 5000);
+      });
     };
 
     it.each<[string, () => unknown]>([

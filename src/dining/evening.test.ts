@@ -93,7 +93,7 @@ it.each([{ isBad: false }, { isBad: true }])("serves and settles a table for fou
   backEnd.faults.dropAnswer = () => false;
 
   const legible = (printer: string) => shell.tickets(printer).map((ticket) => ticket.replace(/\s+/g, " "));
-  await vi.waitFor(() => expect(legible(COUNTER).filter((ticket) => ticket.includes("TOTAL TTC"))).toHaveLength(1), 5000);
+  await vi.waitFor(() => expect(legible(COUNTER).filter((ticket) => ticket.includes("TOTAL TTC"))).toHaveLength(1));
   expect(legible(COUNTER).find((ticket) => ticket.includes("TOTAL TTC"))).toMatch(/TOTAL TTC: 101\.20 €.*Espèces 30\.80 €.*25\.80 €.*Espèces 22\.30 €.*22\.30 €/);
   expect(legible(BAR)).toEqual([expect.stringMatching(/1x Cola.*sans glaçon/)]);
   expect(legible(KITCHEN)).toEqual([expect.stringMatching(/2x Soupe.*1x Terrine/), expect.stringMatching(/RETIRE: Terrine.*Produit indisponible/), expect.stringMatching(/saumon.*Moules.*cabillaud.*Risotto/)]);
@@ -116,7 +116,7 @@ it("asks a guest what the server charges for the dish, whatever the till took it
   expect(await page.pay(["Saumon"], "CASH", 10.95)).toBe("part");
   expect(await page.left()).toBe(13.8);
   expect(await page.payAmount(13.8, "COUNTER")).toBe("closed");
-}, 30_000);
+});
 
 it("loses nothing when guests change tables, join others and send a dish elsewhere", async () => {
   const page = await openPage();
@@ -156,4 +156,4 @@ it("loses nothing when guests change tables, join others and send a dish elsewhe
   const sum = (method: string) => Math.round(paid.filter((leg) => leg.method === method).reduce((total, { amount }) => total + amount, 0) * 100) / 100;
   expect([sum("CASH"), sum("COUNTER")]).toEqual([23.91, 38.52]);
   expect(shared.loyaltyAccounts.findByRef("0611223344", restaurantId)?.record.points).toBe(19);
-}, 30_000);
+});

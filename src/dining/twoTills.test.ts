@@ -39,7 +39,7 @@ let current = "";
 /** Goes over to another till of the restaurant: each has a storage of its own. */
 async function at(device: string) {
   // A table whose dishes are on their way to the kitchen stays where it is until they are there.
-  await vi.waitFor(() => expect(localStorage.getItem("caisse_open_table_sends")).toBeNull(), 5000);
+  await vi.waitFor(() => expect(localStorage.getItem("caisse_open_table_sends")).toBeNull());
   // Both tills share this page's storage: what the one before has asked is answered before the other one's is there.
   await new Promise((resolve) => setTimeout(resolve, 150));
   for (const timer of waiting.splice(0)) clearTimeout(timer);
@@ -237,7 +237,7 @@ it("follows what another till changes on an order of its table, and asks for tha
   expect(await page.left()).toBe(8.4);
   expect(await page.payAmount(8.4, "COUNTER")).toBe("closed");
   expect(booked()).toBe(17.3);
-}, 15_000);
+});
 
 const isOpenOn = (device: string, table: string): boolean =>
   backEnd.context.store.kind<{ id: string; tableId: string; deviceId: string }>("table-hold").list(restaurantId, { state: "OPEN" }).some(({ tableId, deviceId }) => tableId === table && deviceId === device);

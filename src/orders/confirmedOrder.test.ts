@@ -30,7 +30,7 @@ it("has the kitchen begin although the receipt printer is out of paper, and list
   };
   const { paymentLines: _legs, ...order } = paidSale;
   const finished = finishConfirmedOrder(order, "MIXED", { payments: [{ method: "CARD", amount: 67.22 }, { method: "MEAL_VOUCHER", amount: 20 }] });
-  await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(1), 5000);
+  await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(1));
   expect(shell.tickets(COUNTER)).toEqual([]);
   end();
   await finished;

@@ -131,7 +131,7 @@ it("does with a sale of an outage, once it has arrived, what the kitchen did wit
   markServerReachable();
   await processOfflineQueue();
   const arrived = () => kinds(backEnd.context.store).orders.list("resto-1").find(({ items }) => items[0]?.productName === "Daube");
-  await vi.waitFor(() => expect(arrived()).toMatchObject({ status: "READY", paymentStatus: "SUCCEEDED" }), 5000);
+  await vi.waitFor(() => expect(arrived()).toMatchObject({ status: "READY", paymentStatus: "SUCCEEDED" }));
   expect(arrived()?.items.map(({ isHeld = false }) => isHeld)).toEqual([false, false]);
   await vi.waitFor(async () => expect(await listAdminMutations()).toEqual([]));
   // No event came meanwhile: a panel that shows the order hears of it when the orders are read again.

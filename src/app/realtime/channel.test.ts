@@ -95,7 +95,7 @@ it("says that the server is gone, comes back by itself and catches up", async ()
   await vi.waitFor(() => expect(channel.socket.connected).toBe(true), 8000);
   await vi.waitFor(() => expect(ConnectionStore.getState()).toMatchObject({ isServerReachable: true, offlineQueue: [], menuRefreshTick: menuRefreshTick + 1 }), 5000);
   await vi.waitFor(() => expect(shown()).toEqual(["Gaufre PAID"]), 2000);
-}, 20_000);
+});
 
 it("asks again for the orders that did not come although the channel is open", async () => {
   channel.close();

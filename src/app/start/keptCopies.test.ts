@@ -47,9 +47,9 @@ afterEach(() => {
 /** The copies are written in order: once the last one is there, all are. */
 async function settle() {
   storage.set("caisse_last_email", "last");
-  await vi.waitFor(() => expect(kept.get("caisse_last_email")).toBe("last"), 5000);
+  await vi.waitFor(() => expect(kept.get("caisse_last_email")).toBe("last"));
   storage.remove("caisse_last_email");
-  await vi.waitFor(() => expect(kept.has("caisse_last_email")).toBe(false), 5000);
+  await vi.waitFor(() => expect(kept.has("caisse_last_email")).toBe(false));
 }
 
 it("keeps a second copy of what a tablet must not lose, the latest value last", async () => {
@@ -102,7 +102,7 @@ it("leaves the unsent sales of an earlier version, which kept no copies in a bro
   expect(await restoreKeptCopies()).toBe(false);
   for (const [name, value] of Object.entries(earlier)) expect(storage.get(name)).toBe(value);
   mirrorKeptValues();
-  await vi.waitFor(() => expect(copies()).toMatchObject({ [QUEUE]: "[1]", caisse_cart: "{}" }), 5000);
+  await vi.waitFor(() => expect(copies()).toMatchObject({ [QUEUE]: "[1]", caisse_cart: "{}" }));
 });
 
 it("brings back what a storage has lost of its last changes, and nothing that it knows better", async () => {

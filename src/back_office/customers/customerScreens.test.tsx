@@ -130,7 +130,7 @@ it("asks before balances are lost, keeps what is typed meanwhile, and switches e
 it("tells a customer who does not exist from a server that does not answer", async () => {
   backEnd.faults.dropAnswer = ({ url }) => url.includes("/customers/nobody");
   open("/customers/nobody");
-  const retry = await screen.findByRole("button", { name: /R[ée]essayer/ }, { timeout: 5000 });
+  const retry = await screen.findByRole("button", { name: /R[ée]essayer/ });
   expect(screen.queryByText("Client introuvable.")).toBeNull();
   backEnd.faults.dropAnswer = () => false;
   fireEvent.click(retry);
@@ -140,13 +140,13 @@ it("tells a customer who does not exist from a server that does not answer", asy
 it("never shows a server that does not answer as a restaurant without customers", async () => {
   backEnd.faults.dropAnswer = ({ url }) => url.includes("/api/admin/customers");
   open("/customers");
-  const retry = await screen.findByRole("button", { name: /R[ée]essayer/ }, { timeout: 5000 });
+  const retry = await screen.findByRole("button", { name: /R[ée]essayer/ });
   expect(screen.queryByText("Aucun client enregistre")).toBeNull();
   backEnd.faults.dropAnswer = () => false;
   fireEvent.click(retry);
   const row = (name: string) => screen.queryByRole("button", { name: new RegExp(`${name}.*@example.com`) });
   await waitFor(() => expect(row("Léa Petit")).toBeTruthy());
   fireEvent.change(screen.getByPlaceholderText("Nom, téléphone, email…"), { target: { value: "roux" } });
-  await waitFor(() => expect(row("Léa Petit")).toBeNull(), { timeout: 3000 });
+  await waitFor(() => expect(row("Léa Petit")).toBeNull());
   expect(row("Tom Roux")).toBeTruthy();
 });

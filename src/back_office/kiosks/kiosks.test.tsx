@@ -195,7 +195,7 @@ it("keeps the picture of a slide that was confirmed while it was on its way", as
   fireEvent.click(screen.getByRole("button", { name: "Valider" }));
   expect(submitted).not.toHaveBeenCalled();
   fireEvent.click(await screen.findByRole("button", { name: "Envoyer sans recadrer" }));
-  await vi.waitFor(() => expect(submitted).toHaveBeenCalledWith(expect.objectContaining({ image: expect.stringMatching(/./) })), 5000);
+  await vi.waitFor(() => expect(submitted).toHaveBeenCalledWith(expect.objectContaining({ image: expect.stringMatching(/./) })));
 });
 
 it("asks before a slide that is being written is left behind", async () => {

@@ -23,15 +23,15 @@ const open = (section: string, tab: string) =>
       <UnsavedChangesDialog />
     </MemoryRouter>,
   );
-const button = (name: string | RegExp) => screen.findByRole("button", { name }, { timeout: 5000 });
+const button = (name: string | RegExp) => screen.findByRole("button", { name });
 const press = async (name: string | RegExp) => {
-  await waitFor(async () => expect((await button(name)).hasAttribute("disabled")).toBe(false), { timeout: 5000 });
+  await waitFor(async () => expect((await button(name)).hasAttribute("disabled")).toBe(false));
   fireEvent.click(await button(name));
 };
 const tab = async (name: string | RegExp) => void fireEvent.click((await screen.findAllByRole("tab", { name })).at(-1) as HTMLElement);
 const type = (label: string | RegExp, text: string) => fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
-const said = (message: string) => waitFor(() => expect(toasts()).toContain(message), { timeout: 5000 });
+const said = (message: string) => waitFor(() => expect(toasts()).toContain(message));
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
@@ -91,7 +91,7 @@ it("takes an option off sale that only has the name of an entry, and says when i
   const entry = { price: 0.8, image: null, stock: null, lowStockThreshold: null, isAvailable: true, temporaryUnavailableUntil: null, temporaryUnavailableReason: null, active: true, createdAt: "", updatedAt: "" };
   records().optionCatalog.put(R, { ...entry, id: "mayo", name: "Mayonnaise" });
   open("articles", "items");
-  fireEvent.click(await screen.findByRole("checkbox", { name: "Selectionner Mayonnaise" }, { timeout: 5000 }));
+  fireEvent.click(await screen.findByRole("checkbox", { name: "Selectionner Mayonnaise" }));
   await press("Rupture");
   await said("1 item en rupture");
   expect((await sold("entrecote"))?.optionGroups.flatMap(({ items }) => items).find(({ id }) => id === "s-mayo")?.isAvailable).toBe(false);
@@ -179,7 +179,7 @@ it("puts a special on its day, and the till sells it at its price", async () => 
   type("Prix special", "11,50");
   await screen.findByText(/Prix demandé à la caisse : 11.50/);
   await press("Enregistrer");
-  await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull(), { timeout: 5000 });
+  await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
   expect(records().dailySpecials.list(R).find(({ productId }) => productId === "linguine")).toMatchObject({ date: today, specialPrice: 11.5 });
   expect((await sold("linguine"))?.price).toBe(11.5);
 });

@@ -84,8 +84,8 @@ it.each(FORMS)("leaves what a colleague changed in $what meanwhile", async ({ sc
   expect(made.status).toBe(200);
   const url = record.post ? `${record.url}/${made.body[record.post].id}` : record.url;
   render(page);
-  if (open) fireEvent.click(await screen.findByRole("button", { name: open }, { timeout: 5000 }));
-  const input = await screen.findByLabelText(field, {}, { timeout: 5000 });
+  if (open) fireEvent.click(await screen.findByRole("button", { name: open }));
+  const input = await screen.findByLabelText(field);
   expect((await other("PUT", url, colleague)).status).toBe(200);
   fireEvent.change(input, { target: { value: "Neuf" } });
   fireEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
@@ -94,6 +94,6 @@ it.each(FORMS)("leaves what a colleague changed in $what meanwhile", async ({ sc
     const [value] = Object.values(body as object) as [object | object[]];
     return Array.isArray(value) ? value.find(({ id }) => url.endsWith(id)) : value;
   };
-  await waitFor(async () => expect(await stored()).toMatchObject(typed), { timeout: 5000 });
+  await waitFor(async () => expect(await stored()).toMatchObject(typed));
   expect(await stored()).toMatchObject({ ...colleague, ...typed });
 });

@@ -35,7 +35,7 @@ describe("the figures of a period", () => {
   it("say which of them could not be read, once, and keep the others", async () => {
     backEnd.faults.dropAnswer = ({ url }) => url.includes("payment-methods");
     const { result } = renderHook(() => useStatsData("2026-03-01", "2026-03-02"));
-    await vi.waitFor(() => expect(result.current.isLoading).toBe(false), 5000);
+    await vi.waitFor(() => expect(result.current.isLoading).toBe(false));
     expect(result.current).toMatchObject({ unread: ["paymentMethods"], paymentMethods: {}, heatmap: { matrix: expect.any(Array) } });
     expect(notifStore.getState().notifs).toHaveLength(1);
   });
@@ -43,7 +43,7 @@ describe("the figures of a period", () => {
   it("are those of the period chosen last, whatever answer comes last", async () => {
     const { result, rerender } = renderHook(({ day }) => useStatsData(day, day), { initialProps: { day: "2026-03-01" } });
     rerender({ day: "2026-03-02" });
-    await vi.waitFor(() => expect(result.current.isLoading).toBe(false), 5000);
+    await vi.waitFor(() => expect(result.current.isLoading).toBe(false));
     expect(result.current.comparison?.date).toBe("2026-03-02");
   });
 });
@@ -88,7 +88,7 @@ it("shows no turnover of 0 € when the turnover could not be read", async () =>
       <StatsPage />
     </MemoryRouter>,
   );
-  expect(await screen.findByText("Certaines statistiques n'ont pas pu etre chargees", { selector: "p" }, { timeout: 5000 })).toBeTruthy();
+  expect(await screen.findByText("Certaines statistiques n'ont pas pu etre chargees", { selector: "p" })).toBeTruthy();
   expect(screen.queryByText("CA période")).toBeNull();
   backEnd.faults.dropAnswer = () => false;
   fireEvent.click(screen.getByRole("button", { name: "Reessayer" }));

@@ -22,8 +22,7 @@ const open = (address: string) =>
       <StockPage />
     </MemoryRouter>,
   );
-const SOON = { timeout: 5000 };
-const button = (name: string | RegExp) => screen.findByRole("button", { name }, SOON);
+const button = (name: string | RegExp) => screen.findByRole("button", { name });
 const press = async (name: string | RegExp) => void fireEvent.click(await button(name));
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 
@@ -44,21 +43,21 @@ it("replenishes by the count of now, puts what was off sale back on, and counts 
   setStock("risotto", { quantity: 0, isAvailable: false, temporaryUnavailableUntil: "2999-01-01T00:00:00.000Z" });
   setStock("fondant", { quantity: 2, lowStockThreshold: 6, autoReorder: true });
   open("/stock?section=alerts");
-  const card = async (name: RegExp) => within((await screen.findByText(name, {}, SOON)).closest("li") as HTMLElement);
+  const card = async (name: RegExp) => within((await screen.findByText(name)).closest("li") as HTMLElement);
   const badge = () => Number(screen.getByRole("tab", { name: /^Alertes/ }).textContent?.replace(/\D/g, ""));
   fireEvent.click((await card(/^Risotto/)).getByRole("button", { name: "Réapprovisionner" }));
   const before = badge();
-  await waitFor(() => expect(stockOf("risotto")).toMatchObject({ quantity: 10, isAvailable: true, temporaryUnavailableUntil: null }), SOON);
-  await waitFor(() => expect(badge()).toBe(before - 1), SOON);
+  await waitFor(() => expect(stockOf("risotto")).toMatchObject({ quantity: 10, isAvailable: true, temporaryUnavailableUntil: null }));
+  await waitFor(() => expect(badge()).toBe(before - 1));
 
   // Three were delivered since the list was read.
   setStock("fondant", { quantity: 5, lowStockThreshold: 6, autoReorder: true });
   await press("Commander +4");
-  await waitFor(() => expect(stockOf("fondant")?.quantity).toBe(6), SOON);
+  await waitFor(() => expect(stockOf("fondant")?.quantity).toBe(6));
   // And somebody else has restocked it: nothing is written over that.
   setStock("fondant", { quantity: 40, lowStockThreshold: 6, autoReorder: true });
-  fireEvent.click((await screen.findAllByRole("button", { name: "Réapprovisionner" }, SOON)).at(-1) as HTMLElement);
-  await waitFor(() => expect(toasts().some((text) => text.includes("déjà"))).toBe(true), SOON);
+  fireEvent.click((await screen.findAllByRole("button", { name: "Réapprovisionner" })).at(-1) as HTMLElement);
+  await waitFor(() => expect(toasts().some((text) => text.includes("déjà"))).toBe(true));
   expect(stockOf("fondant")?.quantity).toBe(40);
 });
 
@@ -70,7 +69,7 @@ it("says that the stock could not be read, and never that all is well", async ()
   expect(screen.queryByText("Aucune alerte")).toBeNull();
   await backEnd.restart();
   await press("Reessayer");
-  await screen.findByText(/^Cocktail sans alcool/, {}, SOON);
+  await screen.findByText(/^Cocktail sans alcool/);
 });
 
 it("opens the article whose barcode is scanned, though the search and the filter hide it", async () => {
@@ -88,17 +87,17 @@ it("opens the article whose barcode is scanned, though the search and the filter
   };
   const stop = keepScansOut();
   await scan("4006381333931");
-  await waitFor(() => expect(toasts()).toEqual(["Code-barres inconnu : 4006381333931"]), SOON);
+  await waitFor(() => expect(toasts()).toEqual(["Code-barres inconnu : 4006381333931"]));
   expect(search).toHaveProperty("value", "introuvable");
   await scan("3760000000031");
-  const panel = within(await screen.findByRole("complementary", { name: /^Cola/ }, SOON));
+  const panel = within(await screen.findByRole("complementary", { name: /^Cola/ }));
   stop();
 
   const before = stockOf("cola")?.quantity ?? 0;
   for (const step of ["+1", "+1", "-1"]) fireEvent.click(panel.getByRole("button", { name: step }));
   // The count follows the finger.
   expect(panel.getByTitle("Cliquer pour editer").textContent).toBe(String(before + 1));
-  await waitFor(() => expect(records().stockMovements.list(R, { state: "cola" }).map(({ type }) => type)).toEqual(["IN", "IN", "OUT"]), SOON);
+  await waitFor(() => expect(records().stockMovements.list(R, { state: "cola" }).map(({ type }) => type)).toEqual(["IN", "IN", "OUT"]));
   expect(stockOf("cola")?.quantity).toBe(before + 1);
 
   fireEvent.click(panel.getByTitle("Cliquer pour editer"));
@@ -109,8 +108,8 @@ it("opens the article whose barcode is scanned, though the search and the filter
   fireEvent.click(panel.getByTitle("Cliquer pour editer"));
   fireEvent.change(panel.getByLabelText("Quantite"), { target: { value: "15" } });
   fireEvent.blur(panel.getByLabelText("Quantite"));
-  await waitFor(() => expect(stockOf("cola")?.quantity).toBe(15), SOON);
-  await waitFor(() => expect(toasts()).toContain("Stock mis a jour : 15"), SOON);
+  await waitFor(() => expect(stockOf("cola")?.quantity).toBe(15));
+  await waitFor(() => expect(toasts()).toContain("Stock mis a jour : 15"));
 });
 
 it("keeps selected what the server did not take of a change of many", async () => {
@@ -118,10 +117,10 @@ it("keeps selected what the server did not take of a change of many", async () =
   open("/stock?sub=articles");
   // What is counted comes first.
   await press("Trier par quantite");
-  for (const name of [/Selectionner Cola/, /Selectionner Fondant/]) fireEvent.click(await screen.findByRole("checkbox", { name }, SOON));
+  for (const name of [/Selectionner Cola/, /Selectionner Fondant/]) fireEvent.click(await screen.findByRole("checkbox", { name }));
   records().products.remove(R, "fondant");
   await press("Mettre en rupture");
-  await waitFor(() => expect(toasts()).toEqual(["Erreur lors de la mise a jour groupee"]), SOON);
+  await waitFor(() => expect(toasts()).toEqual(["Erreur lors de la mise a jour groupee"]));
   expect(stockOf("cola")?.quantity).toBe(0);
   screen.getByText("1 produit sélectionné");
 });
@@ -133,11 +132,11 @@ it.each([
 ])("lifts a stop of sale that the menu has set: %s", async (_what, stock, name) => {
   setStock("risotto", stock);
   open("/stock?sub=articles");
-  fireEvent.change(await screen.findByLabelText("Rechercher un produit ou un composant", {}, SOON), { target: { value: "Risotto" } });
+  fireEvent.change(await screen.findByLabelText("Rechercher un produit ou un composant"), { target: { value: "Risotto" } });
   await press(/^Risotto/);
-  const panel = within(await screen.findByRole("complementary", { name: /^Risotto/ }, SOON));
+  const panel = within(await screen.findByRole("complementary", { name: /^Risotto/ }));
   expect(panel.queryByText(/toujours disponible/)).toBeNull();
-  fireEvent.click(await panel.findByRole("button", { name }, SOON));
-  await waitFor(() => expect(stockOf("risotto")).toMatchObject({ quantity: "quantity" in stock ? stock.quantity : null, isAvailable: true, temporaryUnavailableUntil: null }), SOON);
+  fireEvent.click(await panel.findByRole("button", { name }));
+  await waitFor(() => expect(stockOf("risotto")).toMatchObject({ quantity: "quantity" in stock ? stock.quantity : null, isAvailable: true, temporaryUnavailableUntil: null }));
   await waitFor(() => expect(panel.queryByRole("button", { name })).toBeNull());
 });

@@ -105,7 +105,7 @@ it("gives nobody back a right that a colleague took away meanwhile", async () =>
 it("tells a member that does not exist from a server that does not answer", async () => {
   backEnd.faults.dropAnswer = ({ url }) => url.includes("/employees") || url.includes("/members");
   open("/team/members/nobody");
-  await vi.waitFor(() => expect(screen.queryByRole("tablist")).toBeNull(), 5000);
+  await vi.waitFor(() => expect(screen.queryByRole("tablist")).toBeNull());
   const retry = screen.getByRole("button", { name: /R[ée]essayer/ });
   expect(screen.queryByText("Membre introuvable.")).toBeNull();
   backEnd.faults.dropAnswer = () => false;

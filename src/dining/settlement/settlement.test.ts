@@ -130,7 +130,7 @@ it("asks nobody for money again whose booking got no answer, also after a reload
   expect(page.session()).toBeUndefined();
   expect(orders().map(({ paymentMethod }) => paymentMethod).sort()).toEqual(["COUNTER", "MIXED"]);
   await vi.waitFor(() => expect(taken()).toEqual({ CASH: 25, COUNTER: 25, TABLE_PARTIAL: 0 }));
-}, 20_000);
+});
 
 it("keeps on the table what guests order after they have paid, while the server still has to hear of it", async () => {
   const page = await openPage();
@@ -145,7 +145,7 @@ it("keeps on the table what guests order after they have paid, while the server 
   expect(page.left()).toBe(4);
   expect(await page.pay("rest", "CASH", 4)).toBe("closed");
   expect(taken()).toEqual({ COUNTER: 30, CASH: 4 });
-}, 20_000);
+});
 
 it("gives back out of the drawer what a table had paid that is cancelled", async () => {
   const page = await openPage();
@@ -212,7 +212,7 @@ it("takes nothing for the last guest while the server is away, and keeps the par
   expect(page.session()?.pendingPayments).toEqual([{ method: "COUNTER", amount: 30 }]);
   expect(await page.pay("rest", "CASH", 20)).toBe("closed");
   expect(taken()).toEqual({ CASH: 20, COUNTER: 30 });
-}, 20_000);
+});
 
 it("hands back what was taken for a dish that is cancelled since", async () => {
   const page = await openPage();

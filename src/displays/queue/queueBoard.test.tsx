@@ -36,7 +36,7 @@ it("catches up with what happened while its line was cut, and leaves the till's 
   await backEnd.restart();
   await vi.waitFor(() => expect(column("Pret !")).toBe(1));
   expect(authStore.getState().token).toBeTruthy();
-}, 30_000);
+});
 
 it("has a place for every number, however many there are", () => {
   for (const count of [1, 2, 7, 13, 18, 19, 40, 90]) {

@@ -90,5 +90,5 @@ describe.each([
     await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toEqual([expect.stringContaining("Frites")]), { timeout: 15_000, interval: 200 });
     await vi.waitFor(isAllTold, 5000);
     expect((await otherTill("POST", `/api/orders/${order.id}/kitchen-print-claim`)).body.data.alreadyPrinted).toBe(true);
-  }, 20_000);
+  });
 });

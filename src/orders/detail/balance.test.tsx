@@ -147,12 +147,12 @@ it("adds a dish to a paid order once, though the order already shows it and the 
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/adjust");
   fireEvent.click(editor.getByRole("button", { name: /^Enregistrer/ }));
-  await vi.waitFor(() => expect(toasts().at(-1)).toMatch(/^Erreur modification/), 5000);
+  await vi.waitFor(() => expect(toasts().at(-1)).toMatch(/^Erreur modification/));
   backEnd.faults.dropAnswer = () => false;
   const changed = await fetchOrder(sold.id);
   rerender(<OrderDetailModal variant="inline" order={changed} onClose={cleanup} />);
   fireEvent.click(editor.getByRole("button", { name: /^Enregistrer/ }));
-  await vi.waitFor(() => screen.getByRole("dialog", { name: "Regler l'ajustement" }), 5000);
+  await vi.waitFor(() => screen.getByRole("dialog", { name: "Regler l'ajustement" }));
   expect((await fetchOrder(sold.id)).items.map(({ menuItemId, quantity }) => [menuItemId, quantity])).toEqual([["frites", 1]]);
 });
 

@@ -138,7 +138,7 @@ it("says how the customer gets the money although the refund's answer was lost, 
   await runReconnectTasks();
   expect(told()).toEqual([expect.stringMatching(/^4,50 € à rendre en espèces/)]);
   expect(orderOf(kept.id).paymentStatus).toBe("SUCCEEDED");
-}, 30_000);
+});
 
 it("says that an order is cancelled for which there was nothing to give back", async () => {
   const { order } = await createOrder({ ...saleOf(COMPTOIR.id, "Offert"), discount: { type: "amount", value: 4.5 } });

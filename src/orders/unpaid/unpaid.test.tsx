@@ -67,7 +67,7 @@ it("takes a deposit, then collects what is left, tip included", async () => {
   await press("Réglés (1)");
   // By the number on the customer's receipt.
   within(screen.getByText("Ana").closest("tr") as HTMLElement).getByText(`#${displayOrderNumber}`);
-}, 15_000);
+});
 
 it("asks for nothing that a colleague has taken on another till meanwhile", async () => {
   const { id } = await owe("Eva");

@@ -73,7 +73,7 @@ it("has what was sold without the server in its Z, though it is closed the momen
   // 100, three dishes for 4.50, less 10.
   expect((await screen.findByText("Especes attendues", {}, { timeout: 15_000 })).parentElement?.textContent).toContain("103.50 €");
   ConnectionStore.setState({ rejectedOfflineOrders: [] });
-}, 40_000);
+});
 
 it("tells a till without a session, and finds the one that only the server knows", async () => {
   render(<ZReportModal onClose={onClose} />);

@@ -96,4 +96,4 @@ it("asked again for an order whose card may have been charged, waits for that an
   checkUnknownCharge();
   expect(isAllPaid(await second)).toBe(true);
   expect([charges().length - before, openCharges()]).toEqual([1, []]);
-}, 10_000);
+});

@@ -165,7 +165,7 @@ describe("a card whose result is unknown", () => {
     expect(charges()).toHaveLength(1);
     // What was said about the card is settled: nobody may refund it now.
     expect(toasts().filter((text) => text.includes("inconnu"))).toEqual([]);
-  }, 15_000);
+  });
 });
 
 describe("before anything is charged", () => {
@@ -250,7 +250,7 @@ it("sells for cash without a server, and refuses a card with the cart kept", asy
   await backEnd.restart();
   await arrived();
   expectPaidOnce("CASH");
-}, 15_000);
+});
 
 it("lets nobody wait for a server that has just been asked in vain", async () => {
   const deaf = createServer().listen(0, "127.0.0.1");
@@ -267,7 +267,7 @@ it("lets nobody wait for a server that has just been asked in vain", async () =>
   deaf.close();
   await arrived();
   expectPaidOnce("CASH");
-}, 15_000);
+});
 
 it("changes nothing real in training", async () => {
   ring();

@@ -110,7 +110,7 @@ it("a page reloaded while the customer types the code finds the sale, and nobody
   expect([page.checkout.getState().isProcessing, page.unknownCharge.getState().charge]).toEqual([false, null]);
   expect(orders()).toMatchObject([{ paymentStatus: "SUCCEEDED", paymentMethod: "CARD", total: 1.98 }]);
   expect(charges()).toHaveLength(1);
-}, 20_000);
+});
 
 it("a page reloaded while a sale is sent sends the same sale again", async () => {
   const count = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id).length;
@@ -127,7 +127,7 @@ it("a page reloaded while a sale is sent sends the same sale again", async () =>
   await page.processOrder("CASH");
   expect(count()).toBe(known + 1);
   expect(page.cart.getState().items).toEqual([]);
-}, 20_000);
+});
 
 it("a page reloaded while an order is rewritten goes on rewriting it, and sells it once", async () => {
   const orders = kinds(backEnd.context.store).orders;
@@ -148,7 +148,7 @@ it("a page reloaded while an order is rewritten goes on rewriting it, and sells 
 
   const next = await openPage();
   expect([next.editing.getState().editingOrder, next.cart.getState().items]).toEqual([null, []]);
-}, 20_000);
+});
 
 async function printForKitchenOnly() {
   const { deviceSettingsStore } = await import("@/settings/device/deviceSettingsStore");
@@ -178,7 +178,7 @@ it.each(["a paid sale", "a sale without the server", "an order to be paid later"
     leaveSharedStorage();
     before.close();
     // What the closed page still tries reaches no printer.
-    await vi.waitFor(() => expect(sent).toHaveBeenCalled(), 5000);
+    await vi.waitFor(() => expect(sent).toHaveBeenCalled());
     if (printer) shell.shell.printer = printer;
 
     const page = await openPage();
@@ -189,7 +189,7 @@ it.each(["a paid sale", "a sale without the server", "an order to be paid later"
   } finally {
     shell.close();
   }
-}, 20_000);
+});
 
 describe("cash that the server booked while the page was loaded anew", () => {
   let shell: ReturnType<typeof openInShell>;
@@ -230,7 +230,7 @@ describe("cash that the server booked while the page was loaded anew", () => {
     expect(sold()).toEqual([2.2, 3.8]);
     await page.resumeSales();
     await vi.waitFor(() => expect(kitchen()).toHaveLength(2));
-  }, 20_000);
+  });
 
   it("is found out at the payment of the changed cart at the latest, and nothing is taken twice", async () => {
     await payAndClose();
@@ -239,7 +239,7 @@ describe("cash that the server booked while the page was loaded anew", () => {
     await page.processOrder("CASH");
     expect([sold(), page.cart.getState().items.map(({ menuItemId }) => menuItemId)]).toEqual([[3.8], ["expresso"]]);
     await vi.waitFor(() => expect(kitchen()).toHaveLength(1));
-  }, 20_000);
+  });
 
   it("leaves the cart wherever that is: set aside for another order, or on its way into a window", async () => {
     await payAndClose();
@@ -268,7 +268,7 @@ describe("cash that the server booked while the page was loaded anew", () => {
     sessionStorage.setItem("caisse_cart_draft", draft);
     expect((await openPage()).cart.getState().items).toEqual([]);
     await vi.waitFor(() => expect(kitchen()).toHaveLength(2));
-  }, 20_000);
+  });
 
   it.each([
     { answer: "paid", added: true, expected: [2.2, 3.8], tickets: 2 },
@@ -307,7 +307,7 @@ describe("cash that the server booked while the page was loaded anew", () => {
     await page.resumeSales();
     expect(page.cart.getState().items).toEqual([]);
     await vi.waitFor(() => expect(kitchen()).toHaveLength(1));
-  }, 20_000);
+  });
 
   it("is known from the notes of an earlier version too", async () => {
     await payAndClose();
@@ -315,7 +315,7 @@ describe("cash that the server booked while the page was loaded anew", () => {
     const page = await openPage();
     await page.resumeSales();
     expect([page.cart.getState().items, page.told()]).toEqual([[], [expect.stringContaining("Verifiez que ses tickets sont sortis")]]);
-  }, 20_000);
+  });
 });
 
 it("an order whose payment never reached the server stays in the cart, and is paid once", async () => {
@@ -338,4 +338,4 @@ it("an order whose payment never reached the server stays in the cart, and is pa
   expect([page.cart.getState().items.length, page.told(), await page.maySellCart()]).toEqual([1, [], true]);
   await page.processOrder("CASH");
   expect([orders().length - count, page.cart.getState().items]).toEqual([1, []]);
-}, 20_000);
+});

@@ -26,7 +26,7 @@ it("says that a long file is on its way, and calls it off without calling that a
   // The button does not appear at once: a second tap on "CSV" would press it.
   expect(screen.queryByText("Annuler l'export")).toBeNull();
   expect(screen.getByText("CSV")).toHaveProperty("disabled", true);
-  fireEvent.click(await screen.findByText("Annuler l'export", undefined, { timeout: 5000 }));
+  fireEvent.click(await screen.findByText("Annuler l'export"));
   await vi.waitFor(() => expect(told).toHaveBeenCalledWith(false));
   expect(screen.getByText("CSV")).toHaveProperty("disabled", false);
   expect(screen.queryByText("Annuler l'export")).toBeNull();

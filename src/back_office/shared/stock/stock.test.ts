@@ -49,7 +49,7 @@ it("counts on without the server, and brings each movement over once and in its 
   await vi.waitFor(async () => {
     await replayAdminMutations();
     expect(stored()?.quantity).toBe(10);
-  }, 5000);
+  });
   expect((await fetchProductStockMovements(id)).data.map(({ type, createdBy }) => [type, createdBy])).toEqual([["IN", "ana"], ["IN", "ana"], ["ADJUSTMENT", "ana"], ["OUT", "ana"]]);
 });
 
