@@ -6,7 +6,7 @@ import { strFromU8, unzipSync } from "fflate";
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { COMPTOIR } from "../server/demo/signIn";
-import { demoClient } from "../server/testing/demoClient";
+import { demoClient, startReadingThread } from "../server/testing/demoClient";
 import { desktopShell } from "../shell/desktopShell";
 import { openCash, openTill, startTill, type Till, unlock } from "./harness";
 import { findViolations } from "./screens";
@@ -18,6 +18,7 @@ let page: Page;
 
 beforeAll(async () => {
   till = await startTill({ demo: "quick", dataDir, webDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
+  await startReadingThread(till.server);
   page = await openTill(till);
 });
 afterAll(async () => {

@@ -122,6 +122,8 @@ it("a split payment forgets nothing of what guests have paid, however somebody t
   await expect.poll(paid).toBe(before + 1);
   // Until the till has the answer too, its keys pay nothing.
   await page.getByText(/^Commande encaissee/).first().waitFor();
+  // The word comes before the dialog goes, which takes the focus out of the search field.
+  await split.waitFor({ state: "detached" });
   // The next customer has paid nothing yet.
   await ring("Limonade");
   await openPayment();

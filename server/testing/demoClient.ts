@@ -25,3 +25,6 @@ export function demoClient(server: Pick<TestServer, "url" | "context">, memberId
   };
   return Object.assign(call, { token });
 }
+
+/** A real start loads the reading thread ahead. Left to a screen's first long question, a busy machine may take longer than the till waits. */
+export const startReadingThread = (server: Pick<TestServer, "url" | "context">): Promise<unknown> => demoClient(server)("GET", "/api/admin/stats");

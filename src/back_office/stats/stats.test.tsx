@@ -9,6 +9,7 @@ import { businessDateOf } from "@/core/time";
 import { currentTime } from "@/core/time/clock";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
+import { startReadingThread } from "../../../server/testing/demoClient";
 import { placeZones } from "./customers/catchmentGeometry";
 import { useStatsData } from "./data/useStatsData";
 import { compareByName, mergeDaySeries, weekdayAverages } from "./history/comparison";
@@ -21,6 +22,7 @@ let backEnd: BackEnd;
 let tabletAhead = 0;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({ extend: (app) => void app.addHook("onSend", async (_request, reply) => void reply.header("date", new Date(Date.now() - tabletAhead).toUTCString())) });
+  await startReadingThread(backEnd);
   backEnd.addMember("bistro", "ana@bistro.test");
   await signIn();
 });

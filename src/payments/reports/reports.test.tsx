@@ -8,7 +8,7 @@ import { signIn } from "@/core/testing/signIn";
 import { businessDateOf } from "@/core/time";
 import { compareClocks } from "@/core/time/clock";
 import { cashKinds } from "../../../server/cash/records";
-import { demoClient } from "../../../server/testing/demoClient";
+import { startReadingThread } from "../../../server/testing/demoClient";
 import { cashSessionStore } from "../session/cashSessionStore";
 import { CashReportsPage } from "./CashReportsPage";
 import { reportCsv, reportFileName, reportHtml, reportSheets } from "./reportExport";
@@ -56,8 +56,7 @@ it("writes the same figures into every file, and runs nothing that somebody type
 let backEnd: BackEnd;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
-  // The first long question starts the reading thread, which takes a busy machine longer than a screen is waited for.
-  await demoClient(backEnd)("GET", "/api/admin/stats");
+  await startReadingThread(backEnd);
 });
 afterEach(() => {
   cleanup();
