@@ -18,8 +18,9 @@ async function signedIn(plain: boolean) {
 }
 
 const SUPPLIERS = "/api/admin/stock/suppliers";
+const METRO = { name: "Metro", contactName: null, email: null, phone: null, notes: null };
 type Till = Awaited<ReturnType<typeof reload>>;
-const addSupplier = (till: Till) => async () => (await till.getClient().post<object>(SUPPLIERS, { name: "Metro" }, { headers: { "idempotency-key": "one" } })).data;
+const addSupplier = (till: Till) => async () => (await till.getClient().post<object>(SUPPLIERS, METRO, { headers: { "idempotency-key": "one" } })).data;
 const suppliersOf = async (till: Till) => (await till.getClient().get<{ data: object[] }>(SUPPLIERS)).data.data;
 
 function loseNextWrite() {
@@ -68,7 +69,7 @@ describe.each([
     await signedIn(plain);
     const book = (till: Till) => {
       const count = async () => (await suppliersOf(till)).length;
-      return till.bookOnce(SUPPLIERS, { name: "Metro" }, undefined, { before: count, read: async (before) => ((await count()) > before ? {} : undefined) });
+      return till.bookOnce(SUPPLIERS, METRO, undefined, { before: count, read: async (before) => ((await count()) > before ? {} : undefined) });
     };
     const first = await reload();
     await book(first);
@@ -85,7 +86,7 @@ describe.each([
 it("what cannot be read at a plain server is not sent again until somebody has looked", async () => {
   await signedIn(true);
   const till = await reload();
-  const book = () => till.bookOnce(SUPPLIERS, { name: "Metro" });
+  const book = () => till.bookOnce(SUPPLIERS, METRO);
   loseNextWrite();
   await expect(book()).rejects.toThrow();
   await expect(book()).rejects.toThrow(till.OutcomeUnknown);

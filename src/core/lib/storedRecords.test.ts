@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
+import { noteAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
 import { bookOnce } from "@/core/http/writeOnce";
 import { keptKey, replaceableKey, storage } from "./storage";
@@ -26,6 +27,7 @@ it("gives up what the server has too before anything that must not be lost", () 
 
 it("books money once although the device could not write down that it tried", async () => {
   giveRoom(0);
+  noteAdditions("", { additions: true });
   const keys: unknown[] = [];
   vi.spyOn(getClient(), "post").mockImplementation(async (_url, _body, config) => {
     keys.push(config?.headers?.["idempotency-key"]);
