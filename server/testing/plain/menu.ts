@@ -24,6 +24,7 @@ const removedOnce = (at: string, kind: "products" | "categories" | "menus" | "op
 });
 
 export const MENU: Differences = [
+  { event: "stock:counted", isMissing: true },
   { at: /^(POST|PUT) \/api\/admin\/formulas/, needs: ["name", "kind", "groups", ...Object.keys(BLANK_FORMULA)] },
   { at: "PUT /api/admin/upsell/:id", needs: ["name", "triggerProductId", "triggerCategoryIds", "suggestedProductIds", "priority"] },
   { at: /^(POST|PUT) \/api\/admin\/daily-specials/, needs: ["productId", "specialPrice", "discountPercent", "date", "dayOfWeek", "badge", "isActive"] },
