@@ -1,9 +1,7 @@
 import type { Row } from "./row";
-import type { Store } from "./store";
+import { EVERYBODY, type Store } from "./store";
 
 const COUNTER = "last-write";
-/** The counter belongs to the data file and to no restaurant. */
-const EVERYBODY = "";
 
 /**
  * How far back a clock may be set before the back end follows it. Finished days are closed up to a week back, so a sale
