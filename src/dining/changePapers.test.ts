@@ -4,6 +4,7 @@ import { replayAdminMutations, updateKdsStatus } from "@/core/adminQueue/adminMu
 import { listAdminMutations } from "@/core/adminQueue/adminOfflineDb";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { RequestLine } from "@/core/orders/orderRequest";
@@ -197,6 +198,16 @@ describe.each([
       await catchUp();
       expect(await papers()).toEqual(calledFor(order));
       expect((await fetchOrder(order.id)).items.some(({ isHeld }) => isHeld)).toBe(false);
+    });
+
+    it("of a waiter names the table, as its first ticket did", async () => {
+      const { bill } = (await getClient().post("/api/waiter/bills", { tableName: "21" })).data.data;
+      const items = [{ productId: "frites", quantity: 1 }, { productId: "creme-brulee", quantity: 1, isHeld: true }];
+      const { order } = (await getClient().post(`/api/waiter/bills/${bill.id}/orders`, { idempotencyKey: "held", items })).data;
+      await papers();
+      shell.clear(KITCHEN);
+      await send(onBoard(await fetchOrder(order.id)));
+      expect(await papers()).toEqual([expect.stringMatching(/TABLE 21 .*Crème brûlée à la vanille > MAINTENANT/)]);
     });
 
     it.each(["before", "after"])("of a sale of an outage has the number of its first ticket, %s the sale has arrived", async (when) => {

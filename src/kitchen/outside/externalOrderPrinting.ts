@@ -10,13 +10,12 @@ import { fetchOrder } from "@/core/orders/orderService";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { fetchActiveTableBills } from "@/tables/sync/tableBills";
 import { claimPrint, kitchenPrintClaims } from "@/kitchen/queue/kitchenPrintClaims";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { markKitchenPrintDone, sayDelayed } from "@/kitchen/queue/kitchenRetries";
 import { noteKitchenPrint, readDonePending, readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
-import { shouldPrintOutsideOrder, tableTicketFromOutsideOrder } from "./outsideOrders";
+import { readBillOf, shouldPrintOutsideOrder, tableTicketFromOutsideOrder } from "./outsideOrders";
 import { keepTicket, type KitchenTicket, printKeptTicket } from "@/kitchen/queue/printTicket";
 import { mayBeGranted } from "@/kitchen/queue/waiterTicketClaims";
 
@@ -24,16 +23,7 @@ const PRINT_ATTEMPTS = 3;
 const PRINT_DELAY_MS = 2000;
 const SWEEP_MS = 2 * 3_600_000;
 
-async function prepareOutsideOrderForKitchen(order: Order): Promise<KitchenOrder> {
-  const billId = order.externalTableBillId;
-  if (!billId) return tableTicketFromOutsideOrder(order);
-  try {
-    return tableTicketFromOutsideOrder(order, (await fetchActiveTableBills()).find(({ id }) => id === billId));
-  } catch (error) {
-    reportError("externalOrderPrinting:bill", error);
-    return tableTicketFromOutsideOrder(order);
-  }
-}
+const prepareOutsideOrderForKitchen = async (order: Order): Promise<KitchenOrder> => tableTicketFromOutsideOrder(order, await readBillOf(order));
 
 const said = new Set<"browser" | "printer">();
 

@@ -1,5 +1,7 @@
+import { reportError } from "@/core/errors/reportError";
 import type { Order } from "@/core/orders/order";
 import { tableStore } from "@/tables/store/tableStore";
+import { fetchActiveTableBills, lastSeenBill } from "@/tables/sync/tableBills";
 import { readTableNote } from "@/core/orders/tableNote";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 
@@ -32,11 +34,19 @@ export function tableTicketFromOutsideOrder(order: Order, bill?: { tableName?: s
   };
 }
 
+/** Only its bill says at which table a waiter's order is. Never fails. */
+export async function readBillOf({ externalTableBillId }: Order): Promise<ReturnType<typeof lastSeenBill>> {
+  if (externalTableBillId) await fetchActiveTableBills().catch((error: unknown) => reportError("externalOrderPrinting:bill", error));
+  return lastSeenBill(externalTableBillId);
+}
+
 /** The ticket as it came out the first time: with the table that the order belongs to, and who sits there. */
 export function ticketToReprint(order: Order): KitchenOrder {
   const { sessions, tables } = tableStore.getState();
   const session = Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(order.id));
   // Another till may have sent it, or the table may be free again.
-  const tableName = tables.find(({ id }) => id === session?.tableId)?.name ?? order.tableName;
-  return tableTicketFromOutsideOrder(order, tableName ? { tableName, ...(session ? { covers: session.couverts } : {}) } : undefined);
+  const bill = lastSeenBill(order.externalTableBillId);
+  const tableName = tables.find(({ id }) => id === session?.tableId)?.name ?? bill?.tableName ?? order.tableName;
+  const covers = session?.couverts ?? bill?.covers;
+  return tableTicketFromOutsideOrder(order, tableName ? { tableName, ...(covers ? { covers } : {}) } : undefined);
 }

@@ -45,9 +45,16 @@ async function fetchBills(...queries: Array<{ status: TableBill["status"]; inclu
 /** Whoever asked for the bill in the waiters' app and still owes something. */
 export const fetchBillRequestedTableBills = async (): Promise<TableBill[]> => (await fetchBills({ status: "BILL_REQUESTED" })).filter(isBillToCollect);
 
+let lastActive: TableBill[] = [];
+
 /** The tables with something on them. */
-export const fetchActiveTableBills = async (): Promise<TableBill[]> =>
-  (await fetchBills({ status: "OPEN" }, { status: "BILL_REQUESTED" })).filter(({ orders, deferred }) => orders.length > 0 && !deferred);
+export async function fetchActiveTableBills(): Promise<TableBill[]> {
+  lastActive = (await fetchBills({ status: "OPEN" }, { status: "BILL_REQUESTED" })).filter(({ orders, deferred }) => orders.length > 0 && !deferred);
+  return lastActive;
+}
+
+/** As it was last read, for paper that cannot wait for the server. */
+export const lastSeenBill = (billId: string | undefined): TableBill | undefined => lastActive.find(({ id }) => id === billId);
 
 export const fetchEmptyOpenTableBills = async (): Promise<TableBill[]> => (await fetchBills({ status: "OPEN", includeEmpty: true })).filter(({ orders }) => orders.length === 0);
 
