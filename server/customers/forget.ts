@@ -2,7 +2,7 @@ import { isRecord, isSameJson, type JsonRecord } from "@/core/lib/json";
 import { conversationsIn } from "../assistant/conversations";
 import { eraseAtStop } from "../kernel/erasure";
 import type { Step } from "../kernel/longWork";
-import type { Store } from "../kernel/store";
+import { EVERYBODY, type Store } from "../kernel/store";
 import { type CustomerRecord, type Kinds, type OrderRecord, phoneDigits } from "../model";
 import { accountOf } from "../orders/money/loyalty";
 import { forgetInShare, sharesPaidBy } from "../orders/money/tableShares";
@@ -10,6 +10,7 @@ import { indexOrder } from "../orders/search";
 import { NOTHING_KNOWN } from "./customers";
 import { ordersOf, ordersWithPhone } from "./ordersOf";
 import { reservationsOf } from "./reservationsOf";
+import { forgottenCustomers } from "./search";
 
 /* A customer's right to be forgotten. Their orders stay for the books, without a name. */
 
@@ -84,7 +85,7 @@ export function findMentions(place: Place, person: Person) {
     conversations: idsOf(conversationsIn(store).list(restaurantId).filter(isNamedIn)),
     creditNotes: idsOf(kinds.creditNotes.list(restaurantId).filter(({ customer, orderId }) => customer && (customer.id ? customer.id === person.id : theirOrders.has(orderId)))),
     reservations: idsOf(reservationsOf(kinds, restaurantId, { phone: person.digits, email: person.email ?? null })),
-    shares: person.digits ? idsOf(sharesPaidBy(place, person.digits)) : [],
+    shares: idsOf(sharesPaidBy(place, person.digits)),
     orders: idsOf(orders),
     points: idsOf(points),
   };
@@ -98,7 +99,8 @@ const AT_ONCE = 5;
 export async function forgetPerson(place: Place, person: Person, now: Date, step: Step, find: () => Promise<Mentions>): Promise<void> {
   const { store, kinds, restaurantId } = place;
   await step(() => {
-    kinds.customers.patch(restaurantId, person.id, { ...NOTHING_KNOWN, name: ANONYMOUS, consentGiven: false, consentDate: null, anonymizedAt: now.toISOString() });
+    const customer = kinds.customers.get(restaurantId, person.id);
+    kinds.customers.put(restaurantId, { ...customer, ...NOTHING_KNOWN, name: ANONYMOUS, consentGiven: false, consentDate: null, anonymizedAt: customer.anonymizedAt ?? now.toISOString() });
     eraseAtStop(store);
   });
   // In this order: after a restart, credit notes are found by the orders, and some orders by the points.
@@ -122,4 +124,13 @@ export async function forgetPerson(place: Place, person: Person, now: Date, step
     for (const { id } of kinds.loyaltyTransactions.list(restaurantId, { state: account.id })) forgetIn.points(id);
     kinds.loyaltyAccounts.remove(restaurantId, account.id);
   });
+}
+
+const IS_CAUGHT_UP = "forgotten-anew";
+
+/** Earlier versions left copies behind. Those that name the customer's id can still be found. */
+export async function forgetAnew(store: Store, forget: (restaurantId: string, person: Person) => Promise<void>): Promise<void> {
+  if (store.setting(EVERYBODY, IS_CAUGHT_UP, false)) return;
+  for (const { restaurantId, id } of forgottenCustomers(store)) await forget(restaurantId, { id, digits: null });
+  store.saveSetting(EVERYBODY, IS_CAUGHT_UP, true);
 }

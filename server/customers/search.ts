@@ -82,6 +82,9 @@ export function isContactTaken(store: Store, restaurantId: string, { phone, emai
   return Boolean(hasNumber) || Boolean(hasAddress);
 }
 
+export const forgottenCustomers = (store: Store) =>
+  store.withSchema(CUSTOMER_SEARCH_SCHEMA).prepare("SELECT restaurant_id AS restaurantId, id FROM customer_card WHERE is_forgotten = 1").all() as Array<{ restaurantId: string; id: string }>;
+
 export interface Guest {
   postalCode: string | null;
   city: string | null;

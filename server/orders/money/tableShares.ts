@@ -53,7 +53,8 @@ export type TableSharesRequest = z.infer<typeof sharesOfTable>;
 
 const sharesIn = (desk: Pick<Desk, "store">) => desk.store.kind<LoyaltyShareRecord>("table-loyalty-share", { ref: (share) => share.shareKey, state: (share) => share.state, at: (share) => share.settledAt ?? share.createdAt, label: "Part fidélité" });
 
-export const sharesPaidBy = (desk: Pick<Desk, "store" | "restaurantId">, digits: string): LoyaltyShareRecord[] => sharesIn(desk).list(desk.restaurantId).filter((share) => phoneDigits(share.phone) === digits);
+/** Without a number: those of people who were forgotten. */
+export const sharesPaidBy = (desk: Pick<Desk, "store" | "restaurantId">, digits: string | null): LoyaltyShareRecord[] => sharesIn(desk).list(desk.restaurantId).filter((share) => phoneDigits(share.phone) === digits);
 
 /** Takes a person out of a share that they paid. Its key holds their number: from now on it is known by its id and its orders. */
 export function forgetInShare(desk: Pick<Desk, "store" | "restaurantId">, shareId: string): void {

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { spreadsheetPhone } from "@/core/lib/spreadsheetText";
 import { wallClockOf } from "@/core/time";
 import { Customers, customerChanges, newCustomer } from "../../customers/customers";
-import { findMentions, forgetPerson, type Person, personOf } from "../../customers/forget";
+import { findMentions, forgetAnew, forgetPerson, type Person, personOf } from "../../customers/forget";
 import { withoutContacts } from "../../customers/contacts";
 import { countOrdersOf, ordersOf } from "../../customers/ordersOf";
 import { remindCustomers } from "../../customers/reminders";
@@ -74,6 +74,8 @@ export const customerRoutes: RouteFamily = (api, context) => {
 
   const mentionsOf = api.question("mentions", ({ restaurantId, person }: { restaurantId: string; person: Person }) => findMentions({ store, kinds: shared, restaurantId }, person));
   const forget = api.longWork("forget-customer", (restaurantId, person: Person, step) => forgetPerson({ store, kinds: shared, restaurantId }, person, now(), step, () => mentionsOf({ restaurantId, person })));
+  // What fails is tried at the next start.
+  api.atStart(() => void forgetAnew(store, forget).catch((error: unknown) => store.db.open && console.error("forget-customer", error)));
 
   api.waiting("DELETE", "/api/admin/customers/:id", { permission: "manage_customer_privacy" }, async ({ restaurantId, params }) => {
     await forget(restaurantId, personOf(shared.customers.get(restaurantId, params.id ?? "")));
