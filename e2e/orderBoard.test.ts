@@ -23,7 +23,10 @@ async function drag(card: ReturnType<typeof cards>, name: string) {
   await page.mouse.down();
   await page.mouse.move(from.x + 90, from.y + 40, { steps: 4 });
   await page.mouse.move(to.x + to.width / 2, to.y + 200, { steps: 8 });
+  // The card falls where the board has last shown it, and its copy glides there before it goes.
+  await column(page, name).getByText(/^(Position cible|Déplacement impossible)$/).waitFor();
   await page.mouse.up();
+  await expect.poll(() => page.getByRole("button", { name: /^Commande #/ }).count()).toBe(1);
 }
 
 beforeAll(async () => {

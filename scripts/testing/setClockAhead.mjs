@@ -6,9 +6,10 @@ export function setClockAhead(ahead) {
   const machineNow = Date.now;
   const now = () => machineNow() + ahead;
   Date.now = now;
-  globalThis.Date = new Proxy(Date, {
-    construct: (target, args, self) => Reflect.construct(target, args.length === 0 ? [now()] : args, self),
+  const AheadDate = new Proxy(Date, {
+    construct: (target, args, self) => Reflect.construct(target, args.length === 0 ? [now()] : args, self === AheadDate ? target : self),
     apply: (target) => new target(now()).toString(),
   });
-  Date.prototype.constructor = Date;
+  Date.prototype.constructor = AheadDate;
+  globalThis.Date = AheadDate;
 }

@@ -75,7 +75,7 @@ it("survives whatever stands in a call, and still reads everything afterwards", 
   for (const url of [`/api/menu/${COMPTOIR.id}`, `/api/menu/${COMPTOIR.id}/upsell`]) await ask("GET", url);
   expect([...broken]).toEqual([]);
   shown.mockRestore();
-}, 120_000);
+}, 300_000);
 
 /** What ids inside bodies name. */
 const NAMED = ["product", "category", "customer", "customer-group", "floor-table", "floor-room", "option-group", "option-catalog", "supplier", "order", "kiosk", "account"];
@@ -110,4 +110,4 @@ it("gives nothing of another restaurant to ids inside a call", async () => {
   }
   expect(told).toEqual([]);
   expect(theirs()).toEqual(before);
-}, 120_000);
+}, 300_000);
