@@ -2,10 +2,14 @@ import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayO
 import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import { reportError } from "@/core/errors/reportError";
 import { askAdditions } from "@/core/http/client";
+import { uuid } from "@/core/lib/ids";
+import { isRecord } from "@/core/lib/json";
+import { storedRecords } from "@/core/lib/storedRecords";
 import { notifStore, toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder, unansweredBalances } from "@/core/orders/orderService";
 import type { CheckoutMethod } from "@/core/payments/paymentDetails";
+import { authStore } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { collect, resumeSetAside } from "@/payments/collect/collect";
@@ -34,20 +38,45 @@ async function collectNow(payment: OrderPayment, cardAmount: number, work: Balan
   }
 }
 
-/** The customer has paid, and a plain server cannot be asked whether it has booked that: the person looks, and has it booked only if it is missing. */
-function askWhetherBooked({ order, method, details, balance = 0 }: OrderPayment): void {
-  for (const { orderId, forget } of unansweredBalances()) if (orderId === order.id) forget();
-  const payment = { order, method, balance, ...(details ? { details } : {}) };
-  const bookAgain = () => (trainingGuard() ? askWhetherBooked(payment) : void collectNow(payment, 0, { isLate: true }));
-  const p = { p0: getDisplayOrderNumber(order), p1: formatMoney(balance) };
+/** The customer has paid it, and a plain server cannot be asked whether it has booked that. It is kept until somebody has looked: nothing else recalls this money. */
+interface DoubtedBalance {
+  id: string;
+  restaurantId: string | undefined;
+  payment: OrderPayment;
+}
+
+const isDoubtedBalance = (value: unknown): value is DoubtedBalance => isRecord(value) && typeof value.id === "string" && isRecord(value.payment);
+const doubted = storedRecords("caisse_doubted_balances", isDoubtedBalance, ({ id }) => id, { most: 50 });
+
+const restaurantNow = () => authStore.getState().user?.restaurantId;
+
+/** The person looks, and has it booked only if it is missing. */
+function askWhetherBooked(doubt: DoubtedBalance): void {
+  const { id, payment } = doubt;
+  const bookAgain = () => {
+    if (trainingGuard()) askWhetherBooked(doubt);
+    // Somebody may have answered in another window.
+    else if (doubted.read().some((left) => left.id === id)) void collectNow(payment, 0, { isLate: true });
+  };
+  const p = { p0: getDisplayOrderNumber(payment.order), p1: formatMoney(payment.balance ?? 0) };
   const message = tr("Commande #{{p0}} : solde de {{p1}} reçu, sans réponse du serveur. Vérifiez qu'il est sur le ticket X : s'il manque, enregistrez-le.", p);
-  toast(message, "warning", { about: `balance:${order.id}`, action: { label: tr("Enregistrer"), run: bookAgain } });
+  toast(message, "warning", { about: `balance:${id}`, action: { label: tr("Enregistrer"), run: bookAgain }, onClosed: () => doubted.drop(id) });
+}
+
+function doubtBalance({ order, method, details, balance = 0 }: OrderPayment): void {
+  const doubt = { id: uuid(), restaurantId: restaurantNow(), payment: { order, method, balance, ...(details ? { details } : {}) } };
+  doubted.put(doubt);
+  for (const { orderId, forget } of unansweredBalances()) if (orderId === order.id) forget();
+  askWhetherBooked(doubt);
 }
 
 const isUnknown = (booking: Booking): boolean => booking.state === "unconfirmed" && booking.isUnknown === true;
 
+/** The card has paid, and the till will book that by itself. An order that does not say what is owed would not show it, and be asked for again. */
+const isBookedUnseen = (booking: Booking): boolean => booking.state === "unconfirmed" && booking.isLater && Boolean(booking.details?.tpeTransactionId) && !booking.order.due;
+
 /** Nothing more is asked of the customer. */
-const isTaken = (outcome: Outcome): boolean => outcome.state === "booked" && outcome.bookings.every((booking) => booking.state === "paid" || isUnknown(booking));
+const isTaken = (outcome: Outcome): boolean => outcome.state === "booked" && outcome.bookings.every((booking) => booking.state === "paid" || isUnknown(booking) || isBookedUnseen(booking));
 
 function tellUnbooked({ order, details, balance = 0, ...booking }: Booking): void {
   const transaction = details?.tpeTransactionId;
@@ -74,7 +103,7 @@ function endBalance(collection: Collection<BalanceWork>, outcome: Outcome): void
       }
       const { order, method, details } = booking;
       notifStore.getState().settleNotif(order.id);
-      if (isUnknown(booking)) askWhetherBooked(booking);
+      if (isUnknown(booking)) doubtBalance(booking);
       else toast(tr("Solde encaisse"), "success");
       if (!collection.work?.isLate) openDrawerForCash({ method, details, orderId: order.id, reason: `Solde especes commande ${orderNumberText(order)}`, context: "AdjustOrderDialog:openCashDrawer" });
     }
@@ -93,12 +122,13 @@ export async function collectBalance(order: Order, method: BalanceMethod, balanc
 
 /** The page was closed while a balance was on its way, and the order of a plain server shows nothing of it. What a card paid comes back with its charge. */
 async function askForUnheardBalances(): Promise<void> {
+  for (const doubt of doubted.read()) if (doubt.restaurantId === restaurantNow()) askWhetherBooked(doubt);
   const unheard = () => unansweredBalances().filter(({ orderId, paymentDetails }) => !paymentDetails && !underWay.has(orderId));
   if (unheard().length === 0 || (await askAdditions())) return;
   for (const { orderId, method, amount } of unheard()) {
     const order = await fetchOrder(orderId);
     // Another window may have had its answer meanwhile.
-    if (unheard().some((left) => left.orderId === orderId)) askWhetherBooked({ order, method: method as BalanceMethod, balance: amount });
+    if (unheard().some((left) => left.orderId === orderId)) doubtBalance({ order, method: method as BalanceMethod, balance: amount });
   }
 }
 

@@ -1,4 +1,5 @@
 import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
+import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import { fetchOpenTills } from "@/core/cash/openTills";
 import { runReconnectTasks } from "@/core/connection/reconnectTasks";
@@ -25,6 +26,7 @@ import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
 import { indexOrder } from "../../server/orders/search";
 import { SIMULATOR_SETTING } from "../../server/tpe/simulator";
+import { OrderBoardPage } from "./board/OrderBoardPage";
 import { collectBalance } from "./collectBalance";
 import { collectOrder } from "./collectOrder";
 import { SettleAdjustment } from "./detail/edit/SettleAdjustment";
@@ -34,12 +36,14 @@ import { loadUnpaidOrders } from "./unpaid/loadUnpaid";
 let backEnd: BackEnd;
 /** A gateway gives up on calls to such an address before the server hears of them. */
 let unreached: string | undefined;
+let isTokenRefused = false;
 const asked: string[] = [];
 
 const charges = () => backEnd.context.store.kind<{ id: string; orderId: string; amount: number }>("tpe-payment").list(COMPTOIR.id);
 const chargesOf = ({ id }: Order) => charges().flatMap(({ orderId, amount }) => (orderId === id ? [amount] : []));
 const legsOf = ({ id }: Order, wanted: string) => kinds(backEnd.context.store).payments.list(COMPTOIR.id, { state: id }).flatMap(({ kind, method, amount }) => (kind === wanted && amount !== 0 ? [`${method} ${amount}`] : []));
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
+const closeToasts = () => notifStore.getState().notifs.forEach(({ id }) => notifStore.getState().removeNotif(id));
 const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
 const loseAnswers = (ending: string, count = 1) => {
   let left = count;
@@ -66,6 +70,7 @@ beforeAll(async () => {
     plain: true,
     extend: (app) => {
       app.addHook("onRequest", async ({ url }, reply) => (unreached && url.includes(unreached) ? reply.status(504).send({}) : void asked.push(url)));
+      app.addHook("onRequest", async ({ url }, reply) => (isTokenRefused && url.endsWith("/adjust/collect") ? reply.status(401).send({}) : undefined));
     },
   });
   await signIn(COMPTOIR.members[0]?.email, demoPassword());
@@ -80,7 +85,8 @@ afterEach(() => {
   cleanup();
   unreached = undefined;
   backEnd.faults.dropAnswer = () => false;
-  notifStore.setState({ notifs: [] });
+  isTokenRefused = false;
+  closeToasts();
   expect(backEnd.missed).toEqual([]);
 });
 afterAll(() => backEnd.dispose());
@@ -117,6 +123,27 @@ describe("the balance of a changed order at a plain server", () => {
     if (!isLost) questions[0]?.action?.run();
     await waitFor(() => expect(legsOf(changed, "ADJUSTMENT")).toEqual([`${method} 2.2`]));
     expect(chargesOf(changed)).toEqual(method === "CARD" ? [220] : []);
+  });
+
+  it("is asked about after a reload too, until somebody has closed the question", async () => {
+    const changed = await dearer();
+    unreached = "/adjust/collect";
+    await collectBalance(changed, "CARD", 2.2);
+    notifStore.setState({ notifs: [] });
+    await runReconnectTasks();
+    expect(toasts()).toEqual([expect.stringMatching(/sur le ticket X/)]);
+    closeToasts();
+    await runReconnectTasks();
+    expect(toasts()).toEqual([]);
+  });
+
+  it("is not offered again once a card has paid it, while the till books that by itself", async () => {
+    const changed = await dearer();
+    isTokenRefused = true;
+    expect(await collectBalance(changed, "CARD", 2.2)).toBe(true);
+    isTokenRefused = false;
+    await runReconnectTasks();
+    expect([chargesOf(changed), legsOf(changed, "ADJUSTMENT")]).toEqual([[220], ["CARD 2.2"]]);
   });
 
   it("is asked about, and not sent again, when an earlier page left it unanswered", async () => {
@@ -208,6 +235,17 @@ describe("an order with a deposit at a plain server", () => {
     await press("Reessayer");
     await shows(7);
   }, 20_000);
+
+  it("costs the rest on the board, alone and with all that await their payment", async () => {
+    const { orders } = kinds(backEnd.context.store);
+    for (const { id } of orders.list(COMPTOIR.id, { state: "AWAITING_PAYMENT" })) orders.patch(COMPTOIR.id, id, { status: "CANCELLED" });
+    await startCounterPayment((await withDeposit()).id);
+    await awaiting();
+    render(<OrderBoardPage />, { wrapper: MemoryRouter });
+    await screen.findByText(/^7[.,]00/);
+    fireEvent.click(screen.getByTitle("Tout confirmer"));
+    await screen.findByText(/payées au comptoir : 24,00/);
+  });
 
   it("costs the rest in the register, in cash or at the counter", async () => {
     const owed = await withDeposit();

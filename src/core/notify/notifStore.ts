@@ -13,11 +13,13 @@ export interface Notif {
   about?: string;
   /** What a person can do about it at once. */
   action?: { label: string; run: () => void };
+  /** A person has closed it, or pressed its action. */
+  onClosed?: () => void;
 }
 
 interface NotifState {
   notifs: Notif[];
-  addNotif: (message: string, type?: NotifKind, options?: Pick<Notif, "link" | "about" | "action">) => void;
+  addNotif: (message: string, type?: NotifKind, options?: Pick<Notif, "link" | "about" | "action" | "onClosed">) => void;
   removeNotif: (id: string) => void;
   /** Closes what was said about something that is settled now. */
   settleNotif: (about: string) => void;
@@ -33,14 +35,17 @@ export const notifStore = createStore<NotifState>()((set, get) => ({
   notifs: [],
   addNotif: (message, type = "info", options) => {
     const id = uuid();
-    const { link, about, action } = options ?? {};
+    const { link, about, action, onClosed } = options ?? {};
     if (about) get().settleNotif(about);
-    set((state) => ({ notifs: [...state.notifs, { id, message, type, ...(link ? { link } : {}), ...(about ? { about } : {}), ...(action ? { action } : {}) }] }));
+    set((state) => ({ notifs: [...state.notifs, { id, message, type, ...(link ? { link } : {}), ...(about ? { about } : {}), ...(action ? { action } : {}), ...(onClosed ? { onClosed } : {}) }] }));
     if (about) return;
     const shownMs = Math.max(link ? LINKED_TOAST_MS : TOAST_MS, type === "error" ? message.length * READING_MS_PER_CHARACTER : 0);
     setTimeout(() => get().removeNotif(id), shownMs);
   },
-  removeNotif: (id) => set((state) => ({ notifs: state.notifs.filter((notif) => notif.id !== id) })),
+  removeNotif: (id) => {
+    get().notifs.find((notif) => notif.id === id)?.onClosed?.();
+    set((state) => ({ notifs: state.notifs.filter((notif) => notif.id !== id) }));
+  },
   settleNotif: (about) => set((state) => ({ notifs: state.notifs.filter((notif) => notif.about !== about) })),
 }));
 

@@ -9,6 +9,7 @@ import { startCounterPayment } from "@/core/payments/counterPayments";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { ordersStore } from "@/orders/ordersStore";
+import { withDue } from "@/payments/credits/withDue";
 import { confirmExternalBillOrders, type ExternalBillMethod } from "@/tables/sync/externalBills";
 import { fetchBillRequestedTableBills, registerTableBillPayments, settleTableBill } from "@/tables/sync/tableBills";
 import type { TableBill } from "@/tables/store/billData";
@@ -30,7 +31,7 @@ async function pricedBill(shown: TableBill): Promise<PricedBill> {
   const unpaid = orders.filter((order) => !isPaid(order));
   const discount = bill.discount ?? null;
   if (unpaid.length > 0) await reapplyTablePricing({ tableId: "", discount, externalBillTerms: { [bill.id]: { discount } } }, unpaid, orders.filter(isPaid));
-  const priced = await Promise.all(unpaid.map(({ id }) => fetchOrder(id)));
+  const priced = await Promise.all(unpaid.map(({ id }) => fetchOrder(id).then(withDue)));
   return { orders: priced, due: round2(priced.reduce((sum, order) => sum + amountToPay(order), 0)) };
 }
 

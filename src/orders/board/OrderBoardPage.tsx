@@ -11,6 +11,7 @@ import { isChargedElsewhere } from "@/core/orders/orderActs";
 import { amountToPay } from "@/core/orders/owedFor";
 import { getDeviceId } from "@/core/session/device";
 import { formatMoney, tr, trPlural } from "@/i18n";
+import { withDue } from "@/payments/credits/withDue";
 import { useConfirm } from "@/ui/dialogs";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { isPaymentMethodEnabled } from "@/settings/device/tillPreferences";
@@ -63,7 +64,10 @@ function ConfirmAll({ orders, inFlight }: { orders: readonly Order[]; inFlight: 
   const takesCounter = useStore(deviceSettingsStore, (state) => isPaymentMethodEnabled("COUNTER", state.paymentMethods));
   const confirmAll = async () => {
     const isFree = (order: Order) => !inFlight.has(order.id) && !payAtOf(order) && !isChargedElsewhere(order, getDeviceId(), currentTime());
-    const chosen = orders.filter(isFree);
+    setRunning(true);
+    const chosen = await Promise.all(orders.filter(isFree).map(withDue)).catch(() => undefined);
+    setRunning(false);
+    if (!chosen) return toast(tr("Acompte inconnu : la commande pourra être encaissée dès que le serveur aura répondu."), "error");
     const total = formatMoney(chosen.reduce((sum, order) => sum + amountToPay(order), 0));
     const question = trPlural(chosen.length, "{{n}} commande sera enregistrée comme payée au comptoir : {{p0}}.", "{{n}} commandes seront enregistrées comme payées au comptoir : {{p0}}.", { p0: total });
     if (chosen.length === 0 || !(await confirm(tr("Tout confirmer"), question, "warning"))) return;

@@ -1,5 +1,5 @@
 import { Bike, type LucideIcon, ShoppingBag, StickyNote, Undo2, Utensils } from "lucide-react";
-import { memo, useState } from "react";
+import { type ComponentProps, memo, useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { asText } from "@/core/lib/json";
 import { isUnpaidKitchenOrder } from "@/core/orders/classifyOrders";
@@ -12,6 +12,7 @@ import { orderSourceBadge, serviceModeBadge } from "@/printing/model/orderBadges
 import { useNow } from "@/ui/date/useNow";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { payAtOf } from "../detail/PaymentPlace";
+import { useOwedOrder } from "../detail/useOwedOrder";
 import { ordersStore } from "../ordersStore";
 import { ELAPSED_REDRAW_MS, ElapsedBadge } from "./ElapsedBadge";
 import { formatBoardAmount, minutesSince, moreItemsLabel, paymentUrgency } from "./orderCardTexts";
@@ -102,7 +103,7 @@ function UnpaidBadge({ order }: { order: Order }) {
   return <span className={cn(ds.badge.base, ds.badge.warning, "ms-auto px-2 py-0.5")}>{isElsewhere ? tr("Paiement en cours") : tr("À régler")}</span>;
 }
 
-function Footer({ order, step }: { order: Order; step: NextStep | undefined }) {
+function Footer({ order, amount, step }: { order: Order; amount: number | undefined; step: NextStep | undefined }) {
   const [isMoving, setMoving] = useState(false);
   const { advanceStatus, revertStatus } = ordersStore.getState();
   const move = async (action: () => Promise<void>) => {
@@ -113,8 +114,7 @@ function Footer({ order, step }: { order: Order; step: NextStep | undefined }) {
   const back = tr("Retour (pas encore pret)");
   return (
     <div className="flex flex-wrap items-center justify-end gap-2">
-      {/* Its buttons take money: what the cashier asks for is what is booked, with the tip and without a deposit. */}
-      <span className="me-auto font-display text-lg font-bold tabular-nums">{formatBoardAmount(order.status === "AWAITING_PAYMENT" ? amountToPay(order) : order.totalAmount)}</span>
+      <span className="me-auto font-display text-lg font-bold tabular-nums">{amount === undefined ? "?" : formatBoardAmount(amount)}</span>
       {step && order.status === "READY" && !order.isFinalized && (
         <button type="button" title={back} aria-label={back} disabled={isMoving} onClick={() => void move(() => revertStatus(order.id))} className={ds.iconButton}>
           <Undo2 aria-hidden size={18} />
@@ -126,6 +126,17 @@ function Footer({ order, step }: { order: Order; step: NextStep | undefined }) {
         </POSButton>
       )}
     </div>
+  );
+}
+
+/** Its buttons take money: what the cashier asks for is what is booked, with the tip and without a deposit. */
+function AwaitingFooter({ order: shown, step, ...payment }: Omit<ComponentProps<typeof UnfinishedPayment>, "isDueUnknown"> & { step: NextStep | undefined }) {
+  const { order, isUnknown } = useOwedOrder(shown, undefined);
+  return (
+    <>
+      <Footer order={order} amount={isUnknown ? undefined : amountToPay(order)} step={step} />
+      <UnfinishedPayment order={order} isDueUnknown={isUnknown} {...payment} />
+    </>
   );
 }
 
@@ -165,9 +176,10 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
         </p>
         <Items order={order} items={isHeldView ? wanted.filter(({ isHeld }) => isHeld) : wanted} isHeldView={isHeldView} />
         {order.kitchenNote && <Note note={order.kitchenNote} />}
-        <Footer order={order} step={nextStep(props)} />
-        {isAwaiting && (
-          <UnfinishedPayment order={order} isCritical={isCritical} onRetryCard={onRetryCard} isRetryingCard={isRetryingCard} integratedCardReady={integratedCardReady} integratedCardLabel={integratedCardLabel} />
+        {isAwaiting ? (
+          <AwaitingFooter order={order} step={nextStep(props)} isCritical={isCritical} onRetryCard={onRetryCard} isRetryingCard={isRetryingCard} integratedCardReady={integratedCardReady} integratedCardLabel={integratedCardLabel} />
+        ) : (
+          <Footer order={order} amount={order.totalAmount} step={nextStep(props)} />
         )}
       </div>
     </article>

@@ -20,7 +20,7 @@ export interface QuickCard {
 const METHODS = ["CARD", "CASH"] as const;
 
 /** The ways out for an order whose payment did not go through. The store says what came of them. */
-export function UnfinishedPayment({ order, isCritical, onRetryCard, isRetryingCard = false, integratedCardReady = false, integratedCardLabel = tr("TPE indisponible") }: QuickCard & { order: Order; isCritical: boolean }) {
+export function UnfinishedPayment({ order, isCritical, isDueUnknown, onRetryCard, isRetryingCard = false, integratedCardReady = false, integratedCardLabel = tr("TPE indisponible") }: QuickCard & { order: Order; isCritical: boolean; isDueUnknown: boolean }) {
   const [running, setRunning] = useState<"confirm" | "reject">();
   const offered = useOfferedMethods(METHODS);
   const isBusy = running !== undefined || isRetryingCard;
@@ -53,7 +53,7 @@ export function UnfinishedPayment({ order, isCritical, onRetryCard, isRetryingCa
           </POSButton>
         )}
         {offered.includes("CASH") && (
-          <POSButton variant="secondary" disabled={isBusy} onClick={() => void run("confirm", () => confirmOrder(order, "CASH"))} className={small}>
+          <POSButton variant="secondary" disabled={isBusy || isDueUnknown} onClick={() => void run("confirm", () => confirmOrder(order, "CASH"))} className={small}>
             {tr("Espèces")}
           </POSButton>
         )}
