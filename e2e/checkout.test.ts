@@ -135,6 +135,8 @@ it("a page reloaded before it knows of the payment ends the sale, and asks while
   const paid = () => orders().filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED").map(({ total }) => total);
   let isAway = false;
   await page.route(/\/api\/|\/health|\/socket\.io/, (route) => (isAway ? route.abort() : route.continue()));
+  // An event channel that opens would tell the till that the server is back.
+  await page.routeWebSocket(/\/socket\.io/, (channel) => (isAway ? channel.close() : void channel.connectToServer()));
   /** The server books it, and the page is gone before the answer. */
   const payAndReload = async (next?: "away") => {
     const known = paid().length;

@@ -85,8 +85,9 @@ it("spends a credit note in part, and its rest on another day", async () => {
   const code = (await creditNote.getByText(/^AV-/).textContent()) ?? "";
 
   const use = async (available: string) => {
-    await creditNote.getByPlaceholder("Code avoir (AV-XXXXXX)").fill(code.toLowerCase());
-    await page.keyboard.press("Enter");
+    const field = creditNote.getByPlaceholder("Code avoir (AV-XXXXXX)");
+    await field.fill(code.toLowerCase());
+    await field.press("Enter");
     await creditNote.getByText(available, { exact: true }).waitFor();
     await creditNote.getByRole("button", { name: "Utiliser l'avoir" }).click();
     await creditNote.waitFor({ state: "detached" });

@@ -76,6 +76,8 @@ it("sells and prints on a page whose files are gone, because the program was upd
 it("brings out an order from a table once, with two tills open, and says when a ticket may be missing", async () => {
   const pages = await Promise.all([openTill(till), openTill(till)]);
   const isTold = (text: RegExp) => Promise.any(pages.map((page: Page) => page.getByText(text).first().waitFor()));
+  // The order is only announced: a till that does not listen yet never hears of it.
+  await expect.poll(() => till.server.context.realtime["io"]?.sockets.sockets.size, { timeout: 30_000 }).toBe(2);
   await orderFromTable("Gratin");
   await vi.waitFor(() => expect(tickets("cuisine")).toHaveLength(1), 10_000);
   expect(tickets("cuisine")[0]).toMatch(/TABLE 4[\s\S]*2x {2}Gratin[\s\S]*sans sel/);
