@@ -34,7 +34,8 @@ export function BackgroundCropDialog({ source, onCancel, onConfirm, onError }: B
     if (!image) return;
     const observer = new ResizeObserver(() => {
       const size = { width: image.clientWidth, height: image.clientHeight };
-      if (!image.complete || size.width === 0 || size.height === 0) return;
+      // A large picture has its size before all of it is read, and does not change it again.
+      if (size.width === 0 || size.height === 0) return;
       setBounds((before) => {
         const scale = before ? size.width / before.width : 1;
         setFrame((current) => (before && current ? { x: current.x * scale, y: current.y * scale, width: current.width * scale, height: current.height * scale } : whole(size)));
