@@ -19,17 +19,21 @@ export const BROWSER = {
 };
 export const DEVICE = { viewport: { width: 1280, height: 800 }, locale: "fr-FR", timezoneId: "Europe/Paris" };
 
-/** The device shows the time of the test and of its back end. A measurement has the machine's. */
-async function onTestClock(device: BrowserContext): Promise<BrowserContext> {
+/** A measurement leaves the device as it is. */
+async function forTests(device: BrowserContext): Promise<BrowserContext> {
   const ahead = process.env.TEST_CLOCK_AHEAD;
-  if (ahead) await device.addInitScript(setClockAhead, Number(ahead));
+  if (!ahead) return device;
+  // It shows the time of the test and of its back end.
+  await device.addInitScript(setClockAhead, Number(ahead));
+  // The browser drops taps and keys while its print dialogue is open, and a journey cannot see when that is.
+  await device.addInitScript("window.print = () => {}");
   return device;
 }
 
 /** A browser that keeps everything in this folder, as that of a restaurant does: a device of the tests is a private window. */
 export const openProfile = (folder: string): Promise<BrowserContext> =>
   // Its temporary files too: nobody removes those of a browser whose power is cut.
-  chromium.launchPersistentContext(folder, { ...BROWSER, ...DEVICE, env: { ...process.env, TMPDIR: folder } }).then(onTestClock);
+  chromium.launchPersistentContext(folder, { ...BROWSER, ...DEVICE, env: { ...process.env, TMPDIR: folder } }).then(forTests);
 
 /** The built till on a real back end with the demo restaurants, and a real browser to use it with. */
 export async function startTill(options: TestServerOptions = {}): Promise<Till> {
@@ -38,7 +42,7 @@ export async function startTill(options: TestServerOptions = {}): Promise<Till> 
   return {
     server,
     browser,
-    newDevice: (device) => browser.newContext({ ...DEVICE, ...device }).then(onTestClock),
+    newDevice: (device) => browser.newContext({ ...DEVICE, ...device }).then(forTests),
     close: async () => {
       await browser.close();
       await server.dispose();

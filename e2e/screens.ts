@@ -57,7 +57,7 @@ export async function visit(page: Page, { address, open }: Screen): Promise<void
   await page.evaluate(() => {
     window.location.hash = "#/about";
   });
-  await page.getByRole("heading", { level: 1 }).first().waitFor();
+  await page.getByRole("heading", { level: 1, name: new RegExp(`^(A propos|${englishTexts["A propos"]})$`) }).waitFor();
   await page.evaluate((hash) => {
     window.location.hash = hash;
   }, address);
