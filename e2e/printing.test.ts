@@ -148,17 +148,21 @@ it.each(["before the ticket has reached the printer's program", "before its answ
   const page = await openTill(till);
   const receipts = () => tickets("comptoir").filter((ticket) => ticket.includes("TOTAL TTC"));
   const known = receipts().length;
+  let isHandedOver = false;
+  // This page never gets an answer.
   await page.route("**/shell-bridge/printer/print", async (route) => {
+    isHandedOver ||= route.request().postData()?.includes("comptoir") === true;
     if (isAnswerLost) await route.fetch().catch(() => undefined);
-    await new Promise((resolve) => setTimeout(resolve, 5000));
-    await route.abort().catch(() => undefined);
   });
   await sell(page);
   await page.getByText(/^Commande encaissee/).first().waitFor();
+  await expect.poll(() => isHandedOver).toBe(true);
   await vi.waitFor(() => expect(receipts()).toHaveLength(known + Number(isAnswerLost)));
   if (when.endsWith("anew")) await till.server.restart();
-  await page.reload();
+  const address = page.url();
+  await page.goto("about:blank");
   await page.unroute("**/shell-bridge/printer/print");
+  await page.goto(address);
   // Nobody knows then whether it came out: somebody looks.
   if (when.endsWith("anew")) await page.getByRole("alert").or(page.getByRole("status")).filter({ hasText: /Ticket \d+ non imprimé/ }).getByRole("button", { name: "Imprimer" }).click();
   await vi.waitFor(() => expect(receipts()).toHaveLength(known + 1), 10_000);

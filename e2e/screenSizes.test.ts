@@ -102,6 +102,9 @@ it("shows the whole page under a field after a tablet was turned or its window m
     // The blur is heard a moment later.
     await page.waitForTimeout(150);
     await page.setViewportSize({ width, height });
+    // The page hears of its new size with the next frame: a field that has the keys before would take it for a keyboard.
+    await page.waitForFunction((wanted) => window.innerHeight === wanted, height);
+    await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
     await search.focus();
     await page.waitForTimeout(150);
     expect([width, height, await inset()]).toEqual([width, height, "0px"]);
