@@ -105,7 +105,8 @@ it("does not open for a pulled network cable: only who has used a PIN here goes 
   lock();
   await screen.findByText(/^Serveur injoignable/);
   await waitFor(() => expect(localStorage.getItem("caisse_staff_pin_checks")).toContain(people.get("Ana")));
-  expect(localStorage.getItem("caisse_staff_pin_checks")).not.toContain("1111");
+  // As a value of its own: among the digits of a digest the same four may come up.
+  expect(localStorage.getItem("caisse_staff_pin_checks")).not.toMatch(/[":]1111[",}]/);
 
   server.faults.dropAnswer = () => true;
   lock();

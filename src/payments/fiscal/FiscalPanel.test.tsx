@@ -7,6 +7,7 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { saleOf } from "@/core/testing/tillWindow";
+import { businessDateOf } from "@/core/time";
 import { FiscalPanel } from "./FiscalPanel";
 
 let backEnd: BackEnd;
@@ -36,10 +37,12 @@ it("names an order that was changed in the data file, and closes a month that is
   await screen.findByText("Chaîne corrompue");
   screen.getByText(second?.orderNumber ?? "?");
 
+  // The panel offers the month of the device, which may be in another zone than the restaurant.
+  fireEvent.change(screen.getByLabelText("Mois à clôturer"), { target: { value: businessDateOf(now, "Europe/Paris").slice(0, 7) } });
   await press("Exécuter la clôture");
   await screen.findByRole("button", { name: "Exécuter la clôture" });
   expect(notifStore.getState().notifs.at(-1)?.message).toMatch(/^Ce mois n'est pas terminé/);
-  now = new Date(now.getFullYear(), now.getMonth() + 1, 2);
+  now = new Date(now.getTime() + 32 * 86_400_000);
   authStore.setState({ token: backEnd.context.sessions.open("bistro", backEnd.context.sessions.accounts.list("bistro")[0] as never) });
   await press("Exécuter la clôture");
   await screen.findByText("Clotures mensuelles");
