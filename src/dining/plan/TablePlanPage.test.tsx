@@ -5,7 +5,7 @@ import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
-import { wallClockOf } from "@/core/time";
+import { instantOf, wallClockOf } from "@/core/time";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { readOtherTills } from "@/tables/holds/otherTills";
 import { saveTableViewMode } from "@/tables/store/tableViewMode";
@@ -88,8 +88,10 @@ it("shows a reservation that is taken on another till while the plan is looked a
 });
 
 it("leaves the evening's reservation alone when others eat there before", async () => {
-  // Whatever the hour of the test, not yet due, and still today.
-  const minutes = 1440 - wallClockOf(new Date(), businessStore.getState().timeZone).minutes - 2;
+  // Whatever the hour of the test, not yet due, and still today, which has 23 hours once a year.
+  const { timeZone } = businessStore.getState();
+  const now = new Date();
+  const minutes = (instantOf(wallClockOf(now, timeZone).date, 1438, timeZone).getTime() - now.getTime()) / 60_000;
   if (minutes < 65) return;
   const id = expectGuests(minutes, "table-9");
   open();
