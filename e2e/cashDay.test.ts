@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { COMPTOIR } from "../server/demo/signIn";
 import { demoClient, startReadingThread } from "../server/testing/demoClient";
 import { desktopShell } from "../shell/desktopShell";
-import { openCash, openTill, startTill, type Till, unlock } from "./harness";
+import { fetchedAhead, openCash, openTill, startTill, type Till, unlock } from "./harness";
 import { findViolations } from "./screens";
 
 const dataDir = mkdtempSync(join(tmpdir(), "varno-cash-day-"));
@@ -146,9 +146,8 @@ it("closes a day to the cent: on screen, on paper, in CSV and in the spreadsheet
 
 it("closes a tablet that broke from another till, and has the sale that it could not send in a closing", async () => {
   const tablet = await openTill(till, COMPTOIR.members[1]);
-  // The payment's screens are loaded once the till has nothing else to do.
   await tablet.getByRole("button", { name: /^Entrées/i }).first().waitFor();
-  await tablet.waitForTimeout(3000);
+  await fetchedAhead(tablet);
   await tablet.context().setOffline(true);
   await tablet.locator("main .tile").filter({ hasText: /Terrine/i }).first().click();
   await tablet.getByRole("button", { name: /^Encaisser/ }).click();

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, it } from "vitest";
 import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
 import { SIMULATOR_SETTING } from "../server/tpe/simulator";
-import { openTill, startTill, type Till } from "./harness";
+import { keptOnDevice, openTill, startTill, type Till } from "./harness";
 
 let till: Till;
 let page: Page;
@@ -49,6 +49,7 @@ it("a card payment goes on while the cashier looks at another page, and is not t
 
 it("cash is taken while the server is away, and the sale arrives once when it is back", async () => {
   await ring("Limonade");
+  await keptOnDevice(page);
   await till.server.stop();
   await openPayment();
   await page.keyboard.press("F1");

@@ -3,7 +3,7 @@ import type { BrowserContext, Page, Response } from "playwright-core";
 import { afterAll, afterEach, beforeAll, describe, expect, it } from "vitest";
 import { COMPTOIR, demoPassword } from "../server/demo/signIn";
 import { englishTexts } from "../src/i18n/en";
-import { openCash, openTill, signIn, startTill, type Till, unlock, watchErrors } from "./harness";
+import { keptOnDevice, openCash, openTill, scan, signIn, startTill, type Till, unlock, watchErrors } from "./harness";
 
 const [CLAIRE] = COMPTOIR.members;
 if (!CLAIRE) throw new Error("The demo restaurant has no owner");
@@ -78,8 +78,7 @@ describe("from a cold start to the inner pages", () => {
     const opening = page.getByRole("dialog", { name: "Ouverture de caisse" });
     await opening.waitFor();
     // Nobody has put that much into the drawer: it was a scanner, and its Enter opens nothing.
-    await keyboard.type("3017620422003");
-    await keyboard.press("Enter");
+    await scan(page, "3017620422003");
     await keyboard.type("120,5");
     await opening.getByRole("button", { name: /120,50/ }).waitFor();
     await focusOn(/120,50/);
@@ -116,7 +115,6 @@ describe("from a cold start to the inner pages", () => {
 
 describe("without a network", () => {
   const goOffline = async (device: BrowserContext, isOffline = true) => device.setOffline(isOffline);
-  const workerReady = (page: Page) => page.evaluate(() => navigator.serviceWorker.ready.then(() => caches.open("caisse-sw-v4-page")).then((cache) => cache.keys()).then((keys) => keys.length));
 
   it("opens after one visit, and sells before it has seen its server", async () => {
     const device = await till.newDevice();
@@ -124,7 +122,7 @@ describe("without a network", () => {
     await page.goto(till.server.url);
     await signIn(page);
     await unlock(page, CLAIRE);
-    await expect.poll(() => workerReady(page)).toBeGreaterThan(0);
+    await keptOnDevice(page);
     await page.getByRole("dialog", { name: "Ouverture de caisse" }).waitFor();
 
     await goOffline(device);

@@ -101,3 +101,31 @@ export async function openTill(till: Till, member: DemoMember = ownerOf(COMPTOIR
   await openCash(page);
   return page;
 }
+
+/** Resolves when the page has fetched what it fetches ahead of need: from then on it sells without asking for a file. */
+export async function fetchedAhead(page: Page): Promise<void> {
+  // The texts come after all pages, and the prints with the other parts of a sale.
+  await page.waitForFunction(() => ["en", "printRun"].every((file) => performance.getEntriesByType("resource").some(({ name }) => name.includes(`/assets/${file}-`))));
+  await page.waitForTimeout(1000);
+}
+
+/** Resolves when the browser has kept the page with all its files: from then on it opens without the server. A desktop program keeps none. */
+export const keptOnDevice = (page: Page) =>
+  page.waitForFunction(async () => {
+    await navigator.serviceWorker.ready;
+    return (await (await caches.open("caisse-sw-v4-page")).keys()).length > 0;
+  });
+
+/** Types a code and Enter as a scanner does. The keys say themselves how fast they came: a busy machine would make them a person's. */
+export async function scan(page: Page, code: string): Promise<void> {
+  const keyboard = await page.context().newCDPSession(page);
+  const start = await page.evaluate(() => performance.timeOrigin + performance.now());
+  const keys = [...[...code].map((key) => ({ key, text: key })), { key: "Enter", text: "\r", windowsVirtualKeyCode: 13 }];
+  await Promise.all(
+    keys.flatMap((key, index) => {
+      const timestamp = (start + 5 * index) / 1000;
+      return [keyboard.send("Input.dispatchKeyEvent", { type: "keyDown", timestamp, ...key }), keyboard.send("Input.dispatchKeyEvent", { type: "keyUp", timestamp, key: key.key })];
+    }),
+  );
+  await keyboard.detach();
+}

@@ -8,7 +8,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { COMPTOIR, demoPassword } from "../server/demo/signIn";
 import { desktopShell } from "../shell/desktopShell";
 import { printerPortsOfThisMachine } from "../shell/printer/network";
-import { openCash, openTill, signIn, startTill, type Till, unlock } from "./harness";
+import { fetchedAhead, openCash, openTill, signIn, startTill, type Till, unlock } from "./harness";
 
 const dataDir = mkdtempSync(join(tmpdir(), "varno-printing-"));
 const webDir = fileURLToPath(new URL("../dist", import.meta.url));
@@ -59,9 +59,7 @@ it("sells and prints on a page whose files are gone, because the program was upd
   const page = await openTill(till);
   await page.goto(`${till.server.url}#/more`);
   await page.reload();
-  // The texts are the last that a till fetches ahead of need.
-  await page.waitForFunction(() => performance.getEntriesByType("resource").some(({ name }) => /\/assets\/en-/.test(name)));
-  await page.waitForTimeout(3000);
+  await fetchedAhead(page);
   await page.route("**/assets/**", (route) => route.fulfill({ status: 404 }));
   const before = [tickets("comptoir").length, tickets("cuisine").length];
   await page.evaluate(() => {

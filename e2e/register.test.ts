@@ -8,7 +8,7 @@ import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
 import { SIMULATOR_SETTING } from "../server/tpe/simulator";
 import { desktopShell } from "../shell/desktopShell";
-import { openTill, startTill, type Till } from "./harness";
+import { keptOnDevice, openTill, scan, startTill, type Till } from "./harness";
 
 const [, , LEA] = COMPTOIR.members;
 const dataDir = mkdtempSync(join(tmpdir(), "varno-register-"));
@@ -33,12 +33,6 @@ const papers = (printer: string) => {
 const cart = (page: Page) => page.locator("section", { has: page.getByRole("heading", { name: /^Panier/ }) });
 const tile = (page: Page, name: string) => page.getByRole("button", { name: new RegExp(`^${name}`, "i") }).first();
 const pay = (page: Page) => cart(page).getByRole("button", { name: /^Encaisser/ });
-
-/** A scanner types faster than the calls of a test can on a busy machine. */
-const scan = (page: Page, code: string) =>
-  page.evaluate((keys) => {
-    for (const key of keys) document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
-  }, [...code, "Enter"]);
 
 /** Somebody who is there for the first time reads, finds and touches. */
 const SECONDS_PER_TOUCH = 0.8;
@@ -133,7 +127,7 @@ it("sells without its back end, also after a reload, and has the sale booked onc
     const page = await openTill(plain, LEA);
     const sales = () => kinds(plain.server.context.store).orders.list(COMPTOIR.id);
     await tile(page, "Desserts").waitFor();
-    await expect.poll(() => page.evaluate(() => caches.open("caisse-sw-v4-assets").then((cache) => cache.keys()).then((keys) => keys.some(({ url }) => url.includes("printRun"))))).toBe(true);
+    await keptOnDevice(page);
 
     await plain.server.stop();
     await page.reload();

@@ -5,7 +5,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
-import { openCash, openProfile, signIn, startTill, type Till, unlock, watchErrors } from "./harness";
+import { keptOnDevice, openCash, openProfile, signIn, startTill, type Till, unlock, watchErrors } from "./harness";
 
 let till: Till;
 beforeAll(async () => {
@@ -66,6 +66,7 @@ it("has the sales of the last seconds after its battery ran out", async () => {
     // Sold while the server is away: nobody else knows of it.
     const first = await open();
     await first.page.getByText(/terrine de campagne/i).first().waitFor();
+    await keptOnDevice(first.page);
     await till.server.stop();
     await sell(first.page);
     await first.page.getByText(/^Vente OFF-\w+ enregistree hors-ligne/).first().waitFor();

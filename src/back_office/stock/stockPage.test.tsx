@@ -5,6 +5,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { scannedKeys } from "@/core/testing/scannedKeys";
 import { keepScansOut } from "@/ui/keyboard";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds, type StockState } from "../../../server/model";
@@ -80,9 +81,9 @@ it("opens the article whose barcode is scanned, though the search and the filter
     fireEvent.change(search, { target: { value: "introuvable" } });
     await screen.findByText("Aucun produit trouve");
     // Whoever has just searched still stands in the search.
-    for (const key of [...code, "Enter"]) {
-      act(() => void search.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true })));
-      if (key !== "Enter") fireEvent.change(search, { target: { value: `${(search as HTMLInputElement).value}${key}` } });
+    for (const event of scannedKeys(code)) {
+      act(() => void search.dispatchEvent(event));
+      if (event.key !== "Enter") fireEvent.change(search, { target: { value: `${(search as HTMLInputElement).value}${event.key}` } });
     }
   };
   const stop = keepScansOut();

@@ -1,5 +1,6 @@
 import { fireEvent, render } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
+import { scannedKeys } from "@/core/testing/scannedKeys";
 import { createBarcodeDetector } from "@/ui/keyboard";
 import { lastScanLabel, scannerStore } from "./scannerStore";
 import { useBarcodeScanner } from "./useBarcodeScanner";
@@ -37,7 +38,7 @@ it("hears a scan anywhere on the page, but not in a field, nor while it is off",
   }
   expect(lastScanLabel(scannerStore.getState().lastScanAt)).toBe("Aucun scan détecté");
   const { getByLabelText, rerender } = render(<Screen isOn />);
-  const scan = (target: Element) => [..."3017620422003", "Enter"].map((key) => fireEvent.keyDown(target, { key })).at(-1);
+  const scan = (target: Element) => scannedKeys("3017620422003").map((event) => fireEvent(target, event)).at(-1);
   scan(getByLabelText("note"));
   expect(onScan).not.toHaveBeenCalled();
   // The Enter of a scan must not press the focused button.

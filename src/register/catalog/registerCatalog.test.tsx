@@ -6,6 +6,7 @@ import type { Product } from "@/core/menu/menu";
 import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { scannedKeys } from "@/core/testing/scannedKeys";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { kinds, type MenuRecord, type ProductRecord } from "../../../server/model";
 import { categoryRecord, productRecord } from "../../../server/testing/menuRecords";
@@ -94,7 +95,7 @@ it("sells what is scanned without the server too, also while the search or a lin
   search.dataset.scans = "";
   backEnd.faults.dropAnswer = () => true;
   render(<LineNoteEditor note="" onChange={vi.fn()} onClose={vi.fn()} />);
-  for (const target of [document.body, search, screen.getByLabelText("Ajouter une note")]) for (const key of [..."3017620422003", "Enter"]) fireEvent.keyDown(target, { key });
+  for (const target of [document.body, search, screen.getByLabelText("Ajouter une note")]) for (const event of scannedKeys("3017620422003")) fireEvent(target, event);
   await waitFor(() => expect(sold.mock.calls).toEqual([["cola"], ["cola"], ["cola"]]));
   backEnd.faults.dropAnswer = () => false;
   search.remove();
