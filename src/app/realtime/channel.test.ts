@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { assistantSwitch } from "@/back_office/assistant/assistantSwitch";
+import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
@@ -18,6 +19,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { brandThemeStore } from "@/ui/theme";
 import { announceWaiterTicket } from "../../../server/routes/orders/waiterTickets";
+import { saveBusinessSettings } from "../../../server/settings/business";
 import { openRealtimeChannel, type RealtimeChannel } from "./channel";
 
 const RESTAURANT = "resto-1";
@@ -171,6 +173,14 @@ it("wears the colours that another till chose at once, and those of an hour with
   await other("PUT", "/api/admin/brand-theme", { accent: null });
   channel.socket.connect();
   await vi.waitFor(() => expect(accent()).toBeNull());
+});
+
+it("goes by a setting that was saved before the channel of this session was open", async () => {
+  channel.close();
+  await businessStore.getState().loadConfig();
+  saveBusinessSettings(backEnd.context.store, RESTAURANT, { timeZone: "Europe/Lisbon" });
+  await open();
+  await vi.waitFor(() => expect(businessStore.getState().timeZone).toBe("Europe/Lisbon"));
 });
 
 describe("kitchen tickets of waiters", () => {

@@ -87,16 +87,17 @@ function catchUp(isReconnection: boolean): void {
     .catch((error: unknown) => reportError("useSocket:loadFloorPlanOnConnect", error));
   // The one on this device may be weeks old: every receipt prints it.
   refreshRestaurantInfo().catch((error: unknown) => reportError("useSocket:restaurantInfo", error));
-  if (!isReconnection) return;
-  void refreshRights();
-  // Its drawer may have been counted from another till.
-  void cashSessionStore.getState().syncCurrentSession().catch(() => undefined);
-  // A price, a sold-out dish or a setting that changed while the channel was closed was announced to nobody here.
-  bumpMenuRefresh();
+  // A setting that was saved while the channel was closed was announced to nobody here. So was one between the till's start, or a change of person, and its first connection.
   void businessStore.getState().loadConfig();
   void salesRulesStore.getState().load();
   void assistantSwitch.getState().load();
   void brandThemeStore.getState().load();
+  if (!isReconnection) return;
+  void refreshRights();
+  // Its drawer may have been counted from another till.
+  void cashSessionStore.getState().syncCurrentSession().catch(() => undefined);
+  // The same for a price or a sold-out dish.
+  bumpMenuRefresh();
 }
 
 export interface RealtimeChannel {
