@@ -167,8 +167,10 @@ async function sendToPlainServer(mutation: AdminMutation, write: Write): Promise
 async function replayOne(mutation: AdminMutation, creating: ReadonlySet<string>, heldBack: Set<string>): Promise<boolean> {
   const client = getClient();
   const ids = tempIdsOf(mutation.path, mutation.data);
+  // Read before the ids: a sale that arrives between the two would be neither waiting nor known, and the write would be refused.
+  const waiting = new Set(ids.filter((id) => creating.has(id) || creationsUnderWay.has(id) || isSaleWaiting(id)));
   const serverIds = await serverIdsOf(ids);
-  const isMissing = (id: string) => !serverIds.has(id) && id !== mutation.tempId && (creating.has(id) || creationsUnderWay.has(id) || isSaleWaiting(id));
+  const isMissing = (id: string) => !serverIds.has(id) && id !== mutation.tempId && waiting.has(id);
   if (ids.some((id) => heldBack.has(id) || isMissing(id))) {
     for (const id of ids) if (id !== mutation.tempId) heldBack.add(id);
     return false;
