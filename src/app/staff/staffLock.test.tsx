@@ -106,7 +106,7 @@ it("does not open for a pulled network cable: only who has used a PIN here goes 
   await screen.findByText(/^Serveur injoignable/);
   await waitFor(() => expect(localStorage.getItem("caisse_staff_pin_checks")).toContain(people.get("Ana")));
   // As a value of its own: among the digits of a digest the same four may come up.
-  expect(localStorage.getItem("caisse_staff_pin_checks")).not.toMatch(/[":]1111[",}]/);
+  expect(localStorage.getItem("caisse_staff_pin_checks")).not.toMatch(/(?<![\w-])1111(?![\w-])/);
 
   server.faults.dropAnswer = () => true;
   lock();
