@@ -45,7 +45,7 @@ export async function inRounds<Result>(folder: string, work: (browser: QuietBrow
 
 /** The built till with the largest restaurant that it is made for. */
 export async function startLargeTill(options: Parameters<typeof startTill>[0] = {}): Promise<MeasuredTill> {
-  const till = await startTill({ demo: "none", ...options });
+  const till = await startTill({ additions: true, demo: "none", ...options });
   const { sessions } = till.server.context;
   const { restaurantId, email } = makeLargeRestaurant(till.server.context);
   const owner = { id: "patron", name: "Patron", email, role: "ADMIN", pin: "1234" } as const;

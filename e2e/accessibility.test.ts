@@ -14,7 +14,7 @@ const HOUSE: Readonly<Record<string, readonly Screen[]>> = {
 let till: Till;
 let page: Page;
 beforeAll(async () => {
-  till = await startTill({ demo: "full" });
+  till = await startTill({ additions: true, demo: "full" });
   // What fades in is fainter than it will be.
   page = await openTill(till, undefined, { viewport: { width: 1024, height: 768 }, reducedMotion: "reduce" });
 });

@@ -17,7 +17,7 @@ let till: Till;
 let page: Page;
 
 beforeAll(async () => {
-  till = await startTill({ demo: "quick", dataDir, webDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
+  till = await startTill({ additions: true, demo: "quick", dataDir, webDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
   await startReadingThread(till.server);
   page = await openTill(till);
 });

@@ -20,7 +20,7 @@ async function ring(name: string) {
 }
 
 beforeAll(async () => {
-  till = await startTill({ demo: "quick" });
+  till = await startTill({ additions: true, demo: "quick" });
   page = await openTill(till);
 });
 afterAll(() => till.close());

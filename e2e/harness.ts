@@ -35,9 +35,14 @@ export const openProfile = (folder: string): Promise<BrowserContext> =>
   // Its temporary files too: nobody removes those of a browser whose power is cut.
   chromium.launchPersistentContext(folder, { ...BROWSER, ...DEVICE, env: { ...process.env, TMPDIR: folder } }).then(forTests);
 
-/** The built till on a real back end with the demo restaurants, and a real browser to use it with. */
-export async function startTill(options: TestServerOptions = {}): Promise<Till> {
-  const server = await startTestServer({ webDir: fileURLToPath(new URL("../dist", import.meta.url)), ...options });
+export interface TillOptions extends Omit<TestServerOptions, "plain"> {
+  /** Our own back end, for what a restaurant's server does not know. Without it the journey trades as restaurants do. */
+  additions?: boolean;
+}
+
+/** The built till on a real server with the demo restaurants, and a real browser to use it with. */
+export async function startTill({ additions, ...options }: TillOptions = {}): Promise<Till> {
+  const server = await startTestServer({ webDir: fileURLToPath(new URL("../dist", import.meta.url)), ...options, plain: !additions });
   const browser = await chromium.launch(BROWSER);
   return {
     server,

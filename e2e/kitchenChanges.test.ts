@@ -15,7 +15,7 @@ let till: Till;
 let pages: Page[];
 
 beforeAll(async () => {
-  till = await startTill({ demo: "quick", dataDir, webDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
+  till = await startTill({ additions: true, demo: "quick", dataDir, webDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
   pages = await Promise.all([openTill(till), openTill(till, COMPTOIR.members[1])]);
   for (const page of pages) await page.getByRole("button", { name: /Suivi$/ }).click();
 });

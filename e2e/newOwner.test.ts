@@ -6,7 +6,7 @@ const OWNER = { id: "anne", name: "Anne", email: "anne@chez-anne.example", role:
 
 let till: Till;
 beforeAll(async () => {
-  till = await startTill({ demo: "none" });
+  till = await startTill({ additions: true, demo: "none" });
   const { sessions } = till.server.context;
   sessions.accounts.put("chez-anne", { ...OWNER, active: true, passwordDigest: digestSecret("un-mot-de-passe"), createdAt: new Date().toISOString() });
 });

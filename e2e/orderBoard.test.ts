@@ -30,7 +30,7 @@ async function drag(card: ReturnType<typeof cards>, name: string) {
 }
 
 beforeAll(async () => {
-  till = await startTill({ demo: "quick" });
+  till = await startTill({ additions: true, demo: "quick" });
   till.server.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
   await playCustomers(["web", "expresso"], { url: till.server.url, say: () => undefined });
   [page, second] = await Promise.all([openTill(till), openTill(till, COMPTOIR.members[1])]);

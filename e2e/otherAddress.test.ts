@@ -11,7 +11,7 @@ import { openCash, signIn, startTill, type Till, unlock, watchErrors } from "./h
 let till: Till;
 let plain: TestServer;
 beforeAll(async () => {
-  [till, plain] = await Promise.all([startTill({ demo: "none" }), startTestServer({ plain: true })]);
+  [till, plain] = await Promise.all([startTill({ additions: true, demo: "none" }), startTestServer({ plain: true })]);
 });
 afterAll(() => Promise.all([till.close(), plain.dispose()]));
 

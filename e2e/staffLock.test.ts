@@ -4,7 +4,7 @@ import { startTill, type Till } from "./harness";
 
 let till: Till;
 beforeAll(async () => {
-  till = await startTill();
+  till = await startTill({ additions: true });
 });
 afterAll(() => till.close());
 

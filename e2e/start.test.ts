@@ -9,7 +9,7 @@ import { keptOnDevice, openCash, openProfile, signIn, startTill, type Till, unlo
 
 let till: Till;
 beforeAll(async () => {
-  till = await startTill();
+  till = await startTill({ additions: true });
 });
 afterAll(() => till.close());
 

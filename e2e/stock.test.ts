@@ -7,7 +7,7 @@ import { openTill, startTill, type Till } from "./harness";
 const [, , LEA, HUGO] = COMPTOIR.members;
 let till: Till;
 beforeAll(async () => {
-  till = await startTill({ demo: "quick" });
+  till = await startTill({ additions: true, demo: "quick" });
 });
 afterAll(() => till.close());
 

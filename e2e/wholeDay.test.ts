@@ -30,7 +30,7 @@ it.each([
   ["a restaurant's own server", true],
 ])("a day with %s: the kitchen hears of everything once, and the Z has every cent", { timeout: 300_000 }, async (_server, plain) => {
   const dataDir = mkdtempSync(join(tmpdir(), "varno-day-"));
-  const till = await startTill({ plain, dataDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
+  const till = await startTill({ additions: !plain, dataDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
   onTestFinished(async () => {
     await till.close();
     rmSync(dataDir, { recursive: true, force: true });

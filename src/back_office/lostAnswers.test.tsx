@@ -21,7 +21,6 @@ let isNextWriteLost = false;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
     demo: "none",
-    plain: true,
     messengers: { EMAIL: async ({ to }) => mails.push(to) > 0 },
     extend: (app) =>
       void app.addHook("onRequest", async ({ method }, reply) => {

@@ -175,7 +175,7 @@ describe.each([
   beforeAll(async () => {
     backEnd = await openPageOnBackEnd({
       demo: "none",
-      plain,
+      additions: !plain,
       extend: (app) => void app.addHook("onResponse", async ({ method, url }, { statusCode }) => void (method === "PUT" && answers.push([url, statusCode]))),
     });
     backEnd.addMember("bistro", "ana@bistro.test");

@@ -46,7 +46,7 @@ describe.each([
   let backEnd: BackEnd;
   let shell: ReturnType<typeof openInShell>;
   beforeAll(async () => {
-    backEnd = await openPageOnBackEnd({ plain });
+    backEnd = await openPageOnBackEnd({ additions: !plain });
     await signIn(COMPTOIR.members[0]?.email, demoPassword());
     await catalogStore.getState().loadMenu();
   });

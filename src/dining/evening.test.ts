@@ -17,7 +17,7 @@ let before = new Set<string>();
 
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
 });
 beforeEach(() => {
   localStorage.clear();

@@ -13,6 +13,7 @@ let interruption: { url: string; act: () => Promise<unknown> } | undefined;
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   backEnd = await openPageOnBackEnd({
+    additions: true,
     extend: (app) => {
       app.addHook("preHandler", async ({ url }) => {
         if (url !== interruption?.url) return;

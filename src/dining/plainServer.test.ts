@@ -19,7 +19,6 @@ const calls: Array<{ call: string; body: unknown }> = [];
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   backEnd = await openPageOnBackEnd({
-    plain: true,
     extend: (app) => {
       app.addHook("preHandler", async ({ method, url, body, raw }) => {
         calls.push({ call: `${method} ${url}`, body });

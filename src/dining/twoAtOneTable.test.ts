@@ -11,7 +11,7 @@ let backEnd: BackEnd;
 let before = new Set<string>();
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
 });
 beforeEach(() => {
   localStorage.clear();

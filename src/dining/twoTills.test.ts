@@ -15,7 +15,7 @@ let backEnd: BackEnd;
 let before = new Set<string>();
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   const { setTimeout: later } = globalThis;
   vi.stubGlobal("setTimeout", (work: () => void, delayMs?: number) => {
     const timer = later(work, delayMs);

@@ -7,7 +7,7 @@ const RESTAURANT = "resto-1";
 let backEnd: BackEnd;
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ demo: "none" });
+  backEnd = await openPageOnBackEnd({ additions: true, demo: "none" });
   backEnd.addMember(RESTAURANT, "ana@example.com");
 });
 afterAll(() => backEnd.dispose());

@@ -231,7 +231,7 @@ describe.each([
 ])("with %s", (_name, plain) => {
   beforeAll(async () => {
     backEnd = await openPageOnBackEnd({
-      plain,
+      additions: !plain,
       extend: async (app) =>
         void app.addHook("onRequest", async ({ url, raw }, reply) => {
           if (!isHeldUp(url)) return;

@@ -67,7 +67,7 @@ it("never lets a customer's record overwrite an address typed by hand", () => {
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   backEnd.addMember("resto-1", "ana@example.com");
 });
 afterAll(() => backEnd.dispose());

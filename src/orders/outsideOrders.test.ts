@@ -56,7 +56,7 @@ it("prints a table's ticket again under the table's name, with its covers", () =
 describe("on a till with printers", () => {
   let hurry: ReturnType<typeof setInterval>;
   beforeAll(async () => {
-    backEnd = await openPageOnBackEnd({ demo: "none", now: () => new Date(Date.now() + laterMs) });
+    backEnd = await openPageOnBackEnd({ additions: true, demo: "none", now: () => new Date(Date.now() + laterMs) });
     backEnd.addMember(RESTAURANT, "ana@example.com");
   });
   afterAll(() => backEnd.dispose());

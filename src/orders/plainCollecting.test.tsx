@@ -67,7 +67,6 @@ const withDeposit = async () => {
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
-    plain: true,
     extend: (app) => {
       app.addHook("onRequest", async ({ url }, reply) => (unreached && url.includes(unreached) ? reply.status(504).send({}) : void asked.push(url)));
       app.addHook("onRequest", async ({ url }, reply) => (isTokenRefused && url.endsWith("/adjust/collect") ? reply.status(401).send({}) : undefined));

@@ -15,7 +15,7 @@ let backEnd: BackEnd;
 const question = () => screen.queryByRole("dialog", { name: "Ouverture de caisse" });
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   backEnd.addMember("bistro", "ana@bistro.test");
   await signIn();
 });

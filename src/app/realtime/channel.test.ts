@@ -27,7 +27,7 @@ let backEnd: BackEnd;
 let channel: RealtimeChannel;
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   backEnd.addMember(RESTAURANT, "ana@example.com");
 });
 afterAll(() => backEnd.dispose());

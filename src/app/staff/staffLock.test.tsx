@@ -13,7 +13,7 @@ vi.setConfig({ testTimeout: 30_000 });
 
 let server: BackEnd;
 beforeAll(async () => {
-  server = await openPageOnBackEnd();
+  server = await openPageOnBackEnd({ additions: true });
 });
 afterAll(() => server.dispose());
 

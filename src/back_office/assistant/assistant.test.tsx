@@ -21,7 +21,7 @@ let backEnd: BackEnd;
 let soupId = "";
 let categoryId = "";
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   backEnd.addMember("bistro", "ana@bistro.test");
   await signIn();
   categoryId = (await getClient().post("/api/admin/categories", { name: "Plats" })).data.category.id;

@@ -12,7 +12,7 @@ import { CustomerDetailPage } from "./record/CustomerDetailPage";
 const sent: string[] = [];
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ messengers: { EMAIL: async ({ to }) => sent.push(to) > 0 } });
+  backEnd = await openPageOnBackEnd({ additions: true, messengers: { EMAIL: async ({ to }) => sent.push(to) > 0 } });
   backEnd.addMember("bistro", "ana@bistro.test");
   backEnd.context.store.saveSetting("bistro", "loyalty", { enabled: true, mode: "POINTS", pointsPerEuro: 1, eurosPer100: 5 });
   const { customers, loyaltyAccounts, categories, products } = records();

@@ -26,7 +26,7 @@ const put = (name: string, fields: Partial<KioskRecord> = {}) =>
   fleet().put(PLACE, { id: name, name, serialNumber: `S-${name}`, ipAddress: null, deviceType: "KIOSK", lastHeartbeat: new Date().toISOString(), locked: false, featureFlags: {}, terminalConfig: null, createdAt: new Date().toISOString(), ...fields });
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   backEnd.addMember(PLACE, "ana@bistro.test");
   const { token, user } = await loginWithPassword("", "ana@bistro.test", PASSWORD);
   authStore.getState().setAuth(token, user, "");

@@ -242,7 +242,7 @@ describe.each([
 ])("with $server", ({ plain }) => {
   beforeAll(async () => {
     backEnd = await openPageOnBackEnd({
-      plain,
+      additions: !plain,
       extend: (app) => {
         app.addHook("preValidation", async ({ method, url, body }) => void (method === "PUT" && sent.set(url, { ...asRecord(body) })));
       },

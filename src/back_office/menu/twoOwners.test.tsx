@@ -31,7 +31,7 @@ const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 const told = (message: string) => waitFor(() => expect(toasts()).toContain(message), WHILE_OTHERS_WORK);
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
   colleague = demoClient(backEnd, "karim");

@@ -34,7 +34,7 @@ const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 const said = (message: string) => waitFor(() => expect(toasts()).toContain(message));
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
 });

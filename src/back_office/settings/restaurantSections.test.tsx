@@ -20,7 +20,7 @@ import { TPESection } from "./terminal/TPESection";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ demo: "none" });
+  backEnd = await openPageOnBackEnd({ additions: true, demo: "none" });
   backEnd.addMember("bistro", "ana@bistro.test");
 });
 afterAll(() => backEnd.dispose());

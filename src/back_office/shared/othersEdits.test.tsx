@@ -16,7 +16,7 @@ import { UpsellTab } from "../options/upsell/UpsellTab";
 let backEnd: BackEnd;
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
 });

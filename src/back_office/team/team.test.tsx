@@ -19,7 +19,7 @@ import { TeamPage } from "./TeamPage";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   backEnd.addMember("bistro", "ana@bistro.test");
   backEnd.addMember("bistro", "max@bistro.test", "MANAGER");
 });

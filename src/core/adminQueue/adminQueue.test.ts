@@ -19,6 +19,7 @@ beforeEach(async () => {
   writes = [];
   answers = [];
   backEnd = await openPageOnBackEnd({
+    additions: true,
     extend: (app) => {
       app.addHook("onRequest", async () => silence);
       app.addHook("preHandler", async (request, reply) => {

@@ -19,7 +19,6 @@ const records = () => kinds(backEnd.context.store);
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
-    plain: true,
     extend: (app) => {
       app.addHook("onSend", async ({ method, url }, { statusCode }) => void (method === "POST" && url.startsWith(ADMIN) && statusCode === 200 && made.push(url)));
     },

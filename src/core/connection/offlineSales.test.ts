@@ -28,6 +28,7 @@ beforeEach(async () => {
   requests = 0;
   interceptor = () => undefined;
   backEnd = await openPageOnBackEnd({
+    additions: true,
     extend: (app) => {
       app.addHook("preHandler", async (request, reply) => {
         if (request.method === "POST" && request.url === "/api/orders") requests += 1;

@@ -12,7 +12,7 @@ async function reload() {
 }
 
 async function signedIn(plain: boolean) {
-  backEnd = await openPageOnBackEnd({ plain });
+  backEnd = await openPageOnBackEnd({ additions: !plain });
   backEnd.addMember("bistro", "ana@bistro.test");
   await (await openWindow()).signIn("ana@bistro.test");
 }

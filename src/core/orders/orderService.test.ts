@@ -14,7 +14,7 @@ import { createOrder, fetchActiveOrders, fetchOrders, updateOrderItems } from ".
 let backEnd: BackEnd;
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   backEnd.addMember("bistro", "ana@bistro.test");
 });
 beforeEach(() => signIn());

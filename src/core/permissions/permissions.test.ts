@@ -9,7 +9,7 @@ import { getPermissions } from "./usePermissions";
 
 let server: BackEnd;
 beforeAll(async () => {
-  server = await openPageOnBackEnd();
+  server = await openPageOnBackEnd({ additions: true });
 });
 afterAll(() => server.dispose());
 

@@ -12,7 +12,7 @@ let clock = new Date("2026-03-02T10:00:00Z");
 let held: Promise<void> = Promise.resolve();
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ now: () => clock, extend: (app) => void app.addHook("onSend", () => held) });
+  backEnd = await openPageOnBackEnd({ additions: true, now: () => clock, extend: (app) => void app.addHook("onSend", () => held) });
   backEnd.addMember("bistro", "ana@bistro.test");
   backEnd.addMember("bistro", "leo@bistro.test", "CASHIER");
   backEnd.addMember("creperie", "yann@creperie.test");

@@ -8,9 +8,14 @@ export interface BackEnd extends TestServer {
   addMember: (restaurantId: string, email: string, role?: UserRole) => string;
 }
 
-/** A real back end whose address the test's page is opened at, as a till in a restaurant is. */
-export async function openPageOnBackEnd(options?: TestServerOptions): Promise<BackEnd> {
-  const server = await startTestServer(options);
+export interface PageServerOptions extends Omit<TestServerOptions, "plain"> {
+  /** Our own back end, for what a restaurant's server does not know. Without it the test trades as restaurants do. */
+  additions?: boolean;
+}
+
+/** A real server whose address the test's page is opened at, as a till in a restaurant is. */
+export async function openPageOnBackEnd({ additions, ...options }: PageServerOptions = {}): Promise<BackEnd> {
+  const server = await startTestServer({ ...options, plain: !additions });
   (globalThis as unknown as { happyDOM: { setURL: (url: string) => void } }).happyDOM.setURL(`${server.url}/`);
   return Object.assign(server, {
     addMember: (restaurantId: string, email: string, role: UserRole = "ADMIN") =>

@@ -25,6 +25,7 @@ let meanwhile: { url: string; act: () => Promise<unknown> } | undefined;
 let listsRead = 0;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
+    additions: true,
     extend: (app) => {
       app.addHook("preHandler", async ({ url, body }) => {
         if (broken && url === CONFIRM && JSON.stringify(body).includes(broken)) throw Object.assign(new Error("no"), { statusCode: 400 });

@@ -68,7 +68,7 @@ const taken = () => {
 
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
 });
 beforeEach(() => {
   localStorage.clear();

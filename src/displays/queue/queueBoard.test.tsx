@@ -10,7 +10,7 @@ import { gridOf, QueueDisplayPage } from "./QueueDisplayPage";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   backEnd.addMember("bistro", "ana@bistro.test");
   await signIn();
 });

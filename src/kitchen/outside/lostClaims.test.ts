@@ -22,7 +22,7 @@ describe.each([
   let shell: ReturnType<typeof openInShell>;
   let hurry: ReturnType<typeof setInterval>;
   beforeAll(async () => {
-    backEnd = await openPageOnBackEnd({ plain });
+    backEnd = await openPageOnBackEnd({ additions: !plain });
     otherTill = demoClient(backEnd, "lea", "till-b");
     await signIn(COMPTOIR.members[0]?.email, demoPassword());
   });

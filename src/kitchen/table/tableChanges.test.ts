@@ -15,7 +15,7 @@ import { countPendingModifications, discardLineChanges, flushTableChanges, parti
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
 });
 afterAll(() => backEnd.dispose());
 

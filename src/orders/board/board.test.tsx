@@ -38,7 +38,7 @@ const sell = async (held = false) => {
 };
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   await signIn(COMPTOIR.members[0]?.email, demoPassword());
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
 });

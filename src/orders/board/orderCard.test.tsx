@@ -45,7 +45,7 @@ function Board({ order }: { order: Order }) {
 const unpaid = async (more: object = {}) => (await startCounterPayment((await createOrder({ ...saleOf(COMPTOIR.id, "Tarte"), ...more })).order.id)).order;
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });

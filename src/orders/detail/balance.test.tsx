@@ -37,7 +37,7 @@ const sell = async (...products: string[]) => {
 const dearer = async () => (await adjustOrder((await sell("expresso")).id, { remove: [], add: [{ productId: "fondant", quantity: 1 }] })).order;
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   await signIn(COMPTOIR.members[0]?.email, demoPassword());
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
   backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });

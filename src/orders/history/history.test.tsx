@@ -43,7 +43,7 @@ const sell = async (name: string) => {
 };
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });

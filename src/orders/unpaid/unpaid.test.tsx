@@ -22,6 +22,7 @@ let backEnd: BackEnd;
 let isForbidden = false;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
+    additions: true,
     extend: (app) => {
       app.addHook("preHandler", async ({ url }) => {
         if (isForbidden && url.includes("unpaid=true")) throw new ApiError(403, "FORBIDDEN", "Interdit");

@@ -16,7 +16,7 @@ const press = async (name: string) => void fireEvent.click(await screen.findByRo
 const till = () => cashSessionStore.getState();
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   backEnd.addMember("bistro", "ana@bistro.test");
   backEnd.addMember("bistro", "leo@bistro.test", "CASHIER");
 });

@@ -24,7 +24,7 @@ const open = async (name: string) => (await startCounterPayment((await createOrd
 const work = { table: "T4" };
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   await signIn(COMPTOIR.members[0]?.email, demoPassword());
 });
 afterEach(() => {

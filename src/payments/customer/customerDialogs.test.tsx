@@ -22,7 +22,7 @@ let backEnd: BackEnd;
 let searches: string[] = [];
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
 });
 afterAll(() => backEnd.dispose());
 

@@ -19,6 +19,7 @@ const till = () => cashSessionStore.getState();
 beforeAll(async () => {
   globalThis.indexedDB = new IDBFactory();
   backEnd = await openPageOnBackEnd({
+    additions: true,
     extend: (app) => {
       app.addHook("onSend", async ({ url }) => {
         if (url.includes("/current-session")) await hold?.();

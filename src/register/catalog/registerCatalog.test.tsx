@@ -48,6 +48,7 @@ const lunch: MenuRecord = {
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
+    additions: true,
     extend: (app) => {
       app.addHook("onSend", async (request) => hold?.(request.url));
     },

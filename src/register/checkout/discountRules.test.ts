@@ -17,7 +17,7 @@ const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 const as = (id: string) => signIn(COMPTOIR.members.find((member) => member.id === id)?.email, demoPassword());
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   await as("claire");
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
   await catalogStore.getState().loadMenu();

@@ -37,7 +37,7 @@ const legsOf = (id: string) => records().payments.list(COMPTOIR.id, { state: id 
 const journal = async () => (await demoClient(backEnd, "claire")("GET", "/api/admin/cash/controls?days=1")).body.entries.filter(({ kind }: { kind: string }) => kind === "À vérifier");
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   await as(CLAIRE);
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
 });

@@ -15,7 +15,6 @@ let backEnd: BackEnd;
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
-    plain: true,
     extend: async (app) => void app.addHook("onSend", async ({ url }, _reply, answer) => (url === "/api/payments/counter" ? String(answer).replace(/"tip":[\d.]+,/, "") : answer)),
   });
   await signIn(COMPTOIR.members[0]?.email, demoPassword());

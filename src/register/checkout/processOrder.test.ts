@@ -62,7 +62,7 @@ const arrived = async () => {
 };
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });

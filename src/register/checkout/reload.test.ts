@@ -74,7 +74,7 @@ const silentServer = createServer();
 let silence = "";
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   await new Promise<void>((resolve) => silentServer.listen(0, "127.0.0.1", resolve));
   silence = `http://127.0.0.1:${(silentServer.address() as AddressInfo).port}`;
 });

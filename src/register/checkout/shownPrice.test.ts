@@ -32,7 +32,7 @@ const wait = (minutes: number) => vi.setSystemTime(Date.now() + minutes * MINUTE
 
 beforeAll(async () => {
   vi.useFakeTimers({ toFake: ["Date"], now: START });
-  backEnd = await openPageOnBackEnd({ now: () => new Date(Date.now() - ahead * MINUTE) });
+  backEnd = await openPageOnBackEnd({ additions: true, now: () => new Date(Date.now() - ahead * MINUTE) });
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });

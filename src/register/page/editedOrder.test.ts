@@ -36,7 +36,7 @@ const restaurantId = COMPTOIR.id;
 const findOrder = (id: string) => records().orders.find(restaurantId, id);
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });

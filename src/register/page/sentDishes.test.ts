@@ -37,7 +37,7 @@ async function edit({ id }: Order): Promise<string[]> {
 describe.each([false, true])("an order that is ready, changed by who may cancel no dish (plain server: %s)", (plain) => {
   let backEnd: BackEnd;
   beforeAll(async () => {
-    backEnd = await openPageOnBackEnd({ plain });
+    backEnd = await openPageOnBackEnd({ additions: !plain });
     backEnd.context.sessions.accounts.patch(restaurantId, "lea", { overrides: { granted: [], revoked: ["void_item", "apply_discount"] } });
     await as("claire");
     await catalogStore.getState().loadMenu();

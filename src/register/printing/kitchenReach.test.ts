@@ -15,7 +15,7 @@ import { printPaidSale } from "./printRun";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
   vi.spyOn(console, "info").mockImplementation(() => undefined);

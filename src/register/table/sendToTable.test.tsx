@@ -26,6 +26,7 @@ let backEnd: BackEnd;
 let kitchen: Promise<void> | undefined;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
+    additions: true,
     extend: (app) => {
       app.addHook("onSend", async ({ url }) => (url === "/api/orders" ? kitchen : undefined));
     },

@@ -10,7 +10,7 @@ let backEnd: BackEnd;
 let puts: number;
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ demo: "none" });
+  backEnd = await openPageOnBackEnd({ additions: true, demo: "none" });
   backEnd.addMember("resto-1", ANA);
   backEnd.addMember("resto-2", BEN);
 });

@@ -33,6 +33,7 @@ const elsewhere = (id: string, changes: object) => {
 beforeAll(async () => {
   globalThis.indexedDB = new IDBFactory();
   backEnd = await openPageOnBackEnd({
+    additions: true,
     extend: (app) => {
       app.addHook("preHandler", async (request, reply) => {
         if (request.method === "GET" || !request.url.includes("/floor/")) return;

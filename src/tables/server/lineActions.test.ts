@@ -14,7 +14,7 @@ import { spreadTableDiscount } from "./tableDiscount";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
 });
 afterAll(() => backEnd.dispose());
 

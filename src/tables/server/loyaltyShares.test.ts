@@ -14,7 +14,7 @@ import { allocateShares, cancelShare, registerShare, settleShares } from "./loya
 let backEnd: BackEnd;
 let daysLater = 0;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ now: () => new Date(Date.now() + daysLater * 86_400_000) });
+  backEnd = await openPageOnBackEnd({ additions: true, now: () => new Date(Date.now() + daysLater * 86_400_000) });
 });
 afterAll(() => backEnd.dispose());
 

@@ -19,6 +19,7 @@ let backEnd: BackEnd;
 let waiter: DemoClient;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
+    additions: true,
     extend: (app) => {
       app.addHook("preHandler", async ({ url }) => {
         if (refused && url.endsWith(refused)) throw new Error("The server failed");

@@ -22,7 +22,7 @@ import { PreparationZonesSection, PrinterSection } from "./PrinterSection";
 let backEnd: BackEnd;
 let shell: ReturnType<typeof openInShell>;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd();
+  backEnd = await openPageOnBackEnd({ additions: true });
   await signIn("claire@comptoir.example", "comptoir-demo");
   authStore.getState().setRestaurantInfo(await fetchRestaurantInfo());
 });

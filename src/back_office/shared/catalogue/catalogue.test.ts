@@ -15,7 +15,7 @@ import type { AdminProduct } from "./records";
 import { matchesSearch } from "./search";
 import { backOnSale, OFF_SALE, updateStockQuantity } from "../stock/products";
 
-const backEnd = await openPageOnBackEnd();
+const backEnd = await openPageOnBackEnd({ additions: true });
 backEnd.addMember("bistro", "ana@bistro.test");
 /** A restarted back end opens its file anew. */
 const records = () => kinds(backEnd.context.store);
