@@ -3,6 +3,7 @@ import type { FiscalChainStatus } from "@/core/cash/cashJournal";
 import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
 import type { OrderRecord } from "../model";
+import { sealedOfLine, sealedOfOrder } from "../model/orderFields";
 
 // One row for each thing that must never change: each row's hash holds the one before it, so that a record that is
 // changed or removed in the data file, or a row that is, no longer fits.
@@ -26,21 +27,35 @@ const COUNTER = "fiscal-journal";
 
 const sha256 = (text: string): string => createHash("sha256").update(text).digest("hex");
 
-/** What was sold and paid. The kitchen goes on with a paid order, and a customer has the right to be forgotten. */
-function saleOf(order: OrderRecord): object {
+/** Frozen: the seals of earlier versions hold everything that the order had then but these fields. */
+function firstSaleOf(order: OrderRecord): object {
   const { status, updatedAt: _u, autoClosedAt: _a, items, customerName: _n, customerPhone: _p, customerEmail: _e, deliveryAddress: _d, deliveryAddressComplement: _c, deliveryInstructions: _i, loyaltyRedeem: _l, edition: _v, editedBy: _b, charging: _g, ...sale } = order;
   const lines = items.map(({ isHeld: _h, holdDelayMinutes: _m, firedAt: _f, ...line }) => line);
   return { ...sale, isCancelled: status === "CANCELLED", items: lines };
 }
 
+/** What was sold and paid. The kitchen goes on with a paid order, and a customer has the right to be forgotten. */
+const saleOf = (order: OrderRecord): object => ({ ...sealedOfOrder(order), isCancelled: order.status === "CANCELLED", items: order.items.map(sealedOfLine) });
+
 type SealedKind = "order" | "payment" | "cash-closure" | "fiscal-closing";
 
-const digestOf = (kind: string, record: object): string => sha256(JSON.stringify(kind === "order" ? saleOf(record as OrderRecord) : record));
+/** Begins the digest of an order: what the digest holds. Those without one are of the first version. */
+const VERSION = "2:";
+
+function digestOf(kind: string, record: object, version = VERSION): string {
+  if (kind !== "order") return sha256(JSON.stringify(record));
+  const order = record as OrderRecord;
+  return version === VERSION ? VERSION + sha256(JSON.stringify(saleOf(order))) : sha256(JSON.stringify(firstSaleOf(order)));
+}
+
+/** Whether the record is still as it was when this digest of it was written down, by whichever version. */
+const isAsSealed = (digest: string, kind: string, record: object): boolean => digestOf(kind, record, digest.startsWith(VERSION) ? VERSION : "") === digest;
 
 const rowHash = (previous: string, number: number, kind: string, id: string, label: string, digest: string): string => sha256([previous, number, kind, id, label, digest].join("\n"));
 
 /** Writes a record down for good. */
-function seal(store: Store, restaurantId: string, kind: SealedKind, record: { id: string }, label: string, digest = digestOf(kind, record)): void {
+function seal(store: Store, restaurantId: string, kind: SealedKind, record: { id: string }, label: string): void {
+  const digest = digestOf(kind, record);
   const db = store.withSchema(JOURNAL_SCHEMA);
   const last = db.prepare("SELECT hash FROM fiscal_journal WHERE restaurant_id = ? ORDER BY number DESC LIMIT 1").get(restaurantId) as Row | undefined;
   const number = store.next(restaurantId, COUNTER);
@@ -61,9 +76,8 @@ const LAST_DIGEST = "SELECT digest FROM fiscal_journal INDEXED BY fiscal_journal
 /** An order counts from its confirmation on. A refund or an adjustment is a further row; its way through the kitchen is none. */
 export function sealOrder(store: Store, restaurantId: string, order: OrderRecord): void {
   if (!order.isFinalized) return;
-  const digest = digestOf("order", order);
   const known = store.withSchema(JOURNAL_SCHEMA).prepare(LAST_DIGEST).get(restaurantId, order.id) as Row | undefined;
-  if (known?.digest !== digest) seal(store, restaurantId, "order", order, order.orderNumber, digest);
+  if (!known || !isAsSealed(String(known.digest), "order", order)) seal(store, restaurantId, "order", order, order.orderNumber);
 }
 
 export const sealPayment = (store: Store, restaurantId: string, leg: { id: string; orderNumber: string }): void => seal(store, restaurantId, "payment", leg, leg.orderNumber);
@@ -102,7 +116,7 @@ export async function verifyJournal(store: Store, restaurantId: string): Promise
       const [kind, id, label, digest] = [row.kind, row.record_id, row.label, row.digest].map(String) as [string, string, string, string];
       number += 1;
       const isChained = row.number === number && row.hash === rowHash(hash, number, kind, id, label, digest);
-      const isUnchanged = row.is_last === 0 || (row.body !== null && digestOf(kind, JSON.parse(String(row.body)) as object) === digest);
+      const isUnchanged = row.is_last === 0 || (row.body !== null && isAsSealed(digest, kind, JSON.parse(String(row.body)) as object));
       if (!isChained || !isUnchanged) return { valid: false, totalOrders, brokenAt: label };
       hash = String(row.hash);
       if (kind === "order" && row.is_last !== 0) totalOrders += 1;

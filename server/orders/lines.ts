@@ -3,6 +3,7 @@ import { round2 } from "@/core/lib/money";
 import { noteForTable } from "@/core/orders/tableNote";
 import { ApiError, notFound } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
+import { movedOfOrder } from "../model/orderFields";
 import { changeOrder, orderFor, requireAsSeen } from "./change";
 import type { Desk } from "./desk";
 import { withSent } from "./kitchen";
@@ -62,23 +63,25 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
   const rest = totalOrder(desk, { ...source, items });
   const now = desk.now.toISOString();
   const kitchenNote = target.name ? noteForTable(source.kitchenNote, target.name) : source.kitchenNote;
-  // The key belongs to the send that made the source; the order's own discounts stay with it.
-  const { idempotencyKey: _key, askedFor: _asked, discountType: _type, discountValue: _value, isDiscountOfTable: _ofTable, loyaltyRedeem: _redeem, loyaltyPointsRedeemed: _points, loyaltyRewardName: _reward, hasLoyaltyShares: _shares, externalTableBillId: _bill, edition: _edition, editedBy: _editedBy, charging: _charging, table, ...common } = source;
+  const { table } = source;
   const moved = saveOrder(
     desk,
     null,
     totalOrder(desk, {
-      ...common,
+      // Its own discounts, its key and its payments stay with the source.
+      ...movedOfOrder(source),
       id: randomUUID(),
       ...nextOrderNumber(desk, desk.now, source.posId),
       items: [{ ...portion(line, quantity), id: randomUUID() }],
       tip: 0,
       deliveryFee: 0,
       loyaltyDiscountAmount: 0,
+      promoDiscountAmount: 0,
       ...(kitchenNote ? { kitchenNote } : {}),
       ...(target.name ? { tableName: target.name } : {}),
       ...(target.id ? { table: { ...table, id: target.id } } : table ? { table } : {}),
       createdAt: now,
+      updatedAt: now,
       pricedAt: source.pricedAt ?? source.createdAt,
       receivedAt: now,
     }),

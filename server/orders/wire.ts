@@ -1,9 +1,10 @@
 import { round2 } from "@/core/lib/money";
 import type { Kinds, OrderLine, OrderRecord, TraceRecord } from "../model";
+import { shownOfLine, shownOfOrder } from "../model/orderFields";
 import { dueOf } from "./money/due";
 
 function lineAnswer(line: OrderLine) {
-  const { grossUnitPrice, discountAmount: _all, lineDiscount, formulaAmount, groupAmount: _group, formulaName, offerUnitAmount: _off, offerId: _offer, offerName: _offerName, holdDelayMinutes: _delay, ingredients: _made, ...shown } = line;
+  const { grossUnitPrice, lineDiscount, formulaAmount, formulaName } = line;
   const discount = lineDiscount
     ? {
         lineDiscountType: lineDiscount.type,
@@ -14,13 +15,13 @@ function lineAnswer(line: OrderLine) {
     : formulaAmount > 0
       ? { lineDiscountType: "formula", lineDiscountAmount: formulaAmount, formulaName: formulaName ?? "" }
       : {};
-  return { ...shown, ...discount };
+  return { ...shownOfLine(line), ...discount };
 }
 
 /** An order as tills get it. What is not set is left out: they refuse a null in many places. */
 export function orderAnswer(scope: Parameters<typeof dueOf>[0], order: OrderRecord) {
-  const { items, idempotencyKey: _key, askedFor: _asked, loyaltyRedeem: _redeem, hasLoyaltyShares: _shares, isDiscountOfTable: _ofTable, receivedAt: _received, soldBefore: _before, editedBy: _editedBy, table, ...shown } = order;
-  return { ...shown, totalAmount: order.total, edition: order.edition ?? 0, due: dueOf(scope, order), ...(table?.covers ? { covers: table.covers } : {}), items: items.map(lineAnswer) };
+  const { total, edition = 0, items, table } = order;
+  return { ...shownOfOrder(order), totalAmount: total, edition, due: dueOf(scope, order), ...(table?.covers ? { covers: table.covers } : {}), items: items.map(lineAnswer) };
 }
 
 export type OrderAnswer = ReturnType<typeof orderAnswer>;
