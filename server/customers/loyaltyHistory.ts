@@ -2,6 +2,7 @@ import { round2 } from "@/core/lib/money";
 import type { LoyaltyConversionResult } from "@/customers/loyaltyService";
 import { ApiError } from "../kernel/errors";
 import type { Step } from "../kernel/longWork";
+import { fieldText } from "../kernel/store";
 import { type LoyaltyTransactionRecord, type OrderRecord, phoneDigits } from "../model";
 import { isPaid } from "../orders/money/legs";
 import { accountOf, earnedBy, type LoyaltyDesk, loyaltyNumberOf, loyaltyProgram, movedByOrder, moveLoyaltyPoints, openAccount } from "../orders/money/loyalty";
@@ -69,7 +70,7 @@ export async function creditPastOrders(deskNow: () => LoyaltyDesk, { ids, conver
 
 /** What a conversion has come to: whoever asks again, because the answer was lost, reads the same. */
 export function convertedBy({ kinds, restaurantId }: Pick<LoyaltyDesk, "kinds" | "restaurantId">, conversion: string): Omit<LoyaltyConversionResult, "truncated"> {
-  const credits = kinds.loyaltyTransactions.list(restaurantId, { holding: [`"conversion":${JSON.stringify(conversion)}`] });
+  const credits = kinds.loyaltyTransactions.list(restaurantId, { holding: [fieldText<LoyaltyTransactionRecord>("conversion", conversion)] });
   const isNew = ({ accountId, createdAt }: LoyaltyTransactionRecord) => kinds.loyaltyAccounts.find(restaurantId, accountId)?.createdAt === createdAt;
   return {
     orders: credits.length,

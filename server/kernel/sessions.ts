@@ -2,7 +2,7 @@ import type { PermissionKey, UserRole } from "@/core/permissions/catalogue";
 import { DEFAULT_ROLE_PERMISSIONS, isOwnerRole } from "@/core/permissions/catalogue";
 import { ApiError } from "./errors";
 import { digestToken, newToken } from "./secrets";
-import type { Kind, Store } from "./store";
+import { fieldText, type Kind, type Store } from "./store";
 
 /** A member of a restaurant's staff, as the back end keeps it. Digests never leave the server. */
 export interface Account {
@@ -46,7 +46,7 @@ const RENEW_AFTER_MS = 7 * 86_400_000;
 const JUST_MS = 15 * 60_000;
 
 const signInOf = ({ id, signInId }: StoredSession): string => signInId ?? id;
-const onDevice = (deviceId: string) => ({ holding: [`"deviceId":${JSON.stringify(deviceId)}`] });
+const onDevice = (deviceId: string) => ({ holding: [fieldText<StoredSession>("deviceId", deviceId)] });
 
 export class Sessions {
   readonly accounts: Kind<Account>;

@@ -25,12 +25,15 @@ export interface ListQuery {
   /** ISO times: from included, to excluded. */
   from?: string;
   to?: string;
-  /** Any of these pieces of stored JSON: for rare marks that have no column of their own. Read with a `from`. */
+  /** Any of these texts in the stored JSON, such as `fieldText`: for rare marks that have no column of their own. Read with a `from`. */
   holding?: readonly string[];
   order?: "oldest" | "newest";
   limit?: number;
   offset?: number;
 }
+
+/** How a field stands in the stored JSON. The types find this place too when the field gets another name. */
+export const fieldText = <T>(field: keyof T & string, value: string | boolean): string => `${JSON.stringify(field)}:${JSON.stringify(value)}`;
 
 /**
  * One kind of record of every restaurant. All calls are synchronous and run inside the transaction of

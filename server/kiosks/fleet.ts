@@ -1,7 +1,7 @@
 import type { Context } from "../kernel/api";
 import { regularly } from "../kernel/regularly";
-import type { Kind, Store } from "../kernel/store";
-import { kinds } from "../model";
+import { fieldText, type Kind, type Store } from "../kernel/store";
+import { kinds, type OrderLine } from "../model";
 
 /** A self-order kiosk of the restaurant. */
 export interface KioskRecord {
@@ -53,7 +53,7 @@ export function steerByHand(kiosk: KioskRecord, locked: boolean, now: Date): Kio
   return locked ? steered : { ...steered, isRushAccepted: true };
 }
 
-const IS_HELD = '"isHeld":true';
+const IS_HELD = fieldText<OrderLine>("isHeld", true);
 
 /** As many orders as stand under "À préparer" on the board: those that are paid, and those with a dish that waits. A table that is being served is not one. */
 function countToPrepare(store: Store, restaurantId: string): number {

@@ -1,6 +1,6 @@
 import { foldText } from "@/core/lib/text";
 import { type PageQuery, pageCount, pageOf } from "../kernel/paging";
-import type { Kind, ListQuery } from "../kernel/store";
+import { fieldText, type Kind, type ListQuery } from "../kernel/store";
 import type { Kinds } from "../model";
 
 /** A page of movements, newest first. */
@@ -17,12 +17,12 @@ export const movementsOf = ({ stockMovements }: Kinds, restaurantId: string, pro
  * What happened to everything, by type and name. Every sale of something counted makes a movement: a name is looked up
  * among the things that moved, and never in all that ever happened to them.
  */
-export function searchMovements<T extends { id: string }>(movements: Kind<T>, nameOf: (movement: T) => string, restaurantId: string, query: PageQuery) {
+export function searchMovements<T extends { id: string; type: string }>(movements: Kind<T>, nameOf: (movement: T) => string, restaurantId: string, query: PageQuery) {
   const search = foldText(query.search?.trim() ?? "");
   const isFound = (id: string) => movements.list(restaurantId, { state: id, order: "newest", limit: 1 }).some((last) => foldText(nameOf(last)).includes(search));
   const which: ListQuery = {
     ...(search ? { state: movements.states(restaurantId).filter(isFound) } : {}),
-    ...(query.type ? { holding: [`"type":${JSON.stringify(query.type)}`] } : {}),
+    ...(query.type ? { holding: [fieldText<T>("type", query.type)] } : {}),
   };
   return pageOfMovements(movements, restaurantId, which, query);
 }
