@@ -26,7 +26,7 @@ const folder = (name: string) => fileURLToPath(new URL(`../../${name}/`, import.
 
 function sources(name: string): Array<{ path: string; code: string }> {
   return readdirSync(folder(name), { recursive: true, encoding: "utf8" })
-    .filter((path) => /\.tsx?$/.test(path) && !/\.test\.tsx?$/.test(path) && !path.startsWith("i18n"))
+    .filter((path) => /\.(tsx?|js)$/.test(path) && !/\.test\.tsx?$/.test(path) && !path.startsWith("i18n"))
     .map((path) => ({ path: `${name}/${path}`, code: readFileSync(folder(name) + path, "utf8") }));
 }
 
@@ -44,12 +44,15 @@ function literals(node: ts.Expression | undefined): Array<string | null> {
   return [];
 }
 
-function translatedTexts(): { uses: Use[]; builtAtRunTime: string[] } {
+function translatedTexts(): { uses: Use[]; written: Set<string>; builtAtRunTime: string[] } {
   const uses: Use[] = [];
+  /** Every text of the code: many reach the translator by a variable. */
+  const written = new Set<string>();
   const builtAtRunTime: string[] = [];
-  for (const { path, code } of [...sources("src"), ...sources("server")]) {
+  for (const { path, code } of [...sources("src"), ...sources("server"), ...sources("shell")]) {
     const file = ts.createSourceFile(path, code, ts.ScriptTarget.Latest, true, path.endsWith("x") ? ts.ScriptKind.TSX : ts.ScriptKind.TS);
     const visit = (node: ts.Node) => {
+      if (ts.isStringLiteralLike(node)) written.add(node.text);
       if ((ts.isCallExpression(node) || ts.isNewExpression(node)) && ts.isIdentifier(node.expression)) {
         const name = node.expression.text;
         // The back end names what it did not find: "Produit introuvable".
@@ -71,7 +74,7 @@ function translatedTexts(): { uses: Use[]; builtAtRunTime: string[] } {
     };
     visit(file);
   }
-  return { uses, builtAtRunTime };
+  return { uses, written, builtAtRunTime };
 }
 
 const placeholders = (text: string) => [...new Set(Array.from(text.matchAll(/\{\{(\w+)\}\}/g), (match) => match[1] ?? ""))];
@@ -90,11 +93,19 @@ function fault(french: string, english: string): string | undefined {
   return undefined;
 }
 
-const { uses, builtAtRunTime } = translatedTexts();
+const { uses, written, builtAtRunTime } = translatedTexts();
 
 it("has an English text for every French one", () => {
   const missing = uses.filter(({ text }) => !Object.hasOwn(englishTexts, text)).map(({ text, at }) => `${at} ${JSON.stringify(text)}`);
   expect(missing).toEqual([]);
+});
+
+/** Stands in the records of earlier versions. */
+const STORED = ["Changement de numéro de téléphone"];
+
+it("has no English text for a French one that is gone", () => {
+  const used = new Set([...written, ...STORED, ...uses.map(({ text }) => text)]);
+  expect(Object.keys(englishTexts).filter((french) => !used.has(french))).toEqual([]);
 });
 
 it("passes whole texts to the translator, with placeholders for what changes", () => {

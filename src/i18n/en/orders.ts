@@ -114,7 +114,6 @@ export const ordersTexts = {
   "Relancer le paiement carte": "Retry the card payment",
   "Carte...": "Card...",
   "+{{p0}} article{{p1}}": "+{{p0}} item{{p1}}",
-  "TPE: paiement sans identifiant transaction. Commande conservee en attente paiement.": "Terminal: payment without a transaction number. The order is kept awaiting payment.",
   "TPE: {{p0}}. Commande conservee en attente paiement.": "Terminal: {{p0}}. The order is kept awaiting payment.",
   "Modifier la commande": "Edit the order",
   "Ticket detail": "Detailed receipt",
