@@ -13,7 +13,7 @@ interface Budget {
 
 /** The budgets stand once, where people read them. */
 export function readBudgets(heading = "Budgets"): Budget[] {
-  const page = readFileSync(new URL("../docs/architecture.md", import.meta.url), "utf8");
+  const page = readFileSync(new URL("../docs/speed.md", import.meta.url), "utf8");
   const [section = ""] = page.slice(page.indexOf(`\n## ${heading}\n`) + 1).split("\n## ");
   const rows = [...section.matchAll(/^\| (.+?) \| (.+?) \|$/gm)].map(([, name = "", budget = ""]) => ({ name, budget }));
   return rows.slice(1).filter(({ name }) => !name.startsWith("---"));

@@ -1,3 +1,5 @@
+/** What time it is. `Date.now()` only measures how long something took on this device: a tablet's clock may be hours off. */
+
 /** Up to here nothing goes wrong: the back end lets the till's own prices hold for a quarter of an hour. */
 const HARMLESS_MS = 10 * 60_000;
 /** Nobody knows when an answer was dated that took longer, nor who set the clock meanwhile. */

@@ -1,3 +1,10 @@
+/**
+ * What the kitchen hears of an order that changes. With a plain server the till prints it, from the order as it reads it
+ * before and after. Our back end writes one ticket a change, for every door, until a till with a kitchen printer says that
+ * it is out (`kitchen/outside/waiterKitchenTickets.ts`); a till then prints by itself only what it has just sold or sent, a
+ * held dish too (`heldDishes.ts`). When no till takes the ticket, the one where the change was made says so
+ * (`register/printing/kitchenReach.ts`).
+ */
 import { createLook } from "@/core/connection/lookAgain";
 import { reportError } from "@/core/errors/reportError";
 import { askAdditions } from "@/core/http/client";

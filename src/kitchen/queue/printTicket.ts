@@ -1,3 +1,8 @@
+/**
+ * Every kitchen ticket goes through here, waits in `kitchenRetryQueue` and is shown by `kitchenBacklog`. What changes an
+ * order comes out after its first ticket (`waitingBefore`). A table's lines that no answer came for are in
+ * `kitchen/table/openTableSends`.
+ */
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";

@@ -1,3 +1,7 @@
+/**
+ * What becomes of a customer's paper when the page is closed while it prints: it is written down before it is handed over.
+ * `resumePapers` asks the shell for it again by its number, and where that cannot be, the person at the till.
+ */
 import { uuid } from "@/core/lib/ids";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";

@@ -1,3 +1,9 @@
+/**
+ * Which till has a table open, with our back end only. Each till tells the server its tables as they change, with all that
+ * was ordered and paid there. An order is paid at the table that has it (`payPlace`), and another till can go on with it:
+ * what the former one did afterwards comes after it (`tables/rules/takeOver.ts`), or waits on its floor plan for somebody to
+ * settle it. A table that both have opened says so on its screen (`OtherTillBanner`).
+ */
 import { createStore } from "zustand/vanilla";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { createLook } from "@/core/connection/lookAgain";

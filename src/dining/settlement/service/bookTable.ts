@@ -1,3 +1,8 @@
+/**
+ * How a table is paid. Guests' parts are written down on the device, also a share that is half handed over (`guestPart` of
+ * the session). The last guest's money is written down as the session's `booking` before the server hears of it, and
+ * `resumeBookings` tells it again until it has.
+ */
 import { isFrenchTaxContext } from "@/core/business/taxContext";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
