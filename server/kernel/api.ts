@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import type { z } from "zod";
-import type { PermissionKey } from "@/core/permissions/catalogue";
+import { isManagerRole, type PermissionKey } from "@/core/permissions/catalogue";
 import { onlyEdited } from "./edits";
 import { ApiError, keyAlreadyUsed } from "./errors";
 import type { LongWork, LongWorks } from "./longWork";
@@ -58,12 +58,16 @@ export type ReadingCall = Omit<Call, "body" | "request" | "reply">;
 export interface EndpointOptions<Schema extends z.ZodType> {
   /** One right, or several of which any one is enough. */
   permission?: PermissionKey | readonly PermissionKey[];
+  /** The right alone does not open it: how the restaurant counts its money, and who may give some of it away. */
+  isForManagers?: boolean;
   body?: Schema;
   /** Its answer holds a secret, and is not kept: asked for again, the work is done again. */
   isAnswerSecret?: boolean;
   /** How long the request may be, for photos and sheets: everything else fits into a mebibyte. */
   maxBytes?: number;
 }
+
+type Access = Pick<EndpointOptions<z.ZodType>, "permission" | "isForManagers">;
 
 /** An answer as somebody with these rights sees it. */
 type View = (answer: unknown, may: (key: PermissionKey) => boolean) => unknown;
@@ -172,7 +176,7 @@ export class Api {
       ),
     );
     this.route("GET", url, options, async (request, reply) => {
-      const { session, restaurantId, params, query, now } = this.signedIn(request, reply, options.permission).call;
+      const { session, restaurantId, params, query, now } = this.signedIn(request, reply, options).call;
       const answer = await read({ session, restaurantId, params: { ...params }, query: { ...query }, now });
       if (typeof answer === "string") return reply.type("application/json; charset=utf-8").send(answer);
       return reply.headers({ "content-type": answer.type, "content-disposition": `attachment; filename="${answer.name}"` }).send(answer.content);
@@ -232,7 +236,7 @@ export class Api {
   /** An endpoint that must wait for something (a file, a terminal, a slow digest). It wraps its writes in `call.once`. */
   waiting<T, S extends z.ZodType>(method: Method, url: string, options: EndpointOptions<S>, handle: (call: WaitingCall<z.infer<S>>) => Promise<T>): void {
     this.route(method, url, options, async (request, reply) => {
-      const { call, tellEveryone } = this.signedIn(request, reply, options.permission);
+      const { call, tellEveryone } = this.signedIn(request, reply, options);
       const once = <R>(work: () => R): R => this.once(call, method, work);
       const answer = await handle({ ...call, once, body: parseBody(options.body, request.body) });
       tellEveryone();
@@ -242,7 +246,7 @@ export class Api {
 
   private add<T, S extends z.ZodType>(method: Method, url: string, options: EndpointOptions<S>, handle: (call: Call<z.infer<S>>) => T): void {
     this.route(method, url, options, (request, reply) => {
-      const { call, tellEveryone } = this.signedIn(request, reply, options.permission);
+      const { call, tellEveryone } = this.signedIn(request, reply, options);
       const run = () => handle({ ...call, body: parseBody(options.body, request.body) }) ?? {};
       const write = () => (options.isAnswerSecret ? this.context.store.transaction(run) : this.once(call, method, run));
       void reply.send(this.shown(call.session, () => (method === "GET" ? run() : write())));
@@ -251,15 +255,15 @@ export class Api {
   }
 
   /** Who calls, and with which right, is known before anything of the body is read. */
-  private route(method: Method, url: string, { permission, body, maxBytes = MEBIBYTE }: EndpointOptions<z.ZodType>, handler: (request: FastifyRequest, reply: FastifyReply) => unknown): void {
+  private route(method: Method, url: string, options: EndpointOptions<z.ZodType>, handler: (request: FastifyRequest, reply: FastifyReply) => unknown): void {
     this.served?.app.route({
       method,
       url,
-      bodyLimit: maxBytes,
+      bodyLimit: options.maxBytes ?? MEBIBYTE,
       // The tests that call every endpoint make their requests from these schemas.
-      config: { body } as object,
+      config: { body: options.body } as object,
       onRequest: (request, _reply, done) => {
-        this.requireSession(request, permission);
+        this.requireSession(request, options);
         done();
       },
       handler,
@@ -295,18 +299,19 @@ export class Api {
     };
   }
 
-  private requireSession(request: FastifyRequest, permission: EndpointOptions<z.ZodType>["permission"]): Session {
+  private requireSession(request: FastifyRequest, { permission, isForManagers }: Access): Session {
     const { sessions } = this.context;
     const session = sessions.read(bearer(request));
     const wanted = permission === undefined ? [] : typeof permission === "string" ? [permission] : permission;
     if (wanted.length > 0 && !wanted.some((key) => sessions.can(session, key))) throw forbidden();
+    if (isForManagers && !isManagerRole(session.account.role)) throw new ApiError(403, "FORBIDDEN", "Réservé au patron ou au manager.");
     return session;
   }
 
-  private signedIn(request: FastifyRequest, reply: FastifyReply, permission: EndpointOptions<z.ZodType>["permission"]) {
+  private signedIn(request: FastifyRequest, reply: FastifyReply, access: Access) {
     const { sessions, realtime } = this.context;
     // Asked again: a long body may take a while, in which somebody lost a right.
-    const session = this.requireSession(request, permission);
+    const session = this.requireSession(request, access);
     if (session.renewedToken) void reply.header("x-renewed-token", session.renewedToken);
     const events: Array<[event: string, payload: unknown, restricted?: Restricted]> = [];
     const call = {

@@ -1,6 +1,5 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import { isManagerRole } from "@/core/permissions/catalogue";
 import { businessDateOf } from "@/core/time";
 import { conversationsIn } from "../assistant/conversations";
 import { answerFromFigures, NO_FIGURES } from "../assistant/figures";
@@ -37,9 +36,8 @@ export const assistantRoutes: RouteFamily = (api, { store, sessions }) => {
 
   const answerOf = api.question("assistant", ({ restaurantId, message, now, seesCustomers }: Question) => answerFromFigures(store, restaurantId, message, now, seesCustomers) ?? null);
 
-  api.waiting("POST", "/api/admin/assistant/chat", { permission: "access_stats", body: z.object({ message: text(4000).min(1), conversationId: z.string().max(100).optional(), pageContext: text(200).optional() }) }, async (call) => {
+  api.waiting("POST", "/api/admin/assistant/chat", { permission: "access_stats", isForManagers: true, body: z.object({ message: text(4000).min(1), conversationId: z.string().max(100).optional(), pageContext: text(200).optional() }) }, async (call) => {
     const { restaurantId, session, body, now } = call;
-    if (!isManagerRole(session.account.role)) throw new ApiError(403, "FORBIDDEN", "Vous n'avez pas le droit de faire cette action");
     if (!store.setting(restaurantId, AI_ASSISTANT_SETTING, true)) throw new ApiError(403, "ASSISTANT_OFF", "L'assistant IA est désactivé dans les réglages.");
     const member = `${restaurantId} ${session.account.id}`;
     const lately = (questions.get(member) ?? []).filter((at) => at > now.getTime() - HOUR_MS);

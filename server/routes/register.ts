@@ -4,7 +4,6 @@ import type { RouteFamily } from "../kernel/api";
 import { notFound } from "../kernel/errors";
 import { Catalogue } from "../menu/catalogue";
 import { kinds } from "../model";
-import { requireOwnerOrManager } from "../team/rights";
 import { stockOf } from "../stock/products";
 
 const salesRules = z
@@ -26,8 +25,7 @@ export const registerRoutes: RouteFamily = (api, { store }) => {
 
   api.get("/api/admin/settings/sales-rules", {}, ({ restaurantId }) => rulesOf(restaurantId));
 
-  api.put("/api/admin/settings/sales-rules", { permission: "access_settings", body: salesRules }, (call) => {
-    requireOwnerOrManager(call);
+  api.put("/api/admin/settings/sales-rules", { permission: "access_settings", isForManagers: true, body: salesRules }, (call) => {
     const { restaurantId, body, emit } = call;
     const rules = store.saveSetting(restaurantId, SALES_RULES, { ...rulesOf(restaurantId), ...body });
     emit("config:updated", { salesRules: rules });

@@ -81,8 +81,3 @@ export class Giver {
     return revoked.length > 0 ? { overrides: { granted: [], revoked } } : {};
   }
 }
-
-/** For what a right alone does not open: how the restaurant counts its money, and who may give some of it away. */
-export function requireOwnerOrManager({ session }: { session: { account: Pick<Account, "role"> } }): void {
-  if (session.account.role === "CASHIER") throw new ApiError(403, "FORBIDDEN", "Réglage réservé au patron ou au manager.");
-}

@@ -5,7 +5,6 @@ import type { Call, RouteFamily } from "../../kernel/api";
 import { editedParts, editOf } from "../../kernel/edits";
 import { type BusinessSettings, businessSettings, saveBusinessSettings, tellConfig } from "../../settings/business";
 import { saveSpecialClosures, specialClosures } from "../../settings/specialClosures";
-import { requireOwnerOrManager } from "../../team/rights";
 
 const time = z.string().refine(isClockTime);
 const day = z.object({ open: time, close: time, closed: z.boolean() }).refine(({ open, close, closed }) => closed || open !== close, "l'ouverture et la fermeture sont identiques");
@@ -56,13 +55,11 @@ export const establishmentRoutes: RouteFamily = (api, { store }) => {
     return { specialClosures: saveSpecialClosures(store, restaurantId, specialClosures(store, restaurantId).filter((closure) => closure.date !== reopened)) };
   });
 
-  api.put("/api/admin/settings/currency", { ...SETTINGS, body: z.object({ currency: z.enum(SUPPORTED_CURRENCIES) }) }, (call) => {
-    requireOwnerOrManager(call);
+  api.put("/api/admin/settings/currency", { ...SETTINGS, isForManagers: true, body: z.object({ currency: z.enum(SUPPORTED_CURRENCIES) }) }, (call) => {
     return { data: { currency: change(call, call.body).currency } };
   });
 
-  api.put("/api/admin/settings/time-zone", { ...SETTINGS, body: z.object({ timeZone }) }, (call) => {
-    requireOwnerOrManager(call);
+  api.put("/api/admin/settings/time-zone", { ...SETTINGS, isForManagers: true, body: z.object({ timeZone }) }, (call) => {
     return { data: { timeZone: change(call, call.body).timeZone } };
   });
 };

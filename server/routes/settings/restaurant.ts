@@ -3,7 +3,6 @@ import type { BusinessFeatures } from "@/core/business/features";
 import type { RouteFamily } from "../../kernel/api";
 import { AUTO_CLOSE_SETTING, DEFAULT_AUTO_CLOSE } from "../../orders/clock";
 import { businessSettings, saveBusinessSettings } from "../../settings/business";
-import { requireOwnerOrManager } from "../../team/rights";
 
 const flag = z.boolean().optional();
 const featureChanges = z.object({
@@ -48,8 +47,7 @@ export const settingsRoutes: RouteFamily = (api, { store }) => {
 
   api.get("/api/admin/brand-theme", {}, ({ restaurantId }) => ({ data: { theme: store.setting(restaurantId, "brand-theme", DEFAULT_BRAND_THEME) } }));
 
-  api.put("/api/admin/brand-theme", { permission: "access_settings", body: brandTheme.partial() }, (call) => {
-    requireOwnerOrManager(call);
+  api.put("/api/admin/brand-theme", { permission: "access_settings", isForManagers: true, body: brandTheme.partial() }, (call) => {
     const theme = store.saveSetting(call.restaurantId, "brand-theme", { ...store.setting(call.restaurantId, "brand-theme", DEFAULT_BRAND_THEME), ...call.body });
     call.emit("config:updated", { brandTheme: theme });
     return { data: { theme } };

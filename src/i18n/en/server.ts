@@ -13,6 +13,7 @@ export const serverTexts = {
   "Requête illisible": "Unreadable request",
   "Données invalides": "Invalid data",
   "Seul quelqu'un du même rôle ou d'un rôle au-dessus peut modifier ce compte.": "Only somebody of the same role or a higher one can change this account.",
+  "Réservé au patron ou au manager.": "For the owner or a manager only.",
   "Vous n'avez pas le droit de faire cette action": "You are not allowed to do this",
   "Session invalide. Merci de vous reconnecter.": "Invalid session. Please sign in again.",
   "Session expirée. Merci de vous reconnecter.": "Session expired. Please sign in again.",
