@@ -28,7 +28,7 @@ import { useTightHeader } from "./useTightHeader";
 const twoDigits = (value: number) => String(value).padStart(2, "0");
 
 function Clock() {
-  const now = useNow(1000);
+  const now = useNow("server", 1000);
   // Written by hand: the browser's own way builds a formatter each second, which a slow tablet feels.
   const time = `${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())}`;
   return <span className="hidden shrink-0 font-display text-lg font-semibold tabular-nums text-main lg:block">{time}</span>;

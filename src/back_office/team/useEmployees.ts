@@ -26,7 +26,7 @@ export function useEmployees() {
       throw error;
     }
   });
-  const [today] = getPresetRange("today", useNow(60_000), timeZone, dayStart);
+  const [today] = getPresetRange("today", useNow("server", 60_000), timeZone, dayStart);
   const maySeeSales = usePermissions().can("access_stats");
   // People are there without their figures too.
   const sales = useLoaded(`${today} ${maySeeSales}`, async () => (maySeeSales ? salesByMember((await fetchOperationalStats(today, today)).byEmployee) : NO_SALES));

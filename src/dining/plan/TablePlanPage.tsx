@@ -46,7 +46,7 @@ export function TablePlanPage() {
   const isEditing = isEditWanted && mayEdit;
   const [isNewRoomShown, setNewRoomShown] = useState(false);
   const [found, setFound] = useState<{ table: FloorTable } | null>(null);
-  const now = useNow(TICK_MS);
+  const now = useNow("server", TICK_MS);
   const [view, setView] = useTablePickerView();
   const [isHistoryShown, setHistoryShown] = useState(false);
 

@@ -141,7 +141,7 @@ interface Face extends Omit<CardView, "tone" | "details"> {
 /** How a table looks on every plan, with what is happening at it. */
 export function useTableFace(props: TableFaceProps): Face {
   const { table, session, isFocused = false } = props;
-  const now = useNow(REFRESH_MS, session !== undefined);
+  const now = useNow("server", REFRESH_MS, session !== undefined);
   const isCompact = Math.min(table.width, table.height) < COMPACT_SIDE;
   const { tone, details, ...view } = describe(props, isCompact, now);
   return {

@@ -8,7 +8,7 @@ export const ELAPSED_REDRAW_MS = 10_000;
 
 /** How long ago the order was taken. It is all of a card that time alone changes. */
 export function ElapsedBadge({ createdAt, status }: Pick<Order, "createdAt" | "status">) {
-  const minutes = minutesSince(createdAt, useNow(ELAPSED_REDRAW_MS));
+  const minutes = minutesSince(createdAt, useNow("server", ELAPSED_REDRAW_MS));
   const text = formatElapsedMinutes(minutes);
   const { isUrgent, isCritical } = paymentUrgency(status, minutes);
   if (!text) return null;

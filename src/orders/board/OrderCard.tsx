@@ -99,7 +99,7 @@ function Note({ note }: { note: string }) {
 
 /** Who is at another till with a card in hand must not be asked for the money a second time. */
 function UnpaidBadge({ order }: { order: Order }) {
-  const isElsewhere = isChargedElsewhere(order, getDeviceId(), useNow(ELAPSED_REDRAW_MS, order.charging !== undefined));
+  const isElsewhere = isChargedElsewhere(order, getDeviceId(), useNow("server", ELAPSED_REDRAW_MS, order.charging !== undefined));
   return <span className={cn(ds.badge.base, ds.badge.warning, "ms-auto px-2 py-0.5")}>{isElsewhere ? tr("Paiement en cours") : tr("À régler")}</span>;
 }
 
@@ -149,7 +149,7 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
   const isHeldView = view === "held";
   const isAwaiting = order.status === "AWAITING_PAYMENT";
   // Only an unpaid order changes its looks with the time.
-  const { isCritical } = paymentUrgency(order.status, minutesSince(order.createdAt, useNow(ELAPSED_REDRAW_MS, isAwaiting)));
+  const { isCritical } = paymentUrgency(order.status, minutesSince(order.createdAt, useNow("server", ELAPSED_REDRAW_MS, isAwaiting)));
   const number = `#${getDisplayOrderNumber(order)}`;
   // The kitchen was told to leave what a customer got the money back for.
   const wanted = order.items.filter(({ id }) => !order.refundedItemIds?.includes(id));

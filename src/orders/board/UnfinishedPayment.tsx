@@ -31,7 +31,7 @@ export function UnfinishedPayment({ order, isCritical, isDueUnknown, onRetryCard
   };
   const { can } = usePermissions();
   // Its end comes as an event; a till that died in the middle lets the order go by itself.
-  const isElsewhere = isChargedElsewhere(order, getDeviceId(), useNow(ELAPSED_REDRAW_MS, order.charging !== undefined));
+  const isElsewhere = isChargedElsewhere(order, getDeviceId(), useNow("server", ELAPSED_REDRAW_MS, order.charging !== undefined));
   const { confirmOrder, rejectOrder } = ordersStore.getState();
   const small = "h-11 min-w-0 px-2 text-sm";
   if (isElsewhere) return <p className="text-sm font-semibold text-warning">{tr("Paiement en cours")}</p>;

@@ -125,7 +125,7 @@ function Panel({ order: live, onClose, onConfirm, onReject, onCancel, onRefund, 
   const { deposit } = owed;
   const paid = deposit + paidAtTable(order);
   const payAt = payAtOf(order);
-  const isBusyElsewhere = isChargedElsewhere(order, getDeviceId(), useNow(CHARGE_REDRAW_MS, order.charging !== undefined));
+  const isBusyElsewhere = isChargedElsewhere(order, getDeviceId(), useNow("server", CHARGE_REDRAW_MS, order.charging !== undefined));
   // What is being paid, here or at its table, is ended there.
   const isFree = !payAt && !isBusyElsewhere;
   const mayEnd = isFree && mayAct("cancel", order, can);

@@ -9,7 +9,7 @@ import { formatDuration } from "./formatDuration";
 export function ConnectionIndicator() {
   const isReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
   const offlineSince = useStore(ConnectionStore, (state) => state.offlineSince);
-  const now = useNow(1000, !isReachable).getTime();
+  const now = useNow("server", 1000, !isReachable).getTime();
   if (isReachable) {
     return (
       <span role="status" title={tr("Connecté")} className={`${headerChip} text-muted max-xl:px-2`}>

@@ -27,7 +27,7 @@ interface OverviewTabProps {
 
 export function OverviewTab({ customer, orders, onChanged, onShowOrders }: OverviewTabProps) {
   const [isEditing, setEditing] = useState(false);
-  const now = useNow(60_000).getTime();
+  const now = useNow("server", 60_000).getTime();
   const stats = orders.value && computeCustomerOrderStats(orders.value, now);
   return (
     <div className="flex flex-col gap-4">

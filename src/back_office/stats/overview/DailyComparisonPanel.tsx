@@ -13,7 +13,7 @@ const box = "min-w-0 rounded-md p-3";
 export function DailyComparisonPanel({ comparison: { date, today, yesterday, lastWeekSameDay }, growth }: { comparison: DailyComparison; growth: number }) {
   const timeZone = useStore(businessStore, (state) => state.timeZone);
   const dayStart = useStore(businessStore, (state) => state.dayStartMinutes);
-  const now = useNow(60_000);
+  const now = useNow("server", 60_000);
   // At one in the night it is still yesterday's service.
   const isToday = date === businessDateOf(now, timeZone, dayStart);
   const Trend = growth === 0 ? Minus : growth > 0 ? TrendingUp : TrendingDown;
