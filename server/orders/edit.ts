@@ -14,7 +14,7 @@ import { LinePricer } from "./priceLines";
 import type { ItemsEditRequest, OrderEditRequest } from "./requests";
 import { requireRights, rightsForEdit, rightsForLines } from "./rights";
 import { requireStock } from "./stock";
-import { applyCartFormulas, keepPercent, requireOneDiscount, totalOrder } from "./totals";
+import { applyCartFormulas, formulasAt, keepPercent, requireOneDiscount, totalOrder } from "./totals";
 
 const sameDish = (a: OrderLine, b: OrderLine) => a.productId === b.productId && a.productName === b.productName && JSON.stringify(optionNames(a)) === JSON.stringify(optionNames(b));
 
@@ -56,7 +56,7 @@ function keepIdentities(desk: Desk, order: OrderRecord, after: readonly OrderLin
   });
 }
 
-const price = (desk: Desk, order: OrderRecord, offersAt?: Date): OrderRecord => totalOrder(desk, order.applyFormulas ? applyCartFormulas(desk, order, offersAt ? { offersAt } : {}) : order);
+const price = (desk: Desk, order: OrderRecord, offersAt?: Date): OrderRecord => totalOrder(desk, order.applyFormulas ? applyCartFormulas(desk, order, { formulas: formulasAt(desk), offersAt }) : order);
 
 /** What the history says of an order whose lines were changed. */
 const adjustment = (action: string) => (after: OrderRecord) => ({ action, label: `#${after.displayOrderNumber}`, detail: { lines: describe(after.items) } });

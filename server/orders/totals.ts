@@ -52,15 +52,15 @@ function withFormulas(lines: readonly OrderLine[], result: FormulaResult): Order
 }
 
 /** The deals of an order taken at the register: those of its own hour. What is on offer takes no part; `offersAt` says when. */
-export function applyCartFormulas(desk: Desk, order: OrderRecord, { offersAt = momentOf(order), formulas: known = formulasAt(desk) }: { offersAt?: Date; formulas?: readonly FormulaRecord[] } = {}): OrderRecord {
-  const formulas = eligibleFormulas(known, { now: momentOf(order), timeZone: desk.catalogue.timeZone, orderLevelDiscount: Boolean(order.discountType || order.customerGroupId) });
+export function applyCartFormulas(desk: Desk, order: OrderRecord, { formulas, offersAt = momentOf(order) }: { formulas: readonly FormulaRecord[]; offersAt?: Date | undefined }): OrderRecord {
+  const eligible = eligibleFormulas(formulas, { now: momentOf(order), timeZone: desk.catalogue.timeZone, orderLevelDiscount: Boolean(order.discountType || order.customerGroupId) });
   const onOffer = new Set(
     order.items.flatMap(({ productId }) => {
       const product = productId ? desk.catalogue.product(productId) : undefined;
       return product && desk.catalogue.sold(product, offersAt).originalPrice !== undefined ? [product.id] : [];
     }),
   );
-  const result = computeCartFormulas(order.items.map(asCartLine), formulas, index(desk, order.items, "categoriesWithAncestors"), onOffer);
+  const result = computeCartFormulas(order.items.map(asCartLine), eligible, index(desk, order.items, "categoriesWithAncestors"), onOffer);
   return { ...order, items: withFormulas(order.items, result) };
 }
 

@@ -85,22 +85,33 @@ export const isProductInCategories = (product: Omit<CategorisedProduct, "id">, c
 export const isProductInMenu = (product: CategorisedProduct, menu: Menu | null | undefined, categories: readonly CategoryNode[]): boolean =>
   !menu || menuVisibleProductIds(menu).includes(product.id) || isProductInCategories(product, menuCategoryIds(menu, categories));
 
+const hasSomethingToSell = (category: MenuCategory): boolean => flattenCategories([category]).some(({ items }) => items.some((item) => item.active));
+
+/** Each product on sale, once: it may stand in several categories. */
+function productsOnSale(categories: readonly MenuCategory[]): Map<string, Product> {
+  const products = new Map<string, Product>();
+  for (const item of flattenCategories(categories).flatMap(({ items }) => items)) if (item.active && !products.has(item.id)) products.set(item.id, item);
+  return products;
+}
+
 /** The categories on sale: those that a menu in force links, and first the products that it brings by itself. A menu that brings nothing to sell must not empty the register. */
 export function activeMenuCategories(categories: readonly MenuCategory[], menus: readonly Menu[]): MenuCategory[] {
-  const products = new Map<string, Product>();
-  for (const item of flattenCategories(categories).flatMap((category) => category.items)) if (item.active && !products.has(item.id)) products.set(item.id, item);
+  const products = productsOnSale(categories);
   const broughtBy = (menu: Menu) => {
-    const linked = new Set((menu.categoryLinks ?? []).map((link) => link.categoryId));
-    const shown = categories.filter((category) => linked.has(category.id) && flattenCategories([category]).some(({ items }) => items.some((item) => item.active)));
-    return { menu, shown, own: menuVisibleProductIds(menu).flatMap((id) => products.get(id) ?? []) };
+    const linkedIds = new Set((menu.categoryLinks ?? []).map((link) => link.categoryId));
+    return {
+      menu,
+      categories: categories.filter((category) => linkedIds.has(category.id) && hasSomethingToSell(category)),
+      products: menuVisibleProductIds(menu).flatMap((id) => products.get(id) ?? []),
+    };
   };
-  const counting = menus.map(broughtBy).filter(({ shown, own }) => shown.length > 0 || own.length > 0);
-  const [first, ...others] = counting;
+  const brought = menus.map(broughtBy).filter((each) => each.categories.length > 0 || each.products.length > 0);
+  const [first, ...others] = brought;
   if (!first) return [...categories];
-  const linked = new Set(counting.flatMap((brought) => brought.shown));
-  const shown = categories.filter((category) => linked.has(category));
+  const whole = new Set(brought.flatMap((each) => each.categories));
+  const shown = categories.filter((category) => whole.has(category));
   const covered = new Set(shown.flatMap((category) => [category.id, ...(category.children ?? []).map((child) => child.id)]));
-  const extra = [...new Set(counting.flatMap((brought) => brought.own))].filter((item) => !covered.has(item.categoryId));
+  const extra = [...new Set(brought.flatMap((each) => each.products))].filter((item) => !covered.has(item.categoryId));
   if (extra.length === 0) return shown;
   const name = others.length === 0 ? first.menu.name : tr("Menus");
   return [{ id: ACTIVE_MENU_CATEGORY_ID, name, parentId: null, image: null, items: extra, children: [] }, ...shown];
