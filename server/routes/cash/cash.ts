@@ -2,7 +2,7 @@ import { z } from "zod";
 import { Z_LEVELS } from "@/core/cash/reports";
 import { joinEarlierPayments } from "../../cash/belonging";
 import { recordOldDiscounts } from "../../cash/discountedOrders";
-import { controlsJournal, deferredSummary } from "../../cash/journal";
+import { controlsJournal, deferredSummary } from "../../cash/controls";
 import { freezePeriod, periodReport } from "../../cash/periods";
 import { Till } from "../../cash/till";
 import type { Call, ReadingCall, RouteFamily } from "../../kernel/api";

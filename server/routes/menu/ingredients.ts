@@ -8,7 +8,7 @@ import { id, ids, image, price, text } from "../../menu/fields";
 import { keepFormerPrice } from "../../menu/formerPrices";
 import { notePrices } from "../../menu/priceNotes";
 import { kinds, type OptionCatalogRecord } from "../../model";
-import { searchMovements } from "../../stock/journal";
+import { searchMovements } from "../../stock/movements";
 import { leftOfCount, madeAt } from "../../stock/lateCounts";
 
 const stock = z.number().int().min(-100_000).max(1_000_000).nullable();

@@ -5,7 +5,7 @@ import { keyAlreadyUsed } from "../../kernel/errors";
 import { id, text } from "../../menu/fields";
 import { kinds, type ProductRecord, type StockState } from "../../model";
 import { Desk } from "../../orders/desk";
-import { movementsOf, searchMovements } from "../../stock/journal";
+import { movementsOf, searchMovements } from "../../stock/movements";
 import { isCountedSince, leftOfCount, madeAt } from "../../stock/lateCounts";
 import { stockList } from "../../stock/products";
 

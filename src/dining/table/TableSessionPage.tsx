@@ -27,7 +27,7 @@ import { useIsShown } from "@/ui/page/useIsShown";
 import { finishBooking } from "../settlement/service/bookTable";
 import { oneAtATime } from "../settlement/service/oneAtATime";
 import { figuresOf } from "../settlement/service/payTable";
-import { readBillOf, tableBillStore } from "../settlement/service/tableBillStore";
+import { chargedOrdersOf, tableBillStore } from "../settlement/service/tableBillStore";
 import { useTableFormulas } from "../shared/tableFormulas";
 import { printTableBill } from "./bill/printTableBill";
 import { TableCart } from "./cart/TableCart";
@@ -109,7 +109,7 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
   const totals = computeSessionTotals(session, formulas.total);
   // Shown beside the bill, this must not be another sum than the bill says.
   const bills = useStore(tableBillStore, (state) => state.bills);
-  const figures = figuresOf(session, readBillOf(bills, session), totals);
+  const figures = figuresOf(session, chargedOrdersOf(bills, session), totals);
   const showInfo = useCallback((product: Product) => setShownProduct(tableProduct(product)), []);
 
   const kitchenSend = { tableId, tableName, restaurantId: authStore.getState().user?.restaurantId ?? "", customer: session.customer, kitchenNote };

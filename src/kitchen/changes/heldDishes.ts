@@ -7,7 +7,7 @@ import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
 import { fireOrderItem } from "@/core/orders/orderService";
 import { currentTime } from "@/core/time/clock";
-import { readBillOf } from "@/kitchen/outside/outsideOrders";
+import { readWaiterBillOf } from "@/kitchen/outside/outsideOrders";
 import { automaticPrinter } from "@/kitchen/outside/waiterKitchenTickets";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { keepFirstTicketNumber } from "./firstTicketNumbers";
@@ -54,7 +54,7 @@ async function sendAndPrint(order: Order, itemId: string): Promise<Order | undef
   const earlier = readOpenChanges().find(({ before }) => before.id === order.id);
   if (!earlier) keepOpenChange(order, said);
   try {
-    const [answer] = await Promise.all([tellServer(order, itemId, true), wasSilent() || readBillOf(order)]);
+    const [answer] = await Promise.all([tellServer(order, itemId, true), wasSilent() || readWaiterBillOf(order)]);
     if (!answer?.isKitchenTold) void prints.printKitchenModification([{ before: order, after: withDishSent(order, itemId), said }]);
     if (earlier) keepOpenChange({ ...earlier.before, items: withDishSent({ ...order, items: earlier.before.items }, itemId).items }, earlier.said, earlier.startedAt);
     return answer?.order;

@@ -13,7 +13,7 @@ import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { createTurns } from "@/core/lib/turns";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder } from "@/core/orders/orderService";
-import { readBillOf, shouldPrintOutsideOrder } from "@/kitchen/outside/outsideOrders";
+import { readWaiterBillOf, shouldPrintOutsideOrder } from "@/kitchen/outside/outsideOrders";
 import { takeKitchenTickets } from "@/kitchen/outside/waiterKitchenTickets";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { type ChangeSaid, dropOpenChange, keepOpenChange, readOpenChanges } from "./openChanges";
@@ -52,7 +52,7 @@ async function readOrder(orderId: string): Promise<Order[]> {
 async function printOpenChanges(orderIds: readonly string[], isOver = false): Promise<Order[]> {
   const [prints, ...read] = await Promise.all([loadChangePrints(), ...orderIds.map(readOrder)]);
   const orders = read.flat();
-  await Promise.all(orders.filter(({ id }) => readOpenChanges().some(({ before, said }) => before.id === id && !said.table)).map(readBillOf));
+  await Promise.all(orders.filter(({ id }) => readOpenChanges().some(({ before, said }) => before.id === id && !said.table)).map(readWaiterBillOf));
   // Another window may have read a later state meanwhile.
   const made = readOpenChanges().flatMap((change) => orders.filter(({ id, updatedAt }) => id === change.before.id && !(updatedAt < change.before.updatedAt)).map((after) => ({ ...change, after })));
   void prints.printKitchenModification(made);

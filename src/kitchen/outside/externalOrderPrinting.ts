@@ -15,7 +15,7 @@ import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getKitchenPrinter, type KitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { markKitchenPrintDone, sayDelayed } from "@/kitchen/queue/kitchenRetries";
 import { noteKitchenPrint, readDonePending, readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
-import { readBillOf, shouldPrintOutsideOrder, tableTicketFromOutsideOrder } from "./outsideOrders";
+import { readWaiterBillOf, shouldPrintOutsideOrder, tableTicketFromOutsideOrder } from "./outsideOrders";
 import { keepTicket, type KitchenTicket, printKeptTicket } from "@/kitchen/queue/printTicket";
 import { mayBeGranted } from "@/kitchen/queue/waiterTicketClaims";
 
@@ -23,7 +23,7 @@ const PRINT_ATTEMPTS = 3;
 const PRINT_DELAY_MS = 2000;
 const SWEEP_MS = 2 * 3_600_000;
 
-const prepareOutsideOrderForKitchen = async (order: Order): Promise<KitchenOrder> => tableTicketFromOutsideOrder(order, await readBillOf(order));
+const prepareOutsideOrderForKitchen = async (order: Order): Promise<KitchenOrder> => tableTicketFromOutsideOrder(order, await readWaiterBillOf(order));
 
 const said = new Set<"browser" | "printer">();
 

@@ -35,7 +35,7 @@ export function tableTicketFromOutsideOrder(order: Order, bill?: { tableName?: s
 }
 
 /** Only its bill says at which table a waiter's order is. Never fails. */
-export async function readBillOf({ externalTableBillId }: Order): Promise<ReturnType<typeof lastSeenBill>> {
+export async function readWaiterBillOf({ externalTableBillId }: Order): Promise<ReturnType<typeof lastSeenBill>> {
   if (externalTableBillId) await fetchActiveTableBills().catch((error: unknown) => reportError("externalOrderPrinting:bill", error));
   return lastSeenBill(externalTableBillId);
 }

@@ -7,7 +7,7 @@ import { formatDayAndTime, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { SalesTable } from "@/ui/tables/SalesTable";
 import type { StockSubTab } from "../stockPlace";
-import type { StockJournalRow } from "./journal";
+import type { StockJournalRow } from "./movementRows";
 
 const TONES: Readonly<Record<MovementType, string>> = { IN: "text-success", OUT: "text-error", WASTE: "text-error", ADJUSTMENT: "text-varno-blue-700" };
 

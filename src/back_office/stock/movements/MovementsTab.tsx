@@ -8,7 +8,7 @@ import { useLoaded } from "@/ui/page/useLoaded";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import type { StockSubTab } from "../stockPlace";
 import { SubTabs } from "../SubTabs";
-import { readJournal } from "./journal";
+import { readJournal } from "./movementRows";
 import { JournalTable } from "./JournalTable";
 
 interface MovementsTabProps {

@@ -30,7 +30,7 @@ import { SelectionSummary } from "./SelectionSummary";
 import { TableBillHeader } from "./TableBillHeader";
 import { TableTipPicker } from "./TableTipPicker";
 import { type PayerLoyalty, useGuestPart } from "./useGuestPart";
-import type { TableBill } from "./useTableBill";
+import type { PricedBill } from "./useTableBill";
 
 const TABLE_PAYMENT_METHODS: readonly TableMethod[] = ["CASH", "COUNTER"];
 /** Whatever is no cash is taken on a terminal of its own. */
@@ -39,7 +39,7 @@ const toTableMethod = (method: string): TableMethod => (method === "CASH" ? "CAS
 export interface TablePaymentModalProps {
   session: TableSession;
   tableName: string;
-  bill: TableBill;
+  bill: PricedBill;
   imageOf: (productId: string) => string | null | undefined;
   categoryOf: (productId: string) => CategoryPath | undefined;
   /** `isShared`: the payment comes from the shares dialog, which goes on with the next guest itself. */

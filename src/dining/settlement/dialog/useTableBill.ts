@@ -5,9 +5,9 @@ import { onOrderHeard } from "@/orders/ordersStore";
 import type { TableSession } from "@/tables/store/tableData";
 import { currentTableTotals } from "../../shared/tableFormulas";
 import { type BillFigures, billFigures } from "../rules/billFigures";
-import { billKey, outdatesBill, readBillOf, readTableBill, tableBillStore } from "../service/tableBillStore";
+import { billKey, outdatesBill, chargedOrdersOf, readTableBill, tableBillStore } from "../service/tableBillStore";
 
-export interface TableBill {
+export interface PricedBill {
   figures: BillFigures;
   /** "unread": the server is being asked. "failed": it could not be; guests can pay a part, and nobody the last. */
   state: "unread" | "read" | "failed";
@@ -17,11 +17,11 @@ export interface TableBill {
 }
 
 /** What the table owes, as the server charges it; read again whenever the table has ordered something else, or another till has changed its dishes. */
-export function useTableBill(session: TableSession): TableBill {
+export function useTableBill(session: TableSession): PricedBill {
   const bills = useStore(tableBillStore, (state) => state.bills);
   const { tableId } = session;
   const key = billKey(session);
-  const orders = readBillOf(bills, session);
+  const orders = chargedOrdersOf(bills, session);
   const isPaid = session.booking !== undefined;
   const isUnread = orders === undefined && !isPaid;
   const isOpened = useRef(false);

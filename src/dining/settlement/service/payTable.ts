@@ -25,7 +25,7 @@ import { allocateLegsToOrders, fitLegsToAmount, subtractSettledLegs, sumOfLegs, 
 import { finishBooking } from "./bookTable";
 import { oneAtATime } from "./oneAtATime";
 import { resumeTableBookingsLater } from "./resumeBookings";
-import { readBillOf, readTableBill, tableBillStore } from "./tableBillStore";
+import { chargedOrdersOf, readTableBill, tableBillStore } from "./tableBillStore";
 import { openDrawerForTableCash, pushPartialCash } from "./tableCash";
 
 export type TableMethod = "CASH" | "COUNTER";
@@ -62,7 +62,7 @@ const isWholeRest = (session: TableSession, selection: readonly PaymentSelection
   wholeRest(session).every(({ itemId, quantity }) => selection.some((chosen) => chosen.itemId === itemId && chosen.quantity >= quantity));
 
 /** What the table owes, by what the server last said of it. */
-export function figuresOf(session: TableSession, orders = readBillOf(tableBillStore.getState().bills, session), totals = currentTableTotals(session)): BillFigures {
+export function figuresOf(session: TableSession, orders = chargedOrdersOf(tableBillStore.getState().bills, session), totals = currentTableTotals(session)): BillFigures {
   return billFigures(session, totals, orders ?? null);
 }
 

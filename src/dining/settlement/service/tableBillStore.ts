@@ -103,7 +103,7 @@ export const outdatesBill = (tableId: string, heard: Order): boolean =>
   tableBillStore.getState().bills[tableId]?.orders?.some(({ order }) => order.id === heard.id && isOlder(order, heard) && dishesOf(order) !== dishesOf(heard)) === true;
 
 /** Undefined while the bill as it stands has not been read. */
-export function readBillOf(bills: Readonly<Record<string, ReadBill>>, session: TableSession): ChargedOrder[] | null | undefined {
+export function chargedOrdersOf(bills: Readonly<Record<string, ReadBill>>, session: TableSession): ChargedOrder[] | null | undefined {
   const bill = bills[session.tableId];
   return bill?.key === billKey(session) ? bill.orders : undefined;
 }
