@@ -1,5 +1,6 @@
 import "fake-indexeddb/auto";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { uuid } from "@/core/lib/ids";
 import { replayAdminMutations, updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { listAdminMutations } from "@/core/adminQueue/adminOfflineDb";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
@@ -110,7 +111,7 @@ describe.each([
 
     if (plain) it("takes back the dish of a colleague that it writes over", async () => {
       const order = await edit();
-      await updateOrderItems(order.id, { add: [{ productId: "cola", quantity: 1 }] });
+      await updateOrderItems(order.id, { add: [{ productId: "cola", quantity: 1 }] }, uuid());
       await saveEditWithoutPayment();
       expect(await papers()).toEqual([expect.stringMatching(/RETIRE: Cola/)]);
     });

@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import { uuid } from "@/core/lib/ids";
 import { fetchOpenTills } from "@/core/cash/openTills";
 import { runReconnectTasks } from "@/core/connection/reconnectTasks";
 import { notifStore } from "@/core/notify/notifStore";
@@ -56,7 +57,7 @@ const awaiting = async () => (await startCounterPayment((await order()).id)).ord
 const dearer = async () => {
   const { id } = await awaiting();
   await confirmCounterPayment(id, "CASH");
-  return (await adjustOrder(id, { remove: [], add: [{ productId: "expresso", quantity: 1 }] })).order;
+  return (await adjustOrder(id, { remove: [], add: [{ productId: "expresso", quantity: 1 }] }, uuid())).order;
 };
 /** 17.00, of which 10.00 are paid. */
 const withDeposit = async () => {

@@ -54,7 +54,7 @@ const isWrite = (value: unknown): value is UnansweredWrite => isRecord(value) &&
 /** The writes whose outcome this till does not know, on the device: whoever reloads the page tries again too. */
 const unanswered = storedRecords("caisse_unanswered_writes", isWrite, ({ write }) => write, { most: MAX_KEPT });
 
-const writeOf = (method: "post" | "patch", path: string, body: unknown) => `${method} ${path} ${JSON.stringify(body)}`;
+const writeOf = (path: string, body: unknown) => `post ${path} ${JSON.stringify(body)}`;
 
 /** Leaves it to the person. Until they have looked, the same write is not sent, however often a loop or a reload asks for it. */
 function askToCheck(write: string): void {
@@ -70,16 +70,14 @@ function forget(write: string): void {
 const underWay = new Map<string, Promise<unknown>>();
 
 interface Write {
-  method: "post" | "patch";
   path: string;
   body: unknown;
-  headers?: Readonly<Record<string, string>>;
   entry?: MoneyEntry | undefined;
   windowMs: number;
 }
 
 function sendOnce<Before>(what: Write, plan: WritePlan<Before>): Promise<unknown> {
-  const write = writeOf(what.method, what.path, what.body);
+  const write = writeOf(what.path, what.body);
   if (knowsAdditions()) return sendWrite(write, what, plan);
   const sending = underWay.get(write) ?? sendWrite(write, what, plan).finally(() => underWay.delete(write));
   underWay.set(write, sending);
@@ -104,7 +102,7 @@ function finderOf<Before>(attempt: UnansweredWrite, { before, read }: WritePlan<
   return () => read(attempt.before as Before).catch((error: unknown) => Promise.reject(isUnreadable(error) ? new OutcomeUnknown() : error));
 }
 
-async function sendWrite<Before>(write: string, { method, path, body, headers, entry, windowMs }: Write, plan: WritePlan<Before>): Promise<unknown> {
+async function sendWrite<Before>(write: string, { path, body, entry, windowMs }: Write, plan: WritePlan<Before>): Promise<unknown> {
   const { attempts = 1, before, isRepeatRefused, isResumed = false } = plan;
   const earlier = unanswered.read().find((each) => each.write === write && Math.abs(Date.now() - each.since) < windowMs);
   const attempt = earlier ?? { write, key: uuid(), since: Date.now(), ...(entry ? { entry } : {}), ...(before && !knowsAdditions() ? await lookBefore(before) : {}) };
@@ -113,7 +111,7 @@ async function sendWrite<Before>(write: string, { method, path, body, headers, e
   let tries = 0;
   const send = async () => {
     tries += 1;
-    return (await getClient()[method]<unknown>(path, body, { headers: { ...headers, "idempotency-key": attempt.key } })).data;
+    return (await getClient().post<unknown>(path, body, { headers: { "idempotency-key": attempt.key } })).data;
   };
   try {
     const answer = await doOnce(send, { attempts, isResumed: isResumed || (Boolean(earlier) && !isRepeatRefused), ...(find ? { read: find } : {}) });
@@ -128,26 +126,23 @@ async function sendWrite<Before>(write: string, { method, path, body, headers, e
 }
 
 /**
- * An edit that must not be done twice, because it adds to what is there. Made again after a lost answer it carries the
- * same key, and the server answers with what it did the first time. Whoever can name the write for good gives the key:
- * then it is known however late it is made again. Nothing is written down of such a write, and a plain server does it
- * each time: its caller repeats it through `doOnce`.
+ * A write that has a key of its own for good: however late it is made again, our back end knows it. A plain server does it
+ * each time, so whoever calls this repeats it through `doOnce` only.
  */
-export async function writeOnce(method: "post" | "patch", path: string, body: unknown, key?: string, headers: Readonly<Record<string, string>> = {}): Promise<unknown> {
-  if (!key) return sendOnce({ method, path, body, headers, windowMs: EDIT_WINDOW_MS }, {});
+export async function sendKeyed(method: "post" | "patch", path: string, body: unknown, key: string, headers: Readonly<Record<string, string>> = {}): Promise<unknown> {
   return (await getClient()[method]<unknown>(path, body, { headers: { ...headers, "idempotency-key": key } })).data;
 }
 
-/** The same for what a plain server can be read for. */
-export const postOnce = <Before = undefined>(path: string, body: unknown, plan: WritePlan<Before>): Promise<unknown> => sendOnce({ method: "post", path, body, windowMs: EDIT_WINDOW_MS }, plan);
+/** An edit that must not be done twice, because it adds to what is there. The same again within two minutes is the same edit, whose answer was lost. */
+export const editOnce = <Before = undefined>(path: string, body: unknown, plan: WritePlan<Before> = {}): Promise<unknown> => sendOnce({ path, body, windowMs: EDIT_WINDOW_MS }, plan);
 
 /** Moves money. Until the server has answered, the same again is the same payment, an hour later and after a reload too. */
 export const bookOnce = <Before = undefined>(path: string, body: unknown, entry?: MoneyEntry, plan: WritePlan<Before> = {}): Promise<unknown> =>
-  sendOnce({ method: "post", path, body, entry, windowMs: MONEY_WINDOW_MS }, plan);
+  sendOnce({ path, body, entry, windowMs: MONEY_WINDOW_MS }, plan);
 
 /** Whether money for this was booked in other words, and nobody knows whether it was. The same words again need no question: they are the same booking. */
 export const isBookedOtherwise = (about: string, path: string, body: unknown): boolean =>
-  unanswered.read().some(({ write, entry }) => entry?.about === about && write !== writeOf("post", path, body));
+  unanswered.read().some(({ write, entry }) => entry?.about === about && write !== writeOf(path, body));
 
 /**
  * The screen shows by now what became of an entry: the same amount once more is a new payment. With `held`, only when

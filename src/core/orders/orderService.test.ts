@@ -37,7 +37,7 @@ it("keeps every open order within reach, also on a busy evening, and when the se
   expect(await fetchActiveOrders()).toHaveLength(121);
   expect(await fetchOrders(9, 50)).toMatchObject({ page: 3, totalPages: 3, total: 121 });
   await backEnd.restart();
-  await expect(updateOrderItems("unknown", { remove: [] })).rejects.toMatchObject({ response: { status: 404 } });
+  await expect(updateOrderItems("unknown", { remove: [] }, "edit-1")).rejects.toMatchObject({ response: { status: 404 } });
   expect(orders).toHaveLength(120);
 }, 60_000);
 
@@ -71,10 +71,10 @@ it("adds to an order once, though the answer was lost", async () => {
   const { order: taken } = await createOrder(sale("thé"));
   const edit = { add: [{ productId: "cafe", quantity: 1 }] };
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/items");
-  await expect(updateOrderItems(taken.id, edit)).rejects.toThrow();
+  await expect(updateOrderItems(taken.id, edit, "edit-2")).rejects.toThrow();
   backEnd.faults.dropAnswer = () => false;
-  expect((await updateOrderItems(taken.id, edit)).items).toHaveLength(2);
-  expect((await updateOrderItems(taken.id, edit)).items).toHaveLength(3);
+  expect((await updateOrderItems(taken.id, edit, "edit-2")).items).toHaveLength(2);
+  expect((await updateOrderItems(taken.id, edit, "edit-3")).items).toHaveLength(3);
 });
 
 it("drops closed orders from the open ones and swaps an offline sale for the server's order", () => {

@@ -1,6 +1,6 @@
 import { isNetworkError } from "@/core/http/failures";
 import { getClient } from "@/core/http/client";
-import { bookOnce, endEntry, unansweredPosts, writeOnce, type WritePlan } from "@/core/http/writeOnce";
+import { bookOnce, editOnce, endEntry, sendKeyed, unansweredPosts, type WritePlan } from "@/core/http/writeOnce";
 import { uuid } from "@/core/lib/ids";
 import { asList, asRecord, asText, toNumber } from "@/core/lib/json";
 import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
@@ -133,8 +133,8 @@ export interface SaidByTable {
 
 const headersOf = ({ name, seen }: SaidByTable) => ({ ...tableHeader(name), ...seenLineHeader(seen) });
 
-export const updateOrderItems = async (orderId: string, body: OrderItemsEdit, key?: string, table: SaidByTable = {}): Promise<Order> =>
-  takeOrder(await writeOnce("patch", `/api/orders/${orderId}/items`, body, key, headersOf(table)));
+export const updateOrderItems = async (orderId: string, body: OrderItemsEdit, key: string, table: SaidByTable = {}): Promise<Order> =>
+  takeOrder(await sendKeyed("patch", `/api/orders/${orderId}/items`, body, key, headersOf(table)));
 
 export interface OrderAdjustment {
   order: Order;
@@ -147,8 +147,8 @@ export interface OrderAdjustment {
 const balanceOf = (orderId: string): string => `balance:${orderId}`;
 
 /** Changes a paid order; what the change costs is collected or credited afterwards. */
-export async function adjustOrder(orderId: string, body: OrderItemsEdit, key?: string): Promise<OrderAdjustment> {
-  const answer = await writeOnce("patch", `/api/orders/${orderId}/adjust`, body, key);
+export async function adjustOrder(orderId: string, body: OrderItemsEdit, key: string): Promise<OrderAdjustment> {
+  const answer = await sendKeyed("patch", `/api/orders/${orderId}/adjust`, body, key);
   // The next balance is a new payment, even when it is the same amount: under the old key the server would answer with the earlier one.
   endEntry(balanceOf(orderId));
   const { delta, deltaKind, creditNoteCode } = asRecord(answer) as unknown as OrderAdjustment;
@@ -207,7 +207,7 @@ export const unansweredRefunds = () =>
   }));
 
 export async function sendReceiptEmail(orderId: string, email: string): Promise<void> {
-  await writeOnce("post", `/api/admin/orders/${orderId}/send-receipt`, { email });
+  await editOnce(`/api/admin/orders/${orderId}/send-receipt`, { email });
 }
 
 export interface OrdersExport {
@@ -224,8 +224,8 @@ export async function exportOrdersCsv({ search, from, to }: OrdersExport, signal
   await saveOrShareFile(`commandes-${new Date().toISOString().slice(0, 10)}.csv`, data);
 }
 
-export async function cancelOrderItem(orderId: string, itemId: string, quantity: number, reason: string, key?: string, table: SaidByTable = {}): Promise<{ orderCancelled: boolean }> {
-  const answer = await writeOnce("post", `/api/orders/${orderId}/items/${itemId}/cancel`, { quantity, reason }, key, headersOf(table));
+export async function cancelOrderItem(orderId: string, itemId: string, quantity: number, reason: string, key: string, table: SaidByTable = {}): Promise<{ orderCancelled: boolean }> {
+  const answer = await sendKeyed("post", `/api/orders/${orderId}/items/${itemId}/cancel`, { quantity, reason }, key, headersOf(table));
   return { orderCancelled: Boolean(asRecord(answer).orderCancelled) };
 }
 
@@ -237,9 +237,9 @@ export interface SplitOrderItem {
 }
 
 /** Moves units of a line to another table's order. */
-export async function splitOrderItem(orderId: string, itemId: string, quantity: number, toTable?: string, toTableId?: string, key?: string, seen?: SeenLine): Promise<SplitOrderItem> {
+export async function splitOrderItem(orderId: string, itemId: string, quantity: number, key: string, { toTable, toTableId, seen }: { toTable?: string; toTableId?: string; seen?: SeenLine }): Promise<SplitOrderItem> {
   const body = { quantity, ...(toTable ? { toTable } : {}), ...(toTableId ? { toTableId } : {}) };
-  const answer = asRecord(await writeOnce("post", `/api/orders/${orderId}/items/${itemId}/split`, body, key, seenLineHeader(seen)));
+  const answer = asRecord(await sendKeyed("post", `/api/orders/${orderId}/items/${itemId}/split`, body, key, seenLineHeader(seen)));
   const order = asRecord(answer.order);
   const items = asList(order.items);
   const movedId = items.length === 1 ? asText(asRecord(items[0]).id) : undefined;
@@ -252,8 +252,8 @@ export async function setOrderDiscount(orderId: string, discount: OrderDiscount 
 }
 
 /** Discounts a line, or some of its units: the server then splits the line and names the discounted part. */
-export async function setOrderItemDiscount(orderId: string, itemId: string, discount: LineDiscount | null, quantity?: number, key?: string, seen?: SeenLine): Promise<string> {
-  const answer = await writeOnce("patch", `/api/orders/${orderId}/items/${itemId}/discount`, { discount, ...(quantity ? { quantity } : {}) }, key, seenLineHeader(seen));
+export async function setOrderItemDiscount(orderId: string, itemId: string, discount: LineDiscount | null, key: string, { quantity, seen }: { quantity?: number | undefined; seen?: SeenLine }): Promise<string> {
+  const answer = await sendKeyed("patch", `/api/orders/${orderId}/items/${itemId}/discount`, { discount, ...(quantity ? { quantity } : {}) }, key, seenLineHeader(seen));
   return (asRecord(answer).itemId as string | undefined) ?? itemId;
 }
 

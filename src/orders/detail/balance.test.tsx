@@ -1,5 +1,6 @@
 import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { uuid } from "@/core/lib/ids";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { adjustOrder, collectOrderAdjustment, createOrder, fetchOrder, refundOrder, setOrderCustomer } from "@/core/orders/orderService";
@@ -34,7 +35,7 @@ const sell = async (...products: string[]) => {
   return (await confirmCounterPayment(order.id, "CASH")).order;
 };
 /** A paid coffee that a dessert was added to: 8.50 more. */
-const dearer = async () => (await adjustOrder((await sell("expresso")).id, { remove: [], add: [{ productId: "fondant", quantity: 1 }] })).order;
+const dearer = async () => (await adjustOrder((await sell("expresso")).id, { remove: [], add: [{ productId: "fondant", quantity: 1 }] }, uuid())).order;
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({ additions: true });
@@ -126,7 +127,7 @@ it("follows the balance and the customer that a colleague changes while they are
   fireEvent.click(await editor.findByRole("button", { name: /^Frites/ }));
   fireEvent.click(editor.getByRole("button", { name: /^Enregistrer/ }));
   const settle = within(await screen.findByRole("dialog", { name: "Regler l'ajustement" }));
-  await adjustOrder(sold.id, { remove: [], add: [{ productId: "expresso", quantity: 1 }] });
+  await adjustOrder(sold.id, { remove: [], add: [{ productId: "expresso", quantity: 1 }] }, uuid());
   await hear();
   await settle.findByText(/^7[.,]10/);
   await collectOrderAdjustment(sold.id, { method: "CASH", amount: 7.1 });

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { uuid } from "@/core/lib/ids";
 import { businessStore } from "@/core/business/businessStore";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { round2 } from "@/core/lib/money";
@@ -204,7 +205,7 @@ it("goes on from what a colleague has changed of the order first", async () => {
   setItemNote(items[1]?.cartId ?? "", "sans sel, allergie");
   setLineDiscount(items[0]?.cartId ?? "", { type: "percent", value: 50 });
   addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
-  await updateOrderItems(order.id, { add: [{ productId: "cola", quantity: 1 }] });
+  await updateOrderItems(order.id, { add: [{ productId: "cola", quantity: 1 }] }, uuid());
   expect(await saveEditWithoutPayment()).toBe(false);
   expect(CartStore.getState().items.map(({ menuItemId, quantity }) => [menuItemId, quantity])).toEqual([["the", 1], ["frites", 1], ["cola", 1], ["expresso", 1]]);
   expect(await saveEditWithoutPayment()).toBe(true);

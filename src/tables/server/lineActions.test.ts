@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { uuid } from "@/core/lib/ids";
 import { notifStore } from "@/core/notify/notifStore";
 import type { OrderItem } from "@/core/orders/order";
 import { cancelOrderItem, createOrder, fetchOrder } from "@/core/orders/orderService";
@@ -86,7 +87,7 @@ it("takes off the table what was cancelled elsewhere, and the order that nothing
   await cancelTableLine(T1, first, 1, "");
   expect(store().sessions[T1]?.backendOrderIds).toEqual([second.backendOrderId]);
   // Another till cancels the rest.
-  await cancelOrderItem(second.backendOrderId ?? "", second.backendLineId ?? "", 1, "");
+  await cancelOrderItem(second.backendOrderId ?? "", second.backendLineId ?? "", 1, "", uuid());
   expect(await cancelTableLine(T1, second, 1, "")).toBe("already");
   expect(store().sessions[T1]?.backendOrderIds).toEqual([]);
   expect(lines()).toEqual([]);

@@ -173,7 +173,7 @@ async function discountNow(tableId: string, line: TableLine, chosen: LineDiscoun
       const done = await atBackendLine(session, line, line.quantity, {
         key,
         attempts: 2,
-        write: ({ orderId, lineId }) => setOrderItemDiscount(orderId, lineId, discount, part, press, seen),
+        write: ({ orderId, lineId }) => setOrderItemDiscount(orderId, lineId, discount, press, { quantity: part, seen }),
         read: (before, order) => discountedLine(before, order, discount, part ?? before.quantity),
       });
       if (!done) {
@@ -235,7 +235,7 @@ async function transferNow(tableId: string, line: TableLine, quantity: number, t
     try {
       const done = await atBackendLine<Partial<SplitOrderItem>>(session, line, quantity, {
         key,
-        write: ({ orderId, lineId }) => splitOrderItem(orderId, lineId, quantity, targetName, targetId, key, seenLine(session, line)),
+        write: ({ orderId, lineId }) => splitOrderItem(orderId, lineId, quantity, key, { toTable: targetName, toTableId: targetId, seen: seenLine(session, line) }),
         read: (before, source) => readMove(before, source, line, quantity),
         shown: open ? asShown(session, line) : undefined,
       });

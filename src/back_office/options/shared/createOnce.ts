@@ -1,7 +1,7 @@
 import { useRef } from "react";
 import { useSentOnce } from "@/back_office/shared/useSentOnce";
 import { knowsAdditions } from "@/core/http/additions";
-import { writeOnce } from "@/core/http/writeOnce";
+import { sendKeyed } from "@/core/http/writeOnce";
 
 interface Named {
   name: string;
@@ -14,7 +14,7 @@ export function useCreateOnce(path: string, list: () => Promise<Array<Named & { 
     async (body: Named, key) => {
       before.current = undefined;
       if (!knowsAdditions()) before.current = new Set((await list()).map(({ id }) => id));
-      return writeOnce("post", path, body, key);
+      return sendKeyed("post", path, body, key);
     },
     async (body) => before.current && (await list()).find(({ id, name }) => name === body.name && !before.current?.has(id)),
   );

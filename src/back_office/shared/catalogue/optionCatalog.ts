@@ -1,5 +1,5 @@
 import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
-import { postOnce } from "@/core/http/writeOnce";
+import { editOnce } from "@/core/http/writeOnce";
 import { type Edit, withoutStart } from "@/core/lib/edits";
 import { asRecord, toNumber } from "@/core/lib/json";
 import { saleAfter } from "@/core/menu/stockRules";
@@ -91,7 +91,7 @@ export async function promoteToCatalog(input: { name: string; price: number; ima
     const row = (await fetchAllOptionItemsFlat()).find(({ optionItemIds }) => optionItemIds.some((id) => input.optionItemIds.includes(id)));
     return row?.catalogId ? { entry: (await readList(PATH, "entries")).find(({ id }) => id === row.catalogId) } : undefined;
   };
-  const entry = priced(asRecord(await postOnce(`${PATH}/promote`, input, { read })).entry as OptionCatalogEntry);
+  const entry = priced(asRecord(await editOnce(`${PATH}/promote`, input, { read })).entry as OptionCatalogEntry);
   change((entries) => appended(entries, entry));
   return entry;
 }
