@@ -62,31 +62,118 @@ describe("a phone held sideways", () => {
   });
 });
 
+/** What is under one of these at the end of the page, where no scrolling brings it out. */
+const coveredAtEnd = (floatingSelector: string) =>
+  page.evaluate((selector) => {
+    for (const element of document.querySelectorAll("main *")) if (element.scrollHeight > element.clientHeight) element.scrollTop = element.scrollHeight;
+    const floating = [...document.querySelectorAll(selector)].map((element) => ({ element, box: element.getBoundingClientRect() }));
+    return [...document.querySelectorAll<HTMLElement>("main :is(button, a, td, strong)")].flatMap((element) => {
+      const box = element.getBoundingClientRect();
+      const isUnder = floating.some(({ element: over, box: bar }) => {
+        const [left, right] = [Math.max(box.left, bar.left), Math.min(box.right, bar.right)];
+        const [top, bottom] = [Math.max(box.top, bar.top), Math.min(box.bottom, bar.bottom)];
+        return !over.contains(element) && right - left > 3 && bottom - top > 3 && document.elementsFromPoint((left + right) / 2, (top + bottom) / 2).includes(element);
+      });
+      return isUnder ? [element.innerText || element.ariaLabel] : [];
+    });
+  }, floatingSelector);
+const FLOATING = ".caisse-floating, .caisse-bottom-nav";
+
 it.each([
   [390, 844],
   [768, 1024],
   [1280, 800],
 ])("leaves the end of every page free of what floats at %i × %i", async (width, height) => {
   await page.setViewportSize({ width, height });
-  const covered = () =>
-    page.evaluate(() => {
-      for (const element of document.querySelectorAll("main *")) if (element.scrollHeight > element.clientHeight) element.scrollTop = element.scrollHeight;
-      const floating = [...document.querySelectorAll(".caisse-floating, .caisse-bottom-nav")].map((element) => element.getBoundingClientRect());
-      return [...document.querySelectorAll<HTMLElement>("main :is(button, a, td, strong)")].flatMap((element) => {
-        const box = element.getBoundingClientRect();
-        const isUnder = floating.some((bar) => {
-          const [left, right] = [Math.max(box.left, bar.left), Math.min(box.right, bar.right)];
-          const [top, bottom] = [Math.max(box.top, bar.top), Math.min(box.bottom, bar.bottom)];
-          return right - left > 3 && bottom - top > 3 && document.elementsFromPoint((left + right) / 2, (top + bottom) / 2).includes(element);
-        });
-        return isUnder ? [element.innerText] : [];
-      });
-    });
   for (const address of ["#/manual", "#/history", "#/cash-reports", "#/kiosks", "#/stats"]) {
     await go(address);
     await page.waitForTimeout(1000);
-    await expect.poll(covered, { message: address }).toEqual([]);
+    await expect.poll(() => coveredAtEnd(FLOATING), { message: address }).toEqual([]);
   }
+});
+
+it.each([
+  [360, 640],
+  [1024, 768],
+])("hides nothing under the bar that saves at %i × %i", async (width, height) => {
+  await page.setViewportSize({ width, height });
+  const bar = page.getByRole("region", { name: "Modifications non enregistrées" });
+  const edits: ReadonlyArray<readonly [address: string, edit: () => Promise<void>]> = [
+    [
+      "#/team/members/lea",
+      async () => {
+        await page.getByRole("tab", { name: "Droits" }).click();
+        await page.getByRole("main").getByRole("switch").first().click();
+      },
+    ],
+    ["#/settings?section=borne", () => page.getByLabel("Titre", { exact: true }).fill("Bonjour")],
+    [
+      "#/kiosks",
+      async () => {
+        await page.getByRole("tab", { name: "Visuels" }).click();
+        await page.getByLabel("Titre", { exact: true }).fill("Bonjour");
+      },
+    ],
+  ];
+  for (const [address, edit] of edits) {
+    await go(address);
+    await edit();
+    await bar.waitFor();
+    // The page makes room for what floats there a moment later.
+    await page.waitForTimeout(500);
+    await expect.poll(() => coveredAtEnd(`section[aria-label="Modifications non enregistrées"], ${FLOATING}`), { message: address }).toEqual([]);
+    await go("#/about");
+    await page.getByRole("button", { name: "Quitter sans enregistrer" }).click();
+    await bar.waitFor({ state: "detached" });
+  }
+});
+
+it("keeps on a small phone what belongs to a dialog or a row in reach", async () => {
+  await page.setViewportSize({ width: 360, height: 640 });
+  await go("#/history");
+  await page.getByRole("button", { name: "Plus de filtres" }).click();
+  const filters = page.getByRole("region", { name: "Plus de filtres" });
+  expect(await filters.evaluate((panel) => [...panel.querySelectorAll("select, input")].filter((field) => field.getBoundingClientRect().right > window.innerWidth - 16).length)).toBe(0);
+
+  await go("#/manual");
+  await page.getByRole("button", { name: "Mouvement" }).click();
+  const dialog = page.getByRole("dialog", { name: "Mouvements de caisse" });
+  await dialog.getByRole("button", { name: "Fournitures" }).click();
+  await dialog.getByLabel("Montant").fill("5");
+  await dialog.getByRole("button", { name: "Enregistrer · sortie de caisse" }).click();
+  await page.getByText("-5,00 € retire du fond").waitFor();
+  // A press of the mouse meets whatever lies on top there.
+  const cross = await dialog.getByRole("button", { name: "Fermer" }).boundingBox();
+  await page.mouse.click((cross?.x ?? 0) + 22, (cross?.y ?? 0) + 22);
+  await dialog.waitFor({ state: "detached", timeout: 2000 });
+
+  await page.setViewportSize({ width: 768, height: 1024 });
+  await go("#/stats");
+  const end = page.getByRole("button", { name: "Heure de fin" });
+  await end.waitFor();
+  const row = await end.evaluate((field) => field.getBoundingClientRect().top);
+  expect(await page.getByText(/^au .* à$/).evaluate((word) => word.getBoundingClientRect().bottom)).toBeGreaterThan(row);
+});
+
+it("shows no state in the restaurant's own colour, which may be red", async () => {
+  await page.setViewportSize({ width: 1280, height: 800 });
+  const style = await page.addStyleTag({ content: "html:root { --color-action: #e04848 }" });
+  for (const [address, state] of [
+    ["#/team", "Actif"],
+    ["#/kiosks", "En service"],
+    ["#/sales?tab=movements", "Session ouverte"],
+  ] as const) {
+    await go(address);
+    await page.getByText(state).first().waitFor();
+    const dots = await page.evaluate(() => {
+      const round = [...document.querySelectorAll(".rounded-full")].filter(({ clientWidth, clientHeight }) => clientWidth === clientHeight && clientWidth > 0 && clientWidth < 12);
+      return round.map((dot) => getComputedStyle(dot).backgroundColor);
+    });
+    // Beside that of the connection.
+    expect(dots.length).toBeGreaterThan(1);
+    expect(dots).not.toContain("rgb(224, 72, 72)");
+  }
+  await style.evaluate((element) => (element as Element).remove());
 });
 
 it("shows the whole page under a field after a tablet was turned or its window made smaller", async () => {

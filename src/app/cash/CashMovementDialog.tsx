@@ -19,7 +19,7 @@ function MovementList({ movements }: { movements: readonly CashMovement[] }) {
           const Icon = isIn ? ArrowDownLeft : ArrowUpRight;
           return (
             <li key={id} className="flex min-h-11 items-center gap-3 px-3 py-2 text-sm">
-              <Icon aria-hidden size={18} className={isIn ? "text-action-text" : "text-error"} />
+              <Icon aria-hidden size={18} className={isIn ? "text-success" : "text-error"} />
               <span className="min-w-0 flex-1 truncate">{formatMovementReason(reason)}</span>
               <span dir="ltr" className="font-semibold tabular-nums">
                 {isIn ? "+" : "-"}
@@ -56,7 +56,7 @@ export function CashMovementDialog({ onClose }: { onClose: () => void }) {
               onClick={() => form.chooseType(type)}
               className={cn(
                 "focus-halo h-11 rounded-sm text-sm font-semibold transition-colors",
-                form.type !== type ? "text-muted can-hover:text-main" : type === "OUT" ? "bg-error-solid text-white" : "bg-action text-action-foreground",
+                form.type !== type ? "text-muted can-hover:text-main" : type === "OUT" ? "bg-error-solid text-white" : "bg-success-solid text-varno-green-900",
               )}
             >
               {movementTypeLabels(type).tab}

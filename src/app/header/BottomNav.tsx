@@ -6,7 +6,7 @@ import { tr } from "@/i18n";
 import { ordersStore } from "@/orders/ordersStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { tableStore } from "@/tables/store/tableStore";
-import { virtualKeyboardStore } from "@/ui/keyboard";
+import { isKeyboardShown, virtualKeyboardStore } from "@/ui/keyboard";
 import { floatingPlaceStore } from "@/ui/page/floatingPlace";
 import { usePageMark } from "@/ui/page/usePageMark";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -30,11 +30,11 @@ export function BottomNav() {
   const navigate = useNavigate();
   const features = useOfferedFeatures();
   const showTrackingTab = useStore(deviceSettingsStore, (state) => state.showTrackingTab);
-  const isKeyboardShown = useStore(virtualKeyboardStore, (state) => state.visible);
+  const isTyping = useStore(virtualKeyboardStore, isKeyboardShown);
   const requestedBills = useStore(tableStore, (state) => countRequestedBills(state.sessions));
   // Beside a column that a page keeps for itself, and beside the round buttons there.
   const column = useStore(floatingPlaceStore, ({ places }) => places[0]?.end ?? "0px");
-  const isShown = !isKeyboardShown && showsBottomNav(pathname, features.tables);
+  const isShown = !isTyping && showsBottomNav(pathname, features.tables);
   usePageMark("bottom-nav", isShown);
   if (!isShown) return null;
 

@@ -6,17 +6,15 @@ import { cn } from "@/ui/kit";
 import { virtualKeyboardStore } from "@/ui/keyboard";
 import { floatingPlaceStore } from "@/ui/page/floatingPlace";
 import { usePageMark } from "@/ui/page/usePageMark";
-import { useDialogTakesText } from "./useDialogTakesText";
 
 /** Brings up the till's own keyboard, also for the fields of a dialog. A screen with buttons in that corner keeps it away with `useFloatingPlace`. */
 export function KeyboardToggleButton() {
-  const visible = useStore(virtualKeyboardStore, (state) => state.visible);
+  const { visible, hasField } = useStore(virtualKeyboardStore);
   const wanted = useStore(deviceSettingsStore, (state) => state.showKeyboardButton);
   const place = useStore(floatingPlaceStore, ({ places }) => places.at(-1));
   const isOverDialog = useStore(floatingPlaceStore, ({ places }) => places.some(({ coversPage }) => coversPage));
-  const dialogTakesText = useDialogTakesText(isOverDialog);
-  // A dialog without a field has no use for the keyboard, and on a phone the button would lie on the dialog's own.
-  const isShown = wanted && !visible && !place?.isFull && (!isOverDialog || dialogTakesText);
+  // Without a field there is no use for the keyboard, and on a phone the button would lie on those of a dialog.
+  const isShown = wanted && !visible && hasField && !place?.isFull;
   usePageMark("keyboard-button", isShown);
   // Its place stays while a dialog is open: nothing moves under the dialog.
   usePageMark("keyboard-corner", wanted && !visible);

@@ -8,7 +8,7 @@ import { authStore } from "@/core/session/authStore";
 import { staffLockStore } from "@/core/staff/staffLockStore";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { virtualKeyboardStore } from "@/ui/keyboard";
+import { isKeyboardShown, virtualKeyboardStore } from "@/ui/keyboard";
 import { floatingPlaceStore } from "@/ui/page/floatingPlace";
 import { usePageMark } from "@/ui/page/usePageMark";
 import { AssistantPanel } from "./AssistantPanel";
@@ -27,7 +27,7 @@ function Launcher() {
   const place = useStore(floatingPlaceStore, ({ places }) => places.at(-1));
   const isOverDialog = useStore(floatingPlaceStore, ({ places }) => places.some(({ coversPage }) => coversPage));
   const hasKeyboardButton = useStore(deviceSettingsStore, (state) => state.showKeyboardButton);
-  const isTyping = useStore(virtualKeyboardStore, (state) => state.visible);
+  const isTyping = useStore(virtualKeyboardStore, isKeyboardShown);
   usePageMark("assistant-button", true);
   useEffect(() => {
     const timer = setTimeout(() => setTooltipShown(false), TOOLTIP_MS);

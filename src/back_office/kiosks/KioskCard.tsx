@@ -11,7 +11,7 @@ interface KioskCardProps {
 }
 
 const TONES: Readonly<Record<KioskStatus, { pill: string; dot: string }>> = {
-  online: { pill: ds.badge.action, dot: "bg-action" },
+  online: { pill: ds.badge.success, dot: "bg-success-solid" },
   paused: { pill: ds.badge.warning, dot: "bg-warning-solid" },
   offline: { pill: ds.badge.neutral, dot: "bg-light" },
 };

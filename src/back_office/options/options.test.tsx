@@ -222,3 +222,24 @@ it("asks before the edits of a rule are dropped, and stays with them when they c
   await waitFor(() => expect(screen.queryByLabelText("Nom de la règle")).toBeNull());
   expect(records().upsellRules.get(R, "burger-boisson").name).toBe("Une bière avec le burger");
 });
+
+it("leaves a switched formula where it is, until the list is opened again", async () => {
+  const names = async () => (await screen.findAllByRole("switch", { name: /^Activer / })).map((each) => each.getAttribute("aria-label")?.replace("Activer ", ""));
+  const before = ["Crêpes et café", "La tournée", "Menu enfant"];
+  const isOn = () => records().formulas.get(R, "crepes-cafe").active;
+  const toggle = async () => {
+    const wasOn = isOn();
+    await waitFor(() => expect(screen.getByRole("switch", { name: "Activer Crêpes et café" }).hasAttribute("disabled")).toBe(false));
+    fireEvent.click(screen.getByRole("switch", { name: "Activer Crêpes et café" }));
+    await waitFor(() => expect(screen.getByRole("switch", { name: "Activer Crêpes et café" }).getAttribute("aria-checked")).toBe(String(!wasOn)));
+    expect([isOn(), await names()]).toEqual([!wasOn, before]);
+  };
+  const { unmount } = open("formulas", "");
+  expect(await names()).toEqual(before);
+  await toggle();
+  await toggle();
+  await toggle();
+  unmount();
+  open("formulas", "");
+  expect(await names()).toEqual(["La tournée", "Menu enfant", "Crêpes et café"]);
+});

@@ -12,7 +12,7 @@ export const RESERVATION_FILTERS: ReadonlyArray<{ key: ReservationFilterKey; lab
 ];
 
 export const RESERVATION_STATUS_BADGES: Readonly<Record<ReservationStatus, { label: () => string; tone: string }>> = {
-  CONFIRMED: { label: () => tr("Confirme"), tone: ds.badge.action },
+  CONFIRMED: { label: () => tr("Confirme"), tone: ds.badge.success },
   SEATED: { label: () => tr("Installe"), tone: ds.badge.warning },
   CANCELLED: { label: () => tr("Annule"), tone: ds.badge.error },
   COMPLETED: { label: () => tr("Termine"), tone: ds.badge.neutral },

@@ -38,7 +38,7 @@ const REFRESH_MS = 60_000;
 /** The tint lies on a solid ground: a photo of the room may be behind the table. */
 const TONES = {
   free: "border-border",
-  reserved: "border-action-text bg-linear-to-t from-action/15 to-action/15",
+  reserved: "border-success bg-linear-to-t from-success-solid/15 to-success-solid/15",
   open: "border-info bg-linear-to-t from-info/15 to-info/15",
   overdue: "border-error bg-linear-to-t from-error/15 to-error/15",
   bill: "border-warning-solid bg-linear-to-t from-warning-solid/25 to-warning-solid/25",

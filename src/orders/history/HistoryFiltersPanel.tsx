@@ -78,7 +78,7 @@ export function HistoryFiltersPanel({ filters, onChange }: HistoryFiltersPanelPr
   );
   return (
     <section aria-label={tr("Plus de filtres")} className="@container rounded-lg border border-border bg-surface p-4">
-      <div className="grid gap-x-4 gap-y-3 @md:grid-cols-2 @4xl:grid-cols-3">
+      <div className="grid grid-cols-1 gap-x-4 gap-y-3 @md:grid-cols-2 @4xl:grid-cols-3">
         <Group label={tr("Période")}>
           <DateRangeField
             label={tr("Période")}

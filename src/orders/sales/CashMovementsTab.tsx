@@ -35,7 +35,7 @@ function Movements({ answer }: { answer: Pick<Loaded<CashMovement[]>, "value" | 
             <li key={id} className="flex items-center gap-3 px-4 py-3 text-sm">
               <span className="tabular-nums text-muted">{formatTime(createdAt)}</span>
               <span className="min-w-0 flex-1 break-words">{formatMovementReason(reason)}</span>
-              <span dir="ltr" className={cn("font-semibold tabular-nums", type === "IN" ? "text-action-text" : "text-error")}>
+              <span dir="ltr" className={cn("font-semibold tabular-nums", type === "IN" ? "text-success" : "text-error")}>
                 {formatSignedAmount(type === "IN" ? amount : -amount)}
               </span>
             </li>

@@ -34,7 +34,7 @@ function SessionStrip() {
   return (
     <>
       <div className="flex min-h-16 flex-wrap items-center gap-3 rounded-lg border border-border bg-surface px-4 py-2">
-        <span aria-hidden className={cn("size-2.5 rounded-full", isOpen ? "bg-action" : "bg-light")} />
+        <span aria-hidden className={cn("size-2.5 rounded-full", isOpen ? "bg-success-solid" : "bg-light")} />
         <p className="min-w-0 flex-1 text-sm">
           {isOpen ? (
             <>

@@ -80,7 +80,7 @@ export const traceFilters = (): ReadonlyArray<{ id: TraceCategory | "all"; label
 ];
 
 export const TRACE_DOTS: Readonly<Record<TraceCategory, string>> = {
-  sale: "bg-action",
+  sale: "bg-success-solid",
   discount: "bg-warning-solid",
   cancel: "bg-error",
   cash: "bg-info",

@@ -52,7 +52,7 @@ const Card = ({ icon: Icon, title, text, children }: { icon: LucideIcon; title: 
 
 function ChainResult({ status: { valid, totalOrders, brokenAt } }: { status: FiscalChainStatus }) {
   return (
-    <div role="status" className={cn("rounded-md p-3 text-sm", valid ? "bg-action/10 text-action-text" : "bg-error/10 text-error")}>
+    <div role="status" className={cn("rounded-md p-3 text-sm", valid ? "bg-success/10 text-success" : "bg-error/10 text-error")}>
       <p className="font-bold">{valid ? tr("Chaîne intègre") : tr("Chaîne corrompue")}</p>
       <p className="text-main">
         {totalOrders} {tr("commandes vérifiées")}

@@ -1,4 +1,4 @@
-import { cleanup, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, it, vi } from "vitest";
 import type { Combo, ComboStep, Product } from "@/core/menu/menu";
@@ -28,13 +28,14 @@ const combo = (steps: ComboStep[]): Combo => ({ id: "midi", name: "Midi", image:
 
 function open(steps: ComboStep[]) {
   const onConfirm = vi.fn<ComboComposerProps["onConfirm"]>();
-  render(<ComboComposer combo={combo(steps)} onConfirm={onConfirm} onClose={() => undefined} />);
+  const onClose = vi.fn();
+  render(<ComboComposer combo={combo(steps)} onConfirm={onConfirm} onClose={onClose} />);
   const user = userEvent.setup();
   const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>("button", { name });
   const tap = async (...names: Array<string | RegExp>) => {
     for (const name of names) await user.click(button(name));
   };
-  return { onConfirm, button, tap };
+  return { onConfirm, onClose, button, tap };
 }
 
 it("walks through the steps and adds up what the choices cost", async () => {
@@ -49,6 +50,16 @@ it("walks through the steps and adds up what the choices cost", async () => {
   // Tapped again it is not taken out: its options open.
   await tap(/^Steak/, "Retour", "Suivant", /^Ajouter/);
   expect(onConfirm).toHaveBeenCalledExactlyOnceWith([{ stepId: "Plat", productId: "Steak", selectedOptions: [expect.objectContaining({ id: "poivre" })] }], 14);
+});
+
+it("goes back one step at each Escape", async () => {
+  const { onClose, tap } = open([step("Plat", 1, 1, 1, [product("Steak", true)])]);
+  await tap(/^Steak/);
+  const escape = () => {
+    fireEvent.keyDown(document.activeElement ?? document.body, { key: "Escape" });
+    return [screen.queryByRole("dialog", { name: "Options du produit" }) !== null, onClose.mock.calls.length];
+  };
+  expect([escape(), escape()]).toEqual([[false, 0], [false, 1]]);
 });
 
 it("says what was chosen, so that two of the same can be told apart", () => {

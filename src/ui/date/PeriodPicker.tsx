@@ -49,14 +49,18 @@ export function PeriodPicker({ period, withTimes = false, className }: PeriodPic
         />
         {withTimes && (
           <div className="flex flex-wrap items-center gap-2 text-sm text-muted">
-            <span>
-              {tr("Du")} <strong className="font-semibold text-main">{day(startDate)}</strong> {tr("à")}
-            </span>
-            <TimeField label={tr("Heure de début")} placeholder={startTime} value={fromTime} onChange={period.setFromTime} minuteStep={15} clearable className="w-32" />
-            <span>
-              {tr("au")} <strong className="font-semibold text-main">{day(endDate)}</strong> {tr("à")}
-            </span>
-            <TimeField label={tr("Heure de fin")} placeholder={endTime} value={toTime} onChange={period.setToTime} minuteStep={15} clearable className="w-32" />
+            <div className="flex items-center gap-2">
+              <span>
+                {tr("Du")} <strong className="font-semibold text-main">{day(startDate)}</strong> {tr("à")}
+              </span>
+              <TimeField label={tr("Heure de début")} placeholder={startTime} value={fromTime} onChange={period.setFromTime} minuteStep={15} clearable className="w-32" />
+            </div>
+            <div className="flex items-center gap-2">
+              <span>
+                {tr("au")} <strong className="font-semibold text-main">{day(endDate)}</strong> {tr("à")}
+              </span>
+              <TimeField label={tr("Heure de fin")} placeholder={endTime} value={toTime} onChange={period.setToTime} minuteStep={15} clearable className="w-32" />
+            </div>
             {openingHours && !fromTime && !toTime && (
               <button
                 type="button"

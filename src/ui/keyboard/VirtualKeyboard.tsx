@@ -6,7 +6,8 @@ import { cn } from "../kit/cn";
 import { eraseBackward, pressEnter, typeText } from "./fieldEdits";
 import { KEYBOARD_ACCENT_KEYS, KEYBOARD_LETTER_ROWS, KEYBOARD_SYMBOL_ROWS } from "./keyLayouts";
 import { planScrollIntoView, setVirtualKeyboardHeight } from "./keyboardInset";
-import { virtualKeyboardStore } from "./virtualKeyboardStore";
+import { useFieldWatch } from "./useFieldWatch";
+import { isKeyboardShown, virtualKeyboardStore } from "./virtualKeyboardStore";
 
 interface KeyProps {
   onPress: () => void;
@@ -45,14 +46,15 @@ const TENTH = "flex-none w-[calc((100%-54px)/10)]";
 
 /** A keyboard for touch screens on which the system brings up none. */
 export function VirtualKeyboard() {
-  const visible = useStore(virtualKeyboardStore, (state) => state.visible);
+  useFieldWatch();
+  const isShown = useStore(virtualKeyboardStore, isKeyboardShown);
   const [shift, setShift] = useState(false);
   const [symbols, setSymbols] = useState(false);
   const panel = useRef<HTMLDivElement>(null);
 
   useEffect(() => {
     const element = panel.current;
-    if (!visible || !element) return;
+    if (!isShown || !element) return;
     const measure = () => setVirtualKeyboardHeight(element.offsetHeight);
     const observer = new ResizeObserver(measure);
     observer.observe(element);
@@ -62,9 +64,9 @@ export function VirtualKeyboard() {
       observer.disconnect();
       setVirtualKeyboardHeight(0);
     };
-  }, [visible]);
+  }, [isShown]);
 
-  if (!visible) return null;
+  if (!isShown) return null;
   const letter = (key: string) => (shift && !symbols ? key.toLocaleUpperCase("fr") : key);
   const keyFor = (key: string, width?: string) => (
     <Key key={key} onPress={() => typeText(letter(key))} className={width}>

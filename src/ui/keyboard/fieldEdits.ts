@@ -36,6 +36,8 @@ export function editFocusedField(edit: Edit): void {
   // A number field knows no selection: its missing start is the end of the value.
   const start = field.selectionStart ?? field.value.length;
   const { value, caret } = edit(field.value, start, field.selectionEnd ?? start);
+  // The browser holds only its own typing to the field's limit.
+  if (field.maxLength >= 0 && value.length > Math.max(field.maxLength, field.value.length)) return;
   writeNatively(field, value);
   field.dispatchEvent(new Event("input", { bubbles: true }));
   requestAnimationFrame(() => {

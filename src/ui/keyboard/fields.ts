@@ -10,11 +10,10 @@ const isWritable = (field: TextField) => !field.disabled && !field.readOnly;
 
 const typeOf = (input: HTMLInputElement) => (input.getAttribute("type") ?? "text").toLowerCase();
 
+export const isTextField = (element: unknown): element is TextField => element instanceof HTMLTextAreaElement || (element instanceof HTMLInputElement && TEXT_TYPES.has(typeOf(element)));
+
 /** A text field that accepts typing. */
-export function isEditableField(element: unknown): element is TextField {
-  if (element instanceof HTMLTextAreaElement) return isWritable(element);
-  return element instanceof HTMLInputElement && isWritable(element) && TEXT_TYPES.has(typeOf(element));
-}
+export const isEditableField = (element: unknown): element is TextField => isTextField(element) && isWritable(element);
 
 const isEditorField = (element: Element) => element instanceof HTMLElement && element.dataset.keyboardEditor === "true";
 

@@ -4,4 +4,4 @@ export { createHandTyping, keepScansOut } from "./scans";
 export { useHandTyping } from "./useHandTyping";
 export { usePopupFieldEditor } from "./usePopupFieldEditor";
 export { VirtualKeyboard } from "./VirtualKeyboard";
-export { virtualKeyboardStore } from "./virtualKeyboardStore";
+export { isKeyboardShown, virtualKeyboardStore } from "./virtualKeyboardStore";

@@ -1,7 +1,8 @@
-import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { DialogFrame } from "../dialogs";
 import { deleteBackward, insertText, usePopupFieldEditor, VirtualKeyboard, virtualKeyboardStore } from ".";
 
 afterEach(() => {
@@ -18,11 +19,11 @@ it.each([
   [deleteBackward("abcd", 1, 3), "ad", 1],
 ])("edits at the caret: %j", (edit, value, caret) => expect(edit).toEqual({ value, caret }));
 
-function Field({ readOnly = false, onEnter = () => {} }) {
+function Field({ readOnly = false, maxLength = 20, onEnter = () => {} }) {
   const [text, setText] = useState("");
   return (
     <form onSubmit={(event) => (event.preventDefault(), onEnter())}>
-      <input aria-label="Nom" readOnly={readOnly} value={text} onChange={(event) => setText(event.target.value)} />
+      <input aria-label="Nom" readOnly={readOnly} maxLength={maxLength} value={text} onChange={(event) => setText(event.target.value)} />
       <button type="submit">OK</button>
       <VirtualKeyboard />
     </form>
@@ -55,6 +56,37 @@ describe("the till's own keyboard", () => {
     field().blur();
     await press("b");
     expect(field().value).toBe("");
+  });
+
+  it("types no more than the field takes", async () => {
+    render(<Field maxLength={2} />);
+    field().focus();
+    await press("a", "b", "c");
+    expect(field().value).toBe("ab");
+    field().setSelectionRange(0, 1);
+    await press("c");
+    expect(field().value).toBe("cb");
+  });
+
+  it("leaves a pad of digits free, and comes back with the next field", async () => {
+    const keys = () => screen.queryByRole("group", { name: "Clavier a l'ecran" });
+    const dialog = (content: ReactNode) => (
+      <>
+        <Field />
+        {content && <DialogFrame label="Fond de caisse">{content}</DialogFrame>}
+      </>
+    );
+    const { rerender } = render(dialog(null));
+    expect(keys()).not.toBeNull();
+    rerender(dialog(<button type="button">7</button>));
+    await waitFor(() => expect(keys()).toBeNull());
+    expect([virtualKeyboardStore.getState().visible, localStorage.getItem("caisse_virtual_keyboard")]).toEqual([true, "true"]);
+    rerender(dialog(<input aria-label="Note" />));
+    await waitFor(() => expect(keys()).not.toBeNull());
+    rerender(dialog(<input type="checkbox" aria-label="Reçu" />));
+    await waitFor(() => expect(keys()).toBeNull());
+    rerender(dialog(null));
+    await waitFor(() => expect(keys()).not.toBeNull());
   });
 });
 

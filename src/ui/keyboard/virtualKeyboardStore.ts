@@ -4,7 +4,10 @@ import { reportError } from "@/core/errors/reportError";
 const KEY = "caisse_virtual_keyboard";
 
 interface VirtualKeyboardState {
+  /** What somebody chose for this device. */
   visible: boolean;
+  /** Whether what lies on top has a field to type into: on a pad of digits the keyboard would only cover the pad. */
+  hasField: boolean;
   toggle: () => void;
   setVisible: (visible: boolean) => void;
 }
@@ -28,12 +31,16 @@ function persist(visible: boolean) {
   }
 }
 
-/** Whether the keyboard drawn by the till is on screen. */
+/** The keyboard drawn by the till. */
 export const virtualKeyboardStore = createStore<VirtualKeyboardState>()((set, get) => ({
   visible: read(),
+  hasField: true,
   toggle: () => get().setVisible(!get().visible),
   setVisible: (visible) => {
     persist(visible);
     set({ visible });
   },
 }));
+
+/** Whether it is on the screen. */
+export const isKeyboardShown = ({ visible, hasField }: VirtualKeyboardState): boolean => visible && hasField;

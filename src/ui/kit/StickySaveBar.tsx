@@ -16,7 +16,8 @@ export function StickySaveBar({ dirty, saving, onSave, onReset, canSave = true }
   return (
     <section
       aria-label={label}
-      className="sticky bottom-[calc(var(--caisse-bottom-nav-clearance,0px)+16px)] z-30 mx-auto mt-6 flex w-full max-w-3xl flex-wrap items-center justify-between gap-3 rounded-lg border border-border bg-surface/95 p-3 shadow-float backdrop-blur-md animate-scale-in"
+      // Above the room that the page leaves at its end for what floats there: that room counts for what sticks, too.
+      className="sticky bottom-4 z-30 mx-auto mt-6 flex w-full max-w-3xl flex-wrap items-center justify-between gap-3 rounded-lg border border-border bg-surface/95 p-3 shadow-float backdrop-blur-md animate-scale-in"
     >
       <p className="px-2 text-sm font-semibold text-warning">{label}</p>
       <div className="ms-auto flex flex-wrap items-center justify-end gap-2">

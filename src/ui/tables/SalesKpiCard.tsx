@@ -1,6 +1,6 @@
 import { cn, ds, Panel } from "@/ui/kit";
 
-const TONES = { default: "text-main", error: "text-error", success: "text-action-text" } as const;
+const TONES = { default: "text-main", error: "text-error", success: "text-success" } as const;
 
 export interface SalesKpiCardProps {
   label: string;

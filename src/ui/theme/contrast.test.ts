@@ -98,6 +98,7 @@ const FILLS = [
   ["white", "action-strong"],
   ["white", "error-solid"],
   ["success-foreground", "success"],
+  ["varno-green-900", "success-solid"],
   ["varno-green-900", "warning-solid"],
   ["white", "info-solid"],
   ...[1, 2, 3, 4, 5, 6, 7, 8].map((number) => ["white", `accent-${number}`]),

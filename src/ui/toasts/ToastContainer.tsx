@@ -1,8 +1,10 @@
+import { useRef } from "react";
 import { useStore } from "zustand";
 import { type Notif, notifStore } from "@/core/notify/notifStore";
 import { cn } from "../kit/cn";
 import { ToastItem } from "./ToastItem";
 import { toastPlaceStore } from "./toastPlace";
+import { useColumnTop } from "./useColumnTop";
 
 interface ToastContainerProps {
   /** Whether a message's link leads to a screen that is there. */
@@ -18,10 +20,13 @@ export function ToastContainer({ canOpen = () => true }: ToastContainerProps) {
   const doStayingWait = useStore(toastPlaceStore, ({ fullPageDialogs }) => fullPageDialogs > 0);
   const notifs = useStore(notifStore, (state) => state.notifs).filter(({ about }) => about === undefined || !doStayingWait);
   const isAtFoot = useStore(toastPlaceStore, ({ screensWithCorner }) => screensWithCorner > 0);
+  const column = useRef<HTMLDivElement>(null);
+  useColumnTop(column, notifs.length > 0);
   return (
     <div
+      ref={column}
       className={cn(
-        "pointer-events-none fixed top-[76px] end-4 z-90 flex w-[min(340px,calc(100vw-32px))] flex-col gap-2",
+        "pointer-events-none fixed top-(--toasts-top) end-4 z-90 flex w-[min(340px,calc(100vw-32px))] flex-col gap-2",
         isAtFoot && "md:start-8 md:end-auto md:top-auto md:bottom-[calc(var(--covered-bottom,0px)+32px)]",
       )}
     >

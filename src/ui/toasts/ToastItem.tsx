@@ -7,7 +7,7 @@ import { ds } from "../kit/tokens";
 import { guardedNavigate } from "../unsaved/unsavedChangesStore";
 
 const KINDS: Record<NotifKind, { icon: LucideIcon; colours: string }> = {
-  success: { icon: CircleCheck, colours: "border-s-action [--toast-icon:var(--color-action-text)]" },
+  success: { icon: CircleCheck, colours: "border-s-success-solid [--toast-icon:var(--color-success)]" },
   error: { icon: CircleAlert, colours: "border-s-error [--toast-icon:var(--color-error)]" },
   warning: { icon: TriangleAlert, colours: "border-s-warning-solid [--toast-icon:var(--color-warning)]" },
   info: { icon: Info, colours: "border-s-info [--toast-icon:var(--color-info)]" },

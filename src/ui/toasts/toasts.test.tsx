@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { DialogFrame } from "../dialogs";
 import { ToastContainer } from ".";
+import { columnTop } from "./useColumnTop";
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -63,4 +64,15 @@ it("keeps what stays up out of the way of a choice that takes the whole page", (
   picker.unmount();
   expect(screen.getByText("Carte débitée")).toBeTruthy();
   notifStore.setState({ notifs: [] });
+});
+
+it.each([
+  ["no dialog", 46, undefined, 76],
+  ["a dialog beside it", 46, { top: 96, left: 390, right: 890 }, 76],
+  ["a dialog that begins further down", 46, { top: 123, left: 134, right: 1024 }, 76],
+  ["a dialog as high as the screen", 46, { top: 0, left: 0, right: 1280 }, 76],
+  ["a cross under it, and room above", 46, { top: 77, left: 390, right: 1264 }, 23],
+  ["a cross under it, and no room above", 100, { top: 77, left: 390, right: 1264 }, 145],
+])("leaves a dialog's cross free: %s", (_, height, dialog, top) => {
+  expect(columnTop({ left: 924, right: 1264, height }, dialog)).toBe(top);
 });

@@ -13,7 +13,7 @@ export function ConnectionIndicator() {
   if (isReachable) {
     return (
       <span role="status" title={tr("Connecté")} className={`${headerChip} text-muted max-xl:px-2`}>
-        <span aria-hidden className="size-2 rounded-full bg-action" />
+        <span aria-hidden className="size-2 rounded-full bg-success-solid" />
         <span className="max-xl:sr-only">{tr("Connecté")}</span>
       </span>
     );

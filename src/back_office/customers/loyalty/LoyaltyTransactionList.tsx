@@ -4,7 +4,7 @@ import type { LoyaltyTransaction, LoyaltyUnit } from "@/customers/loyaltyService
 import { type LoyaltyTone, loyaltyTransactionLabel, loyaltyTransactionTone } from "@/customers/vocabulary";
 import { customerDay } from "../dates";
 
-const TONES: Readonly<Record<LoyaltyTone, string>> = { action: "text-action-text", warning: "text-warning", error: "text-error", info: "text-info", muted: "text-muted" };
+const TONES: Readonly<Record<LoyaltyTone, string>> = { action: "text-success", warning: "text-warning", error: "text-error", info: "text-info", muted: "text-muted" };
 
 /** What moved a balance, in the order given. */
 export function LoyaltyTransactionList({ transactions, unit: unitNow = "points" }: { transactions: readonly LoyaltyTransaction[]; unit?: LoyaltyUnit }) {

@@ -44,8 +44,11 @@ const Guide = () => (
   </section>
 );
 
-/** Active ones first, then by name. */
-const inOrder = (formulas: readonly Formula[]): Formula[] => [...formulas].sort((a, b) => Number(b.active) - Number(a.active) || a.name.localeCompare(b.name, dateLocale()));
+/** Active ones first, then by name. What was switched here counts as before: another formula would come under the finger that switches it back. */
+function inOrder(formulas: readonly Formula[], activeBefore: ReadonlyMap<string, boolean>): Formula[] {
+  const isFirst = ({ id, active }: Formula) => Number(activeBefore.get(id) ?? active);
+  return [...formulas].sort((a, b) => isFirst(b) - isFirst(a) || a.name.localeCompare(b.name, dateLocale()));
+}
 
 interface Target {
   /** None for a new formula. */
@@ -66,6 +69,7 @@ export function FormulaRulesTab() {
   const createOnce = useCreateOnce(FORMULAS_PATH, fetchFormulas);
   const [target, setTarget] = useState<Target>();
   const [isBusy, setBusy] = useState(false);
+  const [activeBefore, setActiveBefore] = useState<ReadonlyMap<string, boolean>>(new Map());
 
   const write = async (work: () => Promise<unknown>, success: string | undefined, failure: (error: unknown) => string): Promise<boolean> => {
     setBusy(true);
@@ -102,6 +106,10 @@ export function FormulaRulesTab() {
   const remove = async ({ id, name }: Formula) => {
     if (!(await confirm(tr("Supprimer la formule"), tr("Supprimer « {{p0}} » ?", { p0: name }), "danger"))) return;
     await write(() => deleteFormula(id), tr("Formule supprimée"), () => tr("Suppression impossible"));
+  };
+  const toggle = (formula: Formula) => {
+    setActiveBefore((known) => (known.has(formula.id) ? known : new Map(known).set(formula.id, formula.active)));
+    void write(() => switchFormula(formula), undefined, notSaved);
   };
   const edit = ({ id, ...draft }: Formula) => setTarget({ id, draft });
   const create = (kind: FormulaKind) => setTarget({ draft: FORMULA_DEFAULTS(kind) });
@@ -140,13 +148,13 @@ export function FormulaRulesTab() {
         >
           {(list) => (
             <ul className="flex flex-col gap-2">
-              {inOrder(list).map((formula) => (
+              {inOrder(list, activeBefore).map((formula) => (
                 <FormulaRow
                   key={formula.id}
                   formula={formula}
                   categories={catalogue.categories}
                   isBusy={isBusy}
-                  onToggle={() => void write(() => switchFormula(formula), undefined, notSaved)}
+                  onToggle={() => toggle(formula)}
                   onEdit={() => edit(formula)}
                   onDelete={() => void remove(formula)}
                 />

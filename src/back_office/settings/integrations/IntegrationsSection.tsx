@@ -21,7 +21,7 @@ interface IntegrationGroup {
 }
 
 const soon = (name: string): IntegrationProvider => ({ name, soon: true });
-const STATE_BADGES = { on: ds.badge.action, off: ds.badge.neutral, unknown: ds.badge.neutral };
+const STATE_BADGES = { on: ds.badge.success, off: ds.badge.neutral, unknown: ds.badge.neutral };
 
 /** Every outside service that the restaurant can connect, and how each kind stands. */
 export function IntegrationsSection() {

@@ -33,7 +33,7 @@ export function DailyComparisonPanel({ comparison: { date, today, yesterday, las
           <p className="font-display text-xl font-bold tabular-nums">{fixedAmount(yesterday.revenue)}</p>
           <p className="flex flex-wrap items-center gap-1 text-sm text-muted">
             {yesterday.orders} {tr("commandes ·")}
-            <strong className={cn("inline-flex items-center gap-1", growth > 0 ? "text-action-text" : growth < 0 ? "text-error" : "text-muted")}>
+            <strong className={cn("inline-flex items-center gap-1", growth > 0 ? "text-success" : growth < 0 ? "text-error" : "text-muted")}>
               <Trend aria-hidden size={15} />
               {growth >= 0 ? "+" : ""}
               {growth}%

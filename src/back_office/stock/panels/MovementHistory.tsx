@@ -8,7 +8,7 @@ import { cn, POSButton } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import type { Loaded } from "@/ui/page/useLoaded";
 
-const TONES: Readonly<Record<MovementType, string>> = { IN: "text-action-text", OUT: "text-error", WASTE: "text-error", ADJUSTMENT: "text-varno-blue-700" };
+const TONES: Readonly<Record<MovementType, string>> = { IN: "text-success", OUT: "text-error", WASTE: "text-error", ADJUSTMENT: "text-varno-blue-700" };
 
 interface MovementHistoryProps {
   history: Loaded<MovementPage<StockMovement>>;

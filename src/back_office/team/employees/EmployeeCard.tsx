@@ -43,7 +43,7 @@ export function EmployeeCard({ name, email, role, sales, active = true, onSelect
         <span>
           <span className="block text-xs text-muted">{tr("Statut")}</span>
           <span className="flex items-center gap-1.5 font-semibold">
-            <span aria-hidden className={cn("size-2 rounded-full", active ? "bg-action" : "bg-error")} />
+            <span aria-hidden className={cn("size-2 rounded-full", active ? "bg-success-solid" : "bg-error")} />
             {active ? tr("Actif") : tr("Inactif")}
           </span>
         </span>

@@ -19,7 +19,7 @@ import { TicketDraftBar } from "./TicketDraftBar";
 import type { TicketDraft } from "./useTicketDraft";
 
 function syncPillFor(status: DeviceSettingsSync["status"]): { text: string; look: string } {
-  if (status === "synced") return { text: tr("Synchronise"), look: ds.badge.action };
+  if (status === "synced") return { text: tr("Synchronise"), look: ds.badge.success };
   if (status === "error") return { text: tr("Erreur synchro"), look: ds.badge.error };
   return status === "local" ? { text: tr("Sauvegarde locale"), look: ds.badge.warning } : { text: tr("Pret"), look: ds.badge.neutral };
 }

@@ -63,7 +63,7 @@ export function LivePreviewPanel({ kind, draft }: { kind: PrintFormatTab; draft:
     <SettingsAside>
       <aside aria-label={tr("Aperçu en direct")} className="flex flex-col gap-3 xl:sticky xl:top-0">
         <h3 className="flex items-center gap-2 px-1">
-          <span aria-hidden className="size-2 rounded-full bg-action" />
+          <span aria-hidden className="size-2 rounded-full bg-success-solid" />
           <span className={ds.text.sectionTitle}>{tr("Aperçu en direct")}</span>
         </h3>
         {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- a long ticket is scrolled with the keys too */}

@@ -61,7 +61,7 @@ export function DrawerSettingsView() {
         </SettingsSection>
       )}
       <SettingsSection title={tr("Etat du tiroir")}>
-        <SettingsRow label={<span className={cn(status.ok ? "text-action-text" : "text-warning")}>{status.text}</span>} />
+        <SettingsRow label={<span className={cn(status.ok ? "text-success" : "text-warning")}>{status.text}</span>} />
         <SettingsRow label={tr("Mode")}>{(modes.find((each) => each.mode === mode) ?? modes[0])?.label}</SettingsRow>
         <SettingsRow label={tr("Adresse")}>
           <span className="wrap-anywhere">{path ?? printerCaisse ?? tr("Aucune")}</span>
