@@ -55,7 +55,7 @@ export async function startTill({ additions, ...options }: TillOptions = {}): Pr
   };
 }
 
-/** From now on the server is our own back end, as after an update. A page that was open before hears of it as it does in a restaurant. */
+/** From now on the server is our own back end, for what a restaurant's does not know. A page that is open already hears of it as after an update. */
 export async function knowAdditions({ server }: Till, page: Page): Promise<void> {
   server.isPlain = false;
   await page.evaluate(() => globalThis.dispatchEvent(new Event("focus")));
