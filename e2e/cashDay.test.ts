@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { COMPTOIR } from "../server/demo/signIn";
 import { demoClient, startReadingThread } from "../server/testing/demoClient";
 import { desktopShell } from "../shell/desktopShell";
-import { fetchedAhead, openCash, openTill, startTill, type Till, unlock } from "./harness";
+import { fetchedAhead, knowAdditions, openCash, openTill, startTill, type Till, unlock } from "./harness";
 import { findViolations } from "./screens";
 
 const dataDir = mkdtempSync(join(tmpdir(), "varno-cash-day-"));
@@ -17,7 +17,7 @@ let till: Till;
 let page: Page;
 
 beforeAll(async () => {
-  till = await startTill({ additions: true, demo: "quick", dataDir, webDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
+  till = await startTill({ demo: "quick", dataDir, webDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
   await startReadingThread(till.server);
   page = await openTill(till);
 });
@@ -145,6 +145,7 @@ it("closes a day to the cent: on screen, on paper, in CSV and in the spreadsheet
 });
 
 it("closes a tablet that broke from another till, and has the sale that it could not send in a closing", async () => {
+  await knowAdditions(till, page);
   const tablet = await openTill(till, COMPTOIR.members[1]);
   await tablet.getByRole("button", { name: /^Entrées/i }).first().waitFor();
   await fetchedAhead(tablet);

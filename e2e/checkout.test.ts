@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, it } from "vitest";
 import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
 import { SIMULATOR_SETTING } from "../server/tpe/simulator";
-import { keptOnDevice, openTill, startTill, type Till } from "./harness";
+import { keptOnDevice, knowAdditions, openTill, startTill, type Till } from "./harness";
 
 let till: Till;
 let page: Page;
@@ -20,7 +20,7 @@ async function ring(name: string) {
 }
 
 beforeAll(async () => {
-  till = await startTill({ additions: true, demo: "quick" });
+  till = await startTill({ demo: "quick" });
   page = await openTill(till);
 });
 afterAll(() => till.close());
@@ -131,6 +131,7 @@ it("a split payment forgets nothing of what guests have paid, however somebody t
 });
 
 it("a page reloaded before it knows of the payment ends the sale, and asks while the server is away", async () => {
+  await knowAdditions(till, page);
   await page.keyboard.press("Escape");
   await page.keyboard.press("F8");
   const paid = () => orders().filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED").map(({ total }) => total);

@@ -10,7 +10,7 @@ if (!CLAIRE) throw new Error("The demo restaurant has no owner");
 
 let till: Till;
 beforeAll(async () => {
-  till = await startTill({ additions: true, demo: "quick" });
+  till = await startTill({ demo: "quick" });
 });
 afterAll(() => till.close());
 // A till left open goes on drawing and asking its server, and slows the next ones down.

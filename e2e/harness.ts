@@ -55,6 +55,13 @@ export async function startTill({ additions, ...options }: TillOptions = {}): Pr
   };
 }
 
+/** From now on the server is our own back end, for what a restaurant's does not know. A page that is open already hears of it as after an update. */
+export async function knowAdditions({ server }: Till, page: Page): Promise<void> {
+  server.isPlain = false;
+  await page.evaluate(() => globalThis.dispatchEvent(new Event("focus")));
+  await page.waitForFunction(() => (localStorage.getItem("caisse_server_additions") ?? "").includes("true"));
+}
+
 /** Fails the test on anything the page reports as an error: a refused script, an exception, a missing file. */
 export function watchErrors(page: Page): string[] {
   const errors: string[] = [];

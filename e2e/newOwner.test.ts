@@ -1,18 +1,14 @@
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { expect, it, onTestFinished } from "vitest";
 import { digestSecret } from "../server/kernel/secrets";
-import { openCash, startTill, type Till } from "./harness";
+import { openCash, startTill } from "./harness";
 
 const OWNER = { id: "anne", name: "Anne", email: "anne@chez-anne.example", role: "ADMIN" as const };
 
-let till: Till;
-beforeAll(async () => {
-  till = await startTill({ additions: true, demo: "none" });
+it.each([{ additions: false }, { additions: true }])("leads the owner of an empty restaurant from the sign-in to the first sale and to the restaurant's name (additions: $additions)", async ({ additions }) => {
+  const till = await startTill({ additions, demo: "none" });
+  onTestFinished(till.close);
   const { sessions } = till.server.context;
   sessions.accounts.put("chez-anne", { ...OWNER, active: true, passwordDigest: digestSecret("un-mot-de-passe"), createdAt: new Date().toISOString() });
-});
-afterAll(() => till.close());
-
-it("leads the owner of an empty restaurant from the sign-in to the first sale and to the restaurant's name", async () => {
   const page = await (await till.newDevice()).newPage();
   // An address that somebody made up opens the till too.
   await page.goto(`${till.server.url}/caisse`);

@@ -15,7 +15,7 @@ const webDir = fileURLToPath(new URL("../dist", import.meta.url));
 let till: Till;
 
 beforeAll(async () => {
-  till = await startTill({ additions: true, demo: "quick", dataDir, webDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
+  till = await startTill({ demo: "quick", dataDir, webDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
 });
 afterAll(async () => {
   await till.close();

@@ -16,7 +16,7 @@ const webDir = fileURLToPath(new URL("../dist", import.meta.url));
 let till: Till;
 
 beforeAll(async () => {
-  till = await startTill({ additions: true, demo: "quick", dataDir, webDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
+  till = await startTill({ demo: "quick", dataDir, webDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
 });
 afterAll(async () => {
   await till.close();
@@ -122,7 +122,7 @@ it("goes on charging the card while the cashier looks elsewhere, and takes no se
 });
 
 it("sells without its back end, also after a reload, and has the sale booked once when it is back", async () => {
-  const plain = await startTill({ additions: true, demo: "quick" });
+  const plain = await startTill({ demo: "quick" });
   try {
     const page = await openTill(plain, LEA);
     const sales = () => kinds(plain.server.context.store).orders.list(COMPTOIR.id);

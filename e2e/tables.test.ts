@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from "vitest";
 import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
 import { desktopShell } from "../shell/desktopShell";
@@ -14,7 +14,7 @@ const webDir = fileURLToPath(new URL("../dist", import.meta.url));
 let till: Till;
 
 beforeAll(async () => {
-  till = await startTill({ additions: true, demo: "quick", dataDir, webDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
+  till = await startTill({ demo: "quick", dataDir, webDir, extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
 });
 afterAll(async () => {
   await till.close();
@@ -90,6 +90,8 @@ it("serves a table for four and settles it part by part, though the last answer 
 }, 120_000);
 
 it("goes on at another till with a table of which a part was paid, and asks only for the rest", async () => {
+  till.server.isPlain = false;
+  onTestFinished(() => void (till.server.isPlain = true));
   const bar = await openTill(till);
   await bar.goto(`${till.server.url}/#/tables`);
   await bar.locator("#table-table-6").click();

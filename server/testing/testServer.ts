@@ -22,6 +22,8 @@ export interface TestServer {
   faults: Faults;
   /** Of a plain server: the headers and endpoints that it was asked for and does not have. */
   readonly missed: string[];
+  /** A server that was started plain can become our own back end, and plain again. */
+  isPlain: boolean;
   stop: () => Promise<void>;
   /** The same data on the same port, as after a power cut. */
   restart: () => Promise<void>;
@@ -47,7 +49,7 @@ export async function startTestServer({ plain, ...options }: TestServerOptions =
         app.addHook("onSend", async (request) => {
           if (test.faults.dropAnswer({ method: request.method, url: request.url })) request.raw.socket.destroy();
         });
-        if (plain) playPlain(app, context, missed);
+        if (plain) playPlain(app, context, { missed, isPlain: () => test.isPlain });
         await options.extend?.(app, context);
       },
     });
@@ -55,6 +57,7 @@ export async function startTestServer({ plain, ...options }: TestServerOptions =
   const test = {
     faults,
     missed,
+    isPlain: plain === true,
     dataDir,
     get url() {
       return url;

@@ -20,7 +20,7 @@ const STEPS = 50;
 let backEnd: BackEnd;
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   const { products } = kinds(backEnd.context.store);
   // Nothing runs out this evening.
   for (const { stock: _stock, ...product } of products.list(restaurantId)) products.put(restaurantId, product);

@@ -17,7 +17,7 @@ let before = new Set<string>();
 
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
 });
 beforeEach(() => {
   localStorage.clear();
@@ -100,7 +100,7 @@ it.each([{ isBad: false }, { isBad: true }])("serves and settles a table for fou
 
   expect(orders().map(({ paymentStatus }) => paymentStatus)).toEqual(["SUCCEEDED", "SUCCEEDED"]);
   expect(Math.round(orders().reduce((sum, { total }) => sum + total, 0) * 100)).toBe(10_120);
-  const { body } = await call("POST", "/api/admin/cash/close", { closingFloat: 153.1, sessionId: drawer.sessionId, openedAt: drawer.openedAt });
+  const { body } = await call("POST", "/api/admin/cash/close", { openingFloat: 100, closingFloat: 153.1, sessionId: drawer.sessionId, openedAt: drawer.openedAt });
   expect(body.zReport).toMatchObject({ totalRevenue: 101.2, totalCash: 53.1, expectedCash: 153.1, cashDifference: 0 });
   expect(await verifyJournal(backEnd.context.store, restaurantId)).toMatchObject({ valid: true });
 }, 60_000);

@@ -13,7 +13,6 @@ let interruption: { url: string; act: () => Promise<unknown> } | undefined;
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   backEnd = await openPageOnBackEnd({
-    additions: true,
     extend: (app) => {
       app.addHook("preHandler", async ({ url }) => {
         if (url !== interruption?.url) return;
@@ -72,6 +71,17 @@ it("reads the bill once more when a waiter takes a dish off it meanwhile", async
   const { order, cancel, takeOver, payAll } = await serveTable(percent);
   const late = await order("cola", 1);
   await takeOver();
+  interruption = { url: `/api/orders/${late.id}/discount`, act: () => cancel(late) };
+  // The guests were told the former sum.
+  expect(await payAll()).toEqual({ outcome: "refused", amount: 35.28 });
+  expect(await payAll()).toEqual({ outcome: "closed", amount: 31.5 });
+});
+
+it("tells the guests the right sum at once where the server knows the table's discount", async () => {
+  backEnd.knowAdditions();
+  const { order, cancel, takeOver, payAll } = await serveTable(percent);
+  const late = await order("cola", 1);
+  await takeOver();
   interruption = { url: `/api/orders/${late.id}/table-discount`, act: () => cancel(late) };
   expect(await payAll()).toEqual({ outcome: "closed", amount: 31.5 });
 });
@@ -87,18 +97,18 @@ it("shows on an open bill that another till has taken a dish off a waiter's orde
   const { page, order, takeOver } = await serveTable(null);
   const drinks = await order("cola", 2);
   await takeOver();
-  const [{ useTableBill }, { tableStore }, { ordersStore }, { normalizeOrder }] = await Promise.all([
+  const [{ useTableBill }, { tableStore }, { ordersStore }, { fetchOrder }] = await Promise.all([
     import("./settlement/dialog/useTableBill"),
     import("@/tables/store/tableStore"),
     import("@/orders/ordersStore"),
-    import("@/core/orders/normalizeOrder"),
+    import("@/core/orders/orderService"),
   ]);
   const opened = page.session() as TableSession;
   const { result, unmount } = renderHook(() => useTableBill(useStore(tableStore, ({ sessions }) => sessions[TABLE] ?? opened)));
   await waitFor(() => expect(result.current.state).toBe("read"));
   const { left } = result.current.figures;
-  const { body } = await demoClient(backEnd, "claire")("POST", `/api/orders/${drinks.id}/items/${drinks.items[0].id}/cancel`, { quantity: 1, reason: "Erreur" });
-  ordersStore.getState().onOrderUpdated(normalizeOrder(body.order));
+  await demoClient(backEnd, "claire")("POST", `/api/orders/${drinks.id}/items/${drinks.items[0].id}/cancel`, { quantity: 1, reason: "Erreur" });
+  ordersStore.getState().onOrderUpdated(await fetchOrder(drinks.id));
   await waitFor(() => expect([result.current.state, result.current.figures.left]).toEqual(["read", expect.closeTo(left - 4.2)]));
   expect(page.lineOf(drinks.items[0].productName).quantity).toBe(1);
   unmount();

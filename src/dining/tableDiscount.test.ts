@@ -14,7 +14,6 @@ let broken = "";
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   backEnd = await openPageOnBackEnd({
-    additions: true,
     extend: (app) => {
       app.addHook("preHandler", async ({ url, body }) => {
         if (broken && url === "/api/payments/counter/confirm" && JSON.stringify(body).includes(broken)) throw Object.assign(new Error("no"), { statusCode: 400 });

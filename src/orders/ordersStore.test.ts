@@ -67,7 +67,7 @@ it("never lets a customer's record overwrite an address typed by hand", () => {
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   backEnd.addMember("resto-1", "ana@example.com");
 });
 afterAll(() => backEnd.dispose());

@@ -56,7 +56,7 @@ it("prints a table's ticket again under the table's name, with its covers", () =
 describe("on a till with printers", () => {
   let hurry: ReturnType<typeof setInterval>;
   beforeAll(async () => {
-    backEnd = await openPageOnBackEnd({ additions: true, demo: "none", now: () => new Date(Date.now() + laterMs) });
+    backEnd = await openPageOnBackEnd({ demo: "none", now: () => new Date(Date.now() + laterMs) });
     backEnd.addMember(RESTAURANT, "ana@example.com");
   });
   afterAll(() => backEnd.dispose());
@@ -99,6 +99,8 @@ describe("on a till with printers", () => {
     ["once", 1],
     ["until the cashier presses again", 3],
   ])("does what follows the money once for an order whose payment's answer was lost %s", async (_name, times) => {
+    // Elsewhere it may be a colleague who took the money in the meantime.
+    if (times > 1) backEnd.knowAdditions();
     const order = await orderFrom("POS", `Blanquette ${times}`);
     let lost = 0;
     backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/counter/confirm") && lost++ < times;
@@ -198,6 +200,7 @@ describe("on a till with printers", () => {
   });
 
   it.each(["a customer", "a waiter"])("leaves the ticket of %s to no other till while it waits behind others for paper", async (who) => {
+    backEnd.knowAdditions();
     const { sessions } = backEnd.context;
     const [account] = sessions.accounts.list(RESTAURANT);
     if (!account) throw new Error("Nobody works here");
@@ -239,6 +242,7 @@ describe("on a till with printers", () => {
   });
 
   it("prints a ticket that another till took before it was switched off", async () => {
+    backEnd.knowAdditions();
     const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, { label: "7", kind: "COMMANDE", lines: [{ categoryId: null, name: "Tripes", quantity: 1 }] });
     const { sessions } = backEnd.context;
     const [account] = sessions.accounts.list(RESTAURANT);

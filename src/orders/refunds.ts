@@ -22,11 +22,11 @@ const refundedText = (amount: number): string => tr("Remboursement de {{p0}} eff
 
 /** A refund is written down by the till and given by people: says by whom and how, and opens the drawer for cash. */
 function tellRefund(order: Order, { refundAmount, returned }: Refund): void {
+  // It had cost nothing.
+  if (refundAmount === 0) return toast(tr("Commande annulée"), "info");
   if (!returned) return toast(refundedText(refundAmount), "success");
   const text = returned.map(({ method, amount }) => (TEXTS[method] ?? TEXTS.COUNTER)?.(formatMoney(amount))).join(" · ");
   const isOnTerminal = returned.some(({ method }) => method === "CARD" || method === "COUNTER");
-  // It had cost nothing.
-  if (!text) return toast(tr("Commande annulée"), "info");
   // Nobody has given that money yet: the message stays until somebody closes it.
   toast(text, isOnTerminal ? "warning" : "success", isOnTerminal ? { about: `refund:${order.id}` } : undefined);
   if (returned.some(({ method }) => method === "CASH")) {

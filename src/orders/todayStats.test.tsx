@@ -9,7 +9,7 @@ import { useTodayStats } from "./useTodayStats";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true, demo: "none" });
+  backEnd = await openPageOnBackEnd({ demo: "none" });
   backEnd.addMember("bistro", "ana@bistro.test");
   await signIn();
 });

@@ -3,7 +3,7 @@ import { authStore } from "@/core/session/authStore";
 import { openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
 
-const backEnd = await openPageOnBackEnd({ additions: true });
+const backEnd = await openPageOnBackEnd();
 afterAll(() => backEnd.dispose());
 
 it("sells by the restaurant's deals on a till that starts without its server, and asks again once it is back", async () => {

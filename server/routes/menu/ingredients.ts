@@ -124,16 +124,14 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
     return { success: true };
   });
 
-  /** One row an item in use, and one an ingredient that no group uses; the screen merges those that are the same thing. */
+  /** One row an item in use; the screen merges those that are the same thing. */
   api.get("/api/admin/option-catalog/items-flat", {}, ({ restaurantId }) => {
-    const unused = new Map(optionCatalog.list(restaurantId).map((entry) => [entry.id, entry]));
-    const entries = new Map(unused);
-    const used = optionGroups.list(restaurantId).flatMap((group) =>
+    const entries = new Map(optionCatalog.list(restaurantId).map((entry) => [entry.id, entry]));
+    const items = optionGroups.list(restaurantId).flatMap((group) =>
       group.items.map((item) => {
         const entry = item.catalogId ? entries.get(item.catalogId) : undefined;
         const product = item.productId ? products.find(restaurantId, item.productId) : undefined;
         const price = optionItemPrice(item, product);
-        unused.delete(item.catalogId ?? "");
         return {
           sampleId: item.id,
           name: item.name,
@@ -150,20 +148,7 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
         };
       }),
     );
-    const others = [...unused.values()].map(({ id: catalogId, name, price, image, isAvailable, temporaryUnavailableUntil }) => ({
-      sampleId: catalogId,
-      name,
-      price,
-      image,
-      catalogId,
-      productId: null,
-      optionItemIds: [],
-      usedInGroups: [],
-      productInOptionsCategory: false,
-      isAvailable,
-      temporaryUnavailableUntil,
-    }));
-    return { items: [...used, ...others] };
+    return { items };
   });
 
   api.get("/api/admin/option-catalog/movements", {}, ({ restaurantId, query }) => searchMovements(optionMovements, ({ itemName }) => itemName, restaurantId, query));

@@ -33,8 +33,6 @@ export const MENU: Differences = [
   // It makes no entries of them.
   { at: /^(POST|PUT) \/api\/admin\/menus(\/:id)?$/, ignores: ["productIds"] },
   { at: "POST /api/admin/stock/:id/movements", ignores: ["id", "userId"], lacks: ["stock"] },
-  { at: "GET /api/admin/categories", lacks: ["products"] },
-  { at: "GET /api/admin/option-catalog/items-flat", after: ({ items, ...answer }) => ({ ...answer, items: asList(items).filter((row) => asList(asRecord(row).optionItemIds).length > 0) }) },
   { at: /^\w+ \/api\/admin\/(products|options|offers|menus|option-catalog(?!\/items-flat))/, after: withDecimalTexts },
   { at: "GET /api/menu/:restaurantId", lacks: ["offerId", "catalogId"], after: (menu) => ({ ...menu, products: asList(menu.products).map(asRecord).map(withOwnPrice) }) },
   removedOnce("products", "products"),

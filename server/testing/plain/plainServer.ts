@@ -26,9 +26,10 @@ const fits = (pattern: string | RegExp, name: string) => (typeof pattern === "st
 const endpointOf = ({ method, routeOptions }: FastifyRequest) => `${method} ${routeOptions.url}`;
 const differencesAt = (request: FastifyRequest) => ENDPOINTS.filter(({ at }) => fits(at, endpointOf(request)));
 
-/** Makes the back end play a restaurant's own server: our additions are taken away on both sides of the wire. */
-export function playPlain(app: FastifyInstance, context: Context, missed: string[]): void {
+/** Makes the back end play a restaurant's own server while it is asked to: our additions are taken away on both sides of the wire. */
+export function playPlain(app: FastifyInstance, context: Context, { missed, isPlain }: { missed: string[]; isPlain: () => boolean }): void {
   app.addHook("onRequest", async (request, reply) => {
+    if (!isPlain()) return;
     // The desktop shell's bridge is at the same address, and no part of the server.
     if (request.url.startsWith("/shell-bridge/")) return;
     for (const name of Object.keys(request.headers).filter(isOurHeader)) {
@@ -41,6 +42,7 @@ export function playPlain(app: FastifyInstance, context: Context, missed: string
   });
 
   app.addHook("preHandler", async (request) => {
+    if (!isPlain()) return;
     const body = asRecord(request.body);
     delete body.startedFrom;
     for (const { ignores = [], ignoresInQuery = [], needs = [], before } of differencesAt(request)) {
@@ -53,6 +55,7 @@ export function playPlain(app: FastifyInstance, context: Context, missed: string
   });
 
   app.addHook("onSend", async (request, reply, payload) => {
+    if (!isPlain()) return payload;
     if (reply.hasHeader("access-control-allow-headers")) void reply.header("access-control-allow-headers", ALLOWED_HEADERS);
     if (reply.hasHeader("access-control-expose-headers")) void reply.header("access-control-expose-headers", EXPOSED_HEADERS);
     const differences = differencesAt(request).filter(({ lacks, after }) => lacks ?? after);
@@ -64,6 +67,7 @@ export function playPlain(app: FastifyInstance, context: Context, missed: string
   const { realtime } = context;
   const emit = realtime.emit.bind(realtime);
   realtime.emit = (restaurantId, event, payload, restricted) => {
+    if (!isPlain()) return emit(restaurantId, event, payload, restricted);
     const differences = EVENTS.filter((difference) => fits(difference.event, event));
     if (differences.some(({ isMissing }) => isMissing === true || isMissing?.(asRecord(payload)))) return;
     const lacks = differences.flatMap((difference) => difference.lacks ?? []);

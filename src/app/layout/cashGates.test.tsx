@@ -15,7 +15,7 @@ let backEnd: BackEnd;
 const question = () => screen.queryByRole("dialog", { name: "Ouverture de caisse" });
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   backEnd.addMember("bistro", "ana@bistro.test");
   await signIn();
 });
@@ -47,6 +47,7 @@ it("asks for the float once the server is there, and not between a customer and 
 });
 
 it("tells a till whose drawer was counted from another one, at once and when it comes back", async () => {
+  backEnd.knowAdditions();
   const { sessions, store } = backEnd.context;
   const [ana] = sessions.accounts.list("bistro");
   const otherTill = sessions.open("bistro", ana as NonNullable<typeof ana>, "bar");

@@ -27,7 +27,7 @@ let backEnd: BackEnd;
 let channel: RealtimeChannel;
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   backEnd.addMember(RESTAURANT, "ana@example.com");
 });
 afterAll(() => backEnd.dispose());
@@ -61,6 +61,7 @@ async function otherClient() {
 }
 
 it("prints what the restaurant is called now, and holds the member to changed rights at once", async () => {
+  backEnd.knowAdditions();
   authStore.getState().setRestaurantInfo({ name: "Ancien nom", address: "", phone: "" } as RestaurantInfo);
   channel.close();
   const send = await otherClient();
@@ -154,6 +155,7 @@ it("announces the orders that customers place by themselves", async () => {
 });
 
 it("has the assistant there or gone at once, and asks again when told to", async () => {
+  backEnd.knowAdditions();
   const isOn = () => assistantSwitch.getState().isEnabled;
   await getClient().put("/api/admin/settings/ai-assistant", { aiAssistantEnabled: false });
   await vi.waitFor(() => expect(isOn()).toBe(false));
@@ -165,6 +167,7 @@ it("has the assistant there or gone at once, and asks again when told to", async
 });
 
 it("wears the colours that another till chose at once, and those of an hour without the channel afterwards", async () => {
+  backEnd.knowAdditions();
   const accent = () => brandThemeStore.getState().theme.accent;
   const other = await otherClient();
   await other("PUT", "/api/admin/brand-theme", { accent: "#E04848" });

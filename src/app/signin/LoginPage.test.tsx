@@ -11,7 +11,7 @@ let backEnd: BackEnd;
 const asked = vi.fn();
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true, extend: (app) => void app.addHook("preHandler", async (request) => asked(request.url, request.body)) });
+  backEnd = await openPageOnBackEnd({ extend: (app) => void app.addHook("preHandler", async (request) => asked(request.url, request.body)) });
   backEnd.addMember("bistro", "ana@bistro.test");
   backEnd.context.store.saveSetting("bistro", "restaurant-info", { name: "Bistro Ana" });
 });

@@ -13,7 +13,7 @@ vi.setConfig({ testTimeout: 30_000 });
 
 let server: BackEnd;
 beforeAll(async () => {
-  server = await openPageOnBackEnd({ additions: true });
+  server = await openPageOnBackEnd();
 });
 afterAll(() => server.dispose());
 
@@ -160,6 +160,7 @@ it("changes the person at the till without the server, each into a session of th
 });
 
 it("forgets who was kept to other tills, and a PIN that was changed, before the server is gone", async () => {
+  server.knowAdditions();
   add("Ana", "ADMIN", "1111");
   add("Léo", "CASHIER", "2222");
   signIn("Ana");

@@ -21,7 +21,7 @@ let backEnd: BackEnd;
 let soupId = "";
 let categoryId = "";
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   backEnd.addMember("bistro", "ana@bistro.test");
   await signIn();
   categoryId = (await getClient().post("/api/admin/categories", { name: "Plats" })).data.category.id;
@@ -43,6 +43,7 @@ const ask = async (question: string) => {
 const openPanel = () => render(<AssistantPanel onClose={() => undefined} pageLabel="caisse" greeting="Bonjour" />);
 
 it("answers from the restaurant's figures without a language model, and changes a price when told to", async () => {
+  backEnd.knowAdditions();
   openPanel();
   await ask("Combien de ventes hier ?");
   expect(await screen.findByText(/^Hier : 0,00/)).toBeTruthy();
@@ -117,6 +118,7 @@ it("keeps the key of the language model to the server, and says when the model i
 });
 
 it("does an action once, although its answer was lost", async () => {
+  backEnd.knowAdditions();
   const action = { type: "CREATE_CATEGORY", label: "Créer", payload: { name: "Tartes" } };
   backEnd.faults.dropAnswer = ({ url }) => url.includes("categories");
   render(<ul><AssistantMessage message={{ id: 1, role: "assistant", content: "Voici", proposedActions: [action] }} /></ul>);
@@ -138,6 +140,7 @@ it("checks a proposal before anything is written", async () => {
 });
 
 it("says which dishes an offer is for, and when it is for all of them", async () => {
+  backEnd.knowAdditions();
   const offer = (more: object) => ({ type: "CREATE_OFFER", label: "", payload: { name: "Soupe du soir", discountType: "PERCENT", discountValue: 10, ...more } });
   const shown = (more: object) => withTargets(backEnd.context.store, "bistro", [offer(more)]).map((action) => describeAction(action));
   expect(shown({ productIds: [soupId] })).toEqual(["Soupe · Nouvelle offre Soupe du soir : −10 %"]);
@@ -147,6 +150,7 @@ it("says which dishes an offer is for, and when it is for all of them", async ()
 });
 
 it("moves a stock once, and only in ways that the stock knows", async () => {
+  backEnd.knowAdditions();
   await getClient().put(`/api/admin/stock/${soupId}`, { quantity: 5 });
   const action = (movementType: string, quantity: number) => ({ type: "ADJUST_STOCK", label: "", payload: { productId: soupId, movementType, quantity, reason: "Renversée" } });
   expect([describeAction(action("WASTE", 2)), describeAction(action("STEAL", 2)), describeAction(action("OUT", -2))]).toEqual(["Mouvement de stock : Casse -2", undefined, undefined]);

@@ -12,7 +12,7 @@ import { CustomerDetailPage } from "./record/CustomerDetailPage";
 const sent: string[] = [];
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true, messengers: { EMAIL: async ({ to }) => sent.push(to) > 0 } });
+  backEnd = await openPageOnBackEnd({ messengers: { EMAIL: async ({ to }) => sent.push(to) > 0 } });
   backEnd.addMember("bistro", "ana@bistro.test");
   backEnd.context.store.saveSetting("bistro", "loyalty", { enabled: true, mode: "POINTS", pointsPerEuro: 1, eurosPer100: 5 });
   const { customers, loyaltyAccounts, categories, products } = records();
@@ -51,6 +51,7 @@ const open = (address: string) =>
   );
 
 it("gives points once, although the first answer was lost", async () => {
+  backEnd.knowAdditions();
   open("/customers/lea?tab=loyalty");
   const adjust = async () => {
     fireEvent.click(await screen.findByRole("button", { name: "Ajuster les points" }));
@@ -74,6 +75,7 @@ it("gives points once, although the first answer was lost", async () => {
 });
 
 it("sends a campaign once, however often its answer is lost", async () => {
+  backEnd.knowAdditions();
   open("/customers?tab=loyalty");
   press("Campagnes");
   await screen.findByText("Aucune campagne pour l’instant.");
@@ -94,6 +96,7 @@ it("sends a campaign once, however often its answer is lost", async () => {
 });
 
 it("saves what was edited of the program, and not what a colleague has changed since", async () => {
+  backEnd.knowAdditions();
   const { store } = backEnd.context;
   const program = () => store.setting<object>("bistro", "loyalty", {});
   const before = program();

@@ -26,7 +26,7 @@ const put = (name: string, fields: Partial<KioskRecord> = {}) =>
   fleet().put(PLACE, { id: name, name, serialNumber: `S-${name}`, ipAddress: null, deviceType: "KIOSK", lastHeartbeat: new Date().toISOString(), locked: false, featureFlags: {}, terminalConfig: null, createdAt: new Date().toISOString(), ...fields });
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   backEnd.addMember(PLACE, "ana@bistro.test");
   const { token, user } = await loginWithPassword("", "ana@bistro.test", PASSWORD);
   authStore.getState().setAuth(token, user, "");
@@ -168,6 +168,7 @@ it("sends the kiosks' whole look, in which only what was edited differs from its
 });
 
 it("keeps what two people do to the welcome slides, and to a profile, at the same time", async () => {
+  backEnd.knowAdditions();
   const slide = (id: string, title = id) => ({ id, title, kicker: "", text: "", meta: "", image: null, enabled: true });
   const titles = ({ slides }: { slides: KioskSlide[] }) => slides.map(({ title }) => title);
   const empty = await fetchKioskSlides();

@@ -34,7 +34,7 @@ const type = (label: string | RegExp, text: string) => fireEvent.change(screen.g
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
 });

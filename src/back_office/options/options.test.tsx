@@ -34,7 +34,7 @@ const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 const said = (message: string) => waitFor(() => expect(toasts()).toContain(message));
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
 });
@@ -97,6 +97,8 @@ it("takes an option off sale that only has the name of an entry, and says when i
   expect((await sold("entrecote"))?.optionGroups.flatMap(({ items }) => items).find(({ id }) => id === "s-mayo")?.isAvailable).toBe(false);
 
   fireEvent.click(screen.getByRole("checkbox", { name: "Selectionner Béarnaise" }));
+  // A plain server's list shows that it was done.
+  backEnd.knowAdditions();
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/promote");
   await press("Rupture");
   await said("Erreur traitement en lot");
@@ -185,6 +187,7 @@ it("puts a special on its day, and the till sells it at its price", async () => 
 });
 
 it("makes one offer of two tries, and none of a reduction that cannot be read", async () => {
+  backEnd.knowAdditions();
   open("customizations", "offers");
   await press("Nouvelle offre");
   type("Nom *", "Flash");

@@ -20,7 +20,7 @@ import { TPESection } from "./terminal/TPESection";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true, demo: "none" });
+  backEnd = await openPageOnBackEnd({ demo: "none" });
   backEnd.addMember("bistro", "ana@bistro.test");
 });
 afterAll(() => backEnd.dispose());
@@ -110,6 +110,7 @@ it("ends on the last of several taps, and does not call a validity that it canno
 });
 
 it("keeps a report whose address is missing, and saves the alerts beside it", async () => {
+  backEnd.knowAdditions();
   render(<ReportSettings />);
   await screen.findByText("Envoi d'e-mails non configuré");
   await user.click(screen.getByRole("switch", { name: "Envoyer au comptable" }));

@@ -21,7 +21,7 @@ let backEnd: BackEnd;
 /** By how much this page's clock is ahead of the restaurant's. */
 let tabletAhead = 0;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true, extend: (app) => void app.addHook("onSend", async (_request, reply) => void reply.header("date", new Date(Date.now() - tabletAhead).toUTCString())) });
+  backEnd = await openPageOnBackEnd({ extend: (app) => void app.addHook("onSend", async (_request, reply) => void reply.header("date", new Date(Date.now() - tabletAhead).toUTCString())) });
   await startReadingThread(backEnd);
   backEnd.addMember("bistro", "ana@bistro.test");
   await signIn();

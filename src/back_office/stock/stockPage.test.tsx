@@ -30,7 +30,7 @@ const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 beforeAll(async () => {
   // Rows of a long list exist only where there is room for them.
   Object.defineProperties(HTMLElement.prototype, { clientHeight: { configurable: true, value: 900 }, clientWidth: { configurable: true, value: 900 } });
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
 });

@@ -19,7 +19,7 @@ import { TeamPage } from "./TeamPage";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   backEnd.addMember("bistro", "ana@bistro.test");
   backEnd.addMember("bistro", "max@bistro.test", "MANAGER");
 });
@@ -131,6 +131,7 @@ it("opens on what somebody with the rights' right alone may read, without a word
 });
 
 it("lets the only owner name another one", async () => {
+  backEnd.knowAdditions();
   const id = backEnd.addMember("bistro", "eve@bistro.test", "MANAGER");
   open(`/team/members/${id}?tab=rights`);
   fireEvent.click(await screen.findByRole("button", { name: "Patron" }));

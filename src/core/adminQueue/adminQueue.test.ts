@@ -19,7 +19,6 @@ beforeEach(async () => {
   writes = [];
   answers = [];
   backEnd = await openPageOnBackEnd({
-    additions: true,
     extend: (app) => {
       app.addHook("onRequest", async () => silence);
       app.addHook("preHandler", async (request, reply) => {
@@ -104,6 +103,7 @@ it("keeps nobody waiting on a dead network, and sends the edits when it is back"
 });
 
 it("ends the pass without counting when the server cannot go on, and keeps what it refuses", async () => {
+  backEnd.knowAdditions();
   vi.useFakeTimers({ toFake: ["Date"] });
   const tempId = makeOfflineTempId("category");
   const queue = (path: string, data: object, more = {}) => till.admin.enqueueAdminMutation({ method: "post", path, data, ...more });

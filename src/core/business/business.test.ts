@@ -11,7 +11,7 @@ import { getTaxIdLabel, isFrenchTaxContext, setTaxContext } from "./taxContext";
 
 let server: BackEnd;
 beforeAll(async () => {
-  server = await openPageOnBackEnd({ additions: true });
+  server = await openPageOnBackEnd();
 });
 afterAll(() => server.dispose());
 

@@ -28,7 +28,6 @@ beforeEach(async () => {
   requests = 0;
   interceptor = () => undefined;
   backEnd = await openPageOnBackEnd({
-    additions: true,
     extend: (app) => {
       app.addHook("preHandler", async (request, reply) => {
         if (request.method === "POST" && request.url === "/api/orders") requests += 1;

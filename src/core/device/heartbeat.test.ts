@@ -10,7 +10,6 @@ const clashes = { left: 0 };
 const beats: string[] = [];
 beforeAll(async () => {
   server = await openPageOnBackEnd({
-    additions: true,
     extend: (app) => {
       app.addHook("preHandler", async (request, reply) => {
         if (request.url !== "/api/device/heartbeat") return;

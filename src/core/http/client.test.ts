@@ -14,7 +14,6 @@ const reachable: boolean[] = [];
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
-    additions: true,
     extend: (app) => {
       app.all("/busy", (request, reply) => {
         received.push(request.method);

@@ -12,7 +12,7 @@ let backEnd: BackEnd;
 const R = "bistro";
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   backEnd.addMember(R, "ana@bistro.test");
   const { categories, products, optionGroups } = kinds(backEnd.context.store);
   const createdAt = "2026-01-01T00:00:00Z";

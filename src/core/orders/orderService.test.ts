@@ -14,7 +14,7 @@ import { createOrder, fetchActiveOrders, fetchOrders, updateOrderItems } from ".
 let backEnd: BackEnd;
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   backEnd.addMember("bistro", "ana@bistro.test");
 });
 beforeEach(() => signIn());
@@ -65,6 +65,7 @@ it("shows the server's open orders although the storage is full", async () => {
 });
 
 it("adds to an order once, though the answer was lost", async () => {
+  backEnd.knowAdditions();
   const store = kinds(backEnd.context.store);
   const product = { id: "cafe", name: "Café", description: null, price: 2, takeawayPrice: null, vatRate: 10, image: null, categoryId: "c", categoryLinks: [], optionGroupIds: [], active: true, order: 0, allergens: [] };
   store.products.create("bistro", { ...product, pricingType: "UNIT", tieredPricing: null, createdAt: "2026-01-01" });

@@ -9,7 +9,7 @@ import { getPermissions } from "./usePermissions";
 
 let server: BackEnd;
 beforeAll(async () => {
-  server = await openPageOnBackEnd({ additions: true });
+  server = await openPageOnBackEnd();
 });
 afterAll(() => server.dispose());
 

@@ -12,7 +12,7 @@ let clock = new Date("2026-03-02T10:00:00Z");
 let held: Promise<void> = Promise.resolve();
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true, now: () => clock, extend: (app) => void app.addHook("onSend", () => held) });
+  backEnd = await openPageOnBackEnd({ now: () => clock, extend: (app) => void app.addHook("onSend", () => held) });
   backEnd.addMember("bistro", "ana@bistro.test");
   backEnd.addMember("bistro", "leo@bistro.test", "CASHIER");
   backEnd.addMember("creperie", "yann@creperie.test");
@@ -193,6 +193,7 @@ describe("the token", () => {
   });
 
   it("survives a wrong PIN without alarming anybody", async () => {
+    backEnd.knowAdditions();
     const { id } = await signIn("ana@bistro.test");
     for (let tries = 0; tries < 7; tries += 1) await statusOf(getClient().post("/api/auth/pin-login", { userId: id, pin: "0000" }));
     expect(authStore.getState().user?.id).toBe(id);

@@ -1,3 +1,5 @@
+import { onTestFinished } from "vitest";
+import { noteAdditions } from "@/core/http/additions";
 import type { UserRole } from "@/core/permissions/catalogue";
 import { digestSecret } from "../../../server/kernel/secrets";
 import { startTestServer, type TestServer, type TestServerOptions } from "../../../server/testing/testServer";
@@ -6,6 +8,8 @@ export const PASSWORD = "une phrase de passe";
 
 export interface BackEnd extends TestServer {
   addMember: (restaurantId: string, email: string, role?: UserRole) => string;
+  /** Until the end of the case it is our own back end, for what a restaurant's server does not know. */
+  knowAdditions: () => void;
 }
 
 export interface PageServerOptions extends Omit<TestServerOptions, "plain"> {
@@ -17,7 +21,15 @@ export interface PageServerOptions extends Omit<TestServerOptions, "plain"> {
 export async function openPageOnBackEnd({ additions, ...options }: PageServerOptions = {}): Promise<BackEnd> {
   const server = await startTestServer({ ...options, plain: !additions });
   (globalThis as unknown as { happyDOM: { setURL: (url: string) => void } }).happyDOM.setURL(`${server.url}/`);
+  const become = (isPlain: boolean) => {
+    server.isPlain = isPlain;
+    noteAdditions(server.url, { additions: !isPlain });
+  };
   return Object.assign(server, {
+    knowAdditions: () => {
+      become(false);
+      onTestFinished(() => become(true));
+    },
     addMember: (restaurantId: string, email: string, role: UserRole = "ADMIN") =>
       server.context.sessions.accounts.create(restaurantId, {
         email,

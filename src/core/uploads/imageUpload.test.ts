@@ -5,7 +5,7 @@ import { convertHeicToJpeg, heicPreviewName, isHeicFile, MAX_IMAGE_BYTES, upload
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   backEnd.addMember("bistro", "ana@bistro.test");
   await signIn();
 });

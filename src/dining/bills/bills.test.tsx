@@ -25,7 +25,6 @@ let meanwhile: { url: string; act: () => Promise<unknown> } | undefined;
 let listsRead = 0;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
-    additions: true,
     extend: (app) => {
       app.addHook("preHandler", async ({ url, body }) => {
         if (broken && url === CONFIRM && JSON.stringify(body).includes(broken)) throw Object.assign(new Error("no"), { statusCode: 400 });
@@ -105,14 +104,19 @@ it("pays a bill of which no plan has the table, and only what is left of it afte
   expect(paid()).toEqual([true, true, true]);
 });
 
-it("asks for a bill without a table what it costs with its discount", async () => {
+it.each([
+  // The list has what the orders cost: the discount comes off when the bill is opened.
+  { additions: false, listed: "9,80 €" },
+  { additions: true, listed: "7,80 €" },
+])("asks for a bill without a table what it costs with its discount (additions: $additions)", async ({ additions, listed }) => {
+  if (additions) backEnd.knowAdditions();
   const orderIds = await requestBill({ tableName: "Barge" }, 2);
   const owner = demoClient(backEnd);
   const [bill] = (await owner("GET", "/api/admin/table-bills")).body.data.bills.filter(({ tableName }: { tableName: string }) => tableName === "Barge");
   await owner("PATCH", `/api/waiter/bills/${bill.id}`, { discount: { type: "amount", value: 2 } });
   open();
   const card = within(await screen.findByRole("article", { name: "Addition Barge" }));
-  expect(card.getByText("7,80 €")).toBeTruthy();
+  expect(card.getByText(listed)).toBeTruthy();
   await userEvent.click(card.getByRole("button", { name: "Encaisser" }));
   await waitFor(() => expect(card.getByText(/Moyen de paiement pour/).textContent).toContain("7,80"));
   await userEvent.click(card.getByRole("button", { name: "Espèces" }));

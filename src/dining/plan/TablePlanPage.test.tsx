@@ -17,7 +17,7 @@ import { TablePlanPage } from "./TablePlanPage";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
   await businessStore.getState().loadConfig();
@@ -133,6 +133,7 @@ it("takes over a table that a waiter serves with the app", async () => {
 });
 
 it("opens no second bill for guests whom a colleague seats on another till while they are counted here", async () => {
+  backEnd.knowAdditions();
   open();
   fireEvent.click(await screen.findByRole("button", { name: /^10\b/ }));
   const openedAt = new Date().toISOString();

@@ -22,7 +22,6 @@ const stored = () => kinds(backEnd.context.store).reservations.list(COMPTOIR.id)
 beforeAll(async () => {
   globalThis.indexedDB = new IDBFactory();
   backEnd = await openPageOnBackEnd({
-    additions: true,
     extend: (app) => {
       app.addHook("preHandler", async (request, reply) => {
         await new Promise((resolve) => setTimeout(resolve, delay(request.url)));

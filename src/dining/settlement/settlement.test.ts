@@ -68,7 +68,7 @@ const taken = () => {
 
 beforeAll(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
 });
 beforeEach(() => {
   localStorage.clear();
@@ -304,6 +304,7 @@ it("settles a table whose last unpaid dish was cancelled, and books only what wa
 });
 
 it("lets the cashier collect what the owner took off, and says in the server's words when that is refused", async () => {
+  backEnd.knowAdditions();
   const page = await openPage();
   const { authStore } = await import("@/core/session/authStore");
   const { getDeviceId } = await import("@/core/session/device");
@@ -332,9 +333,12 @@ it("keeps what a guest has handed over until it is in the books, also when the p
   const [first] = page.session()!.items;
   const handedOver = { units: { [first!.id]: 1 }, legs: [{ method: "COUNTER", amount: 12 }] } as const;
   page.store().noteGuestPart(TABLE, handedOver);
-  const paying = page.pay([0], "CASH", 30, { legs: [...handedOver.legs, { method: "CASH", amount: 18 }] });
-  await vi.waitFor(() => expect(page.session()?.guestPart?.legs).toHaveLength(2));
-  expect([await paying, page.session()?.guestPart, page.session()?.pendingPayments]).toEqual(["part", undefined, [{ method: "COUNTER", amount: 12 }, { method: "CASH", amount: 18 }]]);
+  const { tableStore } = await import("@/tables/store/tableStore");
+  const noted = new Set<number | undefined>();
+  tableStore.subscribe(({ sessions }) => noted.add(sessions[TABLE]?.guestPart?.legs.length));
+  const outcome = await page.pay([0], "CASH", 30, { legs: [...handedOver.legs, { method: "CASH", amount: 18 }] });
+  expect(noted).toContain(2);
+  expect([outcome, page.session()?.guestPart, page.session()?.pendingPayments]).toEqual(["part", undefined, [{ method: "COUNTER", amount: 12 }, { method: "CASH", amount: 18 }]]);
 
   page.store().noteGuestPart(TABLE, handedOver);
   // Refused, it is still in the hands of the staff.

@@ -10,7 +10,7 @@ import { gridOf, QueueDisplayPage } from "./QueueDisplayPage";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   backEnd.addMember("bistro", "ana@bistro.test");
   await signIn();
 });

@@ -15,7 +15,7 @@ import { countPendingModifications, discardLineChanges, flushTableChanges, parti
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
 });
 afterAll(() => backEnd.dispose());
 
@@ -82,6 +82,7 @@ it("keeps changes of sent dishes to the table until they are sent, then tells th
 });
 
 it("keeps a cancellation as it is until the server has answered, and cancels no more than that", async () => {
+  backEnd.knowAdditions();
   const frites = () => lineNamed(FRITES.name);
   stageLineCancel(T1, frites(), 1, "Erreur de saisie");
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/cancel");
@@ -98,6 +99,7 @@ it("keeps a cancellation as it is until the server has answered, and cancels no 
 });
 
 it("changes a dish once though the answer is lost, and keeps the change until then", async () => {
+  backEnd.knowAdditions();
   const burger = lineNamed(BURGER.name);
   stageLineOptions(T1, burger, [option("bleu", "Bleu")], 16.5);
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/items");

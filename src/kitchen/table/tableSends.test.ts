@@ -10,7 +10,7 @@ import { sendTableItemsToKitchen, settleTableSends } from "./sendTableItems";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
 });
 afterAll(() => backEnd.dispose());
 

@@ -38,7 +38,7 @@ const sell = async (held = false) => {
 };
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   await signIn(COMPTOIR.members[0]?.email, demoPassword());
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
 });
@@ -142,6 +142,7 @@ it("confirms all that await their payment, and rejects one in its panel", async 
 });
 
 it("shows where an order is by now, although this till's own move was answered late", async () => {
+  backEnd.knowAdditions();
   const order = await sell();
   await open();
   await waitFor(() => column("À préparer").getByRole("button", card(order)));
@@ -175,6 +176,7 @@ it("leaves the order with whoever changes it when a colleague hands it over, and
 });
 
 it("tells at once whoever takes the money of an order that a colleague has cancelled", async () => {
+  backEnd.knowAdditions();
   const { order } = await startCounterPayment((await createOrder(saleOf(COMPTOIR.id, "d"))).order.id);
   kinds(backEnd.context.store).orders.patch(COMPTOIR.id, order.id, { status: "CANCELLED" });
   let tries = 0;

@@ -45,7 +45,7 @@ function Board({ order }: { order: Order }) {
 const unpaid = async (more: object = {}) => (await startCounterPayment((await createOrder({ ...saleOf(COMPTOIR.id, "Tarte"), ...more })).order.id)).order;
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
@@ -77,6 +77,7 @@ it("charges a card once, tip included, even when the answer to the booking is lo
 });
 
 it("books no card for an order that costs something else by now, and charges no second one", async () => {
+  backEnd.knowAdditions();
   const order = await unpaid();
   const before = charges().length;
   backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 1 });

@@ -38,7 +38,7 @@ const sell = async (...products: string[]) => {
 const dearer = async () => (await adjustOrder((await sell("expresso")).id, { remove: [], add: [{ productId: "fondant", quantity: 1 }] }, uuid())).order;
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   await signIn(COMPTOIR.members[0]?.email, demoPassword());
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
   backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
@@ -64,6 +64,7 @@ it("shows what an order with a tip costs before its money is taken", async () =>
 });
 
 it("charges one card for a balance whose booking was cut off, however often it is tried", async () => {
+  backEnd.knowAdditions();
   const order = await dearer();
   const before = charges().length;
   // Waiting goes fifty times as fast.
@@ -87,6 +88,7 @@ it("books a balance once when the till forgot that it had asked", async () => {
 });
 
 it("changes a paid order, combo or not, and lets its balance wait when asked", async () => {
+  backEnd.knowAdditions();
   const sold = await sell("expresso");
   const onClose = vi.fn();
   // Made of a combo as far as the till knows: that must not send it where paid orders cannot be changed.
@@ -113,6 +115,7 @@ it("changes a paid order, combo or not, and lets its balance wait when asked", a
 });
 
 it("follows the balance and the customer that a colleague changes while they are on the screen", async () => {
+  backEnd.knowAdditions();
   const sold = await sell("expresso");
   const hear = async () => ordersStore.getState().onOrderUpdated(await fetchOrder(sold.id));
   render(<OrderDetailModal variant="inline" order={sold} onClose={cleanup} />);
@@ -137,6 +140,7 @@ it("follows the balance and the customer that a colleague changes while they are
 });
 
 it("adds a dish to a paid order once, though the order already shows it and the answer is lost again and again", async () => {
+  backEnd.knowAdditions();
   const sold = await sell("expresso");
   const { rerender } = render(<OrderDetailModal variant="inline" order={sold} onClose={cleanup} />);
   await press("Modifier la commande");
@@ -158,6 +162,7 @@ it("adds a dish to a paid order once, though the order already shows it and the 
 });
 
 it("goes on with an edit although a dish that was to go is given back on another till", async () => {
+  backEnd.knowAdditions();
   const sold = await sell("expresso", "frites");
   const { rerender } = render(<OrderDetailModal variant="inline" order={sold} onClose={cleanup} />);
   await press("Modifier la commande");
@@ -173,6 +178,7 @@ it("goes on with an edit although a dish that was to go is given back on another
 });
 
 it("lets a chosen dish be left out again that a colleague has given back meanwhile", async () => {
+  backEnd.knowAdditions();
   const sold = await sell("expresso", "frites");
   const { rerender } = render(<OrderDetailModal variant="inline" order={sold} onClose={cleanup} />);
   await press(/^1× Expresso/);
@@ -185,6 +191,7 @@ it("lets a chosen dish be left out again that a colleague has given back meanwhi
 });
 
 it("credits the discounted share of one line, once", async () => {
+  backEnd.knowAdditions();
   const line = (menuItemId: string) => ({ menuItemId, name: menuItemId, price: 0, quantity: 1 });
   const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: [line("saumon"), line("fondant")], discount: { type: "percent", value: 10 } });
   await startCounterPayment(order.id);

@@ -43,7 +43,7 @@ const sell = async (name: string) => {
 };
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
@@ -125,6 +125,7 @@ it("gives back a line, or cancels what was never paid, after asking", async () =
 });
 
 it("says how the customer gets the money although the refund's answer was lost, and gives back nothing that was never asked of the server", async () => {
+  backEnd.knowAdditions();
   const [sold, kept] = [await sell("Flan"), await sell("Pain")];
   const told = () => notifStore.getState().notifs.flatMap(({ message }) => (message.includes("à rendre") ? message : []));
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/refund");

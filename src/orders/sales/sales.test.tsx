@@ -18,7 +18,7 @@ import { formatSignedAmount } from "./signedAmount";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   backEnd.addMember("bistro", "ana@bistro.test");
   await signIn();
 });

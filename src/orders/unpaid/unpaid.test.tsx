@@ -22,7 +22,6 @@ let backEnd: BackEnd;
 let isForbidden = false;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
-    additions: true,
     extend: (app) => {
       app.addHook("preHandler", async ({ url }) => {
         if (isForbidden && url.includes("unpaid=true")) throw new ApiError(403, "FORBIDDEN", "Interdit");
@@ -71,6 +70,7 @@ it("takes a deposit, then collects what is left, tip included", async () => {
 });
 
 it("asks for nothing that a colleague has taken on another till meanwhile", async () => {
+  backEnd.knowAdditions();
   const { id } = await owe("Eva");
   const hear = async () => ordersStore.getState().onOrderUpdated(await fetchOrder(id));
   render(<UnpaidOrdersTab />);
@@ -92,6 +92,7 @@ it("asks for nothing that a colleague has taken on another till meanwhile", asyn
 });
 
 it("counts what was paid at the order's open table", async () => {
+  backEnd.knowAdditions();
   const { id } = await owe("Iris");
   const table = { sessionId: "visit", joinedIds: [], tableId: "t", tableName: "T 1", revision: 1, status: "OPEN", covers: 2, openedAt: new Date().toISOString(), orderIds: [id], taken: 3, left: 1.5, session: {} };
   await getClient().put("/api/admin/table-holds", { deviceId: getDeviceId(), tables: [table], closed: [], known: ["visit"], givenUp: [], received: [] });
@@ -119,6 +120,7 @@ it("offers a deposit back only to who may refund", async () => {
 });
 
 it("takes no more in meal vouchers than the cap, and the rest in cash", async () => {
+  backEnd.knowAdditions();
   const { id } = await owe("Zoé", { items: [{ menuItemId: "custom-menu", name: "Menu", price: 40, quantity: 1 }] });
   await expect(startCounterPayment(id).then(() => confirmCounterPayment(id, "MEAL_VOUCHER"))).rejects.toMatchObject({ response: { data: { code: "MEAL_VOUCHER_CAP" } } });
   render(<UnpaidOrdersTab />);

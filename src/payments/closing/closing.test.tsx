@@ -16,7 +16,7 @@ const press = async (name: string) => void fireEvent.click(await screen.findByRo
 const till = () => cashSessionStore.getState();
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   backEnd.addMember("bistro", "ana@bistro.test");
   backEnd.addMember("bistro", "leo@bistro.test", "CASHIER");
 });
@@ -32,6 +32,7 @@ afterEach(() => {
 });
 
 it("closes once although the answer was lost, shows the report and hands the till over", async () => {
+  backEnd.knowAdditions();
   await till().openSession(150);
   render(<ZReportModal onClose={onClose} />);
   for (const key of ["1", "2", ".", "5", "0", "7"]) await press(key);
@@ -97,6 +98,7 @@ it("lets a cashier look, not close", async () => {
 });
 
 it("goes on to the tills that were left open, and says when somebody has just counted one of them", async () => {
+  backEnd.knowAdditions();
   await till().openSession(0);
   const [terrace, bar] = [await openCashSession(100, "terrasse"), await openCashSession(50, "bar")];
   render(<ZReportModal onClose={onClose} />);

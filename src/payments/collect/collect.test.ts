@@ -24,7 +24,7 @@ const open = async (name: string) => (await startCounterPayment((await createOrd
 const work = { table: "T4" };
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   await signIn(COMPTOIR.members[0]?.email, demoPassword());
 });
 afterEach(() => {
@@ -65,6 +65,7 @@ it("pays several orders with one card and some cash, and goes on after one that 
 });
 
 it("lets the customer go while nobody knows, and books the card when the terminal has told", async () => {
+  backEnd.knowAdditions();
   backEnd.faults.dropAnswer = ({ url }) => url.includes("/tpe/payment");
   const order = await open("Café");
   const before = charges().length;
@@ -82,6 +83,7 @@ it("lets the customer go while nobody knows, and books the card when the termina
 });
 
 it("asked again for an order whose card may have been charged, waits for that answer and charges no second card", async () => {
+  backEnd.knowAdditions();
   backEnd.faults.dropAnswer = ({ url }) => url.includes("/tpe/payment");
   const order = await open("Thé");
   const before = charges().length;

@@ -22,7 +22,7 @@ let backEnd: BackEnd;
 let searches: string[] = [];
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
 });
 afterAll(() => backEnd.dispose());
 
@@ -173,6 +173,7 @@ describe("a credit note", () => {
   });
 
   it("whose answer was lost is shown when it is made again in other words, and a second guest may still have one", async () => {
+    backEnd.knowAdditions();
     const order = await sell("entrecote");
     const notes = () => kinds(backEnd.context.store).creditNotes.list(COMPTOIR.id).filter(({ orderId }) => orderId === order.id);
     render(<CreditNoteModal onApply={() => true} onClose={() => undefined} />);
@@ -216,6 +217,7 @@ describe("a credit note", () => {
   });
 
   it("is not given on top of money whose answer was lost, unless somebody says so", async () => {
+    backEnd.knowAdditions();
     const order = await sell("entrecote");
     const itemId = order.items[0].id;
     backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.endsWith("/refund");
@@ -235,6 +237,7 @@ describe("a credit note", () => {
 });
 
 it("moves money once when an answer is lost and the person tries again, an hour later too", async () => {
+  backEnd.knowAdditions();
   const paid = await sell("entrecote");
   const due = (await demoClient(backEnd)("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "bavette", quantity: 1 }] })).body.order;
   const twice = async <T,>(write: () => Promise<T>): Promise<T> => {

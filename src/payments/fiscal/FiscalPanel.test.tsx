@@ -13,7 +13,7 @@ import { FiscalPanel } from "./FiscalPanel";
 let backEnd: BackEnd;
 let now = new Date();
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true, now: () => now });
+  backEnd = await openPageOnBackEnd({ now: () => now });
   backEnd.addMember("bistro", "ana@bistro.test");
   await signIn();
 });

@@ -55,7 +55,7 @@ it("writes the same figures into every file, and runs nothing that somebody type
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   await startReadingThread(backEnd);
 });
 afterEach(() => {

@@ -19,7 +19,6 @@ const till = () => cashSessionStore.getState();
 beforeAll(async () => {
   globalThis.indexedDB = new IDBFactory();
   backEnd = await openPageOnBackEnd({
-    additions: true,
     extend: (app) => {
       app.addHook("onSend", async ({ url }) => {
         if (url.includes("/current-session")) await hold?.();
@@ -65,6 +64,7 @@ it("hears of a closing and an opening in another window of the till", async () =
 });
 
 it("closes once although the answer was lost, and keeps the session until the report is there", async () => {
+  backEnd.knowAdditions();
   await till().openSession(100);
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/cash/close");
   await expect(till().closeSession(90)).rejects.toThrow();
@@ -85,6 +85,7 @@ it("stays closed when a slow answer still tells of the open session", async () =
   let answer: () => void = () => undefined;
   const isAsked = new Promise<void>((asked) => {
     hold = () => {
+      hold = undefined;
       asked();
       return new Promise((resolve) => (answer = resolve));
     };
@@ -94,10 +95,10 @@ it("stays closed when a slow answer still tells of the open session", async () =
   await till().closeSession(100);
   answer();
   expect([await sync, till().session, localStorage.getItem(CASH_SESSION_KEY)]).toEqual([null, null, null]);
-  hold = undefined;
 });
 
 it("records cash movements without the server, once, and goes on showing the session's figures", async () => {
+  backEnd.knowAdditions();
   await till().openSession(100);
   const { openedAt = "", serverSessionId } = till().session ?? {};
   const day = { type: "Z", zLevel: "DAILY", from: periodStartIso("2026-03-02T00:00"), to: periodEndIso("2026-03-02T23:59") } as const;

@@ -26,7 +26,7 @@ let backEnd: BackEnd;
 let order: Order;
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true, demo: "none" });
+  backEnd = await openPageOnBackEnd({ demo: "none" });
   backEnd.addMember(RESTAURANT, "ana@example.com");
 });
 afterAll(() => backEnd.dispose());

@@ -22,7 +22,7 @@ import { CartStore, cartTotals } from "./CartStore";
 let backEnd: BackEnd;
 const features = businessStore.getState().features;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   await sendToTableDialog.load();
 });
 afterAll(() => backEnd.dispose());

@@ -112,7 +112,7 @@ function loyaltyUse(wish: number | "reward" | null): LoyaltyRedemption | null {
 }
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   backEnd.addMember(RESTAURANT, "ana@example.com");
   fillMenu();
   openLoyalty();

@@ -48,7 +48,6 @@ const lunch: MenuRecord = {
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
-    additions: true,
     extend: (app) => {
       app.addHook("onSend", async (request) => hold?.(request.url));
     },

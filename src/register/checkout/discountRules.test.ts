@@ -17,7 +17,7 @@ const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 const as = (id: string) => signIn(COMPTOIR.members.find((member) => member.id === id)?.email, demoPassword());
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   await as("claire");
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
   await catalogStore.getState().loadMenu();
@@ -32,6 +32,7 @@ afterAll(() => backEnd.dispose());
 const ring = () => CartStore.getState().addItem({ menuItemId: "bavette", name: "Bavette", price: catalogStore.getState().menuItemById.get("bavette")?.price ?? 0 });
 
 it("lets a cashier collect what the owner discounted, and grant nothing themselves", async () => {
+  backEnd.knowAdditions();
   const rules = (discountRoles: string) => backEnd.context.store.saveSetting(COMPTOIR.id, "sales-rules", { discountRoles });
   rules("OWNER");
   ring();

@@ -37,7 +37,7 @@ const legsOf = (id: string) => records().payments.list(COMPTOIR.id, { state: id 
 const journal = async () => (await demoClient(backEnd, "claire")("GET", "/api/admin/cash/controls?days=1")).body.entries.filter(({ kind }: { kind: string }) => kind === "À vérifier");
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   await as(CLAIRE);
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
 });
@@ -54,6 +54,7 @@ afterEach(() => {
 afterAll(() => backEnd.dispose());
 
 it("books what the customer paid, for whoever sold it, whatever the menu and the rights of the sender are by then", async () => {
+  backEnd.knowAdditions();
   await as(LEA);
   for (const id of ["pates-enfant", "sirop-enfant", "glace-enfant", "expresso", "cola"]) ring(id);
   CartStore.getState().setLineDiscount(CartStore.getState().items.at(-1)?.cartId ?? "", { type: "amount", value: 1 });
@@ -83,6 +84,7 @@ it("books what the customer paid, for whoever sold it, whatever the menu and the
 });
 
 it("knows the drawer of its cash although the till's clock is two hours behind", async () => {
+  backEnd.knowAdditions();
   await cashSessionStore.getState().openSession(100);
   ring("expresso");
   const { total } = cartTotals();
@@ -108,6 +110,7 @@ it("sells again what a colleague cancelled between two attempts", async () => {
 });
 
 it("takes cash under an expired session, and books it in the next one", async () => {
+  backEnd.knowAdditions();
   await as(LEA);
   ring("expresso");
   backEnd.context.sessions.closeAll(COMPTOIR.id, "lea");
@@ -119,6 +122,7 @@ it("takes cash under an expired session, and books it in the next one", async ()
 });
 
 it("puts what nobody may sell before the manager, and takes no sale for an offline one that cannot be", async () => {
+  backEnd.knowAdditions();
   const hugo = demoClient(backEnd, "hugo");
   accounts().patch(COMPTOIR.id, "hugo", { overrides: { granted: [], revoked: ["offer_item"] } });
   const known = (await journal()).length;
@@ -147,6 +151,7 @@ it.each([["a tablet whose clock was reset", "2015-01-01T00:10:00.000Z"], ["a til
 });
 
 it("records a cash movement for the member who made it", async () => {
+  backEnd.knowAdditions();
   await as(CLAIRE);
   accounts().patch(COMPTOIR.id, "hugo", { overrides: { granted: [], revoked: ["cash_movements"] } });
   await backEnd.stop();

@@ -62,7 +62,7 @@ const arrived = async () => {
 };
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
@@ -102,11 +102,13 @@ describe("an answer that is lost", () => {
     expect(checkoutStore.getState().isProcessing).toBe(false);
   });
 
-  it.each([
+  it.each<[string, RegExp, true?]>([
     ["the opened payment", /payments\/counter$/],
-    ["the terminal", /tpe\/payment$/],
+    // Elsewhere a person looks at the terminal.
+    ["the terminal", /tpe\/payment$/, true],
     ["the confirmation", /counter\/confirm$/],
-  ])("of %s leaves a card sale charged and paid once", async (_step, url) => {
+  ])("of %s leaves a card sale charged and paid once", async (_step, url, needsAdditions) => {
+    if (needsAdditions) backEnd.knowAdditions();
     ring();
     loseAnswer(url);
     await processOrder("CARD");
@@ -129,6 +131,8 @@ describe("an answer that is lost", () => {
 });
 
 describe("a card whose result is unknown", () => {
+  beforeEach(() => backEnd.knowAdditions());
+
   it("holds the sale until the terminal says so, and is not charged again", async () => {
     ring();
     simulate({ seconds: 1 });
@@ -170,6 +174,7 @@ describe("a card whose result is unknown", () => {
 
 describe("before anything is charged", () => {
   it("a price that changed long ago is told with nothing charged, and the cart then has the new one", async () => {
+    backEnd.knowAdditions();
     const price = ring();
     CartStore.getState().addCustomItem("Bougie", 2);
     ring("creme");
@@ -203,6 +208,7 @@ describe("before anything is charged", () => {
   });
 
   it("a credit note that another till takes at the same moment keeps nobody waiting, and is named", async () => {
+    backEnd.knowAdditions();
     ring();
     CartStore.getState().setCreditNote({ code: "AV-GONE", available: 0.5 });
     const startedAt = Date.now();

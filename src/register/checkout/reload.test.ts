@@ -74,7 +74,7 @@ const silentServer = createServer();
 let silence = "";
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   await new Promise<void>((resolve) => silentServer.listen(0, "127.0.0.1", resolve));
   silence = `http://127.0.0.1:${(silentServer.address() as AddressInfo).port}`;
 });
@@ -86,6 +86,7 @@ afterAll(async () => {
 });
 
 it("a page reloaded while the customer types the code finds the sale, and nobody pays twice", async () => {
+  backEnd.knowAdditions();
   const orders = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id);
   const charges = () => backEnd.context.store.kind("tpe-payment").list(COMPTOIR.id);
   backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 2 });
@@ -219,6 +220,7 @@ describe("cash that the server booked while the page was loaded anew", () => {
   afterEach(() => shell.close());
 
   it("ends the sale as it would have ended, once, and the next dish is paid by itself", async () => {
+    backEnd.knowAdditions();
     await payAndClose();
     const page = await openPage();
     page.cart.getState().addItem(expresso);
@@ -232,7 +234,18 @@ describe("cash that the server booked while the page was loaded anew", () => {
     await vi.waitFor(() => expect(kitchen()).toHaveLength(2));
   });
 
+  it("leaves the cart at a plain server too, which cannot say that this till took it: somebody looks after the tickets", async () => {
+    await payAndClose();
+    const page = await openPage();
+    page.cart.getState().addItem(expresso);
+    await page.resumeSales();
+    expect(page.told()).toEqual([expect.stringContaining("Verifiez que ses tickets sont sortis")]);
+    await page.processOrder("CASH");
+    expect([page.cart.getState().items, sold()]).toEqual([[], [2.2, 3.8]]);
+  });
+
   it("is found out at the payment of the changed cart at the latest, and nothing is taken twice", async () => {
+    backEnd.knowAdditions();
     await payAndClose();
     const page = await openPage();
     page.cart.getState().addItem(expresso);
@@ -242,6 +255,7 @@ describe("cash that the server booked while the page was loaded anew", () => {
   });
 
   it("leaves the cart wherever that is: set aside for another order, or on its way into a window", async () => {
+    backEnd.knowAdditions();
     await payAndClose();
     const page = await openPage();
     const { createOrder } = await import("@/core/orders/orderService");
@@ -297,6 +311,7 @@ describe("cash that the server booked while the page was loaded anew", () => {
   }, 30_000);
 
   it("is left alone while the till is used for training", async () => {
+    backEnd.knowAdditions();
     await payAndClose();
     const page = await openPage();
     const { trainingModeStore } = await import("@/core/training/trainingMode");

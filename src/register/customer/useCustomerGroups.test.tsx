@@ -9,7 +9,7 @@ import { useCustomerGroups } from "./useCustomerGroups";
 let backEnd: BackEnd;
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   backEnd.addMember("bistro", "ana@bistro.test");
   const group = { id: "police", name: "Police", discountPercent: 10, scope: "ALL", stackable: true, active: true, createdAt: new Date().toISOString() } as const;
   kinds(backEnd.context.store).customerGroups.put("bistro", { ...group, categoryIds: [], productIds: [] });

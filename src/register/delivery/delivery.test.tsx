@@ -21,7 +21,6 @@ let hold: ((url: string) => Promise<void> | undefined) | undefined;
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
-    additions: true,
     extend: (app) => {
       app.addHook("onSend", async (request) => hold?.(request.url));
     },

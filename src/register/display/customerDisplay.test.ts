@@ -185,7 +185,7 @@ describe("the questions of a payment", () => {
 describe("with the restaurant's records", () => {
   let server: TestServer;
   beforeAll(async () => {
-    server = await openPageOnBackEnd({ additions: true });
+    server = await openPageOnBackEnd();
     const { sessions } = server.context;
     const token = sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, "claire"));
     authStore.getState().setAuth(token, { id: "claire", email: "", name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");

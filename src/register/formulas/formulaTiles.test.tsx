@@ -25,7 +25,7 @@ const addFormula = (id: string, price: number, groups: FormulaRecord["groups"]) 
 };
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   addFormula("Duo", 15, [group("Plat", ["plat-du-jour", "curry"]), group("À côté", ["frites", "legumes", "expresso"], { optional: true, quantity: 2, addOnPrice: 3 }), group("Café", ["the", "expresso"])]);
   addFormula("Sirops", 3, [group("Deux sirops", ["sirop-enfant"], { quantity: 2 })]);
   const [owner] = COMPTOIR.members;

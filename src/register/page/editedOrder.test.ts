@@ -37,7 +37,7 @@ const restaurantId = COMPTOIR.id;
 const findOrder = (id: string) => records().orders.find(restaurantId, id);
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
@@ -197,6 +197,7 @@ it("saves an order without its payment, and goes on with the sale of before and 
 });
 
 it("goes on from what a colleague has changed of the order first", async () => {
+  backEnd.knowAdditions();
   const { order } = await createOrder({ restaurantId, items: [{ menuItemId: "the", quantity: 2 }, { menuItemId: "frites", quantity: 1 }] });
   editingOrderStore.getState().enterEditMode(order);
   loadOrderIntoCart(order);
@@ -215,6 +216,7 @@ it("goes on from what a colleague has changed of the order first", async () => {
 });
 
 it("asks for the price less what was paid in advance, and keeps a percentage one", async () => {
+  backEnd.knowAdditions();
   const { order } = await createOrder({ restaurantId, items: [{ menuItemId: "the", quantity: 1 }, { menuItemId: "frites", quantity: 1 }], discount: { type: "amount", value: 4.4, percent: 50 }, paymentDeferred: true });
   await createDeposit(order.id, 3);
   const live = await fetchOrder(order.id);

@@ -15,7 +15,7 @@ import { printPaidSale } from "./printRun";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
   vi.spyOn(console, "info").mockImplementation(() => undefined);
@@ -79,6 +79,7 @@ it("tells it in full once a service, which midnight does not end", async () => {
 });
 
 it("tells who changed an order when no till prints it for the kitchen, and nobody when one does", async () => {
+  backEnd.knowAdditions();
   const { store } = backEnd.context;
   const devices = store.kind<{ id: string }>("device");
   for (const { id } of devices.list(COMPTOIR.id)) devices.remove(COMPTOIR.id, id);

@@ -26,7 +26,6 @@ let backEnd: BackEnd;
 let kitchen: Promise<void> | undefined;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
-    additions: true,
     extend: (app) => {
       app.addHook("onSend", async ({ url }) => (url === "/api/orders" ? kitchen : undefined));
     },
@@ -176,6 +175,7 @@ it.each([
 });
 
 it("goes on with a table that another till has open, so that its guests get one bill", async () => {
+  backEnd.knowAdditions();
   const terrace = { items: [{ id: "soupe", menuItemId: "soupe-oignon", name: "Soupe", price: 8.9, quantity: 2, paidQuantity: 0, sent: true }], openedAt: new Date().toISOString(), couverts: 4, status: "open", tableId: "t10", visitId: "visit" };
   const open = { sessionId: "visit", joinedIds: [], tableId: "t10", tableName: "T10", revision: 1, status: "OPEN", covers: 4, openedAt: terrace.openedAt, orderIds: [], taken: 0, left: 17.8, session: terrace };
   const told = await demoClient(backEnd, "lea", "terrace")("PUT", "/api/admin/table-holds", { deviceId: "terrace", tables: [open], closed: [], known: [], givenUp: [], received: [] });

@@ -10,7 +10,7 @@ let backEnd: BackEnd;
 let puts: number;
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true, demo: "none" });
+  backEnd = await openPageOnBackEnd({ demo: "none" });
   backEnd.addMember("resto-1", ANA);
   backEnd.addMember("resto-2", BEN);
 });
@@ -47,6 +47,7 @@ async function start() {
 }
 
 it("leaves the next order number to the server, which has counted on, unless somebody chose it", async () => {
+  backEnd.knowAdditions();
   const till = await start();
   await till.signIn(ANA);
   const records = backEnd.context.store.kind<{ id: string; settings: { orderNumberSettings: { next: number; max: number } } }>("device-settings");

@@ -33,7 +33,6 @@ const elsewhere = (id: string, changes: object) => {
 beforeAll(async () => {
   globalThis.indexedDB = new IDBFactory();
   backEnd = await openPageOnBackEnd({
-    additions: true,
     extend: (app) => {
       app.addHook("preHandler", async (request, reply) => {
         if (request.method === "GET" || !request.url.includes("/floor/")) return;
@@ -205,6 +204,7 @@ it("has a table back whose guests are served at another till", async () => {
 });
 
 it("takes a room away and brings it back with its guests", async () => {
+  backEnd.knowAdditions();
   const reserved = stored().reservations.create(COMPTOIR.id, { customerName: "Martin", customerPhone: null, customerEmail: null, date: "2030-01-01T19:00:00.000Z", partySize: 2, status: "CONFIRMED", source: "PHONE", notes: null, tableId: "table-t3", createdAt: "" });
   store().openSession("table-t2", 4);
   const room = store().rooms[1];

@@ -15,7 +15,7 @@ import { spreadTableDiscount } from "./tableDiscount";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
 });
 afterAll(() => backEnd.dispose());
 
@@ -52,6 +52,7 @@ beforeEach(() => {
 });
 
 it("cancels once what is cancelled again after a lost answer, however late", async () => {
+  backEnd.knowAdditions();
   const [frites] = await serve({ id: "frites", quantity: 3 }, { id: "curry", quantity: 1 });
   if (!frites) throw new Error("nothing was sent");
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/cancel");
@@ -119,6 +120,7 @@ it("discounts a part of a line as a line of its own, and only for who may", asyn
 });
 
 it("moves dishes to another table with their order, up to the first that cannot go", async () => {
+  backEnd.knowAdditions();
   const [frites, curry] = await serve({ id: "frites", quantity: 2 }, { id: "curry", quantity: 1 });
   if (!frites || !curry) throw new Error("nothing was sent");
   expect(await transferTableLine(T1, frites, 1, T2, "T2")).toBe(true);
@@ -136,6 +138,7 @@ it("moves dishes to another table with their order, up to the first that cannot 
 });
 
 it("finds a dish again that the server moved without an answer, although its table has joined the other", async () => {
+  backEnd.knowAdditions();
   const [frites] = await serve({ id: "frites", quantity: 3 });
   if (!frites) throw new Error("nothing was sent");
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/split");

@@ -14,7 +14,7 @@ import { allocateShares, cancelShare, registerShare, settleShares } from "./loya
 let backEnd: BackEnd;
 let daysLater = 0;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true, now: () => new Date(Date.now() + daysLater * 86_400_000) });
+  backEnd = await openPageOnBackEnd({ now: () => new Date(Date.now() + daysLater * 86_400_000) });
 });
 afterAll(() => backEnd.dispose());
 
@@ -58,6 +58,7 @@ beforeEach(() => {
 });
 
 it("takes a guest's points off the table's orders, and credits each share once all of them are paid", async () => {
+  backEnd.knowAdditions();
   const first = await order(1);
   const redeemed = { ...payer(), redeem: { points: 100, value: 5 } };
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/table-loyalty-shares");
@@ -97,6 +98,7 @@ it("gives points back when nobody pays with them, or the table is cancelled", as
 });
 
 it("credits a guest who paid while the server was away with their own part, and proposes them for no other", async () => {
+  backEnd.knowAdditions();
   const orderId = await order(3);
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/table-loyalty-shares");
   await register(payer(), 4.9);
@@ -109,6 +111,7 @@ it("credits a guest who paid while the server was away with their own part, and 
 });
 
 it("gives back the points of a guest who paid without them, because no answer had come", async () => {
+  backEnd.knowAdditions();
   const orderId = await order(2);
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/table-loyalty-shares");
   expect(await register({ ...payer(), redeem: { points: 100, value: 5 } }, 4.8, 9.8)).toEqual({ ok: false });

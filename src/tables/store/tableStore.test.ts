@@ -10,7 +10,7 @@ import { tableStore } from "./tableStore";
 
 let server: BackEnd;
 beforeAll(async () => {
-  server = await openPageOnBackEnd({ additions: true });
+  server = await openPageOnBackEnd();
 });
 afterAll(() => server.dispose());
 afterEach(() => {

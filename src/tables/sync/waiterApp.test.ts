@@ -8,6 +8,7 @@ import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
+import { tableBills } from "../../../server/orders/tableBills";
 import { type DemoClient, demoClient } from "../../../server/testing/demoClient";
 import { resolveBillTable } from "./externalBills";
 import { pushTableStatuses } from "./statusPush";
@@ -19,7 +20,6 @@ let backEnd: BackEnd;
 let waiter: DemoClient;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
-    additions: true,
     extend: (app) => {
       app.addHook("preHandler", async ({ url }) => {
         if (refused && url.endsWith(refused)) throw new Error("The server failed");
@@ -159,7 +159,8 @@ it("gives the waiters the till's dishes, drafts and money, also when the first a
   store().recordTablePayment(T1, { method: "CASH", amount: 3 });
   await reconcileTableBills();
   await pushTableStatuses();
-  await vi.waitFor(async () => expect(await billOf(billId)).toMatchObject({ orders: [{ id: order?.id }], draft: [{ name: "Curry", quantity: 2, note: null }], paidAmount: 3, remainingAmount: 1.9 }));
+  await vi.waitFor(async () => expect(await billOf(billId)).toMatchObject({ orders: [{ id: order?.id }], paidAmount: 3, remainingAmount: 1.9 }));
+  expect(tableBills(backEnd.context.store).find(COMPTOIR.id, billId)?.draft).toMatchObject([{ name: "Curry", quantity: 2, note: null }]);
   // Its own order is not taken over as somebody else's.
   expect(session()?.items).toHaveLength(2);
 });

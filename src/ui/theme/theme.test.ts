@@ -40,7 +40,7 @@ describe("with the restaurant's server", () => {
     authStore.getState().setAuth(sessions.open("bistro", sessions.accounts.get("bistro", id)), { id, email: "", name: role, role, restaurantId: "bistro" }, "");
   };
   beforeAll(async () => {
-    server = await openPageOnBackEnd({ additions: true });
+    server = await openPageOnBackEnd();
   });
   afterAll(() => server.dispose());
   afterEach(() => {

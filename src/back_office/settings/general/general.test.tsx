@@ -19,7 +19,7 @@ let backEnd: BackEnd;
 let other: Server;
 let heard: string[];
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true, demo: "none" });
+  backEnd = await openPageOnBackEnd({ demo: "none" });
   backEnd.addMember("bistro", "ana@bistro.test");
   other = createServer((request, response) => {
     heard.push(JSON.stringify(request.headers));

@@ -22,7 +22,7 @@ import { PreparationZonesSection, PrinterSection } from "./PrinterSection";
 let backEnd: BackEnd;
 let shell: ReturnType<typeof openInShell>;
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ additions: true });
+  backEnd = await openPageOnBackEnd();
   await signIn("claire@comptoir.example", "comptoir-demo");
   authStore.getState().setRestaurantInfo(await fetchRestaurantInfo());
 });
@@ -179,6 +179,7 @@ it("keeps a zone whose name is being typed anew", async () => {
 });
 
 it("names the order that comes next, whatever was sold since the till read its settings", async () => {
+  backEnd.knowAdditions();
   const show = () => render(<OrderNumberingPanel numbers={settings().orderNumberSettings} onChange={() => undefined} />);
   const call = demoClient(backEnd, "claire", getDeviceId());
   const sell = async () => (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1 }] })).body.order.displayOrderNumber as string;

@@ -15,7 +15,7 @@ import type { AdminProduct } from "./records";
 import { matchesSearch } from "./search";
 import { backOnSale, OFF_SALE, updateStockQuantity } from "../stock/products";
 
-const backEnd = await openPageOnBackEnd({ additions: true });
+const backEnd = await openPageOnBackEnd();
 backEnd.addMember("bistro", "ana@bistro.test");
 /** A restarted back end opens its file anew. */
 const records = () => kinds(backEnd.context.store);
@@ -34,7 +34,7 @@ describe("without the server", () => {
     await backEnd.stop();
 
     await updateMenu(lunch.id, { name: "Déjeuner" });
-    expect(await fetchMenus()).toMatchObject([{ name: "Déjeuner", productOverrides: [{ productId: cola.id, priceOverride: 2 }] }]);
+    expect(await fetchMenus()).toMatchObject([{ name: "Déjeuner", productOverrides: [{ productId: cola.id, priceOverride: "2.00" }] }]);
     await expect(fetchMenuOverrides(lunch.id)).rejects.toThrow();
 
     const wines = await createCategory({ name: "Vins", parentId: drinks.id });

@@ -101,10 +101,26 @@ export async function deleteCatalogEntry(id: string): Promise<void> {
   change((entries) => withoutId(entries, id));
 }
 
-/** Every option in use, once. */
+/** The server lists only what a group offers. */
+const unusedItem = ({ id, name, price, image, isAvailable, temporaryUnavailableUntil }: OptionCatalogEntry): FlatOptionItem => ({
+  sampleId: id,
+  name,
+  price,
+  image,
+  catalogId: id,
+  productId: null,
+  optionItemIds: [],
+  usedInGroups: [],
+  isAvailable,
+  temporaryUnavailableUntil,
+});
+
+/** Every option in use and every ingredient, once. */
 export async function fetchAllOptionItemsFlat(): Promise<FlatOptionItem[]> {
-  const rows = (await readList(`${PATH}/items-flat`, "items")) as unknown as FlatOptionItem[];
-  return mergeFlatOptionItems(rows.map((row) => ({ ...row, image: resolveApiImageUrl(row.image) })));
+  const [rows, entries] = await Promise.all([readList(`${PATH}/items-flat`, "items"), fetchOptionCatalog()]);
+  const used = rows as unknown as FlatOptionItem[];
+  const unused = entries.filter(({ id }) => !used.some(({ catalogId }) => catalogId === id)).map(unusedItem);
+  return mergeFlatOptionItems([...used, ...unused].map((row) => ({ ...row, image: resolveApiImageUrl(row.image) })));
 }
 
 /** A page of what happened to the stock of shared ingredients. */

@@ -12,7 +12,7 @@ import { addStockMovement, fetchProductStockMovements } from "./movements";
 import { fetchStockAlerts, fetchStockProducts, lookupStockBarcode, updateStockQuantity } from "./products";
 import { normalizeStockProducts } from "./records";
 
-const backEnd = await openPageOnBackEnd({ additions: true });
+const backEnd = await openPageOnBackEnd();
 backEnd.addMember("bistro", "ana@bistro.test");
 const records = () => kinds(backEnd.context.store);
 let id: string;
