@@ -7,8 +7,8 @@ import { authStore } from "@/core/session/authStore";
 import { compareClocks } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { isServerUnheard, knowsAdditions, noteAdditions } from "./additions";
-import { createNativeHttpAdapter } from "./nativeTransport";
 import { translateServerMessages } from "./serverMessages";
+import { serverTransport } from "./transport";
 
 const REQUEST_TIMEOUT_MS = 10_000;
 const MAX_429_RETRIES = 2;
@@ -125,7 +125,7 @@ async function handleFailure(client: AxiosInstance, error: unknown): Promise<Axi
 }
 
 function createClient(baseURL: string): AxiosInstance {
-  const client = axios.create({ baseURL, timeout: REQUEST_TIMEOUT_MS, adapter: createNativeHttpAdapter(axios.getAdapter(axios.defaults.adapter)) });
+  const client = axios.create({ baseURL, timeout: REQUEST_TIMEOUT_MS, adapter: serverTransport() });
   client.interceptors.request.use(async (request) => {
     const { token } = authStore.getState();
     if (token) request.headers.set("Authorization", bearer(token));
@@ -138,7 +138,7 @@ function createClient(baseURL: string): AxiosInstance {
   client.interceptors.response.use(
     (response) => {
       compareClocks(headerOf(response.headers, "date"), (response.config as Request)._sentAt);
-      // The sign-in page of a hotel's network answers every address, and says nothing about the server.
+      // Another program at this address says nothing about the server.
       if (response.config.url === HEALTH_PATH && typeof asRecord(response.data).status === "string") noteAdditions(baseURL, response.data);
       tellReachable(true, response.config);
       takeRenewedToken(response);
