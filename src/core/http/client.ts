@@ -4,6 +4,7 @@ import { keptKey, storage } from "@/core/lib/storage";
 import { wait } from "@/core/lib/wait";
 import { type NotifKind, notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
+import { followRenewal, joinOtherWindow } from "@/core/session/otherWindow";
 import { compareClocks } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { isServerUnheard, knowsAdditions, noteAdditions } from "./additions";
@@ -93,7 +94,9 @@ function applySessionRefusal(request: Request | undefined, body: unknown) {
   const isRevoked = code === "SESSION_REVOKED" || code === "ACCOUNT_DISABLED";
   const isExpired = code === "TOKEN_EXPIRED" || code === "TOKEN_INVALID";
   if (!isRevoked && !isExpired && PIN_PATHS.test(request?.url ?? "")) return;
+  if (followRenewal()) return;
   const endSession = (message: string) => {
+    if (joinOtherWindow()) return;
     notifStore.getState().addNotif(message, "error");
     authStore.getState().logout();
   };
