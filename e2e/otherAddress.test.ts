@@ -1,10 +1,14 @@
-import { readFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
 import type { Locator } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
 import { demoClient } from "../server/testing/demoClient";
 import { startTestServer, type TestServer } from "../server/testing/testServer";
+import { desktopShell } from "../shell/desktopShell";
 import { openCash, signIn, startTill, type Till, unlock, watchErrors } from "./harness";
 
 /** Gives the page, and knows no restaurant. */
@@ -78,4 +82,51 @@ it("works with a plain server at another address, which allows two headers and s
 
   expect([...errors, ...boardErrors].filter((error) => /CORS/.test(error))).toEqual([]);
   expect(plain.missed).toEqual([]);
+}, 120_000);
+
+it("stays with the restaurant's server on a computer with its own printers, whatever windows are opened and reloaded in an outage", async () => {
+  const dataDir = mkdtempSync(join(tmpdir(), "varno-desktop-"));
+  const desktop = await startTill({ additions: true, dataDir, extend: desktopShell({ dataDir, webDir: fileURLToPath(new URL("../dist", import.meta.url)), printerPort: 0 }) });
+  const device = await desktop.newDevice();
+  const page = await device.newPage();
+  await page.goto(desktop.server.url);
+  await page.getByRole("button", { name: "Paramètres avancés" }).click();
+  await page.getByLabel("Serveur API").fill(plain.url);
+  await signIn(page);
+  await unlock(page);
+  await openCash(page);
+  const board = await device.newPage();
+  await board.goto(`${desktop.server.url}/#/queue`);
+  await board.getByRole("region", { name: "Pret !" }).waitFor();
+  await page.bringToFront();
+
+  const storedServer = () => page.evaluate(() => localStorage.getItem("caisse_api_url"));
+  const sell = async () => {
+    await page.getByPlaceholder("Rechercher un article...").fill("Limonade");
+    await page.getByRole("button", { name: /^Limonade/i }).first().click();
+    await page.getByRole("button", { name: /^Encaisser/ }).click();
+    await page.getByRole("dialog", { name: "Encaisser" }).waitFor();
+    await page.keyboard.press("F1");
+    await page.getByRole("button", { name: "Valider le paiement espèces" }).click();
+  };
+  plain.faults.dropAnswer = () => true;
+  for (const _reload of [1, 2]) {
+    await page.reload();
+    await page.getByPlaceholder("Rechercher un article...").waitFor();
+    expect(await storedServer()).toBe(plain.url);
+  }
+  const salesBefore = kinds(plain.context.store).orders.list(COMPTOIR.id).length;
+  await sell();
+  await page.getByText(/hors ligne/i).first().waitFor();
+  plain.faults.dropAnswer = () => false;
+  await expect.poll(() => kinds(plain.context.store).orders.list(COMPTOIR.id).length, { timeout: 20_000 }).toBe(salesBefore + 1);
+
+  // An earlier version has left the address of this machine there.
+  await board.close();
+  await page.evaluate(() => localStorage.setItem("caisse_api_url", location.origin));
+  await page.reload();
+  await page.getByPlaceholder("Rechercher un article...").waitFor();
+  await expect.poll(storedServer).toBe(plain.url);
+  await desktop.close();
+  rmSync(dataDir, { recursive: true, force: true });
 }, 120_000);

@@ -10,7 +10,7 @@ import { checkLater } from "./kernel/checkLater";
 import { closeDatabase, openDatabase } from "./kernel/database";
 import { eraseIfDue } from "./kernel/erasure";
 import { ApiError, diskFull, isDiskFull, StartError } from "./kernel/errors";
-import { takeFolder, tellAddress } from "./kernel/folder";
+import { endFirstStart, takeFolder, tellAddress } from "./kernel/folder";
 import { parseJson } from "./kernel/json";
 import { LongWorks } from "./kernel/longWork";
 import { mayCall } from "./kernel/origins";
@@ -141,6 +141,7 @@ async function startOn(options: ServerOptions, release: () => void): Promise<Run
   const realtime = new Realtime();
   const context: Context = { store, sessions, realtime, dataDir: options.dataDir, messengers: options.messengers ?? {}, now };
   seedDemo(context, options.demo);
+  endFirstStart(options.dataDir);
 
   // Also what is read of a request to an address that does not exist. An endpoint that takes more says so itself.
   const app = fastify({ bodyLimit: OPEN_BYTES, forceCloseConnections: true });
@@ -171,6 +172,7 @@ async function startOn(options: ServerOptions, release: () => void): Promise<Run
   await app.ready();
   realtime.attach(app.server, sessions, allowedOrigins);
   let stopCheck: (() => void) | undefined;
+  let hasServed = false;
   const close = async () => {
     stopCheck?.();
     // A call that waits for a card terminal would hold the stop up for minutes.
@@ -178,12 +180,14 @@ async function startOn(options: ServerOptions, release: () => void): Promise<Run
     await realtime.close();
     await app.close();
     await reader.close();
-    eraseIfDue(store, options.dataDir);
+    // Whoever starts it on a port that is taken wants to read so at once, and not after minutes of rewriting.
+    if (hasServed) eraseIfDue(store, options.dataDir);
     closeDatabase(store.db);
     release();
   };
   try {
     const url = await app.listen({ host, port });
+    hasServed = true;
     tellAddress(store, url);
     const settle = () => {
       reader.start();

@@ -9,6 +9,9 @@ const IS_DUE = "erasure-due";
 /** To write the file anew would keep every till waiting: it is done at the next stop, however many power cuts come first. */
 export const eraseAtStop = (store: Store): void => void store.saveSetting(EVERYBODY, IS_DUE, true);
 
+/** It holds for all data files of this process. */
+const draftIn = (db: Store["db"], folder: string): void => void db.exec(`PRAGMA temp_store_directory = '${folder.replaceAll("'", "''")}'`);
+
 /** Cut short, it leaves the data as it was, and is done at the stop after. */
 export function eraseIfDue(store: Store, dataDir: string): void {
   const { db } = store;
@@ -20,10 +23,13 @@ export function eraseIfDue(store: Store, dataDir: string): void {
   if (bavail * bsize < needed) return console.error(`What forgotten customers have left in the data file is erased at a stop with ${Math.ceil(needed / 1e9)} GB free on the disk.`);
   if (used > QUICK_BYTES) console.log("Erasing what forgotten customers have left in the data file. With years of sales this takes a minute or two.");
   try {
-    // The draft would else stand in memory.
+    // The draft would else stand in memory, or in the system's folder for temporary files, which may be small.
+    draftIn(db, dataDir);
     db.exec("PRAGMA temp_store = FILE; VACUUM");
     store.saveSetting(EVERYBODY, IS_DUE, false);
   } catch (error) {
     console.error("What forgotten customers have left in the data file is erased at the next stop", error);
+  } finally {
+    draftIn(db, "");
   }
 }

@@ -1,13 +1,17 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { copyFileSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs";
+import { copyFileSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setImmediate } from "node:timers/promises";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { COMPTOIR } from "../demo/signIn";
 import { startServer } from "../server";
 import { demoClient } from "../testing/demoClient";
 import { startTestServer } from "../testing/testServer";
+import { openDatabase } from "./database";
+import { eraseAtStop } from "./erasure";
+import { EVERYBODY, Store } from "./store";
 
 let folder = "";
 beforeEach(() => {
@@ -64,6 +68,45 @@ it("refuses a second server on the folder with the address of the first, and non
   await expect(startServer({ dataDir: folder, port: 0 })).rejects.toThrow(/already running/);
   await sell(next);
   await next.stop();
+});
+
+const startIn = (dataDir: string) =>
+  spawn(process.execPath, ["--import", "tsx", "--input-type=module", "--eval", `import { startServer } from ${JSON.stringify(new URL("../server.ts", import.meta.url).href)}; await startServer({ dataDir: ${JSON.stringify(dataDir)}, port: 0, demo: "quick" });`], { stdio: "inherit" });
+
+it("begins again after a very first start that was killed at once", async () => {
+  for (const left of ["varno.lock", "varno.db"]) {
+    const first = startIn(folder);
+    while (!existsSync(join(folder, left))) await setImmediate();
+    const ended = once(first, "exit");
+    first.kill("SIGKILL");
+    await ended;
+    const next = await startTestServer({ dataDir: folder });
+    await sell(next);
+    await next.stop();
+    // From now on there is something to lose.
+    rmSync(join(folder, "varno.db"));
+    await expect(startServer({ dataDir: folder, port: 0, demo: "quick" })).rejects.toThrow(/is missing/);
+    rmSync(folder, { recursive: true });
+    mkdirSync(folder);
+  }
+}, 120_000);
+
+it("says that a port is taken before it writes the data file anew, which may take minutes", async () => {
+  const [other, own] = await Promise.all([startTestServer(), startTestServer({ dataDir: folder })]);
+  await own.stop();
+  const reading = <T>(read: (store: Store) => T): T => {
+    const db = openDatabase(folder);
+    const result = read(new Store(db));
+    db.close();
+    return result;
+  };
+  reading(eraseAtStop);
+  await expect(startServer({ dataDir: folder, port: Number(new URL(other.url).port) })).rejects.toThrow(/already in use/);
+  const isDue = () => reading((store) => store.setting(EVERYBODY, "erasure-due", false));
+  expect(isDue()).toBe(true);
+  await (await startTestServer({ dataDir: folder })).stop();
+  expect(isDue()).toBe(false);
+  await other.dispose();
 });
 
 // No file of this process may grow, as on a full disk.

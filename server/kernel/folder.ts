@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync, statfsSync, statSync } from "node:fs";
+import { existsSync, mkdirSync, rmSync, statfsSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import Database from "libsql";
 import type { Row } from "./row";
@@ -28,13 +28,16 @@ const LOCK = "varno.lock";
 /** What stands beside the data file of a restaurant that has worked: its last sales, its photos, its printers, and the lock below. */
 const BESIDE = ["varno.db-wal", "uploads", "printers", "shell", LOCK];
 
+/** Stands there until the very first start has made the data file. A start that was killed before left nothing that anybody could miss. */
+const FIRST_START = "varno.new";
+
 const isEmpty = (path: string): boolean => statSync(path).isFile() && statSync(path).size === 0;
 
 /** A first start that failed before anything was written. Because of what it left, the next one would believe that the data file was lost. */
 function clearIfUnused(dataDir: string): void {
   const path = dataFile(dataDir);
   if (existsSync(path) && !isEmpty(path)) return;
-  for (const left of [path, `${path}-journal`, `${path}-wal`, `${path}-shm`, join(dataDir, LOCK), join(dataDir, `${LOCK}-journal`)]) if (existsSync(left)) rmSync(left);
+  for (const left of [path, `${path}-journal`, `${path}-wal`, `${path}-shm`, join(dataDir, LOCK), join(dataDir, `${LOCK}-journal`), join(dataDir, FIRST_START)]) if (existsSync(left)) rmSync(left);
 }
 
 /**
@@ -46,7 +49,7 @@ function refuseLostData(dataDir: string): void {
   const isThere = existsSync(path);
   if (isThere && !isEmpty(path)) return;
   const left = BESIDE.filter((name) => existsSync(join(dataDir, name)));
-  if (left.length === 0) return;
+  if (left.length === 0 || existsSync(join(dataDir, FIRST_START))) return;
   throw new StartError(
     `The data file ${path} is ${isThere ? "empty" : "missing"}, but ${left.join(", ")} of a restaurant ${left.length > 1 ? "are" : "is"} still there. Nothing was changed: put back varno.db or a copy of the whole folder, or set DATA_DIR to a new folder to begin anew.`,
   );
@@ -80,6 +83,9 @@ function addressOf(dataDir: string): string | undefined {
   }
 }
 
+/** The data file is on the disk: from now on it is missed when it is gone. */
+export const endFirstStart = (dataDir: string): void => rmSync(join(dataDir, FIRST_START), { force: true });
+
 /**
  * Takes the folder for this process, and gives back what releases it. Two servers on one data file refuse each other's
  * writes. The lock is the operating system's, on an empty file: it ends with the process, however that ends, so nothing
@@ -93,9 +99,11 @@ export function takeFolder(dataDir: string): () => void {
   }
   refuseLostData(dataDir);
   // What is gone from a folder that had data was taken by somebody, and the log beside it may be all that is left.
-  const isNew = !existsSync(join(dataDir, LOCK));
+  const isNew = !existsSync(join(dataDir, LOCK)) || existsSync(join(dataDir, FIRST_START));
   let lock: Database.Database | undefined;
   try {
+    // Before the lock, which would else look like what is left of a restaurant.
+    if (!existsSync(dataFile(dataDir))) writeFileSync(join(dataDir, FIRST_START), "");
     const file = new Database(join(dataDir, LOCK));
     lock = file;
     file.exec("BEGIN IMMEDIATE");

@@ -26,6 +26,8 @@ interface StoredSession {
   createdAt: string;
   /** The session that was opened with a password, and from which this one came by PINs and renewals. */
   signInId?: string;
+  /** A copied till got this one in place of its original's, which both had until then. */
+  copyOf?: string;
   /** Signed out. What was granted on that till until then still counts. */
   endedAt?: string;
 }
@@ -46,12 +48,14 @@ const RENEW_AFTER_MS = 7 * 86_400_000;
 const JUST_MS = 15 * 60_000;
 
 const signInOf = ({ id, signInId }: StoredSession): string => signInId ?? id;
+/** A till that was set up by copying another one has that one's sign-in, and goes on when the other is signed out. */
+const signOutOf = (session: StoredSession): string => `${signInOf(session)} ${session.deviceId ?? ""}`;
 const onDevice = (deviceId: string) => ({ holding: [fieldText<StoredSession>("deviceId", deviceId)] });
 
 export class Sessions {
   readonly accounts: Kind<Account>;
   private readonly sessions: Kind<StoredSession>;
-  /** By the `signInId` that has ended: one record, however many PINs were typed since. */
+  /** By the sign-in that has ended and its till: one record, however many PINs were typed since. Earlier versions left the till out. */
   private readonly signOuts: Kind<{ id: string; createdAt: string }>;
   /**
    * The token that takes an old one's place, by the old one's digest. A till's calls of one moment, its other windows
@@ -74,20 +78,27 @@ export class Sessions {
     return token;
   }
 
+  /** The token with which a copied till goes on under its own id. Asked again after a lost answer, it gets another one. */
+  openForCopy({ id = "", restaurantId, account, signInId }: Session, deviceId: string): string {
+    const token = this.open(restaurantId, account, deviceId, signInId);
+    this.sessions.patch(restaurantId, digestToken(token), { copyOf: id });
+    return token;
+  }
+
   /** Ends every session of a member: a removed member's till must stop at its next call. */
   closeAll(restaurantId: string, accountId: string): void {
     for (const session of this.sessions.list(restaurantId, { state: accountId })) this.sessions.remove(restaurantId, session.id);
   }
 
   /**
-   * Signing out ends all sessions that came from the till's sign-in, whoever they are for, and the member's earlier ones
-   * on the same device. A sign-in since then stays: the call may be late.
+   * Signing out ends all sessions of the till that came from its sign-in, whoever they are for, and the member's earlier
+   * ones on the same device. A sign-in since then stays: the call may be late.
    */
   end({ id = "", restaurantId, account, deviceId }: Session): void {
     const own = this.sessions.find(restaurantId, id);
     if (!own) return;
     const endedAt = this.now().toISOString();
-    this.signOuts.put(restaurantId, { id: signInOf(own), createdAt: endedAt });
+    this.signOuts.put(restaurantId, { id: signOutOf(own), createdAt: endedAt });
     for (const session of this.sessions.list(restaurantId, { state: account.id })) {
       const isFormer = deviceId !== undefined && session.deviceId === deviceId && session.createdAt < own.createdAt;
       if ((session.id === id || isFormer) && !session.endedAt) this.sessions.patch(restaurantId, session.id, { endedAt });
@@ -95,7 +106,7 @@ export class Sessions {
   }
 
   private hasEnded(restaurantId: string, session: StoredSession): boolean {
-    return session.endedAt !== undefined || this.signOuts.find(restaurantId, signInOf(session)) !== undefined;
+    return session.endedAt !== undefined || [signOutOf(session), signInOf(session)].some((id) => this.signOuts.find(restaurantId, id) !== undefined);
   }
 
   /** Whether a session has ended since it was read. */
@@ -153,9 +164,9 @@ export class Sessions {
     return this.sessions.list(restaurantId, { state: accountId }).some((session) => session.deviceId === deviceId);
   }
 
-  /** Whether anybody has signed in on a device. */
-  isUsed(restaurantId: string, deviceId: string): boolean {
-    return this.sessions.list(restaurantId, { ...onDevice(deviceId), limit: 1 }).length > 0;
+  /** Whether anybody has signed in on a device, other than by going on there with this session. */
+  isUsed({ id, restaurantId }: Session, deviceId: string): boolean {
+    return this.sessions.list(restaurantId, onDevice(deviceId)).some(({ copyOf }) => copyOf === undefined || copyOf !== id);
   }
 
   /** Whether a member has been at a device since then, or left it only a moment before. */

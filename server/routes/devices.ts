@@ -6,6 +6,7 @@ import type { DeviceRecord } from "../model/devices";
 import { nextOfDay } from "../orders/numbers";
 import { availableUpdate } from "../settings/appUpdate";
 import { deviceSettings, saveDeviceSettings } from "../settings/deviceSettings";
+import { isOwnTill } from "../team/ownTill";
 
 const text = z.string().max(500);
 const heartbeat = z.object({
@@ -39,10 +40,10 @@ const settingsChange = z.object({
 });
 
 /** The tills and screens of the restaurant: each says once a minute that it is there. */
-export const deviceRoutes: RouteFamily = (api, { store, dataDir }) => {
+export const deviceRoutes: RouteFamily = (api, { store, sessions, dataDir }) => {
   const devices = store.kind<DeviceRecord>("device", { ref: (device) => device.identifier, state: (device) => device.type, label: "Appareil" });
 
-  api.post("/api/device/heartbeat", { body: heartbeat }, ({ restaurantId, body, now }) => {
+  api.post("/api/device/heartbeat", { body: heartbeat }, ({ restaurantId, session, body, now, reply }) => {
     const known = devices.findByRef(body.identifier, restaurantId)?.record;
     // A copied disk image or browser profile: two machines would share one cash session.
     const isOtherMachine = known && ((known.hardwareId && body.hardwareId && known.hardwareId !== body.hardwareId) || known.type !== body.type);
@@ -50,6 +51,8 @@ export const deviceRoutes: RouteFamily = (api, { store, dataDir }) => {
     const beat = { ...body, systemInfo: body.systemInfo ?? {}, lastHeartbeat: now.toISOString() };
     if (known) devices.patch(restaurantId, known.id, beat);
     else devices.create(restaurantId, { ...beat, active: true, createdAt: now.toISOString() });
+    const isCopy = body.type === "CAISSE" && session.deviceId !== undefined && session.deviceId !== body.identifier;
+    if (isCopy && isOwnTill({ store, sessions }, session, body.identifier)) void reply.header("x-renewed-token", sessions.openForCopy(session, body.identifier));
     return { ok: true };
   });
 

@@ -74,7 +74,8 @@
   };
 
   globalThis.varnoShell = {
-    backend: { getUrl: async () => location.origin },
+    // The till knows its server from the sign-in: mostly the restaurant's own, and not the one that gives this page.
+    backend: { getUrl: async () => "" },
     config: { read: () => call("config/read"), write: (config) => call("config/write", config) },
     system: { getHardwareId: () => call("system/getHardwareId") },
     printer: {

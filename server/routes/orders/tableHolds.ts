@@ -1,9 +1,9 @@
 import type { Call, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { kinds } from "../../model";
-import type { DeviceRecord } from "../../model/devices";
 import { Desk } from "../../orders/desk";
 import { TableHolds, takeOver, toldTables } from "../../orders/tableHolds";
+import { isOwnTill } from "../../team/ownTill";
 
 const HOLDS = "/api/admin/table-holds";
 
@@ -15,15 +15,8 @@ export const tableHoldRoutes: RouteFamily = (api, context) => {
   const shared = kinds(context.store);
   const holdsOf = (call: Call) => new TableHolds(Desk.of(call, context, shared));
 
-  /**
-   * A member speaks for the till at which they signed in. A copied till has taken a new id since, and a session may
-   * name no till at all: these speak for one at which nobody has signed in yet.
-   */
   const holdsAt = (call: Call, deviceId: string) => {
-    const { restaurantId, session } = call;
-    const isKnown = () => session.deviceId === undefined || context.store.kind<DeviceRecord>("device").findByRef(deviceId, restaurantId) !== undefined;
-    const isOwn = session.deviceId === deviceId || (isKnown() && !context.sessions.isUsed(restaurantId, deviceId));
-    if (!isOwn) throw new ApiError(403, "OTHER_DEVICE", "Cette session a été ouverte sur une autre caisse. Merci de vous reconnecter.");
+    if (!isOwnTill(context, call.session, deviceId)) throw new ApiError(403, "OTHER_DEVICE", "Cette session a été ouverte sur une autre caisse. Merci de vous reconnecter.");
     return holdsOf(call);
   };
 

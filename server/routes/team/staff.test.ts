@@ -278,6 +278,50 @@ it("lets no channel of a till hear anything once it is signed out, whichever PIN
   for (const channel of channels) channel.close();
 });
 
+const tellsTables = async (token: string, deviceId: string) => (await call(token, "PUT", "/api/admin/table-holds", { deviceId, tables: [], closed: [], known: [], givenUp: [], received: [] })).status;
+
+it("opens no other till's tables to whoever names it with a PIN", async () => {
+  const [owner, cashier] = [member("ADMIN"), member("CASHIER", "2222")];
+  const { sessions } = server.context;
+  const at = (id: string, deviceId: string) => sessions.open(RESTAURANT, sessions.accounts.get(RESTAURANT, id), deviceId);
+  const [kiosk, window] = [at(owner.id, "kiosk"), at(cashier.id, "window")];
+  const withPin = async (deviceId?: string): Promise<string> => (await call(window, "POST", "/api/auth/pin-login", { userId: cashier.id, pin: "2222", deviceId })).body.token;
+  for (const token of [await withPin("kiosk"), await withPin(), await withPin("window")]) {
+    expect([await tellsTables(token, "kiosk"), await tellsTables(token, "window")]).toEqual([403, 200]);
+  }
+  expect(await tellsTables(kiosk, "kiosk")).toBe(200);
+
+  // A member who is kept to other tills gets in by naming none of theirs.
+  await call(owner.token, "PUT", `/api/admin/employees/${cashier.id}`, { allowedDeviceIds: ["kiosk"] });
+  expect((await call(window, "POST", "/api/auth/pin-login", { userId: cashier.id, pin: "2222", deviceId: "kiosk" })).status).toBe(403);
+});
+
+it("lets a till that was set up by copying go on when its original is signed out, and the other way round", async () => {
+  const [owner, cashier] = [member("ADMIN"), member("CASHIER", "2222")];
+  const { sessions } = server.context;
+  const announce = async (token: string, identifier: string) => {
+    const body = JSON.stringify({ type: "CAISSE", identifier, name: identifier, platform: "web", appVersion: "1" });
+    const answer = await fetch(`${server.url}/api/device/heartbeat`, { method: "POST", headers: { authorization: `Bearer ${token}`, "content-type": "application/json" }, body });
+    return answer.headers.get("x-renewed-token");
+  };
+  const isSignedIn = async (token: string) => (await call(token, "GET", "/api/auth/me")).status === 200;
+  const withPin = async (token: string, deviceId: string): Promise<string> => (await call(token, "POST", "/api/auth/pin-login", { userId: cashier.id, pin: "2222", deviceId })).body.token;
+
+  for (const [signedOut, staying] of [["original", "copy"], ["copy", "original"]] as const) {
+    const [first, second] = [`first-${signedOut}`, `second-${signedOut}`];
+    const shared = sessions.open(RESTAURANT, sessions.accounts.get(RESTAURANT, owner.id), first);
+    expect(await announce(shared, first)).toBeNull();
+    // The answer with the copy's own token is lost once.
+    await announce(shared, second);
+    expect(await tellsTables(shared, second)).toBe(200);
+    const own = (await announce(shared, second)) ?? "";
+    expect([await announce(own, second), await tellsTables(own, second)]).toEqual([null, 200]);
+    const tokens = { original: [shared, await withPin(shared, first)], copy: [own, await withPin(own, second)] };
+    await call(tokens[signedOut][1] ?? "", "POST", "/api/auth/logout");
+    expect(await Promise.all([...tokens[signedOut], ...tokens[staying]].map(isSignedIn))).toEqual([false, false, true, true]);
+  }
+});
+
 it("writes down what a manager looks for, and keeps no PIN nor password anywhere", async () => {
   const owner = member("ADMIN", "1111");
   const sent = async (method: string, path: string, body: object) =>

@@ -7,6 +7,7 @@ import type { Account } from "../../kernel/sessions";
 import { TryLimiter } from "../../kernel/tries";
 import { kinds } from "../../model";
 import { effectivePermissions, isAllowedDevice, pin, pinMark, requireAllowedDevice, userAnswer } from "../../team/members";
+import { isOwnTill } from "../../team/ownTill";
 import { Giver } from "../../team/rights";
 import { staffNotes } from "../../team/staffNotes";
 
@@ -59,11 +60,13 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
     const { restaurantId, body } = call;
     const account = await checkPin(call, body.userId, body.pin);
     requireActive(account);
-    requireAllowedDevice(account, body.deviceId);
+    // Whoever names another till stays at their own: there they could open its tables, and give discounts in the name of who is there.
+    const deviceId = body.deviceId !== undefined && isOwnTill({ store, sessions }, call.session, body.deviceId) ? body.deviceId : call.session.deviceId;
+    requireAllowedDevice(account, deviceId);
     // No repeat gets this answer again: it holds a session.
     return store.transaction(() => {
       note(restaurantId, account, now(), "LOGIN_SUCCESS");
-      return { token: sessions.open(restaurantId, account, body.deviceId, call.session.signInId), user: userAnswer(account, restaurantId), pinMark: pinMark(account) };
+      return { token: sessions.open(restaurantId, account, deviceId, call.session.signInId), user: userAnswer(account, restaurantId), pinMark: pinMark(account) };
     });
   });
 

@@ -3,6 +3,8 @@ import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import type { PermissionKey } from "@/core/permissions/catalogue";
+import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { authStore } from "@/core/session/authStore";
 import { signIn } from "@/core/testing/signIn";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
@@ -44,6 +46,21 @@ it("asks for the float once the server is there, and not between a customer and 
   fireEvent.click(screen.getByRole("button", { name: /^Ouvrir la caisse/ }));
   await waitFor(() => expect(cashSessionStore.getState().session?.isOpen).toBe(true));
   expect(question()).toBeNull();
+});
+
+it("asks nobody for the float who may not open the drawer", async () => {
+  const { user } = authStore.getState();
+  cashSessionStore.getState().clearSession();
+  act(() => authStore.setState({ user: user && { ...user, role: "CASHIER" } }));
+  render(<CashOpeningGate />, { wrapper: ({ children }) => <MemoryRouter initialEntries={["/tables"]}>{children}</MemoryRouter> });
+  const isAskedWith = (...mine: PermissionKey[]) => {
+    act(() => permissionsStore.getState().setMine(mine));
+    return question() !== null;
+  };
+  await waitFor(() => expect(isAskedWith("manage_tables", "process_payment")).toBe(true));
+  expect([isAskedWith("manage_tables"), isAskedWith("close_cash_session")]).toEqual([false, true]);
+  act(() => authStore.setState({ user }));
+  permissionsStore.getState().setMine(null);
 });
 
 it("tells a till whose drawer was counted from another one, at once and when it comes back", async () => {

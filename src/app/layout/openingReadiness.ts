@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
 import { ConnectionStore } from "@/core/connection/connectionStore";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { onLogout } from "@/core/session/restaurantSession";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { useIsPaymentOpen } from "@/payments/collect/openPayments";
@@ -26,6 +27,12 @@ async function askServer() {
   }
 }
 
+/** Whoever takes no money and counts no drawer serves tables at a till whose drawer is closed. */
+function useMayOpenCash(): boolean {
+  const { can } = usePermissions();
+  return can("process_payment") || can("close_cash_session");
+}
+
 /**
  * Whether the opening float may be asked for now. The question gives way when the server goes: it could not be
  * answered, and the till sells offline meanwhile. It comes back with the server, but not between a customer and
@@ -35,7 +42,8 @@ export function useMayAskForFloat(): boolean {
   const isKnown = useStore(readinessStore, (state) => state.isKnown);
   const isServerReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
   const isTraining = useStore(trainingModeStore, (state) => state.isTraining);
-  return !useIsPaymentOpen() && isKnown && isServerReachable && !isTraining;
+  const mayOpen = useMayOpenCash();
+  return !useIsPaymentOpen() && mayOpen && isKnown && isServerReachable && !isTraining;
 }
 
 /** Puts the question to the server until it has answered. */

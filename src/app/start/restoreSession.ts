@@ -8,8 +8,9 @@ import type { RestaurantInfo, User } from "@/core/session/user";
 /** Puts the stored session in force, with the server it was opened on. An unreadable one changes nothing. */
 export function restoreSession(): void {
   const current = authStore.getState();
-  // Inside the shell the token has just moved to its secret store; one still found here could not be moved.
-  const token = getDesktopShell() ? storage.get(TOKEN_KEY) : current.token;
+  // Read with its user: another window may have signed somebody else in since this one began to start. Inside the shell
+  // the token has just moved to its secret store; one still found here could not be moved.
+  const token = storage.get(TOKEN_KEY) ?? (getDesktopShell() ? null : current.token);
   const user = storage.getJson("caisse_user");
   if (!token || !isRecord(user)) return;
   const info = storage.getJson("caisse_restaurant_info");

@@ -8,7 +8,7 @@ import { runReconnectTasks } from "./reconnectTasks";
 const RECOVERY_POLL_ONLINE_MS = 30_000;
 const RECOVERY_POLL_OFFLINE_MS = 5000;
 
-type Reason = "mount" | "poll-online" | "poll-offline" | "browser-online" | "window-focus" | "visibility-visible";
+type Reason = "mount" | "poll-online" | "poll-offline" | "network" | "window-focus" | "visibility-visible";
 
 /** Sends off what waited for the server, and lets the stores load what they missed. */
 export async function flushAfterReconnect(): Promise<void> {
@@ -25,10 +25,6 @@ export function startNetworkRecovery(): () => void {
   const check = async (reason: Reason) => {
     if (isStopped || isChecking || !runsSessionTasks()) return;
     const { markServerReachable, markServerUnreachable } = ConnectionStore.getState();
-    if (globalThis.navigator.onLine === false) {
-      markServerUnreachable();
-      return;
-    }
     isChecking = true;
     const wasReachable = isReachable();
     try {
@@ -58,10 +54,12 @@ export function startNetworkRecovery(): () => void {
     poll();
   };
 
-  const onOnline = () => checkNow("browser-online");
+  // The device only says that its network has changed: the server may stand beside it, or on it, and needs none.
+  const onNetwork = () => checkNow("network");
   const onFocus = () => checkNow("window-focus");
   const onVisibility = () => globalThis.document.visibilityState === "visible" && checkNow("visibility-visible");
-  globalThis.addEventListener("online", onOnline);
+  globalThis.addEventListener("online", onNetwork);
+  globalThis.addEventListener("offline", onNetwork);
   globalThis.addEventListener("focus", onFocus);
   globalThis.document.addEventListener("visibilitychange", onVisibility);
   const unsubscribe = ConnectionStore.subscribe((state, previous) => {
@@ -74,7 +72,8 @@ export function startNetworkRecovery(): () => void {
     isStopped = true;
     clearInterval(timer);
     unsubscribe();
-    globalThis.removeEventListener("online", onOnline);
+    globalThis.removeEventListener("online", onNetwork);
+    globalThis.removeEventListener("offline", onNetwork);
     globalThis.removeEventListener("focus", onFocus);
     globalThis.document.removeEventListener("visibilitychange", onVisibility);
   };

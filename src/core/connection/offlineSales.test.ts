@@ -21,7 +21,7 @@ const sell = (window: TillWindow, name: string) => {
 };
 /** How many orders were sent, and what is answered in place of the back end. */
 let requests: number;
-let interceptor: (url: string) => [status: number, body?: object, headers?: Record<string, string>] | undefined;
+let interceptor: (url: string) => [status: number, body?: object | string, headers?: Record<string, string>] | undefined;
 
 beforeEach(async () => {
   windows = [];
@@ -129,7 +129,7 @@ it("keeps an entry that another window's write has undone", async () => {
 });
 
 /** Answers instead of the endpoint, as long as the list lasts. */
-const answering = (path: string, ...answers: Array<[status: number, body?: object, headers?: Record<string, string>]>) => {
+const answering = (path: string, ...answers: Array<[status: number, body?: object | string, headers?: Record<string, string>]>) => {
   interceptor = (url) => (url === path ? answers.shift() : undefined);
 };
 
@@ -229,6 +229,34 @@ it("believes what the health check says, and asks it once", async () => {
   interceptor = () => undefined;
   globalThis.dispatchEvent(new Event("focus"));
   await vi.waitFor(() => expect(believed).toEqual([false, true]));
+});
+
+it("keeps what waits while a page about maintenance answers in the server's place", async () => {
+  const till = await open();
+  await till.signIn("ana@example.com");
+  interceptor = () => [200, "<html>Maintenance</html>", { "content-type": "text/html" }];
+  sell(till, "Un");
+  await till.connection.getState().processOfflineQueue();
+  till.watchServer();
+  await vi.waitFor(() => expect(till.connection.getState().isServerReachable).toBe(false));
+  expect([till.connection.getState().offlineQueue.length, till.connection.getState().rejectedOfflineOrders]).toEqual([1, []]);
+  interceptor = () => undefined;
+  globalThis.dispatchEvent(new Event("focus"));
+  await vi.waitFor(() => expect(isEmpty(till)).toBe(true));
+  await expectArrived(["Un"]);
+});
+
+it("sells on beside its own server on a computer without any network, and notices at once when the server is gone", async () => {
+  vi.spyOn(globalThis.navigator, "onLine", "get").mockReturnValue(false);
+  const till = await open();
+  await till.signIn("ana@example.com");
+  till.connection.getState().markServerUnreachable();
+  till.watchServer();
+  await vi.waitFor(() => expect(till.connection.getState().isServerReachable).toBe(true));
+  backEnd.faults.dropAnswer = () => true;
+  globalThis.dispatchEvent(new Event("offline"));
+  await vi.waitFor(() => expect(till.connection.getState().isServerReachable).toBe(false));
+  vi.restoreAllMocks();
 });
 
 it("leaves the till's work to the till's own window", async () => {

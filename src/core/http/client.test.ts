@@ -19,6 +19,7 @@ beforeAll(async () => {
         received.push(request.method);
         return reply.status(429).header("retry-after", "0.01").send({});
       });
+      app.get("/portal/:status", (request, reply) => reply.status(Number((request.params as { status: string }).status)).type("text/html; charset=utf-8").send("\n<!doctype html><title>Wifi</title>"));
       app.post("/plain/*", (request, reply) => reply.status(401).send(request.body));
       app.all("/answer/:status", (request, reply) => {
         received.push(`${request.method} ${JSON.stringify(request.body ?? null)}`);
@@ -77,6 +78,16 @@ it("notices whether the server is there", async () => {
   expect(isNetworkError(await failureOf(getClient().get("/answer/200")))).toBe(true);
   backEnd.faults.dropAnswer = () => false;
   expect(reachable).toEqual([false]);
+});
+
+it("takes no web page for the server's answer, nor for a file", async () => {
+  for (const responseType of ["json", "blob", "arraybuffer"] as const) {
+    const failure = await failureOf(getClient().get("/portal/200", { responseType }));
+    expect([failure?.response, isNetworkError(failure)]).toEqual([undefined, true]);
+  }
+  // A server that does not know an address may say so with a page.
+  expect((await failureOf(getClient().get("/portal/404")))?.response?.status).toBe(404);
+  expect(reachable).toEqual([false, false, false]);
 });
 
 it("speaks the interface's language, and leaves codes alone", async () => {

@@ -4,11 +4,12 @@ import { keptKey, storage } from "@/core/lib/storage";
 import { wait } from "@/core/lib/wait";
 import { type NotifKind, notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
+import { followRenewal, joinOtherWindow } from "@/core/session/otherWindow";
 import { compareClocks } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { isServerUnheard, knowsAdditions, noteAdditions } from "./additions";
-import { createNativeHttpAdapter } from "./nativeTransport";
 import { translateServerMessages } from "./serverMessages";
+import { serverTransport } from "./transport";
 
 const REQUEST_TIMEOUT_MS = 10_000;
 const MAX_429_RETRIES = 2;
@@ -93,7 +94,9 @@ function applySessionRefusal(request: Request | undefined, body: unknown) {
   const isRevoked = code === "SESSION_REVOKED" || code === "ACCOUNT_DISABLED";
   const isExpired = code === "TOKEN_EXPIRED" || code === "TOKEN_INVALID";
   if (!isRevoked && !isExpired && PIN_PATHS.test(request?.url ?? "")) return;
+  if (followRenewal()) return;
   const endSession = (message: string) => {
+    if (joinOtherWindow()) return;
     notifStore.getState().addNotif(message, "error");
     authStore.getState().logout();
   };
@@ -125,7 +128,7 @@ async function handleFailure(client: AxiosInstance, error: unknown): Promise<Axi
 }
 
 function createClient(baseURL: string): AxiosInstance {
-  const client = axios.create({ baseURL, timeout: REQUEST_TIMEOUT_MS, adapter: createNativeHttpAdapter(axios.getAdapter(axios.defaults.adapter)) });
+  const client = axios.create({ baseURL, timeout: REQUEST_TIMEOUT_MS, adapter: serverTransport() });
   client.interceptors.request.use(async (request) => {
     const { token } = authStore.getState();
     if (token) request.headers.set("Authorization", bearer(token));
@@ -138,7 +141,7 @@ function createClient(baseURL: string): AxiosInstance {
   client.interceptors.response.use(
     (response) => {
       compareClocks(headerOf(response.headers, "date"), (response.config as Request)._sentAt);
-      // The sign-in page of a hotel's network answers every address, and says nothing about the server.
+      // Another program at this address says nothing about the server.
       if (response.config.url === HEALTH_PATH && typeof asRecord(response.data).status === "string") noteAdditions(baseURL, response.data);
       tellReachable(true, response.config);
       takeRenewedToken(response);

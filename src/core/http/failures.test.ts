@@ -25,8 +25,8 @@ it.each([
   expect([readFailure(error).kind, mayHaveBeenDone(error)]).toEqual([kind, isDonePossible]);
 });
 
-it("blames no sale for a refusal that came while the device was offline", () => {
+it("takes an answer for one also on a computer without any network, whose server stands on it", () => {
   vi.stubGlobal("navigator", { onLine: false });
-  expect(readFailure(answered(404)).kind).toBe("unanswered");
-  expect(readFailure(answered(401)).kind).toBe("session");
+  expect([422, 401, 503].map((status) => readFailure(answered(status)).kind)).toEqual(["refused", "session", "broken"]);
+  expect(readFailure(new Error("Commande invalide")).kind).toBe("refused");
 });

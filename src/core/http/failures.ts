@@ -18,7 +18,6 @@ const NO_ANSWER = /network|timeout|offline|failed to fetch|err_network|econnabor
 
 /** Whether a failed call means that the server was out of reach, so that the work may wait for it. */
 export function isNetworkError(error: unknown): boolean {
-  if (globalThis.navigator?.onLine === false) return true;
   const failure = asRecord(error);
   const status = failedAnswer(error).status ?? (Number(failure.status) || 0);
   if (status > 0) return status >= 500;

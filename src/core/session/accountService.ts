@@ -1,7 +1,7 @@
 import axios from "axios";
 import { knowsAdditions, noteAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
-import { createNativeHttpAdapter } from "@/core/http/nativeTransport";
+import { serverTransport } from "@/core/http/transport";
 import type { Edit } from "@/core/lib/edits";
 import { authStore } from "./authStore";
 import { getDeviceId } from "./device";
@@ -9,7 +9,7 @@ import { sameRestaurant } from "./sameRestaurant";
 import { type LoginResponse, parseLoginResponse, parseUser, type RestaurantInfo, type User } from "./user";
 
 /** Sign-in speaks to a server that may not be the session's, so it takes nothing from the shared client. */
-export const plainClient = () => axios.create({ adapter: createNativeHttpAdapter(axios.getAdapter(axios.defaults.adapter)) });
+export const plainClient = () => axios.create({ adapter: serverTransport() });
 
 export async function loginWithPassword(apiUrl: string, email: string, password: string): Promise<LoginResponse> {
   const { data } = await plainClient().post<unknown>(`${apiUrl}/api/auth/login`, { email, password, clientApp: "caisse-app", deviceId: getDeviceId() });

@@ -4,7 +4,7 @@ import { keptKey, storage } from "@/core/lib/storage";
 import { windowRole } from "@/core/lib/windowRole";
 import { ensureRestaurantSession, switchRestaurantSession } from "./restaurantSession";
 import { normalizeApiUrl, resolveInitialApiUrl } from "./serverUrl";
-import { forgetToken, persistToken, TOKEN_KEY } from "./tokenVault";
+import { forgetToken, isKeptToken, persistToken, TOKEN_KEY } from "./tokenVault";
 import type { RestaurantInfo, User } from "./user";
 
 const USER_KEY = keptKey("caisse_user");
@@ -56,9 +56,10 @@ export const authStore = createStore<AuthState>()((set, get) => ({
   posId: storage.get(POS_ID_KEY),
 
   setToken: (token) => {
-    const { user, apiUrl } = get();
+    const { user, apiUrl, token: former } = get();
     if (!user) return;
-    persistToken(token, apiUrl, () => get().token === token);
+    // Beside a colleague's name, it would have their sales booked as this one's.
+    if (isKeptToken(former)) persistToken(token, apiUrl, () => get().token === token);
     set({ token });
   },
 
@@ -74,7 +75,8 @@ export const authStore = createStore<AuthState>()((set, get) => ({
   refreshUser: (user) => {
     const { token, user: current, apiUrl } = get();
     if (!token || current?.id !== user.id) return false;
-    get().setAuth(token, user, apiUrl);
+    if (isKeptToken(token)) get().setAuth(token, user, apiUrl);
+    else set({ user });
     return true;
   },
 

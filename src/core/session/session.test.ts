@@ -1,10 +1,13 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { getClient, setCartProbe } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
+import { openWindow, type TillWindow } from "@/core/testing/tillWindow";
 import { fetchCurrentUser, fetchRestaurantInfo, loginWithPassword, requestPasswordReset, updateRestaurantInfo } from "./accountService";
 import { authStore } from "./authStore";
 import { onLogout, onRestaurantReload, RESTAURANT_SCOPED_KEYS, SESSION_RESET_KEYS } from "./restaurantSession";
+import { returnToServerBefore } from "./serverBefore";
+import type { User } from "./user";
 
 let backEnd: BackEnd;
 let clock = new Date("2026-03-02T10:00:00Z");
@@ -198,5 +201,76 @@ describe("the token", () => {
     for (let tries = 0; tries < 7; tries += 1) await statusOf(getClient().post("/api/auth/pin-login", { userId: id, pin: "0000" }));
     expect(authStore.getState().user?.id).toBe(id);
     expect(toasts()).toEqual([]);
+  });
+});
+
+it("goes back to the restaurant's server where an earlier version of the shell put itself in its place, and leaves its own restaurants", async () => {
+  const { token, user } = await loginWithPassword("", "ana@bistro.test", PASSWORD);
+  const returns = async (session: string | null, signedInAt: string) => {
+    globalThis.varnoShell = { config: { read: async () => ({ apiUrl: signedInAt }), write: async () => undefined } };
+    authStore.setState({ token: session, user, apiUrl: backEnd.url });
+    await returnToServerBefore();
+    globalThis.varnoShell = undefined;
+    return authStore.getState().apiUrl;
+  };
+  const restaurants = "https://caisse.example";
+  expect([await returns("of the restaurant's server", restaurants), await returns(null, `${restaurants}/`)]).toEqual([restaurants, restaurants]);
+  expect([await returns(token, restaurants), await returns(null, ""), await returns(null, backEnd.url.replace("127.0.0.1", "localhost"))]).toEqual([backEnd.url, backEnd.url, backEnd.url]);
+});
+
+describe("two windows of one browser", () => {
+  const kept = () => [localStorage.getItem("caisse_token"), JSON.parse(localStorage.getItem("caisse_user") ?? "null")?.email];
+  let windows: TillWindow[] = [];
+  const open = async () => {
+    const window = await openWindow();
+    windows.push(window);
+    return window;
+  };
+  afterEach(() => {
+    for (const window of windows) window.close();
+    windows = [];
+    vi.restoreAllMocks();
+  });
+
+  it("keep a colleague's session as it is when the older one is renewed or brought up to date", async () => {
+    const board = await open();
+    await board.signIn("ana@bistro.test");
+    const ana = board.auth.getState().user as User;
+    const till = await open();
+    await till.signIn("leo@bistro.test");
+    const before = kept();
+    expect(before).toEqual([till.auth.getState().token, "leo@bistro.test"]);
+
+    board.auth.getState().setToken("a renewed token of the owner's");
+    expect(board.auth.getState()).toMatchObject({ token: "a renewed token of the owner's", user: { email: "ana@bistro.test" } });
+    expect(board.auth.getState().refreshUser({ ...ana, name: "Ana B." })).toBe(true);
+    expect([kept(), board.auth.getState().user?.name]).toEqual([before, "Ana B."]);
+    // Nor does it come back once somebody has signed the device out.
+    till.auth.getState().logout();
+    board.auth.getState().setToken("another renewed token");
+    expect(kept()).toEqual([null, undefined]);
+  });
+
+  it("go on with each other's renewals, and with the colleague where their own session is over", async () => {
+    const reload = vi.spyOn(globalThis.location, "reload").mockImplementation(() => undefined);
+    const sleeping = await open();
+    await sleeping.signIn("ana@bistro.test");
+    const own = sleeping.auth.getState().user as User;
+    const till = await open();
+    till.auth.getState().setToken("renewed in the other window");
+    globalThis.dispatchEvent(Object.assign(new Event("storage"), { key: "caisse_token" }));
+    expect(sleeping.auth.getState().token).toBe("renewed in the other window");
+
+    // It slept through that, and the server takes the old token no more.
+    sleeping.auth.setState({ token: "the former token" });
+    expect(await statusOf(sleeping.ask())).toBe(401);
+    expect([sleeping.auth.getState().token, sleeping.toasts()]).toEqual(["renewed in the other window", []]);
+
+    await till.signIn("leo@bistro.test");
+    localStorage.setItem("caisse_cart", "[]");
+    const before = everythingStored();
+    expect(await statusOf(sleeping.ask())).toBe(401);
+    expect([everythingStored(), reload.mock.calls.length, sleeping.auth.getState().user?.id]).toEqual([before, 1, own.id]);
+    expect(await statusOf(till.ask())).toBe(200);
   });
 });

@@ -12,7 +12,7 @@ export async function openWindow() {
   const { keptMutationsStore } = await import("@/core/adminQueue/keptMutations");
   const { retryKeptMutations } = await import("@/core/adminQueue/adminReplay");
   const { notifStore } = await import("@/core/notify/notifStore");
-  const { loginWithPassword } = await import("@/core/session/accountService");
+  const { fetchCurrentUser, loginWithPassword } = await import("@/core/session/accountService");
   const { leaveSharedStorage } = await import("@/core/lib/storage");
   const listeners = listening.mock.calls.map(([type, listener]) => [type, listener as (event: Event) => void] as const);
   listening.mockRestore();
@@ -21,6 +21,7 @@ export async function openWindow() {
     connection: ConnectionStore,
     auth: authStore,
     admin: { ...adminMutations, kept: keptMutationsStore, retryKept: retryKeptMutations },
+    ask: fetchCurrentUser,
     toasts: () => notifStore.getState().notifs.map(({ message }) => message),
     signIn: async (email: string) => {
       const { token, user } = await loginWithPassword("", email, PASSWORD);

@@ -1,3 +1,4 @@
+import { isPageType } from "@/core/http/transport";
 import { saveOrShareFile } from "@/core/platform/saveOrShareFile";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
@@ -11,12 +12,15 @@ export interface FiscalPeriod {
 const today = (): string => new Date().toISOString().slice(0, 10);
 
 /** A year of entries takes the server longer than the shared client waits, so these two have no time limit. */
-function download(path: string, query: Readonly<Record<string, string | undefined>>, signal?: AbortSignal): Promise<Response> {
+async function download(path: string, query: Readonly<Record<string, string | undefined>>, signal?: AbortSignal): Promise<Response> {
   const { apiUrl, token } = authStore.getState();
   const params = new URLSearchParams(Object.entries(query).filter((entry): entry is [string, string] => Boolean(entry[1])));
   const search = params.size > 0 ? `?${params.toString()}` : "";
   // oxlint-disable-next-line no-restricted-globals -- see above
-  return fetch(`${apiUrl.replace(/\/+$/, "")}${path}${search}`, { headers: { Authorization: `Bearer ${token ?? ""}` }, ...(signal ? { signal } : {}) });
+  const answer = await fetch(`${apiUrl.replace(/\/+$/, "")}${path}${search}`, { headers: { Authorization: `Bearer ${token ?? ""}` }, ...(signal ? { signal } : {}) });
+  // The page of a network that wants a sign-in would be kept as the year's entries.
+  if (answer.ok && isPageType(answer.headers.get("content-type"))) throw new TypeError("Failed to fetch");
+  return answer;
 }
 
 export async function downloadFiscalExport({ from, to, format = "csv" }: FiscalPeriod & { format?: string } = {}, signal?: AbortSignal): Promise<void> {

@@ -1,5 +1,5 @@
 import axios from "axios";
-import { createNativeHttpAdapter } from "@/core/http/nativeTransport";
+import { serverTransport } from "@/core/http/transport";
 import { asRecord } from "@/core/lib/json";
 import { authStore } from "@/core/session/authStore";
 import { getDeviceId, regenerateDeviceId } from "@/core/session/device";
@@ -24,7 +24,7 @@ export async function deviceSettingsRequest(method: "GET" | "PUT", posId: string
   const { token, apiUrl } = authStore.getState();
   if (!token) return undefined;
   const { status, data } = await axios.request<unknown>({
-    adapter: createNativeHttpAdapter(axios.getAdapter(axios.defaults.adapter)),
+    adapter: serverTransport(),
     method,
     url: `${apiUrl}/api/device/settings/${encodeURIComponent(getDeviceId())}${posId ? `?posId=${encodeURIComponent(posId)}` : ""}`,
     headers: { Authorization: `Bearer ${token}`, ...(method === "PUT" ? { "Content-Type": "application/json" } : {}) },

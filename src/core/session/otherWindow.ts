@@ -1,0 +1,38 @@
+import { isRecord } from "@/core/lib/json";
+import { leaveSharedStorage, storage } from "@/core/lib/storage";
+import { windowRole } from "@/core/lib/windowRole";
+import { authStore } from "./authStore";
+import { isKeptToken, TOKEN_KEY } from "./tokenVault";
+
+/* The windows of a browser share what it keeps of the session, and each goes on with the one that it began with. */
+
+function keptSession(): { token: string; userId: unknown } | undefined {
+  const token = storage.get(TOKEN_KEY);
+  const user = storage.getJson("caisse_user");
+  return token !== null && isRecord(user) && !isKeptToken(authStore.getState().token) ? { token, userId: user.id } : undefined;
+}
+
+/** Another window has a newer token of the same person: this one goes on with it. */
+export function followRenewal(): boolean {
+  const { token, user } = authStore.getState();
+  const kept = keptSession();
+  if (!kept || token === null || kept.userId !== user?.id) return false;
+  authStore.setState({ token: kept.token });
+  return true;
+}
+
+/**
+ * For a window whose own session is over. Where another one has signed somebody in since, it begins anew with them and
+ * leaves everything as it is: signing out would end a sale over there.
+ */
+export function joinOtherWindow(): boolean {
+  if (!keptSession()) return false;
+  leaveSharedStorage();
+  globalThis.location.reload();
+  return true;
+}
+
+globalThis.addEventListener?.("storage", ({ key }) => {
+  // The user is stored right after the token, and both are there when the other windows hear of it.
+  if (key === TOKEN_KEY && windowRole !== "display") followRenewal();
+});
