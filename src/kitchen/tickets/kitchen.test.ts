@@ -209,6 +209,15 @@ describe("on the printers", () => {
     expect(short).not.toContain("sel");
   });
 
+  it("names the table on the labels of what has no number", async () => {
+    deviceSettingsStore.getState().setKitchenPrinterRoutes([{ ...BAR, printerPath: `tspl:${COUNTER}`, labelPerItem: true }]);
+    const ticket = { label: "Terrasse 4", lines: [{ productId: "cola", categoryId: null, name: "cola", quantity: 1 }] };
+    await printKitchenTickets(buildWaiterKitchenOrder("1", order.createdAt, { ...ticket, kind: "COMMANDE" }));
+    await printKitchenTickets(buildWaiterKitchenOrder("2", order.createdAt, { ...ticket, kind: "ANNULATION" }));
+    expect(shell.tickets(COUNTER).map((label) => label.replaceAll(/\s+/g, " "))).toEqual([expect.stringMatching(/TABLE Terrasse 4 .*1x cola/), expect.stringMatching(/^ANNULATION TABLE Terrasse 4 .*1x cola/)]);
+    expect(shell.tickets(COUNTER).join()).not.toContain("N°");
+  });
+
   it("has one label per item printed where the zone wants it", async () => {
     const payloads: PrintPayload[] = [];
     globalThis.varnoShell = { printer: { ...(shell.shell.printer as NonNullable<DesktopShell["printer"]>), print: async (payload) => ({ success: payloads.push(payload as PrintPayload) > 0 }) } };
