@@ -161,3 +161,13 @@ it.each([
   await waitFor(() => expect(stockOf("risotto")).toMatchObject({ quantity: "quantity" in stock ? stock.quantity : null, isAvailable: true, temporaryUnavailableUntil: null }));
   await waitFor(() => expect(panel.queryByRole("button", { name })).toBeNull());
 });
+
+it("says that all is well once the last alert that was searched for is dealt with", async () => {
+  for (const { id } of records().products.list(R)) setStock(id, {});
+  for (const { id } of records().optionCatalog.list(R)) records().optionCatalog.patch(R, id, { stock: null });
+  setStock("cola", { quantity: 0 });
+  open("/stock?section=alerts");
+  fireEvent.change(await screen.findByPlaceholderText("Rechercher une alerte..."), { target: { value: "cola" } });
+  await press("Réapprovisionner");
+  await screen.findByText("Aucune alerte");
+});
