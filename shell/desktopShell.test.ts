@@ -133,6 +133,11 @@ describe("virtual printers", () => {
     expect(spooled("cuisine").at(-1)).toMatch(/^ANNULATION/);
   });
 
+  it.each(["tspl:58mm:", "58mm:tspl:"])("print labels where the address begins with %s", async (marks) => {
+    expect(await print(`${marks}virtual://cuisine`)).toEqual({ success: true });
+    expect(spooled("cuisine").at(-1)).toMatch(/^N° [\s\S]*2x Soupe/);
+  });
+
   it("can be off, or fail in the middle of a ticket", async () => {
     const before = spooled("cuisine").length;
     setState("off");

@@ -76,7 +76,7 @@ describe("customers", () => {
     const phoned = await order("the", { customerName: "M. Girard", customerPhone: "+33 6 39 98 05 64" });
     const reserved = (await cashier("POST", "/api/admin/reservations", { customerName: "Thomas Girard", customerPhone: "0639980564", date: "2030-01-01T19:00:00Z", partySize: 2 })).body.data;
     expect((await cashier("DELETE", "/api/admin/customers/thomas-girard")).status).toBe(403);
-    expect((await owner("GET", "/api/admin/customers/thomas-girard/export")).body).toMatchObject({ customer: { name: "Thomas Girard" }, orders: [{ id: sold.id }], loyalty: { account: { points: 3 } } });
+    expect((await owner("GET", "/api/admin/customers/thomas-girard/export")).body).toMatchObject({ customer: { name: "Thomas Girard" }, orders: [{ id: phoned.id }, { id: sold.id }], loyalty: { account: { points: 3 } } });
     await owner("DELETE", "/api/admin/customers/thomas-girard");
     const kept = (await owner("GET", `/api/admin/orders/${sold.id}`)).body.order;
     expect(kept).toMatchObject({ total: 3.9, customerId: "thomas-girard" });

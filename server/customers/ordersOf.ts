@@ -1,6 +1,6 @@
 import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
-import type { OrderRecord } from "../model";
+import { type CustomerRecord, type Kinds, type OrderRecord, phoneDigits } from "../model";
 
 // Few orders of a long history are one customer's: without an index every one of them would be read to find those.
 const CUSTOMER = "json_extract(body, '$.customerId')";
@@ -27,4 +27,11 @@ export function ordersWithPhone(store: Store, restaurantId: string, from = ""): 
     .prepare(`SELECT id, ${PHONE} AS phone FROM records INDEXED BY orders_with_phone WHERE restaurant_id = ? AND at >= ? AND kind = 'order' AND ${PHONE} IS NOT NULL ORDER BY at`)
     .all(restaurantId, from) as Row[];
   return rows.map(({ id, phone }) => ({ id: String(id), phone: String(phone) }));
+}
+
+/** All that somebody ordered, newest first. What was ordered by telephone or from outside carries their number alone. */
+export function everyOrderOf(store: Store, kinds: Kinds, restaurantId: string, { id: customerId, phone }: Pick<CustomerRecord, "id" | "phone">): OrderRecord[] {
+  const digits = phoneDigits(phone);
+  const phoned = digits === null ? [] : ordersWithPhone(store, restaurantId).flatMap((order) => (phoneDigits(order.phone) === digits ? (kinds.orders.find(restaurantId, order.id) ?? []) : []));
+  return [...ordersOf(store, restaurantId, customerId), ...phoned.filter((order) => !order.customerId)].sort((a, b) => b.createdAt.localeCompare(a.createdAt));
 }

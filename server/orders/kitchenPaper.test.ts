@@ -236,6 +236,14 @@ it.each<[keyof typeof ACTS, string]>([
   expect((await call("GET", `/api/admin/orders/${order.id}`)).order.status).toBe(status);
 });
 
+it("names the choices of a waiter's combo, each with the product by which it finds its cook", async () => {
+  const { bill } = (await call("POST", "/api/waiter/bills", { tableName: "22" })).data;
+  const chosen = { "mb-burger": "burger-comptoir", "mb-garniture": "frites", "mb-boisson": "cola" };
+  const comboSelections = Object.entries(chosen).map(([stepId, productId]) => ({ stepId, productId }));
+  await call("POST", `/api/waiter/bills/${bill.id}/orders`, { idempotencyKey: "combo", items: [{ productId: "menu-burger", comboMenuId: "menu-burger", comboSelections, quantity: 1 }] });
+  expect(tickets().at(-1)?.ticket.lines).toMatchObject([{ comboMenuId: "menu-burger", options: [{ name: "Burger du Comptoir", productId: "burger-comptoir" }, { productId: "frites" }, { productId: "cola" }] }]);
+});
+
 it("says on a waiter's first ticket which dish has to wait", async () => {
   const { bill } = (await call("POST", "/api/waiter/bills", { tableName: "21" })).data;
   expect(await papersOf(() => call("POST", `/api/waiter/bills/${bill.id}/orders`, { idempotencyKey: "held", items: DISHES.slice(1) }))).toEqual([

@@ -64,7 +64,8 @@ it("takes a count for the moment when somebody stood at the shelf, whatever was 
     return (await late("POST", "/api/admin/stock/tartare/movements", { type: "ADJUSTMENT", quantity })).body.stock.quantity;
   };
   const left = () => kinds(server.context.store).products.get(COMPTOIR.id, "tartare").stock?.quantity;
-  await owner("PUT", "/api/admin/stock/tartare", { quantity: 30 });
+  const hourAgo = demoClient(server, "claire", undefined, { "x-waited-ms": String(60 * 60_000) });
+  await hourAgo("PUT", "/api/admin/stock/tartare", { quantity: 30 });
   await sell();
   expect(await count(24, 30)).toBe(23);
   await sellOffline("2026-03-03T08:20:00.000Z");
@@ -73,6 +74,13 @@ it("takes a count for the moment when somebody stood at the shelf, whatever was 
   expect(left()).toBe(22);
   // A colleague's count of before arrives after it.
   expect(await count(50, 50)).toBe(22);
+
+  // A count typed in the article's stock tab is one too.
+  await owner("PUT", "/api/admin/stock/tartare", { quantity: 15 });
+  await sellOffline("2026-03-03T08:45:00.000Z");
+  expect(left()).toBe(15);
+  await hourAgo("PUT", "/api/admin/stock/tartare", { quantity: 40 });
+  expect(left()).toBe(15);
 
   // An ingredient is counted by its own form.
   const { entry } = (await owner("POST", "/api/admin/option-catalog", { name: "Câpres", stock: 9 })).body;

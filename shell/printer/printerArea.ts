@@ -1,5 +1,5 @@
+import { readPrinterAddress } from "@/core/platform/printerAddress";
 import type { PrinterSearch, ShellPrinter, ShellResult } from "@/core/platform/desktopShell";
-import { splitPaperWidth } from "@/printing/model/paperWidth";
 import type { PrintPayload } from "@/printing/model/printPayload";
 import { orderLabels, testLabel } from "@/printing/render/labels/labelBytes";
 import { receiptBytes, testPageBytes } from "@/printing/render/receiptBytes";
@@ -7,7 +7,7 @@ import { effectiveReceiptCustomization, paperColumns } from "@/printing/render/r
 import { sendSerial, sendToDevice, sendToQueue, systemQueues, usbPrinters } from "./devices";
 import { findNetworkPrinters, networkInfo, sendTcp } from "./network";
 import { PrinterError } from "./printerError";
-import { parseTarget, type PrinterTarget, splitLabelMark } from "./target";
+import { parseTarget, type PrinterTarget } from "./target";
 import type { VirtualPrinters } from "./virtualPrinters";
 
 /** The pulse that opens a drawer wired to the printer. */
@@ -92,9 +92,8 @@ export class PrinterArea {
   /** The address is checked before anything is laid out, and the job waits for those before it on the same printer. */
   private async send(path: unknown, layoutWidth: string, render: (paperWidth: string) => Job | Promise<Job>, renderLabels?: () => Job, patienceMs?: number): Promise<ShellResult> {
     try {
-      const { path: marked, paperWidth } = splitPaperWidth(textOf(path), layoutWidth);
-      const { path: address, isLabelPrinter } = splitLabelMark(marked);
-      if (isLabelPrinter && !renderLabels) throw new PrinterError(`Chemin imprimante etiquette non autorise: ${marked}`);
+      const { address, isLabelPrinter, paperWidth = layoutWidth } = readPrinterAddress(textOf(path));
+      if (isLabelPrinter && !renderLabels) throw new PrinterError(`Chemin imprimante etiquette non autorise: tspl:${address}`);
       const target = parseTarget(address);
       const job = await (isLabelPrinter && renderLabels ? renderLabels() : render(paperWidth));
       const printer = target.kind === "serial" ? target.device : JSON.stringify(target);

@@ -37,12 +37,7 @@ function systemTarget(queue: string): PrinterTarget {
   return { kind: "system", queue };
 }
 
-const LABEL_MARK = "tspl:";
-
-/** The address of a printer of labels is marked as such. */
-export const splitLabelMark = (path: string): { path: string; isLabelPrinter: boolean } => (path.startsWith(LABEL_MARK) ? { path: path.slice(LABEL_MARK.length), isLabelPrinter: true } : { path, isLabelPrinter: false });
-
-/** Reads a printer's address, without its paper width, or says why nothing is printed there. */
+/** Reads a printer's address, without the marks before it, or says why nothing is printed there. */
 export function parseTarget(path: string): PrinterTarget {
   if (path === "") throw new PrinterError("Aucune imprimante configuree");
   if (path.startsWith("tcp://")) return tcpTarget(path.slice("tcp://".length));

@@ -4,7 +4,7 @@ import { wallClockOf } from "@/core/time";
 import { Customers, customerChanges, newCustomer } from "../../customers/customers";
 import { findMentions, forgetAnew, forgetPerson, type Person, personOf } from "../../customers/forget";
 import { withoutContacts } from "../../customers/contacts";
-import { countOrdersOf, ordersOf } from "../../customers/ordersOf";
+import { countOrdersOf, everyOrderOf, ordersOf } from "../../customers/ordersOf";
 import { remindCustomers } from "../../customers/reminders";
 import { reservationsOf } from "../../customers/reservationsOf";
 import { indexOldCustomers } from "../../customers/search";
@@ -88,18 +88,19 @@ export const customerRoutes: RouteFamily = (api, context) => {
     return { data: answers(call, ordersOf(store, call.restaurantId, id, part)), ...pageCount(countOrdersOf(store, call.restaurantId, id), part) };
   });
 
-  api.get("/api/admin/customers/:id/export", { permission: "manage_customer_privacy" }, (call) => {
+  api.longGet("/api/admin/customers/:id/export", { permission: "manage_customer_privacy" }, (call) => {
     const customer = shared.customers.get(call.restaurantId, call.params.id ?? "");
     const account = shared.loyaltyAccounts.findByRef(phoneDigits(customer.phone) ?? "", call.restaurantId)?.record ?? null;
+    const orders = everyOrderOf(store, shared, call.restaurantId, customer);
+    const orderIds = new Set(orders.map(({ id }) => id));
     const everything = {
       customer,
-      orders: answers(call, ordersOf(store, call.restaurantId, customer.id)),
+      orders: answers(call, orders),
       loyalty: account && { account, transactions: shared.loyaltyTransactions.list(call.restaurantId, { state: account.id }) },
       reservations: reservationsOf(shared, call.restaurantId, customer),
-      creditNotes: shared.creditNotes.list(call.restaurantId).filter((note) => note.customer?.id === customer.id),
+      creditNotes: shared.creditNotes.list(call.restaurantId).filter((note) => note.customer && (note.customer.id ? note.customer.id === customer.id : orderIds.has(note.orderId))),
     };
-    void call.reply.headers({ "content-type": "application/json; charset=utf-8", "content-disposition": `attachment; filename="rgpd-export-${customer.id}.json"` });
-    return JSON.stringify(everything, null, 2);
+    return new Download(`rgpd-export-${customer.id}.json`, "application/json; charset=utf-8", [JSON.stringify(everything, null, 2)]);
   });
 
   api.waiting("POST", "/api/admin/customer-reminders", { permission: "view_customers", body: z.object({ orderIds: z.array(z.string()).max(MAX_REMINDERS) }) }, (call) =>

@@ -55,10 +55,17 @@ export const stockRoutes: RouteFamily = (api, context) => {
 
   /** Only the fields that are named change: what was sold since the screen was read stays counted. */
   api.put("/api/admin/stock/:id", { ...COUNTS, body: stockUpdate }, (call) => {
-    const { restaurantId, params, now, emit } = call;
+    const { restaurantId, params, session, now, emit } = call;
     const product = products.get(restaurantId, params.id ?? "");
     const { lowStockThreshold, ...changes } = call.body;
-    if (typeof changes.quantity === "number") changes.quantity = leftOfCount(stockMovements, restaurantId, product.id, changes.quantity, madeAt(call));
+    const { quantity } = changes;
+    if (typeof quantity === "number") {
+      const createdAt = madeAt(call);
+      if (isCountedSince(stockMovements, restaurantId, product.id, createdAt)) delete changes.quantity;
+      else changes.quantity = leftOfCount(stockMovements, restaurantId, product.id, quantity, createdAt);
+      // By it, what an offline till sold before is not taken off the count.
+      stockMovements.create(restaurantId, { type: "ADJUSTMENT", quantity, reason: "", productId: product.id, productName: product.name, createdAt, createdBy: session.account.name });
+    }
     const stock: StockState = editedStock({ ...UNCOUNTED, ...product.stock }, changes, now.toISOString());
     if (lowStockThreshold === null) delete stock.lowStockThreshold;
     else if (lowStockThreshold !== undefined) stock.lowStockThreshold = lowStockThreshold;

@@ -1,9 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import { HELD_OPTION } from "@/core/kitchen/changePaper";
+import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
-import { kinds, type OrderLine } from "../../model";
+import { kinds, type OrderRecord } from "../../model";
 import { changeOrder } from "../../orders/change";
 import { createOrder } from "../../orders/create";
 import { Desk } from "../../orders/desk";
@@ -21,13 +22,14 @@ const SERVES = { permission: "manage_tables" } as const;
 
 const order = newOrder.pick({ items: true, customItems: true, kitchenNote: true }).extend({ idempotencyKey: z.string().min(1).max(200) });
 
-const ticketLines = (lines: readonly OrderLine[]) =>
-  lines.map((line) => ({
-    ...(line.productId ? { productId: line.productId } : {}),
-    categoryId: line.categoryId,
-    name: line.productName,
-    quantity: line.quantity,
-    options: [...(line.isHeld ? [HELD_OPTION] : []), ...(line.selectedOptions ?? []).filter((option) => "name" in option), ...(line.note ? [{ name: line.note, price: 0 }] : [])],
+const ticketLines = (order: OrderRecord) =>
+  normalizeOrder(order).items.map(({ menuItemId, categoryId, comboMenuId, name, quantity, isHeld, options = [], note }) => ({
+    productId: menuItemId,
+    ...(comboMenuId ? { comboMenuId } : {}),
+    categoryId: categoryId ?? null,
+    name,
+    quantity,
+    options: [...(isHeld ? [HELD_OPTION] : []), ...options, ...(note ? [{ name: note, price: 0, isForAll: true }] : [])],
   }));
 
 /** What the waiters' app does: opens bills, takes orders, asks for the bill. Tills learn of it through the bills. */
@@ -49,7 +51,7 @@ export const waiterAppRoutes: RouteFamily = (api, context) => {
     const known = desk.kinds.orders.findByRef(call.body.idempotencyKey, call.restaurantId);
     const created = createOrder(desk, { ...call.body, restaurantId: call.restaurantId, externalTableBillId: bill.id }, "WAITER_APP");
     // The kitchen gets a repeat only once.
-    if (!known) announceWaiterTicket(context, call.restaurantId, { label: bill.tableName, covers: bill.covers, kind: "COMMANDE", lines: ticketLines(created.items) });
+    if (!known) announceWaiterTicket(context, call.restaurantId, { label: bill.tableName, covers: bill.covers, kind: "COMMANDE", lines: ticketLines(created) });
     return { order: orderAnswer(desk, moveOrder(desk, created.id, created.status === "PENDING" ? "PREPARING" : created.status)) };
   });
 

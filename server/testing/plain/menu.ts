@@ -32,6 +32,17 @@ export const MENU: Differences = [
   { at: "PUT /api/admin/menus/:id/overrides", needs: ["productId", "priceOverride", "isVisible"] },
   // It makes no entries of them.
   { at: /^(POST|PUT) \/api\/admin\/menus(\/:id)?$/, ignores: ["productIds"] },
+  // It writes no typed count down, and takes late sales off it.
+  {
+    at: "PUT /api/admin/stock/:id",
+    after: (answer, { request, context }) => {
+      const { restaurantId } = context.sessions.read(request.headers.authorization?.replace("Bearer ", ""));
+      const { stockMovements } = kinds(context.store);
+      const [last] = stockMovements.list(restaurantId, { state: String(asRecord(request.params).id), order: "newest", limit: 1 });
+      if (last?.type === "ADJUSTMENT" && typeof asRecord(request.body).quantity === "number") stockMovements.remove(restaurantId, last.id);
+      return answer;
+    },
+  },
   { at: "POST /api/admin/stock/:id/movements", ignores: ["id", "userId"], lacks: ["stock"] },
   { at: /^\w+ \/api\/admin\/(products|options|offers|menus|option-catalog(?!\/items-flat))/, after: withDecimalTexts },
   { at: "GET /api/menu/:restaurantId", lacks: ["offerId", "catalogId"], after: (menu) => ({ ...menu, products: asList(menu.products).map(asRecord).map(withOwnPrice) }) },

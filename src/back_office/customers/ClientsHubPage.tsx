@@ -72,7 +72,7 @@ function CustomersTab({ initialSearch }: { initialSearch: string }) {
           restaurantId={restaurantId}
           canManageCustomerPrivacy={can("manage_customer_privacy")}
           onOpenCustomer={(id) => void navigate(`/customers/${encodeURIComponent(id)}`)}
-          onOpenStats={() => void navigate("/stats?tab=customers")}
+          {...(can("access_stats") ? { onOpenStats: () => void navigate("/stats?tab=customers") } : {})}
         />
       </CustomersScope>
     </div>

@@ -6,6 +6,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { kinds } from "../../../server/model";
+import { mayLeave } from "@/ui/unsaved/unsavedChangesStore";
 import { ClientsHubPage } from "./ClientsHubPage";
 import { CustomerDetailPage } from "./record/CustomerDetailPage";
 
@@ -108,6 +109,33 @@ it("saves what was edited of the program, and not what a colleague has changed s
   await waitFor(() => expect(said()).toContain("Programme de fidélité enregistré"));
   expect(program()).toMatchObject({ mode: "REWARDS", rewards: [{ id: "r" }], expiryMonths: 24, collectPhone: true });
   store.saveSetting("bistro", "loyalty", before);
+});
+
+it("leaves proposed rewards behind without a question, and asks once they are touched", async () => {
+  const { store } = backEnd.context;
+  const before = store.setting<object>("bistro", "loyalty", {});
+  store.saveSetting("bistro", "loyalty", { ...before, mode: "REWARDS", rewards: [] });
+  open("/customers?tab=loyalty");
+  await screen.findByText(/^Suggestions tirées de votre menu/);
+  expect(mayLeave()).toBe(true);
+  press("Ajouter une récompense");
+  await waitFor(() => expect(mayLeave()).toBe(false));
+  store.saveSetting("bistro", "loyalty", before);
+});
+
+it("tells who may only look at customers why nothing was changed, and offers them no page that is closed to them", async () => {
+  const id = backEnd.addMember("bistro", "theo@bistro.test", "CASHIER");
+  backEnd.context.sessions.accounts.patch("bistro", id, { overrides: { granted: [], revoked: ["manage_customers"] } });
+  await signIn("theo@bistro.test");
+  open("/customers");
+  await screen.findAllByText("Tom Roux");
+  expect([screen.queryByRole("link", { name: "Réglages du module" }), screen.queryByText(/^Analyse détaillée/)]).toEqual([null, null]);
+  cleanup();
+  open("/customers/tom");
+  fireEvent.click(await screen.findByRole("button", { name: "Modifier" }));
+  type("Ville", "Lyon");
+  press("Enregistrer");
+  await waitFor(() => expect(said()).toEqual(["Vous n'avez pas le droit de faire cette action"]));
 });
 
 it("asks before balances are lost, keeps what is typed meanwhile, and switches every till", async () => {

@@ -4,6 +4,7 @@ import { CustomerConfirmDialog } from "@/customers/CustomerConfirmDialog";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
 import { anonymizeCustomer, exportCustomerData } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
+import { refusalText } from "@/customers/refusalText";
 import type { Customer } from "@/customers/records";
 
 type Person = Pick<Customer, "id" | "name">;
@@ -32,8 +33,8 @@ export function usePrivacy(onAnonymized: () => void): Privacy {
     try {
       await saveOrShareFile(`rgpd-export-${id}.json`, await exportCustomerData(client, id), "application/json");
       notify(customerTranslate("Export RGPD de {{p0}} telecharge", { p0: name }), "success");
-    } catch {
-      notify(customerTranslate("Erreur export"), "error");
+    } catch (failure) {
+      notify(refusalText(failure, customerTranslate("Erreur export")), "error");
     } finally {
       setExporting(null);
     }
@@ -46,8 +47,8 @@ export function usePrivacy(onAnonymized: () => void): Privacy {
       notify(customerTranslate("Donnees de {{p0}} anonymisees (RGPD)", { p0: name }), "success");
       setDoomed(null);
       onAnonymized();
-    } catch {
-      notify(customerTranslate("Erreur lors de l'anonymisation"), "error");
+    } catch (failure) {
+      notify(refusalText(failure, customerTranslate("Erreur lors de l'anonymisation")), "error");
     } finally {
       setBusy(false);
     }

@@ -213,6 +213,27 @@ it("keeps the products of a deleted category, and the category while they cannot
   expect(overrides.map(({ productId }) => productId)).toEqual(expect.arrayContaining(["neuf", named("Salade César")[0]?.id]));
 });
 
+it("keeps the products of a deleted subcategory beside it, and says where they go", async () => {
+  records().categories.create(R, { ...records().categories.get(R, "entrees"), id: "tartares", name: "Tartares", parentId: "plats" });
+  records().products.create(R, { ...records().products.get(R, "expresso"), id: "tartare-essai", name: "Tartare d'essai", categoryId: "tartares" });
+  open("/menu?section=categorization&tab=subcategories");
+  await press("Supprimer la categorie Tartares");
+  await screen.findByText("Les articles seront deplaces vers « Plats »");
+  await press(/^Conserver les articles/);
+  await waitFor(() => expect(records().categories.find(R, "tartares")).toBeUndefined());
+  expect(named("Tartare d'essai")).toMatchObject([{ categoryId: "plats" }]);
+});
+
+it("puts a new subcategory below the only main category there is", async () => {
+  const others = records().categories.list(R).filter(({ id, parentId }) => !parentId && id !== "plats");
+  for (const { id } of others) records().categories.patch(R, id, { parentId: "plats" });
+  open("/menu?section=overview");
+  await press("Ajouter");
+  await press("Sous-categorie");
+  expect((await screen.findByLabelText<HTMLSelectElement>("Categorie parente *")).value).toBe("plats");
+  for (const { id } of others) records().categories.patch(R, id, { parentId: null });
+});
+
 it("adds nothing twice when an import or a template is repeated", async () => {
   const row = { description: "", price: 3, vatRate: 10 };
   const rows = [

@@ -172,6 +172,8 @@ it("keeps a component that no group uses within reach, and lists it at the price
 
 it("puts a special on its day, and the till sells it at its price", async () => {
   const today = todayKey();
+  const noon = { ...records().menus.get(R, "carte-du-midi"), id: "midi-essai", name: "Midi", active: true, scheduleEnabled: true, scheduleFrom: "03:00", scheduleTo: "03:01", scheduleDays: [], categoryIds: [] };
+  records().menus.create(R, { ...noon, overrides: [{ ...noon.overrides[0], productId: "linguine", priceOverride: 13, isVisible: true }] } as never);
   open("menus", "specials");
   await press(`Nouveau plat du jour ${formatDay(today, "full")}`);
   type("Rechercher un article...", "linguine");
@@ -180,6 +182,7 @@ it("puts a special on its day, and the till sells it at its price", async () => 
   expect((await button("Enregistrer")).hasAttribute("disabled")).toBe(true);
   type("Prix special", "11,50");
   await screen.findByText(/Prix demandé à la caisse : 11.50/);
+  screen.getByText(/Pendant le menu « Midi », son propre prix est demandé : 13.00/);
   await press("Enregistrer");
   await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
   expect(records().dailySpecials.list(R).find(({ productId }) => productId === "linguine")).toMatchObject({ date: today, specialPrice: 11.5 });

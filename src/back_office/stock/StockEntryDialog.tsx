@@ -3,6 +3,7 @@ import { Field } from "@/back_office/shared/Field";
 import { addStockMovement } from "@/back_office/shared/stock/movements";
 import { fetchStockProducts } from "@/back_office/shared/stock/products";
 import type { StockRecord } from "@/back_office/shared/stock/records";
+import { parseStockInteger } from "@/back_office/shared/stock/stockForm";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
@@ -23,13 +24,14 @@ export function StockEntryDialog({ onClose, onSaved }: StockEntryDialogProps) {
   const [reason, setReason] = useState(() => tr("Entrée de stock"));
   const [isSaving, setSaving] = useState(false);
   const id = useId();
-  const quantity = Number.parseInt(quantityText, 10);
+  const quantity = parseStockInteger(quantityText);
   const { value, error, isLoading } = products;
   useEffect(() => {
     if (error) toast(tr("Impossible de charger les produits suivis"), "error");
   }, [error]);
 
   const save = async () => {
+    if (!quantity) return;
     setSaving(true);
     try {
       const { stock } = await addStockMovement(productId, { type: "IN", quantity, reason: reason.trim() || tr("Entrée de stock") });
@@ -52,7 +54,7 @@ export function StockEntryDialog({ onClose, onSaved }: StockEntryDialogProps) {
       title={tr("Entrée de stock")}
       onClose={onClose}
       footer={
-        <POSButton disabled={isSaving || productId === "" || !(quantity > 0)} onClick={() => void save()} className="w-full">
+        <POSButton disabled={isSaving || productId === "" || !quantity} onClick={() => void save()} className="w-full">
           {isSaving ? tr("Enregistrement...") : tr("Enregistrer l’entrée")}
         </POSButton>
       }
@@ -68,7 +70,7 @@ export function StockEntryDialog({ onClose, onSaved }: StockEntryDialogProps) {
             ))}
           </select>
         </Field>
-        <Field label={tr("Quantité reçue")} htmlFor={`${id}-quantity`}>
+        <Field label={tr("Quantité reçue")} htmlFor={`${id}-quantity`} error={quantity === undefined && tr("Quantite invalide")}>
           <input id={`${id}-quantity`} inputMode="decimal" autoComplete="off" value={quantityText} onChange={(event) => setQuantityText(event.target.value)} className={ds.form.input} />
         </Field>
         <Field label={tr("Motif")} htmlFor={`${id}-reason`}>

@@ -113,6 +113,26 @@ it("opens the article whose barcode is scanned, though the search and the filter
   await waitFor(() => expect(toasts()).toContain("Stock mis a jour : 15"));
 });
 
+it.each([
+  ["1 200", 1200],
+  ["1\u202f200", 1200],
+  ["12,0", 12],
+  ["1,200", null],
+  ["12 kg", null],
+])("books a delivery of %s as it was typed, or not at all", async (typed, received) => {
+  setStock("cola", { quantity: 10 });
+  open("/stock");
+  await press("Entrée de stock");
+  const dialog = within(await screen.findByRole("dialog"));
+  await dialog.findByRole("option", { name: /^Cola/ });
+  fireEvent.change(dialog.getByLabelText("Produit suivi en quantité"), { target: { value: "cola" } });
+  fireEvent.change(dialog.getByLabelText("Quantité reçue"), { target: { value: typed } });
+  fireEvent.click(dialog.getByRole("button", { name: "Enregistrer l’entrée" }));
+  if (received === null) dialog.getByText("Quantite invalide");
+  else await waitFor(() => expect(toasts()).toEqual(["Entrée de stock enregistrée"]));
+  expect(stockOf("cola")?.quantity).toBe(10 + (received ?? 0));
+});
+
 it("keeps selected what the server did not take of a change of many", async () => {
   setStock("fondant", { quantity: 3 });
   open("/stock?sub=articles");
@@ -140,4 +160,14 @@ it.each([
   fireEvent.click(await panel.findByRole("button", { name }));
   await waitFor(() => expect(stockOf("risotto")).toMatchObject({ quantity: "quantity" in stock ? stock.quantity : null, isAvailable: true, temporaryUnavailableUntil: null }));
   await waitFor(() => expect(panel.queryByRole("button", { name })).toBeNull());
+});
+
+it("says that all is well once the last alert that was searched for is dealt with", async () => {
+  for (const { id } of records().products.list(R)) setStock(id, {});
+  for (const { id } of records().optionCatalog.list(R)) records().optionCatalog.patch(R, id, { stock: null });
+  setStock("cola", { quantity: 0 });
+  open("/stock?section=alerts");
+  fireEvent.change(await screen.findByPlaceholderText("Rechercher une alerte..."), { target: { value: "cola" } });
+  await press("Réapprovisionner");
+  await screen.findByText("Aucune alerte");
 });

@@ -1,6 +1,6 @@
 import { CUSTOM_ITEM_PREFIX, type Order, type OrderItem, type OrderItemOption, type ServiceMode } from "@/core/orders/order";
 import { buildKitchenModificationLines } from "./modificationLines";
-import { ADDED_LINE_PREFIX, kitchenLineKey, kitchenOptionLines, REMOVED_LINE_PREFIX, type TicketLine, type TicketOption } from "./ticketDiff";
+import { kitchenLineKey, kitchenOptionLines, REMOVED_LINE_PREFIX, type TicketLine, type TicketOption } from "./ticketDiff";
 
 /** A line of a ticket of changes. Product and category decide on which printer. */
 export interface PaperLine {
@@ -9,6 +9,9 @@ export interface PaperLine {
   name: string;
   quantity: number;
   options: OrderItemOption[];
+  /** They and the next one bring the line to the cooks who have the dish. */
+  choices?: Array<string | null>;
+  comboMenuId?: string;
   /** The order's line that was held, and is called for by this one. */
   calls?: string;
 }
@@ -38,8 +41,6 @@ const compared = (dish: OrderItem): OrderItem => ({
   options: [...(dish.options ?? []), ...(dish.isHeld ? [word(LATER)] : [])],
 });
 
-const plainName = (name: string) => [ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX].reduce((rest, prefix) => (rest.startsWith(prefix) ? rest.slice(prefix.length) : rest), name);
-
 /** The first ticket of a dish that was held is long gone from the pass: the one that calls for it says what it is. */
 const wholeDish = (dish: OrderItem | undefined): TicketOption[] => (dish ? [...kitchenOptionLines(dish), ...(dish.note ? [word(`NOTE: ${dish.note}`)] : [])] : []);
 
@@ -51,10 +52,18 @@ function calledFor({ options }: TicketLine, dish: OrderItem | undefined): Ticket
 const WORDS: ReadonlySet<string> = new Set([LATER, NOW, ...Object.values(SERVICE)]);
 
 /** Said of the whole dish: where several cooks make a combo, each of them has to read it. */
-const isForAll = ({ name }: TicketOption) => /^(NOTE|Motif): /.test(name) || WORDS.has(name.replace(/^[-+] /, ""));
+const isForAll = ({ name }: Pick<TicketOption, "name">) => /^(NOTE|Motif): /.test(name) || WORDS.has(name.replace(/^[-+] /, ""));
+
+/** Default choices stand on no ticket, but somebody makes them. */
+function choicesOf(options: readonly TicketOption[], dish: OrderItem | undefined): { choices?: Array<string | null> } {
+  const choices = [...options, ...(dish?.options ?? [])].filter((option) => !isForAll(option)).map(({ productId }) => productId ?? null);
+  return choices.length > 0 ? { choices: [...new Set(choices)] } : {};
+}
 
 const paperLine = ({ name, quantity }: Pick<TicketLine, "name" | "quantity">, dish: OrderItem | undefined, options: readonly TicketOption[]): PaperLine => ({
   ...(dish ? { productId: dish.menuItemId } : {}),
+  ...(dish?.comboMenuId ? { comboMenuId: dish.comboMenuId } : {}),
+  ...choicesOf(options, dish),
   categoryId: dish?.categoryId ?? null,
   name,
   quantity,
@@ -72,10 +81,11 @@ export function changePaper(before: CookedOrder, after: CookedOrder, reasonFor: 
   const has = after.status === "CANCELLED" ? [] : dishesOf(after, isServiceNews);
   const called = has.filter((dish) => had.some((former) => isCalled(former, dish)));
   const others = (dishes: readonly OrderItem[]) => dishes.filter(({ id }) => !called.some((dish) => dish.id === id)).map(compared);
-  const changes = buildKitchenModificationLines(others(had), others(has)).flatMap((line) => {
+  const ids = new Map<TicketLine, string>();
+  const changes = buildKitchenModificationLines(others(had), others(has), (line, { id }) => ids.set(line, id)).flatMap((line) => {
     const isRemoved = line.name.startsWith(REMOVED_LINE_PREFIX);
     if (isServed && isRemoved) return [];
-    const dish = (isRemoved ? had : has).findLast(({ name }) => name === plainName(line.name));
+    const dish = (isRemoved ? had : has).find(({ id }) => id === ids.get(line));
     const reason = isRemoved && dish && reasonFor(dish);
     return [paperLine(line, dish, reason ? [...line.options, word(`Motif: ${reason}`)] : calledFor(line, dish))];
   });

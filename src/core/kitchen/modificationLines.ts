@@ -18,8 +18,16 @@ function wholeDish(prefix: string, { line }: KitchenUnit): TicketLine {
   return { name: prefix + line.name, quantity: 1, options: [...kitchenOptionLines(line), ...(note ? [{ name: `NOTE: ${note}`, price: 0 as const }] : [])] };
 }
 
-/** What the kitchen must hear after lines that it knows have changed: changes first, then what goes and what comes. */
-export function buildKitchenModificationLines(before: readonly KitchenLine[], after: readonly KitchenLine[]): TicketLine[] {
+/** What the kitchen must hear after lines that it knows have changed: changes first, then what goes and what comes. `onLine` learns which dish each is about. */
+export function buildKitchenModificationLines<T extends KitchenLine>(before: readonly T[], after: readonly T[], onLine?: (line: TicketLine, dish: T) => void): TicketLine[] {
+  const entryOf = (key: string, { line: dish }: KitchenUnit<T>, build: () => TicketLine): TicketEntry => ({
+    key,
+    build: () => {
+      const line = build();
+      onLine?.(line, dish);
+      return line;
+    },
+  });
   const gone = expandKitchenUnits(before);
   const fresh = expandKitchenUnits(after).filter(({ key }) => !takeUnitByKey(gone, key));
   const changes: TicketEntry[] = [];
@@ -27,9 +35,9 @@ export function buildKitchenModificationLines(before: readonly KitchenLine[], af
   for (const unit of fresh) {
     const index = gone.findIndex(({ line }) => line.menuItemId === unit.line.menuItemId);
     const [former] = index < 0 ? [] : gone.splice(index, 1);
-    if (former) changes.push({ key: `mod|${former.key}>${unit.key}`, build: () => ({ name: unit.line.name, quantity: 1, options: changedOptions(former.line, unit.line) }) });
-    else added.push({ key: `add|${unit.key}`, build: () => wholeDish(ADDED_LINE_PREFIX, unit) });
+    if (former) changes.push(entryOf(`mod|${former.key}>${unit.key}`, unit, () => ({ name: unit.line.name, quantity: 1, options: changedOptions(former.line, unit.line) })));
+    else added.push(entryOf(`add|${unit.key}`, unit, () => wholeDish(ADDED_LINE_PREFIX, unit)));
   }
-  const removed = gone.map((unit): TicketEntry => ({ key: `del|${unit.key}`, build: () => wholeDish(REMOVED_LINE_PREFIX, unit) }));
+  const removed = gone.map((unit) => entryOf(`del|${unit.key}`, unit, () => wholeDish(REMOVED_LINE_PREFIX, unit)));
   return mergeTicketEntries([...changes, ...removed, ...added]);
 }

@@ -24,8 +24,8 @@ export interface TicketOption {
   productId?: string;
 }
 
-export interface KitchenUnit {
-  line: KitchenLine;
+export interface KitchenUnit<T extends KitchenLine = KitchenLine> {
+  line: T;
   key: string;
 }
 
@@ -58,7 +58,7 @@ export const kitchenOptionLines = (line: KitchenLine, prefix = ""): TicketOption
 /** Two units with the same key are cooked the same. */
 export const kitchenLineKey = (line: KitchenLine): string => [line.menuItemId, ...kitchenOptionLabels(line), `note:${line.note?.trim() ?? ""}`].join("|");
 
-export const expandKitchenUnits = (lines: readonly KitchenLine[]): KitchenUnit[] =>
+export const expandKitchenUnits = <T extends KitchenLine>(lines: readonly T[]): Array<KitchenUnit<T>> =>
   lines.flatMap((line) => {
     const key = kitchenLineKey(line);
     return Array.from({ length: Math.max(0, line.quantity) }, () => ({ line, key }));

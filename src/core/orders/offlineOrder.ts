@@ -66,6 +66,7 @@ export function buildOfflineOrder(
       ...(priced?.lineDiscount ? { lineDiscount: priced.lineDiscount } : {}),
       ...(priced?.formula ? { formula: priced.formula } : {}),
       ...(options ? { options } : {}),
+      ...(line.comboMenuId ? { comboMenuId: line.comboMenuId } : {}),
       isHeld: line.isHeld ?? false,
       firedAt: line.isHeld ? null : now,
       courseNumber: line.courseNumber ?? null,

@@ -2,13 +2,13 @@ import { useState } from "react";
 import { useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { failedAnswer } from "@/core/http/failures";
-import { apiErrorMessage } from "@/core/http/serverMessages";
 import { useIsShown } from "@/ui/page/useIsShown";
 import { useCustomerApiClient, useCustomerNotify } from "../client/customerApiClient";
 import { DUPLICATE_CUSTOMER_MESSAGE, validateCustomerContact } from "../contact";
 import { createCustomer, type NewCustomer } from "../customerService";
 import { customerTranslate } from "../i18n";
 import type { Customer } from "../records";
+import { refusalText } from "../refusalText";
 import { AddressFields } from "./AddressFields";
 import type { CustomerDraft } from "./customerDraft";
 import { ownDirection, type PickerSize } from "./pickerStyles";
@@ -47,8 +47,7 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
       if (isShown.current) onCreated(customer);
     } catch (failure) {
       const { status } = failedAnswer(failure);
-      const refusal = status === 403 ? apiErrorMessage(failure, "") : "";
-      const message = status === 409 ? customerTranslate(DUPLICATE_CUSTOMER_MESSAGE) : refusal || customerTranslate("Creation client impossible");
+      const message = status === 409 ? customerTranslate(DUPLICATE_CUSTOMER_MESSAGE) : refusalText(failure, customerTranslate("Creation client impossible"));
       setError(message);
       notify(message, "error");
     } finally {

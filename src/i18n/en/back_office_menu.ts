@@ -234,7 +234,7 @@ export const backOfficeMenuTexts = {
   "Le même article, affiché à plusieurs endroits : un seul prix et un seul stock. Le bon cuisine suit la catégorie principale.": "The same item, shown in several places: one price and one stock. The kitchen ticket follows the main category.",
   "Le prix est obligatoire (0 pour un article offert)": "The price is required (0 for a free item)",
   "Le stock sera disponible apres la creation de l'article.": "Stock will be available once the item has been created.",
-  "Les articles seront deplaces vers une autre categorie": "The items will be moved to another category",
+  "Les articles seront deplaces vers « {{p0}} »": "The items will be moved to “{{p0}}”",
   Lupin: "Lupin",
   Masque: "Hidden",
   "Masqué, il reste vendable en caisse.": "When hidden, it can still be sold at the till.",

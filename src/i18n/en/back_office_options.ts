@@ -263,6 +263,7 @@ export const optionsTexts = {
   "Prix special": "Special price",
   "Ou reduction": "Or discount",
   "Prix demandé à la caisse : {{p0}}": "Price asked at the till: {{p0}}",
+  "Pendant le menu « {{p0}} », son propre prix est demandé : {{p1}}": "During the menu “{{p0}}”, its own price is asked: {{p1}}",
   "Date precise": "One date",
   Recurrent: "Recurring",
   "Jour de la semaine": "Day of the week",

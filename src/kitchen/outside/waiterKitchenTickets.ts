@@ -29,7 +29,7 @@ export interface WaiterKitchenTicket {
   orderNumber?: string | null;
   serviceMode?: ServiceMode | null;
   source?: string | null;
-  lines: Array<{ productId?: string | null; categoryId: string | null; name: string; quantity: number; options?: OrderItemOption[] | null; calls?: string }>;
+  lines: Array<{ productId?: string | null; categoryId: string | null; name: string; quantity: number; options?: OrderItemOption[] | null; choices?: Array<string | null>; comboMenuId?: string; calls?: string }>;
 }
 
 export const ticketItems = (ticketId: string, at: string, lines: WaiterKitchenTicket["lines"]): KitchenOrder["items"] =>
@@ -42,6 +42,8 @@ export const ticketItems = (ticketId: string, at: string, lines: WaiterKitchenTi
     unitPrice: 0,
     totalPrice: 0,
     options: (line.options ?? []).map((option) => ({ ...option, groupName: null })),
+    ...(line.choices ? { choices: line.choices } : {}),
+    ...(line.comboMenuId ? { comboMenuId: line.comboMenuId } : {}),
     isHeld: false,
     firedAt: at,
     courseNumber: null,

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { changePaper } from "@/core/kitchen/changePaper";
 import { notifStore } from "@/core/notify/notifStore";
 import type { DesktopShell } from "@/core/platform/desktopShell";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
@@ -8,7 +9,7 @@ import type { PrintPayload } from "@/printing/model/printPayload";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
-import { buildWaiterKitchenOrder } from "@/kitchen/outside/waiterKitchenTickets";
+import { buildWaiterKitchenOrder, ticketItems } from "@/kitchen/outside/waiterKitchenTickets";
 import { printKitchenTestTicket, printKitchenTickets } from "./kitchenJobs";
 import { createPrintedCopySet, printedCopyKeys, routeKitchenTickets } from "./kitchenPlanner";
 import { autoPrintKitchenTicket, printTableKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
@@ -52,6 +53,8 @@ describe("the plan of an order", () => {
     ["a dish of a formula that no zone takes, once", plan(orderOf(WITH_COFFEE), [HOT, GRILL, BAR], "P", true), ["Chaud@p-Chaud [menu(café)] or P", "Grill@p-Grill [menu(burger)] or P", "Bar@p-Bar [menu(cola)] or P"]],
     ["the same where two zones take the formula and none its dishes", plan(orderOf(line("menu", [{ name: "café", productId: "cafe" }])), [HOT, zone("Passe", ["Menus"])], "P", true), ["Chaud@p-Chaud [menu(café)] or P", "Passe@p-Passe [menu] or P"]],
     ["a formula kept whole", plan(orderOf(FORMULA), [HOT, GRILL, BAR], "P"), ["Chaud@p-Chaud [menu(burger frites cola)] or P"]],
+    ["a formula whose drink only has a zone", plan(orderOf(FORMULA), [BAR], "P", true), ["Bar@p-Bar [menu(cola)] or P", "Cuisine@P [menu(burger frites)]"]],
+    ["a dish whose side only has a zone", plan(orderOf(line("lasagnes", [{ name: "tarte", productId: "tarte" }])), [zone("Froid", ["Desserts"])], "P", true), ["Froid@p-Froid [lasagnes(tarte)] or P", "Cuisine@P [lasagnes]"]],
     ["a formula that nobody takes whole", plan(orderOf(FORMULA), [GRILL, BAR], null), ["Grill@p-Grill [menu(burger frites)]", "Bar@p-Bar [menu(cola)]"]],
   ])("%s", (_case, found, wanted) => expect(found).toEqual(wanted));
 
@@ -66,7 +69,31 @@ describe("the plan of an order", () => {
 
   it("tells every cook of a combo what is said of the whole of it", () => {
     const held = line("menu", [...(WITH_COFFEE.options ?? []), { name: "Plus tard", isForAll: true }]);
-    expect(plan(orderOf(held), [GRILL, BAR], "P", true)).toEqual(["Grill@p-Grill [menu(burger café Plus tard)] or P", "Bar@p-Bar [menu(cola Plus tard)] or P"]);
+    expect(plan(orderOf(held), [GRILL, BAR], "P", true)).toEqual(["Grill@p-Grill [menu(burger Plus tard)] or P", "Bar@p-Bar [menu(cola Plus tard)] or P", "Cuisine@P [menu(café Plus tard)]"]);
+  });
+
+  describe("a change reaches the cooks who have the dish", () => {
+    const cola = { name: "cola", productId: "cola" };
+    const isDefault = true;
+    const combo = { ...line("midi", [{ name: "burger", productId: "burger" }, cola]), comboMenuId: "midi" };
+    const steak = line("lasagnes", [{ name: "tarte", productId: "tarte" }]);
+    const COLD = zone("Froid", ["Desserts"]);
+    const zones = [BAR, GRILL, COLD];
+    const changed = (had: OrderItem[], has: OrderItem[], main: string | null) => {
+      const paper = changePaper({ status: "PREPARING", items: had }, { status: "PREPARING", items: has });
+      return plan(orderOf(...ticketItems("t", "", paper)), zones, main, true).map((job) => job.replace(" or P", ""));
+    };
+
+    it.each<[string, OrderItem[], OrderItem[], string | null, string[]]>([
+      ["a dish that goes", [steak], [], "P", ["Froid@p-Froid [RETIRE: lasagnes(tarte)]", "Cuisine@P [RETIRE: lasagnes]"]],
+      ["without a main printer", [steak], [], null, ["Froid@p-Froid [RETIRE: lasagnes(tarte)]"]],
+      ["a choice that goes without saying", [line("menu", [{ ...cola, isDefault }])], [], "P", ["Bar@p-Bar [RETIRE: menu]", "Cuisine@P [RETIRE: menu]"]],
+      ["a combo that comes", [], [combo], "P", ["Bar@p-Bar [AJOUT: midi(cola)]", "Grill@p-Grill [AJOUT: midi(burger)]"]],
+      ["another side", [steak], [line("lasagnes", [cola])], "P", ["Bar@p-Bar [lasagnes(+ cola)]", "Froid@p-Froid [lasagnes(- tarte)]"]],
+      ["a remark", [combo], [{ ...combo, note: "vite" }], "P", ["Bar@p-Bar [midi(NOTE: vite)]", "Grill@p-Grill [midi(NOTE: vite)]"]],
+      ["a sauce, without a main printer", [steak], [{ ...steak, options: [...(steak.options ?? []), { name: "poivre", price: 0 }] }], null, ["Froid@p-Froid [lasagnes(+ poivre)]"]],
+      ["one of two formulas", [line("menu", [cola]), { ...steak, id: "2", menuItemId: "menu", name: "menu" }], [line("menu", [cola])], "P", ["Froid@p-Froid [RETIRE: menu(tarte)]", "Cuisine@P [RETIRE: menu]"]],
+    ])("%s", (_case, had, has, main, wanted) => expect(changed(had, has, main)).toEqual(wanted));
   });
 
   it("gives every copy a key of its own, the same at each attempt", () => {
@@ -180,6 +207,15 @@ describe("on the printers", () => {
     expect(whole).toMatch(/burger.*Dans 20 min · sans sel.*tarte.*Plus tard/);
     expect(short).toMatch(/burger.*Dans 20 min.*tarte.*Plus tard/);
     expect(short).not.toContain("sel");
+  });
+
+  it("names the table on the labels of what has no number", async () => {
+    deviceSettingsStore.getState().setKitchenPrinterRoutes([{ ...BAR, printerPath: `tspl:${COUNTER}`, labelPerItem: true }]);
+    const ticket = { label: "Terrasse 4", lines: [{ productId: "cola", categoryId: null, name: "cola", quantity: 1 }] };
+    await printKitchenTickets(buildWaiterKitchenOrder("1", order.createdAt, { ...ticket, kind: "COMMANDE" }));
+    await printKitchenTickets(buildWaiterKitchenOrder("2", order.createdAt, { ...ticket, kind: "ANNULATION" }));
+    expect(shell.tickets(COUNTER).map((label) => label.replaceAll(/\s+/g, " "))).toEqual([expect.stringMatching(/TABLE Terrasse 4 .*1x cola/), expect.stringMatching(/^ANNULATION TABLE Terrasse 4 .*1x cola/)]);
+    expect(shell.tickets(COUNTER).join()).not.toContain("N°");
   });
 
   it("has one label per item printed where the zone wants it", async () => {

@@ -29,7 +29,8 @@ export function buildKitchenPayload(order: KitchenOrder, { receiptCustomization,
   const isSomeWanted = order.items.some(wantedOf);
   const { showItemNotes } = kitchenReceiptCustomization;
   return {
-    orderNumber: getDisplayOrderNumber(order),
+    // What a waiter sends, and a table's changes, are known by the table alone.
+    orderNumber: order.displayOrderNumber || order.orderNumber ? getDisplayOrderNumber(order) : "",
     ...(kitchenTableName ? { tableName: kitchenTableName } : {}),
     items: order.items.map((item) => {
       const lineNote = [wantedOf(item), showItemNotes || !isSomeWanted ? item.note?.trim() : ""].filter(Boolean).join(" · ");

@@ -1,4 +1,5 @@
 import type { MenuCategory } from "@/core/menu/menu";
+import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
 import { readMenuCache } from "@/core/menu/menuCaches";
 import type { OrderItem, OrderItemOption } from "@/core/orders/order";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
@@ -73,6 +74,13 @@ const routeTakesItem = (route: KitchenPrinterRoute, line: RoutedLine, index: Kit
 const activeRoutes = (routes: readonly KitchenPrinterRoute[], { serviceMode }: KitchenOrder) =>
   routes.filter((route) => route.enabled && route.printerPath && (!route.serviceModes?.length || !serviceMode || route.serviceModes.includes(serviceMode)));
 
+type Choice = OrderItemOption["productId"];
+
+/** A change names only what is new, and goes to whoever has the dish. */
+const choicesOf = ({ choices, options }: OrderItem): Choice[] => choices ?? (options ?? []).filter(({ isForAll }) => !isForAll).map(({ productId }) => productId);
+
+const isChangeOfChoices = ({ choices, name }: OrderItem) => choices !== undefined && !name.startsWith(ADDED_LINE_PREFIX) && !name.startsWith(REMOVED_LINE_PREFIX);
+
 const MAIN_NAME = "Cuisine";
 
 /** Splits an order into one ticket per preparation zone. */
@@ -89,41 +97,46 @@ export function routeKitchenTickets(
 
   const index = buildKitchenMenuIndex(menu);
   const takes = (route: KitchenPrinterRoute, line: RoutedLine) => routeTakesItem(route, line, index);
-  const takesOption = (route: KitchenPrinterRoute, { productId }: OrderItemOption) => Boolean(productId) && takes(route, { menuItemId: productId ?? "" });
-  const isSplit = (line: OrderItem) => splitFormulas || (!mainPrinter && !routes.some((route) => takes(route, line)));
-  /** The zone that also gets what belongs to no zone: sauces, cooking, remarks. */
-  const ownerOf = (line: OrderItem) => (isSplit(line) ? routes.find((route) => line.options?.some((option) => takesOption(route, option))) : undefined);
+  const takesChoice = (route: KitchenPrinterRoute, productId: Choice) => Boolean(productId) && takes(route, { menuItemId: productId ?? "" });
+  const isFree = (productId: Choice) => !routes.some((route) => takesChoice(route, productId));
+  const isTaken = (line: OrderItem) => routes.some((route) => takes(route, line));
+  const isSplit = (line: OrderItem) => splitFormulas || (!mainPrinter && !isTaken(line));
+  const isMadeBy = (route: KitchenPrinterRoute, line: OrderItem) => takes(route, line) || (isSplit(line) && choicesOf(line).some((choice) => takesChoice(route, choice)));
+  /** A dish is cooked whatever goes with it. A combo is nothing but its choices. */
+  const isMadeByMain = (line: OrderItem) => !routes.some((route) => isMadeBy(route, line)) || Boolean(mainPrinter && !isTaken(line) && (!line.comboMenuId || choicesOf(line).some(isFree)));
 
-  const splitItemForRoute = (route: KitchenPrinterRoute, line: OrderItem): OrderItem => {
+  /** What a cook reads of a line. A remark helps each of them; a dish that two of them read would be made twice. */
+  const partOf = (line: OrderItem, isRead: (option: OrderItemOption) => boolean): OrderItem[] => {
     const { options } = line;
-    if (!options?.length || !isSplit(line)) return line;
-    const isFree = (option: OrderItemOption) => !routes.some((other) => takesOption(other, option));
-    const owner = ownerOf(line);
+    if (!options?.length || !isSplit(line)) return [line];
+    const read = options.filter((option) => option.isForAll || isRead(option));
+    return read.length === 0 && isChangeOfChoices(line) ? [] : [{ ...line, options: read }];
+  };
+  const partForRoute = (route: KitchenPrinterRoute, line: OrderItem): OrderItem[] => {
+    /** The zone that also gets what belongs to no zone: sauces, cooking, remarks. */
+    const owner = routes.find((other) => choicesOf(line).some((choice) => takesChoice(other, choice)));
     const cook = routes.find((other) => takes(other, line)) ?? owner;
-    // A remark helps every cook of the line. A dish that two of them read would be made twice.
-    const getsFree = ({ productId, isForAll }: OrderItemOption) => isForAll || (productId ? cook === route : owner === route || takes(route, line));
-    return { ...line, options: options.filter((option) => (isFree(option) ? getsFree(option) : takesOption(route, option))) };
+    const getsFree = ({ productId }: OrderItemOption) => !isMadeByMain(line) && (productId ? cook === route : owner === route || takes(route, line));
+    return partOf(line, (option) => (isFree(option.productId) ? getsFree(option) : takesChoice(route, option.productId)));
   };
 
-  const handled = new Set<OrderItem>();
   const jobs = routes.flatMap((route): KitchenTicketJob[] => {
-    const lines = order.items.filter((line) => takes(route, line) || (isSplit(line) && line.options?.some((option) => takesOption(route, option))));
-    if (lines.length === 0) return [];
-    for (const line of lines) handled.add(line);
+    const items = order.items.filter((line) => isMadeBy(route, line)).flatMap((line) => partForRoute(route, line));
+    if (items.length === 0) return [];
     return [
       {
         routeName: route.name,
         printerPath: route.printerPath,
-        order: { ...order, items: lines.map((line) => splitItemForRoute(route, line)) },
+        order: { ...order, items },
         copies: clampCopies(route.copies),
         ...(mainPrinter && mainPrinter !== route.printerPath ? { fallbackPrinterPath: mainPrinter } : {}),
       },
     ];
   });
-  const leftovers = order.items.filter((line) => !handled.has(line));
-  if (leftovers.length === 0) return jobs;
+  const items = order.items.filter(isMadeByMain).flatMap((line) => partOf(line, ({ productId }) => isFree(productId)));
+  if (items.length === 0) return jobs;
   const rest = mainPrinter ? { routeName: MAIN_NAME, printerPath: mainPrinter } : { routeName: firstRoute.name, printerPath: firstRoute.printerPath };
-  return [...jobs, { ...rest, order: { ...order, items: leftovers }, copies: 1 }];
+  return [...jobs, { ...rest, order: { ...order, items }, copies: 1 }];
 }
 
 /** The menu that the register keeps on the device. */

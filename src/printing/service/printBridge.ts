@@ -1,15 +1,14 @@
 import { reportError } from "@/core/errors/reportError";
 import { getDesktopShell } from "@/core/platform/desktopShell";
 import { requireNativePlugin } from "@/core/platform/nativePlugins";
+import { readPrinterAddress, withPaperWidth } from "@/core/platform/printerAddress";
 import { getCurrency, tr } from "@/i18n";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import type { PrintPayload } from "../model/printPayload";
-import { splitPaperWidth } from "../model/paperWidth";
 import { encodeBase64Bytes } from "../render/escpos/encodeBase64Bytes";
 import { fitPageToContent, receiptHtmlDocument } from "../render/html/htmlDocument";
 import { receiptBytes, testPageBytes } from "../render/receiptBytes";
 import { effectiveReceiptCustomization } from "../render/receiptFormat";
-import { isLabelPrinterPath } from "@/settings/printers/printerPaths";
 import { isAndroidPhoneShell } from "./devicePrinters";
 import type { NotedPaper } from "./openPapers";
 import { asPrintResult, isPrintMaybeSent, type PrintResult } from "./printResult";
@@ -17,9 +16,9 @@ import { asPrintResult, isPrintMaybeSent, type PrintResult } from "./printResult
 /** Prints through the plugin of an Android device: the till writes the printer's bytes itself. */
 async function printRaw(printerPath: string, layoutWidth: string, render: (paperWidth: string) => Promise<Uint8Array> | Uint8Array): Promise<PrintResult> {
   if (!printerPath.trim()) return { success: false, error: "Aucune imprimante configuree" };
-  const { path, paperWidth } = splitPaperWidth(printerPath.trim(), layoutWidth);
-  if (isLabelPrinterPath(path)) return { success: false, error: "Imprimante etiquette TSPL non prise en charge sur Android" };
-  return requireNativePlugin("KeloHardware").printRaw({ printerPath: path, data: encodeBase64Bytes(await render(paperWidth)) });
+  const { address, isLabelPrinter, paperWidth = layoutWidth } = readPrinterAddress(printerPath.trim());
+  if (isLabelPrinter) return { success: false, error: "Imprimante etiquette TSPL non prise en charge sur Android" };
+  return requireNativePlugin("KeloHardware").printRaw({ printerPath: address, data: encodeBase64Bytes(await render(paperWidth)) });
 }
 
 /** Prints on the payload's printer. Never fails: what went wrong stands in the answer. */
@@ -40,7 +39,7 @@ export async function sendPaper(payload: PrintPayload, paper: NotedPaper): Promi
 
 export async function testPrinter(path: string, message?: string, feedLines?: number, paperWidth: "58" | "80" = "80"): Promise<PrintResult> {
   const shell = getDesktopShell()?.printer;
-  if (shell) return asPrintResult(() => shell.test(path, message, feedLines));
+  if (shell) return asPrintResult(() => shell.test(withPaperWidth(path, paperWidth), message, feedLines));
   if (!isAndroidPhoneShell()) return { success: false, error: tr("Test imprimante indisponible sur cette plateforme") };
   return asPrintResult(() => printRaw(path, paperWidth, (width) => testPageBytes(width, message, feedLines)));
 }

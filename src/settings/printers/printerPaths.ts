@@ -1,3 +1,4 @@
+import { readPrinterAddress, withLabelMark, withoutLabelMark, withPaperWidth } from "@/core/platform/printerAddress";
 import { tr } from "@/i18n";
 import { addKnownPrinter, type KnownPrinter } from "./knownPrinters";
 
@@ -60,16 +61,14 @@ function endpointPlaceholder({ assistantConnection, isAndroidHardware }: Printer
 /** The address that the assistant's answers make. */
 export function buildManualPrinterPath(assistant: PrinterAssistant): { assistantPath: string; assistantEndpointPlaceholder: string; canAddAssistantPath: boolean } {
   const address = assistantAddress(assistant);
-  const assistantPath = address && assistant.paperWidth === "58" ? `58mm:${address}` : address;
+  const assistantPath = withPaperWidth(address, assistant.paperWidth);
   return { assistantPath, assistantEndpointPlaceholder: endpointPlaceholder(assistant), canAddAssistantPath: assistantPath !== "" };
 }
 
-/** Before the address of a printer that prints labels to stick on the products. */
-export const TSPL_PREFIX = "tspl:";
 export const LABEL_PRINTER_BRANDS: readonly string[] = ["tsc", "zebra", "dymo", "godex"];
 
-export const isLabelPrinterPath = (path: string | null | undefined): boolean => path?.startsWith(TSPL_PREFIX) === true;
+export const isLabelPrinterPath = (path: string | null | undefined): boolean => readPrinterAddress(path ?? "").isLabelPrinter;
 
-export const toggleLabelPrinterPath = (path: string): string => (isLabelPrinterPath(path) ? path.slice(TSPL_PREFIX.length) : TSPL_PREFIX + path);
+export const toggleLabelPrinterPath = (path: string): string => (isLabelPrinterPath(path) ? withoutLabelMark(path) : withLabelMark(path));
 
 export const looksLikeLabelPrinter = (name: string | null | undefined): boolean => LABEL_PRINTER_BRANDS.some((brand) => name?.toLowerCase().includes(brand));

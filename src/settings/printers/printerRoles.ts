@@ -3,6 +3,7 @@ import type { PrintSettings } from "../device/deviceSettings";
 import { deviceSettingsStore, type DeviceSettingsState } from "../device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "./kitchenRoutes";
 import { addKnownPrinter, type KnownPrinter, knownPrinterCount } from "./knownPrinters";
+import { isLabelPrinterPath } from "./printerPaths";
 
 /** The two roles outside the preparation zones. */
 export interface PrinterAssignments {
@@ -77,7 +78,8 @@ export function applySinglePrinterFallback({ printerCaisse, printerKitchen, kitc
   const zones = kitchenPrinterRoutes.filter(({ enabled }) => enabled).map(({ printerPath }) => printerPath);
   const paths = new Set([printerCaisse, printerKitchen, ...zones].map((path) => path?.trim()).filter(Boolean));
   const [only] = paths;
-  return only && paths.size === 1 ? { printerCaisse: only, printerKitchen: only } : chosen;
+  // Receipts would come out as labels, and no drawer hangs on it.
+  return only && paths.size === 1 && !isLabelPrinterPath(only) ? { printerCaisse: only, printerKitchen: only } : chosen;
 }
 
 /** The till's settings as every print reads them. */

@@ -4,7 +4,7 @@ import { routeCategoryTogglePatch, routeCoversWholeMenu, routeProductTogglePatch
 import { addKnownPrinter, loadKnownPrinters, sanitizeKnownPrinters } from "./knownPrinters";
 import { flattenMenuProducts } from "./menuLists";
 import { serviceTypesSummary, toggleServiceType } from "../device/preferenceOptions";
-import { buildManualPrinterPath, normalizeManualPrinterPath, PRINTER_PRESETS } from "./printerPaths";
+import { buildManualPrinterPath, normalizeManualPrinterPath, PRINTER_PRESETS, toggleLabelPrinterPath } from "./printerPaths";
 import { applySinglePrinterFallback, assignPrinterRole, labelPerItemForPrinter, mergeAssignedPrinters, removeKnownPrinter } from "./printerRoles";
 import { explainPrinterError } from "./printerTrouble";
 import { logoFileProblem } from "../receipts/ticketDraft";
@@ -44,6 +44,9 @@ it("gives roles to printers and takes them away", () => {
   expect([removal.assignments, removal.kitchenPrinterRoutes.map(({ printerPath }) => printerPath)]).toEqual([{ caisse: null, kitchen: "q" }, ["", "tspl:p"]]);
   const onlyZone = { printerCaisse: " ", printerKitchen: null, kitchenPrinterRoutes: [zone(), zone({ printerPath: "off", enabled: false })] };
   expect([applySinglePrinterFallback(onlyZone, 1).printerCaisse, applySinglePrinterFallback(onlyZone, 2).printerCaisse]).toEqual(["p", " "]);
+  const labels = { printerCaisse: null, printerKitchen: null, kitchenPrinterRoutes: [zone({ printerPath: "58mm:tspl:p" })] };
+  expect(applySinglePrinterFallback(labels, 1)).toEqual({ printerCaisse: null, printerKitchen: null });
+  expect(["p", "58mm:p", "tspl:58mm:p", "58mm:tspl:p"].map(toggleLabelPrinterPath)).toEqual(["tspl:p", "tspl:58mm:p", "58mm:p", "58mm:p"]);
   expect([labelPerItemForPrinter([zone({ enabled: false, labelPerItem: true }), zone()], "p"), labelPerItemForPrinter([zone({ labelPerItem: true })], "p")]).toEqual([false, true]);
 });
 

@@ -1,3 +1,4 @@
+import { readPrinterAddress } from "@/core/platform/printerAddress";
 import { readablePrinterText } from "@/core/platform/printerText";
 import { tr } from "@/i18n";
 
@@ -14,7 +15,7 @@ const isUnreachable = (text: string) => /EHOSTUNREACH|No route to host|ENETUNREA
 const isRefused = (text: string) => /ECONNREFUSED|Connection refused/i.test(text);
 const isConnectionFailure = (text: string) => isUnreachable(text) || isRefused(text) || /ETIMEDOUT|timed out|Timeout|failed to connect/i.test(text);
 
-const hostOf = (path: string) => /^tcp:\/\/([^:/]+)(?::\d+)?$/i.exec(path.replace(/^58mm:/, "").trim())?.[1];
+const hostOf = (path: string) => /^tcp:\/\/([^:/]+)(?::\d+)?$/i.exec(readPrinterAddress(path).address.trim())?.[1];
 
 /** The first three numbers of an address, which a restaurant's devices share. */
 const networkOf = (host: string) => /^(\d+\.\d+\.\d+)\.\d+$/.exec(host)?.[1];

@@ -1,9 +1,14 @@
 import { Settings } from "lucide-react";
+import { MODULE_SETTINGS_RIGHTS } from "@/core/permissions/moduleSettings";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 
-export type ModuleSettingsSection = "ventes" | "fidelite" | "borne" | "menu" | "statistiques" | "equipe";
+export type ModuleSettingsSection = keyof typeof MODULE_SETTINGS_RIGHTS;
 
+/** Offered to whom it leads somewhere. */
 export function ModuleSettingsLink({ section }: { section: ModuleSettingsSection }) {
+  const { can } = usePermissions();
+  if (!MODULE_SETTINGS_RIGHTS[section].some(can)) return null;
   const label = tr("Réglages du module");
   return (
     <a

@@ -3,6 +3,7 @@ import { useId, useState } from "react";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
 import { listCustomerGroups, updateCustomer } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
+import { refusalText } from "@/customers/refusalText";
 import type { Customer } from "@/customers/records";
 import { cn, ds, ErrorRetry } from "@/ui/kit";
 import { loadFailureText } from "@/ui/page/loadFailureText";
@@ -26,8 +27,8 @@ export function CustomerGroupSelect({ customer, onUpdated }: { customer: Custome
     try {
       onUpdated(await updateCustomer(client, customer.id, { customerGroupId }));
       notify(customerGroupId ? customerTranslate("Groupe client enregistre") : customerTranslate("Client retire du groupe"), "success");
-    } catch {
-      notify(customerTranslate("Erreur lors de l'enregistrement du groupe"), "error");
+    } catch (failure) {
+      notify(refusalText(failure, customerTranslate("Erreur lors de l'enregistrement du groupe")), "error");
     } finally {
       setSaving(false);
     }

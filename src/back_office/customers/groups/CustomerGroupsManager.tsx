@@ -6,6 +6,7 @@ import { withStart } from "@/core/lib/edits";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
 import { createCustomerGroup, deleteCustomerGroup, listCustomerGroups, listMenuCategories, updateCustomerGroup } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
+import { refusalText } from "@/customers/refusalText";
 import type { CustomerGroup } from "@/customers/records";
 import { cn, ds, EmptyState, POSButton } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
@@ -48,8 +49,8 @@ export function CustomerGroupsManager() {
     try {
       await deleteCustomerGroup(client, id);
       notify(customerTranslate("Groupe supprime"), "success");
-    } catch {
-      notify(customerTranslate("Erreur lors de la suppression"), "error");
+    } catch (error) {
+      notify(refusalText(error, customerTranslate("Erreur lors de la suppression")), "error");
     } finally {
       setBusy(false);
       setDoomed(null);

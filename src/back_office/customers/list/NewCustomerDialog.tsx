@@ -1,10 +1,10 @@
 import { type SubmitEvent, useId, useState } from "react";
 import { failedAnswer } from "@/core/http/failures";
-import { apiErrorMessage } from "@/core/http/serverMessages";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
 import { type ContactErrors, DUPLICATE_CUSTOMER_MESSAGE, hasContactErrors, validateCustomerContact } from "@/customers/contact";
 import { createCustomer } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
+import { refusalText } from "@/customers/refusalText";
 import { DialogBody, DialogFrame, DialogHeader, useOpeningFocus } from "@/ui/dialogs";
 import { ds, POSButton } from "@/ui/kit";
 
@@ -46,7 +46,7 @@ export function NewCustomerDialog({ draft, onChange, onClose, onCreated }: NewCu
       onCreated();
     } catch (failure) {
       if (failedAnswer(failure).status === 409) setErrors({ phone: customerTranslate(DUPLICATE_CUSTOMER_MESSAGE) });
-      else notify(failedAnswer(failure).status === 403 ? apiErrorMessage(failure, "") : customerTranslate("Erreur lors de la creation"), "error");
+      else notify(refusalText(failure, customerTranslate("Erreur lors de la creation")), "error");
       setCreating(false);
     }
   };

@@ -25,7 +25,8 @@ export function RewardsRuleForm({ form, saved, groups = [], onChange }: RuleForm
     if (isEmpty) suggest();
   }, [isEmpty]);
 
-  const changeRow = (key: string, changes: Partial<LoyaltyRewardRow>) => onChange({ rewards: rows.map((row) => (row.key === key ? { ...row, ...changes } : row)) });
+  const changeRows = (rewards: readonly LoyaltyRewardRow[]) => onChange({ rewards: rewards.map((row) => ({ ...row, isUntouched: false })) });
+  const changeRow = (key: string, changes: Partial<LoyaltyRewardRow>) => changeRows(rows.map((row) => (row.key === key ? { ...row, ...changes } : row)));
   const pickProduct = ({ key, pointsCost }: LoyaltyRewardRow, productId: string) => {
     const price = products.find(({ id }) => id === productId)?.price;
     changeRow(key, { productId, ...(!pointsCost && price ? { pointsCost: String(suggestRewardCost(price, pointsPerEuro ?? 1)) } : {}) });
@@ -63,12 +64,12 @@ export function RewardsRuleForm({ form, saved, groups = [], onChange }: RuleForm
             taken={new Set(rows.filter(({ key }) => key !== row.key).map(({ productId }) => productId))}
             onPickProduct={(productId) => pickProduct(row, productId)}
             onTypeCost={(pointsCost) => changeRow(row.key, { pointsCost })}
-            onRemove={() => onChange({ rewards: rows.filter(({ key }) => key !== row.key) })}
+            onRemove={() => changeRows(rows.filter(({ key }) => key !== row.key))}
           />
         ))}
       </ul>
       {rows.length < MAX_REWARDS && (
-        <POSButton variant="secondary" onClick={() => onChange({ rewards: [...rows, newRewardRow()] })} className="self-start">
+        <POSButton variant="secondary" onClick={() => changeRows([...rows, newRewardRow()])} className="self-start">
           <Plus aria-hidden size={18} />
           {customerTranslate("Ajouter une récompense")}
         </POSButton>

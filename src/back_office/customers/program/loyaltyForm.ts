@@ -16,6 +16,8 @@ export interface LoyaltyRewardRow {
   pointsCost: string;
   /** Proposed from the menu. */
   isSuggested?: boolean;
+  /** Nobody has touched the rows since they were proposed: leaving them behind loses no work. */
+  isUntouched?: boolean;
 }
 
 /** The program as it is typed, with the values of all modes. */
@@ -67,7 +69,7 @@ export function toLoyaltyForm(saved: LoyaltySettings): LoyaltyForm {
   };
 }
 
-const contentOf = ({ rewards, ...form }: LoyaltyForm) => JSON.stringify([form, rewards.map(({ productId, pointsCost }) => [productId, pointsCost])]);
+const contentOf = ({ rewards, ...form }: LoyaltyForm) => JSON.stringify([form, rewards.flatMap(({ productId, pointsCost, isUntouched }) => (isUntouched ? [] : [[productId, pointsCost]]))]);
 
 export const isSameForm = (a: LoyaltyForm, b: LoyaltyForm): boolean => contentOf(a) === contentOf(b);
 

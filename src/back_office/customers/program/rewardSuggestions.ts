@@ -33,7 +33,7 @@ export function suggestRewards(products: readonly RewardProduct[], pointsPerEuro
   const last = priced.length - 1;
   return [...new Set([0, Math.floor(last / 2), last])].flatMap((position) => {
     const product = priced[position];
-    return product ? [{ ...newRewardRow(product.id, String(suggestRewardCost(product.price, pointsPerEuro))), isSuggested: true }] : [];
+    return product ? [{ ...newRewardRow(product.id, String(suggestRewardCost(product.price, pointsPerEuro))), isSuggested: true, isUntouched: true }] : [];
   });
 }
 

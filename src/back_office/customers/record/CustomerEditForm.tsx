@@ -6,6 +6,7 @@ import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/cust
 import { type ContactErrors, DUPLICATE_CUSTOMER_MESSAGE, hasContactErrors, validateCustomerContact } from "@/customers/contact";
 import { updateCustomer } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
+import { refusalText } from "@/customers/refusalText";
 import type { Customer } from "@/customers/records";
 import { DateField } from "@/ui/date";
 import { cn, ds, Panel, POSButton } from "@/ui/kit";
@@ -43,7 +44,7 @@ export function CustomerEditForm({ customer, onSaved, onCancel }: CustomerEditFo
       return true;
     } catch (failure) {
       if (failedAnswer(failure).status === 409) setErrors({ phone: customerTranslate(DUPLICATE_CUSTOMER_MESSAGE) });
-      else notify(customerTranslate("Erreur mise a jour"), "error");
+      else notify(refusalText(failure, customerTranslate("Erreur mise a jour")), "error");
       setSaving(false);
       return false;
     }

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
 import { setCustomerConsent } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
+import { refusalText } from "@/customers/refusalText";
 import type { Customer } from "@/customers/records";
 import { ds, Panel, POSButton } from "@/ui/kit";
 import { customerDay } from "../dates";
@@ -48,8 +49,8 @@ function ConsentCard({ customer: { id, consentGiven, consentDate, anonymizedAt }
       const saved = await setCustomerConsent(client, id, !consentGiven);
       notify(saved.consentGiven ? customerTranslate("Consentement enregistre") : customerTranslate("Consentement retire"), "success");
       onChanged(saved);
-    } catch {
-      notify(customerTranslate("Erreur lors de la mise a jour du consentement"), "error");
+    } catch (failure) {
+      notify(refusalText(failure, customerTranslate("Erreur lors de la mise a jour du consentement")), "error");
     } finally {
       setSaving(false);
     }

@@ -120,10 +120,11 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
   const answeredKind = { overview: undefined, "parents-only": "category", "children-only": "subcategory" }[variant];
   const { openNew } = useLatestActions({ openNew: () => showCategory(() => categoryEditor.openNew()) });
   useEffect(() => {
-    if (!createIntent || createIntent.kind !== answeredKind) return;
+    // With one main category, a new subcategory stands below it.
+    if (!createIntent || createIntent.kind !== answeredKind || status === "loading") return;
     menuAdminUiStore.getState().clearCreateIntent(createIntent.id);
     openNew();
-  }, [createIntent, answeredKind, openNew]);
+  }, [createIntent, answeredKind, status, openNew]);
 
   const dragged = drag.activeDrag?.kind === "product" ? products.find(({ id }) => id === drag.activeDrag?.id) : undefined;
   const view: TreeView = {

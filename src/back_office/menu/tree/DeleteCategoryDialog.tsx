@@ -3,7 +3,8 @@ import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 
 interface DeleteCategoryDialogProps {
-  canKeepItems: boolean;
+  /** The category that the products would move to. */
+  destination: string | undefined;
   isBusy: boolean;
   onKeepItems: () => void;
   onDeleteAll: () => void;
@@ -13,7 +14,7 @@ interface DeleteCategoryDialogProps {
 const answer = "focus-halo w-full rounded-md border px-4 py-3 text-start disabled:opacity-50";
 
 /** A category goes; its products may stay. */
-export function DeleteCategoryDialog({ canKeepItems, isBusy, onKeepItems, onDeleteAll, onClose }: DeleteCategoryDialogProps) {
+export function DeleteCategoryDialog({ destination, isBusy, onKeepItems, onDeleteAll, onClose }: DeleteCategoryDialogProps) {
   return (
     <ModalShell
       title={tr("Supprimer la categorie")}
@@ -29,9 +30,9 @@ export function DeleteCategoryDialog({ canKeepItems, isBusy, onKeepItems, onDele
     >
       <p className="mb-4 text-[15px] text-muted">{tr("Que faire des articles de cette categorie ?")}</p>
       <div className="flex flex-col gap-2">
-        <button type="button" disabled={!canKeepItems || isBusy} onClick={onKeepItems} className={cn(answer, "border-border can-hover:bg-surface-2")}>
+        <button type="button" disabled={destination === undefined || isBusy} onClick={onKeepItems} className={cn(answer, "border-border can-hover:bg-surface-2")}>
           <span className="block font-semibold">{tr("Conserver les articles")}</span>
-          <span className="block text-sm text-muted">{canKeepItems ? tr("Les articles seront deplaces vers une autre categorie") : tr("Indisponible : aucune autre categorie ou disponible")}</span>
+          <span className="block text-sm text-muted">{destination === undefined ? tr("Indisponible : aucune autre categorie ou disponible") : tr("Les articles seront deplaces vers « {{p0}} »", { p0: destination })}</span>
         </button>
         <button type="button" disabled={isBusy} onClick={onDeleteAll} className={cn(answer, "border-error/40 can-hover:bg-error/10")}>
           <span className="block font-semibold text-error">{tr("Tout supprimer")}</span>

@@ -89,7 +89,8 @@ export function useCategoryEditor(lists: CatalogueLists, isSubcategoryMode: bool
   const duplicate = async (category: AdminCategory) => {
     if (await run(() => copy(category), category.parentId ? tr("Sous-categorie dupliquee") : tr("Categorie dupliquee"), tr("Erreur duplication categorie"))) close();
   };
-  const destination = categories.find(({ id, parentId }) => !parentId && id !== deleted?.id);
+  const others = categories.filter(({ id, parentId }) => !parentId && id !== deleted?.id);
+  const destination = others.find(({ id }) => id === deleted?.parentId) ?? others[0];
   const remove = async (category: AdminCategory, keepsProducts: boolean) => {
     if (keepsProducts && !destination && products.some(({ categoryId }) => categoryId === category.id)) {
       toast(tr("Impossible : cree d'abord une autre categorie pour y deplacer les articles"), "error");
@@ -130,7 +131,7 @@ export function useCategoryEditor(lists: CatalogueLists, isSubcategoryMode: bool
     panel,
     dialog: deleted && (
       <DeleteCategoryDialog
-        canKeepItems={destination !== undefined}
+        destination={destination?.name}
         isBusy={isSaving}
         onKeepItems={() => void remove(deleted, true)}
         onDeleteAll={() => void remove(deleted, false)}

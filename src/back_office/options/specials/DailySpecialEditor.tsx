@@ -1,12 +1,14 @@
 import { ImageOff, X } from "lucide-react";
 import { useId, useState } from "react";
 import { plainPrice } from "@/back_office/shared/catalogue/prices";
+import type { Menu } from "@/back_office/shared/catalogue/menus";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { searchMatcher } from "@/back_office/shared/catalogue/search";
 import { Field, missingFrame } from "@/back_office/shared/Field";
 import { saveFailureText, useGuardedSave } from "@/back_office/shared/useGuardedSave";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { currencySymbol, tr } from "@/i18n";
+import { menuPriceOverrides } from "@/pricing/menuSelection";
 import { specialPriceOf } from "@/pricing/productPrice";
 import { DateField } from "@/ui/date";
 import { ModalShell } from "@/ui/dialogs";
@@ -19,6 +21,7 @@ interface DailySpecialEditorProps {
   isNew: boolean;
   products: readonly AdminProduct[];
   categories: readonly AdminCategory[];
+  menus: readonly Menu[];
   /** Closes the editor, or fails. */
   onSave: (form: DailySpecialForm) => Promise<void>;
   onDelete: () => void;
@@ -80,8 +83,12 @@ function ArticleChoice({ form, set, products, categories }: PartProps & Pick<Dai
   );
 }
 
-function Amounts({ form, set, product }: PartProps & { product: AdminProduct | undefined }) {
+function Amounts({ form, set, product, menus }: PartProps & Pick<DailySpecialEditorProps, "menus"> & { product: AdminProduct | undefined }) {
   const id = useId();
+  const menuPrices = menus.flatMap((menu) => {
+    const price = menu.active && menu.scheduleEnabled ? menuPriceOverrides([menu]).get(form.productId) : undefined;
+    return price === undefined ? [] : [{ menu, price }];
+  });
   const faults = amountFaults(form);
   const field = (name: "specialPrice" | "discountPercent", other: "specialPrice" | "discountPercent", label: string, unit: string) => (
     <Field label={label} htmlFor={id + name} error={faults[name]}>
@@ -108,11 +115,17 @@ function Amounts({ form, set, product }: PartProps & { product: AdminProduct | u
         {field("discountPercent", "specialPrice", tr("Ou reduction"), "%")}
       </div>
       {product && isReadable && <p className="mt-2 text-sm text-muted tabular-nums">{tr("Prix demandé à la caisse : {{p0}}", { p0: written(specialPriceOf(product.price, buildDailySpecialPayload(form))) })}</p>}
+      {product &&
+        menuPrices.map(({ menu, price }) => (
+          <p key={menu.id} className="mt-1 text-sm text-muted tabular-nums">
+            {tr("Pendant le menu « {{p0}} », son propre prix est demandé : {{p1}}", { p0: menu.name, p1: written(price) })}
+          </p>
+        ))}
     </div>
   );
 }
 
-export function DailySpecialEditor({ initialForm, isNew, products, categories, onSave, onDelete, onClose }: DailySpecialEditorProps) {
+export function DailySpecialEditor({ initialForm, isNew, products, categories, menus, onSave, onDelete, onClose }: DailySpecialEditorProps) {
   const id = useId();
   const [form, setForm] = useState(initialForm);
   const [failure, setFailure] = useState("");
@@ -189,7 +202,7 @@ export function DailySpecialEditor({ initialForm, isNew, products, categories, o
         <Field label={tr("Article")}>
           <ArticleChoice form={form} set={set} products={products} categories={categories} />
         </Field>
-        <Amounts form={form} set={set} product={products.find((product) => product.id === form.productId)} />
+        <Amounts form={form} set={set} menus={menus} product={products.find((product) => product.id === form.productId)} />
         <Field label={tr("Badge")} htmlFor={`${id}badge`}>
           <select id={`${id}badge`} value={form.badge} onChange={(event) => set({ badge: event.target.value })} className={cn(ds.select, "w-full")}>
             {SPECIAL_BADGES.map(({ value, label }) => (

@@ -26,7 +26,7 @@ interface Target {
 export function DailySpecialsTab() {
   const specials = useLoaded("specials", fetchDailySpecials);
   const lists = useCatalogueLists(tr("Erreur de chargement"));
-  const { products, categories } = lists;
+  const { products, categories, menus } = lists;
   const isReady = lists.status === "ready";
   const { confirm, dialog } = useAdminConfirm();
   const [month, setMonth] = useState(() => todayKey().slice(0, 7));
@@ -84,6 +84,7 @@ export function DailySpecialsTab() {
           isNew={!target.special}
           products={products}
           categories={categories}
+          menus={menus}
           onSave={save}
           onDelete={() => target.special && void remove(target.special)}
           onClose={() => setTarget(undefined)}

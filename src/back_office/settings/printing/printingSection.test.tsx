@@ -12,6 +12,7 @@ import { printKitchenTickets } from "@/kitchen/tickets/kitchenJobs";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { openInShell } from "@/printing/testing/shell";
 import { deviceSettingsStore, hasPendingDeviceSettingsSave } from "@/settings/device/deviceSettingsStore";
+import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { changeKnownPrinters } from "@/settings/printers/knownPrintersStore";
 import { guardedNavigate, unsavedChangesStore } from "@/ui/unsaved";
 import { COMPTOIR } from "../../../../server/demo/signIn";
@@ -143,6 +144,38 @@ it("keeps printers that were typed in, and each role of a printer for itself", a
   screen.getByText("Ma vieille Epson");
   await press(/^Tickets clients$/);
   expect([settings().printerCaisse, settings().printerKitchen]).toEqual([null, "virtual://bar"]);
+});
+
+it("names the only printer wherever something comes out on it, and offers no way to print nothing that would not hold", async () => {
+  changeKnownPrinters(() => [{ path: "virtual://bar", name: "Epson", type: "network" }]);
+  settings().setPrinters(null, "virtual://bar");
+  settings().setKitchenPrinterRoutes([{ id: "z", name: "Bar", printerPath: "virtual://bar", categoryIds: ["vins"], productIds: [], copies: 1, enabled: true, allMenu: false }]);
+  open("routing");
+  const card = await screen.findByRole("button", { name: /^Ticket client/ });
+  expect(card.textContent).toContain("Imprimé sur Epson");
+  await user.click(card);
+  expect(screen.getByRole("radio", { name: /Epson/ })).toHaveProperty("checked", true);
+  expect(screen.queryByRole("radio", { name: /^Aucune/ })).toBeNull();
+  act(() => {
+    settings().setPrinters("virtual://bar", null);
+    settings().setKitchenPrinterRoutes([{ ...settings().kitchenPrinterRoutes[0], enabled: false } as KitchenPrinterRoute]);
+  });
+  await choose(/^Aucune/);
+  expect(settings().printerCaisse).toBeNull();
+  screen.getByText("Aucune imprimante : pas de ticket imprimé");
+});
+
+it("tries a printer on the paper that is set", async () => {
+  settings().setPrinters("virtual://bar", "virtual://bar");
+  for (const paperWidth of ["58", "80"] as const) {
+    settings().setReceiptCustomization({ ...settings().receiptCustomization, paperWidth });
+    open("routing");
+    await press("Tester imprimante");
+    await waitFor(() => expect(shell.tickets("virtual://bar")).toHaveLength(1));
+    expect(Math.max(...(shell.tickets("virtual://bar")[0] ?? "").split("\n").map((line) => line.length))).toBe(paperWidth === "58" ? 32 : 48);
+    shell.clear("virtual://bar");
+    cleanup();
+  }
 });
 
 it("says why a drawer did not open", async () => {

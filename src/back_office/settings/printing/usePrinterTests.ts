@@ -13,6 +13,7 @@ import { printReceipt } from "@/printing/service/receipts";
 import { printBill } from "@/printing/service/tablePrints";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { previewDisplayOrderNumber } from "@/core/orders/orderNumbers";
+import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { explainPrinterError, PRINTING_UNAVAILABLE_IN_BROWSER } from "@/settings/printers/printerTrouble";
 import { PREVIEW_COVERS, PREVIEW_TABLE, previewBillLines, previewOrderFixture } from "./model/previewOrder";
 
@@ -56,7 +57,7 @@ export function usePrinterTests(): PrinterTests {
       setRunning(null);
     }
   };
-  const { printerCaisse, cashDrawerMode, cashDrawerPath } = deviceSettingsStore.getState();
+  const { printerCaisse, cashDrawerMode, cashDrawerPath } = getPrinterSettings();
 
   return {
     running,

@@ -26,6 +26,7 @@ import {
 import type { BusinessFeatures } from "@/core/business/features";
 import type { Permissions } from "@/core/permissions/usePermissions";
 import type { PermissionKey } from "@/core/permissions/catalogue";
+import { MODULE_SETTINGS_RIGHTS } from "@/core/permissions/moduleSettings";
 import { tr } from "@/i18n";
 import type { Tone } from "@/ui/settings";
 import { SECTION_SCREENS } from "./sectionScreens";
@@ -63,14 +64,14 @@ export const settingsSections = (): readonly SettingsEntry[] => [
   entry("paiement", CreditCard, "blue", { rights: ["manage_tpe"] }, tr("Paiement"), tr("TPE et terminal")),
   entry("comptabilite", Calculator, "reglages", { rights: ["fiscal_exports"] }, tr("Comptabilité"), tr("Exports FEC et ventes")),
   entry("livraison", Truck, "amber", { rights: ["manage_delivery"] }, tr("Livraison"), tr("Uber Eats, Deliveroo, Just Eat…")),
-  entry("menu", BookOpenText, "amber", { rights: ["manage_menu"], moduleRoute: "/menu" }, tr("Menu"), tr("Les valeurs par défaut et les règles de votre carte. Les articles, catégories, personnalisations et menus se gèrent dans le module.")),
-  entry("ventes", ReceiptText, "ventes", { rights: ["access_settings"], moduleRoute: "/sales" }, tr("Ventes"), tr("Comment les commandes sont prises, encaissées et clôturées, à la caisse comme à la borne.")),
-  entry("fidelite", UserRound, "clients", { rights: ["manage_loyalty"], moduleRoute: "/customers" }, tr("Clients"), tr("Le fichier clients et le programme de fidélité (type, règles, expiration, borne) se gèrent dans le module, onglet Fidélité. Ici, ce qui touche le ticket.")),
+  entry("menu", BookOpenText, "amber", { rights: MODULE_SETTINGS_RIGHTS.menu, moduleRoute: "/menu" }, tr("Menu"), tr("Les valeurs par défaut et les règles de votre carte. Les articles, catégories, personnalisations et menus se gèrent dans le module.")),
+  entry("ventes", ReceiptText, "ventes", { rights: MODULE_SETTINGS_RIGHTS.ventes, moduleRoute: "/sales" }, tr("Ventes"), tr("Comment les commandes sont prises, encaissées et clôturées, à la caisse comme à la borne.")),
+  entry("fidelite", UserRound, "clients", { rights: MODULE_SETTINGS_RIGHTS.fidelite, moduleRoute: "/customers" }, tr("Clients"), tr("Le fichier clients et le programme de fidélité (type, règles, expiration, borne) se gèrent dans le module, onglet Fidélité. Ici, ce qui touche le ticket.")),
   entry("groupes", Gift, "clients", { rights: ["manage_customer_groups"] }, tr("Groupes clients"), tr("Police, VTC... remises")),
   entry("tables", Armchair, "stock", { rights: ["edit_floor_plan"], feature: "tables", moduleRoute: "/tables" }, tr("Tables & QR"), tr("Plan, QR codes")),
-  entry("statistiques", BarChart3, "stats", { rights: ["view_reports"], moduleRoute: "/stats" }, tr("Statistiques"), tr("Ventes, tickets X et Z, résultats de fidélité et analyse de la clientèle se consultent dans le module. Ici, les envois automatiques.")),
-  entry("borne", MonitorSmartphone, "borne", { rights: ["manage_kiosk"], moduleRoute: "/kiosks" }, tr("Borne"), tr("Le marketing, la mise en pause et les paiements des bornes se pilotent dans le module. Ici, seulement les règles de fond.")),
-  entry("equipe", UsersRound, "equipes", { rights: ["manage_roles", "manage_employees"], moduleRoute: "/team" }, tr("Équipes"), tr("Les rôles et les droits. Les employés eux-mêmes se gèrent dans le module.")),
+  entry("statistiques", BarChart3, "stats", { rights: MODULE_SETTINGS_RIGHTS.statistiques, moduleRoute: "/stats" }, tr("Statistiques"), tr("Ventes, tickets X et Z, résultats de fidélité et analyse de la clientèle se consultent dans le module. Ici, les envois automatiques.")),
+  entry("borne", MonitorSmartphone, "borne", { rights: MODULE_SETTINGS_RIGHTS.borne, moduleRoute: "/kiosks" }, tr("Borne"), tr("Le marketing, la mise en pause et les paiements des bornes se pilotent dans le module. Ici, seulement les règles de fond.")),
+  entry("equipe", UsersRound, "equipes", { rights: MODULE_SETTINGS_RIGHTS.equipe, moduleRoute: "/team" }, tr("Équipes"), tr("Les rôles et les droits. Les employés eux-mêmes se gèrent dans le module.")),
   entry("systeme", UserCog, "reglages", { rights: everyone }, tr("Compte & application"), tr("Diagnostic, mentions légales et actions")),
   entry("aide", CircleHelp, "reglages", { rights: everyone }, tr("Aide & à propos"), tr("Centre d'aide, version, mentions")),
   entry("langue", Globe, "reglages", { rights: everyone }, tr("Langue"), tr("Langue de l'interface")),

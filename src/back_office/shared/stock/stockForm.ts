@@ -1,4 +1,5 @@
 import { toDatetimeLocalValue } from "@/core/menu/availability";
+import { parsePrice } from "../catalogue/prices";
 import type { StockRecord, StockUpdate } from "./records";
 
 export interface StockForm {
@@ -18,11 +19,11 @@ export const stockForm = (stock: StockRecord | null | undefined): StockForm => (
   reason: stock?.temporaryUnavailableReason ?? "",
 });
 
-/** A count as typed: null for none, undefined for what is no whole number. */
+/** A count as typed, "1 200" too: null for none, undefined for what is no whole number. */
 export function parseStockInteger(text: string): number | null | undefined {
-  const digits = text.trim();
-  if (digits === "") return null;
-  const count = /^\d+$/.test(digits) ? Number(digits) : Number.NaN;
+  const typed = text.trim();
+  if (typed === "") return null;
+  const count = /^(\d+|\d{1,3}(\s\d{3})+)([.,]\d*)?$/.test(typed) ? parsePrice(typed) : Number.NaN;
   return Number.isSafeInteger(count) ? count : undefined;
 }
 

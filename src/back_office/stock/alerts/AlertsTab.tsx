@@ -1,6 +1,7 @@
 import { CircleCheck, SearchX } from "lucide-react";
 import { useState } from "react";
 import { Link } from "react-router";
+import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { AdminEmptyState, AdminToolbar, SearchInput } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
@@ -26,6 +27,7 @@ export function AlertsTab({ stock, subTab, onSubTabChange }: AlertsTabProps) {
   const [search, setSearch] = useState("");
   const [opened, setOpened] = useState<OpenedStock>();
   const { busyId, replenishAlert } = useReplenish(stock);
+  const { can } = usePermissions();
   return (
     <div className="relative flex min-h-0 flex-1">
       <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
@@ -34,7 +36,8 @@ export function AlertsTab({ stock, subTab, onSubTabChange }: AlertsTabProps) {
           {(lists) => {
             const alerts = alertsIn(lists);
             const ofTab = alerts.filter(({ entityType }) => !SHOWN[subTab] || entityType === SHOWN[subTab]);
-            const wanted = search.trim().toLowerCase();
+            // With the last alert the search field goes too: nobody could clear what stands in it.
+            const wanted = alerts.length > 0 ? search.trim().toLowerCase() : "";
             const shown = ofTab.filter(({ name }) => name.toLowerCase().includes(wanted));
             return (
               <>
@@ -62,9 +65,11 @@ export function AlertsTab({ stock, subTab, onSubTabChange }: AlertsTabProps) {
         </StockWhenLoaded>
         <p className="flex flex-wrap items-center gap-x-2 text-sm text-muted">
           {tr("Le seuil « stock bas » se règle par produit dans Menu › fiche produit › Stock.")}
-          <Link to="/menu" className="focus-halo inline-flex min-h-11 items-center rounded-sm font-semibold text-action-text underline-offset-4 can-hover:underline">
-            {tr("Ouvrir le Menu ›")}
-          </Link>
+          {can("manage_menu") && (
+            <Link to="/menu" className="focus-halo inline-flex min-h-11 items-center rounded-sm font-semibold text-action-text underline-offset-4 can-hover:underline">
+              {tr("Ouvrir le Menu ›")}
+            </Link>
+          )}
         </p>
       </div>
       <StockPanel stock={stock} opened={opened} onClose={() => setOpened(undefined)} />

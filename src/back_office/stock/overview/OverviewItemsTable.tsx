@@ -32,7 +32,6 @@ function TypedCount({ row, onSave }: { row: StockOverviewRow; onSave: (stock: nu
       onFocus={(event) => event.currentTarget.select()}
       onCommit={onSave}
       onEnd={() => setTyping(false)}
-      onInvalid={() => toast(tr("Quantite invalide"), "error")}
       className="relative z-1 w-full text-end"
     />
   );

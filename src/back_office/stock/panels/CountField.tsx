@@ -1,5 +1,7 @@
 import { type ComponentPropsWithRef, useState } from "react";
 import { parseStockInteger } from "@/back_office/shared/stock/stockForm";
+import { toast } from "@/core/notify/notifStore";
+import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 
 interface CountFieldProps extends Omit<ComponentPropsWithRef<"input">, "value" | "onChange"> {
@@ -10,11 +12,10 @@ interface CountFieldProps extends Omit<ComponentPropsWithRef<"input">, "value" |
   onCommit: (count: number | null) => Promise<unknown>;
   /** The field is left, whatever became of it. */
   onEnd?: () => void;
-  onInvalid?: () => void;
 }
 
 /** A number that is saved by leaving the field or by Enter. Escape, and what is no count, put back what was there. */
-export function CountField({ value, isOptional = false, onCommit, onEnd, onInvalid, className, ...input }: CountFieldProps) {
+export function CountField({ value, isOptional = false, onCommit, onEnd, className, ...input }: CountFieldProps) {
   const [draft, setDraft] = useState<string>();
   const [isSaving, setSaving] = useState(false);
   const end = () => {
@@ -25,7 +26,7 @@ export function CountField({ value, isOptional = false, onCommit, onEnd, onInval
     if (isSaving) return;
     const count = draft === undefined ? value : parseStockInteger(draft);
     const isInvalid = count === undefined || (count === null && !isOptional);
-    if (isInvalid && draft !== undefined) onInvalid?.();
+    if (isInvalid && draft !== undefined) toast(tr("Quantite invalide"), "error");
     if (!isInvalid && count !== value) {
       setSaving(true);
       await onCommit(count);

@@ -78,7 +78,7 @@ export function StockMovementModal({ product, onClose, onSubmit }: StockMovement
             </button>
           ))}
         </div>
-        <Field label={type === "ADJUSTMENT" ? tr("Quantite reelle comptee") : tr("Quantite")} htmlFor={`${id}-quantity`} error={problem}>
+        <Field label={type === "ADJUSTMENT" ? tr("Quantite reelle comptee") : tr("Quantite")} htmlFor={`${id}-quantity`} error={problem || (quantity === undefined && tr("Quantite invalide"))}>
           <input
             id={`${id}-quantity`}
             inputMode="decimal"

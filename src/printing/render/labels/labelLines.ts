@@ -9,7 +9,7 @@ export interface LabelLine {
   continuesPrevious?: true;
 }
 
-export type LabelPayload = Pick<PrintPayload, "orderNumber" | "date" | "serviceLabel" | "items" | "kitchenNote" | "labelPerItem" | "isKitchenCancellation" | "isKitchenModification" | "kitchenChangeKinds">;
+export type LabelPayload = Pick<PrintPayload, "orderNumber" | "tableName" | "date" | "serviceLabel" | "items" | "kitchenNote" | "labelPerItem" | "isKitchenCancellation" | "isKitchenModification" | "kitchenChangeKinds">;
 
 const DOTS_PER_MM = 8;
 export const LABEL_MM = { width: 54, height: 42 };
@@ -52,12 +52,15 @@ function formatLabelDate(iso: string): string {
   return `${two(date.getDate())}/${two(date.getMonth() + 1)} ${two(date.getHours())}:${two(date.getMinutes())}`;
 }
 
+/** Large on top: the number, or the table of what has none. */
+const labelTitle = ({ orderNumber, tableName }: LabelPayload) => (orderNumber || !tableName?.trim() ? `N° ${orderNumber}` : `TABLE ${tableName.trim()}`);
+
 function labelHeaderLines(payload: LabelPayload): LabelLine[] {
-  const { orderNumber, date, serviceLabel } = payload;
+  const { date, serviceLabel } = payload;
   const details = [formatLabelDate(date), serviceLabel?.trim()].filter(Boolean).join(" · ");
   // Else a cancelled dish would be made once more.
   const titles = kitchenChangeTitles(payload).flatMap((title) => labelLine(title, true));
-  return [...titles, ...labelLine(`N° ${orderNumber}`, true), ...(details ? labelLine(details) : []), { text: RULE, large: false }];
+  return [...titles, ...labelLine(labelTitle(payload), true), ...(details ? labelLine(details) : []), { text: RULE, large: false }];
 }
 
 const nameOf = (option: PrintOption | string) => (typeof option === "string" ? option : (option.name ?? "")).trim();
@@ -78,9 +81,9 @@ export function labelItemLines({ name, options = [], note, quantity: ordered }: 
 }
 
 /** On the second and later labels of an order or an item. */
-const labelContinuationHeader = ({ orderNumber, serviceLabel }: LabelPayload, itemName?: string): LabelLine[] => {
-  const what = itemName ?? serviceLabel;
-  return [...labelLine(`N° ${orderNumber} (suite)`, true), ...(what ? labelLine(what) : [])];
+const labelContinuationHeader = (payload: LabelPayload, itemName?: string): LabelLine[] => {
+  const what = itemName ?? payload.serviceLabel;
+  return [...labelLine(`${labelTitle(payload)} (suite)`, true), ...(what ? labelLine(what) : [])];
 };
 
 const kitchenNoteLines = ({ kitchenNote }: LabelPayload): LabelLine[] => (kitchenNote?.trim() ? [{ text: RULE, large: false }, ...labelLine(`NOTE: ${kitchenNote.trim()}`)] : []);

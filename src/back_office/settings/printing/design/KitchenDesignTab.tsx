@@ -1,4 +1,5 @@
 import { useStore } from "zustand";
+import { withoutLabelMark } from "@/core/platform/printerAddress";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
@@ -6,9 +7,9 @@ import { printerNameForPath } from "@/settings/printers/printerRoles";
 import { type KitchenReceiptCustomization, resolveKitchenTextSize } from "@/settings/receipts/layouts";
 import { CollapsibleSettingsRow, SegmentedChoiceRow, SettingsRow, SettingsSection, SettingsToggleRow, StepperSettingRow } from "@/ui/settings";
 import { kitchenReceiptOptions, kitchenTextSizePatch } from "../model/layoutOptions";
-import { plainPrinterPath } from "../model/printerLabels";
 import { pluralCount } from "../model/zoneEntries";
 import { usePrinting } from "../printingContext";
+import { usePrintersInUse } from "../usePrintersInUse";
 
 const change = (patch: Partial<KitchenReceiptCustomization>) => {
   const { kitchenReceiptCustomization, setKitchenReceiptCustomization } = deviceSettingsStore.getState();
@@ -17,9 +18,10 @@ const change = (patch: Partial<KitchenReceiptCustomization>) => {
 
 function ZonePrinters() {
   const { mode, openZone } = usePrinting();
-  const { kitchenPrinterRoutes: zones, printerKitchen } = useStore(deviceSettingsStore);
+  const zones = useStore(deviceSettingsStore, (state) => state.kitchenPrinterRoutes);
+  const { printerKitchen } = usePrintersInUse();
   const printers = [...useStore(knownPrintersStore, (state) => state.printers)];
-  const nameOf = (path: string | null) => <span className="wrap-anywhere">{printerNameForPath(printers, path && plainPrinterPath(path))}</span>;
+  const nameOf = (path: string | null) => <span className="wrap-anywhere">{printerNameForPath(printers, path && withoutLabelMark(path))}</span>;
   const isSplit = mode === "advanced";
   return (
     <SettingsSection

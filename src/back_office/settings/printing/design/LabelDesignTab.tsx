@@ -1,4 +1,5 @@
 import { useStore } from "zustand";
+import { withoutLabelMark } from "@/core/platform/printerAddress";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { withPatchedRoute } from "@/settings/printers/kitchenZones";
@@ -7,7 +8,6 @@ import { isLabelPrinterPath } from "@/settings/printers/printerPaths";
 import { printerNameForPath } from "@/settings/printers/printerRoles";
 import { SettingsRow, SettingsSection, SettingsToggleRow } from "@/ui/settings";
 import { changeZones } from "../model/printerChanges";
-import { plainPrinterPath } from "../model/printerLabels";
 import { usePrinting } from "../printingContext";
 
 /** The zones that stick a label on each product in place of a kitchen ticket. */
@@ -27,7 +27,7 @@ export function LabelDesignTab() {
         )}
         {zones.map(({ id, name, enabled, printerPath }) => (
           <SettingsRow key={id} label={name || tr("Étiquettes")} onClick={() => openZone(id)}>
-            {enabled ? printerNameForPath(printers, plainPrinterPath(printerPath)) : tr("Désactivée")}
+            {enabled ? printerNameForPath(printers, withoutLabelMark(printerPath)) : tr("Désactivée")}
           </SettingsRow>
         ))}
       </SettingsSection>

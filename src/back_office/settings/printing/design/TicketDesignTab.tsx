@@ -4,7 +4,6 @@ import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { printerNameForPath } from "@/settings/printers/printerRoles";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
@@ -13,6 +12,7 @@ import { guardedNavigate } from "@/ui/unsaved";
 import { useSectionLink } from "../../screen/offeredSections";
 import { receiptDisplayOptions } from "../model/layoutOptions";
 import { usePrinting } from "../printingContext";
+import { usePrintersInUse } from "../usePrintersInUse";
 import { EditableTextRow } from "./EditableTextRow";
 import { ReceiptLogoGroup } from "./ReceiptLogoGroup";
 
@@ -111,7 +111,7 @@ function TextGroup({ receipt, onReceiptChange }: ReceiptTabProps) {
 /** The customer's ticket, from top to bottom. */
 export function TicketDesignTab({ receipt, onReceiptChange }: ReceiptTabProps) {
   const { openTab } = usePrinting();
-  const printerCaisse = useStore(deviceSettingsStore, (state) => state.printerCaisse);
+  const { printerCaisse } = usePrintersInUse();
   const printers = useStore(knownPrintersStore, (state) => state.printers);
   return (
     <>

@@ -1,10 +1,10 @@
+import { withoutLabelMark } from "@/core/platform/printerAddress";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { addKnownPrinter, type KnownPrinter } from "@/settings/printers/knownPrinters";
 import { changeKnownPrinters } from "@/settings/printers/knownPrintersStore";
 import { addManualPrinter as addManual } from "@/settings/printers/printerPaths";
 import { assignedPrinterTargets, mergeAssignedPrinters, removeKnownPrinter } from "@/settings/printers/printerRoles";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { plainPrinterPath } from "./printerLabels";
 
 /*
  * What the printing screens do to this till's printers and zones. Each starts from what is stored at that moment, not
@@ -35,7 +35,7 @@ export function removePrinter(path: string): void {
 export function keepPrintersInUse(): void {
   const { printerCaisse, printerKitchen, kitchenPrinterRoutes } = settings();
   changeKnownPrinters((printers) => {
-    const used = assignedPrinterTargets(printerCaisse, printerKitchen, kitchenPrinterRoutes).map(({ path, name }) => ({ path: plainPrinterPath(path), name }));
+    const used = assignedPrinterTargets(printerCaisse, printerKitchen, kitchenPrinterRoutes).map(({ path, name }) => ({ path: withoutLabelMark(path), name }));
     return mergeAssignedPrinters(
       printers,
       used.filter(({ path }, index) => !printers.some((printer) => printer.path === path) && used.findIndex((other) => other.path === path) === index),

@@ -1,15 +1,12 @@
+import { withoutLabelMark } from "@/core/platform/printerAddress";
 import { tr } from "@/i18n";
-import { isLabelPrinterPath, TSPL_PREFIX } from "@/settings/printers/printerPaths";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
-
-/** The printer itself, whatever it prints. */
-export const plainPrinterPath = (path: string): string => (isLabelPrinterPath(path) ? path.slice(TSPL_PREFIX.length) : path);
 
 const withoutScheme = (path: string) => path.replace(/^[a-z]+:\/\//i, "");
 
 /** How the printer is connected, in words. */
 export function printerPathKindLabel(path: string): string {
-  const plain = plainPrinterPath(path);
+  const plain = withoutLabelMark(path);
   const host = /^tcp:\/\/([^:/]+)/.exec(plain)?.[1];
   if (host) return tr("Réseau · {{p0}}", { p0: host });
   if (/^(bluetooth|bt):\/\//.test(plain)) return tr("Bluetooth");
@@ -20,7 +17,7 @@ export function printerPathKindLabel(path: string): string {
 
 /** The name on a printer's card: without the address that a search puts after it. */
 export function printerDisplayName(name: string, path: string): string {
-  const plain = plainPrinterPath(path);
+  const plain = withoutLabelMark(path);
   const address = withoutScheme(plain);
   const [, before = "", inBrackets = ""] = /^(.*?)\s*\(([^()]*)\)$/.exec(name) ?? [];
   const shown = (inBrackets.includes(address) ? before : name).trim();
@@ -29,7 +26,7 @@ export function printerDisplayName(name: string, path: string): string {
 
 export function shortPrinterPath(path: string | null | undefined): string | null {
   if (!path) return null;
-  const plain = plainPrinterPath(path);
+  const plain = withoutLabelMark(path);
   if (plain.startsWith("printer:")) return plain.slice("printer:".length);
   if (plain.startsWith("usb://")) return "USB";
   return plain.startsWith("serial://") ? withoutScheme(plain).replace(/\?.*$/, "") : withoutScheme(plain);
@@ -40,7 +37,7 @@ export function printerLabel(path: string | null | undefined, name: string | nul
   const short = shortPrinterPath(path);
   if (!path || !short) return null;
   const known = name?.trim() ?? "";
-  return !known || known.includes(short) || known.includes(plainPrinterPath(path)) ? short : `${known} · ${short}`;
+  return !known || known.includes(short) || known.includes(withoutLabelMark(path)) ? short : `${known} · ${short}`;
 }
 
 export const zoneLabel = ({ name }: Pick<KitchenPrinterRoute, "name">): string => name || tr("Zone sans nom");
@@ -50,7 +47,7 @@ export function printerUsageMap(zones: readonly KitchenPrinterRoute[], edited: s
   const usage = new Map<string, string[]>();
   const add = (path: string, name: string) => usage.set(path, [...(usage.get(path) ?? []), name]);
   if (mainPath && edited !== "main") add(mainPath, tr("Zone principale"));
-  for (const zone of zones) if (zone.id !== edited && zone.printerPath) add(plainPrinterPath(zone.printerPath), zoneLabel(zone));
+  for (const zone of zones) if (zone.id !== edited && zone.printerPath) add(withoutLabelMark(zone.printerPath), zoneLabel(zone));
   return usage;
 }
 

@@ -1,10 +1,11 @@
 import type { ServiceMode } from "@/core/orders/order";
+import { withoutLabelMark } from "@/core/platform/printerAddress";
 import { tr } from "@/i18n";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { routeCoversWholeMenu, zoneCoversProduct } from "@/settings/printers/kitchenZones";
 import type { FlatCategory, FlatProduct } from "@/settings/printers/menuLists";
 import { categoryChainIndex } from "./categoryIndex";
-import { plainPrinterPath, zoneLabel } from "./printerLabels";
+import { zoneLabel } from "./printerLabels";
 
 /** Where the products of one top-level category will print. */
 export interface CoverageRow {
@@ -31,7 +32,7 @@ export const zoneServesMode = ({ serviceModes }: Pick<KitchenPrinterRoute, "serv
  * menu a second time.
  */
 export const isTicketPrinterMirrorZone = (zone: KitchenPrinterRoute, ticketPrinter: string | null): boolean =>
-  !zone.enabled && Boolean(ticketPrinter) && plainPrinterPath(zone.printerPath) === ticketPrinter && routeCoversWholeMenu(zone);
+  !zone.enabled && Boolean(ticketPrinter) && withoutLabelMark(zone.printerPath) === ticketPrinter && routeCoversWholeMenu(zone);
 
 interface ProductCoverage {
   zones: Set<string>;

@@ -1,9 +1,10 @@
+import { withoutLabelMark } from "@/core/platform/printerAddress";
 import { tr } from "@/i18n";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { routeCoversWholeMenu, ZONE_SERVICE_MODE_OPTIONS } from "@/settings/printers/kitchenZones";
 import type { KnownPrinter } from "@/settings/printers/knownPrinters";
 import type { Tone } from "@/ui/settings";
-import { plainPrinterPath, printerLabel } from "./printerLabels";
+import { printerLabel } from "./printerLabels";
 
 /** A card of the zones' overview. */
 export interface ZoneEntry {
@@ -30,7 +31,7 @@ export const serviceModesLabel = (modes: KitchenPrinterRoute["serviceModes"]): s
 
 /** The known printer's name; a label zone prints on the same machine. */
 export const knownPrinterName = (printers: readonly KnownPrinter[], path: string | null | undefined): string | undefined => {
-  const plain = path && plainPrinterPath(path);
+  const plain = path && withoutLabelMark(path);
   return printers.find((printer) => printer.path === plain)?.name;
 };
 

@@ -2,6 +2,7 @@ import { Printer } from "lucide-react";
 import { useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { authStore } from "@/core/session/authStore";
+import { withoutLabelMark } from "@/core/platform/printerAddress";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
@@ -14,9 +15,9 @@ import { ds, POSButton } from "@/ui/kit";
 import { SettingsAside } from "@/ui/settings";
 import type { TicketDraft } from "../design/useTicketDraft";
 import { billPreviewPayload, kitchenPreviewPayload, previewOrderFixture, receiptPreviewPayload } from "../model/previewOrder";
-import { plainPrinterPath } from "../model/printerLabels";
 import type { PrintFormatTab } from "../model/printingTabs";
 import { usePrinting } from "../printingContext";
+import { usePrintersInUse } from "../usePrintersInUse";
 import { LabelPreview } from "./LabelPreview";
 import { ReceiptPreview } from "./ReceiptPreview";
 
@@ -32,7 +33,8 @@ const firstActive = (zones: readonly KitchenPrinterRoute[]) => zones.find(({ ena
 /** The document that is being edited, as it will come out, and a way to see it on paper. */
 export function LivePreviewPanel({ kind, draft }: { kind: PrintFormatTab; draft: Pick<TicketDraft, "receipt" | "orderNumbers"> }) {
   const { tests, canPrint, mode } = usePrinting();
-  const { printerCaisse, printerKitchen, kitchenPrinterRoutes: zones, kitchenReceiptCustomization } = useStore(deviceSettingsStore);
+  const { kitchenPrinterRoutes: zones, kitchenReceiptCustomization } = useStore(deviceSettingsStore);
+  const { printerCaisse, printerKitchen } = usePrintersInUse();
   const printers = useStore(knownPrintersStore, (state) => state.printers);
   const restaurantInfo = useStore(authStore, (state) => state.restaurantInfo);
   const [now] = useState(() => new Date().toISOString());
@@ -75,7 +77,7 @@ export function LivePreviewPanel({ kind, draft }: { kind: PrintFormatTab; draft:
           {tests.running ? tr("Test en cours...") : target.label}
         </POSButton>
         <p className="px-1 text-[13px] wrap-anywhere text-muted">
-          {tr("Envoyé sur :")} {printerNameForPath([...printers], target.path && plainPrinterPath(target.path))}
+          {tr("Envoyé sur :")} {printerNameForPath([...printers], target.path && withoutLabelMark(target.path))}
         </p>
       </aside>
     </SettingsAside>

@@ -7,6 +7,7 @@ import { type CashDrawerMode, deviceSettingsStore } from "@/settings/device/devi
 import { cn } from "@/ui/kit";
 import { InputRow, SettingsRow, SettingsSection } from "@/ui/settings";
 import { usePrinting } from "../printingContext";
+import { usePrintersInUse } from "../usePrintersInUse";
 
 const drawerModes = (): ReadonlyArray<{ mode: CashDrawerMode; label: string; description: string }> => [
   { mode: "printer", label: tr("Relie a l'imprimante"), description: tr("Le plus courant : le tiroir s'ouvre automatiquement via le cable de l'imprimante ticket.") },
@@ -24,7 +25,8 @@ function drawerStatusText(mode: CashDrawerMode, path: string | null): { text: st
 export function DrawerSettingsView() {
   const { tests } = usePrinting();
   const { can } = usePermissions();
-  const { cashDrawerMode: mode, cashDrawerPath: path, printerCaisse, setCashDrawerConfig } = useStore(deviceSettingsStore);
+  const { cashDrawerMode: mode, cashDrawerPath: path, setCashDrawerConfig } = useStore(deviceSettingsStore);
+  const { printerCaisse } = usePrintersInUse();
   const status = drawerStatusText(mode, path);
   const modes = drawerModes();
   return (

@@ -1,5 +1,6 @@
 import { Check, Trash2 } from "lucide-react";
 import { useStore } from "zustand";
+import { withoutLabelMark } from "@/core/platform/printerAddress";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { PrintSettings } from "@/settings/device/deviceSettings";
@@ -7,7 +8,7 @@ import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
 import { removePrinter, setTicketPrinter } from "../model/printerChanges";
-import { plainPrinterPath } from "../model/printerLabels";
+import { usePrintersInUse } from "../usePrintersInUse";
 
 /** Everything that comes out on the printer, in one line. */
 export function printerRolesText(path: string, { printerCaisse, printerKitchen, kitchenPrinterRoutes }: Pick<PrintSettings, "printerCaisse" | "printerKitchen" | "kitchenPrinterRoutes">): string {
@@ -15,7 +16,7 @@ export function printerRolesText(path: string, { printerCaisse, printerKitchen, 
     ...(path === printerCaisse ? [tr("Tickets clients de cette caisse")] : []),
     ...(path === printerKitchen ? [tr("Zone principale")] : []),
     ...kitchenPrinterRoutes
-      .filter(({ printerPath }) => printerPath && plainPrinterPath(printerPath) === plainPrinterPath(path))
+      .filter(({ printerPath }) => printerPath && withoutLabelMark(printerPath) === withoutLabelMark(path))
       .map(({ name, enabled }) => tr("Zone {{p0}}{{p1}}", { p0: name || "?", p1: enabled ? "" : ` ${tr("(en pause)")}` })),
   ];
   return roles.join(" · ") || tr("Pas utilisée");
@@ -23,7 +24,8 @@ export function printerRolesText(path: string, { printerCaisse, printerKitchen, 
 
 export function FoundPrintersList() {
   const printers = useStore(knownPrintersStore, (state) => state.printers);
-  const settings = useStore(deviceSettingsStore);
+  const { canDropTicketPrinter, ...roles } = usePrintersInUse();
+  const settings = { ...useStore(deviceSettingsStore), ...roles };
   if (printers.length === 0) {
     return (
       <SettingsSection title={tr("Imprimantes trouvées")}>
@@ -38,7 +40,7 @@ export function FoundPrintersList() {
         return (
           <SettingsRow key={path} label={name} description={printerRolesText(path, settings)}>
             {printsTickets ? (
-              <POSButton className="h-11 px-4 text-sm" title={tr("Ne plus imprimer les tickets clients ici")} onClick={() => setTicketPrinter(null)}>
+              <POSButton className="h-11 px-4 text-sm" title={tr("Ne plus imprimer les tickets clients ici")} disabled={!canDropTicketPrinter} onClick={() => setTicketPrinter(null)}>
                 <Check aria-hidden size={18} />
                 {tr("Tickets clients")}
               </POSButton>

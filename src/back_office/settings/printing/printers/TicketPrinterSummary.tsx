@@ -1,16 +1,16 @@
 import { Printer } from "lucide-react";
 import { useStore } from "zustand";
 import { tr } from "@/i18n";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { printerNameForPath } from "@/settings/printers/printerRoles";
 import { ds, Panel, POSButton } from "@/ui/kit";
 import { ToneIcon } from "@/ui/settings";
 import { usePrinting } from "../printingContext";
+import { usePrintersInUse } from "../usePrintersInUse";
 
 export function TicketPrinterSummary() {
   const { tests, canPrint } = usePrinting();
-  const path = useStore(deviceSettingsStore, (state) => state.printerCaisse);
+  const { printerCaisse: path } = usePrintersInUse();
   const printers = useStore(knownPrintersStore, (state) => state.printers);
   return (
     <Panel className="flex flex-wrap items-center gap-4">

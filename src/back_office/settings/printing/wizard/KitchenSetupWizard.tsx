@@ -4,6 +4,8 @@ import { useStore } from "zustand";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
+import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
+import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
 import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
 import { printerUsageMap } from "../model/printerLabels";
@@ -46,6 +48,7 @@ function headOf(step: WizardStep, zone: KitchenPrinterRoute | undefined): { titl
 export function KitchenSetupWizard({ onCancel, onFinish }: KitchenSetupWizardProps) {
   const { tests, openTab } = usePrinting();
   const printerKitchen = useStore(deviceSettingsStore, (state) => state.printerKitchen);
+  const known = useStore(knownPrintersStore, ({ printers }) => printers.length);
   const [state, setState] = useState<ZoneWizardState>(() => {
     const { kitchenPrinterRoutes, printerCaisse } = deviceSettingsStore.getState();
     return initZoneWizard(kitchenPrinterRoutes, printerCaisse);
@@ -59,6 +62,8 @@ export function KitchenSetupWizard({ onCancel, onFinish }: KitchenSetupWizardPro
   const zone = step.kind === "zone" ? state.zones.find(({ id }) => id === step.zoneId) : undefined;
   const problem = wizardStepProblem(step, state);
   const { title, hint } = headOf(step, zone);
+  /** Where receipts come out when this is chosen for them: a till with one printer prints everything on it. */
+  const receiptsOn = (path: string) => applySinglePrinterFallback({ printerCaisse: path || null, printerKitchen, kitchenPrinterRoutes: state.zones }, known).printerCaisse ?? "";
   const go = (next: number) => {
     setPosition(next);
     body.current?.scrollIntoView({ block: "start" });
@@ -81,9 +86,9 @@ export function KitchenSetupWizard({ onCancel, onFinish }: KitchenSetupWizardPro
           {step.kind === "ticket" && (
             <ZonePrinterPicker
               label={tr("Imprimante du ticket client")}
-              value={state.ticketPrinter}
+              value={receiptsOn(state.ticketPrinter)}
               onChange={(ticketPrinter) => setState({ ...state, ticketPrinter })}
-              noneLabel={tr("Aucune (pas de ticket imprimé)")}
+              {...(receiptsOn("") ? {} : { noneLabel: tr("Aucune (pas de ticket imprimé)") })}
               usage={printerUsageMap(state.zones, "ticket", printerKitchen)}
               onTest={tests.testPath}
               onOpenPrinters={() => openTab("printers")}

@@ -29,12 +29,12 @@ export function WizardRecapStep({ state, onChange }: { state: ZoneWizardState; o
   const { menu } = usePrinting();
   const printers = useStore(knownPrintersStore, (store) => store.printers);
   const printerKitchen = useStore(deviceSettingsStore, (store) => store.printerKitchen);
-  const labelOf = (path: string) => printerLabel(path, knownPrinterName(printers, path));
-  const { printerKitchen: mainPath } = applySinglePrinterFallback({ printerCaisse: state.ticketPrinter || null, printerKitchen, kitchenPrinterRoutes: state.zones }, printers.length);
+  const labelOf = (path: string | null) => printerLabel(path, knownPrinterName(printers, path));
+  const { printerKitchen: mainPath, printerCaisse: ticketPath } = applySinglePrinterFallback({ printerCaisse: state.ticketPrinter || null, printerKitchen, kitchenPrinterRoutes: state.zones }, printers.length);
   return (
     <>
       <ul className="divide-y divide-border rounded-lg border border-border bg-surface">
-        <RecapLine name={tr("Ticket client")} printer={labelOf(state.ticketPrinter)} warning={state.ticketPrinter ? null : tr("Pas de ticket imprimé")} />
+        <RecapLine name={tr("Ticket client")} printer={labelOf(ticketPath)} warning={ticketPath ? null : tr("Pas de ticket imprimé")} />
         {state.zones.map((zone) => (
           <RecapLine key={zone.id} name={zoneLabel(zone)} printer={labelOf(zone.printerPath)} warning={zoneWarning(zone)} />
         ))}

@@ -1,5 +1,6 @@
 import { Sparkles } from "lucide-react";
 import { useStore } from "zustand";
+import { withoutLabelMark } from "@/core/platform/printerAddress";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
@@ -7,7 +8,7 @@ import { routeCoversWholeMenu } from "@/settings/printers/kitchenZones";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { isLabelPrinterPath, toggleLabelPrinterPath } from "@/settings/printers/printerPaths";
 import { ds, POSButton } from "@/ui/kit";
-import { plainPrinterPath, printerDisplayName, printerUsageMap } from "../model/printerLabels";
+import { printerDisplayName, printerUsageMap } from "../model/printerLabels";
 import { choiceOnlyCategories, suggestStationCategories, suggestStationPrinter, withCategories, type ZoneWizardState } from "../model/zoneWizard";
 import { usePrinting } from "../printingContext";
 import { ZoneContentPicker } from "../zones/ZoneContentPicker";
@@ -53,7 +54,7 @@ export function WizardZoneStep({ zone, state, onChange }: WizardZoneStepProps) {
           />
         )}
         <ZonePrinterPicker
-          value={plainPrinterPath(zone.printerPath)}
+          value={withoutLabelMark(zone.printerPath)}
           onChange={(path) => onChange({ printerPath: isLabelPrinterPath(zone.printerPath) ? toggleLabelPrinterPath(path) : path })}
           usage={printerUsageMap(state.zones, zone.id, printerKitchen)}
           ticketPrinterPath={state.ticketPrinter || null}

@@ -6,13 +6,13 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { routeCategoryTogglePatch, withAddedRoute, withoutRoute, withPatchedRoute } from "@/settings/printers/kitchenZones";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
-import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
 import { POSButton } from "@/ui/kit";
 import { SettingsSection, SettingsToggleRow } from "@/ui/settings";
 import { changeZones, setTicketPrinter } from "../model/printerChanges";
 import { isTicketPrinterMirrorZone } from "../model/zoneCoverage";
 import { MAIN_ZONE, zoneOverviewEntries } from "../model/zoneEntries";
 import { usePrinting } from "../printingContext";
+import { usePrintersInUse } from "../usePrintersInUse";
 import { KitchenSetupWizard } from "../wizard/KitchenSetupWizard";
 import { KitchenModeSwitch } from "./KitchenModeSwitch";
 import { MainZoneEditor } from "./MainZoneEditor";
@@ -37,10 +37,8 @@ function FormulaSwitch() {
 
 function ZonesOverview({ zones, onOpen, onAdd, onRemove, onOpenWizard }: { zones: readonly KitchenPrinterRoute[]; onOpen: (page: string) => void; onAdd: () => void; onRemove: (id: string) => void; onOpenWizard: () => void }) {
   const printerCaisse = useStore(deviceSettingsStore, (state) => state.printerCaisse);
-  const printerKitchen = useStore(deviceSettingsStore, (state) => state.printerKitchen);
   const printers = useStore(knownPrintersStore, (state) => state.printers);
-  // A till with one printer prints everything on it: the table says what will happen, not what was ticked.
-  const { printerKitchen: mainPath } = applySinglePrinterFallback({ printerCaisse, printerKitchen, kitchenPrinterRoutes: [...zones] }, printers.length);
+  const { printerKitchen: mainPath } = usePrintersInUse();
   return (
     <>
       <div className="flex flex-wrap items-center gap-3 rounded-lg bg-info-solid/10 px-4 py-3">
@@ -58,7 +56,7 @@ function ZonesOverview({ zones, onOpen, onAdd, onRemove, onOpenWizard }: { zones
         ))}
       <div className="grid gap-3 sm:grid-cols-2">
         <TicketPrinterCard onOpen={() => onOpen(TICKET)} />
-        {zoneOverviewEntries(zones, printerKitchen, printers).map((entry, position) => (
+        {zoneOverviewEntries(zones, mainPath, printers).map((entry, position) => (
           <ZoneCard key={entry.id} entry={entry} position={position} onOpen={() => onOpen(entry.id)} />
         ))}
         <NewZoneCard onClick={onAdd} />

@@ -1,6 +1,4 @@
-import { useStore } from "zustand";
 import { tr } from "@/i18n";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { zoneCoversProduct } from "@/settings/printers/kitchenZones";
 import { SettingsRow, SettingsSection } from "@/ui/settings";
@@ -8,6 +6,7 @@ import { setKitchenPrinter } from "../model/printerChanges";
 import { printerUsageMap } from "../model/printerLabels";
 import { MAIN_ZONE, zoneTone } from "../model/zoneEntries";
 import { usePrinting } from "../printingContext";
+import { usePrintersInUse } from "../usePrintersInUse";
 import { WizardStepSection } from "./WizardStepSection";
 import { zoneIcon } from "./zoneIcons";
 import { ZoneName, ZonePageHeader } from "./ZonePageHeader";
@@ -16,8 +15,7 @@ import { ZonePrinterPicker } from "./ZonePrinterPicker";
 /** The main kitchen printer, which gets whatever no zone takes. */
 export function MainZoneEditor({ zones, onBack }: { zones: readonly KitchenPrinterRoute[]; onBack: () => void }) {
   const { menu, tests, openTab } = usePrinting();
-  const printerKitchen = useStore(deviceSettingsStore, (state) => state.printerKitchen);
-  const printerCaisse = useStore(deviceSettingsStore, (state) => state.printerCaisse);
+  const { printerCaisse, printerKitchen, canDropKitchenPrinter } = usePrintersInUse();
   const active = zones.filter(({ enabled, printerPath }) => enabled && printerPath);
   const left = menu.products.filter((product) => !active.some((zone) => zoneCoversProduct(zone, product.id, menu.index.chainOf(product)))).length;
   return (
@@ -38,7 +36,7 @@ export function MainZoneEditor({ zones, onBack }: { zones: readonly KitchenPrint
         <ZonePrinterPicker
           value={printerKitchen ?? ""}
           onChange={setKitchenPrinter}
-          noneLabel={tr("Aucune (ne rien imprimer)")}
+          {...(canDropKitchenPrinter ? { noneLabel: tr("Aucune (ne rien imprimer)") } : {})}
           usage={printerUsageMap(zones, MAIN_ZONE, null)}
           ticketPrinterPath={printerCaisse}
           onTest={tests.testPath}

@@ -6,13 +6,15 @@ import { printerNameForPath } from "@/settings/printers/printerRoles";
 import { PrinterRolePicker, SettingsRow, SettingsSection, SettingsToggleRow } from "@/ui/settings";
 import { setKitchenPrinter } from "../model/printerChanges";
 import { usePrinting } from "../printingContext";
+import { usePrintersInUse } from "../usePrintersInUse";
 import { KitchenFormatGroup } from "./KitchenFormatGroup";
 
 /** A kitchen where every ticket comes out at one place. */
 export function SimpleKitchenSetup() {
   const { tests, canPrint } = usePrinting();
   const printers = useStore(knownPrintersStore, (state) => state.printers);
-  const { printerKitchen, autoPrintKitchen, setAutoPrintKitchen } = useStore(deviceSettingsStore);
+  const { printerKitchen, canDropKitchenPrinter } = usePrintersInUse();
+  const { autoPrintKitchen, setAutoPrintKitchen } = useStore(deviceSettingsStore);
   const isBlocked = !canPrint || tests.running !== null;
   return (
     <>
@@ -24,7 +26,7 @@ export function SimpleKitchenSetup() {
           <SettingsRow label={tr("Aucune imprimante disponible")} description={tr("Ajoute d'abord une imprimante dans l'onglet \"Imprimantes\", puis reviens ici pour la choisir.")} />
         </SettingsSection>
       ) : (
-        <PrinterRolePicker label={tr("Imprimante cuisine")} printers={printers} selected={printerKitchen} onSelect={(path) => setKitchenPrinter(path === printerKitchen ? null : path)} />
+        <PrinterRolePicker label={tr("Imprimante cuisine")} printers={printers} selected={printerKitchen} onSelect={(path) => setKitchenPrinter(path === printerKitchen && canDropKitchenPrinter ? null : path)} />
       )}
       <KitchenFormatGroup />
       <SettingsSection>

@@ -2,7 +2,6 @@ import { ReceiptText } from "lucide-react";
 import type { ReactNode } from "react";
 import { useStore } from "zustand";
 import { tr } from "@/i18n";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { printerNameForPath } from "@/settings/printers/printerRoles";
@@ -10,6 +9,7 @@ import { SettingsRow, SettingsSection } from "@/ui/settings";
 import { setTicketPrinter } from "../model/printerChanges";
 import { printerUsageMap } from "../model/printerLabels";
 import { usePrinting } from "../printingContext";
+import { usePrintersInUse } from "../usePrintersInUse";
 import { WizardStepSection } from "./WizardStepSection";
 import { ZoneName, ZonePageHeader } from "./ZonePageHeader";
 import { ZonePrinterPicker } from "./ZonePrinterPicker";
@@ -17,8 +17,7 @@ import { ZonePrinterPicker } from "./ZonePrinterPicker";
 /** Where this till's customers get their receipt, and which. */
 export function TicketPrinterEditor({ zones, ticketSettings, onBack }: { zones: readonly KitchenPrinterRoute[]; ticketSettings: ReactNode; onBack: () => void }) {
   const { tests, openTab } = usePrinting();
-  const printerCaisse = useStore(deviceSettingsStore, (state) => state.printerCaisse);
-  const printerKitchen = useStore(deviceSettingsStore, (state) => state.printerKitchen);
+  const { printerCaisse, printerKitchen, canDropTicketPrinter } = usePrintersInUse();
   const printers = useStore(knownPrintersStore, (state) => state.printers);
   return (
     <div className="flex flex-col gap-8">
@@ -39,7 +38,7 @@ export function TicketPrinterEditor({ zones, ticketSettings, onBack }: { zones: 
           label={tr("Imprimante du ticket client")}
           value={printerCaisse ?? ""}
           onChange={setTicketPrinter}
-          noneLabel={tr("Aucune (pas de ticket imprimé)")}
+          {...(canDropTicketPrinter ? { noneLabel: tr("Aucune (pas de ticket imprimé)") } : {})}
           usage={printerUsageMap(zones, "ticket", printerKitchen)}
           onTest={tests.testPath}
           documentTest={{ label: tr("Ticket test"), onTest: tests.testTicket }}

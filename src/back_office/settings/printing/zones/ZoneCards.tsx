@@ -1,13 +1,14 @@
 import { CircleOff, Plus, Printer, ReceiptText, TriangleAlert } from "lucide-react";
 import type { ReactNode } from "react";
 import { useStore } from "zustand";
+import { withoutLabelMark } from "@/core/platform/printerAddress";
 import { tr } from "@/i18n";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { cn, ds } from "@/ui/kit";
 import { type Tone, ToneIcon } from "@/ui/settings";
-import { plainPrinterPath, printerLabel } from "../model/printerLabels";
+import { printerLabel } from "../model/printerLabels";
 import { knownPrinterName, type ZoneEntry, zoneTone } from "../model/zoneEntries";
+import { usePrintersInUse } from "../usePrintersInUse";
 import { zoneIcon } from "./zoneIcons";
 
 const card = "focus-halo flex min-h-36 flex-col gap-3 rounded-lg border p-4 text-start transition-colors";
@@ -42,7 +43,7 @@ function Head({ tone, position, title, detail, chips = [] }: { tone: Tone; posit
 const plainCard = cn(card, "border-border bg-surface can-hover:bg-surface-2");
 
 export function TicketPrinterCard({ onOpen }: { onOpen: () => void }) {
-  const path = useStore(deviceSettingsStore, (state) => state.printerCaisse);
+  const { printerCaisse: path } = usePrintersInUse();
   const printers = useStore(knownPrintersStore, (state) => state.printers);
   return (
     <button type="button" onClick={onOpen} className={plainCard}>
@@ -53,8 +54,8 @@ export function TicketPrinterCard({ onOpen }: { onOpen: () => void }) {
 }
 
 export function ZoneCard({ entry, position, onOpen }: { entry: ZoneEntry; position: number; onOpen: () => void }) {
-  const ticketPrinter = useStore(deviceSettingsStore, (state) => state.printerCaisse);
-  const printsTickets = ticketPrinter !== null && entry.printerPath !== null && plainPrinterPath(entry.printerPath) === ticketPrinter;
+  const { printerCaisse: ticketPrinter } = usePrintersInUse();
+  const printsTickets = ticketPrinter !== null && entry.printerPath !== null && withoutLabelMark(entry.printerPath) === ticketPrinter;
   const chips = [...(entry.isMain ? [tr("Principale")] : []), ...(entry.enabled ? [] : [tr("Bons en pause")])];
   return (
     <button type="button" onClick={onOpen} className={cn(plainCard, !entry.enabled && "dimmed")}>

@@ -1,14 +1,15 @@
 import { useStore } from "zustand";
+import { withoutLabelMark } from "@/core/platform/printerAddress";
 import { tr } from "@/i18n";
-import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { toggleRouteServiceMode, ZONE_SERVICE_MODE_OPTIONS } from "@/settings/printers/kitchenZones";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { isLabelPrinterPath, looksLikeLabelPrinter, toggleLabelPrinterPath } from "@/settings/printers/printerPaths";
 import { SettingsRow, SettingsSection, SettingsToggleRow, StepperSettingRow } from "@/ui/settings";
-import { plainPrinterPath, printerUsageMap } from "../model/printerLabels";
+import { printerUsageMap } from "../model/printerLabels";
 import { knownPrinterName, zoneTone } from "../model/zoneEntries";
 import { usePrinting } from "../printingContext";
+import { usePrintersInUse } from "../usePrintersInUse";
 import { WizardStepSection } from "./WizardStepSection";
 import { ZoneContentPicker } from "./ZoneContentPicker";
 import { zoneIcon } from "./zoneIcons";
@@ -30,8 +31,7 @@ const paused = () => tr("En pause : cette zone n’imprime aucun bon. Le ticket 
 export function ZoneEditor({ zone, zones, onChange, onRemove, onBack }: ZoneEditorProps) {
   const { tests, openTab } = usePrinting();
   const printers = useStore(knownPrintersStore, (state) => state.printers);
-  const printerCaisse = useStore(deviceSettingsStore, (state) => state.printerCaisse);
-  const printerKitchen = useStore(deviceSettingsStore, (state) => state.printerKitchen);
+  const { printerCaisse, printerKitchen } = usePrintersInUse();
   const { printerPath, enabled, serviceModes = [], copies, labelPerItem = false } = zone;
   const isLabel = isLabelPrinterPath(printerPath);
   const position = zones.findIndex(({ id }) => id === zone.id) + 1;
@@ -62,7 +62,7 @@ export function ZoneEditor({ zone, zones, onChange, onRemove, onBack }: ZoneEdit
         hint={tr("Touche l’imprimante où les bons de cette zone doivent sortir. Que la commande vienne de la caisse, d’une borne ou d’une plateforme, ses articles sortent là.")}
       >
         <ZonePrinterPicker
-          value={plainPrinterPath(printerPath)}
+          value={withoutLabelMark(printerPath)}
           onChange={choosePrinter}
           usage={printerUsageMap(zones, zone.id, printerKitchen)}
           ticketPrinterPath={printerCaisse}

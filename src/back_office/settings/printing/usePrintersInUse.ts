@@ -1,0 +1,21 @@
+import { useStore } from "zustand";
+import { useShallow } from "zustand/react/shallow";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
+import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
+
+/**
+ * Where receipts and the kitchen's tickets come out, whatever was ticked: a till with one printer prints everything on it.
+ * There the one cannot be switched off while the other has the printer.
+ */
+export function usePrintersInUse() {
+  const known = useStore(knownPrintersStore, ({ printers }) => printers.length);
+  return useStore(
+    deviceSettingsStore,
+    useShallow((settings) => ({
+      ...applySinglePrinterFallback(settings, known),
+      canDropTicketPrinter: !applySinglePrinterFallback({ ...settings, printerCaisse: null }, known).printerCaisse,
+      canDropKitchenPrinter: !applySinglePrinterFallback({ ...settings, printerKitchen: null }, known).printerKitchen,
+    })),
+  );
+}
