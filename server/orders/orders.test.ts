@@ -295,6 +295,36 @@ describe("a table", () => {
   });
 });
 
+it("gives new guests a bill of their own after the former ones left without paying", async () => {
+  const open = async () => (await owner("POST", "/api/waiter/bills", { tableName: "Fenêtre" })).body.data.bill;
+  const say = async (billId: string, productId: string) => (await owner("POST", `/api/waiter/bills/${billId}/orders`, { items: [{ productId, quantity: 1 }], idempotencyKey: randomUUID() })).body.order;
+  const defer = (id: string) => owner("POST", `/api/orders/${id}/defer`, { reason: "Partis" });
+  const state = (id: string) => kinds(server.context.store).orders.get(restaurantId, id).paymentStatus;
+
+  const first = await open();
+  const debt = await say(first.id, "entrecote");
+  // What the till sent for the same table is on the bill too, and may be put off last.
+  const ofTill = await order([{ productId: "cola" }]);
+  await owner("POST", `/api/admin/table-bills/${first.id}/attach-orders`, { orderIds: [ofTill.id] });
+  await defer(debt.id);
+  expect((await open()).id).toBe(first.id);
+  await defer(ofTill.id);
+
+  const second = await open();
+  expect(second).toMatchObject({ orders: [], remainingAmount: 0 });
+  const dish = await say(second.id, "cola");
+  expect((await owner("GET", "/api/admin/table-bills")).body.data.bills.filter(({ tableName }: { tableName: string }) => tableName === "Fenêtre")).toMatchObject([{ id: second.id, orders: [{ id: dish.id }] }]);
+  await pay(dish.id);
+  expect([state(debt.id), state(ofTill.id)]).toEqual(["PENDING", "PENDING"]);
+  expect((await pay(debt.id)).status).toBe(200);
+
+  // A data folder of before has such bills still open.
+  const third = await open();
+  await defer((await say(third.id, "cola")).id);
+  server.context.store.kind<{ id: string; status: string }>("table-bill", {}).patch(restaurantId, third.id, { status: "OPEN" });
+  expect(await open()).toMatchObject({ orders: [] });
+});
+
 it("rewrites an unpaid order, and keeps the lines that did not change", async () => {
   const first = await order([{ productId: "bavette" }, { productId: "frites" }], { customerId: "paul-marchand", kitchenNote: "Sans sel" });
   const edited = (await owner("PATCH", `/api/orders/${first.id}/full-edit`, { items: [{ productId: "frites", quantity: 2 }, { productId: "the", quantity: 1 }], tip: 0 })).body.order;

@@ -82,6 +82,8 @@ const lineAnswer = (line: OrderLine) => {
   };
 };
 
+const isPutOff = (unpaid: readonly OrderRecord[]): boolean => unpaid.length > 0 && unpaid.every((order) => order.paymentDeferred);
+
 /** The bills of tables, changed by a member through an endpoint. */
 export class TableBills {
   private readonly kind: Kind<TableBillRecord>;
@@ -121,13 +123,22 @@ export class TableBills {
       tip,
       paidAmount: round2(paid),
       remainingAmount: round2(Math.max(0, due)),
-      deferred: unpaid.length > 0 && unpaid.every((order) => order.paymentDeferred),
+      deferred: isPutOff(unpaid),
     };
   }
 
   list(status: TableBillRecord["status"] | undefined, includeEmpty: boolean) {
     const bills = this.kind.list(this.desk.restaurantId, { state: status ?? ["OPEN", "BILL_REQUESTED"] });
     return bills.map((bill) => this.answer(bill)).filter(({ orders }) => includeEmpty || orders.length > 0);
+  }
+
+  private active(): TableBillRecord[] {
+    return this.kind.list(this.desk.restaurantId, { state: ["OPEN", "BILL_REQUESTED"] });
+  }
+
+  /** The bill that an order is on: the waiters' app put it there, or a till that served the table. */
+  activeOf({ id: orderId }: OrderRecord): TableBillRecord | undefined {
+    return this.active().find(({ orderIds }) => orderIds.includes(orderId));
   }
 
   get(billId: string | undefined): TableBillRecord {
@@ -140,8 +151,10 @@ export class TableBills {
     const { kinds, restaurantId, now } = this.desk;
     const table = tableId ? kinds.tables.get(restaurantId, tableId) : undefined;
     if (!table && !tableName) throw new ApiError(400, "TABLE_MISSING", "Indiquez la table.");
-    const known = this.kind.list(restaurantId, { state: ["OPEN", "BILL_REQUESTED"] }).find((bill) => (table ? bill.tableId === table.id : bill.tableName === tableName));
-    if (known) return known;
+    const known = this.active().find((bill) => (table ? bill.tableId === table.id : bill.tableName === tableName));
+    if (known && !isPutOff(this.ordersOf(known).filter(isUnpaid))) return known;
+    // Earlier versions left it open: whoever owes it has gone, and others have sat down.
+    if (known) this.settle(known);
     return this.save({
       id: randomUUID(),
       tableId: table?.id ?? null,
@@ -168,7 +181,7 @@ export class TableBills {
     const { kinds, restaurantId } = this.desk;
     const known = orderIds.filter((orderId) => kinds.orders.find(restaurantId, orderId));
     // An order is on one bill: moved dishes take it along.
-    for (const other of this.kind.list(restaurantId, { state: ["OPEN", "BILL_REQUESTED"] })) {
+    for (const other of this.active()) {
       if (other.id !== bill.id && other.orderIds.some((orderId) => known.includes(orderId))) this.save({ ...other, orderIds: other.orderIds.filter((orderId) => !known.includes(orderId)) });
     }
     return this.save({ ...bill, orderIds: [...new Set([...bill.orderIds, ...known])] });
@@ -213,10 +226,11 @@ export function isOnBill(desk: Desk, order: OrderRecord, { type, value }: { type
   return discount?.type === type && value <= discount.value;
 }
 
-/** With its last order paid, at whatever till, a bill is over. */
-export function closePaidBill(desk: Desk, order: OrderRecord): void {
-  const bill = order.externalTableBillId ? tableBills(desk.store).find(desk.restaurantId, order.externalTableBillId) : undefined;
-  if (bill && bill.status !== "SETTLED") new TableBills(desk).settle(bill);
+/** With its last order paid, at whatever till, or put off as unpaid, a bill is over: the next guests get one of their own. */
+export function closeSettledBill(desk: Desk, order: OrderRecord): void {
+  const bills = new TableBills(desk);
+  const bill = bills.activeOf(order);
+  if (bill) bills.settle(bill);
 }
 
 /** An order says whose bill it is on: the bill has it from then on. */

@@ -82,6 +82,24 @@ describe("what the kitchen has had", () => {
     expect(await controlsOf(order)).toMatchObject([{ detail: `${toGlass} × 2`, amount: 21 }]);
   });
 
+  it("is no free article that is typed again under its name for less", async () => {
+    const free = (price: number, more: object = {}) => ({ name: "Magnum", quantity: 1, price, ...more });
+    const order = await make(claire, [drink], { customItems: [free(40), free(15)] });
+    await ok(claire("PUT", `/api/admin/kds/${order.id}/status`, { status: "PREPARING" }));
+    const retype = (by: DemoClient, ...customItems: object[]) => edit(by, order, [drink], { customItems });
+    for (const same of [[free(15), free(40)], [free(40), free(15, { note: "frais" })], [free(15), free(45)], [free(45), free(15), free(1)]]) await ok(retype(lea, ...same));
+    expect(await controlsOf(order)).toEqual([]);
+
+    expect((await retype(lea, free(1), free(15), free(1))).status).toBe(403);
+    await ok(retype(karim, free(1), free(15), free(1)));
+    expect(await controlsOf(order)).toMatchObject([{ kind: "Annulation", detail: "Magnum", amount: 45, operator: "Karim" }]);
+  });
+
+  it("is no free article that has the name of a dish", async () => {
+    const order = await ready([line("saumon"), drink]);
+    expect((await edit(lea, order, [drink], { customItems: [{ name: "saumon", quantity: 1, price: 1 }] })).status).toBe(403);
+  });
+
   it.each<[string, object[], object[][]]>([
     ["a dish that was always on hold", [line("saumon"), line("saumon", later)], [[line("saumon")]]],
     ["one that was added on hold", [line("saumon")], [[line("saumon"), line("saumon", later)], [line("saumon")]]],

@@ -24,7 +24,10 @@ const choicesOf = ({ selectedOptions = [] }: OrderLine): OrderOption[] =>
   selectedOptions.flatMap((entry) => ("stepId" in entry ? [{ id: entry.productId, name: entry.productName, price: entry.extraPrice }, ...entry.options] : [entry]));
 
 const surchargeOf = (line: OrderLine): number => optionsPrice(choicesOf(line));
-const dishOf = ({ productId, productName }: OrderLine): string => productId ?? productName;
+const dishOf = ({ productId, productName }: OrderLine): string => (productId === null ? `free:${productName}` : `menu:${productId}`);
+/** A free article costs what somebody typed: one of the same name for less is another article, and not the one that was sent. */
+const staysWorth = (was: OrderLine, now: OrderLine): boolean => was.productId !== null || now.grossUnitPrice >= was.grossUnitPrice;
+const worthOf = (line: OrderLine): number => (line.productId === null ? line.grossUnitPrice : surchargeOf(line));
 const variantOf = (line: OrderLine): string => JSON.stringify([dishOf(line), choicesOf(line).map(({ id, name }) => id ?? name).sort()]);
 
 /**
@@ -33,7 +36,7 @@ const variantOf = (line: OrderLine): string => JSON.stringify([dishOf(line), cho
  */
 function fatesOfSent(before: readonly OrderLine[], after: readonly OrderLine[]): Fate[] {
   const sentFirst = (a: OrderLine, b: OrderLine) => Number(!wasSent(a)) - Number(!wasSent(b));
-  const dearestFirst = (a: OrderLine, b: OrderLine) => surchargeOf(b) - surchargeOf(a);
+  const dearestFirst = (a: OrderLine, b: OrderLine) => worthOf(b) - worthOf(a);
   const unitsOf = (lines: readonly OrderLine[]) => lines.toSorted((a, b) => sentFirst(a, b) || dearestFirst(a, b)).map((line) => ({ line, left: line.quantity }));
   const [had, has] = [unitsOf(before), unitsOf(after)];
   const fates: Fate[] = [];
@@ -41,7 +44,7 @@ function fatesOfSent(before: readonly OrderLine[], after: readonly OrderLine[]):
     const keys = has.map(({ line }) => keyOf(line));
     for (const old of had) {
       const key = keyOf(old.line);
-      const alike = has.filter((_, index) => keys[index] === key);
+      const alike = has.filter(({ line }, index) => keys[index] === key && staysWorth(old.line, line));
       for (const next of [...alike.filter(({ line }) => line.isHeld === old.line.isHeld), ...alike]) {
         const quantity = Math.min(old.left, next.left);
         if (quantity <= 0) continue;

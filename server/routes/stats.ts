@@ -1,6 +1,8 @@
 import { hasOldOrders, recordOldOrders } from "../cash/soldOrders";
 import type { RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
+import { kinds } from "../model";
+import { Desk } from "../orders/desk";
 import { customerStatistics } from "../stats/customers";
 import { SalesStatistics } from "../stats/figures";
 import { type ImportedReport, satisfaction } from "../stats/imported";
@@ -13,7 +15,9 @@ const MOST_PRODUCTS = 1000;
 const SEES = { permission: "access_stats" } as const;
 
 /** What the restaurant earned, and how. */
-export const statsRoutes: RouteFamily = (api, { store }) => {
+export const statsRoutes: RouteFamily = (api, context) => {
+  const { store } = context;
+  const shared = kinds(store);
   const reports = store.kind<ImportedReport>("imported-report", { at: (report) => report.periodFrom });
   const recordOld = api.longWork("sold-orders", recordOldOrders(store));
   api.atStart(() => {
@@ -48,7 +52,7 @@ export const statsRoutes: RouteFamily = (api, { store }) => {
     return customerStatistics(store, restaurantId, days, now);
   });
 
-  api.longGet("/api/admin/stats/offers", SEES, ({ restaurantId, query, now }) => offerStatistics(store, restaurantId, readQuestion(query), now));
+  api.longGet("/api/admin/stats/offers", SEES, (call) => offerStatistics(Desk.of(call, context, shared), readQuestion(call.query)));
   api.longGet("/api/admin/stats/satisfaction", SEES, ({ restaurantId, query }) => satisfaction(store, restaurantId, readQuestion(query)));
   api.longGet("/api/admin/stats/legacy-reports", SEES, ({ restaurantId }) => ({ data: reports.list(restaurantId) }));
   api.longGet("/api/admin/stats", SEES, ({ restaurantId, query }) => ({ revenueByDay: new SalesStatistics(store, restaurantId).revenueByDay(readQuestion(query)) }));

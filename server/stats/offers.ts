@@ -1,9 +1,8 @@
 import { round2 } from "@/core/lib/money";
 import type { Row } from "../kernel/row";
-import type { Store } from "../kernel/store";
 import { wallClockOf } from "@/core/time";
 import { isOfferOn } from "@/pricing/offerDays";
-import { kinds } from "../model";
+import type { Desk } from "../orders/desk";
 import { businessSettings } from "../settings/business";
 import { statisticsDb } from "./ledger";
 import { RestaurantClock, type StatsQuestion } from "./period";
@@ -12,8 +11,16 @@ import { RestaurantClock, type StatsQuestion } from "./period";
 const SHOWN = 100;
 const WHERE = "WHERE restaurant_id = ? AND at >= ? AND at < ? AND kind = ?";
 
+/** Who offered a dish, as its line says: often not who rang the order up. */
+function giverOf(desk: Desk, { order_id: orderId, key }: Row): string | undefined {
+  const order = desk.kinds.orders.find(desk.restaurantId, String(orderId));
+  const lines = [...(order?.items ?? []), ...(order?.soldBefore ?? []).flatMap(({ items }) => items)];
+  return desk.nameOf(lines.find(({ id }) => id === key)?.lineDiscount?.grantedBy);
+}
+
 /** What was given away: dishes offered at the till, the reductions of offers, and promo codes. */
-export function offerStatistics(store: Store, restaurantId: string, asked: StatsQuestion, now: Date) {
+export function offerStatistics(desk: Desk, asked: StatsQuestion) {
+  const { store, restaurantId, now } = desk;
   const { start, end } = new RestaurantClock(store, restaurantId).spanOf(asked);
   const rows = (sql: string, kind: string) => statisticsDb(store).prepare(sql).all(restaurantId, start, end, kind) as Row[];
   const balances = (kind: "OFFER" | "PROMO") =>
@@ -32,14 +39,14 @@ export function offerStatistics(store: Store, restaurantId: string, asked: Stats
     totals: { cost: round2([...offers, ...promos].reduce((sum, { cost }) => sum + cost, 0)), uses: [...offers, ...promos].reduce((sum, { uses }) => sum + uses, 0) },
     gifted: {
       lines: rows(
-        `SELECT order_id, order_number, name, given_by, MAX(at) AS at, SUM(quantity) AS quantity, SUM(cost_cents) AS cost_cents FROM stat_given ${WHERE} GROUP BY order_id, key HAVING SUM(quantity) > 0 ORDER BY at DESC LIMIT ${SHOWN}`,
+        `SELECT order_id, key, order_number, name, given_by, MAX(at) AS at, SUM(quantity) AS quantity, SUM(cost_cents) AS cost_cents FROM stat_given ${WHERE} GROUP BY order_id, key HAVING SUM(quantity) > 0 ORDER BY at DESC LIMIT ${SHOWN}`,
         "GIFT",
       ).map((row) => ({
         orderId: String(row.order_id),
         orderNumber: String(row.order_number),
         productName: String(row.name),
         quantity: Number(row.quantity),
-        by: String(row.given_by),
+        by: giverOf(desk, row) ?? String(row.given_by),
         at: new Date(Number(row.at)).toISOString(),
         cost: Number(row.cost_cents) / 100,
       })),
@@ -49,8 +56,8 @@ export function offerStatistics(store: Store, restaurantId: string, asked: Stats
     },
     offers: offers.map(({ key: id, ...balance }) => ({ id, ...balance })),
     promos: promos.map(({ key: code, name: _name, ...balance }) => ({ code, ...balance })),
-    activeOffers: kinds(store)
-      .offers.list(restaurantId)
+    activeOffers: desk.kinds.offers
+      .list(restaurantId)
       .filter((offer) => offer.active && isOfferOn(offer, today, timeZone)).length,
   };
 }

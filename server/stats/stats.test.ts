@@ -69,6 +69,13 @@ it("counts an order paid in two ways once, and gives back what was refunded", as
   const { gifted } = (await call("GET", at("/api/admin/stats/offers"))).body;
   expect(gifted.lines[0]).toMatchObject({ productName: "Fondant au chocolat", quantity: 1, by: "Claire" });
   expect(gifted.quantity).toBeGreaterThanOrEqual(1);
+  // The cashier rings it up, and the owner offers a dish of it.
+  const { order } = (await demoClient(server, "lea")("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "fondant", quantity: 1 }] })).body;
+  await call("PATCH", `/api/orders/${order.id}/items/${order.items[0].id}/discount`, { discount: { type: "free", value: 0 } });
+  await call("POST", "/api/payments/counter", { orderId: order.id });
+  await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", paymentMethod: "CASH" });
+  const { lines } = (await call("GET", at("/api/admin/stats/offers"))).body.gifted;
+  expect(lines.find(({ orderId }: { orderId: string }) => orderId === order.id)).toMatchObject({ by: "Claire" });
 
   const refunded = await sell({ paymentMethod: "CASH" });
   expect((await call("POST", `/api/admin/orders/${refunded}/refund`, {})).status).toBeLessThan(300);

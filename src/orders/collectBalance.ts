@@ -2,6 +2,7 @@ import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayO
 import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import { reportError } from "@/core/errors/reportError";
 import { askAdditions } from "@/core/http/client";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { uuid } from "@/core/lib/ids";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
@@ -81,7 +82,8 @@ const isTaken = (outcome: Outcome): boolean => outcome.state === "booked" && out
 function tellUnbooked({ order, details, balance = 0, ...booking }: Booking): void {
   const transaction = details?.tpeTransactionId;
   if (booking.state !== "unconfirmed" || !transaction) {
-    toast(tr("Erreur encaissement du solde"), "error");
+    // A colleague may have collected it meanwhile.
+    toast(booking.state === "unconfirmed" ? apiErrorMessage(booking.error, tr("Erreur encaissement du solde")) : tr("Erreur encaissement du solde"), "error");
     return;
   }
   reportError("AdjustOrderDialog:chargedButNotBooked", booking.error);

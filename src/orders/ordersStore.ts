@@ -100,6 +100,16 @@ const ADVANCED: Partial<Record<OrderStatus, () => string>> = {
   COMPLETED: () => tr("Commande servie"),
 };
 
+/** False when somebody else had taken it. */
+async function takeMoney(order: Order, method: CheckoutMethod, details?: PaymentDetails, prints?: ConfirmedOrderPrints): Promise<boolean> {
+  // A terminal that the till drives charges the complement of vouchers only: "CARD" was taken on another.
+  const cardAmount = method === "MIXED" && !details?.tpeTransactionId ? cardAmountToCharge(method, details, 0) : 0;
+  const outcome = await collectOrder({ order, method, details, cardAmount, prints });
+  const booking = outcome.state === "booked" ? outcome.bookings[0] : undefined;
+  if (booking?.state !== "paid") throw booking?.state === "unconfirmed" ? booking.error : new Error(`Order ${order.id} is not paid`);
+  return !booking.isReloaded;
+}
+
 export const ordersStore = createStore<OrdersState>()((set, get) => {
   let loading: Promise<void> | undefined;
   let isLoadWanted = false;
@@ -211,14 +221,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
 
     confirmOrder: async (order, method = "COUNTER", details, prints) => {
       if (trainingGuard()) return false;
-      return orFail("Erreur confirmation paiement:", () => tr("Erreur lors de la confirmation"), async () => {
-        // A terminal that the till drives charges the complement of vouchers only: "CARD" was taken on another.
-        const cardAmount = method === "MIXED" && !details?.tpeTransactionId ? cardAmountToCharge(method, details, 0) : 0;
-        const outcome = await collectOrder({ order, method, details, cardAmount, prints });
-        const booking = outcome.state === "booked" ? outcome.bookings[0] : undefined;
-        if (booking?.state !== "paid") throw booking?.state === "unconfirmed" ? booking.error : new Error(`Order ${order.id} is not paid`);
-        return !booking.isReloaded;
-      });
+      return orFail("Erreur confirmation paiement:", () => tr("Erreur lors de la confirmation"), () => takeMoney(order, method, details, prints));
     },
 
     rejectOrder: async (orderId) => {
@@ -312,18 +315,22 @@ async function openAsShown(shown: Order): Promise<{ order: Order }> {
 
 /**
  * Collects an order that was left unpaid. One that was handed over to be paid later had its kitchen ticket then; a sale
- * that stopped at its payment has none yet.
+ * that stopped at its payment has none yet. Whoever asks for it says why it failed, by `collectFailureText`.
  */
 export async function collectUnpaidOrder(shown: Order, method: CheckoutMethod, details?: PaymentDetails): Promise<void> {
   if (trainingGuard()) return;
-  const { order } = await openAsShown(shown).catch((error: unknown) => {
-    // Maybe by this till, and only the answer was lost: its booking, made again, says so, and then comes what follows the money.
-    if (isOrderAlreadyConfirmed(error)) return { order: shown };
+  try {
+    const { order } = await openAsShown(shown).catch((error: unknown) => {
+      // Maybe by this till, and only the answer was lost: its booking, made again, says so, and then comes what follows the money.
+      if (isOrderAlreadyConfirmed(error)) return { order: shown };
+      throw error;
+    });
+    const printKitchen = (order.status === "PENDING" || order.status === "AWAITING_PAYMENT") && !order.paymentDeferred;
+    await takeMoney(order, method, details, { printKitchen });
+  } catch (error) {
     followRefusal(error);
     throw error;
-  });
-  const printKitchen = (order.status === "PENDING" || order.status === "AWAITING_PAYMENT") && !order.paymentDeferred;
-  await ordersStore.getState().confirmOrder(order, method, details, { printKitchen });
+  }
 }
 
 onOrderPaid((paid) => {

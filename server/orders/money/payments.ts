@@ -12,7 +12,7 @@ import type { Desk } from "../desk";
 import { spendCreditNote } from "./creditNotes";
 import { dueOf } from "./due";
 import { earnLoyalty, undoLoyalty } from "./loyalty";
-import { closePaidBill } from "../tableBills";
+import { closeSettledBill } from "../tableBills";
 import { orderAnswer } from "../wire";
 import { releaseSharesOf, settleSharesWith } from "./tableShares";
 import { bookLeg, countForCustomer, depositOf, isPaid, legsOf, partialOf, releaseAdvances } from "./legs";
@@ -197,7 +197,7 @@ export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDeta
   countForCustomer(desk, paid.customerId, 1, paid.total);
   const loyalty = earnLoyalty(desk, paid);
   settleSharesWith(desk, paid);
-  closePaidBill(desk, paid);
+  closeSettledBill(desk, paid);
   if (wasOffline) desk.trace("OFFLINE_SALE_SYNCED", paid, { label: `#${paid.displayOrderNumber}` });
   return { order: paid, loyalty };
 }

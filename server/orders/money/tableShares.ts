@@ -206,10 +206,10 @@ const idsOf = ({ allocations, orderIds: ids }: LoyaltyShareRecord): string[] => 
 /** The parts of a bill may come to a few cents more than the whole. */
 const ROUNDING = 0.05;
 
-/** What was paid for an order whose guests each have a share. One that was credited to its own customer has none to give. */
+/** What was paid for the dishes of an order whose guests each have a share. One that was credited to its own customer has none to give. */
 function paidFor(desk: Desk, orderId: string): number {
   const order = desk.kinds.orders.find(desk.restaurantId, orderId);
-  return order && isPaid(order) && order.hasLoyaltyShares ? order.total + order.tip : 0;
+  return order && isPaid(order) && order.hasLoyaltyShares ? order.total : 0;
 }
 
 const DAY_MS = 86_400_000;

@@ -21,6 +21,7 @@ import { isUnpaid } from "../../orders/money/legs";
 import { refundOrder, refundRequest } from "../../orders/money/refund";
 import { itemsEdit, lineDiscount, newOrder, orderDiscount, orderEdit, quantity } from "../../orders/requests";
 import { eachOrder, findOrders, type OrderSearch } from "../../orders/search";
+import { closeSettledBill } from "../../orders/tableBills";
 import { applyTableFormulas, totalOrder } from "../../orders/totals";
 import { findUnpaidOrders } from "../../orders/money/unpaid";
 import { orderAnswer, orderAnswers, traceAnswer } from "../../orders/wire";
@@ -155,13 +156,15 @@ export const orderRoutes: RouteFamily = (api, context) => {
 
   api.post("/api/orders/:id/defer", { permission: "defer_payment", body: z.object({ reason: text(500).nullish(), customerName: text(200).nullish() }) }, (call) => {
     const { reason, customerName } = call.body;
+    const desk = deskOf(call);
     const trace = () => ({ action: "DEFERRED", ...(reason ? { label: reason } : {}) });
-    const deferred = changeOrder(deskOf(call), call.params.id, { act: "defer", trace }, (order) => ({
+    const deferred = changeOrder(desk, call.params.id, { act: "defer", trace }, (order) => ({
       ...order,
       paymentDeferred: true,
       ...(reason ? { deferReason: reason.slice(0, 120) } : {}),
       ...(customerName ? { customerName } : {}),
     }));
+    closeSettledBill(desk, deferred);
     return { order: answer(call, deferred) };
   });
 

@@ -170,6 +170,30 @@ it("keeps a component that no group uses within reach, and lists it at the price
   expect(records().optionCatalog.list(R).filter(({ name }) => name === "Truffe")).toEqual([]);
 });
 
+it("leaves the price of an option alone when an item of its name is made without one", async () => {
+  const bacon = option("x-bacon")?.price;
+  const make = async (name: string, price: string, group: string) => {
+    await press("Nouvel item");
+    type("Nom de l'item *", name);
+    type("Prix de reference", price);
+    await press(/^Groupes/);
+    fireEvent.click(await screen.findByRole("checkbox", { name: group }));
+    await press("Creer l'item");
+    await waitFor(() => expect(screen.queryByLabelText("Nom de l'item *")).toBeNull());
+  };
+  const inGroup = (id: string, name: string) => optionGroup(id).items.find((item) => item.name === name);
+  open("articles", "items");
+  // No entry stands behind this option yet.
+  await make("poivre vert", "", "Sauces");
+  const entry = records().optionCatalog.list(R).find(({ name }) => name === "poivre vert");
+  expect([inGroup("sauces", "Poivre vert"), entry]).toMatchObject([{ price: 1.2, catalogId: entry?.id }, { price: 1.2 }]);
+  // This one has an entry, and comes into another group at what it costs.
+  await make("Bacon", "", "Sauces");
+  expect([option("x-bacon")?.price, inGroup("sauces", "Bacon")?.price]).toEqual([bacon, 2]);
+  await make("Ketchup", "0,60", "Sauces");
+  expect(inGroup("sauces", "Ketchup")?.price).toBe(0.6);
+});
+
 it("puts a special on its day, and the till sells it at its price", async () => {
   const today = todayKey();
   const noon = { ...records().menus.get(R, "carte-du-midi"), id: "midi-essai", name: "Midi", active: true, scheduleEnabled: true, scheduleFrom: "03:00", scheduleTo: "03:01", scheduleDays: [], categoryIds: [] };

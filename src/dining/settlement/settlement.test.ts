@@ -266,6 +266,26 @@ it("shares a discount and a credit note among all guests, and gives points once 
   expect(balance()).toBe(30);
 });
 
+it("lets the last guest pay their dish with points and the tip with money, and gives no points for the tip", async () => {
+  const page = await openPage();
+  const { loyaltyAccounts } = kinds(backEnd.context.store);
+  const account = { phone: "0612121212", customerName: "Ana", totalEarned: 0, totalRedeemed: 0, createdAt: "", updatedAt: "" };
+  loyaltyAccounts.put(COMPTOIR.id, { ...account, id: "ana", points: 1000 });
+  const points = () => loyaltyAccounts.get(COMPTOIR.id, "ana").points;
+  const payer = { phone: account.phone };
+
+  await page.order(30, 12);
+  page.store().setSessionTip(TABLE, 3);
+  expect(await page.pay([0], "CASH", 30, { loyalty: { payer, shareKey: "ana-1" } })).toBe("part");
+  // Points for the tip as well would leave a table that no sum settles.
+  expect(await page.pay("rest", "COUNTER", 0, { loyalty: { payer, redeem: { points: 300, value: 15 }, shareKey: "ana-2" } })).toBe("refused");
+  expect(page.messages()).toContain("Points supérieurs à ce que la personne paie : rien n’a été encaissé.");
+  expect(points()).toBe(1000);
+  expect(await page.pay("rest", "COUNTER", 3, { loyalty: { payer, redeem: { points: 240, value: 12 }, shareKey: "ana-2" } })).toBe("closed");
+  expect(taken()).toMatchObject({ CASH: 30, COUNTER: 3 });
+  expect(points()).toBe(1000 - 240 + 30);
+});
+
 it("tells the server of a guest who turns out to be the last, because the other dish was cancelled meanwhile", async () => {
   const page = await openPage();
   await page.order(30, 20);

@@ -1,8 +1,9 @@
+import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import type { HoldPanel } from "../detail/holdPanel";
 import { OrderDetailModal } from "../detail/OrderDetailModal";
-import { collectUnpaidOrder, ordersStore } from "../ordersStore";
+import { collectFailureText, collectUnpaidOrder, ordersStore } from "../ordersStore";
 import type { useCardRetry } from "./useCardRetry";
 
 interface BoardOrderPanelProps {
@@ -17,20 +18,22 @@ interface BoardOrderPanelProps {
 /** An order of the board beside its columns, with all that can be done with it. */
 export function BoardOrderPanel({ order, inFlight, card, hold, onClose }: BoardOrderPanelProps) {
   const { confirmOrder, rejectOrder, cancelOrder } = ordersStore.getState();
-  const run = async (action: () => Promise<unknown>) => {
+  const run = async (action: () => Promise<unknown>, tell?: (error: unknown) => void) => {
     if (inFlight.has(order.id)) return;
     inFlight.add(order.id);
     try {
       await action();
       onClose();
-    } catch {
-      // The store has said why; the panel stays for another try.
+    } catch (error) {
+      // The store says by itself why its own actions failed. The panel stays for another try.
+      tell?.(error);
     } finally {
       inFlight.delete(order.id);
     }
   };
   const isAwaiting = order.status === "AWAITING_PAYMENT";
-  const collect = (owed: Order, method: CheckoutMethod, details?: PaymentDetails) => run(() => (isAwaiting ? confirmOrder(owed, method, details) : collectUnpaidOrder(owed, method, details)));
+  const collect = (owed: Order, method: CheckoutMethod, details?: PaymentDetails) =>
+    isAwaiting ? run(() => confirmOrder(owed, method, details)) : run(() => collectUnpaidOrder(owed, method, details), (error) => toast(collectFailureText(error), "error"));
   const cardRetry = {
     onRetryCard: () => void card.retrySelected(),
     isRetryingCard: card.retryingId === order.id,

@@ -188,6 +188,19 @@ it("tells at once whoever takes the money of an order that a colleague has cance
   expect([tries, notifStore.getState().notifs.at(-1)?.message]).toEqual([1, "Cette commande est annulée."]);
 });
 
+it("says why the payment of an order cannot be opened, once, and keeps its panel", async () => {
+  const { order } = await createOrder(saleOf(COMPTOIR.id, "Addition"));
+  const { orders } = kinds(backEnd.context.store);
+  orders.patch(COMPTOIR.id, order.id, { status: "READY" });
+  await open();
+  press(await screen.findByRole("button", card(order)));
+  // A till whose event does not come has it at the terminal.
+  orders.patch(COMPTOIR.id, order.id, { charging: { deviceId: "another", since: new Date().toISOString() } });
+  press(await screen.findByRole("button", { name: /^TPE externe/ }));
+  await waitFor(() => expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(["Un paiement par carte est en cours pour cette commande sur une autre caisse."]));
+  await screen.findByText("Paiement en cours sur une autre caisse");
+});
+
 it("says that the orders cannot be read, and offers another try", () => {
   const { initLoad } = ordersStore.getState();
   const read = vi.fn(async () => undefined);

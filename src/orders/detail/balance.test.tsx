@@ -79,6 +79,13 @@ it("charges one card for a balance whose booking was cut off, however often it i
   expect([charges().length - before, balancesOf(order), openCharges(), (await fetchOrder(order.id)).due?.left]).toEqual([1, ["CARD 8.5"], [], 0]);
 });
 
+it("says that nothing is left to collect when a colleague was faster", async () => {
+  const { order } = await adjustOrder((await sell("expresso")).id, { remove: [], add: [{ productId: "expresso", quantity: 1 }] });
+  await collectOrderAdjustment(order.id, { method: "CASH", amount: 2.2 });
+  expect(await collectBalance(order, "COUNTER", 2.2)).toBe(false);
+  expect([toasts(), balancesOf(order)]).toEqual([["Il ne reste rien à encaisser sur cette commande."], ["CASH 2.2"]]);
+});
+
 it("books a balance once when the till forgot that it had asked", async () => {
   const order = await dearer();
   const payment = { method: "CARD", amount: 8.5, paymentDetails: { tpeTransactionId: "T-1" } };

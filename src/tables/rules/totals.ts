@@ -42,6 +42,9 @@ export function amountForSelection(session: TableSession, totals: SessionTotals,
   return { amount: round2(totals.remainingToPay + round2(session.tip ?? 0)), settles: true };
 }
 
+/** The part of it that points count on: they neither pay a tip nor are earned on one. */
+export const amountForPoints = ({ tip = 0 }: Pick<TableSession, "tip">, { amount, settles }: ReturnType<typeof amountForSelection>): number => (settles ? round2(Math.max(0, amount - round2(tip))) : amount);
+
 /** The server orders of a table that are still to be paid. */
 export function unconfirmedOrderIds({ backendOrderIds = [], confirmedBackendOrderIds = [] }: Pick<TableSession, "backendOrderIds" | "confirmedBackendOrderIds">): string[] {
   return backendOrderIds.filter((id) => !confirmedBackendOrderIds.includes(id));

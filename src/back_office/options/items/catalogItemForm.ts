@@ -33,6 +33,9 @@ const typedPrice = ({ groupPrices }: CatalogItemForm, groupId: string): number |
   return text ? parsePriceInput(text) : undefined;
 };
 
+/** For this group alone or for the whole item. */
+export const isPriceFilledIn = (form: CatalogItemForm, groupId: string): boolean => form.price.trim() !== "" || typedPrice(form, groupId) !== undefined;
+
 /** What is to become of the groups: those that are new to the item, and all that are to offer it. */
 export interface GroupPlan {
   additions: GroupAssignment[];

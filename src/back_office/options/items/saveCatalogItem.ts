@@ -4,7 +4,7 @@ import { createCatalogEntry, fetchAllOptionItemsFlat, type GroupAssignment, type
 import { createOptionItem, fetchOptionGroups, updateOptionItem } from "@/back_office/shared/catalogue/optionGroups";
 import { mergedSelection, withStart } from "@/core/lib/edits";
 import { wordsOf } from "@/core/lib/text";
-import { type CatalogItemForm, catalogItemForm, planGroups, referencePrice } from "./catalogItemForm";
+import { type CatalogItemForm, catalogItemForm, isPriceFilledIn, planGroups, referencePrice } from "./catalogItemForm";
 import { findItemByName } from "./catalogRows";
 import { ensureCatalogEntryId } from "./catalogWrites";
 
@@ -28,12 +28,12 @@ interface CatalogItemSave {
 const lookOf = (form: CatalogItemForm) => ({ name: form.name.trim(), price: referencePrice(form), image: form.image });
 type Look = ReturnType<typeof lookOf>;
 
-/** An option of that name that the group has already is the item from now on. */
-async function adoptOption({ groupId, price }: GroupAssignment, name: string, catalogId: string): Promise<boolean> {
+/** An option of that name that the group has already is the item from now on. What it costs there changes only where a price was filled in. */
+async function adoptOption({ groupId, price }: GroupAssignment, form: CatalogItemForm, catalogId: string): Promise<boolean> {
   const group = (await fetchOptionGroups()).find(({ id }) => id === groupId);
-  const known = group?.items.find((item) => wordsOf(item.name) === wordsOf(name));
+  const known = group?.items.find((item) => wordsOf(item.name) === wordsOf(form.name));
   if (!known) return false;
-  await updateOptionItem(known.id, { catalogId, price });
+  await updateOptionItem(known.id, { catalogId, ...(isPriceFilledIn(form, groupId) ? { price } : {}) });
   return true;
 }
 
@@ -45,7 +45,7 @@ async function addToGroups(additions: readonly GroupAssignment[], catalogId: str
     try {
       await createOptionItem(groupId, { name, price, image, catalogId, ...(sample?.productId ? { productId: sample.productId } : {}) });
     } catch (error) {
-      if (!getDuplicateNameConflict(error) || !(await adoptOption(addition, name, catalogId))) throw error;
+      if (!getDuplicateNameConflict(error) || !(await adoptOption(addition, form, catalogId))) throw error;
     }
     progress.reached.add(groupId);
   }
@@ -74,17 +74,20 @@ export async function saveCatalogItem(save: CatalogItemSave): Promise<"created" 
     await addToGroups(additions, id, save);
     return "changed";
   }
-  const twin = progress.createdId ? undefined : findItemByName(items, form.name);
-  if (twin?.catalogId) {
+  const twin = findItemByName(items, form.name);
+  const known = twin && lookOf(catalogItemForm(entries.find(({ id }) => id === twin.catalogId), twin));
+  // Without a price of its own it costs what the item of that name does.
+  const priced = known && form.price.trim() === "" ? { ...form, price: String(known.price) } : form;
+  const price = referencePrice(priced);
+  if (twin?.catalogId && known && !progress.createdId) {
     const current = await currentGroups(twin);
-    const { additions, assignments } = planGroups(form, current, { removes: false });
-    const known = lookOf(catalogItemForm(entries.find(({ id }) => id === twin.catalogId), twin));
-    await writeEntry(twin.catalogId, { name: known.name, price: form.price.trim() ? look.price : known.price, image: look.image ?? known.image }, known, assignments, current);
+    const { additions, assignments } = planGroups(priced, current, { removes: false });
+    await writeEntry(twin.catalogId, { name: known.name, price, image: look.image ?? known.image }, known, assignments, current);
     await addToGroups(additions, twin.catalogId, save);
     return "merged";
   }
-  const { additions } = planGroups(form, [], { removes: true });
-  progress.createdId ??= (await createCatalogEntry({ ...look, stock: null, lowStockThreshold: null, groupAssignments: additions })).id;
+  const { additions } = planGroups(priced, [], { removes: true });
+  progress.createdId ??= (await createCatalogEntry({ ...look, price, stock: null, lowStockThreshold: null, groupAssignments: additions })).id;
   await addToGroups(additions, progress.createdId, save);
   return "created";
 }

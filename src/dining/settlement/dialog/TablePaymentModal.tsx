@@ -197,7 +197,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
                   payer={guest.payer}
                   redeem={guest.redeem}
                   lines={guest.loyaltyLines}
-                  amount={guest.personAmount}
+                  amount={guest.pointsAmount}
                   locked={legs.length > 0 || isPaying}
                   isTableCustomer={guest.isTableCustomer}
                   onPayer={guest.setPayer}

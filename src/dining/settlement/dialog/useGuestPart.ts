@@ -2,7 +2,7 @@ import { useState } from "react";
 import { readDecimal, round2 } from "@/core/lib/money";
 import { isRedeemStillValid, type LoyaltyShareLine } from "@/tables/rules/payerLoyalty";
 import { unpaidQuantity } from "@/tables/rules/lines";
-import { amountForSelection, type SessionTotals } from "@/tables/rules/totals";
+import { amountForPoints, amountForSelection, type SessionTotals } from "@/tables/rules/totals";
 import type { LoyaltyRedeemChoice, PaymentLeg, PaymentSelectionEntry, TableLine, TablePayer, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { sumOfLegs } from "../rules/legs";
@@ -56,9 +56,11 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
   const selected: Array<{ line: TableLine; quantity: number }> = lines.map((line) => ({ line, quantity: units[line.id] ?? 0 })).filter(({ quantity }) => quantity > 0);
   const selection: PaymentSelectionEntry[] = selected.map(({ line, quantity }) => ({ itemId: line.id, quantity }));
 
-  const { amount: personAmount, settles } = selection.length > 0 ? amountForSelection(session, totals, selection) : { amount: 0, settles: false };
+  const asked = selection.length > 0 ? amountForSelection(session, totals, selection) : { amount: 0, settles: false };
+  const { amount: personAmount, settles } = asked;
+  const pointsAmount = amountForPoints(session, asked);
   const loyaltyLines: LoyaltyShareLine[] = selected.map(({ line, quantity }) => ({ productId: line.productId ?? line.menuItemId, quantity, price: line.price, options: line.selectedOptions ?? [] }));
-  const redeem = chosenRedeem && isRedeemStillValid(chosenRedeem, loyaltyLines, personAmount) ? chosenRedeem : null;
+  const redeem = chosenRedeem && isRedeemStillValid(chosenRedeem, loyaltyLines, pointsAmount) ? chosenRedeem : null;
   const personPays = round2(Math.max(0, personAmount - (redeem?.value ?? 0)));
   const personLeft = round2(personPays - sumOfLegs(legs));
   const partAmount = partText === null ? personLeft : readDecimal(partText) || 0;
@@ -98,6 +100,7 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
     selected,
     selection,
     personAmount,
+    pointsAmount,
     personPays,
     personLeft,
     legs,

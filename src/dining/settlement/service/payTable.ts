@@ -11,7 +11,7 @@ import { flushTableChanges } from "@/kitchen/table/tableChanges";
 import { isStillServedHere, tellTables } from "@/tables/holds/tellTables";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "@/tables/rules/paymentRecords";
-import { amountForSelection, unconfirmedOrderIds } from "@/tables/rules/totals";
+import { amountForPoints, amountForSelection, unconfirmedOrderIds } from "@/tables/rules/totals";
 import { cancelShare, registerShare, releaseShares } from "@/tables/server/loyaltyShares";
 import { currentStaff } from "@/tables/store/staff";
 import type { PaymentLeg, PaymentSelectionEntry, TableLoyaltyShare, TablePaymentRecord, TableSession } from "@/tables/store/tableData";
@@ -233,15 +233,16 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   const session = sessionOf(tableId);
   if (!session) return "refused";
   const figuresNow = figuresOf(session);
-  const { amount } = amountForSelection(session, figuresNow.totals, selection);
+  const part = amountForSelection(session, figuresNow.totals, selection);
   const redeemed = choice?.redeem?.value ?? 0;
-  const asked = round2(Math.max(0, amount - redeemed));
+  const asked = round2(Math.max(0, part.amount - redeemed));
   if (!isLast && !isSame(asked, shown)) return refuseChanged(asked, shown);
 
   let loyalty: TablePaymentRecord["loyalty"];
   let share: TableLoyaltyShare | undefined;
   if (choice) {
-    const answer = await registerShare(tableId, choice, { orderIds: unconfirmedOrderIds(session), amountPaid: asked, maxValue: amount, tableName: nameOf(tableId) });
+    const maxValue = amountForPoints(session, part);
+    const answer = await registerShare(tableId, choice, { orderIds: unconfirmedOrderIds(session), amountPaid: round2(maxValue - redeemed), maxValue, tableName: nameOf(tableId) });
     if (!answer.ok) return "refused";
     share = answer.share;
     loyalty = share ? loyaltyOf(share) : undefined;

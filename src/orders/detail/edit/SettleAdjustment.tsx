@@ -1,6 +1,7 @@
 import { Banknote, CreditCard, Store } from "lucide-react";
 import { useState } from "react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import type { OrderAdjustment } from "@/core/orders/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
@@ -35,8 +36,8 @@ export function SettleAdjustment({ adjustment: { order, delta, deltaKind, credit
     try {
       if (method === "CARD" && !isIntegratedCardReady(await refreshTpeStatus())) toast(tr("TPE non disponible — choisir un autre moyen de paiement"), "error");
       else if (await collectBalance(order, method, delta)) onSettled();
-    } catch {
-      toast(tr("Erreur encaissement du solde"), "error");
+    } catch (error) {
+      toast(apiErrorMessage(error, tr("Erreur encaissement du solde")), "error");
     } finally {
       setCollecting(false);
     }
