@@ -80,7 +80,7 @@ it("charges one card for a balance whose booking was cut off, however often it i
 });
 
 it("says that nothing is left to collect when a colleague was faster", async () => {
-  const { order } = await adjustOrder((await sell("expresso")).id, { remove: [], add: [{ productId: "expresso", quantity: 1 }] });
+  const { order } = await adjustOrder((await sell("expresso")).id, { remove: [], add: [{ productId: "expresso", quantity: 1 }] }, uuid());
   await collectOrderAdjustment(order.id, { method: "CASH", amount: 2.2 });
   expect(await collectBalance(order, "COUNTER", 2.2)).toBe(false);
   expect([toasts(), balancesOf(order)]).toEqual([["Il ne reste rien à encaisser sur cette commande."], ["CASH 2.2"]]);
