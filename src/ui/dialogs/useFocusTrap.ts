@@ -52,6 +52,22 @@ function typeIntoFirstField(container: HTMLElement, signal: AbortSignal) {
   signal.addEventListener("abort", typing.stop);
 }
 
+/** A dialog that hears the keys goes on hearing them when the button that had the focus is gone, or out of use. */
+function keepHearing(container: HTMLElement, signal: AbortSignal) {
+  let last: Element | null = null;
+  const onFocusIn = ({ target }: FocusEvent) => {
+    last = target instanceof Element ? target : null;
+  };
+  const observer = new MutationObserver(() => {
+    const { activeElement, body } = document;
+    const isLost = last !== null && (!last.isConnected || last.matches(":disabled"));
+    if (isLost && (activeElement === last || activeElement === body)) container.focus({ preventScroll: true });
+  });
+  container.addEventListener("focusin", onFocusIn, { signal });
+  observer.observe(container, { subtree: true, childList: true, attributeFilter: ["disabled"] });
+  signal.addEventListener("abort", () => observer.disconnect());
+}
+
 /** Keeps Tab inside the container until the returned function is called, which also gives the focus back. */
 function trapFocus(container: HTMLElement, focus: OpeningFocus, opener: Element | null): () => void {
   const ending = new AbortController();
@@ -65,6 +81,7 @@ function trapFocus(container: HTMLElement, focus: OpeningFocus, opener: Element 
     ((isField && firstTextField(container)) || container).focus({ preventScroll: true });
     if (focus === "field" && !isField) typeIntoFirstField(container, signal);
   }
+  if (focus === "dialog") keepHearing(container, signal);
   let isHeldSinceBefore = true;
   const onKeyDown = (event: KeyboardEvent) => {
     if (!event.repeat) isHeldSinceBefore = false;
