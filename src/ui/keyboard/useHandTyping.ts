@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { createHandTyping, type TypedKey } from "./scans";
 
-type PadKey = TypedKey & { target?: unknown; currentTarget?: unknown };
+type PadKey = TypedKey & Pick<Event, "target" | "currentTarget" | "preventDefault">;
 
 /** What a pad does with the keys of a keyboard. The answer is fed with every key press; the pad hears of those that a person made. */
 export function useHandTyping(onKey: (key: TypedKey) => void): (event: PadKey) => void {
@@ -16,6 +16,8 @@ export function useHandTyping(onKey: (key: TypedKey) => void): (event: PadKey) =
       // An amount chosen before would come back with the Enter after the typing.
       if (key.length === 1 || key === "Backspace") currentTarget.focus({ preventScroll: true });
     }
+    // It may close the pad, and would then press whatever gets the focus back.
+    if (key === "Enter") event.preventDefault();
     typing.feed(event);
   };
 }
