@@ -133,6 +133,7 @@ it("counts what was typed over a usual amount, also after a look at the report",
 });
 
 it("brings up no keyboard over a dialog on a tablet, and still takes what a real one types", async () => {
+  await page.context().close();
   page = await openTill(till, undefined, { viewport: { width: 1024, height: 768 }, hasTouch: true, isMobile: true });
   await visit(page, { name: "a new reservation", address: "/reservations", open: press(["button", "Nouvelle reservation"]) });
   expect(await page.evaluate(() => document.activeElement?.getAttribute("aria-label"))).toBe("Nouvelle reservation");
