@@ -1,5 +1,5 @@
 import { Banknote, LogOut } from "lucide-react";
-import { useId, useState } from "react";
+import { useId, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { failedAnswer } from "@/core/http/failures";
 import { staffLockStore } from "@/core/staff/staffLockStore";
@@ -40,11 +40,17 @@ export function CashOpeningDialog() {
   const [text, setText] = useState("0");
   const [error, setError] = useState("");
   const amount = Number(text) || 0;
+  // A quick Enter is there before the digits are drawn.
+  const latest = useRef(text);
+  const change = (next: (current: string) => string) => {
+    latest.current = next(latest.current);
+    setText(latest.current);
+  };
 
   const open = async () => {
     setError("");
     try {
-      await cashSessionStore.getState().openSession(amount);
+      await cashSessionStore.getState().openSession(Number(latest.current) || 0);
     } catch (failure) {
       setError(openingErrorText(failure));
     }
@@ -52,7 +58,14 @@ export function CashOpeningDialog() {
   const signOut = async () => {
     if (await confirm(tr("Se deconnecter"), tr("Annuler l'ouverture de caisse et se deconnecter ?"), "warning")) staffLockStore.getState().lock();
   };
-  const type = useHandTyping((key) => setText((current) => amountAfterKey(current, key) ?? current));
+  const hasTyped = useRef(false);
+  const type = useHandTyping((key) => {
+    const next = amountAfterKey(latest.current, key);
+    if (next !== undefined) {
+      hasTyped.current = true;
+      change(() => next);
+    } else if (key.key === "Enter" && hasTyped.current) void open();
+  });
 
   return (
     <>
@@ -78,8 +91,8 @@ export function CashOpeningDialog() {
             {text} <span className="text-muted">{currencySymbol()}</span>
           </output>
 
-          <FloatPresets amount={amount} onChoose={setText} />
-          <AmountPad onChange={setText} className="mt-3" />
+          <FloatPresets amount={amount} onChoose={(preset) => change(() => preset)} />
+          <AmountPad onChange={change} className="mt-3" />
 
           {error && (
             <p role="alert" className="mt-3 rounded-md bg-error/10 p-3 text-center text-sm font-medium text-error">

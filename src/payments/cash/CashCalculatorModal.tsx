@@ -1,5 +1,5 @@
 import { Delete } from "lucide-react";
-import { type KeyboardEvent, useRef, useState } from "react";
+import { useRef, useState } from "react";
 import { currencySymbol, formatMoney, tr } from "@/i18n";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { useHandTyping } from "@/ui/keyboard";
@@ -27,19 +27,13 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
     latest.current = next;
     setTender(next);
   };
-  /** Enter belongs to the button that has the focus, if one has. */
-  const isEnterFree = useRef(false);
   const type = useHandTyping((event) => {
     const key = cashKeyOf(event);
     if (key) put(pressCashKey(latest.current, key));
-    else if (event.key === "Enter" && isEnterFree.current && latest.current !== null && tenderAmount(latest.current, total) >= total) onConfirm(tenderAmount(latest.current, total));
+    else if (event.key === "Enter" && latest.current !== null && tenderAmount(latest.current, total) >= total) onConfirm(tenderAmount(latest.current, total));
   });
-  const onKeyDown = (event: KeyboardEvent) => {
-    isEnterFree.current = event.target === event.currentTarget;
-    type(event);
-  };
   return (
-    <DialogFrame label={tr("Calculatrice espèces")} maxWidth="max-w-md" className={ds.keypad.dialog} focus="dialog" onDismiss={onCancel} onKeyDown={onKeyDown}>
+    <DialogFrame label={tr("Calculatrice espèces")} maxWidth="max-w-md" className={ds.keypad.dialog} focus="dialog" onDismiss={onCancel} onKeyDown={type}>
       <div className="flex items-baseline justify-between gap-4 border-b border-border px-5 py-3">
         <h2 className={ds.text.dialogTitle}>{tr("Espèces")}</h2>
         <div className="text-end">

@@ -22,7 +22,7 @@ function ClosingDialog({ closing, onClose, onCountOther }: { closing: CashClosin
     if (step === "input") setFloatText((current) => amountAfterKey(current, key) ?? current);
   });
   return (
-    <DialogFrame label={tr("Cloture de caisse")} describedBy={id} maxWidth="max-w-md" className={step === "input" ? ds.keypad.dialog : ""} onDismiss={onClose} onKeyDown={type}>
+    <DialogFrame label={tr("Cloture de caisse")} describedBy={id} maxWidth="max-w-md" className={step === "input" ? ds.keypad.dialog : ""} focus="dialog" onDismiss={onClose} onKeyDown={type}>
       <DialogHeader onClose={step === "report" ? onClose : undefined}>
         <div className="min-w-0 flex-1">
           <h2 id={id} className={ds.text.dialogTitle}>

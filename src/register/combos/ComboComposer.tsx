@@ -51,7 +51,7 @@ export function ComboComposer({ combo, onConfirm, onClose }: ComboComposerProps)
 
   return (
     <>
-      <DialogFrame label={tr("Composition de la formule")} onEscape={onClose} maxWidth="max-w-2xl" height="tall" focus="first" onDismiss={onClose}>
+      <DialogFrame label={tr("Composition de la formule")} onEscape={onClose} maxWidth="max-w-2xl" height="tall" onDismiss={onClose}>
         <DialogHeader onClose={onClose}>
           <h2 className={cn(ds.text.dialogTitle, "min-w-0 flex-1 truncate")}>{combo.name}</h2>
           <span className="font-display text-xl font-bold tabular-nums">{money(price)}</span>

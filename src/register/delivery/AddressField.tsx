@@ -29,7 +29,10 @@ export function AddressField({ address, onType, suggestions, isListOpen, setList
         placeholder={tr("Numéro et rue, ville")}
         value={address}
         aria-invalid={isInvalid}
-        onFocus={() => setListOpen(true)}
+        onFocus={({ currentTarget, relatedTarget }) => {
+          // The dialog opens in this field: suggestions would hide the fee and the other fields before anybody types.
+          if (currentTarget.closest('[role="dialog"]')?.contains(relatedTarget)) setListOpen(true);
+        }}
         onChange={(event) => {
           onType(event.target.value);
           setListOpen(true);

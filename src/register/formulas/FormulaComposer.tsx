@@ -49,7 +49,7 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
 
   const name = tr("Formule {{p0}}", { p0: formula.name });
   return (
-    <DialogFrame label={name} onEscape={onClose} height="page" focus="first">
+    <DialogFrame label={name} onEscape={onClose} height="page">
       <div className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">
         <button type="button" aria-label={tr("Retour")} title={tr("Retour")} onClick={onClose} className={ds.iconButton}>
           <ArrowLeft aria-hidden size={22} className="rtl:-scale-x-100" />

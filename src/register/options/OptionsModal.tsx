@@ -96,7 +96,7 @@ export function OptionsModal({ item, initialSelectedOptions, onConfirm, onClose,
   const isComplete = groups.every((group) => isGroupSatisfied(group, selected[group.id] ?? []));
   const hasSeveral = groups.length > 1;
   return (
-    <DialogFrame label={tr("Options du produit")} height="page" focus="first" onEscape={onClose}>
+    <DialogFrame label={tr("Options du produit")} height="page" onEscape={onClose}>
       <div className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">
         <button type="button" aria-label={tr("Retour")} title={tr("Retour")} onClick={onClose} className={ds.iconButton}>
           <ArrowLeft aria-hidden size={22} className="rtl:-scale-x-100" />

@@ -20,8 +20,8 @@ function Register({ isAsking = false }) {
 const press = (key: string, target: Element = document.body) => {
   did.length = 0;
   const isLeftAlone = fireEvent.keyDown(target, { key });
-  // Whatever acts keeps its key from the browser: F5 would load the page again in the middle of a payment.
-  expect(isLeftAlone).toBe(did.length === 0);
+  // Also where they do nothing: F5 would load the page again in the middle of a payment.
+  expect([key, isLeftAlone]).toEqual([key, key === "a" || (key === "Escape" && did.length === 0)]);
   return did.join();
 };
 

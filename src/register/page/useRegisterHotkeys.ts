@@ -6,6 +6,9 @@ import { checkoutStore } from "../checkout/checkoutStore";
 /** What the payment dialog's buttons choose, by their keys. */
 const PAYMENT_KEYS = { F1: "CASH", F2: "CARD", F3: "COUNTER", F4: "MIXED", F5: "MEAL_VOUCHER" } as const;
 
+/** The browser has uses of its own for them: F5 would load the page again in the middle of a payment. */
+const isTillKey = (key: string) => Object.hasOwn(PAYMENT_KEYS, key) || key === "F8" || key === "F12";
+
 export type KeyedPayment = (typeof PAYMENT_KEYS)[keyof typeof PAYMENT_KEYS];
 
 interface RegisterKeys {
@@ -39,7 +42,9 @@ export function useRegisterHotkeys(keys: RegisterKeys): void {
   useEffect(() => {
     const listen = (event: KeyboardEvent) => {
       // Escape has closed the dialog that was on top.
-      if (event.defaultPrevented || isEditableTarget(event.target)) return;
+      if (event.defaultPrevented) return;
+      if (isTillKey(event.key)) event.preventDefault();
+      if (isEditableTarget(event.target)) return;
       const action = actionOf(event.key, latest.current);
       if (!action) return;
       event.preventDefault();

@@ -77,7 +77,7 @@ export function PickerPopover({ anchor, label, onClose, children }: PickerPopove
         role="dialog"
         aria-label={label}
         style={place ?? { visibility: "hidden" }}
-        className="absolute w-max max-w-[calc(100vw-16px)] overflow-y-auto overscroll-contain rounded-lg border border-border bg-surface text-main shadow-float animate-scale-in"
+        className="absolute w-max max-w-[calc(100vw-16px)] overflow-y-auto overscroll-contain rounded-lg border border-border bg-surface text-main shadow-float outline-none animate-scale-in"
       >
         {children}
       </div>

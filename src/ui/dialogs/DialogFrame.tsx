@@ -25,8 +25,8 @@ export interface DialogFrameProps {
   onDismiss?: (() => void) | undefined;
   /** What Escape does. Without it the key does nothing. */
   onEscape?: (() => void) | undefined;
-  /** Where the keyboard focus starts. */
-  focus?: OpeningFocus;
+  /** Where the keyboard focus starts: in the first text field, unless the keys mean something to the dialog itself. */
+  focus?: Extract<OpeningFocus, "dialog">;
   onKeyDown?: KeyboardEventHandler;
   /** Of the panel. */
   className?: string;
@@ -77,7 +77,6 @@ export function DialogFrame({ label, describedBy, maxWidth = "max-w-lg", height 
         aria-modal="true"
         aria-label={label}
         aria-describedby={describedBy}
-        tabIndex={focus === "dialog" ? -1 : undefined}
         onKeyDown={onKeyDown}
         className={cn("flex w-full flex-col overflow-hidden outline-none", PANELS[shape], !IS_AS_WIDE_AS_THE_PAGE.has(shape) && maxWidth, className)}
       >

@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { type Confirm, DialogFrame, ModalShell, type Prompt, useConfirm, useFocusTrap, usePrompt } from ".";
 
@@ -96,6 +96,8 @@ it("keeps the focus in a dialog and gives it back", async () => {
   opener.focus();
   rerender(page(true));
   const close = screen.getByRole("button", { name: "Fermer" });
+  expect(document.activeElement).toBe(screen.getByRole("textbox"));
+  await user.tab({ shift: true });
   expect(document.activeElement).toBe(close);
   await user.tab({ shift: true });
   expect(document.activeElement?.textContent).toBe("Payer");
@@ -114,18 +116,57 @@ it("keeps the focus in a dialog and gives it back", async () => {
   expect(document.activeElement).toBe(opener);
 });
 
-it("leaves the focus alone when it is already inside", () => {
-  function Dialog() {
-    const trap = useFocusTrap();
-    return (
-      <div ref={trap}>
-        <button type="button">Un</button>
-        <input autoFocus aria-label="Deux" />
-      </div>
-    );
+describe("the focus of what opens", () => {
+  const onPress = vi.fn();
+  const button = (
+    <button type="button" onClick={onPress}>
+      Supprimer
+    </button>
+  );
+  function Panel({ focus }: { focus: "beside" | undefined }) {
+    return <div ref={useFocusTrap({ focus })}>{button}</div>;
   }
-  render(<Dialog />);
-  expect(document.activeElement).toBe(screen.getByRole("textbox"));
+  const page = (shown?: ReactNode) => (
+    <>
+      <input aria-label="Recherche" />
+      {shown}
+    </>
+  );
+
+  it.each([
+    ["a dialog with a field", <DialogFrame key="" label="Ouvert">{button}<input type="checkbox" /><input readOnly /><input aria-label="Nom" /></DialogFrame>, "Nom"],
+    ["a dialog whose other field takes it", <DialogFrame key="" label="Ouvert"><input /><input autoFocus aria-label="Montant" /></DialogFrame>, "Montant"],
+    ["a dialog without a field", <DialogFrame key="" label="Ouvert">{button}</DialogFrame>, "Ouvert"],
+    ["a dialog that hears the keys", <DialogFrame key="" label="Ouvert" focus="dialog"><input /></DialogFrame>, "Ouvert"],
+    ["a panel beside the page", <Panel key="" focus="beside" />, "Recherche"],
+  ])("%s: from where somebody typed, and back there", async (_, opened, expected) => {
+    onPress.mockClear();
+    const { rerender } = render(page());
+    const search = screen.getByRole("textbox");
+    search.focus();
+    rerender(page(opened));
+    const focused = document.activeElement as HTMLElement;
+    expect(focused.getAttribute("aria-label")).toBe(expected);
+    await user.keyboard("{Enter} ");
+    expect(onPress).not.toHaveBeenCalled();
+    rerender(page());
+    expect(document.activeElement).toBe(search);
+  });
+
+  it("stays with whoever went on elsewhere before it closed", () => {
+    const { rerender } = render(page());
+    rerender(page(<Panel focus="beside" />));
+    screen.getByRole("textbox").focus();
+    rerender(page());
+    expect(document.activeElement).toBe(screen.getByRole("textbox"));
+  });
+
+  it("is not answered by an Enter that is still held from before", () => {
+    render(page(<DialogFrame label="Ouvert"><input aria-label="Nom" /></DialogFrame>));
+    const name = screen.getByLabelText("Nom");
+    const press = (repeat: boolean) => fireEvent.keyDown(name, { key: "Enter", repeat });
+    expect([press(true), press(true), press(false), press(true)]).toEqual([false, false, true, true]);
+  });
 });
 
 it("closes the dialog on top by Escape, and the one under it by the next", async () => {

@@ -1,4 +1,7 @@
-import { type RefCallback, useCallback } from "react";
+import { type RefCallback, useCallback, useState } from "react";
+import { typeNatively } from "../keyboard/fieldEdits";
+import { isEditableField, isTouchEditingDevice } from "../keyboard/fields";
+import { createHandTyping } from "../keyboard/scans";
 
 const FOCUSABLE = [
   "button:not([disabled])",
@@ -25,23 +28,73 @@ function keepInside(container: HTMLElement, event: KeyboardEvent) {
   wrapped.focus();
 }
 
-/** "free": on the first control, unless the dialog has put it elsewhere. "first": always there. "dialog": on the dialog itself, which hears the keys. */
-export type OpeningFocus = "free" | "first" | "dialog";
+/**
+ * "field": in the first text field, else on the dialog itself. "dialog": always there, for a dialog that hears the keys or
+ * whose fields are seldom needed. "beside": the same for a panel beside a page in use, which takes the focus from nobody who types.
+ */
+export type OpeningFocus = "field" | "dialog" | "beside";
+
+const firstTextField = (container: HTMLElement) => focusableIn(container).find(isEditableField);
+
+/** On a touch screen the field waits for a tap, or a first key: it would bring up a keyboard over half of the dialog. */
+function typeIntoFirstField(container: HTMLElement, signal: AbortSignal) {
+  const typing = createHandTyping();
+  typing.listen(({ key }) => {
+    const field = key.length === 1 && firstTextField(container);
+    if (!field) return;
+    field.focus();
+    typeNatively(key);
+  });
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.target === container && !event.ctrlKey && !event.altKey && !event.metaKey) typing.feed(event);
+  };
+  container.addEventListener("keydown", onKeyDown, { signal });
+  signal.addEventListener("abort", typing.stop);
+}
+
+/** A dialog that hears the keys goes on hearing them when the button that had the focus is gone, or out of use. */
+function keepHearing(container: HTMLElement, signal: AbortSignal) {
+  let last: Element | null = null;
+  const onFocusIn = ({ target }: FocusEvent) => {
+    last = target instanceof Element ? target : null;
+  };
+  const observer = new MutationObserver(() => {
+    const { activeElement, body } = document;
+    const isLost = last !== null && (!last.isConnected || last.matches(":disabled"));
+    if (isLost && (activeElement === last || activeElement === body)) container.focus({ preventScroll: true });
+  });
+  container.addEventListener("focusin", onFocusIn, { signal });
+  observer.observe(container, { subtree: true, childList: true, attributeFilter: ["disabled"] });
+  signal.addEventListener("abort", () => observer.disconnect());
+}
 
 /** Keeps Tab inside the container until the returned function is called, which also gives the focus back. */
-function trapFocus(container: HTMLElement, focus: OpeningFocus): () => void {
-  const before = document.activeElement;
-  let giveBack: HTMLElement | undefined;
-  if (focus !== "free" || !container.contains(before)) {
-    giveBack = before instanceof HTMLElement ? before : undefined;
-    const start = focus === "dialog" ? container : focusableIn(container)[0];
-    start?.focus({ preventScroll: true });
+function trapFocus(container: HTMLElement, focus: OpeningFocus, opener: Element | null): () => void {
+  const ending = new AbortController();
+  const { signal } = ending;
+  const active = document.activeElement;
+  const isPlaced = container.contains(active);
+  if (!container.hasAttribute("tabindex")) container.tabIndex = -1;
+  if (!isPlaced && (focus !== "beside" || !isEditableField(active))) {
+    // Never on a button: whoever types at once, or still holds the key that opened the dialog, would press it.
+    const isField = focus === "field" && !isTouchEditingDevice();
+    ((isField && firstTextField(container)) || container).focus({ preventScroll: true });
+    if (focus === "field" && !isField) typeIntoFirstField(container, signal);
   }
-  const onKeyDown = (event: KeyboardEvent) => keepInside(container, event);
-  container.addEventListener("keydown", onKeyDown);
+  if (focus === "dialog") keepHearing(container, signal);
+  let isHeldSinceBefore = true;
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (!event.repeat) isHeldSinceBefore = false;
+    if (isHeldSinceBefore && event.key === "Enter") event.preventDefault();
+    keepInside(container, event);
+  };
+  container.addEventListener("keydown", onKeyDown, { signal });
   return () => {
-    container.removeEventListener("keydown", onKeyDown);
-    giveBack?.focus({ preventScroll: true });
+    ending.abort();
+    const giveBack = isPlaced ? opener : active;
+    // Whoever went on elsewhere meanwhile stays there.
+    const isFree = document.activeElement === document.body || container.contains(document.activeElement);
+    if (isFree && giveBack instanceof HTMLElement) giveBack.focus({ preventScroll: true });
   };
 }
 
@@ -49,11 +102,13 @@ function trapFocus(container: HTMLElement, focus: OpeningFocus): () => void {
  * The `ref` of a dialog's container: while it is shown, keyboard focus starts inside it, stays inside it
  * and goes back where it was afterwards.
  */
-export function useFocusTrap<T extends HTMLElement = HTMLDivElement>({ focus = "free" }: { focus?: OpeningFocus | undefined } = {}): RefCallback<T> {
+export function useFocusTrap<T extends HTMLElement = HTMLDivElement>({ focus = "field" }: { focus?: OpeningFocus | undefined } = {}): RefCallback<T> {
+  // A field that takes the focus by itself has it before the container is there.
+  const [opening] = useState(() => ({ focus, opener: document.activeElement }));
   return useCallback(
     (container: T | null) => {
-      if (container) return trapFocus(container, focus);
+      if (container) return trapFocus(container, opening.focus, opening.opener);
     },
-    [focus],
+    [opening],
   );
 }

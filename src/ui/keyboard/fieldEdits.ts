@@ -55,8 +55,13 @@ export function editFocusedField(edit: Edit): void {
  */
 const isNumberField = (element: Element | null) => element instanceof HTMLInputElement && element.type === "number";
 
+/** As a key types it: the browser puts the text where the caret is, and moves it on. */
+export function typeNatively(text: string): void {
+  document.execCommand("insertText", false, text === "," && isNumberField(document.activeElement) ? "." : text);
+}
+
 export function typeText(text: string): void {
-  if (isNumberField(document.activeElement)) document.execCommand("insertText", false, text === "," ? "." : text);
+  if (isNumberField(document.activeElement)) typeNatively(text);
   else editFocusedField((value, start, end) => insertText(value, start, end, text));
 }
 

@@ -58,7 +58,7 @@ it("leaves a long error up long enough to be read", () => {
 it("keeps what stays up out of the way of a choice that takes the whole page", () => {
   render(<ToastContainer />);
   act(() => addNotif("Carte débitée", "error", { about: "order-1" }));
-  const picker = render(<DialogFrame label="Options" height="page" focus="first">…</DialogFrame>);
+  const picker = render(<DialogFrame label="Options" height="page">…</DialogFrame>);
   act(() => addNotif("Plus de citron", "warning"));
   expect([screen.queryByText("Carte débitée"), screen.queryByText("Plus de citron")]).toEqual([null, expect.anything()]);
   picker.unmount();

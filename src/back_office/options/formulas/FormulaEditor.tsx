@@ -92,7 +92,7 @@ export function FormulaEditor({ initialDraft, isNew, catalogue, isSaving, onSave
     { id: "settings", label: tr("Réglages") },
   ] as const;
   return (
-    <DialogFrame label={title} maxWidth="max-w-5xl" height="tall" onDismiss={close} focus="first">
+    <DialogFrame label={title} maxWidth="max-w-5xl" height="tall" onDismiss={close}>
       <DialogHeader onClose={close}>{title}</DialogHeader>
       <DialogBody className="p-0">
         <div className="border-b border-border px-5 pt-4 md:sticky md:top-0 md:z-10 md:bg-surface">

@@ -138,7 +138,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
   const leftAfter = round2(leftToPay - guest.personAmount);
   const summary = <SelectionSummary selected={guest.selected} redeem={guest.redeem} showPrices={figures.totals.ratio === 1} />;
   return (
-    <DialogFrame label={tr("Addition de la table")} height="tall" maxWidth="max-w-5xl" onDismiss={isHalfPaid ? undefined : onClose} onEscape={isHalfPaid ? undefined : onClose}>
+    <DialogFrame label={tr("Addition de la table")} height="tall" maxWidth="max-w-5xl" focus="dialog" onDismiss={isHalfPaid ? undefined : onClose} onEscape={isHalfPaid ? undefined : onClose}>
       <DialogHeader onClose={onClose} isBusy={isHalfPaid}>
         <div className="min-w-0 flex-1">
           <h2 className={cn(ds.text.dialogTitle, "truncate")}>

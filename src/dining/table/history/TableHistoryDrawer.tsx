@@ -24,7 +24,7 @@ export function TableHistoryDrawer({ entries, onClose }: TableHistoryDrawerProps
   const [filter, setFilter] = useState<HistoryFilter>("all");
   const shown = filterHistory(entries, filter);
   return (
-    <DialogFrame label={tr("Historique de la table")} onEscape={onClose} side="end" maxWidth="max-w-md" onDismiss={onClose} focus="first">
+    <DialogFrame label={tr("Historique de la table")} onEscape={onClose} side="end" maxWidth="max-w-md" onDismiss={onClose}>
       <DialogHeader onClose={onClose}>{tr("Historique de la table")}</DialogHeader>
       <div role="group" aria-label={tr("Filtrer")} className="flex shrink-0 flex-wrap gap-2 border-b border-border px-5 py-3">
         {HISTORY_FILTERS.map(({ id, label }) => (

@@ -135,7 +135,7 @@ export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose
     setSaving(false);
   };
   return (
-    <DialogFrame label={tr("Modifier la commande")} height="tall" maxWidth="max-w-5xl" focus="dialog" onDismiss={isSaving ? undefined : onClose}>
+    <DialogFrame label={tr("Modifier la commande")} height="tall" maxWidth="max-w-5xl" onDismiss={isSaving ? undefined : onClose}>
       <DialogHeader onClose={onClose} isBusy={isSaving}>
         <div className="min-w-0 flex-1">
           <h2 className={cn(ds.text.dialogTitle, "truncate")}>{tr("Modifier commande #{{p0}}", { p0: getDisplayOrderNumber(order) })}</h2>

@@ -54,7 +54,7 @@ export function SettleAdjustment({ adjustment: { order, delta, deltaKind, credit
   };
   const isCredit = deltaKind === "CREDIT_NOTE_ISSUED";
   return (
-    <DialogFrame label={tr("Regler l'ajustement")} maxWidth="max-w-md" focus="first">
+    <DialogFrame label={tr("Regler l'ajustement")} maxWidth="max-w-md">
       <DialogHeader>{tr("Modifier commande #{{p0}}", { p0: getDisplayOrderNumber(order) })}</DialogHeader>
       <DialogBody className="flex flex-col gap-4">
         {isCredit ? (

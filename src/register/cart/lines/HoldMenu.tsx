@@ -49,7 +49,7 @@ export function HoldMenu({ button, onHold, onClose }: HoldMenuProps) {
         role="menu"
         aria-label={tr("Envoyer plus tard")}
         style={style}
-        className="absolute overflow-y-auto overscroll-contain rounded-lg border border-border bg-surface py-1 text-main shadow-float"
+        className="absolute overflow-y-auto overscroll-contain rounded-lg border border-border bg-surface py-1 text-main shadow-float outline-none"
       >
         {opensUp ? [...delays.reverse(), divider, manual] : [manual, divider, ...delays]}
       </div>

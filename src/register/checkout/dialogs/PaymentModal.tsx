@@ -121,7 +121,7 @@ export function PaymentModal(props: PaymentModalProps) {
   const toggles = useStore(deviceSettingsStore, (state) => state.paymentMethods);
   const canSplit = useStore(businessStore, ({ features }) => isPaymentOffered("MIXED", toggles, features)) && onSplitFromItem !== undefined;
   return (
-    <DialogFrame label={tr("Encaisser")} maxWidth="max-w-5xl" height="tall" onDismiss={isProcessing ? undefined : onCancel} className="flex-row">
+    <DialogFrame label={tr("Encaisser")} maxWidth="max-w-5xl" height="tall" focus="dialog" onDismiss={isProcessing ? undefined : onCancel} className="flex-row">
       <div className="flex w-full flex-col md:w-[27rem] md:shrink-0">
         <div className="flex shrink-0 items-center justify-between gap-4 border-b border-border px-5 py-3">
           <h2 className={ds.text.dialogTitle}>{tr("Encaisser")}</h2>
