@@ -19,8 +19,15 @@ export const BROWSER = {
 };
 export const DEVICE = { viewport: { width: 1280, height: 800 }, locale: "fr-FR", timezoneId: "Europe/Paris" };
 
-/** A measurement leaves the device as it is. */
+/**
+ * A journey finds its next control and scrolls to it within milliseconds. The till hears of the scrolling, as it does
+ * with people: it would take the press for the second one of a double tap. Touches come as they are, see `twice`.
+ */
+export const scrollBetweenPresses = () => window.addEventListener("pointerdown", ({ pointerType }) => pointerType === "mouse" && window.dispatchEvent(new WheelEvent("wheel")), true);
+
 async function forTests(device: BrowserContext): Promise<BrowserContext> {
+  await device.addInitScript(scrollBetweenPresses);
+  // A measurement leaves the device's time as it is.
   const ahead = process.env.TEST_CLOCK_AHEAD;
   if (!ahead) return device;
   // It shows the time of the test and of its back end.
