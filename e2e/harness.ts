@@ -1,5 +1,5 @@
 import { fileURLToPath } from "node:url";
-import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
+import { type Browser, type BrowserContext, chromium, type Locator, type Page } from "playwright-core";
 import { setClockAhead } from "../scripts/testing/setClockAhead.mjs";
 import { COMPTOIR, type DemoMember, type DemoRestaurant, demoPassword } from "../server/demo/signIn";
 import { startTestServer, type TestServer, type TestServerOptions } from "../server/testing/testServer";
@@ -21,7 +21,7 @@ export const DEVICE = { viewport: { width: 1280, height: 800 }, locale: "fr-FR",
 
 /**
  * A journey finds its next control and scrolls to it within milliseconds. The till hears of the scrolling, as it does
- * with people: it would take the press for the second one of a double tap. Touches come as they are, see `twice`.
+ * with people: it would take the press for the second one of a double tap. Touches come as they are, see `tap`.
  */
 export const scrollBetweenPresses = () => window.addEventListener("pointerdown", ({ pointerType }) => pointerType === "mouse" && window.dispatchEvent(new WheelEvent("wheel")), true);
 
@@ -140,4 +140,25 @@ export async function scan(page: Page, code: string): Promise<void> {
     }),
   );
   await keyboard.detach();
+}
+
+export interface Place {
+  x: number;
+  y: number;
+}
+
+export const placeOf = async (control: Locator): Promise<Place> => {
+  await control.scrollIntoViewIfNeeded();
+  const box = await control.boundingBox();
+  if (!box) throw new Error(`${control} is not on the screen`);
+  return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+};
+
+/** Touches the screen as a finger does, so many milliseconds after the page was opened: it says that itself, however busy the machine is. */
+export async function tap(page: Page, { x, y }: Place, at: number): Promise<void> {
+  const screen = await page.context().newCDPSession(page);
+  const timestamp = (await page.evaluate(() => performance.timeOrigin)) + at;
+  await screen.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [{ x, y }], timestamp: timestamp / 1000 });
+  await screen.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [], timestamp: (timestamp + 60) / 1000 });
+  await screen.detach();
 }

@@ -7,6 +7,7 @@ const CONTROL = "button, a[href], input, select, textarea, label, summary, [role
 interface Press {
   pointerId: number;
   control: Element;
+  meaning: string | null;
   x: number;
   y: number;
   /** Its end: only then does a button do its work. */
@@ -15,8 +16,14 @@ interface Press {
 
 const controlOf = (target: EventTarget | null): Element | null => (target instanceof Element ? (target.closest(CONTROL) ?? target) : null);
 
+/** A button may stay the same element, with the focus on it, and come to mean something else: `data-meaning` says so. */
+const meaningOf = (target: EventTarget | null): string | null => (target instanceof Element ? target.getAttribute("data-meaning") : null);
+
 /** Not so when what was pressed has gone, and something else lies there. */
-const isFor = (target: EventTarget | null, { control, x, y }: Press): boolean => controlOf(target) === control || control.contains(document.elementFromPoint(x, y));
+function isFor(target: EventTarget | null, { control, meaning, x, y }: Press): boolean {
+  if (controlOf(target) === control) return meaningOf(control) === meaning;
+  return control.contains(document.elementFromPoint(x, y));
+}
 
 const drop = (event: Event) => {
   event.preventDefault();
@@ -39,7 +46,7 @@ function watchPointers(listen: Listen): void {
     }
     stray = undefined;
     const control = controlOf(target);
-    last = control ? { pointerId, control, x, y, at } : undefined;
+    last = control ? { pointerId, control, meaning: meaningOf(control), x, y, at } : undefined;
   });
   listen("pointerup", (event) => {
     if (event.pointerId === stray) event.stopImmediatePropagation();
@@ -60,13 +67,13 @@ function watchPointers(listen: Listen): void {
 
 /** By Enter, which the browser gives to whatever has the focus by the time that it acts, and by a space that is held down. */
 function watchKeys(listen: Listen): void {
-  let last: { target: EventTarget | null; at: number } | undefined;
+  let last: { target: EventTarget | null; meaning: string | null; at: number } | undefined;
   for (const type of ["pointerdown", "input"] as const) listen(type, () => void (last = undefined));
   listen("keydown", (event) => {
     const { key, target, timeStamp: at, repeat } = event;
     if (key !== "Enter" && key !== " ") last = undefined;
-    else if (target !== last?.target && (repeat || (last && at - last.at < AGAIN_MS))) drop(event);
-    else if (!repeat) last = { target, at };
+    else if ((target !== last?.target || meaningOf(target) !== last.meaning) && (repeat || (last && at - last.at < AGAIN_MS))) drop(event);
+    else if (!repeat) last = { target, meaning: meaningOf(target), at };
   });
   listen("keypress", (event) => {
     if (event.key === "Enter" && last && event.target !== last.target) drop(event);
