@@ -1,5 +1,5 @@
 import { fileURLToPath } from "node:url";
-import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
+import { type Browser, type BrowserContext, chromium, type Locator, type Page } from "playwright-core";
 import { setClockAhead } from "../scripts/testing/setClockAhead.mjs";
 import { COMPTOIR, type DemoMember, type DemoRestaurant, demoPassword } from "../server/demo/signIn";
 import { startTestServer, type TestServer, type TestServerOptions } from "../server/testing/testServer";
@@ -19,8 +19,15 @@ export const BROWSER = {
 };
 export const DEVICE = { viewport: { width: 1280, height: 800 }, locale: "fr-FR", timezoneId: "Europe/Paris" };
 
-/** A measurement leaves the device as it is. */
+/**
+ * A journey finds its next control and scrolls to it within milliseconds. The till hears of the scrolling, as it does
+ * with people: it would take the press for the second one of a double tap. Touches come as they are, see `tap`.
+ */
+export const scrollBetweenPresses = () => window.addEventListener("pointerdown", ({ pointerType }) => pointerType === "mouse" && window.dispatchEvent(new WheelEvent("wheel")), true);
+
 async function forTests(device: BrowserContext): Promise<BrowserContext> {
+  await device.addInitScript(scrollBetweenPresses);
+  // A measurement leaves the device's time as it is.
   const ahead = process.env.TEST_CLOCK_AHEAD;
   if (!ahead) return device;
   // It shows the time of the test and of its back end.
@@ -140,4 +147,25 @@ export async function scan(page: Page, code: string): Promise<void> {
     }),
   );
   await keyboard.detach();
+}
+
+export interface Place {
+  x: number;
+  y: number;
+}
+
+export const placeOf = async (control: Locator): Promise<Place> => {
+  await control.scrollIntoViewIfNeeded();
+  const box = await control.boundingBox();
+  if (!box) throw new Error(`${control} is not on the screen`);
+  return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+};
+
+/** Touches the screen as a finger does, so many milliseconds after the page was opened: it says that itself, however busy the machine is. */
+export async function tap(page: Page, { x, y }: Place, at: number): Promise<void> {
+  const screen = await page.context().newCDPSession(page);
+  const timestamp = (await page.evaluate(() => performance.timeOrigin)) + at;
+  await screen.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [{ x, y }], timestamp: timestamp / 1000 });
+  await screen.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [], timestamp: (timestamp + 60) / 1000 });
+  await screen.detach();
 }

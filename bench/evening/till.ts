@@ -1,5 +1,5 @@
 import type { Browser } from "playwright-core";
-import { openCash, signIn, unlock } from "../../e2e/harness";
+import { openCash, scrollBetweenPresses, signIn, unlock } from "../../e2e/harness";
 import { COMPTOIR } from "../../server/demo/signIn";
 import { Cashier } from "./cashier";
 import type { Calendar } from "./clock";
@@ -13,6 +13,7 @@ const PATIENCE_MS = 300_000;
 export async function openTill(browser: Browser, calendar: Calendar, url: string, name: string, member: number): Promise<Cashier> {
   const device = await browser.newContext({ viewport: { width: 1280, height: 800 }, locale: "fr-FR", timezoneId: "Europe/Paris" });
   device.setDefaultTimeout(PATIENCE_MS);
+  await device.addInitScript(scrollBetweenPresses);
   const heard: string[] = [];
   await giveHands(device, (text) => heard.push(text));
   await calendar.keep(device);

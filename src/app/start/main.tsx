@@ -6,6 +6,7 @@ import { followSessionWithHeartbeat } from "@/core/device/heartbeat";
 import { windowRole } from "@/core/lib/windowRole";
 import { setCustomerCurrencyProvider, setCustomerTranslator } from "@/customers/i18n";
 import { currencySymbol, tr } from "@/i18n";
+import { keepStrayPressesOut } from "@/ui/keyboard";
 import { applyBrandTheme, brandThemeStore } from "@/ui/theme";
 import { registerAssetCache } from "./assetCache";
 import { bootstrap } from "./bootstrap";
@@ -17,6 +18,8 @@ setCustomerTranslator(tr);
 // Asked each time, so that a later change of currency reaches the packages.
 setCustomerCurrencyProvider(() => currencySymbol());
 
+// Before anybody else listens, and on the customer's screen too: a tip must not be chosen by the second tap on what was there before.
+keepStrayPressesOut();
 initCrashReports().catch(() => undefined);
 if (windowRole === "display") void startCustomerDisplay();
 else {

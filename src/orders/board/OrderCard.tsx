@@ -121,7 +121,7 @@ function Footer({ order, amount, step }: { order: Order; amount: number | undefi
         </button>
       )}
       {step && (
-        <POSButton aria-label={step.name} disabled={isMoving} onClick={() => void move(() => advanceStatus(order.id, step.status))} className="h-11 px-4 text-sm">
+        <POSButton data-meaning={step.status} aria-label={step.name} disabled={isMoving} onClick={() => void move(() => advanceStatus(order.id, step.status))} className="h-11 px-4 text-sm">
           {isMoving ? "..." : step.label}
         </POSButton>
       )}

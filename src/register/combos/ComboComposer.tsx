@@ -71,11 +71,11 @@ export function ComboComposer({ combo, onConfirm, onClose }: ComboComposerProps)
             {tr("Precedent")}
           </POSButton>
           {stepIndex < steps.length - 1 ? (
-            <POSButton variant="action" size="lg" className="flex-1" disabled={!isComplete} onClick={() => setStepIndex(stepIndex + 1)}>
+            <POSButton variant="action" size="lg" className="flex-1" data-meaning="next" disabled={!isComplete} onClick={() => setStepIndex(stepIndex + 1)}>
               {tr("Suivant")}
             </POSButton>
           ) : (
-            <POSButton variant="action" size="lg" className="flex-1" disabled={!isComplete} onClick={() => onConfirm(toComboChoices(combo, picks), price)}>
+            <POSButton variant="action" size="lg" className="flex-1" data-meaning="add" disabled={!isComplete} onClick={() => onConfirm(toComboChoices(combo, picks), price)}>
               {tr("Ajouter")} {money(price)}
             </POSButton>
           )}

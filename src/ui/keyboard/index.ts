@@ -1,6 +1,7 @@
 export { acceptDecimalComma, deleteBackward, insertText } from "./fieldEdits";
 export { createBarcodeDetector, isEditableTarget } from "./barcodeDetector";
 export { createHandTyping, keepScansOut } from "./scans";
+export { keepStrayPressesOut } from "./strayPresses";
 export { useHandTyping } from "./useHandTyping";
 export { usePopupFieldEditor } from "./usePopupFieldEditor";
 export { VirtualKeyboard } from "./VirtualKeyboard";

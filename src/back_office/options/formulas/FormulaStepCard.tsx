@@ -131,7 +131,7 @@ export function FormulaStepCard(props: FormulaStepCardProps) {
           </>
         )}
         {canRemove && (
-          <button type="button" aria-label={tr("Retirer {{p0}}", { p0: label })} onClick={onRemove} className={ds.iconButton}>
+          <button type="button" data-meaning={count} aria-label={tr("Retirer {{p0}}", { p0: label })} onClick={onRemove} className={ds.iconButton}>
             <Trash2 aria-hidden size={16} />
           </button>
         )}

@@ -113,12 +113,12 @@ export function KitchenSetupWizard({ onCancel, onFinish }: KitchenSetupWizardPro
           )}
         </p>
         {step.kind === "recap" ? (
-          <POSButton variant="action" onClick={() => onFinish({ zones: state.zones, ticketPrinter: state.ticketPrinter || null })}>
+          <POSButton variant="action" data-meaning="finish" onClick={() => onFinish({ zones: state.zones, ticketPrinter: state.ticketPrinter || null })}>
             <Check aria-hidden size={18} />
             {tr("Terminer et enregistrer")}
           </POSButton>
         ) : (
-          <POSButton variant="action" disabled={problem !== null} onClick={() => go(at + 1)}>
+          <POSButton variant="action" data-meaning="next" disabled={problem !== null} onClick={() => go(at + 1)}>
             {tr("Suivant")}
             <ArrowRight aria-hidden size={18} className="rtl:-scale-x-100" />
           </POSButton>

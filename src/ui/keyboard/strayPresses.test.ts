@@ -1,0 +1,127 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { keepStrayPressesOut } from ".";
+
+let stop: () => void;
+let now = 0;
+/** What lies under the finger. */
+let there: Element;
+const heard: string[] = [];
+
+const control = (id: string): HTMLElement => {
+  const found = document.getElementById(id);
+  if (!found) throw new Error(id);
+  return found;
+};
+
+beforeEach(() => {
+  document.body.innerHTML = `<main id="page"><button id="pay"><b>Encaisser</b><i></i></button><button id="tile">Limonade</button><label id="label">TVA<input id="box" type="checkbox"></label><form id="form"><input id="amount" type="number"><input id="note"></form></main>`;
+  document.elementFromPoint = () => there;
+  there = control("pay");
+  stop = keepStrayPressesOut();
+  now += 10_000;
+  heard.length = 0;
+  for (const type of ["pointerdown", "pointerup", "mousedown", "click"]) control("page").addEventListener(type, (event) => heard.push(`${type} ${(event.target as Element).id}`));
+});
+afterEach(() => stop());
+
+/** True unless the browser is to leave out what it does by itself. */
+function send(target: Element, event: Event, isTrusted = true): boolean {
+  Object.defineProperties(event, { timeStamp: { value: now }, isTrusted: { value: isTrusted } });
+  return target.dispatchEvent(event);
+}
+
+interface Tap {
+  x?: number;
+  held?: number;
+  pointerId?: number;
+  /** What has come under the finger before it was lifted. */
+  endsOn?: Element;
+}
+
+function tap(target: Element, { x = 100, held = 60, pointerId = 1, endsOn = target }: Tap = {}): void {
+  const at = { bubbles: true, cancelable: true, clientX: x, clientY: 300, detail: 1 };
+  there = target;
+  send(target, new PointerEvent("pointerdown", { ...at, pointerId }));
+  there = endsOn;
+  now += held;
+  send(endsOn, new PointerEvent("pointerup", { ...at, pointerId }));
+  for (const type of ["mousedown", "mouseup", "click"]) send(endsOn, new MouseEvent(type, at));
+}
+const clicks = () => heard.filter((line) => line.startsWith("click")).map((line) => line.slice(6));
+
+it("leaves a second press undone, from its beginning to its end, where another control has come under the finger", () => {
+  tap(control("pay"), { held: 400 });
+  heard.length = 0;
+  now += 300;
+  tap(control("tile"), { x: 110 });
+  expect(heard).toEqual([]);
+  // What was dropped does not make them wait longer.
+  now += 200;
+  tap(control("tile"));
+  expect(clicks()).toEqual(["tile"]);
+});
+
+it.each<[string, () => void, string[]]>([
+  ["the same control, however often, also when it is drawn anew inside", () => {
+    for (const inside of ["b", "i", "b"]) tap(control("pay").querySelector(inside) ?? control("pay"));
+  }, ["", "", ""]],
+  ["another place", () => tap(control("tile"), { x: 160 }), ["tile"]],
+  ["after a scroll", () => (send(control("tile"), new WheelEvent("wheel")), tap(control("tile"))), ["tile"]],
+  ["after typing", () => (send(control("note"), new KeyboardEvent("keydown", { key: "5", bubbles: true })), tap(control("tile"))), ["tile"]],
+  ["a click of the till itself", () => (there = control("tile")).click(), ["tile"]],
+])("does what is meant at once after a press: %s", (_name, act, expected) => {
+  tap(control("pay"));
+  heard.length = 0;
+  now += 100;
+  act();
+  expect(clicks()).toEqual(expected);
+});
+
+it("lets a small control beside the one that was pressed, and the box of a label, be pressed at once", () => {
+  tap(control("label"));
+  expect((control("box") as HTMLInputElement).checked).toBe(true);
+  heard.length = 0;
+  const at = { bubbles: true, clientX: 110, clientY: 300, detail: 1 };
+  send(control("tile"), new PointerEvent("pointerdown", { ...at, pointerId: 1 }));
+  send(control("tile"), new MouseEvent("click", at));
+  expect(clicks()).toEqual(["tile"]);
+});
+
+it("does not let a touch end on what has moved under it, and leaves another finger alone", () => {
+  tap(control("pay"), { endsOn: control("tile") });
+  expect(clicks()).toEqual([]);
+  now += 1000;
+  const at = { bubbles: true, clientX: 100, clientY: 300 };
+  there = control("pay");
+  send(control("pay"), new PointerEvent("pointerdown", { ...at, pointerId: 1 }));
+  there = control("tile");
+  heard.length = 0;
+  for (const type of ["pointerdown", "pointerup"]) send(control("tile"), new PointerEvent(type, { ...at, pointerId: 2 }));
+  // A control that has heard of the beginning hears of the end.
+  send(control("pay"), new PointerEvent("pointerup", { ...at, pointerId: 1 }));
+  expect(heard).toEqual(["pointerup pay"]);
+});
+
+it("gives Enter to what it was pressed on, and not to what has the focus since", () => {
+  const key = (type: "keydown" | "keypress", id: string, more: KeyboardEventInit = {}) => send(control(id), new KeyboardEvent(type, { key: "Enter", bubbles: true, cancelable: true, ...more }));
+  expect([key("keydown", "amount"), key("keypress", "amount"), key("keypress", "tile")]).toEqual([true, true, false]);
+  // Held down, or pressed again before anybody has seen where the focus is.
+  now += 300;
+  expect([key("keydown", "tile", { repeat: true }), key("keydown", "tile"), key("keydown", "amount")]).toEqual([false, false, true]);
+  now += 501;
+  expect([key("keydown", "tile"), key("keydown", "tile", { repeat: true }), key("keypress", "tile")]).toEqual([true, true, true]);
+  now += 100;
+  send(control("note"), new Event("input", { bubbles: true }));
+  expect([key("keydown", "note"), key("keypress", "note")]).toEqual([true, true]);
+});
+
+it("scrolls the page, and not the amount that is being typed", () => {
+  const amount = control("amount");
+  amount.focus();
+  const onBlur = vi.fn();
+  amount.addEventListener("blur", onBlur);
+  send(control("note"), new WheelEvent("wheel", { bubbles: true }));
+  expect(onBlur).not.toHaveBeenCalled();
+  send(amount, new WheelEvent("wheel", { bubbles: true }));
+  expect(onBlur).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,98 @@
+/** So soon after a press nobody has seen what came there since, let alone aimed at it. */
+const AGAIN_MS = 500;
+/** As far as a finger strays that taps twice at one place. */
+const NEAR_PX = 24;
+const CONTROL = "button, a[href], input, select, textarea, label, summary, [role=button], [role=tab], [role=option], [role=radio], [role=checkbox], [role=switch]";
+
+interface Press {
+  pointerId: number;
+  control: Element;
+  meaning: string | null;
+  x: number;
+  y: number;
+  /** Its end: only then does a button do its work. */
+  at: number;
+}
+
+const controlOf = (target: EventTarget | null): Element | null => (target instanceof Element ? (target.closest(CONTROL) ?? target) : null);
+
+/** A button may stay the same element, with the focus on it, and come to mean something else: `data-meaning` says so. */
+const meaningOf = (target: EventTarget | null): string | null => (target instanceof Element ? target.getAttribute("data-meaning") : null);
+
+/** Not so when what was pressed has gone, and something else lies there. */
+function isFor(target: EventTarget | null, { control, meaning, x, y }: Press): boolean {
+  if (controlOf(target) === control) return meaningOf(control) === meaning;
+  return control.contains(document.elementFromPoint(x, y));
+}
+
+const drop = (event: Event) => {
+  event.preventDefault();
+  event.stopImmediatePropagation();
+};
+
+type Listen = <K extends keyof WindowEventMap>(type: K, listener: (event: WindowEventMap[K]) => void) => void;
+
+/** By finger and mouse. */
+function watchPointers(listen: Listen): void {
+  let last: Press | undefined;
+  let stray: number | undefined;
+  listen("pointerdown", (event) => {
+    const { pointerId, clientX: x, clientY: y, timeStamp: at, target } = event;
+    if (last && at - last.at < AGAIN_MS && Math.hypot(x - last.x, y - last.y) < NEAR_PX && !isFor(target, last)) {
+      stray = pointerId;
+      // Not prevented: the browser would leave out the mouse's press, which is where the focus can be held.
+      event.stopImmediatePropagation();
+      return;
+    }
+    stray = undefined;
+    const control = controlOf(target);
+    last = control ? { pointerId, control, meaning: meaningOf(control), x, y, at } : undefined;
+  });
+  listen("pointerup", (event) => {
+    if (event.pointerId === stray) event.stopImmediatePropagation();
+    else if (event.pointerId === last?.pointerId) last.at = event.timeStamp;
+  });
+  // Whoever scrolls or types between two presses means both of them. A touch that is cancelled has become a scroll.
+  for (const type of ["pointercancel", "wheel"] as const) listen(type, () => void (last = undefined));
+  // The drawn keyboard makes an Enter of its own.
+  listen("keydown", ({ isTrusted }) => isTrusted && (last = undefined));
+  for (const type of ["mousedown", "mouseup"] as const) listen(type, (event) => stray !== undefined && drop(event));
+  listen("click", (event) => {
+    // By a key, a screen reader or the till itself.
+    if (event.detail === 0) return;
+    // A touch ends on whatever lies there by then: a list may have moved under the finger.
+    if (stray !== undefined || (last && !isFor(event.target, last))) drop(event);
+  });
+}
+
+/** By Enter, which the browser gives to whatever has the focus by the time that it acts, and by a space that is held down. */
+function watchKeys(listen: Listen): void {
+  let last: { target: EventTarget | null; meaning: string | null; at: number } | undefined;
+  for (const type of ["pointerdown", "input"] as const) listen(type, () => void (last = undefined));
+  listen("keydown", (event) => {
+    const { key, target, timeStamp: at, repeat } = event;
+    if (key !== "Enter" && key !== " ") last = undefined;
+    else if ((target !== last?.target || meaningOf(target) !== last.meaning) && (repeat || (last && at - last.at < AGAIN_MS))) drop(event);
+    else if (!repeat) last = { target, meaning: meaningOf(target), at };
+  });
+  listen("keypress", (event) => {
+    if (event.key === "Enter" && last && event.target !== last.target) drop(event);
+  });
+}
+
+/**
+ * A press belongs to what it began on. The second one of a double tap does nothing where another control has come under
+ * the finger, nor does Enter on what got the focus by that same key: it would pay, delete or order what is there now.
+ * To be called before anybody else listens.
+ */
+export function keepStrayPressesOut(): () => void {
+  const ending = new AbortController();
+  const listen: Listen = (type, listener) => window.addEventListener(type, listener, { capture: true, passive: type === "wheel", signal: ending.signal });
+  watchPointers(listen);
+  watchKeys(listen);
+  // Whoever scrolls over an amount means the page: the browser would count the field up or down.
+  listen("wheel", ({ target }) => {
+    if (target instanceof HTMLInputElement && target.type === "number" && target === document.activeElement) target.blur();
+  });
+  return () => ending.abort();
+}
