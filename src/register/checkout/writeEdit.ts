@@ -41,8 +41,9 @@ function calledSince(taken: Order, now: Order | undefined): ReadonlySet<string> 
 /** How far the kitchen is does not count. A plain server need not repeat a tip. */
 function isAsTaken(taken: Order, now: Order, called: ReadonlySet<string>): boolean {
   const lines = taken.items.map((line) => (called.has(line.id) ? { ...line, isHeld: false } : line));
-  const isSameDiscount = taken.discountType === now.discountType && taken.discountValue === now.discountValue;
-  return isSameDiscount && taken.serviceMode === now.serviceMode && (now.tip ?? taken.tip) === taken.tip && sameLines(lines, now.items);
+  const discountOf = ({ discountType, discountValue }: Order) => (discountValue ? `${discountType} ${discountValue}` : "");
+  const isSameTip = now.tip === undefined || now.tip === (taken.tip ?? 0);
+  return discountOf(taken) === discountOf(now) && taken.serviceMode === now.serviceMode && isSameTip && sameLines(lines, now.items);
 }
 
 /** Whether the last save got through although its answer was lost, and nobody has changed the order since. */
