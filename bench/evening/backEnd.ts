@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { wait } from "@/core/lib/wait";
 import type { SimulatedOutcome } from "../../server/tpe/simulator";
+import { IS_PLAIN, PLAIN } from "./serverKind";
 
 /** A back end that can lose its power at any moment. */
 export class BackEnd {
@@ -15,7 +16,7 @@ export class BackEnd {
   private readonly visits = new Set<Promise<unknown>>();
 
   async start(): Promise<void> {
-    const child = spawn(process.execPath, ["--import", "tsx", fileURLToPath(new URL("serve.ts", import.meta.url))], {
+    const child = spawn(process.execPath, ["--import", "tsx", fileURLToPath(new URL("serve.ts", import.meta.url)), ...(IS_PLAIN ? [PLAIN] : [])], {
       env: { ...process.env, DATA_DIR: this.dataDir, PORT: this.url ? new URL(this.url).port : "0" },
       stdio: ["ignore", "pipe", "inherit"],
     });

@@ -43,7 +43,7 @@ async function problemsAfter(dataDir: string, evenings: readonly Evening[], tick
     checkOrders(evenings, orders, legs, problems);
     for (const evening of evenings) {
       checkTickets(evening, tickets, orders, problems);
-      problems.push(...cookedProblems(evening), ...passageProblems(evening.passages, evening.kitchenTickets, orders, legs));
+      problems.push(...cookedProblems(evening), ...passageProblems(evening.passages, evening.kitchenTickets, orders, legs, evening.heard));
     }
     await checkReports(demoClient(server), evenings, orders, legs, problems);
     return [...problems, ...loyaltyProblems(shared, program, orders, parties), ...tableProblems(parties, orders), ...stockProblems(shared, orders), ...creditNoteProblems(shared, legs), ...reservationProblems(shared)];

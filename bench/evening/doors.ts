@@ -6,6 +6,7 @@ import { pick, type Random, tap } from "./guests";
 import { touch, type Touch } from "./hands";
 import type { ListedOrder, Manager } from "./manager";
 import { centsOf, money } from "./money";
+import { KEEPS_PERCENT, PANEL_PAPERS, REMEMBERS_BALANCE } from "./serverKind";
 
 /** Dishes without choices and deals, with their prices in cents. */
 export const CARD = {
@@ -101,6 +102,15 @@ export async function loseAnswer({ device, page }: Cashier, spared: number, isOu
   return () => device.unroute(CHANGES);
 }
 
+/** Answers the question of a till whose server cannot say what became of a write. */
+async function sayChecked({ page }: Cashier, steps: string[]): Promise<void> {
+  const answer = page.getByRole("button", { name: "J'ai vérifié" });
+  for (let left = await answer.count(); left > 0; left -= 1) {
+    steps.push("said that they had looked");
+    await answer.first().dispatchEvent("click", {}, { timeout: 1000 }).catch(() => undefined);
+  }
+}
+
 export interface House {
   backEnd: BackEnd;
   cashiers: readonly Cashier[];
@@ -114,7 +124,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
   const someone = (): Cashier => pick(random, cashiers);
   const isDeferred = chance(0.7);
   const passage: Passage = { mark, number: "", given: 0, credited: 0, dishes: {}, pointsWorth: isDeferred && chance(0.4) ? POINTS.worth : 0, percentOff: 0, customer: pick(random, CUSTOMERS), state: "unpaid", papers: 0, papersBefore, steps: [], surprises: [] };
-  if (passage.pointsWorth === 0 && chance(0.4)) passage.percentOff = 10;
+  if (passage.pointsWorth === 0 && chance(0.4) && KEEPS_PERCENT) passage.percentOff = 10;
   const { dishes } = passage;
   let isHeld = isDeferred && chance(0.3);
   const refunded = new Set<Dish>();
@@ -186,7 +196,11 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
       for (let looks = LOOKS; !isDone(await see()); looks -= 1) {
         if (looks === 0) throw new Error("It is never done");
         await wait(LOOK_MS);
-        if (looks % 10 === 0 && looks < LOOKS) await touch(page, again, 1000).catch(() => undefined);
+        if (looks % 10 === 0 && looks < LOOKS) {
+          // It has not been done, and they say so.
+          await sayChecked(cashier, passage.steps);
+          await touch(page, again, 1000).catch(() => undefined);
+        }
       }
       passage.pointsWorth = Math.min(passage.pointsWorth, priceOf({ dishes, pointsWorth: 0, percentOff: 0 }));
       return read;
@@ -349,7 +363,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
     }
     if (edits.length === 0) return;
     await act(cashier, anyDoor(), { name: "change the paid order", first: [inPanel("^Modifier la commande"), ...edits], last: [tap("^Enregistrer \\(")], isDone: isAsOrdered });
-    passage.papers += 1;
+    passage.papers += PANEL_PAPERS;
     const { due } = await see();
     if (due.left === 0) {
       const [outcome] = await touch(cashier.page, [{ read: `(Un avoir de ?${AMOUNT}|Total TTC)` }]);
@@ -357,7 +371,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
         passage.credited += centsOf(outcome);
         await touch(cashier.page, [tap("^Fermer$")]);
       }
-    } else if (chance(0.5)) await collectBalance(cashier, "here");
+    } else if (chance(0.5) || !REMEMBERS_BALANCE) await collectBalance(cashier, "here");
     else {
       await touch(cashier.page, [tap("^Encaisser plus tard"), { read: "restent dus" }, tap("^Encaisser plus tard")]);
       await leave(cashier);
@@ -378,7 +392,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
     const [sum] = await act(cashier, "/history", { name: `refund ${dish}`, mayRestart: true, first, last: [inPanel("^Rembourser la selection"), tap("^Confirmer$")], isDone: ({ refundedItemIds = [] }) => refundedItemIds.length > before });
     refunded.add(dish);
     passage.given -= centsOf(sum);
-    passage.papers += 1;
+    passage.papers += PANEL_PAPERS;
     await leave(cashier);
   };
 
@@ -430,7 +444,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
     // What is left of the money: the guest keeps the credit notes.
     passage.given = passage.credited;
     passage.state = "refunded";
-    passage.papers += 1;
+    passage.papers += PANEL_PAPERS;
     for (const each of cashiers) await leave(each);
   };
 
@@ -439,7 +453,7 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
     await returnDeposit();
     await act(cashier, "/history", { name: "cancel", mayRestart: true, last: [inPanel("^Annuler la commande"), tap("^Supprimer$")], isDone: ({ status }) => status === "CANCELLED" });
     passage.state = "cancelled";
-    if (isDeferred) passage.papers += 1;
+    if (isDeferred) passage.papers += PANEL_PAPERS;
     await leave(cashier);
   };
 

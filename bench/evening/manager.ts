@@ -5,6 +5,7 @@ import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import type { BackEnd } from "./backEnd";
 import { TIME_ZONE } from "./clock";
 import type { Random } from "./guests";
+import { REPEATS_SAFELY } from "./serverKind";
 
 export interface ListedOrder {
   id: string;
@@ -43,11 +44,12 @@ export class Manager {
 
   constructor(private readonly backEnd: BackEnd) {}
 
-  /** While the back end is down it is asked again, with the same key: nothing is given back twice. */
+  /** While the back end is down it is asked again, with the same key: nothing is given back twice. A plain server would do it twice, so it loses none of this. */
   private async ask<T>(path: string, body?: unknown, method = "POST"): Promise<T> {
     const headers = { "content-type": "application/json", "idempotency-key": randomUUID(), ...(this.token ? { authorization: `Bearer ${this.token}` } : {}) };
     const request = body === undefined ? { headers } : { method, headers, body: JSON.stringify(body) };
-    const response = await this.backEnd.ask(path, request);
+    const send = () => this.backEnd.ask(path, request);
+    const response = await (REPEATS_SAFELY ? send() : this.backEnd.whileUp(send));
     if (!response.ok) throw new Error(`${path}: ${response.status} ${await response.text()}`);
     return (await response.json()) as T;
   }
@@ -65,7 +67,7 @@ export class Manager {
 
   /** By its mark. */
   async find(mark: string): Promise<ListedOrder | undefined> {
-    const { orders } = await this.ask<{ orders: ListedOrder[] }>("/api/admin/orders?limit=100");
+    const { orders } = await this.ask<{ orders: ListedOrder[] }>("/books/orders");
     return orders.find(({ kitchenNote }) => kitchenNote === mark);
   }
 
@@ -109,9 +111,14 @@ export class Manager {
   async countDrawer(deviceId: string): Promise<{ x: Report; readClosing: () => Promise<Report> }> {
     const { session } = await this.ask<{ session: { sessionId: string } }>(`/api/admin/cash/current-session?deviceId=${deviceId}`);
     const { xReport } = await this.ask<{ xReport: Report }>(`/api/admin/cash/x-report?sessionId=${session.sessionId}`);
-    // A session that is closed answers with the report of that closing.
-    const readClosing = async () => (await this.ask<{ zReport: Report }>("/api/admin/cash/close", { sessionId: session.sessionId, closingFloat: 0 })).zReport;
-    return { x: xReport, readClosing };
+    return { x: xReport, readClosing: () => this.findClosing(xReport.openedAt) };
+  }
+
+  private async findClosing(openedAt: string): Promise<Report> {
+    const { data } = await this.ask<{ data: Report[] }>("/api/admin/cash/closures?level=SESSION&limit=30");
+    const found = data.find((report) => Date.parse(report.openedAt) === Date.parse(openedAt));
+    if (!found) throw new Error(`There is no closing of ${openedAt}`);
+    return found;
   }
 
   /** In the middle of the service, while the dish lies in carts. */

@@ -2,6 +2,7 @@ import { wait } from "@/core/lib/wait";
 import type { Cashier } from "./cashier";
 import { CUSTOMERS, pick, type Random } from "./guests";
 import type { Manager } from "./manager";
+import { MARKED_CANCELLATIONS, SHARES_TABLES } from "./serverKind";
 import { TableService } from "./tableService";
 import type { Visitors } from "./visitors";
 
@@ -119,13 +120,13 @@ export async function* dine(cashier: Cashier, random: Random, mark: string, tabl
     if (random() < 0.5) {
       await waiter.cancel(table, "limonade");
       served.dishes.limonade = 1;
-      party.sends += 1;
+      party.sends += MARKED_CANCELLATIONS;
     }
     if (random() < 0.5) {
       // With its only dish the whole order is gone.
       await waiter.serve(table, mark, "curry");
       await waiter.cancel(table, "curry");
-      party.sends += 2;
+      party.sends += 1 + MARKED_CANCELLATIONS;
     }
     if (random() < 0.5) {
       await waiter.discount(table, PERCENT_OFF);
@@ -145,14 +146,14 @@ export async function changeTills(cashiers: readonly Cashier[], manager: Manager
   const [first, second] = random() < 0.5 ? cashiers : cashiers.toReversed();
   if (!first || !second) throw new Error("It takes two tills");
   const party: Party = { mark, paid: 0, sends: 1, tables: [table] };
-  const [before, after] = [new TableService(first, random, mark), new TableService(second, random, mark)];
+  const [before, after] = [new TableService(first, random, mark), new TableService(SHARES_TABLES ? second : first, random, mark)];
   await before.seat(table, "Libre");
   await before.order(table);
   await before.leave();
   if (random() < 0.7) party.paid += await before.takeHalf(table);
   // Whoever goes over to the other till takes a moment: by then the back end knows the table.
   await wait(1500);
-  await after.takeOver(table, (await manager.find(mark))?.displayOrderNumber ?? "");
+  if (SHARES_TABLES) await after.takeOver(table, (await manager.find(mark))?.displayOrderNumber ?? "");
   if (random() < 0.5) {
     await after.look(table);
     await after.order(table);

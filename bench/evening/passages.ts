@@ -4,7 +4,7 @@ import { markOfOrder } from "./marks";
 import { cents, money, sum } from "./money";
 
 /** What went through all doors is in the end what people ordered, paid and got back, with one kitchen ticket for each change. */
-export function passageProblems(passages: readonly Passage[], kitchenTickets: readonly string[], orders: readonly OrderRecord[], payments: readonly PaymentRecord[]): string[] {
+export function passageProblems(passages: readonly Passage[], kitchenTickets: readonly string[], orders: readonly OrderRecord[], payments: readonly PaymentRecord[], heard: readonly string[]): string[] {
   return passages.flatMap((passage) => {
     const { mark, number, dishes, given, credited, state, customer, papers } = passage;
     const problems = [...passage.surprises];
@@ -29,7 +29,9 @@ export function passageProblems(passages: readonly Passage[], kitchenTickets: re
     // After midnight somebody else has its number. A ticket of changes names the number only.
     const isOfOthers = (ticket: string) => /\b[A-Z]{1,2}\d{4}\b/.test(ticket);
     const printed = kitchenTickets.slice(passage.papersBefore).filter((ticket) => ticket.includes(mark) || (new RegExp(`N° ?#?${number}\\b`).test(ticket) && !isOfOthers(ticket)));
-    if (printed.length !== papers) problems.push(`The kitchen has ${printed.length} tickets in place of ${papers}:\n${printed.join("\n")}`);
+    // Somebody is asked to look whether these are out.
+    const doubted = heard.filter((text) => text.includes(`#${number} `) && /tickets sont sortis/.test(text)).length;
+    if (printed.length > papers || printed.length < papers - doubted) problems.push(`The kitchen has ${printed.length} tickets in place of ${papers}:\n${printed.join("\n")}`);
     return problems.length === 0 ? [] : [`${mark} (#${number}): ${problems.join("; ")}. What was done: ${passage.steps.join(", ")}`];
   });
 }

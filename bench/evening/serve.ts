@@ -7,7 +7,9 @@ import { newOrder } from "../../server/orders/requests";
 import { orderAnswer } from "../../server/orders/wire";
 import { startServer } from "../../server/server";
 import { SIMULATOR_SETTING, type SimulatorSetting } from "../../server/tpe/simulator";
+import { playPlain } from "../../server/testing/plain/plainServer";
 import { wallClock } from "./clock";
+import { IS_PLAIN } from "./serverKind";
 import { desktopShell } from "../../shell/desktopShell";
 
 // The back end with its printers as a process of its own, so that it can be killed like one.
@@ -20,6 +22,7 @@ const { url } = await startServer({
   port: Number(process.env.PORT),
   demo: "quick",
   extend: async (app, context) => {
+    if (IS_PLAIN) playPlain(app, context, []);
     const setTerminal = (setting: SimulatorSetting) => context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0, ...setting });
     setTerminal({ outcome: "accept" });
     app.post("/terminal", (request) => {
@@ -44,6 +47,12 @@ const { url } = await startServer({
       const order = store.transaction(() => shared.orders.put(COMPTOIR.id, { ...createOrder(desk, newOrder.parse(request.body)), source: "TABLE_QR" }));
       realtime.emit(COMPTOIR.id, "order:created", orderAnswer(desk, order));
       return { id: order.id };
+    });
+    // What the played people look up to see whether something is done: a plain server's own list says less.
+    app.get("/books/orders", () => {
+      const { store, now } = context;
+      const desk = new Desk({ store, kinds: shared, restaurantId: COMPTOIR.id, now: now(), actor: null, emit: () => undefined });
+      return { orders: shared.orders.list(COMPTOIR.id, { order: "newest", limit: 100 }).map((order) => orderAnswer(desk, order)) };
     });
     await desktopShell({ dataDir, webDir, printerPort: 0 })(app);
   },

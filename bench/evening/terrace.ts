@@ -6,6 +6,7 @@ import { pick, type Random } from "./guests";
 import { touch, type Touch } from "./hands";
 import { centsOf } from "./money";
 import type { Party } from "./parties";
+import { BILL_PRICED_MS, MARKED_CANCELLATIONS } from "./serverKind";
 import { TableService } from "./tableService";
 
 /** What guests outside are offered, with its prices in cents. */
@@ -67,7 +68,7 @@ export async function dineOutside({ backEnd, cashiers }: House, random: Random, 
     const dish = first.items.at(-1);
     await call("POST", `/api/waiter/bills/${bill}/orders/${first.id}/items/${dish?.id}/cancel`, { quantity: 1, reason: "Erreur de saisie" });
     first.dishes.splice(first.dishes.indexOf(dish?.productId ?? ""), 1);
-    party.sends += 1;
+    party.sends += MARKED_CANCELLATIONS;
   }
   const gift = random();
   if (gift < 0.3) served.percentOff = PERCENT_OFF;
@@ -82,7 +83,7 @@ export async function dineOutside({ backEnd, cashiers }: House, random: Random, 
     await page.evaluate(() => void (location.hash = "/tables/bills"));
     await touch(page, [{ tap: "^Encaisser$", at: cardOf(table) }], PATIENCE_MS);
     // Whoever looks at it before they ask for the money sees the sum with its deals.
-    await wait(1000);
+    await wait(BILL_PRICED_MS);
   };
   const shownAt = async ({ page }: Cashier, table: string) => centsOf((await touch(page, [{ read: "Moyen de paiement pour ?([\\d\\s]+,\\d\\d)", at: cardOf(table) }]))[0]);
   /** Holds out the money once. Gives what the till says of it. */

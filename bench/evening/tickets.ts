@@ -105,7 +105,7 @@ export function cookedProblems({ parties, kitchenTickets }: Evening): string[] {
     const tickets = kitchenTickets.slice(own[0]?.ticketsBefore).filter((ticket) => new RegExp(`TABLE ${table}\\b`).test(ticket));
     const said = tickets.join("\n").replace(/\s+/g, " ");
     return CARD_DISHES.flatMap((dish) => {
-      const lines = [...said.matchAll(new RegExp(`(\\d+)x (RETIRE: )?(?:AJOUT: )?${CARD[dish].name}`, "g"))];
+      const lines = [...said.matchAll(new RegExp(`(-?\\d+)x (RETIRE: )?(?:AJOUT: )?${CARD[dish].name}`, "g"))];
       const heard = lines.reduce((total, [, quantity, isRemoved]) => total + Number(quantity) * (isRemoved ? -1 : 1), 0);
       const wanted = own.reduce((total, party) => total + (party.served?.dishes[dish] ?? 0), 0);
       return heard === wanted ? [] : [`The kitchen made ${heard} ${dish} for ${own.map(({ mark, way }) => `${mark} (${way})`).join(", ")} in place of ${wanted}:\n${tickets.join("\n")}`];

@@ -109,11 +109,12 @@ describe.each([
       expect(out[0]).not.toContain("Plat du chef");
     });
 
-    if (plain) it("takes back the dish of a colleague that it writes over", async () => {
+    it("says nothing of the dish that a colleague has added meanwhile", async () => {
       const order = await edit();
       await updateOrderItems(order.id, { add: [{ productId: "cola", quantity: 1 }] }, uuid());
-      await saveEditWithoutPayment();
-      expect(await papers()).toEqual([expect.stringMatching(/RETIRE: Cola/)]);
+      expect(await saveEditWithoutPayment()).toBe(false);
+      expect(await saveEditWithoutPayment()).toBe(true);
+      expect((await papers()).join()).not.toMatch(/RETIRE: Cola/);
     });
   });
 

@@ -1,9 +1,10 @@
 import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { uuid } from "@/core/lib/ids";
 import { fetchOpenTills } from "@/core/cash/openTills";
 import { runReconnectTasks } from "@/core/connection/reconnectTasks";
+import { getClient } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { adjustOrder, collectOrderAdjustment, createOrder, fetchOrder } from "@/core/orders/orderService";
@@ -178,6 +179,29 @@ describe("the payment of an order at a plain server", () => {
     expect(await collectOrder({ order: open, method: "CASH" })).toMatchObject({ bookings: [{ isReloaded: true }] });
     expect(await collectOrder({ order: open, method: "CARD", cardAmount: 17 })).toMatchObject({ state: "refused", reason: "Cette commande est déjà encaissée." });
     expect(chargesOf(open)).toEqual([]);
+  });
+});
+
+describe("an order that a colleague changes while its card is charged", () => {
+  afterEach(() => {
+    backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
+    vi.restoreAllMocks();
+  });
+
+  it.each<[string, (order: Order) => Promise<unknown>, RegExp]>([
+    ["costs more", ({ id }) => getClient().patch(`/api/orders/${id}/items`, { add: [{ productId: "expresso", quantity: 1 }] }), /DEJA DEBITEE de 17,00.€ .*coûte maintenant 2,20.€ de plus.*"Paiement séparé", 17,00.€ en TPE externe et les 2,20.€/],
+    ["costs less", ({ id }) => getClient().patch(`/api/orders/${id}/discount`, { discount: { type: "amount", value: 5 } }), /DEJA DEBITEE de 17,00.€ .*coûte maintenant 5,00.€ de moins\. Remboursez 5,00.€/],
+    ["is cancelled", ({ id }) => getClient().post("/api/payments/counter/reject", { orderId: id }), /annulee pendant l'encaissement.*remboursez le client/],
+  ])("%s: the till names what the card has paid, and what is to be done about the rest", async (_what, change, told) => {
+    const open = await awaiting();
+    const later = globalThis.setTimeout;
+    vi.spyOn(globalThis, "setTimeout").mockImplementation(((run: () => void, ms = 0) => later(run, ms > 1000 && ms % 1000 === 0 && ms <= 5000 ? 0 : ms)) as typeof setTimeout);
+    backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 1 });
+    const running = collectOrder({ order: open, method: "CARD", cardAmount: 17 });
+    await waitFor(() => expect(chargesOf(open)).toEqual([1700]));
+    await change(open);
+    await running;
+    expect([legsOf(open, "SALE"), toasts()]).toEqual([[], [expect.stringMatching(told)]]);
   });
 });
 

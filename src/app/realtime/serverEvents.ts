@@ -21,6 +21,7 @@ import { printExternalOrderKitchenTicket } from "@/kitchen/outside/externalOrder
 import { hearOfKitchenTicket } from "@/kitchen/outside/waiterKitchenTickets";
 import { ordersStore } from "@/orders/ordersStore";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { watchKitchenChange } from "@/register/printing/kitchenReach";
 import { tableLinkFromKitchenNote } from "@/tables/tableLink";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
@@ -58,6 +59,11 @@ async function followAtTable(order: Order): Promise<void> {
   if (hasOrder) await (await import("@/tables/sync/followOrders")).onTableOrderChanged(order);
 }
 
+/** What the register does with an order is loaded with it. */
+async function followInRegister(order: Order): Promise<void> {
+  if (editingOrderStore.getState().editingOrder?.id === order.id) (await import("@/register/checkout/followColleague")).onEditedOrderHeard(order);
+}
+
 const withOrder = (handle: (order: Order) => void) => (payload: unknown) => {
   if (isRecord(payload) && typeof payload.id === "string") handle(normalizeOrder(payload));
 };
@@ -77,6 +83,7 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   "order:updated": withOrder((order) => {
     ordersStore.getState().onOrderUpdated(order);
     followAtTable(order).catch((error: unknown) => reportError("serverEvents:followAtTable", error));
+    followInRegister(order).catch((error: unknown) => reportError("serverEvents:followInRegister", error));
     void printExternalOrderKitchenTicket(order);
     if (order.status !== "READY") return;
     void hapticSuccess();

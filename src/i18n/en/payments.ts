@@ -363,6 +363,13 @@ export const paymentsTexts = {
   "à l'ouverture": "at opening",
   "à relancer": "to remind",
   "— montants enregistres, non recalcules (NF525)": "— recorded amounts, not recalculated (NF525)",
+  'Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de plus. Ne relancez pas la carte : rouvrez la commande en caisse et encaissez-la en "Paiement séparé", {{p1}} en TPE externe et les {{p3}} que le client doit encore.':
+    'Order #{{p0}}: card ALREADY CHARGED {{p1}} (transaction {{p2}}), but the order now costs {{p3}} more. Do not charge the card again: open the order in the register once more and collect it as a "Split payment", {{p1}} on the external terminal and the {{p3}} that the customer still owes.',
+  'Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de moins. Remboursez {{p3}} depuis le TPE, puis confirmez-la depuis Attente paiement en "paiement comptoir".':
+    'Order #{{p0}}: card ALREADY CHARGED {{p1}} (transaction {{p2}}), but the order now costs {{p3}} less. Refund {{p3}} from the payment terminal, then confirm it from Awaiting payment as "counter payment".',
+  "La carte a payé {{p0}}.": "The card paid {{p0}}.",
+  "La commande coûte maintenant {{p0}} de plus : prenez-les d'abord au client.": "The order now costs {{p0}} more: take that from the customer first.",
+  "Si la commande coûte plus de {{p0}} d'ici là, prenez d'abord la différence au client.": "If the order costs more than {{p0}} by then, take the difference from the customer first.",
   "La carte a déjà été débitée de {{p0}} pour cette commande (transaction {{p1}}) : encaissez-la en paiement comptoir, ou remboursez depuis le TPE":
     "The card was already charged {{p0}} for this order (transaction {{p1}}): take it as a counter payment, or refund it from the terminal",
   "Abandonner le paiement séparé ?": "Give up the split payment?",

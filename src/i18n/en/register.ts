@@ -194,6 +194,7 @@ export const registerTexts = {
   "Paiement refuse": "Payment refused",
   "Commande #{{p0}} : {{p1}}": "Order #{{p0}}: {{p1}}",
   "Commande encaissee": "Order paid",
+  "Commande #{{p0}} annulée": "Order #{{p0}} cancelled",
   "deja encaissee autrement, alors que la carte a ete debitee (transaction {{p0}}). Remboursez le client depuis le TPE.":
     "already paid another way, although the card was charged (transaction {{p0}}). Refund the customer from the payment terminal.",
   "TPE: {{p0}}. Commande #{{p1}} conservee en attente paiement.": "Terminal: {{p0}}. Order #{{p1}} is kept awaiting payment.",

@@ -91,13 +91,16 @@ export interface KitchenChange<T> extends ChangeSaid {
   isAnswered?: (result: T) => boolean;
 }
 
-async function withOwnPaper<T>({ orderIds, isAnswered = () => true, ...said }: KitchenChange<T>, work: () => Promise<T>): Promise<T> {
+/** `read`: the orders as the server has just given them, where they had to be asked for. */
+type Work<T> = (read: readonly Order[]) => Promise<T>;
+
+async function withOwnPaper<T>({ orderIds, isAnswered = () => true, ...said }: KitchenChange<T>, work: Work<T>): Promise<T> {
   const orders = await printOpenChanges(orderIds);
   const cooked = orders.filter((order) => (said.table ? order.status !== "CANCELLED" : isInKitchen(order) || shouldPrintOutsideOrder(order)));
   for (const order of cooked) keepOpenChange(order, said);
   const ids = cooked.map(({ id }) => id);
   try {
-    const result = await work();
+    const result = await work(orders);
     await printNowOrLater(ids, isAnswered(result));
     return result;
   } catch (error) {
@@ -111,10 +114,10 @@ async function withOwnPaper<T>({ orderIds, isAnswered = () => true, ...said }: K
  * Changes orders that the kitchen may have, and decides who writes the ticket: our back end, from which some till takes
  * it, or this till. What a table orders afterwards comes out after it, and nobody waits for the printer.
  */
-export async function withKitchenPaper<T>(change: KitchenChange<T>, work: () => Promise<T>): Promise<T> {
-  if (change.orderIds.length === 0 || !deviceSettingsStore.getState().autoPrintKitchen) return work();
+export async function withKitchenPaper<T>(change: KitchenChange<T>, work: Work<T>): Promise<T> {
+  if (change.orderIds.length === 0 || !deviceSettingsStore.getState().autoPrintKitchen) return work([]);
   if (!(await askAdditions())) return inChangesTurn(() => withOwnPaper(change, work));
-  const result = await work();
+  const result = await work([]);
   const taken = takeKitchenTickets();
   if (change.table) await taken;
   return result;

@@ -22,6 +22,7 @@ function Question({ charge: { orderNumber, amount, isChecking, isUpToPerson } }:
               ? tr("Regardez le terminal. S'il a accepté le paiement, laissez la commande en attente, puis encaissez-la en paiement comptoir (TPE externe). Sinon, dites-le ici : la carte pourra être relancée.")
               : tr("La caisse interroge le terminal et termine la vente dès qu'il répond. Vous pouvez aussi laisser la commande en attente de paiement et servir le client suivant.")}
           </p>
+          {isUpToPerson && <p className="text-muted">{tr("Si la commande coûte plus de {{p0}} d'ici là, prenez d'abord la différence au client.", { p0: formatMoney(amount) })}</p>}
         </div>
         {/* The harmless button comes first for the keyboard: a scanner may press it. */}
         <div className="mt-6 flex flex-row-reverse flex-wrap gap-2">

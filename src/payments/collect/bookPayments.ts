@@ -2,6 +2,7 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import { knowsAdditions } from "@/core/http/additions";
 import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
+import { round2 } from "@/core/lib/money";
 import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
@@ -67,6 +68,17 @@ async function bookBalance(payment: OrderPayment, amount: number, attempts: numb
   return { ...payment, state: "paid", paid, isReloaded: false, canPrint: true };
 }
 
+const costOf = ({ totalAmount, tip = 0 }: Pick<Order, "totalAmount" | "tip">): number => totalAmount + tip;
+
+/** A card has paid, and the server does not book it: a colleague may have changed the order while the customer typed the code. */
+async function afterRefusedCard(payment: OrderPayment, error: unknown): Promise<Booking> {
+  const { order } = payment;
+  const now = await fetchOrder(order.id).catch(() => order);
+  const problem = now.status === "CANCELLED" ? settlementProblemText(now) : undefined;
+  // A plain server need not repeat the tip.
+  return problem ? { ...payment, state: "unsettled", problem } : { ...payment, state: "unconfirmed", error, isLater: false, dearerBy: round2(costOf({ tip: order.tip ?? 0, ...now }) - costOf(order)) };
+}
+
 async function bookPayment(payment: OrderPayment, attempts: number): Promise<Booking> {
   const { order, method, details, balance } = payment;
   if (balance !== undefined) return bookBalance(payment, balance, attempts);
@@ -87,7 +99,7 @@ async function bookPayment(payment: OrderPayment, attempts: number): Promise<Boo
   } catch (error) {
     if (isOrderAlreadyConfirmed(error)) return readPaid(payment, isJustLost);
     const isLater = mayHaveBeenDone(error) || isOrderNotReady(error) || readFailure(error).kind === "session";
-    return { ...payment, state: "unconfirmed", error, isLater };
+    return details?.tpeTransactionId && !isLater ? afterRefusedCard(payment, error) : { ...payment, state: "unconfirmed", error, isLater };
   }
 }
 

@@ -61,7 +61,7 @@ export type Booking = OrderPayment &
     /** The server calls it confirmed, and yet it is not simply paid. */
     | { state: "unsettled"; problem: string }
     /** It still awaits its payment. `isLater`: the same again may succeed, and a charged card is booked then by itself. */
-    | { state: "unconfirmed"; error: unknown; isLater: boolean; /** A balance that a plain server may have booked: only a person can find out. */ isUnknown?: true }
+    | { state: "unconfirmed"; error: unknown; isLater: boolean; /** What the order costs more than the card has paid, when a colleague changed it meanwhile; negative when it costs less. */ dearerBy?: number; /** A balance that a plain server may have booked: only a person can find out. */ isUnknown?: true }
   );
 
 export type PaidBooking = Extract<Booking, { state: "paid" }>;

@@ -15,16 +15,19 @@ export const TPE_PAYMENT_TIMEOUT_MS = 120_000;
 async function settleEarlier(earlier: OpenCharge, request: TpePaymentRequest): Promise<TpePaymentResult | undefined> {
   const outcome = await lookUpCharge(earlier);
   const p0 = formatMoney(earlier.amount / 100);
+  const missing = (request.amount - earlier.amount) / 100;
+  // Somebody added a dish since: at the counter all of it would be booked as paid.
+  const withRest = (text: string) => (missing > 0 ? `${text}. ${tr("La commande coûte maintenant {{p0}} de plus : prenez-les d'abord au client.", { p0: formatMoney(missing) })}` : text);
   if (outcome === "unknown") {
     throw new Error(
       earlier.isInApp
-        ? tr("Paiement carte de {{p0}} au résultat inconnu : vérifiez-le dans l'application de paiement, puis encaissez en paiement comptoir", { p0 })
+        ? withRest(tr("Paiement carte de {{p0}} au résultat inconnu : vérifiez-le dans l'application de paiement, puis encaissez en paiement comptoir", { p0 }))
         : tr("Paiement carte de {{p0}} au résultat inconnu : vérifiez le terminal avant de relancer la carte", { p0 }),
     );
   }
   const transaction = outcome === "none" ? undefined : transactionOf(outcome);
   if (transaction && earlier.collection) {
-    throw new Error(tr("La carte a déjà été débitée de {{p0}} pour cette commande (transaction {{p1}}) : encaissez-la en paiement comptoir, ou remboursez depuis le TPE", { p0, p1: transaction }));
+    throw new Error(withRest(tr("La carte a déjà été débitée de {{p0}} pour cette commande (transaction {{p1}}) : encaissez-la en paiement comptoir, ou remboursez depuis le TPE", { p0, p1: transaction })));
   }
   forgetCharge(earlier.requestId);
   return outcome !== "none" && transaction && earlier.amount === request.amount ? outcome : undefined;

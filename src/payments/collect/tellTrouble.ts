@@ -1,9 +1,23 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import { notifStore, toast } from "@/core/notify/notifStore";
-import { tr } from "@/i18n";
+import type { PaymentDetails } from "@/core/payments/paymentDetails";
+import { formatMoney, tr } from "@/i18n";
 import { numbersOf } from "./chargeCard";
 import type { Collection, Outcome } from "./collection";
+
+/** What is to be done with an order that a card has paid and the server has not booked. Another sum than the card's must not be booked as paid. */
+function chargedText(p0: string, { cardAmount = 0, tpeTransactionId = "" }: PaymentDetails, dearerBy = 0): string {
+  const p = { p0, p1: formatMoney(cardAmount), p2: tpeTransactionId, p3: formatMoney(Math.abs(dearerBy)) };
+  if (dearerBy > 0) {
+    return tr('Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de plus. Ne relancez pas la carte : rouvrez la commande en caisse et encaissez-la en "Paiement séparé", {{p1}} en TPE externe et les {{p3}} que le client doit encore.', p);
+  }
+  if (dearerBy < 0) {
+    return tr('Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de moins. Remboursez {{p3}} depuis le TPE, puis confirmez-la depuis Attente paiement en "paiement comptoir".', p);
+  }
+  const text = tr('Commande #{{p0}} : carte DEJA DEBITEE (transaction {{p1}}) mais confirmation impossible. Ne relancez pas la carte : confirmez-la depuis Attente paiement en "paiement comptoir", ou remboursez depuis le TPE.', { p0, p1: tpeTransactionId });
+  return cardAmount > 0 ? `${text} ${tr("La carte a payé {{p0}}.", { p0: p.p1 })}` : text;
+}
 
 /**
  * Says what went wrong with the money, where everybody must be told the same. A refused card and an order that only
@@ -24,15 +38,6 @@ export function tellTrouble(collection: Collection, outcome: Outcome): void {
     else if (booking.state === "unsettled") {
       reportError("ManualOrderPage:confirmedOrderNotSettled", new Error(booking.problem));
       toast(tr("Commande #{{p0}} : {{p1}}", { p0, p1: booking.problem }), "error", { about: order.id });
-    } else if (booking.details?.tpeTransactionId) {
-      toast(
-        tr('Commande #{{p0}} : carte DEJA DEBITEE (transaction {{p1}}) mais confirmation impossible. Ne relancez pas la carte : confirmez-la depuis Attente paiement en "paiement comptoir", ou remboursez depuis le TPE.', {
-          p0,
-          p1: booking.details.tpeTransactionId,
-        }),
-        "error",
-        { about: order.id },
-      );
-    }
+    } else if (booking.details?.tpeTransactionId) toast(chargedText(p0, booking.details, booking.dearerBy), "error", { about: order.id });
   }
 }

@@ -8,7 +8,6 @@ import { round2 } from "@/core/lib/money";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
-import { fullEditOrder } from "@/core/orders/orderService";
 import { amountToPay } from "@/core/orders/owedFor";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
@@ -16,7 +15,6 @@ import { cardAmountToCharge, checkServerTotal, isMeansRefused, isOrderAlreadyCon
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
-import { withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import { resumeSetAside } from "@/payments/collect/collect";
 import { validateCreditNote } from "@/payments/credits/creditNotes";
 import { withDue } from "@/payments/credits/withDue";
@@ -25,7 +23,6 @@ import { catalogStore } from "../catalog/catalogStore";
 import { formulasStore } from "@/pricing/formulasStore";
 import { loyaltyErrorMessage } from "@/pricing/loyalty";
 import { refreshTpeStatus } from "@/payments/terminal/tpeStatus";
-import { editingOrderStore } from "../editing/editingOrderStore";
 import { awaitPrintRun } from "../lazyParts";
 import { checkoutStore } from "./checkoutStore";
 import { collectSale } from "./collectSale";
@@ -36,6 +33,7 @@ import { offlineBlocker, probeServerReachable, recordOfflineSale } from "./offli
 import { withReceivedParts } from "./receivedParts";
 import { buildRegisterOrderPayload, resetAfterOrder, type Sale, takeSale } from "./sale";
 import { createSaleOrder, PaidBefore } from "./saleKey";
+import { writeEdit } from "./writeEdit";
 
 const TRAINING_MS = 500;
 const OPEN_ATTEMPTS = 3;
@@ -56,11 +54,7 @@ async function cardBlocker({ cart, amounts }: Sale): Promise<string | undefined>
 
 async function placeOrder(sale: Sale, request: RegisterOrderInput): Promise<Order> {
   const { cart, editedOrder, pricedAt, amounts } = sale;
-  if (editedOrder) {
-    const { editId } = editingOrderStore.getState();
-    const { order } = await withKitchenPaper({ orderIds: [editedOrder.id] }, () => fullEditOrder(editedOrder, request, editId));
-    return order;
-  }
+  if (editedOrder) return writeEdit(cart, editedOrder, request);
   try {
     return await createSaleOrder(request, cart.id, { pricedAt, shownTotal: amounts.grandTotal });
   } catch (error) {
@@ -124,7 +118,7 @@ async function afterUnpaidOrder(sale: Sale, order: Order, request: RegisterOrder
 
 function afterRefusedOrder(sale: Sale, request: RegisterOrderInput, error: unknown): void {
   if (error instanceof PaidBefore) return;
-  if (followColleague(error)) return;
+  if (followColleague(error, sale)) return;
   if (error instanceof TotalChanged) return fail(totalChangedMessage({ localTotal: sale.amounts.grandTotal, serverTotal: error.total }));
   const loyaltyProblem = loyaltyErrorMessage(error);
   if (loyaltyProblem) {

@@ -2,21 +2,20 @@ import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
-import { fullEditOrder } from "@/core/orders/orderService";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
-import { withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { checkoutStore } from "./checkoutStore";
 import { followColleague } from "./followColleague";
 import { buildRegisterOrderPayload, resetAfterOrder, takeSale } from "./sale";
+import { writeEdit } from "./writeEdit";
 
 /**
  * Writes the edited order back, takes it out of the register and leaves its payment for later. True when that is done.
  * What is tapped meanwhile belongs to the next order.
  */
 export async function saveEditWithoutPayment(): Promise<boolean> {
-  const { editingOrder, editId } = editingOrderStore.getState();
+  const { editingOrder } = editingOrderStore.getState();
   const { isSavingEdit, isProcessing } = checkoutStore.getState();
   if (!editingOrder || isSavingEdit || isProcessing) return false;
   const sale = takeSale("COUNTER");
@@ -33,7 +32,7 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
   // Neither payment nor a second order may start from these lines before the answer.
   checkoutStore.setState({ isSavingEdit: true, isProcessing: true });
   try {
-    const { order } = await withKitchenPaper({ orderIds: [editingOrder.id] }, () => fullEditOrder(editingOrder, built.orderPayload, editId));
+    const order = await writeEdit(sale.cart, editingOrder, built.orderPayload);
     resetAfterOrder(sale);
     toast(tr("Commande #{{p0}} modifiée", { p0: getDisplayOrderNumber(order) }), "success");
     return true;

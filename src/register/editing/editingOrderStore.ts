@@ -4,6 +4,7 @@ import { isRecord, toNumber } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import type { Order, ServiceMode } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
+import type { CartLine } from "@/pricing/cartLine";
 import { type CartDraft, draftOf, onCartTaken } from "@/register/cart/cartDraft";
 import { CartStore } from "@/register/cart/CartStore";
 import { deliveryDraftStore } from "../delivery/deliveryDraftStore";
@@ -14,11 +15,14 @@ interface EditingOrderState {
   editingOrder: Order | null;
   /** Names this edit to the server, which tells by it a repeat from a colleague's change. */
   editId: string;
+  /** The lines of the last save that may have arrived: at a plain server they tell this till's own change from a colleague's. */
+  sent: readonly CartLine[] | null;
   /** How the register was selling before: it goes on so afterwards. */
   modeBefore: ServiceMode;
   /** The sale that was being rung up then: it comes back afterwards. */
   saleBefore: CartDraft | null;
   enterEditMode: (order: Order) => void;
+  noteSent: (lines: readonly CartLine[] | null) => void;
   exitEditMode: () => void;
 }
 
@@ -44,14 +48,14 @@ function bringAlong(order: Order) {
   setLockedLoyaltyDiscount(toNumber(order.loyaltyDiscountAmount));
 }
 
-type KeptEdit = Pick<EditingOrderState, "editingOrder" | "editId" | "modeBefore" | "saleBefore">;
+type KeptEdit = Pick<EditingOrderState, "editingOrder" | "editId" | "sent" | "modeBefore" | "saleBefore">;
 
 /** The order that was under edit before the page was reloaded, if its lines are still in the cart. */
 function keptEdit(): KeptEdit {
   const { editedOrder } = CartStore.getState();
   const kept = storage.getJson(KEY);
   const isSame = editedOrder && isRecord(kept) && isRecord(kept.editingOrder) && kept.editingOrder.id === editedOrder.id;
-  const nothing = { editingOrder: null, editId: uuid(), modeBefore: serviceModeStore.getState().mode, saleBefore: null };
+  const nothing = { editingOrder: null, editId: uuid(), sent: null, modeBefore: serviceModeStore.getState().mode, saleBefore: null };
   return isSame ? { ...nothing, ...(kept as unknown as KeptEdit) } : nothing;
 }
 
@@ -62,7 +66,7 @@ export const editingOrderStore = createStore<EditingOrderState>()((set, get) => 
     const { mode, setMode } = serviceModeStore.getState();
     const { editingOrder, modeBefore, saleBefore } = get();
     const { setItems, setEditedOrder, ...cart } = CartStore.getState();
-    const edit: KeptEdit = { editingOrder: order, editId: uuid(), modeBefore: editingOrder ? modeBefore : mode, saleBefore: editingOrder ? saleBefore : cart.items.length > 0 ? draftOf(cart) : null };
+    const edit: KeptEdit = { editingOrder: order, editId: uuid(), sent: null, modeBefore: editingOrder ? modeBefore : mode, saleBefore: editingOrder ? saleBefore : cart.items.length > 0 ? draftOf(cart) : null };
     // Before the sale is set aside: it must keep its key, because it may have been sent under that key already.
     set(edit);
     setItems([]);
@@ -70,6 +74,12 @@ export const editingOrderStore = createStore<EditingOrderState>()((set, get) => 
     setMode(order.serviceMode ?? "DINE_IN");
     bringAlong(order);
     storage.setJson(KEY, edit);
+  },
+  noteSent: (sent) => {
+    const { editingOrder, editId, modeBefore, saleBefore } = get();
+    if (!editingOrder) return;
+    set({ sent });
+    storage.setJson(KEY, { editingOrder, editId, sent, modeBefore, saleBefore } satisfies KeptEdit);
   },
   exitEditMode: () => {
     deliveryDraftStore.getState().reset();

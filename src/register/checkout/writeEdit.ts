@@ -1,0 +1,84 @@
+import { knowsAdditions } from "@/core/http/additions";
+import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
+import { CUSTOM_ITEM_PREFIX, type Order, type OrderItem } from "@/core/orders/order";
+import { stageOf } from "@/core/orders/orderActs";
+import type { RegisterOrderInput } from "@/core/orders/orderRequest";
+import { fetchOrder, fullEditOrder } from "@/core/orders/orderService";
+import { withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
+import { type CartLine, isComboLine } from "@/pricing/cartLine";
+import type { CartState } from "@/register/cart/cartDraft";
+import { originOf } from "@/register/cart/soldCart";
+import { editingOrderStore } from "@/register/editing/editingOrderStore";
+
+/** The order is not what the register took up any more, and nothing was written over it. */
+export class OrderChanged extends Error {
+  /** Whoever asks whether the write may have been done hears that it was refused. */
+  readonly response = { status: 409, data: {} };
+
+  constructor(readonly order: Order) {
+    super("The order has changed");
+  }
+}
+
+/** What a full edit writes of a line. Free-text lines are sent at their price after its discount. */
+function textOf(line: CartLine | OrderItem): string {
+  const { menuItemId, name, quantity, note, isHeld, courseNumber, lineDiscount } = line;
+  const options = isComboLine(line) ? [] : ("cartId" in line ? line.selectedOptions : line.options) ?? [];
+  const isCustom = menuItemId.startsWith(CUSTOM_ITEM_PREFIX);
+  const discount = lineDiscount && !isCustom ? [lineDiscount.type, lineDiscount.type === "free" ? 0 : lineDiscount.value] : null;
+  return JSON.stringify([isCustom ? name : menuItemId, quantity, options.map((option) => option.name).sort(), note?.trim() ?? "", Boolean(isHeld), courseNumber ?? 0, discount]);
+}
+
+const sameLines = (some: ReadonlyArray<CartLine | OrderItem>, others: ReadonlyArray<CartLine | OrderItem>): boolean =>
+  some.map(textOf).sort().join() === others.map(textOf).sort().join();
+
+/** Dishes that were called for since the register took the order up: written back as they were, they would be held again. */
+function calledSince(taken: Order, now: Order | undefined): ReadonlySet<string> {
+  const held = new Set(taken.items.filter(({ isHeld }) => isHeld).map(({ id }) => id));
+  return new Set(now?.items.filter(({ id, isHeld }) => !isHeld && held.has(id)).map(({ id }) => id));
+}
+
+/** How far the kitchen is does not count. A plain server need not repeat a tip. */
+function isAsTaken(taken: Order, now: Order, called: ReadonlySet<string>): boolean {
+  const lines = taken.items.map((line) => (called.has(line.id) ? { ...line, isHeld: false } : line));
+  const discountOf = ({ discountType, discountValue }: Order) => (discountValue ? `${discountType} ${discountValue}` : "");
+  const isSameTip = now.tip === undefined || now.tip === (taken.tip ?? 0);
+  return discountOf(taken) === discountOf(now) && taken.serviceMode === now.serviceMode && isSameTip && sameLines(lines, now.items);
+}
+
+/** Whether the last save got through although its answer was lost, and nobody has changed the order since. */
+function isAsSent(taken: Order, now: Order, { discount }: RegisterOrderInput): boolean {
+  const { sent } = editingOrderStore.getState();
+  return sent !== null && sameLines(sent, now.items) && [taken.discountValue ?? 0, discount?.value ?? 0].includes(now.discountValue ?? 0);
+}
+
+async function readNow(id: string): Promise<Order | undefined> {
+  try {
+    return await fetchOrder(id);
+  } catch (error) {
+    // Who may not read it may still change it: the server judges that by itself.
+    if (readFailure(error).kind === "refused") return undefined;
+    throw error;
+  }
+}
+
+/**
+ * Writes the order under edit back, whole. It is read just before: what others have made of it since the register took it
+ * up would be undone, and the kitchen told so. Our back end compares by itself, at the moment of the write.
+ */
+export const writeEdit = ({ items }: Pick<CartState, "items">, taken: Order, request: RegisterOrderInput): Promise<Order> =>
+  withKitchenPaper({ orderIds: [taken.id] }, async ([read]) => {
+    const now = read ?? (await readNow(taken.id));
+    const called = calledSince(taken, now);
+    const isOver = now && ["paid", "cancelled"].includes(stageOf(now));
+    if (isOver || (now && !knowsAdditions() && !isAsTaken(taken, now, called) && !isAsSent(taken, now, request))) throw new OrderChanged(now);
+    const lines = request.items.map((line, index) => (called.has(originOf(items[index]?.cartId ?? "")) ? { ...line, isHeld: false } : line));
+    const { editId, sent, noteSent } = editingOrderStore.getState();
+    noteSent(items);
+    try {
+      return (await fullEditOrder(taken, { ...request, items: lines }, editId)).order;
+    } catch (error) {
+      if (!mayHaveBeenDone(error)) noteSent(sent);
+      throw error;
+    }
+  });
