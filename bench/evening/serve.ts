@@ -22,7 +22,7 @@ const { url } = await startServer({
   port: Number(process.env.PORT),
   demo: "quick",
   extend: async (app, context) => {
-    if (IS_PLAIN) playPlain(app, context, []);
+    if (IS_PLAIN) playPlain(app, context, { missed: [], isPlain: () => true });
     const setTerminal = (setting: SimulatorSetting) => context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0, ...setting });
     setTerminal({ outcome: "accept" });
     app.post("/terminal", (request) => {
