@@ -5,7 +5,7 @@ import { ConnectionStore } from "@/core/connection/connectionStore";
 import { tr } from "@/i18n";
 import { getTpeStatus } from "@/payments/terminal/tpeStatus";
 import { cn } from "@/ui/kit";
-import { headerChip, noNotes } from "./headerStyles";
+import { chipTones, headerChip, noNotes } from "./headerStyles";
 
 const POLL_MS = 30_000;
 
@@ -37,7 +37,7 @@ export function TerminalChip() {
   if (connected && !isServerReachable) return null;
   const text = `${tr("TPE")} ${connected ? "OK" : tr("HS")}`;
   return (
-    <span title={text} className={cn(headerChip, "px-2.5", connected ? "text-muted max-sm:hidden" : "bg-error/10 text-error")}>
+    <span title={text} className={cn(headerChip, "px-2.5", connected ? [chipTones.quiet, "max-sm:hidden"] : chipTones.alarm)}>
       <CreditCard aria-hidden size={17} />
       <span className={cn(connected ? "max-xl:sr-only" : "max-md:sr-only", noNotes)}>{text}</span>
     </span>

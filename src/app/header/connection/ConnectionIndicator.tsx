@@ -2,7 +2,7 @@ import { useStore } from "zustand";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { tr } from "@/i18n";
 import { useNow } from "@/ui/date/useNow";
-import { headerChip, noWords } from "../headerStyles";
+import { chipTones, headerChip, noWords } from "../headerStyles";
 import { formatDuration } from "./formatDuration";
 
 /** Whether the server answers, and since when it does not. */
@@ -12,14 +12,14 @@ export function ConnectionIndicator() {
   const now = useNow("server", 1000, !isReachable).getTime();
   if (isReachable) {
     return (
-      <span role="status" title={tr("Connecté")} className={`${headerChip} text-muted max-xl:px-2`}>
+      <span role="status" title={tr("Connecté")} className={`${headerChip} ${chipTones.quiet} max-xl:px-2`}>
         <span aria-hidden className="size-2 rounded-full bg-success-solid" />
         <span className="max-xl:sr-only">{tr("Connecté")}</span>
       </span>
     );
   }
   return (
-    <span className={`${headerChip} bg-error/10 text-error max-sm:px-1.5`}>
+    <span className={`${headerChip} ${chipTones.alarm} max-sm:px-1.5`}>
       <span aria-hidden className="size-2 rounded-full bg-error-solid max-sm:group-data-[tight~=words]/header:hidden" />
       {/* The seconds that follow would be read out one by one. */}
       <span role="status" className={`max-sm:sr-only ${noWords}`}>

@@ -9,7 +9,7 @@ import { dismissLateTicket, kitchenBacklogStore, printKitchenBacklog } from "@/k
 import { dropTicketToCheck } from "@/kitchen/queue/ticketsToCheck";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { headerButton, noNotes } from "../headerStyles";
+import { chipTones, headerButton, noNotes } from "../headerStyles";
 
 interface Row {
   id: string;
@@ -101,7 +101,7 @@ export function KitchenTickets() {
   const text = tr("{{p0}} bon(s) cuisine non sorti(s)", { p0: rows.length });
   return (
     <>
-      <button type="button" title={text} onClick={() => setOpen(true)} className={cn(headerButton, "bg-error/10 px-3 text-error")}>
+      <button type="button" title={text} onClick={() => setOpen(true)} className={cn(headerButton, chipTones.alarm, "px-3")}>
         <ChefHat aria-hidden size={18} />
         <span aria-hidden className="hidden tabular-nums group-data-[tight~=notes]/header:inline">
           {rows.length}

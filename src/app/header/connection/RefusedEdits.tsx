@@ -7,7 +7,7 @@ import { reportError } from "@/core/errors/reportError";
 import { dateLocale, tr } from "@/i18n";
 import { ModalShell, useConfirm } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { headerButton, noNotes } from "../headerStyles";
+import { chipTones, headerButton, noNotes } from "../headerStyles";
 import { describeRefusedEdit } from "./refusedEditLabels";
 
 interface RefusedEditProps {
@@ -88,8 +88,8 @@ function RefusedEditsButton({ kept }: { kept: readonly KeptMutation[] }) {
   const text = tr("{{p0}} modification(s) refusée(s)", { p0: kept.length });
   return (
     <>
-      <button type="button" title={text} onClick={() => setIsOpen(true)} className={cn(headerButton, "bg-error/10 px-3 text-error")}>
-        <span aria-hidden className="size-2 rounded-full bg-error-solid" />
+      <button type="button" title={text} onClick={() => setIsOpen(true)} className={cn(headerButton, chipTones.warning, "px-3")}>
+        <span aria-hidden className="size-2 rounded-full bg-warning-solid" />
         <span aria-hidden className="hidden tabular-nums group-data-[tight~=notes]/header:inline">
           {kept.length}
         </span>
