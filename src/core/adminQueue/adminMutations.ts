@@ -9,6 +9,7 @@ import { authStore } from "@/core/session/authStore";
 import { enqueueAdminMutation as storeForLater, hasAdminOfflineDb, listAdminMutations, type MutationMethod, type NewAdminMutation } from "./adminOfflineDb";
 import { creationsUnderWay, currentPath, isAddition, isRetriableAdminError, leaveNow, rememberCreatedId, replayAdminMutations, replayIn, sendMutation } from "./adminReplay";
 import { type MutationClient, withUploadedPhotos } from "./photos";
+import { isCountAfterSales } from "./plainWrites";
 import { containsOfflineTempId, hasOfflineTempId } from "./tempIds";
 
 export { isCreationWaiting, isRetriableAdminError, onRecordCreated, replayAdminMutations } from "./adminReplay";
@@ -74,7 +75,8 @@ export async function sendOrQueueMutation<T>(client: MutationClient, method: Mut
     return optimistic;
   }
   // On a dead network each edit would keep the person waiting until it is given up.
-  if ((wasSilent() && hasAdminOfflineDb()) || !(await sendEarlierEdits(mutation, follows))) {
+  const isEarly = async () => hasAdminOfflineDb() && isCountAfterSales(mutation) && !(await askAdditions());
+  if ((wasSilent() && hasAdminOfflineDb()) || !(await sendEarlierEdits(mutation, follows)) || (await isEarly())) {
     await enqueueAdminMutation(mutation);
     return optimistic;
   }

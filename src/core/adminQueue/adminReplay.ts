@@ -26,7 +26,7 @@ import { CUSTOM_ITEM_PREFIX, type Order } from "@/core/orders/order";
 import { findCreated } from "./createdRecords";
 import { keptMutationsStore } from "./keptMutations";
 import { type MutationClient, withUploadedPhotos } from "./photos";
-import { wholeBody, writeMenuEntries } from "./plainWrites";
+import { countedRecord, isCountAfterSales, wholeBody, writeMenuEntries } from "./plainWrites";
 import { WAITED_HEADER } from "./waitedHeader";
 import { resolveOfflineTempBody, resolveOfflineTempPath, tempIdsOf } from "./tempIds";
 
@@ -175,6 +175,12 @@ async function replayOne(mutation: AdminMutation, creating: ReadonlySet<string>,
     for (const id of ids) if (id !== mutation.tempId) heldBack.add(id);
     return false;
   }
+  const isPlain = !(await askAdditions());
+  const record = countedRecord(mutation);
+  if (record && isPlain && (heldBack.has(record) || isCountAfterSales(mutation, mutation.createdAt))) {
+    heldBack.add(record);
+    return false;
+  }
   const data = await withUploadedPhotos(client, mutation.data);
   if (data !== mutation.data) {
     // The next try must not upload the same photos again.
@@ -187,7 +193,6 @@ async function replayOne(mutation: AdminMutation, creating: ReadonlySet<string>,
     data: resolveOfflineTempBody(data, serverIds),
     idempotencyKey: mutation.idempotencyKey ?? `offline-edit-${mutation.createdAt}-${mutation.id}`,
   };
-  const isPlain = !(await askAdditions());
   const waited = { headers: { [WAITED_HEADER]: String(Math.max(0, Date.now() - Date.parse(mutation.createdAt))) } };
   const answer = await (isPlain ? sendToPlainServer(mutation, write) : sendMutation(client, write, waited));
   await rememberCreatedId(mutation, answer);

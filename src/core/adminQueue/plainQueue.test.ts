@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
+import { ConnectionStore } from "@/core/connection/connectionStore";
 import { getClient } from "@/core/http/client";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
@@ -50,6 +51,25 @@ const emptied = () =>
     await replayAdminMutations();
     expect(await listAdminMutations()).toEqual([]);
   }, 10_000);
+
+it("sends a count of the shelf after the sales that were made before it", async () => {
+  const { addToOfflineQueue, processOfflineQueue } = ConnectionStore.getState();
+  const cola = () => records().products.get(R, "cola").stock?.quantity;
+  records().products.patch(R, "cola", { stock: { quantity: 20, isAvailable: true, temporaryUnavailableUntil: null } });
+  await backEnd.stop();
+  addToOfflineQueue({ restaurantId: R, items: [{ menuItemId: "cola", name: "Cola", price: 4, quantity: 3 }], idempotencyKey: "cola-hors-ligne" }, "CASH");
+  await new Promise((resolve) => setTimeout(resolve, 5));
+  await sendOrQueueAdminMutation("put", `${ADMIN}/stock/cola`, { quantity: 15 }, null);
+  await backEnd.restart();
+  // The edits get through first.
+  await replayAdminMutations();
+  await vi.waitFor(async () => {
+    await processOfflineQueue();
+    expect(ConnectionStore.getState().offlineQueue).toEqual([]);
+  }, 10_000);
+  await emptied();
+  expect(cola()).toBe(15);
+});
 
 /** As an earlier version of the till has written it down. */
 const leftBehind = async (method: MutationMethod, path: string, data: object, more = {}) =>

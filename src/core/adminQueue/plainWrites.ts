@@ -1,3 +1,4 @@
+import { loadSaleQueues } from "@/core/connection/offlineQueues";
 import { getClient } from "@/core/http/client";
 import { asList, asRecord, asTexts, isSameJson, type JsonRecord } from "@/core/lib/json";
 import { entryChanges, entryInput } from "@/core/menu/menuEntries";
@@ -6,6 +7,22 @@ import type { AdminMutation } from "./adminOfflineDb";
 // What our back end works out by itself of a write that has waited, and a plain server must be told.
 
 type Write = Pick<AdminMutation, "method" | "path" | "data">;
+
+const COUNTED = /^.+\/(stock|option-catalog)\/[^/]+/;
+
+/** The product or ingredient whose stock is written. */
+export const countedRecord = ({ path }: Pick<Write, "path">): string | undefined => COUNTED.exec(path)?.[0];
+
+/**
+ * Whether somebody counted the shelf after sales that the server has not heard of. A plain server takes them off whatever
+ * stands there when they arrive, so they go first. With later sales among them, the count must not come after those.
+ */
+export function isCountAfterSales(write: Write, countedAt = new Date().toISOString()): boolean {
+  const { quantity, stock, type } = asRecord(write.data);
+  const isCount = countedRecord(write) !== undefined && typeof (quantity ?? stock) === "number" && (type === undefined || type === "ADJUSTMENT");
+  const sales = isCount ? loadSaleQueues().offlineQueue : [];
+  return sales.length > 0 && sales.every(({ createdAt }) => createdAt < countedAt);
+}
 
 const read = async (path: string, list: string): Promise<JsonRecord[]> => asList(asRecord((await getClient().get<unknown>(path)).data)[list]).map(asRecord);
 
