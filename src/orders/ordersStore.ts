@@ -5,6 +5,7 @@ import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import { failedAnswer } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { isRecord } from "@/core/lib/json";
+import { isCancelledHere } from "@/core/orders/cancelledHere";
 import { notifStore } from "@/core/notify/notifStore";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import { OFFLINE_ORDER_PREFIX, type Order, type OrderStatus } from "@/core/orders/order";
@@ -80,7 +81,7 @@ const releaseSettled = ({ id, status, paymentStatus, tip, source }: Order) => {
   else if (status === "CANCELLED") {
     const tableId = releaseOrder(id);
     const name = tables.find((table) => table.id === tableId)?.name;
-    if (name && source === "WAITER_APP") notifStore.getState().addNotif(tr("{{p0}} : article annulé depuis l’app serveurs, retiré de la table", { p0: name }), "info", { link: `/tables/${tableId}` });
+    if (name && source === "WAITER_APP" && !isCancelledHere(id)) notifStore.getState().addNotif(tr("{{p0}} : article annulé depuis l’app serveurs, retiré de la table", { p0: name }), "info", { link: `/tables/${tableId}` });
   }
 };
 

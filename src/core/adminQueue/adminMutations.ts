@@ -5,6 +5,7 @@ import { wasSilent } from "@/core/http/health";
 import type { OrderStatus } from "@/core/business/orderStatus";
 import { uuid } from "@/core/lib/ids";
 import { asRecord } from "@/core/lib/json";
+import { noteCancelledHere } from "@/core/orders/cancelledHere";
 import { authStore } from "@/core/session/authStore";
 import { enqueueAdminMutation as storeForLater, hasAdminOfflineDb, listAdminMutations, type MutationMethod, type NewAdminMutation } from "./adminOfflineDb";
 import { creationsUnderWay, currentPath, isAddition, isRetriableAdminError, leaveNow, rememberCreatedId, replayAdminMutations, replayIn, sendMutation } from "./adminReplay";
@@ -101,5 +102,6 @@ export const sendOrQueueAdminMutation = <T>(method: MutationMethod, path: string
  * of the order, when it answered.
  */
 export async function updateKdsStatus(orderId: string, status: OrderStatus, from?: OrderStatus): Promise<unknown> {
+  if (status === "CANCELLED") noteCancelledHere(orderId);
   return asRecord(await sendOrQueueAdminMutation<unknown>("put", `/api/admin/kds/${orderId}/status`, { status, ...(from ? { from } : {}) })).order;
 }

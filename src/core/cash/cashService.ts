@@ -9,6 +9,7 @@ import { asList, asRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
+import { currentTime } from "@/core/time/clock";
 import type { CashControlsJournal, DeferredOrdersSummary } from "./cashJournal";
 import { sessionOpenedAt } from "./openedAt";
 import type { ClosedElsewhere } from "./openTills";
@@ -152,7 +153,7 @@ const rememberedMovements = (openedAt: string): CashMovement[] => (asList(readEn
 /** Records cash put in or taken out; without the server it waits in the queue of edits and counts as recorded here. */
 export async function addCashMovement({ type, amount, reason }: { type: CashMovementType; amount: number; reason: string }): Promise<{ movement: CashMovement }> {
   const id = uuid();
-  const provisional: CashMovement = { id: `${OFFLINE_TEMP_PREFIX}cash-movement:${id}`, type, amount, reason, createdAt: new Date().toISOString() };
+  const provisional: CashMovement = { id: `${OFFLINE_TEMP_PREFIX}cash-movement:${id}`, type, amount, reason, createdAt: currentTime().toISOString() };
   const session = sessionOpenedAt();
   // The bare id, the time, the member and the session go along: a repeat is then the same movement, and one sent late keeps its hour and its maker.
   const userId = authStore.getState().user?.id;

@@ -1,6 +1,7 @@
 import { getClient } from "@/core/http/client";
 import { bookOnce, unansweredPosts } from "@/core/http/writeOnce";
 import { asRecord } from "@/core/lib/json";
+import { noteCancelledHere } from "@/core/orders/cancelledHere";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import type { Order } from "@/core/orders/order";
 import { cacheOrder } from "@/core/orders/orderCaches";
@@ -51,6 +52,7 @@ export const unansweredConfirmations = (orderId: string) => unansweredPosts(/^\/
 
 /** Gives the counter payment up; the order comes back as the server then holds it. The kitchen reads why, and of which table. */
 export async function rejectCounterPayment(orderId: string, why?: { reason: string; table: string }): Promise<{ order: Order }> {
+  noteCancelledHere(orderId);
   const { data } = await getClient().post<unknown>("/api/payments/counter/reject", { orderId, ...(why ? { reason: why.reason } : {}) }, { headers: tableHeader(why?.table) });
   return { order: takeOrder(data) };
 }

@@ -1,11 +1,14 @@
 import { LoaderCircle } from "lucide-react";
 import { formatMoney, tr } from "@/i18n";
 import { useOpenPayment } from "@/payments/collect/openPayments";
+import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { EXTERNAL_BILL_PAYMENT_METHODS, type ExternalBillMethod, externalBillSummary, isPartiallyPaid } from "@/tables/sync/externalBills";
 import type { TableBill } from "@/tables/store/billData";
 import { cn, ds, POSButton } from "@/ui/kit";
 import type { CollectView } from "./tablesToCollect";
 import { BillHandoffList, WaiterBillLines } from "./WaiterBillDetails";
+
+const METHODS = EXTERNAL_BILL_PAYMENT_METHODS.map(({ value }) => value);
 
 export interface WaiterBillCardProps {
   bill: TableBill;
@@ -58,13 +61,14 @@ export function WaiterBillCard({ bill, view, isOpen, isBusy, mayCollect, onColle
 
 function PaymentPanel({ remaining, isBusy, onPay, onCancel }: { remaining: number; isBusy: boolean } & Pick<WaiterBillCardProps, "onPay" | "onCancel">) {
   useOpenPayment();
+  const offered = useOfferedMethods(METHODS);
   return (
     <div className="flex flex-col gap-2 border-t border-border pt-3">
       <p className="text-sm">
         {tr("Moyen de paiement pour")} <strong className="tabular-nums">{formatMoney(remaining)}</strong> :
       </p>
       <div className="grid grid-cols-3 gap-2">
-        {EXTERNAL_BILL_PAYMENT_METHODS.map(({ value, label }) => (
+        {EXTERNAL_BILL_PAYMENT_METHODS.filter(({ value }) => offered.includes(value)).map(({ value, label }) => (
           <POSButton key={value} variant="secondary" disabled={isBusy} onClick={() => onPay(value)} className="h-auto min-h-12 px-2 text-sm leading-tight">
             {label()}
           </POSButton>

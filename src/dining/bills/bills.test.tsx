@@ -7,6 +7,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { trainingModeStore } from "@/core/training/trainingMode";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
@@ -102,6 +103,19 @@ it("pays a bill of which no plan has the table, and only what is left of it afte
   await userEvent.click(card.getByRole("button", { name: "Espèces" }));
   await screen.findByText("Aucune table à encaisser");
   expect(paid()).toEqual([true, true, true]);
+});
+
+it("offers no meal vouchers where the till takes none", async () => {
+  await requestBill({ tableName: "Quai" }, 1);
+  deviceSettingsStore.setState({ paymentMethods: { cash: true, card: true, mealVoucher: false, creditNote: true } });
+  open();
+  const card = within(await screen.findByRole("article", { name: "Addition Quai" }));
+  await userEvent.click(card.getByRole("button", { name: "Encaisser" }));
+  expect((await card.findAllByRole("button")).map(({ textContent }) => textContent)).toEqual(["Espèces", "Carte (TPE externe)", "Annuler"]);
+  deviceSettingsStore.setState({ paymentMethods: { cash: true, card: true, mealVoucher: true, creditNote: true } });
+  await card.findByRole("button", { name: "Ticket resto" });
+  await userEvent.click(card.getByRole("button", { name: "Espèces" }));
+  await screen.findByText("Aucune table à encaisser");
 });
 
 it.each([

@@ -41,6 +41,9 @@ it("lists the tables by who waits, each with how long", () => {
   expect(rows[2]).toMatchObject({ itemCount: 2, remaining: 20.1 });
   expect(rows[0]).toMatchObject({ couverts: 3, remaining: 42, itemCount: 0 });
   expect(rows[5]?.reservationLabel).toBe("20:30 · 4 pers. · Martin");
+  // Its guests have paid, and the server has not answered yet.
+  const paid = { T2: session("T2", 89, { items: [line(10.05, 3, 1)], booking: { orders: [] } }) };
+  expect(buildTableStatusRows([table("T2")], { ...sources, sessions: paid }, now)).toMatchObject([{ status: "occupied", remaining: 0 }]);
 });
 
 it("names the reservation that a table is kept for next, and tells its guests from those who come before", () => {

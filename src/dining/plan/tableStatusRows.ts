@@ -51,7 +51,8 @@ function sessionPart(session: TableSession, now: Date): Omit<TableStatusRow, "id
     overdue,
     couverts: session.couverts,
     itemCount: session.items.reduce((sum, line) => sum + line.quantity - line.paidQuantity, 0),
-    remaining: round2(session.items.reduce((sum, line) => sum + line.price * (line.quantity - line.paidQuantity), 0)),
+    // With a `booking` the guests have paid, and only the server has not heard of it yet.
+    remaining: session.booking ? 0 : round2(session.items.reduce((sum, line) => sum + line.price * (line.quantity - line.paidQuantity), 0)),
     openedAt: session.openedAt,
     statusSince: statusSince(session, overdue),
   };

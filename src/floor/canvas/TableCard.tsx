@@ -108,7 +108,8 @@ function describe({ table, session, reservation, bill }: TableFaceProps, isCompa
               </span>
             )}
           </span>
-          {(isRequested || (!isCompact && unpaid > 0)) && <b>{formatAmount(due)}</b>}
+          {/* With a `booking` the guests have paid, and only the server has not heard of it yet. */}
+          {!session.booking && (isRequested || (!isCompact && unpaid > 0)) && <b>{formatAmount(due)}</b>}
         </>
       ),
     };

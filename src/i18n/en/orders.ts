@@ -124,6 +124,8 @@ export const ordersTexts = {
   "Aucune imprimante ticket configuree. Utilisez le bouton Pret dans la colonne En preparation pour avancer la commande sans impression.": "No receipt printer is set up. Use the Ready button in the Preparing column to move the order on without printing.",
   "Commande #{{p0}} déjà encaissée": "Order #{{p0}} is already paid",
   "À vérifier": "To check",
+  "Annulation": "Cancellation",
+  "Modification de commande": "Order changed",
   "Auto preparation activee": "Automatic preparation is on",
   "Auto preparation desactivee": "Automatic preparation is off",
   "Auto preparation conservee sur cette caisse. Synchronisation serveur impossible.": "Automatic preparation is kept on this till. The server could not be told.",

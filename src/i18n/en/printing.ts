@@ -41,6 +41,7 @@ export const printingTexts = {
   "Livraison (Otter)": "Delivery (Otter)",
   "QR table": "Table QR",
   "Livraison externe": "External delivery",
+  "Liv.": "Deliv.",
   Emporter: "Takeaway",
   "tiroir caisse": "cash drawer",
   "ticket client": "customer receipt",

@@ -32,8 +32,8 @@ function NoteRow({ note }: { note: CreditNote }) {
         {numberText(note.orderNumber)}
         {note.itemIds && note.itemIds.length > 0 && <span className={cn(ds.badge.base, ds.badge.neutral, "ms-2 px-2 py-0.5")}>{tr("partiel")}</span>}
       </td>
-      <td className="max-w-48 truncate" title={note.reason}>
-        {note.reason}
+      <td className="max-w-48 truncate" title={tr(note.reason)}>
+        {tr(note.reason)}
       </td>
       <td className="whitespace-nowrap tabular-nums">{formatAmount(note.amount)}</td>
       <td className="whitespace-nowrap font-bold tabular-nums">{formatAmount(note.remainingAmount)}</td>

@@ -4,6 +4,7 @@ import { addCashMovement, fetchCashMovements, fetchPeriodReport, fetchXReport, l
 import { CASH_SESSION_KEY } from "@/core/cash/openedAt";
 import { parseZReport } from "@/core/cash/reports";
 import { authStore } from "@/core/session/authStore";
+import { compareClocks } from "@/core/time/clock";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { reprintCashClosure } from "./cashClosures";
@@ -125,6 +126,19 @@ it("records cash movements without the server, once, and goes on showing the ses
   ]);
   authStore.getState().logout();
   expect(till().session).toBeNull();
+});
+
+it("dates a cash movement by the server's clock, not by a tablet that is hours ahead", async () => {
+  await till().openSession(100);
+  await backEnd.stop();
+  const here = Date.now();
+  compareClocks(new Date(here - 5 * 3_600_000).toUTCString(), here);
+  const { movement } = await addCashMovement({ type: "IN", amount: 5, reason: "Apport de monnaie" });
+  compareClocks(new Date().toUTCString(), Date.now());
+  expect(Date.parse(movement.createdAt ?? "")).toBeLessThan(here - 4 * 3_600_000);
+  await backEnd.restart();
+  const { replayAdminMutations } = await import("@/core/adminQueue/adminMutations");
+  await replayAdminMutations();
 });
 
 it("keeps only the latest reports on the device, whatever number of them is read", async () => {

@@ -216,7 +216,7 @@ async function tellOnce(isAsked: boolean): Promise<boolean> {
       tableId: session.tableId,
       tableName: tableNameOf(session.tableId) ?? "",
       revision,
-      left: computeSessionTotals(session).remainingToPay,
+      left: session.booking ? 0 : computeSessionTotals(session).remainingToPay,
       session,
     })),
     closed,

@@ -1,4 +1,5 @@
 import { uuid } from "@/core/lib/ids";
+import { isCancelledHere } from "@/core/orders/cancelledHere";
 import type { Order } from "@/core/orders/order";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
@@ -122,7 +123,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
         name: line.name,
         quantity: unpaidQuantity(line),
         price: line.price,
-        reason: line.pendingCancel?.reason ?? (isExternalLine(line) ? tr("Annulé depuis l’app serveurs") : tr("Commande annulée")),
+        reason: line.pendingCancel?.reason ?? (isExternalLine(line) && !isCancelledHere(orderId) ? tr("Annulé depuis l’app serveurs") : tr("Commande annulée")),
         by: null,
         at: currentTime().toISOString(),
       }));

@@ -1,5 +1,6 @@
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
+import { isCancelledHere } from "@/core/orders/cancelledHere";
 import { fetchOrder } from "@/core/orders/orderService";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
@@ -9,7 +10,7 @@ import type { FloorTable } from "@/tables/store/floorData";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { pushBillDrafts, setDraftTargets } from "./billPushes";
-import { billsForTable, type ExternalCancellation, externalBillCancellations, isServedElsewhere, resolveBillTable } from "./externalBills";
+import { billsForTable, externalBillCancellations, isServedElsewhere, resolveBillTable } from "./externalBills";
 import { isFloorPlanShared, setBillCarriedTables } from "./statusPush";
 import { attachOrdersToTableBill, fetchActiveTableBills, fetchEmptyOpenTableBills, postTableBillEvent } from "./tableBills";
 import type { TableBill } from "../store/billData";
@@ -84,12 +85,13 @@ function adoptAndFollow(table: FloorTable, bill: TableBill): void {
   const { adoptExternalOrders, syncExternalBill, markOrderPaid } = store();
   if (adoptExternalOrders(table.id, bill) > 0) inform(tr("{{p0}} : commande du serveur ajoutée à la table", { p0: table.name }), table.id);
   if (syncExternalBill(table.id, bill) > 0) sayCancelled(table);
-  const cancelled = bill.orders.filter(({ status }) => status === "CANCELLED");
-  cancelLinesFromWaiterApp(table, externalBillCancellations(store().sessions[table.id]?.items ?? [], { orders: cancelled }));
+  followCancelledOrders(table, bill.orders.filter(({ status }) => status === "CANCELLED"));
   for (const { id, paymentStatus } of bill.orders) if (paymentStatus === "SUCCEEDED") markOrderPaid(id);
 }
 
-function cancelLinesFromWaiterApp(table: FloorTable, cancellations: readonly ExternalCancellation[]): void {
+function followCancelledOrders(table: FloorTable, orders: TableBill["orders"]): void {
+  for (const { id } of orders) if (isCancelledHere(id)) store().releaseOrder(id);
+  const cancellations = externalBillCancellations(store().sessions[table.id]?.items ?? [], { orders });
   for (const { itemId, quantity, emptiedOrderId } of cancellations) {
     store().recordItemCancellation(table.id, itemId, quantity, tr("Annulé depuis l’app serveurs"), emptiedOrderId);
   }
@@ -104,10 +106,8 @@ async function checkDroppedWaiterOrders(tables: readonly FloorTable[], onBills: 
       if (onBills.has(orderId) || Date.now() - (checkedOrders.get(orderId) ?? 0) <= ORDER_RECHECK_MS) continue;
       try {
         const { id, status, paymentStatus = "PENDING", tip } = await fetchOrder(orderId);
-        if (status === "CANCELLED") {
-          const lines = store().sessions[table.id]?.items ?? [];
-          cancelLinesFromWaiterApp(table, externalBillCancellations(lines, { orders: [{ id, status, paymentStatus, total: 0, items: [] }] }));
-        } else if (paymentStatus === "SUCCEEDED") store().markOrderPaid(id, tip);
+        if (status === "CANCELLED") followCancelledOrders(table, [{ id, status, paymentStatus, total: 0, items: [] }]);
+        else if (paymentStatus === "SUCCEEDED") store().markOrderPaid(id, tip);
         else checkedOrders.set(orderId, Date.now());
       } catch (error) {
         reportError("tableStatusSync:checkOrder", error);

@@ -29,11 +29,11 @@ let billCarried: readonly string[] = [];
 let timer: ReturnType<typeof setTimeout> | undefined;
 let latestPush: Promise<void> = Promise.resolve();
 
-const statusOf = ({ status, openedAt, couverts, items }: TableSession): FloorTableStatus => ({
+const statusOf = ({ status, openedAt, couverts, items, booking }: TableSession): FloorTableStatus => ({
   status: status === "bill_requested" ? "BILL" : "OPEN",
   openedAt,
   covers: couverts,
-  total: round2(items.reduce((sum, line) => sum + line.price * unpaidQuantity(line), 0)),
+  total: booking ? 0 : round2(items.reduce((sum, line) => sum + line.price * unpaidQuantity(line), 0)),
 });
 
 /** A till that starts says which tables it has: what it said before it went away is over. */

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
 import { notifStore } from "@/core/notify/notifStore";
-import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import { confirmCounterPayment, rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
@@ -101,6 +101,16 @@ it("takes over a waiter's table, follows what changes on it, and frees it when n
   await reconcileTableBills();
   expect(session(T2)).toBeUndefined();
   expect(messages().at(-1)).toBe("T2 : tout a été annulé, table libérée");
+});
+
+it("does not name the waiters' app for what was cancelled at this till", async () => {
+  const billId = await openBill(T1);
+  const [first, second] = [await takeOrder(billId, frites()), await takeOrder(billId, frites(2))];
+  adoptExternalBill(T1, await billOf(billId));
+  notifStore.setState({ notifs: [] });
+  await rejectCounterPayment(first.id);
+  await reconcileTableBills();
+  expect([messages(), session()]).toMatchObject([[], { backendOrderIds: [second.id], cancelledItems: [{ reason: "Commande annulée" }] }]);
 });
 
 it("serves a table again of which the waiters have cancelled everything", async () => {
