@@ -194,11 +194,12 @@ it("says why the payment of an order cannot be opened, once, and keeps its panel
   orders.patch(COMPTOIR.id, order.id, { status: "READY" });
   await open();
   press(await screen.findByRole("button", card(order)));
+  const pay = await screen.findByRole("button", { name: /^TPE externe/ });
   // A till whose event does not come has it at the terminal.
   orders.patch(COMPTOIR.id, order.id, { charging: { deviceId: "another", since: new Date().toISOString() } });
-  press(await screen.findByRole("button", { name: /^TPE externe/ }));
+  press(pay);
   await waitFor(() => expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(["Un paiement par carte est en cours pour cette commande sur une autre caisse."]));
-  await screen.findByText("Paiement en cours sur une autre caisse");
+  screen.getByRole("complementary", { name: "Details de la commande" });
 });
 
 it("says that the orders cannot be read, and offers another try", () => {
