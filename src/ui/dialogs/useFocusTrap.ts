@@ -2,6 +2,7 @@ import { type RefCallback, useCallback, useState } from "react";
 import { typeNatively } from "../keyboard/fieldEdits";
 import { isEditableField, isTouchEditingDevice } from "../keyboard/fields";
 import { createHandTyping } from "../keyboard/scans";
+import { virtualKeyboardStore } from "../keyboard/virtualKeyboardStore";
 
 const FOCUSABLE = [
   "button:not([disabled])",
@@ -36,7 +37,7 @@ export type OpeningFocus = "field" | "dialog" | "beside";
 
 const firstTextField = (container: HTMLElement) => focusableIn(container).find(isEditableField);
 
-/** On a touch screen the field waits for a tap, or a first key: it would bring up a keyboard over half of the dialog. */
+/** On a touch screen the field waits for a tap, or a first key, unless the till's own keyboard is up: it would bring one up over half of the dialog. */
 function typeIntoFirstField(container: HTMLElement, signal: AbortSignal) {
   const typing = createHandTyping();
   typing.listen(({ key }) => {
@@ -77,7 +78,7 @@ function trapFocus(container: HTMLElement, focus: OpeningFocus, opener: Element 
   if (!container.hasAttribute("tabindex")) container.tabIndex = -1;
   if (!isPlaced && (focus !== "beside" || !isEditableField(active))) {
     // Never on a button: whoever types at once, or still holds the key that opened the dialog, would press it.
-    const isField = focus === "field" && !isTouchEditingDevice();
+    const isField = focus === "field" && (!isTouchEditingDevice() || virtualKeyboardStore.getState().visible);
     ((isField && firstTextField(container)) || container).focus({ preventScroll: true });
     if (focus === "field" && !isField) typeIntoFirstField(container, signal);
   }
