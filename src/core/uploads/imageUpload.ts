@@ -64,7 +64,6 @@ function withImageType(file: File): File {
 }
 
 function isOutOfReach(error: unknown): boolean {
-  if (globalThis.navigator?.onLine === false) return true;
   const { response, code, message } = asRecord(error);
   return !response && NO_ANSWER.test(`${String(code ?? "")} ${String(message ?? "")}`);
 }
