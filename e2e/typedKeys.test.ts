@@ -63,7 +63,14 @@ it("gives change for the money that was typed, and books nothing by an Enter tha
 
 it("keeps its function keys from the browser, and asks how the rest above a voucher's cap is paid", async () => {
   await page.getByText("Panier vide").waitFor();
-  const before = await page.evaluate(() => performance.timeOrigin);
+  // This browser has no window of its own, and would not load the page again: the key says whether it could.
+  await page.evaluate(() => {
+    const { dataset } = document.documentElement;
+    dataset.keys = "";
+    window.addEventListener("keydown", ({ key, defaultPrevented }) => {
+      if (key.startsWith("F")) dataset.keys += defaultPrevented ? `${key} ` : `${key} to the browser `;
+    });
+  });
   for (let drink = 0; drink < 7; drink += 1) await press(["button", "Boissons fraîches"], ["button", "Cola artisanal"])(page);
   await page.keyboard.press("F12");
   await dialog("Encaisser").getByPlaceholder("Autre").focus();
@@ -76,7 +83,7 @@ it("keeps its function keys from the browser, and asks how the rest above a vouc
   for (let times = 0; times < 3; times += 1) await page.keyboard.down("Enter");
   await page.keyboard.up("Enter");
   await dialog("Paiement titre-restaurant").getByRole("button", { name: "Annuler" }).click();
-  expect([await page.evaluate(() => performance.timeOrigin), orders().length]).toEqual([before, 1]);
+  expect([await page.evaluate(() => document.documentElement.dataset.keys), orders().length]).toEqual(["F12 F5 F5 F5 ", 1]);
 });
 
 it.each([
