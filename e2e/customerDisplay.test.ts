@@ -12,7 +12,7 @@ const errors: string[][] = [];
 const displayCalls: Array<{ path: string; isSigned: boolean }> = [];
 
 beforeAll(async () => {
-  till = await startTill({ additions: true, demo: "quick" });
+  till = await startTill({ demo: "quick" });
   page = await openTill(till);
   await page.context().addInitScript(() => {
     localStorage.setItem("caisse_customer_display_tip", "true");

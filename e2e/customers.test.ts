@@ -7,7 +7,7 @@ import { openTill, startTill, type Till, watchErrors } from "./harness";
 
 let till: Till;
 beforeAll(async () => {
-  till = await startTill({ additions: true });
+  till = await startTill();
 });
 afterAll(() => till.close());
 afterEach(() => Promise.all(till.browser.contexts().map((context) => context.close())));

@@ -6,7 +6,7 @@ import { openTill, startTill, type Till, watchErrors } from "./harness";
 
 let till: Till;
 beforeAll(async () => {
-  till = await startTill({ additions: true, demo: "quick" });
+  till = await startTill({ demo: "quick" });
 });
 afterAll(() => till.close());
 

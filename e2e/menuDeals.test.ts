@@ -3,7 +3,7 @@ import { openTill, startTill, type Till, watchErrors } from "./harness";
 
 let till: Till;
 beforeAll(async () => {
-  till = await startTill({ additions: true });
+  till = await startTill();
 });
 afterAll(() => till.close());
 

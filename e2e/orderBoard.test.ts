@@ -4,7 +4,7 @@ import { playCustomers } from "../server/demo/onlineOrders";
 import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
 import { SIMULATOR_SETTING } from "../server/tpe/simulator";
-import { openTill, startTill, type Till } from "./harness";
+import { knowAdditions, openTill, startTill, type Till } from "./harness";
 
 let till: Till;
 let page: Page;
@@ -30,7 +30,7 @@ async function drag(card: ReturnType<typeof cards>, name: string) {
 }
 
 beforeAll(async () => {
-  till = await startTill({ additions: true, demo: "quick" });
+  till = await startTill({ demo: "quick" });
   till.server.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
   await playCustomers(["web", "expresso"], { url: till.server.url, say: () => undefined });
   [page, second] = await Promise.all([openTill(till), openTill(till, COMPTOIR.members[1])]);
@@ -51,6 +51,7 @@ it("an order goes through the kitchen by hand, one step at a time, before the ey
 });
 
 it("a paid order that became dearer is charged once, though the network is cut before the payment is booked", async () => {
+  await knowAdditions(till, page);
   await cards(page, "Prêt").click();
   await page.getByRole("button", { name: "Modifier la commande" }).click();
   const editor = page.getByRole("dialog", { name: "Modifier la commande" });

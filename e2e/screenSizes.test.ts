@@ -5,7 +5,7 @@ import { openTill, startTill, type Till } from "./harness";
 let till: Till;
 let page: Page;
 beforeAll(async () => {
-  till = await startTill({ additions: true, demo: "quick" });
+  till = await startTill({ demo: "quick" });
   page = await openTill(till, undefined, { hasTouch: true, viewport: { width: 844, height: 390 } });
 });
 afterAll(() => till.close());

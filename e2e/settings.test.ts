@@ -1,13 +1,15 @@
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, expect, it, onTestFinished } from "vitest";
 import { openTill, signIn, startTill, type Till, unlock } from "./harness";
 
 let till: Till;
 beforeAll(async () => {
-  till = await startTill({ additions: true });
+  till = await startTill();
 });
 afterAll(() => till.close());
 
 it("sets the week at one till and moves the business day of another that is open", async () => {
+  till.server.isPlain = false;
+  onTestFinished(() => void (till.server.isPlain = true));
   const page = await openTill(till);
   const other = await (await till.newDevice()).newPage();
   await other.goto(till.server.url);

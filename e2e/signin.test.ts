@@ -5,7 +5,7 @@ import { startTill, type Till, watchErrors } from "./harness";
 
 let till: Till;
 beforeAll(async () => {
-  till = await startTill({ additions: true, demo: "quick" });
+  till = await startTill({ demo: "quick" });
 });
 afterAll(() => till.close());
 

@@ -4,7 +4,7 @@ import { startTill, type Till } from "./harness";
 
 let till: Till;
 beforeAll(async () => {
-  till = await startTill({ additions: true });
+  till = await startTill();
 });
 afterAll(() => till.close());
 

@@ -9,7 +9,7 @@ import { keptOnDevice, openCash, openProfile, signIn, startTill, type Till, unlo
 
 let till: Till;
 beforeAll(async () => {
-  till = await startTill({ additions: true });
+  till = await startTill();
 });
 afterAll(() => till.close());
 

@@ -191,6 +191,18 @@ describe("before anything is charged", () => {
     await catalogStore.getState().loadMenu({ silent: true });
   });
 
+  it("a price of which a plain server tells only with the order leaves that to be paid from the list, and the cart is priced anew", async () => {
+    const price = ring();
+    const product = records().products.get(COMPTOIR.id, "expresso");
+    records().products.put(COMPTOIR.id, { ...product, price: price + 1 });
+    await processOrder("CARD");
+    expect(toasts()).toEqual([expect.stringMatching(/^Total recalcule par le serveur : 3.20 € au lieu de 2.20 € affiches. Rien n'a ete encaisse/)]);
+    expect([charges(), allOrders(), CartStore.getState().items]).toMatchObject([[], [{ status: "AWAITING_PAYMENT", total: price + 1 }], []]);
+    await vi.waitFor(() => expect(ring()).toBe(price + 1));
+    records().products.put(COMPTOIR.id, product);
+    await catalogStore.getState().loadMenu({ silent: true });
+  });
+
   it("a credit note is worth what is left of it", async () => {
     const price = ring();
     const note = { id: "n", code: "AV-TEST", status: "ACTIVE" as const, expiresAt: null, usedAt: null, usedOnOrderNumber: null, orderId: "o", orderNumber: "1", reason: "x", customer: null, itemIds: null, createdAt: new Date().toISOString() };

@@ -242,6 +242,7 @@ describe("cash that the server booked while the page was loaded anew", () => {
     expect(page.told()).toEqual([expect.stringContaining("Verifiez que ses tickets sont sortis")]);
     await page.processOrder("CASH");
     expect([page.cart.getState().items, sold()]).toEqual([[], [2.2, 3.8]]);
+    await vi.waitFor(() => expect(kitchen()).toEqual([expect.stringContaining("Expresso")]));
   });
 
   it("is found out at the payment of the changed cart at the latest, and nothing is taken twice", async () => {

@@ -197,7 +197,6 @@ it("saves an order without its payment, and goes on with the sale of before and 
 });
 
 it("goes on from what a colleague has changed of the order first", async () => {
-  backEnd.knowAdditions();
   const { order } = await createOrder({ restaurantId, items: [{ menuItemId: "the", quantity: 2 }, { menuItemId: "frites", quantity: 1 }] });
   editingOrderStore.getState().enterEditMode(order);
   loadOrderIntoCart(order);
