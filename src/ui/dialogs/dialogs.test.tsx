@@ -160,13 +160,6 @@ describe("the focus of what opens", () => {
     rerender(page());
     expect(document.activeElement).toBe(screen.getByRole("textbox"));
   });
-
-  it("is not answered by an Enter that is still held from before", () => {
-    render(page(<DialogFrame label="Ouvert"><input aria-label="Nom" /></DialogFrame>));
-    const name = screen.getByLabelText("Nom");
-    const press = (repeat: boolean) => fireEvent.keyDown(name, { key: "Enter", repeat });
-    expect([press(true), press(true), press(false), press(true)]).toEqual([false, false, true, true]);
-  });
 });
 
 it("closes the dialog on top by Escape, and the one under it by the next", async () => {

@@ -77,19 +77,13 @@ function trapFocus(container: HTMLElement, focus: OpeningFocus, opener: Element 
   const isPlaced = container.contains(active);
   if (!container.hasAttribute("tabindex")) container.tabIndex = -1;
   if (!isPlaced && (focus !== "beside" || !isEditableField(active))) {
-    // Never on a button: whoever types at once, or still holds the key that opened the dialog, would press it.
+    // Never on a button: whoever types at once would press it.
     const isField = focus === "field" && (!isTouchEditingDevice() || virtualKeyboardStore.getState().visible);
     ((isField && firstTextField(container)) || container).focus({ preventScroll: true });
     if (focus === "field" && !isField) typeIntoFirstField(container, signal);
   }
   if (focus === "dialog") keepHearing(container, signal);
-  let isHeldSinceBefore = true;
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (!event.repeat) isHeldSinceBefore = false;
-    if (isHeldSinceBefore && event.key === "Enter") event.preventDefault();
-    keepInside(container, event);
-  };
-  container.addEventListener("keydown", onKeyDown, { signal });
+  container.addEventListener("keydown", (event) => keepInside(container, event), { signal });
   return () => {
     ending.abort();
     const giveBack = isPlaced ? opener : active;
