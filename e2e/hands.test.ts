@@ -127,7 +127,8 @@ it("takes the money for one order of the board, and not for the next one that sl
   await expect.poll(() => orders().slice(before).map(({ status, paymentMethod }) => (status === "CANCELLED" ? status : paymentMethod)).sort()).toEqual(["CANCELLED", "CASH"]);
 });
 
-it("opens a table, and orders nothing there", async () => {
+it("opens a table, and presses nothing there", async () => {
+  await page.setViewportSize({ width: 1280, height: 800 });
   await page.evaluate(() => void (location.hash = "#/tables"));
   await page.locator("#table-table-5").click();
   await tapTwice(button("Ouvrir la table", dialog("Ouverture de table")), () => tiles().first().waitFor());
