@@ -27,7 +27,7 @@ beforeEach(async () => {
 
 const button = (name: string | RegExp, within: Pick<Locator, "getByRole"> = page) => within.getByRole("button", { name }).first();
 const dialog = (name: string) => page.getByRole("dialog", { name });
-const tiles = () => page.locator("main .tile > button").filter({ hasNotText: "Options" });
+const tiles = () => page.locator("main .tile > button:not(.tile-info)").filter({ hasNotText: "Options" });
 const ring = async (...dishes: string[]) => {
   await button(/^Desserts/i).click();
   for (const dish of dishes) await tiles().filter({ hasText: dish }).click();
@@ -94,18 +94,17 @@ it("takes the cash once, and sells nothing to the next customer that nobody has 
   await button("Valider le paiement espèces").waitFor();
   await page.keyboard.type("20", { delay: 100 });
   await page.keyboard.press("Enter");
-  await expect.poll(() => orders().length).toBe(before + 3);
-  expect(orders().at(-1)).toMatchObject({ paymentMethod: "CASH", cashReceived: 20 });
+  await expect.poll(() => orders().slice(before + 2)).toMatchObject([{ paymentMethod: "CASH", cashReceived: 20 }]);
   await page.getByRole("dialog").waitFor({ state: "detached" });
   await sellToNextCustomer();
 });
 
 it("forgets one guest's payment, and not the next one's", async () => {
-  await ring("Fondant", "Tarte", "Crème");
+  await ring("Crêpes", "Tarte", "Crème");
   await button(/^Encaisser/).click();
   await page.keyboard.press("F4");
   const split = dialog("Paiement scindé");
-  for (const [index, dish] of [/^Fondant/, /^Tarte/].entries()) {
+  for (const [index, dish] of [/^Crêpes/, /^Tarte/].entries()) {
     await button(dish, split).click();
     await button(/^Espèces/, split).click();
     await split.getByText(`Paiements enregistrés (${index + 1})`).waitFor();
@@ -114,8 +113,7 @@ it("forgets one guest's payment, and not the next one's", async () => {
   await button("Tout le reste", split).click();
   await button(/^TPE externe/, split).click();
   await button("Valider le paiement", split).click();
-  await expect.poll(() => orders().length).toBe(before + 1);
-  expect(orders().at(-1)).toMatchObject({ paymentMethod: "MIXED", total: 24.3 });
+  await expect.poll(() => orders().slice(before)).toMatchObject([{ paymentMethod: "MIXED", paymentStatus: "SUCCEEDED", total: 23.3 }]);
   await page.getByText("Panier vide").waitFor();
 });
 
@@ -129,23 +127,23 @@ it("takes the money for one order of the board, and not for the next one that sl
   await expect.poll(() => orders().slice(before).map(({ status, paymentMethod }) => (status === "CANCELLED" ? status : paymentMethod)).sort()).toEqual(["CANCELLED", "CASH"]);
 });
 
-it("opens a table, and orders nothing there", async () => {
+it("opens a table, and presses nothing there", async () => {
+  await page.setViewportSize({ width: 1280, height: 800 });
   await page.evaluate(() => void (location.hash = "#/tables"));
   await page.locator("#table-table-5").click();
   await tapTwice(button("Ouvrir la table", dialog("Ouverture de table")), () => tiles().first().waitFor());
-  await ring("Fondant");
+  await ring("Crêpes");
   await button("Envoyer en cuisine (1)").click();
-  await expect.poll(soldLast).toEqual(["1 fondant"]);
+  await expect.poll(soldLast).toEqual(["1 crepes"]);
 });
 
 it("scrolls the page over an amount, and not the amount", async () => {
-  await ring("Fondant");
+  await ring("Crêpes");
   await button(/^Encaisser/).click();
   const tip = page.getByLabel(/^Pourboire \(/);
   await tip.fill("3");
   await tip.hover();
   for (let turn = 0; turn < 3; turn += 1) await page.mouse.wheel(0, 100);
   await button(/^TPE externe/, dialog("Encaisser")).click();
-  await expect.poll(() => orders().length).toBe(before + 1);
-  expect(orders().at(-1)).toMatchObject({ tip: 3 });
+  await expect.poll(() => orders().slice(before)).toMatchObject([{ tip: 3 }]);
 });

@@ -25,7 +25,7 @@ export interface PlanHeaderProps {
 
 function Action({ icon, label, title = label, isOn = false, isMinor = false, onClick, children }: { icon: ReactNode; label: string; title?: string; isOn?: boolean; isMinor?: boolean; onClick: () => void; children?: ReactNode }) {
   return (
-    <button type="button" title={title} aria-label={children ? undefined : title} onClick={onClick} className={cn(ds.button.base, isOn ? ds.button.action : ds.button.secondary, ds.focusRing, "h-11 shrink-0 px-3 text-sm")}>
+    <button type="button" data-meaning={isOn} title={title} aria-label={children ? undefined : title} onClick={onClick} className={cn(ds.button.base, isOn ? ds.button.action : ds.button.secondary, ds.focusRing, "h-11 shrink-0 px-3 text-sm")}>
       {icon}
       <span className={isMinor ? "max-2xl:hidden" : "max-xl:hidden"}>{label}</span>
       {children}

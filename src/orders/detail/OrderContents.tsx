@@ -45,7 +45,7 @@ export function OrderContents({ order, selected = NONE, onSelect }: OrderContent
       {onSelect && (
         <div className="flex items-center justify-between gap-3 text-sm">
           <p className="text-muted">{tr("Selectionner les articles a rembourser / avoir")}</p>
-          <button type="button" onClick={() => onSelect(isAll ? NONE : new Set(selectable.map(({ id }) => id)))} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-2 text-action-text")}>
+          <button type="button" data-meaning={isAll} onClick={() => onSelect(isAll ? NONE : new Set(selectable.map(({ id }) => id)))} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-2 text-action-text")}>
             {isAll ? tr("Tout deselectionner") : tr("Tout selectionner")}
           </button>
         </div>
