@@ -1,4 +1,4 @@
-import type { CashControlEntry, CashControlKind, CashControlsJournal, DeferredOrdersSummary } from "@/core/cash/cashJournal";
+import type { CashControlEntry, CashControlKind, CashControls, DeferredOrdersSummary } from "@/core/cash/cashRecords";
 import { round2 } from "@/core/lib/money";
 import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
 import type { OrderRecord } from "../model";
@@ -104,7 +104,7 @@ const voidEntries = (desk: Desk, from: string): CashControlEntry[] =>
   });
 
 /** What was given away in the last days: refunds, discounts, offered and cancelled items, newest first. */
-export function controlsJournal(desk: Desk, days: number): CashControlsJournal {
+export function cashControls(desk: Desk, days: number): CashControls {
   const from = startOfDay(desk, days - 1);
   const entries = [
     ...offlineEntries(desk, from),

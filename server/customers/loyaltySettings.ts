@@ -34,9 +34,9 @@ const percentOf = ({ pointsPerEuro, eurosPer100 }: LoyaltyProgramSetting) => Mat
 function balances(desk: Desk): { members: number; withBalance: number; outstanding: number } {
   const points = "json_extract(body, '$.points')";
   const row = desk.store.db
-    .prepare(`SELECT COUNT(*) AS members, COALESCE(SUM(${points} > 0), 0) AS held, COALESCE(SUM(MAX(0, ${points})), 0) AS outstanding FROM records WHERE restaurant_id = ? AND kind = 'loyalty-account'`)
+    .prepare(`SELECT COUNT(*) AS members, COALESCE(SUM(${points} > 0), 0) AS positive, COALESCE(SUM(MAX(0, ${points})), 0) AS outstanding FROM records WHERE restaurant_id = ? AND kind = 'loyalty-account'`)
     .get(desk.restaurantId) as Row;
-  return { members: Number(row.members), withBalance: Number(row.held), outstanding: Number(row.outstanding) };
+  return { members: Number(row.members), withBalance: Number(row.positive), outstanding: Number(row.outstanding) };
 }
 
 function redeemedThisMonth(desk: Desk, { balancesSince = "" }: LoyaltyProgramSetting): number {

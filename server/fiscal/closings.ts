@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { FiscalClosing } from "@/core/cash/cashJournal";
+import type { FiscalClosing } from "@/core/cash/cashRecords";
 import type { ReportSalesFigures } from "@/core/cash/reports";
 import { round2 } from "@/core/lib/money";
 import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";

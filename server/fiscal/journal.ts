@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import type { FiscalChainStatus } from "@/core/cash/cashJournal";
+import type { FiscalChainStatus } from "@/core/cash/cashRecords";
 import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
 import type { OrderRecord } from "../model";

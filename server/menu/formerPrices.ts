@@ -4,9 +4,9 @@ import type { DailySpecialRecord, FormulaRecord, MenuRecord, OfferRecord, Option
 /** A price that the customer was told this long ago still holds: a deal may end while somebody looks for their card. */
 export const SHOWN_PRICE_HOLDS_MINUTES = 15;
 
-const HELD_MS = SHOWN_PRICE_HOLDS_MINUTES * 60_000;
+const PROMISED_MS = SHOWN_PRICE_HOLDS_MINUTES * 60_000;
 /** Kept for longer than they hold: a sale may ask for a price that was shown on a tile some time before its payment was opened. */
-const KEPT_MS = 4 * HELD_MS;
+const KEPT_MS = 4 * PROMISED_MS;
 
 interface Priced {
   product: ProductRecord;
@@ -57,5 +57,5 @@ export function recordsAt<K extends Exclude<keyof Priced, "product">>(store: Sto
 /** The moment whose prices a sale gets: that at which the till showed them, unless it is too long ago or its clock is far off. */
 export function shownMoment(now: Date, shownAt: string | undefined): Date {
   const at = shownAt ? new Date(shownAt) : now;
-  return Math.abs(now.getTime() - at.getTime()) <= HELD_MS ? at : now;
+  return Math.abs(now.getTime() - at.getTime()) <= PROMISED_MS ? at : now;
 }

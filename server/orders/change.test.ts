@@ -202,18 +202,18 @@ describe("what is owed", () => {
     ["less than the meal", 5, 0, "frites", { left: 0, toReturn: 0.1 }, [{ amount: 4.9, tip: 0 }]],
     ["more than the meal that is left", 5, 0, "the", { left: 0, toReturn: 1.1 }, [{ amount: 3.9, tip: 0 }]],
     ["into the tip", 5, 3, "the", { left: 1.9, toReturn: 0 }, [{ amount: 1.9, tip: 1.9 }, { amount: 5, tip: 1.1 }]],
-  ])("a deposit that reaches %s", async (_name, held, tip, kept, due, sales) => {
+  ])("a deposit that reaches %s", async (_name, taken, tip, kept, due, sales) => {
     const order = await make([line("the"), line("frites")], { tip });
-    await deposit(order.id, held);
+    await deposit(order.id, taken);
     const gone = order.items.find((item: { productId: string }) => item.productId !== kept);
     await ok(owner("PATCH", `/api/orders/${order.id}/items`, { remove: [gone.id] }));
-    expect((await read(order.id)).due).toMatchObject({ deposit: held, ...due });
+    expect((await read(order.id)).due).toMatchObject({ deposit: taken, ...due });
     await pay(order.id, { expected: due.left - due.toReturn });
     expect(sold(order.id).filter(({ amount }) => amount !== 0).sort((a, b) => a.amount - b.amount)).toEqual(sales);
     const sum = legs(order.id).reduce((total, leg) => total + leg.amount, 0);
     expect(sum).toBeCloseTo((await read(order.id)).total + tip);
     // The receipt lists what was taken before too: it adds up to what the order costs.
-    expect((await read(order.id)).paymentLines).toEqual(due.left > 0 ? [held, due.left].map((amount) => ({ method: "CASH", amount })) : undefined);
+    expect((await read(order.id)).paymentLines).toEqual(due.left > 0 ? [taken, due.left].map((amount) => ({ method: "CASH", amount })) : undefined);
   });
 
   it("asks for what a change of a paid order costs more until it is paid, and not once more", async () => {

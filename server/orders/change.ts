@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import { isChargedElsewhere, isHeldByCharge, type OrderAct, rightsToAct, stageOf } from "@/core/orders/orderActs";
+import { isChargedElsewhere, type OrderAct, rightsToAct, stageOf, waitsForCharge } from "@/core/orders/orderActs";
 import { isAsSeen } from "@/core/orders/seenLine";
 import { ApiError } from "../kernel/errors";
 import type { OrderLine, OrderRecord, TraceRecord } from "../model";
@@ -45,7 +45,7 @@ export function orderFor(desk: Desk, orderId: string | undefined, { act }: Pick<
   requireStage(act, order);
   const rights = rightsToAct(act, order) ?? [];
   if (rights[0] && desk.actor && !rights.some(desk.actor.can)) desk.require(rights[0]);
-  if (isHeldByCharge(act) && isChargedElsewhere(order, desk.deviceId, desk.now)) {
+  if (waitsForCharge(act) && isChargedElsewhere(order, desk.deviceId, desk.now)) {
     throw new ApiError(409, "ORDER_CHARGING", "Un paiement par carte est en cours pour cette commande sur une autre caisse.");
   }
   return order;

@@ -31,7 +31,7 @@ export function runOrderClock({ store, realtime, now }: Context, kinds: Kinds): 
     store.transaction(() => {
       for (const order of due) {
         const { id } = order;
-        if (isOver(order)) changeOrder(desk, id, { act: "advance" }, (now) => ({ ...now, status: "COMPLETED", autoClosedAt: at.toISOString() }));
+        if (isOver(order)) changeOrder(desk, id, { act: "advanceStatus" }, (now) => ({ ...now, status: "COMPLETED", autoClosedAt: at.toISOString() }));
         else changeOrder(desk, id, { act: "fire" }, (now) => withDueSent(now, at));
       }
     });

@@ -15,7 +15,7 @@ function isSameDiscount({ discountType: type, discountValue: value = 0 }: OrderR
 }
 
 /**
- * Puts on each discount who gave it, for the journal of controls. One that is as it was keeps its name, whoever sends
+ * Puts on each discount who gave it, for the controls. One that is as it was keeps its name, whoever sends
  * it again. A new one has the name that came with it if that member was there, else the caller's.
  */
 export function withGrantors(desk: Desk, before: OrderRecord | null, after: OrderRecord): OrderRecord {

@@ -35,7 +35,7 @@ export function moveOrder(desk: Desk, orderId: string | undefined, status: Order
   if (status === "CANCELLED") return cancelOrder(desk, known.id);
   const isOver = status === "COMPLETED";
   const trace = ({ displayOrderNumber }: OrderRecord) => ({ action: "ORDER_COMPLETED", label: `#${displayOrderNumber}` });
-  return changeOrder(desk, known.id, { act: "advance", ...(isOver ? { trace } : {}) }, (order) => {
+  return changeOrder(desk, known.id, { act: "advanceStatus", ...(isOver ? { trace } : {}) }, (order) => {
     if (status === "PAID" && !isPaid(order)) throw new ApiError(400, "ORDER_NOT_PAID", "Cette commande n'est pas payée ou est déjà remboursée.");
     if (isOver && order.items.some((line) => isStillHeld(order, line))) {
       throw new ApiError(400, "DISH_HELD", "Un article « Plus tard » n'est pas encore parti en cuisine : envoyez-le avant de remettre la commande.");

@@ -32,15 +32,15 @@ export class KitchenPrints {
     this.prints = store.kind("kitchen-print", { at: (print) => print.claimedAt });
   }
 
-  /** Lets one till print the ticket. One with a slow printer asks again with the token that it got (`held`) and keeps its turn: otherwise a second till would print the same ticket. */
-  claim(desk: Desk, orderId: string, held?: string) {
+  /** Lets one till print the ticket. One with a slow printer asks again with the token that it got (`ownToken`) and keeps its turn: otherwise a second till would print the same ticket. */
+  claim(desk: Desk, orderId: string, ownToken?: string) {
     const { restaurantId, now } = desk;
     const known = this.prints.find(restaurantId, orderId);
     if (known?.printedAt) return { granted: false, token: null, alreadyPrinted: true };
-    if (held) {
-      const isHeld = known?.token === held;
-      if (isHeld) this.prints.patch(restaurantId, orderId, { claimedAt: now.toISOString() });
-      return { granted: isHeld, token: isHeld ? held : null, alreadyPrinted: false };
+    if (ownToken) {
+      const isItsTurn = known?.token === ownToken;
+      if (isItsTurn) this.prints.patch(restaurantId, orderId, { claimedAt: now.toISOString() });
+      return { granted: isItsTurn, token: isItsTurn ? ownToken : null, alreadyPrinted: false };
     }
     if (known?.token && now.getTime() - Date.parse(known.claimedAt) < CLAIM_MS) return { granted: false, token: null, alreadyPrinted: false };
     const { token } = this.prints.put(restaurantId, { ...known, id: orderId, token: randomUUID(), claimedBy: tillAt(desk), claimedAt: now.toISOString() });

@@ -20,7 +20,7 @@ export interface OfflineRemark {
   amount: number;
 }
 
-/** The trace that holds the remarks; the journal of what was given away reads it. */
+/** The trace that holds the remarks; the controls read it. */
 export const OFFLINE_REVIEW = "OFFLINE_SALE_REVIEW";
 
 /** Only what a till does by itself while the server is away: everything else had to be asked for. */

@@ -4,7 +4,7 @@ import { isDiscountRoleAllowed, readSalesRules } from "@/pricing/salesRules/sale
 import { ApiError } from "../kernel/errors";
 import type { OrderLine, OrderRecord } from "../model";
 import type { Actor, Desk } from "./desk";
-import { hasGrantedAtTable, seatedSince } from "./tableHolds";
+import { hasGrantedAtTable, seatedSince } from "./openTables";
 
 type PricedLine = Pick<OrderLine, "productId" | "grossUnitPrice" | "lineDiscount">;
 

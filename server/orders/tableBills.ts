@@ -8,7 +8,7 @@ import { type OrderLine, type OrderRecord, optionNames } from "../model";
 import type { Desk } from "./desk";
 import { isPaid, isUnpaid } from "./money/legs";
 import { chargedTogether } from "./tableDiscount";
-import { holdOf } from "./tableHolds";
+import { openTableOf } from "./openTables";
 
 const name = z.string().trim().max(200);
 const id = z.string().min(1).max(200);
@@ -103,7 +103,7 @@ export class TableBills {
     const unpaid = orders.filter(isUnpaid);
     const paid = orders.filter(isPaid).reduce((sum, order) => sum + order.total + order.tip, bill.registeredAmount);
     // Tills read all bills again and again: the deals are worked out for those that are about to be paid. A till that serves the table has priced its orders itself.
-    const isAsked = bill.status === "BILL_REQUESTED" && !unpaid.some((order) => holdOf(this.desk, order.id));
+    const isAsked = bill.status === "BILL_REQUESTED" && !unpaid.some((order) => openTableOf(this.desk, order.id));
     const charged = isAsked ? chargedTogether(this.desk, unpaid, orders.filter(isPaid), bill.discount) : unpaid;
     const due = charged.reduce((sum, order) => sum + order.total + order.tip, -bill.registeredAmount);
     const tip = round2(unpaid.reduce((sum, order) => sum + order.tip, 0));
@@ -118,7 +118,7 @@ export class TableBills {
         orderedAt: order.pricedAt ?? order.createdAt,
         items: order.items.map(lineAnswer),
         // Two tills that take the same dishes onto a table would both ask for them.
-        ...definedOnly({ openAt: holdOf(this.desk, order.id) }),
+        ...definedOnly({ openAt: openTableOf(this.desk, order.id) }),
       })),
       tip,
       paidAmount: round2(paid),

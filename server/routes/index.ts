@@ -34,7 +34,7 @@ import { orderRoutes } from "./orders/orders";
 import { outsideOrderRoutes } from "./orders/outsideOrders";
 import { paymentRoutes } from "./orders/payments";
 import { tableBillRoutes } from "./orders/tableBills";
-import { tableHoldRoutes } from "./orders/tableHolds";
+import { openTableRoutes } from "./orders/openTables";
 import { waiterAppRoutes } from "./orders/waiterApp";
 import { waiterTicketRoutes } from "./orders/waiterTickets";
 import { registerRoutes } from "./register";
@@ -89,7 +89,7 @@ export const ROUTES: readonly RouteFamily[] = [
   outsideOrderRoutes,
   paymentRoutes,
   tableBillRoutes,
-  tableHoldRoutes,
+  openTableRoutes,
   waiterAppRoutes,
   waiterTicketRoutes,
   registerRoutes,

@@ -28,8 +28,8 @@ beforeAll(async () => {
 afterAll(() => server.dispose());
 
 /** Whatever their roles give, the cashier and the manager hold these rights and no others. */
-function hold(...held: readonly PermissionKey[]): void {
-  const overrides = { granted: [...held], revoked: PERMISSION_KEYS.filter((key) => !held.includes(key)) };
+function grantOnly(...granted: readonly PermissionKey[]): void {
+  const overrides = { granted: [...granted], revoked: PERMISSION_KEYS.filter((key) => !granted.includes(key)) };
   for (const id of ["lea", "karim"]) server.context.sessions.accounts.patch(COMPTOIR.id, id, { overrides });
 }
 const allBut = (keys: readonly PermissionKey[]) => PERMISSION_KEYS.filter((key) => !keys.includes(key));
@@ -89,25 +89,25 @@ describe("where the right depends on what is sent", () => {
       return cashier(method, url, body);
     };
     for (const missing of needs) {
-      hold(...needs.filter((key) => key !== missing));
+      grantOnly(...needs.filter((key) => key !== missing));
       expect(await send(request()), `without ${missing}`).toMatchObject({ status: 403 });
     }
-    hold(...needs);
+    grantOnly(...needs);
     const { status, body } = await send(request());
     expect(status, JSON.stringify(body)).toBeLessThan(300);
   });
 
   it("leaves no right of the grid without effect", () => {
     const inTable = Object.values(ENDPOINT_RIGHTS).flatMap((needs) => (typeof needs === "string" ? [] : "anyOf" in needs ? needs.anyOf : needs));
-    const held = new Set([...inTable, ...CASES.flatMap(([, , needs]) => needs)]);
-    expect(PERMISSION_KEYS.filter((key) => !held.has(key))).toEqual([]);
+    const known = new Set([...inTable, ...CASES.flatMap(([, , needs]) => needs)]);
+    expect(PERMISSION_KEYS.filter((key) => !known.has(key))).toEqual([]);
     const byContent = Object.keys(ENDPOINT_RIGHTS).filter((endpoint) => ENDPOINT_RIGHTS[endpoint] === BY_CONTENT);
     expect(byContent.filter((endpoint) => !CASES.some(([, request]) => request()[0] === endpoint))).toEqual([]);
   });
 });
 
 it("lets nobody with the right to manage the team touch somebody above them", async () => {
-  hold("manage_employees", "manage_roles", "process_payment");
+  grantOnly("manage_employees", "manage_roles", "process_payment");
   const grid = { ...DEFAULT_ROLE_PERMISSIONS, CASHIER: DEFAULT_ROLE_PERMISSIONS.CASHIER };
   await owner("PUT", "/api/admin/team/role-permissions", grid);
   const karim = "/api/admin/employees/karim";
@@ -127,7 +127,7 @@ it("gives no telephone number to who may not see customers", async () => {
   const contact = { customerName: "Inès", customerPhone: "0611223344", customerEmail: "ines@example.com" };
   const made = (await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1 }], ...contact })).body.order;
   const customer = (await owner("POST", "/api/admin/customers", { name: "Inès", phone: contact.customerPhone, consentGiven: true })).body.customer;
-  hold("process_payment", "view_history", "manage_customers");
+  grantOnly("process_payment", "view_history", "manage_customers");
   const told = [
     await cashier("PATCH", `/api/orders/${made.id}/tip`, { tip: 1 }),
     await cashier("PUT", `/api/admin/kds/${made.id}/status`, { status: "PREPARING" }),
@@ -142,7 +142,7 @@ it("gives no telephone number to who may not see customers", async () => {
 });
 
 it("takes a discount from a colleague's name only while they have just been at that till", async () => {
-  hold("process_payment");
+  grantOnly("process_payment");
   const discounted = () => cashier("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1 }], discount: { type: "percent", value: 10, grantedBy: "claire" } });
   const { sessions } = server.context;
   const signIn = (id: string, deviceId: string) => void sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id), deviceId);
@@ -183,12 +183,12 @@ it("opens every endpoint that changes something to those who hold its right, and
       const { status, body } = await by(method, url.replaceAll(/:\w+/g, "x"), sampleBody(bodies.get(endpoint)));
       if ((status !== 403) !== isAllowed) wrong.push(`${endpoint}: ${who} gets ${status} ${JSON.stringify(body)}`);
     };
-    hold(...allBut(anyOf));
+    grantOnly(...allBut(anyOf));
     await check("a cashier with all other rights", cashier, false);
     await check("a manager with all other rights", manager, false);
     await check("the owner", owner, true);
     for (const right of anyOf) {
-      hold(right);
+      grantOnly(right);
       await check(`a cashier with ${right}`, cashier, !isForManagers);
       await check(`a manager with ${right}`, manager, true);
     }

@@ -25,7 +25,7 @@ export class Giver {
     this.isOwner = isOwnerRole(account.role);
   }
 
-  private requireHeld(keys: readonly PermissionKey[]): void {
+  private requireOwn(keys: readonly PermissionKey[]): void {
     if (!this.isOwner && keys.some((key) => !this.own.includes(key))) throw new ApiError(403, "RIGHT_NOT_HELD", "Vous ne pouvez donner que les droits que vous avez vous-même.");
   }
 
@@ -44,7 +44,7 @@ export class Giver {
       const added = gained(before[role], after[role]);
       const isAbove = !this.isOwner && isRoleAbove(role, this.account.role);
       if (isAbove && added.length + gained(after[role], before[role]).length > 0) throw new ApiError(403, "ROLE_ABOVE", "Vous ne pouvez pas changer un rôle au-dessus du vôtre.");
-      this.requireHeld(added);
+      this.requireOwn(added);
       if (this.account.role === role) this.requireNothingForOneself(added);
     }
   }
@@ -61,7 +61,7 @@ export class Giver {
       ...gained(effectivePermissions(this.sessions, this.restaurantId, member), effectivePermissions(this.sessions, this.restaurantId, { ...member, ...after })),
     ];
     if (member.id === this.account.id) this.requireNothingForOneself(added);
-    this.requireHeld(added);
+    this.requireOwn(added);
   }
 
   /** Whoever sets a PIN can sign in with it: it opens no more than they may do already. */

@@ -60,14 +60,14 @@ export const listLoyaltyTransactions = async (client: CustomerApiClient, account
 
 const aboutBalance = (accountId: string): string => `loyalty:${accountId}`;
 
-/** `held` is the balance on the screen: as long as it stands there, the same correction again is the same one. */
-export async function adjustLoyaltyPoints(client: CustomerApiClient, accountId: string, points: number, reason: string, held: number): Promise<LoyaltyAdjustResult> {
+/** `shown` is the balance on the screen: as long as it stands there, the same correction again is the same one. */
+export async function adjustLoyaltyPoints(client: CustomerApiClient, accountId: string, points: number, reason: string, shown: number): Promise<LoyaltyAdjustResult> {
   const plan = findsNewRecord(
     () => listLoyaltyTransactions(client, accountId),
     (transaction) => transaction.type === "ADJUST" && transaction.points === points,
-    (transaction) => transaction && { data: { account: { points: held + points }, transaction } },
+    (transaction) => transaction && { data: { account: { points: shown + points }, transaction } },
   );
-  return asRecord((await client.post(`/api/admin/loyalty/accounts/${accountId}/adjust`, { points, reason }, { once: { about: aboutBalance(accountId), held }, plan })).data).data as LoyaltyAdjustResult;
+  return asRecord((await client.post(`/api/admin/loyalty/accounts/${accountId}/adjust`, { points, reason }, { once: { about: aboutBalance(accountId), shown }, plan })).data).data as LoyaltyAdjustResult;
 }
 
 /** The balance was read anew: a correction whose answer was lost shows in it, or was never made. */

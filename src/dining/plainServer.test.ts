@@ -174,7 +174,7 @@ it("does each write of an evening once, though its answer is lost, and asks for 
   loseAnswer(/POST \/api\/orders$/);
   const page = await tableWith(SOUPS);
   expect(orders()).toHaveLength(1);
-  const [{ traceStaffHandoffs }, { readOtherTills }, { resumeTableBookings }] = await Promise.all([import("@/tables/sync/handoffTrace"), import("@/tables/holds/otherTills"), import("./settlement/service/resumeBookings")]);
+  const [{ traceStaffHandoffs }, { readOtherTills }, { resumeTableBookings }] = await Promise.all([import("@/tables/sync/handoffTrace"), import("@/tables/otherTills/otherTills"), import("./settlement/service/resumeBookings")]);
   await readOtherTills();
 
   page.store().recordHandoff(TABLE, { type: "TAKEN_FROM_WAITER", fromName: "App serveur" });

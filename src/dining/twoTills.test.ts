@@ -48,7 +48,7 @@ async function at(device: string) {
   for (const [key, value] of Object.entries(devices.get(device) ?? {})) localStorage.setItem(key, value);
   current = device;
   const page = await openTillPage(backEnd);
-  const [{ tellTables, tableRests }, { payPlace }] = await Promise.all([import("@/tables/holds/tellTables"), import("@/tables/holds/payPlace")]);
+  const [{ tellTables, tableRests }, { payPlace }] = await Promise.all([import("@/tables/otherTills/tellTables"), import("@/tables/otherTills/payPlace")]);
   const tell = () => tellTables({ isAsked: true });
   await tell();
   return { ...page, tell, rests: () => tableRests.read(), take: (deviceId: string, tableId = TABLE) => payPlace({ tableId, tableName: "5", deviceId }).open() };
@@ -215,7 +215,7 @@ it("hands on once what was paid at a table that it had lost, though two of its w
   await payTenUnheard(bar);
   await demoClient(backEnd, "claire", "terrace")("POST", "/api/admin/table-holds/take", { deviceId: "terrace", fromDeviceId: bar.deviceId, tableId: TABLE });
   await openTillPage(backEnd);
-  const { tellTables } = await import("@/tables/holds/tellTables");
+  const { tellTables } = await import("@/tables/otherTills/tellTables");
   await Promise.all([bar.tell(), tellTables({ isAsked: true })]);
   await Promise.all([bar.tell(), tellTables({ isAsked: true })]);
   expect(backEnd.context.store.kind<{ id: string; deviceId: string }>("table-rest").list(restaurantId, { state: "terrace" })).toHaveLength(1);

@@ -1,4 +1,4 @@
-import type { OtherTillsTable } from "@/tables/holds/otherTills";
+import type { OtherTillsTable } from "@/tables/otherTills/otherTills";
 import type { PlanBill } from "./canvas/TableCard";
 
 /** A table of another till as the plan shows it. */

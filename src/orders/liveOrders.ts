@@ -8,20 +8,20 @@ export interface OrderEvent {
 
 export const isOlder = (order: Order, than: Order): boolean => Boolean(order.updatedAt && than.updatedAt) && Date.parse(order.updatedAt) < Date.parse(than.updatedAt);
 
-export const replaceOrder = (orders: readonly Order[], order: Order): Order[] => orders.map((held) => (held.id === order.id ? order : held));
+export const replaceOrder = (orders: readonly Order[], order: Order): Order[] => orders.map((known) => (known.id === order.id ? order : known));
 
 export const withoutOrder = (orders: readonly Order[], id: string): Order[] => orders.filter((order) => order.id !== id);
 
 /** The orders with the newest state of one of them. What arrives late changes nothing. */
 export function withNews(orders: Order[], order: Order): Order[] {
-  const held = orders.find(({ id }) => id === order.id);
-  return held && !isOlder(order, held) ? replaceOrder(orders, order) : orders;
+  const known = orders.find(({ id }) => id === order.id);
+  return known && !isOlder(order, known) ? replaceOrder(orders, order) : orders;
 }
 
 /** The live orders after an event. Events may arrive late and twice: the newest state of an order wins. */
 export function applyOrderEvent(orders: Order[], { type, order }: OrderEvent): Order[] {
-  const held = orders.find(({ id }) => id === order.id);
-  if (type === "created") return held ? orders : [order, ...orders];
-  if (isClosedStatus(order.status)) return held ? withoutOrder(orders, order.id) : orders;
-  return held ? withNews(orders, order) : [order, ...orders];
+  const known = orders.find(({ id }) => id === order.id);
+  if (type === "created") return known ? orders : [order, ...orders];
+  if (isClosedStatus(order.status)) return known ? withoutOrder(orders, order.id) : orders;
+  return known ? withNews(orders, order) : [order, ...orders];
 }

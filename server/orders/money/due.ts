@@ -2,7 +2,7 @@ import type { OrderDue } from "@/core/orders/orderActs";
 import { round2 } from "@/core/lib/money";
 import type { OrderRecord } from "../../model";
 import type { Desk } from "../desk";
-import { holdOf } from "../tableHolds";
+import { openTableOf } from "../openTables";
 import { depositOf, isPaid, keptFor, legsOf, partialOf } from "./legs";
 
 /** What is owed for an order now: for a paid one, what a change of it left to collect. */
@@ -14,15 +14,15 @@ export function dueOf(desk: Pick<Desk, "store" | "kinds" | "restaurantId">, orde
   if (isPaid(order)) return { ...nothing, left: Math.max(0, balanceOf(order, keptFor(legs))) };
   const deposit = depositOf(legs);
   const open = round2(total + tip - deposit);
-  const hold = holdOf(desk, order.id);
+  const table = openTableOf(desk, order.id);
   return {
     total,
     tip,
     deposit,
-    takenAtTable: hold?.taken ?? partialOf(legs),
+    takenAtTable: table?.taken ?? partialOf(legs),
     left: Math.max(0, open),
     toReturn: Math.max(0, -open),
-    ...(hold ? { payAt: { tableId: hold.tableId, tableName: hold.tableName, deviceId: hold.deviceId } } : {}),
+    ...(table ? { payAt: { tableId: table.tableId, tableName: table.tableName, deviceId: table.deviceId } } : {}),
   };
 }
 

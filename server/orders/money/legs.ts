@@ -14,14 +14,14 @@ const sum = (legs: readonly PaymentRecord[], value: (leg: PaymentRecord) => numb
 /** What was kept for the order itself, tips aside. */
 export const keptFor = (legs: readonly PaymentRecord[]): number => sum(legs, withoutTip);
 
-const heldAs = (kind: PaymentRecord["kind"]) => (legs: readonly PaymentRecord[]): number =>
+const takenAs = (kind: PaymentRecord["kind"]) => (legs: readonly PaymentRecord[]): number =>
   sum(
     legs.filter((leg) => leg.kind === kind),
     (leg) => leg.amount,
   );
 
-export const depositOf = heldAs("DEPOSIT");
-export const partialOf = heldAs("TABLE_PARTIAL");
+export const depositOf = takenAs("DEPOSIT");
+export const partialOf = takenAs("TABLE_PARTIAL");
 
 export type NewLeg = Pick<PaymentRecord, "kind" | "method" | "amount"> & Partial<PaymentRecord>;
 
@@ -52,7 +52,7 @@ export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber
  */
 export function releaseAdvances(desk: Desk, order: OrderRecord, legs: readonly PaymentRecord[], { deviceId, tip, toReturn }: { deviceId: string | null; tip: number; toReturn: number }): void {
   for (const kind of ["DEPOSIT", "TABLE_PARTIAL"] as const) {
-    const amount = heldAs(kind)(legs);
+    const amount = takenAs(kind)(legs);
     if (amount === 0) continue;
     bookLeg(desk, order, { kind, method: "CASH", amount: -amount, applied: true, deviceId });
     // The customer hands over only the rest; a table's partial is part of what the confirmation lists.

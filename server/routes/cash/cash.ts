@@ -2,7 +2,7 @@ import { z } from "zod";
 import { Z_LEVELS } from "@/core/cash/reports";
 import { joinEarlierPayments } from "../../cash/belonging";
 import { recordOldDiscounts } from "../../cash/discountedOrders";
-import { controlsJournal, deferredSummary } from "../../cash/controls";
+import { cashControls, deferredSummary } from "../../cash/controls";
 import { freezePeriod, periodReport } from "../../cash/periods";
 import { Till } from "../../cash/till";
 import type { Call, ReadingCall, RouteFamily } from "../../kernel/api";
@@ -123,7 +123,7 @@ export const cashRoutes: RouteFamily = (api, context) => {
     return { report };
   });
 
-  api.longGet("/api/admin/cash/controls", { permission: ["view_reports", "view_history"] }, (call) => controlsJournal(deskOf(call), wholeNumber(call.query.days, 1, MAX_JOURNAL_DAYS)));
+  api.longGet("/api/admin/cash/controls", { permission: ["view_reports", "view_history"] }, (call) => cashControls(deskOf(call), wholeNumber(call.query.days, 1, MAX_JOURNAL_DAYS)));
 
   api.longGet("/api/admin/cash/deferred", { permission: ["view_reports", "view_history"] }, (call) => deferredSummary(deskOf(call)));
 };

@@ -25,8 +25,8 @@ export const depositRoutes: RouteFamily = (api, context) => {
   api.get("/api/admin/cash/deposits", {}, (call) => {
     const desk = deskOf(call);
     const ids = (call.query.orderIds ?? "").split(",").filter(Boolean).slice(0, MAX_ORDERS);
-    const held = ids.map((id) => [id, depositOf(legsOf(desk, { id }))] as const);
-    return { balances: Object.fromEntries(held.filter(([, balance]) => balance > 0)) };
+    const deposits = ids.map((id) => [id, depositOf(legsOf(desk, { id }))] as const);
+    return { balances: Object.fromEntries(deposits.filter(([, balance]) => balance > 0)) };
   });
 
   api.post("/api/admin/cash/deposits", { ...SELLS, body: z.object({ orderId, amount, deviceId, tablePartialOrderIds: z.array(orderId).max(500).default([]) }) }, (call) => {

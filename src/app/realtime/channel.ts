@@ -19,7 +19,7 @@ import { openCollections } from "@/payments/collect/collect";
 import { hasOpenBookings } from "@/payments/collect/openBookings";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
-import { tellTables } from "@/tables/holds/tellTables";
+import { tellTables } from "@/tables/otherTills/tellTables";
 import { tableStore } from "@/tables/store/tableStore";
 import { brandThemeStore } from "@/ui/theme";
 import { handleServerEvents } from "./serverEvents";

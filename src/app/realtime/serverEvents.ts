@@ -27,7 +27,7 @@ import { tableLinkFromKitchenNote } from "@/tables/tableLink";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-import { onTableHoldChanged } from "@/tables/holds/otherTills";
+import { onOpenTablesChanged } from "@/tables/otherTills/otherTills";
 import { tableStore } from "@/tables/store/tableStore";
 import { reconcileTableBills } from "@/tables/sync/tableStatusSync";
 import { brandThemeStore } from "@/ui/theme";
@@ -99,7 +99,7 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
     hearOfKitchenTicket(eventId, mayGrow === true, asText(place));
     if (changedAt === getDeviceId()) watchKitchenChange(eventId, asText(place) ?? "");
   },
-  "table-hold:changed": onTableHoldChanged,
+  "table-hold:changed": onOpenTablesChanged,
   "cash:closed": (payload) => {
     if (asRecord(payload).deviceId === getDeviceId()) void cashSessionStore.getState().syncCurrentSession().catch(() => undefined);
   },

@@ -13,7 +13,7 @@ import { tr } from "@/i18n";
 import { startFormulasPolling } from "@/pricing/formulasStore";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { hasOpenPapers } from "@/printing/service/openPapers";
-import { startTellingTables } from "@/tables/holds/tellTables";
+import { startTellingTables } from "@/tables/otherTills/tellTables";
 import { startHandoffTrace } from "@/tables/sync/handoffTrace";
 
 async function bringOutPapers(): Promise<void> {

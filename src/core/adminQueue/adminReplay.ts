@@ -161,24 +161,24 @@ async function sendToPlainServer(mutation: AdminMutation, write: Write): Promise
 }
 
 /**
- * Sends one write; `false` while the record that it is about does not exist on the server yet. `heldBack` names the
+ * Sends one write; `false` while the record that it is about does not exist on the server yet. `postponed` names the
  * records of earlier writes that had to wait: one that arrives in the middle of a pass must not get the last write first.
  */
-async function replayOne(mutation: AdminMutation, creating: ReadonlySet<string>, heldBack: Set<string>): Promise<boolean> {
+async function replayOne(mutation: AdminMutation, creating: ReadonlySet<string>, postponed: Set<string>): Promise<boolean> {
   const client = getClient();
   const ids = tempIdsOf(mutation.path, mutation.data);
   // Read before the ids: a sale that arrives between the two would be neither waiting nor known, and the write would be refused.
   const waiting = new Set(ids.filter((id) => creating.has(id) || creationsUnderWay.has(id) || isSaleWaiting(id)));
   const serverIds = await serverIdsOf(ids);
   const isMissing = (id: string) => !serverIds.has(id) && id !== mutation.tempId && waiting.has(id);
-  if (ids.some((id) => heldBack.has(id) || isMissing(id))) {
-    for (const id of ids) if (id !== mutation.tempId) heldBack.add(id);
+  if (ids.some((id) => postponed.has(id) || isMissing(id))) {
+    for (const id of ids) if (id !== mutation.tempId) postponed.add(id);
     return false;
   }
   const isPlain = !(await askAdditions());
   const record = countedRecord(mutation);
-  if (record && isPlain && (heldBack.has(record) || isCountAfterSales(mutation, mutation.createdAt))) {
-    heldBack.add(record);
+  if (record && isPlain && (postponed.has(record) || isCountAfterSales(mutation, mutation.createdAt))) {
+    postponed.add(record);
     return false;
   }
   const data = await withUploadedPhotos(client, mutation.data);
@@ -214,16 +214,16 @@ export function replayIn(delayMs: number = RETRY_DELAY_MS): void {
 }
 
 /** One pass over the writes. Gives back after how long the next one is due, when the server could not go on. */
-async function replayAll(mutations: readonly AdminMutation[], isHeld: () => boolean): Promise<number | undefined> {
+async function replayAll(mutations: readonly AdminMutation[], hasLock: () => boolean): Promise<number | undefined> {
   const restaurantId = authStore.getState().user?.restaurantId;
   const isOurs = () => authStore.getState().user?.restaurantId === restaurantId;
   const creating = new Set(mutations.flatMap(({ tempId }) => tempId ?? []));
-  const heldBack = new Set<string>();
+  const postponed = new Set<string>();
   for (const mutation of mutations.filter(isWaiting)) {
-    if (!isOurs() || !isHeld()) return undefined;
+    if (!isOurs() || !hasLock()) return undefined;
     try {
-      const isSent = await replayOne(mutation, creating, heldBack);
-      if (isSent && mutation.tempId && creating.delete(mutation.tempId) && heldBack.size > 0) isPassWanted = true;
+      const isSent = await replayOne(mutation, creating, postponed);
+      if (isSent && mutation.tempId && creating.delete(mutation.tempId) && postponed.size > 0) isPassWanted = true;
     } catch (error) {
       // After a change of restaurant, a refusal is about the new session and not about the edit.
       if (!isOurs()) return undefined;
@@ -260,7 +260,7 @@ export async function replayAdminMutations(): Promise<void> {
     const readOurs = async () => (await listAdminMutations()).filter(belongsTo(user?.restaurantId));
     // Most calls find nothing to send: they need no lock.
     if ((await readOurs()).some(isWaiting)) {
-      const run = await withWindowLock("admin_edits", async (isHeld) => replayAll(await readOurs(), isHeld));
+      const run = await withWindowLock("admin_edits", async (hasLock) => replayAll(await readOurs(), hasLock));
       const delay = run.done ? run.result : run.freeInMs;
       if (delay !== undefined) replayIn(delay);
     }

@@ -10,7 +10,7 @@ import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
 import { getDeviceId } from "@/core/session/device";
 import { currentTime } from "@/core/time/clock";
-import type { CashControlsJournal, DeferredOrdersSummary } from "./cashJournal";
+import type { CashControls, DeferredOrdersSummary } from "./cashRecords";
 import { sessionOpenedAt } from "./openedAt";
 import type { ClosedElsewhere } from "./openTills";
 import {
@@ -194,8 +194,8 @@ export async function recordDrawerOpen(body: DrawerOpening): Promise<void> {
   await getClient().post("/api/admin/cash/drawer-open", body);
 }
 
-export async function fetchCashControls(days: number): Promise<CashControlsJournal> {
-  const { data } = await getClient().get<CashControlsJournal>("/api/admin/cash/controls", { params: { days } });
+export async function fetchCashControls(days: number): Promise<CashControls> {
+  const { data } = await getClient().get<CashControls>("/api/admin/cash/controls", { params: { days } });
   return data;
 }
 

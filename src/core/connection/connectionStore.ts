@@ -194,10 +194,10 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
       set({ isProcessingQueue: true });
       let retryDelay = OFFLINE_RETRY_DELAY_MS;
       try {
-        const run = await withWindowLock("offline_sales", (isHeld) => {
+        const run = await withWindowLock("offline_sales", (hasLock) => {
           // Another window may have sent some of them since this one last looked.
           change((queues) => queues);
-          return replay.run(restaurant, isHeld);
+          return replay.run(restaurant, hasLock);
         });
         if (!run.done) retryDelay = run.freeInMs;
       } finally {

@@ -95,13 +95,13 @@ export function createSaleReplay(sales: WaitingSales) {
     endPause: () => {
       pausedUntil = 0;
     },
-    run: async (restaurant: string | null, isHeld: () => boolean): Promise<void> => {
+    run: async (restaurant: string | null, hasLock: () => boolean): Promise<void> => {
       const tried = new Set<string>();
       let failuresInRow = 0;
       const isOurs = () => signedInRestaurant() === restaurant;
       for (;;) {
         const entry = sales.waiting(restaurant).find(({ id }) => !tried.has(id));
-        if (!entry || !isOurs() || !isHeld()) return;
+        if (!entry || !isOurs() || !hasLock()) return;
         try {
           const order = await sendOfflineSale(entry);
           if (isOurs()) replaceCachedOrder(entry.id, order);

@@ -13,7 +13,8 @@ interface UnansweredWrite {
   write: string;
   key: string;
   since: number;
-  entry?: MoneyEntry;
+  /** `held` is what the entry calls `shown`: the name that tills have stored. */
+  entry?: { about: string; held?: number };
   /** What a plain server had before it: see `WritePlan`. */
   before?: unknown;
 }
@@ -22,8 +23,8 @@ interface UnansweredWrite {
 export interface MoneyEntry {
   /** The thing that the money is for. */
   about: string;
-  /** The amount that was held for it then: another one tells that something has come of the entry. */
-  held?: number;
+  /** The amount or number that the screen showed of it then: another one tells that something has come of the entry. */
+  shown?: number;
 }
 
 /**
@@ -48,6 +49,8 @@ const MAX_KEPT = 200;
 const EDIT_WINDOW_MS = 120_000;
 /** The server knows its answers for longer than this. */
 const MONEY_WINDOW_MS = 60 * 86_400_000;
+
+const storedEntry = ({ about, shown }: MoneyEntry) => ({ about, ...(shown === undefined ? {} : { held: shown }) });
 
 const isWrite = (value: unknown): value is UnansweredWrite => isRecord(value) && typeof value.write === "string" && typeof value.key === "string" && typeof value.since === "number";
 
@@ -105,7 +108,7 @@ function finderOf<Before>(attempt: UnansweredWrite, { before, read }: WritePlan<
 async function sendWrite<Before>(write: string, { path, body, entry, windowMs }: Write, plan: WritePlan<Before>): Promise<unknown> {
   const { attempts = 1, before, isRepeatRefused, isResumed = false } = plan;
   const earlier = unanswered.read().find((each) => each.write === write && Math.abs(Date.now() - each.since) < windowMs);
-  const attempt = earlier ?? { write, key: uuid(), since: Date.now(), ...(entry ? { entry } : {}), ...(before && !knowsAdditions() ? await lookBefore(before) : {}) };
+  const attempt = earlier ?? { write, key: uuid(), since: Date.now(), ...(entry ? { entry: storedEntry(entry) } : {}), ...(before && !knowsAdditions() ? await lookBefore(before) : {}) };
   if (!earlier) unanswered.put(attempt);
   const find = finderOf(attempt, plan);
   let tries = 0;
@@ -145,11 +148,11 @@ export const isBookedOtherwise = (about: string, path: string, body: unknown): b
   unanswered.read().some(({ write, entry }) => entry?.about === about && write !== writeOf(path, body));
 
 /**
- * The screen shows by now what became of an entry: the same amount once more is a new payment. With `held`, only when
- * that differs from what was held at the entry.
+ * The screen shows by now what became of an entry: the same amount once more is a new payment. With `shown`, only when
+ * that differs from what it showed at the entry.
  */
-export function endEntry(about: string, held?: number): void {
-  for (const { write, entry } of unanswered.read()) if (entry?.about === about && (held === undefined || entry.held !== held)) forget(write);
+export function endEntry(about: string, shown?: number): void {
+  for (const { write, entry } of unanswered.read()) if (entry?.about === about && (shown === undefined || entry.held !== shown)) forget(write);
 }
 
 /** What was posted to such addresses and never answered: the first match of the address, the body, what a plain server had before, and how to forget it. */

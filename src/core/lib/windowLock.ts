@@ -12,8 +12,8 @@ const LEASE_MS = 15_000;
 const SETTLE_MS = 50;
 
 const windowId = uuid();
-/** How many pieces of this window's work hold each lock. */
-const held = new Map<string, number>();
+/** How many pieces of this window's work use each lock. */
+const uses = new Map<string, number>();
 
 interface Lease {
   owner: string;
@@ -31,27 +31,27 @@ function readLease(key: string): Lease | undefined {
 const writeLease = (key: string): boolean => storage.setJson(key, { owner: windowId, until: Date.now() + LEASE_MS } satisfies Lease);
 
 function release(key: string) {
-  held.delete(key);
+  uses.delete(key);
   if (readLease(key)?.owner === windowId) storage.remove(key);
 }
 
 /** The last one gives the lock back: others of this window may still be at work. */
 function leave(key: string) {
-  const others = (held.get(key) ?? 1) - 1;
-  if (others > 0) held.set(key, others);
+  const others = (uses.get(key) ?? 1) - 1;
+  if (others > 0) uses.set(key, others);
   else release(key);
 }
 
 // A reloaded page would otherwise wait for the lease of its former self.
-globalThis.addEventListener?.("pagehide", () => [...held.keys()].forEach(release));
+globalThis.addEventListener?.("pagehide", () => [...uses.keys()].forEach(release));
 
 export type LockedRun<T> = { done: true; result: T } | { done: false; freeInMs: number };
 
 /**
- * Runs the work unless another window is doing it. The work asks `isHeld` before each of its steps: a window
+ * Runs the work unless another window is doing it. The work asks `hasLock` before each of its steps: a window
  * that slept through its lease has been replaced meanwhile.
  */
-export async function withWindowLock<T>(name: string, work: (isHeld: () => boolean) => Promise<T>): Promise<LockedRun<T>> {
+export async function withWindowLock<T>(name: string, work: (hasLock: () => boolean) => Promise<T>): Promise<LockedRun<T>> {
   const key = `caisse_lock_${name}`;
   const busy = (): LockedRun<T> | undefined => {
     const lease = readLease(key);
@@ -61,7 +61,7 @@ export async function withWindowLock<T>(name: string, work: (isHeld: () => boole
   if (taken) return taken;
   // A storage that refuses writes is shared with nobody: there is no other window to wait for.
   const isShared = writeLease(key);
-  held.set(key, (held.get(key) ?? 0) + 1);
+  uses.set(key, (uses.get(key) ?? 0) + 1);
   if (isShared) await wait(SETTLE_MS);
   const lost = busy();
   if (lost) {
@@ -69,16 +69,16 @@ export async function withWindowLock<T>(name: string, work: (isHeld: () => boole
     return lost;
   }
 
-  const isHeld = () => {
+  const hasLock = () => {
     if (!isShared) return true;
     const lease = readLease(key);
     if (lease && lease.owner !== windowId) return false;
     writeLease(key);
     return true;
   };
-  const renewal = setInterval(isHeld, LEASE_MS / 3);
+  const renewal = setInterval(hasLock, LEASE_MS / 3);
   try {
-    return { done: true, result: await work(isHeld) };
+    return { done: true, result: await work(hasLock) };
   } finally {
     clearInterval(renewal);
     leave(key);

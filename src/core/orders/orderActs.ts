@@ -41,7 +41,7 @@ export type OrderAct =
   | "credit"
   | "nameCustomer"
   | "fire"
-  | "advance";
+  | "advanceStatus";
 
 /** One of them is enough; none is needed where the list is empty. */
 type Rights = readonly PermissionKey[];
@@ -75,14 +75,14 @@ export const ORDER_ACTS: Readonly<Record<OrderAct, Partial<Record<OrderStage, Ri
   credit: { paid: ["issue_credit_note"] },
   nameCustomer: { ...whileUnpaid(SELLS), paid: SELLS },
   fire: { ...whileUnpaid(SELLS), paid: SELLS },
-  advance: { ...whileUnpaid(SELLS), paid: SELLS },
+  advanceStatus: { ...whileUnpaid(SELLS), paid: SELLS },
 };
 
 /** What does not change what a customer is being charged right now. */
-const BESIDE_A_CHARGE: readonly OrderAct[] = ["nameCustomer", "fire", "advance"];
+const BESIDE_A_CHARGE: readonly OrderAct[] = ["nameCustomer", "fire", "advanceStatus"];
 
 /** A till that died while its terminal was asked must not keep the order for ever. */
-const CHARGE_HOLDS_MS = 10 * 60_000;
+const CHARGE_LASTS_MS = 10 * 60_000;
 
 /** The till that is charging a card for an order at this moment. */
 export interface OrderCharge {
@@ -92,9 +92,9 @@ export interface OrderCharge {
 
 /** Whether another till than this one is charging a card for the order. */
 export const isChargedElsewhere = ({ charging }: { charging?: OrderCharge | undefined }, deviceId: string | undefined, now: Date): boolean =>
-  charging !== undefined && charging.deviceId !== deviceId && now.getTime() - Date.parse(charging.since) < CHARGE_HOLDS_MS;
+  charging !== undefined && charging.deviceId !== deviceId && now.getTime() - Date.parse(charging.since) < CHARGE_LASTS_MS;
 
-export const isHeldByCharge = (act: OrderAct): boolean => !BESIDE_A_CHARGE.includes(act);
+export const waitsForCharge = (act: OrderAct): boolean => !BESIDE_A_CHARGE.includes(act);
 
 /** The rights of which one is needed, or nothing when it cannot be done with such an order at all. */
 export const rightsToAct = (act: OrderAct, order: Parameters<typeof stageOf>[0]): Rights | undefined => ORDER_ACTS[act][stageOf(order)];

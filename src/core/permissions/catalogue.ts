@@ -98,11 +98,11 @@ const CATALOGUE = [
 type Rights = { [G in (typeof CATALOGUE)[number] as G["id"]]: keyof G["rights"] };
 export type PermissionKey = Rights[keyof Rights];
 
-type HeldBy = "everyone" | "managers" | "owner";
+type GivenTo = "everyone" | "managers" | "owner";
 
-const RIGHTS = new Map<PermissionKey, { label: string; heldBy: HeldBy }>(
+const RIGHTS = new Map<PermissionKey, { label: string; givenTo: GivenTo }>(
   CATALOGUE.flatMap((group) =>
-    Object.entries(group.rights).map(([key, [label, heldBy]]) => [key as PermissionKey, { label, heldBy: heldBy as HeldBy }] as const),
+    Object.entries(group.rights).map(([key, [label, givenTo]]) => [key as PermissionKey, { label, givenTo: givenTo as GivenTo }] as const),
   ),
 );
 
@@ -123,8 +123,8 @@ export const permissionLabel = (key: PermissionKey): string => tr(RIGHTS.get(key
 
 /** What a role may do in a restaurant that never changed its grid. The owner has no list: everything is allowed. */
 export const DEFAULT_ROLE_PERMISSIONS: Readonly<Record<"MANAGER" | "CASHIER", readonly PermissionKey[]>> = {
-  MANAGER: PERMISSION_KEYS.filter((key) => RIGHTS.get(key)?.heldBy !== "owner"),
-  CASHIER: PERMISSION_KEYS.filter((key) => RIGHTS.get(key)?.heldBy === "everyone"),
+  MANAGER: PERMISSION_KEYS.filter((key) => RIGHTS.get(key)?.givenTo !== "owner"),
+  CASHIER: PERMISSION_KEYS.filter((key) => RIGHTS.get(key)?.givenTo === "everyone"),
 };
 
 export const isOwnerRole = (role?: string | null): boolean => role === "ADMIN" || role === "SUPER_ADMIN";

@@ -2,19 +2,19 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { noteAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
-import { type HeldAnswer, heldAnswer } from "@/core/testing/heldAnswer";
+import { type PendingAnswer, pendingAnswer } from "@/core/testing/pendingAnswer";
 import { formulasStore } from "@/pricing/formulasStore";
-import { otherTillsStore, readOtherTills } from "@/tables/holds/otherTills";
+import { otherTillsStore, readOtherTills } from "@/tables/otherTills/otherTills";
 import { authStore } from "./authStore";
 
 const signIn = (restaurantId: string) => authStore.getState().setAuth("token", { id: "ana", email: "ana@bistro.test", name: "Ana", role: "CASHIER", restaurantId }, "");
-let answers: HeldAnswer<{ data: unknown }>[];
+let answers: PendingAnswer<{ data: unknown }>[];
 beforeEach(() => {
   answers = [];
   signIn("bistro");
   noteAdditions("", { additions: true });
   vi.spyOn(getClient(), "get").mockImplementation(() => {
-    const answer = heldAnswer<{ data: unknown }>();
+    const answer = pendingAnswer<{ data: unknown }>();
     answers.push(answer);
     return answer.promise;
   });

@@ -12,10 +12,10 @@ import type { User } from "./user";
 let backEnd: BackEnd;
 let clock = new Date("2026-03-02T10:00:00Z");
 /** Answers wait here until the test lets them go. */
-let held: Promise<void> = Promise.resolve();
+let released: Promise<void> = Promise.resolve();
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ now: () => clock, extend: (app) => void app.addHook("onSend", () => held) });
+  backEnd = await openPageOnBackEnd({ now: () => clock, extend: (app) => void app.addHook("onSend", () => released) });
   backEnd.addMember("bistro", "ana@bistro.test");
   backEnd.addMember("bistro", "leo@bistro.test", "CASHIER");
   backEnd.addMember("creperie", "yann@creperie.test");
@@ -24,7 +24,7 @@ afterAll(() => backEnd.dispose());
 
 beforeEach(() => {
   clock = new Date("2026-03-02T10:00:00Z");
-  held = Promise.resolve();
+  released = Promise.resolve();
   setCartProbe(() => false);
   authStore.setState({ token: null, user: null, apiUrl: "", restaurantInfo: null });
   notifStore.setState({ notifs: [] });
@@ -163,14 +163,14 @@ describe("the token", () => {
     await signIn("ana@bistro.test");
     const ana = authStore.getState().user;
     let letGo = () => {};
-    held = new Promise((resolve) => {
+    released = new Promise((resolve) => {
       letGo = resolve;
     });
     backEnd.context.sessions.closeAll("bistro", ana?.id ?? "");
     const late = statusOf(fetchCurrentUser());
     await new Promise((resolve) => setTimeout(resolve, 100));
-    const answers = held;
-    held = Promise.resolve();
+    const answers = released;
+    released = Promise.resolve();
     await signIn("leo@bistro.test");
     letGo();
     await answers;

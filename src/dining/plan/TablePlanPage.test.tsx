@@ -7,7 +7,7 @@ import { loginWithPassword } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
 import { instantOf, wallClockOf } from "@/core/time";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
-import { readOtherTills } from "@/tables/holds/otherTills";
+import { readOtherTills } from "@/tables/otherTills/otherTills";
 import { saveTableViewMode } from "@/tables/store/tableViewMode";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";

@@ -8,7 +8,7 @@ import { selectRoomView } from "@/floor/roomView";
 import { useTablePickerView } from "@/register/table/useTablePickerView";
 import { itemsInRect } from "@/tables/floor/geometry";
 import type { RoomLayout } from "@/tables/floor/roomLayouts";
-import { useOtherTills } from "@/tables/holds/useOtherTills";
+import { useOtherTills } from "@/tables/otherTills/useOtherTills";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import { byPlanTable, isBillToCollect, isServedElsewhere, unadoptedBills } from "@/tables/sync/externalBills";

@@ -1,7 +1,7 @@
 import { TriangleAlert } from "lucide-react";
 import { useStore } from "zustand";
 import { formatMoney, tr } from "@/i18n";
-import { type KeptRest, tableRests, tableRestsStore } from "@/tables/holds/tellTables";
+import { type KeptRest, tableRests, tableRestsStore } from "@/tables/otherTills/tellTables";
 import { restMoney } from "@/tables/rules/takeOver";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { bareTableName } from "@/tables/tableName";

@@ -2,7 +2,7 @@ import { useCallback, useState } from "react";
 import { useNavigate } from "react-router";
 import { reportError } from "@/core/errors/reportError";
 import { guardedNavigate } from "@/ui/unsaved";
-import type { OtherTillsTable } from "@/tables/holds/otherTills";
+import type { OtherTillsTable } from "@/tables/otherTills/otherTills";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import type { Reservation } from "../reservations/reservation";

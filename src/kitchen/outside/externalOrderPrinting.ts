@@ -59,7 +59,7 @@ async function printClaimed(order: Order, ticket: KitchenTicket, printer: Kitche
   }
 }
 
-/** When a till stops while it holds a ticket, the server gives it to another till after this time, but announces it to nobody. */
+/** When a till stops after it claimed a ticket, the server gives it to another till after this time, but announces it to nobody. */
 const CLAIM_LIFE_MS = 125_000;
 const comesBackTo = new Set<string>();
 

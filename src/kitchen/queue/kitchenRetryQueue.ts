@@ -33,7 +33,7 @@ export interface KitchenRetryEntry {
   owned?: boolean;
   /** The first try is still running. When it does not end, the page that started it was closed. */
   isFirstTry?: boolean;
-  /** The server's permission to print, while a page of this till holds it. */
+  /** The server's permission to print, while a page of this till has claimed it. */
   token?: string;
   /** The copy that was sent to the printer without an answer so far: it may have been printed. */
   sending?: string | undefined;

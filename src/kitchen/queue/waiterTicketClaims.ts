@@ -22,16 +22,16 @@ interface Unreleased {
 
 const isUnreleased = (value: unknown): value is Unreleased => isRecord(value) && typeof value.eventId === "string" && typeof value.since === "number";
 
-/** Tickets that this till may hold and could not return: a plain server counts them as printed until they are returned. */
+/** Tickets that this till may have claimed and could not return: a plain server counts them as printed until they are returned. */
 const unreleased = storedRecords("caisse_kitchen_unreleased_claims", isUnreleased, ({ eventId }) => eventId);
 const RETURNABLE_MS = 2 * 3_600_000;
 const unreleasedIds = (): string[] => unreleased.read().map(({ eventId }) => eventId);
 
 /** The tickets that were granted to this page and that it has not given back. */
-const held = new Set<string>();
+const claimed = new Set<string>();
 
 async function giveBack(eventId: string): Promise<void> {
-  held.delete(eventId);
+  claimed.delete(eventId);
   if (!unreleasedIds().includes(eventId)) unreleased.put({ eventId, since: Date.now() });
   try {
     await getClient().delete(claimPath(eventId));
@@ -70,7 +70,7 @@ export async function claimWaiterTicket(eventId: string): Promise<WaiterTicketCl
     const { data } = await retry(ask, { attempts: 3, delayMs: () => 300, isWorthIt: mayBeGranted });
     const { granted, ticket, at, alreadyPrinted } = asRecord(asRecord(data).data);
     if (granted !== true) return { granted: false, alreadyPrinted: alreadyPrinted === true };
-    held.add(eventId);
+    claimed.add(eventId);
     return { granted, ticket, at };
   } catch (error) {
     // The server may have given the ticket to this till. Without returning it, nobody would print it.
@@ -86,6 +86,6 @@ export const keepWaiterTicket = (eventId: string): Promise<unknown> => getClient
 export async function endWaiterTicket(eventId: string): Promise<void> {
   unreleased.drop(eventId);
   if (await askAdditions()) await getClient().post(`${eventPath(eventId)}/kitchen-done`);
-  else if (!held.has(eventId)) await keepWaiterTicket(eventId);
-  held.delete(eventId);
+  else if (!claimed.has(eventId)) await keepWaiterTicket(eventId);
+  claimed.delete(eventId);
 }

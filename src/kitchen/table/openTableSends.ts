@@ -1,6 +1,6 @@
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
-import { keepTableWhile } from "@/tables/holds/tellTables";
+import { keepTableWhile } from "@/tables/otherTills/tellTables";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { buildKitchenIdempotencyKey } from "./kitchenSendKey";

@@ -1,7 +1,7 @@
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
-import type { HoldPanel } from "../detail/holdPanel";
+import type { KeepPanel } from "../detail/keepPanel";
 import { OrderDetailModal } from "../detail/OrderDetailModal";
 import { collectFailureText, collectUnpaidOrder, ordersStore } from "../ordersStore";
 import type { useCardRetry } from "./useCardRetry";
@@ -11,12 +11,12 @@ interface BoardOrderPanelProps {
   /** The orders that something is being done to: each of them waits for its end. */
   inFlight: Set<string>;
   card: ReturnType<typeof useCardRetry>;
-  hold: HoldPanel;
+  keepPanel: KeepPanel;
   onClose: () => void;
 }
 
 /** An order of the board beside its columns, with all that can be done with it. */
-export function BoardOrderPanel({ order, inFlight, card, hold, onClose }: BoardOrderPanelProps) {
+export function BoardOrderPanel({ order, inFlight, card, keepPanel, onClose }: BoardOrderPanelProps) {
   const { confirmOrder, rejectOrder, cancelOrder } = ordersStore.getState();
   const run = async (action: () => Promise<unknown>, tell?: (error: unknown) => void) => {
     if (inFlight.has(order.id)) return;
@@ -44,7 +44,7 @@ export function BoardOrderPanel({ order, inFlight, card, hold, onClose }: BoardO
     <OrderDetailModal
       variant="inline"
       order={order}
-      hold={hold}
+      keepPanel={keepPanel}
       onClose={onClose}
       onReject={isAwaiting ? () => void run(() => rejectOrder(order.id)) : undefined}
       onCancel={isAwaiting ? undefined : () => void run(() => cancelOrder(order.id))}

@@ -105,7 +105,7 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
   useAutoPreparation(columns);
   const { preview, dragged, handlers } = useOrderBoardDrag(columns, setColumnOrder);
   const [inFlight] = useState(() => new Set<string>());
-  const { selected, select, hold } = useSelectedOrder(orders);
+  const { selected, select, keepPanel } = useSelectedOrder(orders);
   const close = () => select(undefined);
   const card = useCardRetry(selected, inFlight, close);
   const { tap, retryQuickly } = useLatestActions({ tap: select, retryQuickly: (order: Order) => void card.retryQuickly(order) });
@@ -116,8 +116,8 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
     const column = parseBoardColumnId(String(id));
     return order ? tr("Commande {{p0}}", { p0: getDisplayOrderNumber(order) }) : column && COLUMNS[column].title();
   });
-  const held = dragged && orders.find(({ id }) => id === dragged.orderId);
-  const hint = held && preview && dropHintOf(held, preview, shown);
+  const draggedOrder = dragged && orders.find(({ id }) => id === dragged.orderId);
+  const hint = draggedOrder && preview && dropHintOf(draggedOrder, preview, shown);
   return (
     <div className="relative flex min-h-0 flex-1">
       <DndContext {...handlers} accessibility={words}>
@@ -144,11 +144,11 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
             />
           ))}
         </div>
-        <DragOverlay dropAnimation={{ duration: 180, easing: "ease" }}>{held && <OrderCard order={held} onTap={nothing} />}</DragOverlay>
+        <DragOverlay dropAnimation={{ duration: 180, easing: "ease" }}>{draggedOrder && <OrderCard order={draggedOrder} onTap={nothing} />}</DragOverlay>
       </DndContext>
       {selected && (
         <div className="absolute inset-0 z-10 lg:static lg:z-auto">
-          <BoardOrderPanel order={selected} inFlight={inFlight} card={card} hold={hold} onClose={close} />
+          <BoardOrderPanel order={selected} inFlight={inFlight} card={card} keepPanel={keepPanel} onClose={close} />
         </div>
       )}
     </div>

@@ -38,14 +38,14 @@ export function placedBefore(ids: readonly string[], id: string, beforeId: strin
 }
 
 /** What happens to an order that is dropped into another column. */
-export type DropAction = { type: "advance"; status: OrderStatus } | { type: "revert" };
+export type DropAction = { type: "advanceStatus"; status: OrderStatus } | { type: "revert" };
 
 export function boardDropAction(status: OrderStatus, target: ColumnKey): DropAction | undefined {
   if (target === "preparing") {
-    if (status === "PAID") return { type: "advance", status: "PREPARING" };
+    if (status === "PAID") return { type: "advanceStatus", status: "PREPARING" };
     if (status === "READY") return { type: "revert" };
   }
-  return target === "ready" && status === "PREPARING" ? { type: "advance", status: "READY" } : undefined;
+  return target === "ready" && status === "PREPARING" ? { type: "advanceStatus", status: "READY" } : undefined;
 }
 
 const COLUMN_PREFIX = "dashboard-column:";

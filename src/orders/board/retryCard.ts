@@ -3,7 +3,7 @@ import type { Order } from "@/core/orders/order";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { isAllPaid } from "@/payments/collect/collection";
-import { getDepositBalances } from "@/payments/credits/deposits";
+import { getDeposits } from "@/payments/credits/deposits";
 import { integratedCardStatusLabel, isIntegratedCardReady, refreshTpeStatus } from "@/payments/terminal/tpeStatus";
 import { collectOrder } from "../collectOrder";
 import { remainingDue } from "../detail/orderMoney";
@@ -16,7 +16,7 @@ export async function retryCard(order: Order): Promise<boolean> {
     toast(integratedCardStatusLabel(status), "error");
     return false;
   }
-  const deposits = await getDepositBalances([order.id]).catch(() => undefined);
+  const deposits = await getDeposits([order.id]).catch(() => undefined);
   // The card would be charged for more than is due, and its payment could not be booked.
   if (!deposits) toast(tr("Acompte inconnu : la commande pourra être encaissée dès que le serveur aura répondu."), "error");
   else if (deposits[order.id]) toast(tr("Après un acompte, règle le reste en espèces ou au TPE externe"), "info");

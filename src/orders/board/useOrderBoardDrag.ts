@@ -72,7 +72,7 @@ export function useOrderBoardDrag(columns: OrderColumns, setColumnOrder: Dispatc
     moving.add(orderId);
     try {
       // The card leaves its column when the order has: after a refusal it stands where it stood.
-      await (action.type === "advance" ? advanceStatus(orderId, action.status) : revertStatus(orderId));
+      await (action.type === "advanceStatus" ? advanceStatus(orderId, action.status) : revertStatus(orderId));
       place(targetColumn, orderId, overOrderId);
     } catch {
       // The store has said why.

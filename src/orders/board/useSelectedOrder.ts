@@ -11,17 +11,17 @@ interface Selection {
 /** The order that is looked at. Its panel goes when the order leaves the board, but never from under anybody's hands. */
 export function useSelectedOrder(orders: readonly Order[]) {
   const [selection, setSelection] = useState<Selection>();
-  const [holds, setHolds] = useState(0);
-  const [hold] = useState(() => () => {
-    setHolds((count) => count + 1);
-    return () => setHolds((count) => count - 1);
+  const [keepers, setKeepers] = useState(0);
+  const [keepPanel] = useState(() => () => {
+    setKeepers((count) => count + 1);
+    return () => setKeepers((count) => count - 1);
   });
   const live = selection && orders.find(({ id, status }) => id === selection.order.id && !isClosedStatus(status));
   if (live && live !== selection.order) setSelection({ order: live, isKept: false });
-  if (selection && !live && !selection.isKept) setSelection(holds > 0 ? { ...selection, isKept: true } : undefined);
+  if (selection && !live && !selection.isKept) setSelection(keepers > 0 ? { ...selection, isKept: true } : undefined);
   return {
     selected: live ?? (selection?.isKept ? selection.order : undefined),
-    hold,
+    keepPanel,
     select: (order: Order | undefined) => setSelection(order && { order, isKept: false }),
   };
 }

@@ -16,7 +16,7 @@ import { CashChangeKeypad } from "./CashChangeKeypad";
 import { CustomerHistoryButton, OrderCustomer } from "./customer/OrderCustomer";
 import { BalanceDue, EditOrderButton } from "./edit/EditOrderButton";
 import { GivingBack } from "./GivingBack";
-import { type HoldPanel, useHold } from "./holdPanel";
+import { type KeepPanel, useKeptPanel } from "./keepPanel";
 import { OrderContents } from "./OrderContents";
 import { OrderHeader } from "./OrderHeader";
 import { creditableAmount, remainingDue } from "./orderMoney";
@@ -51,7 +51,7 @@ export interface OrderDetailInputs extends CardRetry {
   onCreditNote?: (() => void) | undefined;
   variant?: PanelVariant;
   /** For a screen that closes the panel by itself when the order is over. */
-  hold?: HoldPanel;
+  keepPanel?: KeepPanel;
   /** Cash taken in advance, for an order that does not say so itself. */
   depositPaid?: number;
   /** Stands above the payment choices. */
@@ -118,7 +118,7 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
   };
 }
 
-function Panel({ order: live, onClose, onConfirm, onReject, onCancel, onRefund, onCreditNote, variant = "modal", hold, depositPaid, paymentExtra, ...card }: OrderDetailInputs) {
+function Panel({ order: live, onClose, onConfirm, onReject, onCancel, onRefund, onCreditNote, variant = "modal", keepPanel, depositPaid, paymentExtra, ...card }: OrderDetailInputs) {
   const { can } = usePermissions();
   const { order, ...asked } = useOwedOrder(live, depositPaid);
   const owed = owedFor(order);
@@ -136,7 +136,7 @@ function Panel({ order: live, onClose, onConfirm, onReject, onCancel, onRefund, 
   const isLeft = creditableAmount(order) > 0 || order.refundedAmount === undefined;
   const mayCredit = isLeft && mayAct("credit", order, can);
   const mayRefund = isLeft && onRefund !== undefined && mayAct("refund", order, can);
-  useHold(hold, payment.isBusy);
+  useKeptPanel(keepPanel, payment.isBusy);
   const isInline = variant === "inline";
   const customer = <OrderCustomer order={order} />;
   return (
@@ -152,7 +152,7 @@ function Panel({ order: live, onClose, onConfirm, onReject, onCancel, onRefund, 
             {isInline && customer}
             <OrderContents order={order} selected={selected} onSelect={mayRefund || mayCredit ? setSelected : undefined} />
             <PaidWith {...order} />
-            <BalanceDue order={order} hold={hold} onClose={onClose} />
+            <BalanceDue order={order} keepPanel={keepPanel} onClose={onClose} />
             {(paid > 0 || (canPay && owed.tip > 0)) && <DueLines tip={owed.tip} paid={paid} due={due} toReturn={owed.toReturn} />}
             {onConfirm && isFree && asked.hasFailed && <UnknownDeposit isReloading={asked.isLoading} onRetry={asked.reload} />}
             {payAt && <PaymentPlace payAt={payAt} onClose={onClose} />}
@@ -161,7 +161,7 @@ function Panel({ order: live, onClose, onConfirm, onReject, onCancel, onRefund, 
             {canPay && <PaymentChoices {...card} isPaying={payment.isPaying} hasDeposit={deposit > 0} onCash={payment.openCash} onConfirm={payment.choose} />}
             <CancelOrder onReject={mayEnd ? onReject : undefined} onCancel={mayEnd ? onCancel : undefined} />
             <Reprints order={order} />
-            {!isBusyElsewhere && <EditOrderButton order={order} hold={hold} onClose={onClose} />}
+            {!isBusyElsewhere && <EditOrderButton order={order} keepPanel={keepPanel} onClose={onClose} />}
             {!isInline && customer}
             <CustomerHistoryButton order={order} />
             {can("view_activity_log") && <OrderTracePanel orderId={order.id} version={order.updatedAt} />}

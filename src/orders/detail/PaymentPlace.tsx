@@ -4,7 +4,7 @@ import type { OrderDue } from "@/core/orders/orderActs";
 import { owedFor } from "@/core/orders/owedFor";
 import { getDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
-import { payPlace } from "@/tables/holds/payPlace";
+import { payPlace } from "@/tables/otherTills/payPlace";
 import { tableStore } from "@/tables/store/tableStore";
 import { POSButton } from "@/ui/kit";
 

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { CashControlEntry, CashControlKind } from "@/core/cash/cashJournal";
+import type { CashControlEntry, CashControlKind } from "@/core/cash/cashRecords";
 import { fetchCashControls } from "@/core/cash/cashService";
 import { formatDayAndTime, formatMoney, tr } from "@/i18n";
 import { cn, ds, EmptyState } from "@/ui/kit";
@@ -65,15 +65,15 @@ export function CashControlsTab() {
   const [days, setDays] = useState(1);
   const [kind, setKind] = useState<CashControlKind | "Tout">("Tout");
   const { value, error } = useLoaded(String(days), () => fetchCashControls(days), { keepsLast: true });
-  const journal = error ? undefined : value;
-  const entries = (journal?.entries ?? []).filter((entry) => kind === "Tout" || entry.kind === kind);
+  const controls = error ? undefined : value;
+  const entries = (controls?.entries ?? []).filter((entry) => kind === "Tout" || entry.kind === kind);
   // Most days have none of these: a choice without entries would only take room.
-  const rare = ([["Annulation", tr("Annulations")], ["À vérifier", tr("À vérifier")]] as const).filter(([each]) => journal?.totals[each]);
+  const rare = ([["Annulation", tr("Annulations")], ["À vérifier", tr("À vérifier")]] as const).filter(([each]) => controls?.totals[each]);
   return (
     <div className="flex flex-col gap-4">
       <div className={kpiGrid}>
         {kinds().map(([each, label]) => {
-          const { count, amount } = journal?.totals[each] ?? { count: 0, amount: 0 };
+          const { count, amount } = controls?.totals[each] ?? { count: 0, amount: 0 };
           // Zero has no sign to turn round.
           return <SalesKpiCard key={each} label={label} value={String(count)} hint={formatMoney(amount && -amount)} tone={each === "Remboursement" ? "error" : "default"} />;
         })}

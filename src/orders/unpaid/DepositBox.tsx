@@ -46,7 +46,7 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
       onChange();
     } catch (error) {
       addNotif(apiErrorMessage(error, fallback), "error");
-      // Without an answer the money may be booked or not: read again what is held for the order.
+      // Without an answer the money may be booked or not: read again what was taken for the order.
       if (mayHaveBeenDone(error)) onChange();
     } finally {
       setBusy(false);

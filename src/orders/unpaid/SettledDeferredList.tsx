@@ -1,6 +1,6 @@
 import { CircleCheck } from "lucide-react";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
-import type { SettledDeferredOrder } from "@/core/cash/cashJournal";
+import type { SettledDeferredOrder } from "@/core/cash/cashRecords";
 import { formatDay, formatMoney, tr } from "@/i18n";
 import { EmptyState } from "@/ui/kit";
 import { SalesTable } from "@/ui/tables/SalesTable";

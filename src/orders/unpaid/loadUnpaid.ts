@@ -3,7 +3,7 @@ import type { Order } from "@/core/orders/order";
 import { fetchOrders } from "@/core/orders/orderService";
 import { isDeferredUnpaid } from "@/core/orders/orderCapabilities";
 import { isOlder } from "@/orders/liveOrders";
-import { getDepositBalances } from "@/payments/credits/deposits";
+import { getDeposits } from "@/payments/credits/deposits";
 import type { Deposits } from "./unpaidFigures";
 
 const PAGE_SIZE = 100;
@@ -34,7 +34,7 @@ export async function loadDeposits(orderIds: readonly string[]): Promise<Deposit
   const batches = Array.from({ length: Math.ceil(orderIds.length / DEPOSITS_AT_ONCE) }, (_, index) => orderIds.slice(index * DEPOSITS_AT_ONCE, (index + 1) * DEPOSITS_AT_ONCE));
   const answers = await Promise.all(
     batches.map((ids) =>
-      getDepositBalances(ids).then(
+      getDeposits(ids).then(
         (balances) => ids.map((id) => [id, balances[id] ?? 0] as const),
         () => [],
       ),

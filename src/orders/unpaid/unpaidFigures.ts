@@ -5,7 +5,7 @@ import { remainingDue } from "@/orders/detail/orderMoney";
 
 const DAY_MS = 86_400_000;
 
-/** The cash held on each order. One that is missing has not been asked for, or got no answer. */
+/** The cash taken in advance for each order. One that is missing has not been asked for, or got no answer. */
 export type Deposits = ReadonlyMap<string, number>;
 
 /** What all of them still owe; undefined as long as a deposit is unknown. */

@@ -15,7 +15,7 @@ import { type Booking, type OrderPayment, termsOf } from "./collection";
 const CONFIRM_ATTEMPTS = 6;
 
 /** Why an order that the server calls confirmed is not simply paid; nothing when it is. */
-export function settlementProblemText({ status, paymentStatus, isFinalized }: Pick<Order, "status" | "isFinalized" | "paymentStatus">): string | undefined {
+export function unpaidProblemText({ status, paymentStatus, isFinalized }: Pick<Order, "status" | "isFinalized" | "paymentStatus">): string | undefined {
   if (status === "CANCELLED") return tr("annulee pendant l'encaissement. Si la carte a ete debitee, remboursez le client depuis le TPE.");
   if (paymentStatus && paymentStatus !== "SUCCEEDED") return tr("paiement non confirme par le serveur. Verifiez-la dans Attente paiement.");
   return isFinalized === false ? tr("encaissee mais finalisation fiscale en echec : contactez le support avant de reimprimer.") : undefined;
@@ -44,7 +44,7 @@ async function readPaid(payment: OrderPayment, isJustLost: boolean): Promise<Boo
   const { order } = payment;
   try {
     const paid = await fetchOrder(order.id);
-    const problem = settlementProblemText(paid) ?? otherPaymentProblem(payment, paid);
+    const problem = unpaidProblemText(paid) ?? otherPaymentProblem(payment, paid);
     return problem ? { ...payment, state: "unsettled", problem } : { ...payment, state: "paid", paid, ...whoPaid(payment, paid, isJustLost), canPrint: true };
   } catch (error) {
     reportError("ManualOrderPage:confirmedOrderReload", error);
@@ -74,7 +74,7 @@ const costOf = ({ totalAmount, tip = 0 }: Pick<Order, "totalAmount" | "tip">): n
 async function afterRefusedCard(payment: OrderPayment, error: unknown): Promise<Booking> {
   const { order } = payment;
   const now = await fetchOrder(order.id).catch(() => order);
-  const problem = now.status === "CANCELLED" ? settlementProblemText(now) : undefined;
+  const problem = now.status === "CANCELLED" ? unpaidProblemText(now) : undefined;
   // A plain server need not repeat the tip.
   return problem ? { ...payment, state: "unsettled", problem } : { ...payment, state: "unconfirmed", error, isLater: false, dearerBy: round2(costOf({ tip: order.tip ?? 0, ...now }) - costOf(order)) };
 }

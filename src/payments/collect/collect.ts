@@ -167,7 +167,7 @@ function forgetSeenCharges(outcome: Outcome): void {
  */
 export const collect = <Work>(wanted: NewCollection<Work>): Promise<Outcome> => whilePaying(() => take(wanted));
 
-/** A plain server holds nothing, and opens no payment on a paid order: the till looks whether the order is still what the person saw. */
+/** A plain server keeps no other till away, and opens no payment on a paid order: the till looks whether the order is still what the person saw. */
 async function changeOf({ order, balance }: OrderPayment): Promise<string | null> {
   const now = balance === undefined ? await fetchOrder(order.id).catch(() => null) : null;
   if (!now) return null;
@@ -180,7 +180,7 @@ async function changeOf({ order, balance }: OrderPayment): Promise<string | null
  * Before a card is charged, the server says whether the orders still cost what the person saw, and keeps other tills
  * away from them. Only its refusal stops the payment: a terminal can be in reach where the server is not.
  */
-async function holdOrders({ payments }: Collection): Promise<string | null> {
+async function announceCharge({ payments }: Collection): Promise<string | null> {
   if (!knowsAdditions()) return (await Promise.all(payments.map(changeOf))).find(Boolean) ?? null;
   for (const payment of payments) {
     const { order, balance } = payment;
@@ -194,15 +194,15 @@ async function holdOrders({ payments }: Collection): Promise<string | null> {
   return null;
 }
 
-function letOrdersGo({ payments }: Collection): void {
-  // What stays held by a lost call is free again after some minutes.
+function withdrawCharge({ payments }: Collection): void {
+  // What a lost call keeps for its payment is free again after some minutes.
   for (const { order } of payments) startCounterPayment(order.id, { charging: false }).catch(() => undefined);
 }
 
 async function chargeAndSettle(collection: Collection): Promise<Outcome> {
-  const problem = await holdOrders(collection);
+  const problem = await announceCharge(collection);
   const outcome: Outcome = problem ? await end(collection, { state: "refused", reason: problem, isStale: true }) : await settle(collection, await chargeCard(collection));
-  if (outcome.state === "refused" && knowsAdditions()) letOrdersGo(collection);
+  if (outcome.state === "refused" && knowsAdditions()) withdrawCharge(collection);
   return outcome;
 }
 

@@ -9,51 +9,51 @@ import { getDeviceId } from "@/core/session/device";
 const DEPOSITS = "/api/admin/cash/deposits";
 const MAX_ORDERS = 200;
 
-/** The cash held on each order; one without a deposit may be missing. */
-export type DepositBalances = Record<string, number>;
+/** The cash taken in advance for each order; one without a deposit may be missing. */
+export type Deposits = Record<string, number>;
 
 const aboutDeposit = (orderId: string): string => `deposit:${orderId}`;
 
-async function readBalances(orderIds: readonly string[]): Promise<DepositBalances> {
+async function readDeposits(orderIds: readonly string[]): Promise<Deposits> {
   const { data } = await getClient().get<unknown>(DEPOSITS, { params: { orderIds: orderIds.join(",") } });
   return Object.fromEntries(Object.entries(asRecord(asRecord(data).balances)).map(([id, amount]) => [id, toNumber(amount)]));
 }
 
 /** A write is known by what it leaves on the order. With any other sum a colleague was at it too. */
 function foundBy(orderId: string, leaves: (before: number) => number): WritePlan<number> {
-  const held = async () => round2((await readBalances([orderId]))[orderId] ?? 0);
+  const balanceNow = async () => round2((await readDeposits([orderId]))[orderId] ?? 0);
   const read = async (before: number) => {
-    const balance = await held();
+    const balance = await balanceNow();
     if (balance === before) return undefined;
     if (balance !== round2(leaves(before))) throw new OutcomeUnknown();
     return { balance, refunded: before };
   };
-  return { before: held, read };
+  return { before: balanceNow, read };
 }
 
-export async function getDepositBalances(orderIds: readonly string[]): Promise<DepositBalances> {
+export async function getDeposits(orderIds: readonly string[]): Promise<Deposits> {
   if (orderIds.length === 0) return {};
   const asked = orderIds.slice(0, MAX_ORDERS);
-  const balances = await readBalances(asked);
+  const balances = await readDeposits(asked);
   for (const id of asked) endEntry(aboutDeposit(id), balances[id] ?? 0);
   return balances;
 }
 
 /**
- * Takes cash in advance on an order that stays unpaid, and gives what is now held on it. With the orders of a table,
- * it is cash that the table had already handed over. `held` is what the screen says is held already: as long as it
+ * Takes cash in advance on an order that stays unpaid, and gives what its deposit comes to. With the orders of a table,
+ * it is cash that the table had already handed over. `shown` is the deposit that the screen shows: as long as it
  * does, the same amount again is the same deposit.
  */
-export async function createDeposit(orderId: string, amount: number, tablePartialOrderIds: readonly string[] = [], held = 0): Promise<number> {
+export async function createDeposit(orderId: string, amount: number, tablePartialOrderIds: readonly string[] = [], shown = 0): Promise<number> {
   const body = { orderId, amount, deviceId: getDeviceId(), ...(tablePartialOrderIds.length > 0 ? { tablePartialOrderIds } : {}) };
   // A table shows no balance: that another screen reads one must not make a new deposit of its next try.
-  const entry = tablePartialOrderIds.length > 0 ? undefined : { about: aboutDeposit(orderId), held };
+  const entry = tablePartialOrderIds.length > 0 ? undefined : { about: aboutDeposit(orderId), shown };
   return toNumber(asRecord(await bookOnce(DEPOSITS, body, entry, foundBy(orderId, (before) => before + amount))).balance);
 }
 
 /** Gives the whole deposit back, and says how much that was. */
-export const refundDeposit = async (orderId: string, held = 0): Promise<number> =>
-  toNumber(asRecord(await bookOnce(`${DEPOSITS}/${orderId}/refund`, { deviceId: getDeviceId() }, { about: aboutDeposit(orderId), held }, foundBy(orderId, () => 0))).refunded);
+export const refundDeposit = async (orderId: string, shown = 0): Promise<number> =>
+  toNumber(asRecord(await bookOnce(`${DEPOSITS}/${orderId}/refund`, { deviceId: getDeviceId() }, { about: aboutDeposit(orderId), shown }, foundBy(orderId, () => 0))).refunded);
 
 /** Tells the server of cash received at a table before its orders are settled. With the same key it is counted once. */
 export async function recordTablePartial(orderId: string, amount: number, tableName?: string | null, key = uuid()): Promise<void> {

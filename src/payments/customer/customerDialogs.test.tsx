@@ -13,7 +13,7 @@ import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { demoClient } from "../../../server/testing/demoClient";
 import { createCreditNote, givenBackUnseen } from "../credits/creditNotes";
-import { createDeposit, getDepositBalances, refundDeposit } from "../credits/deposits";
+import { createDeposit, getDeposits, refundDeposit } from "../credits/deposits";
 import { CreditNoteModal } from "./CreditNoteModal";
 import { CustomerModal } from "./CustomerModal";
 import { LoyaltyPointsPicker } from "./LoyaltyPointsPicker";
@@ -250,15 +250,15 @@ it("moves money once when an answer is lost and the person tries again, an hour 
   const note = await twice(() => createCreditNote({ orderId: paid.id, amount: 20, reason: "Plat renvoyé" }));
   expect(kinds(backEnd.context.store).creditNotes.list(COMPTOIR.id).filter(({ orderId }) => orderId === paid.id)).toEqual([expect.objectContaining({ code: note.code })]);
   expect(await twice(() => createDeposit(due.id, 5))).toBe(5);
-  expect(await getDepositBalances([due.id, "inconnue"])).toEqual({ [due.id]: 5 });
+  expect(await getDeposits([due.id, "inconnue"])).toEqual({ [due.id]: 5 });
   // Booked, and its answer lost: once the balance has told, as much again is another deposit.
   backEnd.faults.dropAnswer = ({ method }) => method === "POST";
   await expect(createDeposit(due.id, 1, [], 5)).rejects.toThrow();
   backEnd.faults.dropAnswer = () => false;
-  expect(await getDepositBalances([due.id])).toEqual({ [due.id]: 6 });
+  expect(await getDeposits([due.id])).toEqual({ [due.id]: 6 });
   expect(await createDeposit(due.id, 1, [], 6)).toBe(7);
   expect(await twice(() => refundDeposit(due.id, 7))).toBe(7);
-  expect([await getDepositBalances([due.id]), await getDepositBalances([])]).toEqual([{}, {}]);
+  expect([await getDeposits([due.id]), await getDeposits([])]).toEqual([{}, {}]);
 });
 
 it("lets as many points be used as the cart takes", async () => {

@@ -1,6 +1,6 @@
 import { CalendarCheck, CalendarDays, Loader2, type LucideIcon, ShieldCheck } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import type { FiscalChainStatus, FiscalClosing } from "@/core/cash/cashJournal";
+import type { FiscalChainStatus, FiscalClosing } from "@/core/cash/cashRecords";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { notifStore } from "@/core/notify/notifStore";
 import { usePermissions } from "@/core/permissions/usePermissions";

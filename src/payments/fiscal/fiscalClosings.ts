@@ -1,4 +1,4 @@
-import type { FiscalChainStatus, FiscalClosing } from "@/core/cash/cashJournal";
+import type { FiscalChainStatus, FiscalClosing } from "@/core/cash/cashRecords";
 import { getClient } from "@/core/http/client";
 import { asList, asRecord, asText, toNumber } from "@/core/lib/json";
 

@@ -21,7 +21,7 @@ import { type LoyaltyRedemption, revalidateLoyalty } from "@/pricing/loyalty";
 import { type CartCreditNote, type CartCustomerGroup, type CartDraft, type CartState, type EditedOrder, EMPTY_DRAFT, loadCartDraft, onCartTaken, removeCartDraft, saveCartDraft } from "./cartDraft";
 import { type CartLine, cartKey, dedupeCartIds, isComboLine, isMergeableLine, type NewCartItem, optionsPrice, uniqueCartId } from "@/pricing/cartLine";
 import { totalsOf } from "./cartTotals";
-import { heldPricesStore } from "./heldPrices";
+import { promisedPricesStore } from "./promisedPrices";
 import { originOf, withoutSold } from "./soldCart";
 
 /** What a line's price changes by; null leaves the line alone. */
@@ -297,4 +297,4 @@ CartStore.subscribe((state) => {
 const tellListeners = () => CartStore.setState({});
 formulasStore.subscribe(tellListeners);
 catalogIndexes.subscribe(tellListeners);
-heldPricesStore.subscribe(tellListeners);
+promisedPricesStore.subscribe(tellListeners);

@@ -1,7 +1,7 @@
 import { businessStore } from "@/core/business/businessStore";
 import { computeOrderTotals, type OrderTotals } from "@/pricing/orderTotals";
 import type { CartState } from "./cartDraft";
-import { currentPrices } from "./heldPrices";
+import { currentPrices } from "./promisedPrices";
 
 const MINUTE_MS = 60_000;
 

@@ -2,7 +2,7 @@ import { createStore } from "zustand/vanilla";
 import { onLogout } from "@/core/session/restaurantSession";
 import { onCartTaken } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
-import { heldPricesStore, releasePrices } from "../cart/heldPrices";
+import { endPromisedPrices, promisedPricesStore } from "../cart/promisedPrices";
 
 /** The dialogs of a payment. One is open at a time; the prompt for paying later stands over the first. */
 export type CheckoutDialog = "payment" | "cash-calculator" | "split-payment" | "meal-voucher";
@@ -34,7 +34,7 @@ export const closeCheckoutDialogs = (): void => checkoutStore.setState(CLOSED);
  */
 const releaseWhenIdle = () => {
   const { dialog, isPayLaterOpen, isProcessing } = checkoutStore.getState();
-  if (!dialog && !isPayLaterOpen && !isProcessing && !CartStore.getState().split && heldPricesStore.getState().held) releasePrices();
+  if (!dialog && !isPayLaterOpen && !isProcessing && !CartStore.getState().split && promisedPricesStore.getState().promised) endPromisedPrices();
 };
 checkoutStore.subscribe(() => queueMicrotask(releaseWhenIdle));
 CartStore.subscribe(({ split }, previous) => {

@@ -6,7 +6,7 @@ import type { CartLine } from "@/pricing/cartLine";
 import { formulasStore } from "@/pricing/formulasStore";
 import { CartStore } from "../cart/CartStore";
 import { totalsOf } from "../cart/cartTotals";
-import { releasePrices } from "../cart/heldPrices";
+import { endPromisedPrices } from "../cart/promisedPrices";
 import { withTiersInPrice } from "../catalog/cartPrices";
 import { catalogStore } from "../catalog/catalogStore";
 import { checkoutAmounts } from "./checkoutAmounts";
@@ -34,7 +34,7 @@ export function changedPrices(error: unknown): NewPrices | null {
 
 /** Brings the cart to the prices of now, so that it can be paid at once. Whether it then costs what the server says. */
 export async function followNewPrices({ cart, serviceMode, deliveryDraft }: Sale, { total, unitPrices }: NewPrices): Promise<boolean> {
-  releasePrices();
+  endPromisedPrices();
   await Promise.all([catalogStore.getState().loadMenu({ silent: true }), formulasStore.getState().load()]);
   const isCustom = ({ menuItemId }: CartLine) => menuItemId.startsWith(CUSTOM_ITEM_PREFIX);
   const sent = [...cart.items.filter((line) => !isCustom(line)), ...cart.items.filter(isCustom)];

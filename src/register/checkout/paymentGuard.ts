@@ -9,7 +9,7 @@ import { deliveryDraftStore } from "@/register/delivery/deliveryDraftStore";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { CartStore } from "../cart/CartStore";
 import { hasGroupConflict } from "../cart/groupConflict";
-import { heldPricesStore, holdPrices } from "../cart/heldPrices";
+import { promisedPricesStore, promisePrices } from "../cart/promisedPrices";
 import { sendsToTableInsteadOfPay } from "@/pricing/salesRules/salesRules";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { editingOrderStore } from "../editing/editingOrderStore";
@@ -78,7 +78,7 @@ export function openPayment(): PaymentStep {
   }
   if (step === "pay") {
     const { split } = CartStore.getState();
-    if (!split || !heldPricesStore.getState().held) holdPrices();
+    if (!split || !promisedPricesStore.getState().promised) promisePrices();
     // Some guests have paid already: a choice for the whole bill would take their money twice.
     if (split) {
       checkoutStore.setState({ dialog: "split-payment", isPayLaterOpen: false, splitFromId: null });

@@ -9,7 +9,7 @@ import { CartStore } from "../cart/CartStore";
 import type { CartState } from "../cart/cartDraft";
 import { totalsOf } from "../cart/cartTotals";
 import { groupConflictText } from "../cart/groupConflict";
-import { currentPrices } from "../cart/heldPrices";
+import { currentPrices } from "../cart/promisedPrices";
 import { deliveryDraftError } from "../delivery/deliveryDraft";
 import { type CheckoutAmounts, currentAmounts } from "./checkoutAmounts";
 import { buildOrderInput } from "./orderInput";

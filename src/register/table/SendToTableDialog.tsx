@@ -1,7 +1,7 @@
 import { Minus, Plus } from "lucide-react";
 import { useState } from "react";
 import { useStore } from "zustand";
-import { useOtherTills } from "@/tables/holds/useOtherTills";
+import { useOtherTills } from "@/tables/otherTills/useOtherTills";
 import { tableStore } from "@/tables/store/tableStore";
 import { tr } from "@/i18n";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";

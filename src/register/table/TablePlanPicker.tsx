@@ -3,7 +3,7 @@ import { useStore } from "zustand";
 import { FloorCanvas } from "@/floor/canvas/FloorCanvas";
 import { RoomSwipeNav } from "@/floor/canvas/RoomSwipeNav";
 import { otherTillBill } from "@/floor/otherTillBill";
-import { useOtherTills } from "@/tables/holds/useOtherTills";
+import { useOtherTills } from "@/tables/otherTills/useOtherTills";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import { SegmentButton, SegmentedControl } from "@/ui/kit";

@@ -4,7 +4,7 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { sendTableItemsToKitchen } from "@/kitchen/table/sendTableItems";
 import type { PayAt } from "@/core/orders/orderActs";
-import { payPlace } from "@/tables/holds/payPlace";
+import { payPlace } from "@/tables/otherTills/payPlace";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import type { NewTableLine } from "@/tables/rules/lines";
 import { mergeSessionDiscounts } from "@/tables/rules/sessionDiscounts";

@@ -38,14 +38,14 @@ const readOverview = () =>
 export class SharedPlan {
   readonly sync: FloorSync;
   /** News of creations that may be this till's own: its records do not know their ids yet. */
-  private heldBack: Array<[kind: FloorKind, payload: JsonRecord]> = [];
+  private postponed: Array<[kind: FloorKind, payload: JsonRecord]> = [];
   private latestLoad = 0;
 
   constructor(
     private readonly access: Pick<StateAccess, "latest" | "change">,
     private readonly setOverview: (url: string | undefined) => void,
   ) {
-    this.sync = new FloorSync(access, isSharedFloorPlan, () => this.hearHeldBack(), () => void this.load());
+    this.sync = new FloorSync(access, isSharedFloorPlan, () => this.hearPostponed(), () => void this.load());
   }
 
   /** A change that another till has made. */
@@ -55,7 +55,7 @@ export class SharedPlan {
     const id = payload[idField];
     if (typeof id !== "string") return;
     if (what === "created" && this.isMaybeOwn(kind, payload)) {
-      this.heldBack.push([kind, payload]);
+      this.postponed.push([kind, payload]);
       return;
     }
     if (what === "updated" && kind === "tables" && !this.sync.isNews(id, tableChangesOf(payload))) return;
@@ -65,9 +65,9 @@ export class SharedPlan {
     if (changes) this.access.change(what === "deleted" ? withServedTables(data, { ...floorOf(data), ...changes }) : changes);
   }
 
-  private hearHeldBack(): void {
-    const events = this.heldBack;
-    this.heldBack = [];
+  private hearPostponed(): void {
+    const events = this.postponed;
+    this.postponed = [];
     for (const [kind, payload] of events) this.hear(kind, "created", payload);
   }
 

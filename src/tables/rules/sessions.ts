@@ -163,13 +163,13 @@ export function movedLine(source: TableSession, target: TableSession, line: Tabl
 }
 
 /** The money taken that no paid order accounts for. */
-export function heldMoney({ pendingPayments = [], settledLegs = [] }: Pick<TableSession, "pendingPayments" | "settledLegs">): number {
+export function unbookedMoney({ pendingPayments = [], settledLegs = [] }: Pick<TableSession, "pendingPayments" | "settledLegs">): number {
   const sum = (legs: readonly PaymentLeg[]) => legs.reduce((total, { method, amount }) => (method === "CREDIT_NOTE" ? total : total + amount), 0);
   return Math.max(0, round2(sum(pendingPayments) - sum(settledLegs)));
 }
 
 /** Whether money was taken at the table that is not booked yet. Such a table must not count as free, even without dishes. */
-export const holdsMoney = (session: Pick<TableSession, "pendingPayments" | "settledLegs">): boolean => heldMoney(session) > 0;
+export const hasUnbookedMoney = (session: Pick<TableSession, "pendingPayments" | "settledLegs">): boolean => unbookedMoney(session) > 0;
 
 /** One of the table's orders was paid elsewhere: nobody at the table owes it, or the tip that came with it. */
 export function withPaidOrder(session: TableSession, orderId: string, tip: number): TableSession {

@@ -2,7 +2,7 @@ import { isSameJson } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/store/tableData";
 import { unpaidQuantity, withPaid } from "./lines";
-import { heldMoney, mergedSession, visitOf } from "./sessions";
+import { unbookedMoney, mergedSession, visitOf } from "./sessions";
 import { owedOrderIds } from "./totals";
 
 /** How a table goes on at another till without anything that either of them knew being lost. Pure. */
@@ -130,12 +130,12 @@ export function tableSummary(session: TableSession) {
     covers: session.couverts,
     openedAt: session.openedAt,
     orderIds: owedOrderIds(session),
-    taken: heldMoney(session),
+    taken: unbookedMoney(session),
   };
 }
 
 /** What was done here at a table that is closed by now, so that no table can take it in. */
-export const restMoney = ({ session: { pendingPayments = [], settledLegs = [] } }: TableRest): number => heldMoney({ pendingPayments, settledLegs });
+export const restMoney = ({ session: { pendingPayments = [], settledLegs = [] } }: TableRest): number => unbookedMoney({ pendingPayments, settledLegs });
 
 /** Whether the staff have to settle it: there is money in the drawer, or dishes that no guest was asked to pay. */
 export const isRestToSettle = (rest: TableRest): boolean => restMoney(rest) > 0 || rest.items.some((line) => unpaidQuantity(line) > 0);

@@ -6,7 +6,7 @@ import { tr } from "@/i18n";
 import { normalizeSessionCustomer } from "@/tables/rules/customer";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
 import { followedOrder } from "@/tables/rules/orderLines";
-import { closedSessionEntry, holdsMoney, merged, openedSession, splitPaidSession, transferred, withoutOrder, withoutSession, withPaidOrder } from "@/tables/rules/sessions";
+import { closedSessionEntry, hasUnbookedMoney, merged, openedSession, splitPaidSession, transferred, withoutOrder, withoutSession, withPaidOrder } from "@/tables/rules/sessions";
 import { currentStaff, stampCurrentUser, takenOver } from "./staff";
 import type { StateAccess } from "./stateAccess";
 import type { ClosedTableSession, SessionCustomer, TableData, TableEvent, TableSession } from "./tableData";
@@ -100,7 +100,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
       const session = tableOfOrder(data, orderId);
       if (!session || session.confirmedBackendOrderIds?.includes(orderId)) return;
       const updated = withPaidOrder(session, orderId, tip);
-      const isDone = updated.items.every((line) => line.paidQuantity >= line.quantity) && !holdsMoney(updated);
+      const isDone = updated.items.every((line) => line.paidQuantity >= line.quantity) && !hasUnbookedMoney(updated);
       change(isDone ? closed(data, updated, "paid") : { sessions: { ...data.sessions, [session.tableId]: updated } });
     },
 
@@ -128,7 +128,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
         at: currentTime().toISOString(),
       }));
       // A table whose last dish was cancelled here stays open: its guests are about to order something else.
-      const isOver = left.items.length === 0 && !holdsMoney(session) && !session.items.some(({ pendingCancel }) => pendingCancel);
+      const isOver = left.items.length === 0 && !hasUnbookedMoney(session) && !session.items.some(({ pendingCancel }) => pendingCancel);
       change(isOver ? closed(data, session, "forced") : { sessions: { ...data.sessions, [session.tableId]: left } });
       return session.tableId;
     },

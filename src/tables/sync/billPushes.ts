@@ -2,7 +2,7 @@ import { reportError } from "@/core/errors/reportError";
 import { readFailure } from "@/core/http/failures";
 import { round2 } from "@/core/lib/money";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
-import { heldMoney, type Sessions } from "@/tables/rules/sessions";
+import { unbookedMoney, type Sessions } from "@/tables/rules/sessions";
 import type { TableLine } from "@/tables/store/tableData";
 import { registerTableBillPayments, saveTableBillDraft, type TableBillDraftLine } from "./tableBills";
 
@@ -49,7 +49,7 @@ export async function pushBillDeposits(sessions: Sessions): Promise<void> {
   for (const session of Object.values(sessions)) {
     const billId = session.externalBillIds?.[0];
     // The server counts by itself what its paid orders took.
-    const amount = heldMoney(session);
+    const amount = unbookedMoney(session);
     if (!billId || amount === (deposits.get(billId) ?? 0)) continue;
     try {
       await registerTableBillPayments(billId, amount);

@@ -2,19 +2,19 @@ import { act, cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { useEffect } from "react";
 import { afterEach, expect, it } from "vitest";
-import { type HeldAnswer, heldAnswer } from "@/core/testing/heldAnswer";
+import { type PendingAnswer, pendingAnswer } from "@/core/testing/pendingAnswer";
 import { LoadedList } from "./LoadedList";
 import { type Loaded, useLoaded } from "./useLoaded";
 
 afterEach(cleanup);
 
-let asked: Array<HeldAnswer<string[]>>;
+let asked: Array<PendingAnswer<string[]>>;
 let loaded: Loaded<string[]>;
 function Names({ question, keepsLast = false }: { question: string; keepsLast?: boolean }) {
   const names = useLoaded(
     question,
     () => {
-      const next = heldAnswer<string[]>();
+      const next = pendingAnswer<string[]>();
       asked.push(next);
       return next.promise;
     },

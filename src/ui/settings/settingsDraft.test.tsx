@@ -2,7 +2,7 @@ import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { useEffect } from "react";
 import { afterEach, beforeEach, expect, it } from "vitest";
-import { type HeldAnswer, heldAnswer } from "@/core/testing/heldAnswer";
+import { type PendingAnswer, pendingAnswer } from "@/core/testing/pendingAnswer";
 import { guardedNavigate, UnsavedChangesDialog } from "../unsaved";
 import { changedFields, type SettingsDraft, SettingsLoader, SettingsSaveBar, useSettingsDraft } from ".";
 
@@ -15,7 +15,7 @@ interface Rules {
 /** What the server has, and what was sent to it. */
 let server: Rules;
 let sent: Array<Partial<Rules>>;
-let answers: Array<HeldAnswer<void>>;
+let answers: Array<PendingAnswer<void>>;
 let refused: number;
 let isDown: boolean;
 let draft: SettingsDraft<Rules>;
@@ -29,7 +29,7 @@ function Section({ label = "Règles" }) {
     save: async (values, before) => {
       const changes = changedFields(before, values);
       sent.push(changes);
-      const answer = heldAnswer<void>();
+      const answer = pendingAnswer<void>();
       answers.push(answer);
       await answer.promise;
       server = { ...server, ...changes };

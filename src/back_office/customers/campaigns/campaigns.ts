@@ -73,7 +73,7 @@ export async function createCampaign({ name, channel, segment, subject, message 
   const body = { name: name.trim(), channel, segment, message: message.trim(), ...(channel === "EMAIL" ? { subject: subject.trim() } : {}) };
   // One that is not listed may still be going out, message by message.
   const plan = findsNewRecord(readCampaigns, (sent) => sent.name === body.name && sent.channel === channel, (data) => (data ? { data } : Promise.reject(new OutcomeUnknown())));
-  return asRecord(await bookOnce(CAMPAIGNS, body, { about: ABOUT, held: listed }, plan)).data as Campaign;
+  return asRecord(await bookOnce(CAMPAIGNS, body, { about: ABOUT, shown: listed }, plan)).data as Campaign;
 }
 
 export function campaignFailureText(error: unknown): string {

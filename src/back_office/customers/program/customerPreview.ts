@@ -27,13 +27,13 @@ export const formatPreviewMoney = (amount: number): string => `${round2(amount).
 
 function stampsPreview({ stampsRequired, rewardName }: CustomerPreviewInput): CustomerPreview {
   const total = Math.max(2, stampsRequired);
-  const held = Math.min(total - 1, Math.ceil(total / 2));
-  const left = total - held;
+  const stamps = Math.min(total - 1, Math.ceil(total / 2));
+  const left = total - stamps;
   const reward = rewardName ?? customerTranslate("le produit offert");
   return {
-    headline: customerTranslate("{{p0}} / {{p1}} visites", { p0: held, p1: total }),
+    headline: customerTranslate("{{p0}} / {{p1}} visites", { p0: stamps, p1: total }),
     progressText: left > 1 ? customerTranslate("Encore {{p0}} visites avant {{p1}}", { p0: left, p1: reward }) : customerTranslate("Encore 1 visite avant {{p0}}", { p0: reward }),
-    progress: held / total,
+    progress: stamps / total,
   };
 }
 

@@ -10,6 +10,6 @@ export interface StampsProgress {
 export function stampsProgress({ mode, points, stampsRequired }: Pick<LoyaltyAccount, "mode" | "points" | "stampsRequired">): StampsProgress | null {
   if (mode !== "STAMPS" || !stampsRequired) return null;
   const required = Math.max(1, stampsRequired);
-  const held = Math.max(0, points);
-  return { current: held % required, required, rewards: Math.floor(held / required) };
+  const stamps = Math.max(0, points);
+  return { current: stamps % required, required, rewards: Math.floor(stamps / required) };
 }

@@ -62,7 +62,7 @@ export async function fetchKioskProfiles(): Promise<KioskProfile[]> {
 /** `listed` is how many profiles the screen shows: until it shows another number, the same again is the same profile. */
 export async function createKioskProfile(input: KioskProfileInput, listed: number): Promise<KioskProfile> {
   const plan = findsNewRecord(readProfiles, ({ name }) => name === input.name, (profile) => profile && { profile });
-  return ((await bookOnce(PATH, { ...input }, { about: ABOUT, held: listed }, plan)) as Answer).profile;
+  return ((await bookOnce(PATH, { ...input }, { about: ABOUT, shown: listed }, plan)) as Answer).profile;
 }
 
 export const updateKioskProfile = async (id: string, input: Edit<KioskProfileInput>): Promise<KioskProfile> => (await getClient().put<Answer>(pathOf(id), input)).data.profile;

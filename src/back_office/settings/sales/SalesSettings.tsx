@@ -3,7 +3,7 @@ import { useNavigate } from "react-router";
 import type { BusinessFeatures } from "@/core/business/features";
 import { tr } from "@/i18n";
 import { MODULE_OPTIONS, serviceTypesSummary } from "@/settings/device/preferenceOptions";
-import { otherTillsStore, readOtherTills } from "@/tables/holds/otherTills";
+import { otherTillsStore, readOtherTills } from "@/tables/otherTills/otherTills";
 import { countOpenTables } from "@/tables/store/openTables";
 import { tableStore } from "@/tables/store/tableStore";
 import { useConfirm } from "@/ui/dialogs";

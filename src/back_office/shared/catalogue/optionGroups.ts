@@ -88,7 +88,7 @@ export async function duplicateOptionGroup(id: string, copyAssignments: boolean,
     if (!group && made.length > 0) throw new OutcomeUnknown();
     return group && { group };
   };
-  return asRecord(await bookOnce(`${PATH}/${id}/duplicate`, { copyAssignments }, { about: COPY, held: listed }, { before, read })).group as AdminOptionGroup;
+  return asRecord(await bookOnce(`${PATH}/${id}/duplicate`, { copyAssignments }, { about: COPY, shown: listed }, { before, read })).group as AdminOptionGroup;
 }
 
 export async function createOptionItem(groupId: string, input: ItemFields & { name: string; force?: boolean }): Promise<AdminOptionItem> {

@@ -38,7 +38,7 @@ const TOP_PRODUCTS = 20;
 
 const FIGURES = Object.keys(EMPTY_STATS_DATA) as Array<keyof StatsData>;
 
-interface Held {
+interface Reading {
   values: StatsData;
   /** What was not read yet, or could not be: an empty card means nothing then. */
   unread: ReadonlyArray<keyof StatsData>;
@@ -47,7 +47,7 @@ interface Held {
 
 /** The seven figures of a period, read together and shown together. */
 export function useStatsData(from: string, to: string, fromTime = "", toTime = "") {
-  const [held, setHeld] = useState<Held>({ values: EMPTY_STATS_DATA, unread: FIGURES, isLoading: true });
+  const [reading, setReading] = useState<Reading>({ values: EMPTY_STATS_DATA, unread: FIGURES, isLoading: true });
   const dayStartMinutes = useStore(businessStore, (state) => state.dayStartMinutes);
   const latest = useRef(0);
 
@@ -67,7 +67,7 @@ export function useStatsData(from: string, to: string, fromTime = "", toTime = "
       if (ticket !== latest.current) return;
       const results = { topProducts, hourlyData, paymentMethods, comparison, operationalStats, periodComparison, heatmap };
       const failure = Object.values(results).find((result) => result.status === "rejected");
-      setHeld(({ values: known, unread }) => {
+      setReading(({ values: known, unread }) => {
         const values = Object.fromEntries(
           Object.entries(results).map(([name, result]) => [name, result.status === "fulfilled" ? result.value : (silent ? known : EMPTY_STATS_DATA)[name as keyof StatsData]]),
         ) as unknown as StatsData;
@@ -80,7 +80,7 @@ export function useStatsData(from: string, to: string, fromTime = "", toTime = "
 
   const reload = useCallback(
     (silent = false) => {
-      if (!silent) setHeld((present) => ({ ...present, isLoading: true }));
+      if (!silent) setReading((present) => ({ ...present, isLoading: true }));
       void read(silent);
     },
     [read],
@@ -91,14 +91,14 @@ export function useStatsData(from: string, to: string, fromTime = "", toTime = "
   const [asked, setAsked] = useState(question);
   if (asked !== question) {
     setAsked(question);
-    setHeld({ ...held, isLoading: true });
+    setReading({ ...reading, isLoading: true });
   }
   useEffect(() => {
     void read(false);
     return () => void latest.current++;
   }, [read]);
 
-  const { values, unread, isLoading } = held;
+  const { values, unread, isLoading } = reading;
   const hourlyData = useMemo(() => sortHoursFromDayStart(values.hourlyData, dayStartMinutes), [values.hourlyData, dayStartMinutes]);
   return { ...values, hourlyData, unread, isLoading, reload };
 }

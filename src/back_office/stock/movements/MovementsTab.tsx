@@ -8,15 +8,15 @@ import { useLoaded } from "@/ui/page/useLoaded";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import type { StockSubTab } from "../stockPlace";
 import { SubTabs } from "../SubTabs";
-import { readJournal } from "./movementRows";
-import { JournalTable } from "./JournalTable";
+import { readMovements } from "./movementRows";
+import { MovementTable } from "./MovementTable";
 
 interface MovementsTabProps {
   subTab: StockSubTab;
   onSubTabChange: (subTab: StockSubTab) => void;
 }
 
-const JOURNAL_SEARCH_DEBOUNCE_MS = 350;
+const SEARCH_DEBOUNCE_MS = 350;
 
 const stockMovementFilters = (): ReadonlyArray<readonly ["all" | MovementType, string]> => [
   ["all", tr("Tous")],
@@ -33,16 +33,16 @@ const texts = (subTab: StockSubTab) =>
     items: [tr("au total, tous items confondus."), tr("Rechercher un item...")],
   })[subTab];
 
-function Journal({ subTab }: { subTab: StockSubTab }) {
+function Movements({ subTab }: { subTab: StockSubTab }) {
   const [query, setQuery] = useState({ type: "all" as "all" | MovementType, search: "", page: 1 });
   const [search, setSearch] = useState("");
   const wanted = search.trim();
   useEffect(() => {
-    const timer = setTimeout(() => setQuery((current) => (current.search === wanted ? current : { ...current, search: wanted, page: 1 })), JOURNAL_SEARCH_DEBOUNCE_MS);
+    const timer = setTimeout(() => setQuery((current) => (current.search === wanted ? current : { ...current, search: wanted, page: 1 })), SEARCH_DEBOUNCE_MS);
     return () => clearTimeout(timer);
   }, [wanted]);
-  const journal = useLoaded(JSON.stringify(query), () => readJournal(subTab, { ...query, type: query.type === "all" ? undefined : query.type }), { keepsLast: true });
-  const { value, isLoading } = journal;
+  const movements = useLoaded(JSON.stringify(query), () => readMovements(subTab, { ...query, type: query.type === "all" ? undefined : query.type }), { keepsLast: true });
+  const { value, isLoading } = movements;
   const [closing, placeholder] = texts(subTab);
   const turnTo = (page: number) => setQuery((current) => ({ ...current, page }));
   return (
@@ -63,11 +63,11 @@ function Journal({ subTab }: { subTab: StockSubTab }) {
         </AdminSegmentedControl>
       </AdminToolbar>
       <LoadedList
-        of={{ ...journal, value: value?.data }}
+        of={{ ...movements, value: value?.data }}
         loading={<PlaceholderRows count={8} />}
         empty={<AdminEmptyState icon={<ArrowLeftRight size={32} />} title={tr("Aucun mouvement trouve")} description={tr("Change le filtre ou la recherche pour elargir les resultats.")} />}
       >
-        {(rows) => <div className={isLoading ? "opacity-50" : ""}><JournalTable subTab={subTab} rows={rows} /></div>}
+        {(rows) => <div className={isLoading ? "opacity-50" : ""}><MovementTable subTab={subTab} rows={rows} /></div>}
       </LoadedList>
       {value && isLoading && (
         <p role="status" className="flex items-center gap-2 text-sm text-muted">
@@ -94,6 +94,6 @@ function Journal({ subTab }: { subTab: StockSubTab }) {
 export const MovementsTab = ({ subTab, onSubTabChange }: MovementsTabProps) => (
   <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
     <SubTabs active={subTab} onChange={onSubTabChange} />
-    <Journal key={subTab} subTab={subTab} />
+    <Movements key={subTab} subTab={subTab} />
   </div>
 );

@@ -5,30 +5,30 @@ import { sortMovementsNewestFirst, type StockMovement } from "@/back_office/shar
 import type { StockSubTab } from "../stockPlace";
 
 /** A movement of a product or of a shared option. */
-export interface StockJournalRow extends Pick<StockMovement, "id" | "type" | "quantity" | "reason" | "createdAt" | "createdBy"> {
+export interface MovementRow extends Pick<StockMovement, "id" | "type" | "quantity" | "reason" | "createdAt" | "createdBy"> {
   entityType: "product" | "item";
   name: string;
 }
 
 /** The latest movements of each kind in the list of both. */
-export const JOURNAL_MERGED_LIMIT = 100;
-export const JOURNAL_PAGE_SIZE = 30;
+export const MERGED_LIMIT = 100;
+export const PAGE_SIZE = 30;
 
-const products = async (query: MovementQuery): Promise<MovementPage<StockJournalRow>> => {
+const products = async (query: MovementQuery): Promise<MovementPage<MovementRow>> => {
   const page = await fetchStockMovements(query);
   return { ...page, data: page.data.map((movement) => ({ ...movement, entityType: "product" as const, name: movement.productName })) };
 };
 
-const items = async (query: MovementQuery): Promise<MovementPage<StockJournalRow>> => {
+const items = async (query: MovementQuery): Promise<MovementPage<MovementRow>> => {
   const page = await fetchCatalogMovements(query);
   return { ...page, data: page.data.map((movement) => ({ ...movement, entityType: "item" as const, name: movement.itemName })) };
 };
 
-async function both(query: MovementQuery): Promise<MovementPage<StockJournalRow>> {
-  const latest = { ...query, page: 1, limit: JOURNAL_MERGED_LIMIT };
+async function both(query: MovementQuery): Promise<MovementPage<MovementRow>> {
+  const latest = { ...query, page: 1, limit: MERGED_LIMIT };
   const [ofProducts, ofItems] = await Promise.all([products(latest), items(latest)]);
   const data = sortMovementsNewestFirst([...ofProducts.data, ...ofItems.data]);
   return { data, total: data.length, page: 1, totalPages: 1 };
 }
 
-export const readJournal = (subTab: StockSubTab, query: MovementQuery): Promise<MovementPage<StockJournalRow>> => ({ all: both, articles: products, items })[subTab]({ ...query, limit: JOURNAL_PAGE_SIZE });
+export const readMovements = (subTab: StockSubTab, query: MovementQuery): Promise<MovementPage<MovementRow>> => ({ all: both, articles: products, items })[subTab]({ ...query, limit: PAGE_SIZE });

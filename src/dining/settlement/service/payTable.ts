@@ -8,7 +8,7 @@ import { authStore } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { flushTableChanges } from "@/kitchen/table/tableChanges";
-import { isStillServedHere, tellTables } from "@/tables/holds/tellTables";
+import { isStillServedHere, tellTables } from "@/tables/otherTills/tellTables";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "@/tables/rules/paymentRecords";
 import { amountForPoints, amountForSelection, unconfirmedOrderIds } from "@/tables/rules/totals";

@@ -1,8 +1,8 @@
 import { Merge } from "lucide-react";
 import { useState } from "react";
 import { formatMoney, tr } from "@/i18n";
-import { payPlace } from "@/tables/holds/payPlace";
-import { useOtherTills } from "@/tables/holds/useOtherTills";
+import { payPlace } from "@/tables/otherTills/payPlace";
+import { useOtherTills } from "@/tables/otherTills/useOtherTills";
 import { useIsShown } from "@/ui/page/useIsShown";
 import { cn, ds } from "@/ui/kit";
 

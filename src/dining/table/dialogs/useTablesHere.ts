@@ -1,5 +1,5 @@
 import { useStore } from "zustand";
-import { useOtherTills } from "@/tables/holds/useOtherTills";
+import { useOtherTills } from "@/tables/otherTills/useOtherTills";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 

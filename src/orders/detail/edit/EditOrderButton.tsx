@@ -9,14 +9,14 @@ import { formatMoney, tr } from "@/i18n";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { tableStore } from "@/tables/store/tableStore";
 import { POSButton } from "@/ui/kit";
-import { type HoldPanel, useHold } from "../holdPanel";
+import { type KeepPanel, useKeptPanel } from "../keepPanel";
 import { AdjustOrderDialog } from "./AdjustOrderDialog";
 import { EditOrderItemsDialog } from "./EditOrderItemsDialog";
 import { SettleAdjustment } from "./SettleAdjustment";
 
 interface ChangeProps {
   order: Order;
-  hold: HoldPanel | undefined;
+  keepPanel: KeepPanel | undefined;
   onClose: () => void;
 }
 
@@ -24,11 +24,11 @@ interface ChangeProps {
  * Changes an order where its lines can be changed: on its table while that is open, in the register as long as nothing
  * is paid, else here.
  */
-export function EditOrderButton({ order, hold, onClose }: ChangeProps) {
+export function EditOrderButton({ order, keepPanel, onClose }: ChangeProps) {
   const { can } = usePermissions();
   // It stays the same dialog when a colleague takes the money or hands the order over meanwhile: what was chosen in it would be lost.
   const [openMode, setOpenMode] = useState<OrderEditMode>();
-  useHold(hold, openMode !== undefined);
+  useKeptPanel(keepPanel, openMode !== undefined);
   const tableId = useStore(tableStore, ({ sessions }) => Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(order.id))?.tableId);
   const mode = orderEditMode(order);
   if (!openMode && (!isInProgress(order) || !mayAct(mode === "ADJUST_FINALIZED" ? "adjust" : "edit", order, can))) return null;
@@ -60,10 +60,10 @@ export function EditOrderButton({ order, hold, onClose }: ChangeProps) {
 }
 
 /** A paid order was changed and costs more: what is missing has not been collected yet. */
-export function BalanceDue({ order, hold, onClose }: ChangeProps) {
+export function BalanceDue({ order, keepPanel, onClose }: ChangeProps) {
   const { can } = usePermissions();
   const [isOpen, setOpen] = useState(false);
-  useHold(hold, isOpen);
+  useKeptPanel(keepPanel, isOpen);
   const delta = balanceOf(order);
   if (delta <= 0) return null;
   const finish = () => {

@@ -90,12 +90,12 @@ const STATION_RULES: ReadonlyArray<readonly [station: RegExp, categories: RegExp
   [/pizza/i, /pizza/i],
 ];
 
-export function suggestStationCategories(name: string, categories: readonly FlatCategory[], heldByOthers: ReadonlySet<string>, formulas: ReadonlySet<string>): string[] {
+export function suggestStationCategories(name: string, categories: readonly FlatCategory[], inOtherZones: ReadonlySet<string>, formulas: ReadonlySet<string>): string[] {
   const station = name.trim();
   if (!station) return [];
   const prepares = STATION_RULES.find(([known]) => known.test(station))?.[1];
   return categories
-    .filter(({ id, depth }) => depth === 0 && !heldByOthers.has(id) && !formulas.has(id))
+    .filter(({ id, depth }) => depth === 0 && !inOtherZones.has(id) && !formulas.has(id))
     .filter((category) => prepares?.test(category.name) || category.name.toLowerCase().includes(station.toLowerCase()))
     .map(({ id }) => id);
 }

@@ -39,8 +39,8 @@ export function WizardZoneStep({ zone, state, onChange }: WizardZoneStepProps) {
   const suggestedPath = zone.printerPath ? null : suggestStationPrinter(zone.name, printers);
   const suggestedPrinter = printers.find(({ path }) => path === suggestedPath);
   const formulas = choiceOnlyCategories(menu.categories, menu.products);
-  const heldByOthers = new Set(state.zones.filter(({ id }) => id !== zone.id).flatMap(({ categoryIds }) => categoryIds));
-  const suggested = routeCoversWholeMenu(zone) ? [] : suggestStationCategories(zone.name, menu.categories, heldByOthers, formulas).filter((id) => !zone.categoryIds.includes(id));
+  const inOtherZones = new Set(state.zones.filter(({ id }) => id !== zone.id).flatMap(({ categoryIds }) => categoryIds));
+  const suggested = routeCoversWholeMenu(zone) ? [] : suggestStationCategories(zone.name, menu.categories, inOtherZones, formulas).filter((id) => !zone.categoryIds.includes(id));
   const namesOf = (ids: Iterable<string>) => [...ids].map((id) => menu.categories.find((category) => category.id === id)?.name).join(", ");
   return (
     <>

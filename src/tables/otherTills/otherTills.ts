@@ -5,7 +5,7 @@ import { asList, asRecord } from "@/core/lib/json";
 import { onLogout } from "@/core/session/restaurantSession";
 import { getDeviceId } from "@/core/session/device";
 import { createQuestions } from "@/core/session/questions";
-import { TABLE_HOLDS, tellTables } from "./tellTables";
+import { OPEN_TABLES_PATH, tellTables } from "./tellTables";
 
 /** A table that another till has open. */
 export interface OtherTillsTable {
@@ -49,7 +49,7 @@ export function watchOtherTills(): () => void {
  * list is read also while no screen shows it: whoever touches a table as soon as the floor plan is there would be asked
  * to take it over from a till that has closed it long ago.
  */
-export function onTableHoldChanged(payload: unknown): void {
+export function onOpenTablesChanged(payload: unknown): void {
   if (asList(asRecord(payload).deviceIds).includes(getDeviceId())) void tellTables({ isAsked: true });
   void readOtherTills();
 }
@@ -59,7 +59,7 @@ export async function readOtherTills(): Promise<void> {
   const isNews = ask();
   try {
     if (!(await askAdditions())) return;
-    const { data } = await getClient().get<unknown>(TABLE_HOLDS);
+    const { data } = await getClient().get<unknown>(OPEN_TABLES_PATH);
     // A slow answer must not bring back a table that was closed meanwhile.
     if (!isNews()) return;
     const tables = (asList(asRecord(data).data) as OtherTillsTable[]).filter(({ deviceId }) => deviceId !== getDeviceId());

@@ -4,7 +4,7 @@ import { kinds } from "../model";
 import { type DemoClient, demoClient } from "../testing/demoClient";
 import { startTestServer, type TestServer } from "../testing/testServer";
 import { Desk } from "./desk";
-import { holdOf } from "./tableHolds";
+import { openTableOf } from "./openTables";
 
 /** A table is open on one till. Another one can go on with it, and nothing that either of them knew is lost. */
 
@@ -16,9 +16,9 @@ beforeAll(async () => {
 });
 afterAll(() => server.dispose());
 
-const heldNow = (orderId: string) => {
+const openNow = (orderId: string) => {
   const { store, now } = server.context;
-  return holdOf(new Desk({ store, kinds: kinds(store), restaurantId: COMPTOIR.id, now: now(), actor: null, emit: () => undefined }), orderId);
+  return openTableOf(new Desk({ store, kinds: kinds(store), restaurantId: COMPTOIR.id, now: now(), actor: null, emit: () => undefined }), orderId);
 };
 
 const table = (tableId: string, more: object = {}) => {
@@ -41,12 +41,12 @@ async function order(productId: string): Promise<string> {
 it("knows which table an order is open at, and spreads what was taken over its orders as the settlement does", async () => {
   const [soup, salmon] = [await order("soupe-oignon"), await order("saumon")];
   await tell("bar", { tables: [table("t1", { orderIds: [soup, salmon], taken: 10, revision: 5 })] });
-  expect([heldNow(soup), heldNow(salmon)]).toEqual([{ tableId: "t1", tableName: "t1", deviceId: "bar", taken: 8.9 }, expect.objectContaining({ taken: 1.1 })]);
+  expect([openNow(soup), openNow(salmon)]).toEqual([{ tableId: "t1", tableName: "t1", deviceId: "bar", taken: 8.9 }, expect.objectContaining({ taken: 1.1 })]);
   // An older state that was under way for long.
   await tell("bar", { tables: [table("t1", { orderIds: [soup], revision: 4 })] });
-  expect(heldNow(salmon)).toMatchObject({ taken: 1.1 });
+  expect(openNow(salmon)).toMatchObject({ taken: 1.1 });
   await tell("bar", { closed: ["visit-t1"] });
-  expect(heldNow(soup)).toBeUndefined();
+  expect(openNow(soup)).toBeUndefined();
 });
 
 it("brings no table back whose guests have left, when a call of before was under way for long", async () => {
@@ -55,7 +55,7 @@ it("brings no table back whose guests have left, when a call of before was under
   await open(5);
   await tell("cellar", { revision: 7, closed: ["visit-t9"] });
   await open(6);
-  expect([heldNow(soup), (await tell("cellar", { revision: 8 })).yours]).toEqual([undefined, []]);
+  expect([openNow(soup), (await tell("cellar", { revision: 8 })).yours]).toEqual([undefined, []]);
 });
 
 it("hands a table over once, whatever answers are lost, and brings the new till what only the former one knew", async () => {
@@ -88,7 +88,7 @@ it("gives the money back to the till that took it when the table is over by then
   expect(rests).toEqual([expect.objectContaining({ id: "rest-2", tableName: "t3" })]);
 });
 
-it("leaves a copied device no second hold of its original's tables", async () => {
+it("leaves a copied device no second claim to its original's tables", async () => {
   await tell("bar", { tables: [table("t4")] });
   expect((await tell("copy", { tables: [table("t4")] })).takenOver).toHaveLength(1);
   expect((await bar("GET", "/api/admin/table-holds")).body.data.filter(({ tableId }: { tableId: string }) => tableId === "t4")).toMatchObject([{ deviceId: "bar", left: 8.9, taken: 0 }]);
@@ -104,22 +104,22 @@ it("lets the next till collect what was granted at the table, and shows no phone
     return { tables: [table("t5", { openedAt, orderIds: [soup], session })] };
   };
   const now = server.context.now().toISOString();
-  const holds = (by: DemoClient, deviceId: string, body: object) => by("PUT", "/api/admin/table-holds", { deviceId, tables: [], closed: [], known: [], givenUp: [], received: [], ...body });
+  const tellAs = (by: DemoClient, deviceId: string, body: object) => by("PUT", "/api/admin/table-holds", { deviceId, tables: [], closed: [], known: [], givenUp: [], received: [], ...body });
   const granted = { type: "percent", value: 10, grantedBy: "claire" };
   const discount = (by: DemoClient) => by("PATCH", `/api/orders/${soup}/discount`, { discount: granted });
 
   const second = cashier("second");
   expect((await discount(second)).status).toBe(403);
   // The second till claims that she granted the discount, but she has never signed in there, and the table was never at another till.
-  await holds(second, "second", tables(now, granted));
+  await tellAs(second, "second", tables(now, granted));
   expect((await discount(second)).status).toBe(403);
-  await holds(second, "second", { closed: ["visit-t5"] });
+  await tellAs(second, "second", { closed: ["visit-t5"] });
 
-  await holds(demoClient(server, "claire", "first"), "first", tables(now, granted));
+  await tellAs(demoClient(server, "claire", "first"), "first", tables(now, granted));
   const taken = await second("POST", "/api/admin/table-holds/take", { deviceId: "second", fromDeviceId: "first", tableId: "t5" });
   expect(taken.status).toBe(200);
   expect(JSON.stringify(taken.body).replace(/\D/g, "")).not.toContain("0611223344");
-  await holds(second, "second", { tables: [table("t5", { openedAt: now, orderIds: [soup], revision: 2, session: taken.body.data.session })] });
+  await tellAs(second, "second", { tables: [table("t5", { openedAt: now, orderIds: [soup], revision: 2, session: taken.body.data.session })] });
   expect((await discount(second)).status).toBe(200);
   expect((await demoClient(server, "claire", "third")("POST", "/api/admin/table-holds/take", { deviceId: "third", fromDeviceId: "second", tableId: "t5" })).body.data.session).toMatchObject({ customer: { phone: "06 11 22 33 44" }, discount: granted });
 });
@@ -136,16 +136,16 @@ it("reads the open tables once for a whole list of orders: the board of a full e
 });
 
 it("lets a member speak only for the till at which they signed in, and for a copied one until somebody signs in there", async () => {
-  const HOLDS = "/api/admin/table-holds";
-  const put = async (by: DemoClient, deviceId: string, body: object) => (await by("PUT", HOLDS, { deviceId, tables: [], closed: [], known: [], givenUp: [], received: [], ...body })).status;
+  const PATH = "/api/admin/table-holds";
+  const put = async (by: DemoClient, deviceId: string, body: object) => (await by("PUT", PATH, { deviceId, tables: [], closed: [], known: [], givenUp: [], received: [], ...body })).status;
   const [own, other] = [demoClient(server, "lea", "patio"), demoClient(server, "hugo", "garden")];
   expect(await put(own, "patio", { tables: [table("t20")] })).toBe(200);
   for (const stranger of [other, demoClient(server, "hugo")]) {
     expect(await put(stranger, "patio", { tables: [table("t20", { revision: 9, left: 0 })] })).toBe(403);
     expect(await put(stranger, "patio", { closed: ["visit-t20"] })).toBe(403);
-    expect((await stranger("POST", `${HOLDS}/take`, { deviceId: "patio", fromDeviceId: "patio", tableId: "t20" })).status).toBe(403);
+    expect((await stranger("POST", `${PATH}/take`, { deviceId: "patio", fromDeviceId: "patio", tableId: "t20" })).status).toBe(403);
   }
-  expect((await own("GET", HOLDS)).body.data).toContainEqual(expect.objectContaining({ tableId: "t20", deviceId: "patio", left: 8.9 }));
+  expect((await own("GET", PATH)).body.data).toContainEqual(expect.objectContaining({ tableId: "t20", deviceId: "patio", left: 8.9 }));
 
   // A copy of the patio's till has its session, and has taken an id of its own.
   expect(await put(own, "copy", { tables: [table("t21")] })).toBe(403);

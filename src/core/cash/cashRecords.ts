@@ -16,7 +16,7 @@ export interface CashControlEntry {
   amount: number;
 }
 
-export interface CashControlsJournal {
+export interface CashControls {
   entries: CashControlEntry[];
   totals: Partial<Record<CashControlKind, { count: number; amount: number }>>;
 }

@@ -10,7 +10,7 @@ import { tr } from "@/i18n";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { bareTableName } from "@/tables/tableName";
-import { TABLE_HOLDS, tellTables } from "./tellTables";
+import { OPEN_TABLES_PATH, tellTables } from "./tellTables";
 
 /** Where an order that is open at a table is paid. */
 export interface PayPlace {
@@ -31,7 +31,7 @@ async function takeTable({ tableId, tableName, deviceId }: PayAt): Promise<strin
   if (trainingGuard()) return null;
   try {
     await tellTables({ isAsked: true });
-    const { data } = await getClient().post<unknown>(`${TABLE_HOLDS}/take`, { deviceId: getDeviceId(), fromDeviceId: deviceId, tableId });
+    const { data } = await getClient().post<unknown>(`${OPEN_TABLES_PATH}/take`, { deviceId: getDeviceId(), fromDeviceId: deviceId, tableId });
     const taken = asRecord(asRecord(data).data);
     const at = tableStore.getState().takeSession(String(taken.tableName), taken.session as TableSession);
     void tellTables();

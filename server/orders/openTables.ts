@@ -54,7 +54,7 @@ export type ToldTables = z.infer<typeof toldTables>;
 export const takeOver = z.object({ deviceId: id, fromDeviceId: id, tableId: id });
 
 /** A table that is open on a till. */
-interface TableHoldRecord extends Omit<OpenTable, "orderIds" | "taken" | "session"> {
+interface OpenTableRecord extends Omit<OpenTable, "orderIds" | "taken" | "session"> {
   id: string;
   deviceId: string;
   /** What was taken for each of its orders. */
@@ -85,28 +85,28 @@ interface TableRest {
   deviceId: string;
 }
 
-const holdsIn = ({ store }: Pick<Desk, "store">) => store.kind<TableHoldRecord>("table-hold", { state: ({ takenOverBy }) => (takenOverBy ? "TAKEN_OVER" : "OPEN") });
-const holdId = (deviceId: string, sessionId: string) => `${deviceId}|${sessionId}`;
+const recordsIn = ({ store }: Pick<Desk, "store">) => store.kind<OpenTableRecord>("table-hold", { state: ({ takenOverBy }) => (takenOverBy ? "TAKEN_OVER" : "OPEN") });
+const recordId = (deviceId: string, sessionId: string) => `${deviceId}|${sessionId}`;
 
 /** The table that has an order open, and what was taken there for it. */
-export interface OrderHold {
+export interface TableOfOrder {
   tableId: string;
   tableName: string;
   deviceId: string;
   taken: number;
 }
 
-const ordersHeld = new WeakMap<Pick<Desk, "store" | "restaurantId">, ReadonlyMap<string, OrderHold>>();
+const openOrders = new WeakMap<Pick<Desk, "store" | "restaurantId">, ReadonlyMap<string, TableOfOrder>>();
 
 /** Where this order is to be paid, while a till has its table open. A list of orders asks once for each: the tables are read once. */
-export function holdOf(desk: Pick<Desk, "store" | "restaurantId">, orderId: string): OrderHold | undefined {
-  let held = ordersHeld.get(desk);
-  if (!held) {
-    const open = holdsIn(desk).list(desk.restaurantId, { state: "OPEN" });
-    held = new Map(open.flatMap(({ tableId, tableName, deviceId, taken }) => Object.entries(taken).map(([order, amountTaken]) => [order, { tableId, tableName, deviceId, taken: amountTaken }] as const)));
-    ordersHeld.set(desk, held);
+export function openTableOf(desk: Pick<Desk, "store" | "restaurantId">, orderId: string): TableOfOrder | undefined {
+  let known = openOrders.get(desk);
+  if (!known) {
+    const open = recordsIn(desk).list(desk.restaurantId, { state: "OPEN" });
+    known = new Map(open.flatMap(({ tableId, tableName, deviceId, taken }) => Object.entries(taken).map(([order, amountTaken]) => [order, { tableId, tableName, deviceId, taken: amountTaken }] as const)));
+    openOrders.set(desk, known);
   }
-  return held.get(orderId);
+  return known.get(orderId);
 }
 
 const MAX_SITTING_MS = 24 * 3_600_000;
@@ -119,7 +119,7 @@ export function seatedSince({ now }: Pick<Desk, "now">, heardAt: string | undefi
 
 /** Whether this member granted a discount at the order's table before this till had it. */
 export function hasGrantedAtTable(desk: Desk, { id: orderId, table }: Pick<OrderRecord, "id" | "table">, memberId: string): boolean {
-  const open = holdsIn(desk).list(desk.restaurantId, { state: "OPEN" });
+  const open = recordsIn(desk).list(desk.restaurantId, { state: "OPEN" });
   return open.some(({ deviceId, tableId, taken, grantedBy }) => deviceId === desk.deviceId && (orderId in taken || tableId === table?.id) && grantedBy?.includes(memberId) === true);
 }
 
@@ -133,15 +133,15 @@ function namedIn(snapshot: TableSnapshot["session"]): string[] {
 }
 
 /** The tables that tills have open. A till tells them as they change, so that another one can go on when it breaks. */
-export class TableHolds {
-  private readonly holds;
+export class OpenTables {
+  private readonly records;
   private readonly snapshots;
   private readonly rests;
   /** The revision of the last call in which each till closed a table. */
   private readonly closings;
 
   constructor(private readonly desk: Desk) {
-    this.holds = holdsIn(desk);
+    this.records = recordsIn(desk);
     this.snapshots = desk.store.kind<TableSnapshot>("table-session");
     this.rests = desk.store.kind<TableRest>("table-rest", { state: ({ deviceId }) => deviceId });
     this.closings = desk.store.kind<{ id: string; revision: number }>("table-closing");
@@ -151,8 +151,8 @@ export class TableHolds {
     return this.desk.store.kind<DeviceRecord>("device").findByRef(deviceId, this.desk.restaurantId)?.record.name ?? "";
   }
 
-  private open(): TableHoldRecord[] {
-    return this.holds.list(this.desk.restaurantId, { state: "OPEN" });
+  private open(): OpenTableRecord[] {
+    return this.records.list(this.desk.restaurantId, { state: "OPEN" });
   }
 
   /** Money taken at the table pays its orders one after the other, as it does when the table is settled. */
@@ -169,16 +169,16 @@ export class TableHolds {
     );
   }
 
-  private put(hold: TableHoldRecord, snapshot: TableSnapshot["session"], customerPhone?: string): void {
-    this.holds.put(this.desk.restaurantId, hold);
-    this.snapshots.put(this.desk.restaurantId, { id: hold.id, session: snapshot, ...(customerPhone ? { customerPhone } : {}) });
-    ordersHeld.delete(this.desk);
+  private put(record: OpenTableRecord, snapshot: TableSnapshot["session"], customerPhone?: string): void {
+    this.records.put(this.desk.restaurantId, record);
+    this.snapshots.put(this.desk.restaurantId, { id: record.id, session: snapshot, ...(customerPhone ? { customerPhone } : {}) });
+    openOrders.delete(this.desk);
   }
 
-  private remove(hold: TableHoldRecord): void {
-    this.holds.remove(this.desk.restaurantId, hold.id);
-    this.snapshots.remove(this.desk.restaurantId, hold.id);
-    ordersHeld.delete(this.desk);
+  private remove(record: OpenTableRecord): void {
+    this.records.remove(this.desk.restaurantId, record.id);
+    this.snapshots.remove(this.desk.restaurantId, record.id);
+    openOrders.delete(this.desk);
   }
 
   private get mayCall(): boolean {
@@ -186,14 +186,14 @@ export class TableHolds {
   }
 
   /** Gives a table to the till that goes on with it, without phone numbers where its staff may not see them. The same copy is stored: later changes of the table are found by comparing with it. */
-  private giveTo(hold: TableHoldRecord, { session: whole, customerPhone }: Omit<TableSnapshot, "id">): void {
+  private giveTo(record: OpenTableRecord, { session: whole, customerPhone }: Omit<TableSnapshot, "id">): void {
     const { mayCall } = this;
-    this.put(hold, mayCall ? withPhone(whole, customerPhone) : withoutPhones(whole), mayCall ? undefined : (phoneIn(whole) ?? customerPhone));
+    this.put(record, mayCall ? withPhone(whole, customerPhone) : withoutPhones(whole), mayCall ? undefined : (phoneIn(whole) ?? customerPhone));
   }
 
-  private given = (hold: TableHoldRecord) => ({ tableName: hold.tableName, session: this.sessionOf(hold) });
+  private given = (record: OpenTableRecord) => ({ tableName: record.tableName, session: this.sessionOf(record) });
 
-  private sessionOf = ({ id: snapshotId }: TableHoldRecord) => this.snapshots.find(this.desk.restaurantId, snapshotId)?.session ?? {};
+  private sessionOf = ({ id: snapshotId }: OpenTableRecord) => this.snapshots.find(this.desk.restaurantId, snapshotId)?.session ?? {};
 
   /** Has every till read again who serves which table. The tills named here also ask what has become of their own tables. */
   private say(...deviceIds: string[]): void {
@@ -209,62 +209,62 @@ export class TableHolds {
     }
     for (const left of givenUp) this.giveUp(deviceId, left);
     for (const sessionId of closed) {
-      const hold = this.holds.find(restaurantId, holdId(deviceId, sessionId));
-      if (!hold) continue;
-      this.remove(hold);
+      const record = this.records.find(restaurantId, recordId(deviceId, sessionId));
+      if (!record) continue;
+      this.remove(record);
       this.say();
     }
     const closing = this.closings.find(restaurantId, deviceId)?.revision ?? 0;
     if (closed.length > 0 && revision !== undefined && revision > closing) this.closings.put(restaurantId, { id: deviceId, revision });
     const copied = tables.flatMap((table) => this.keep(deviceId, table, closing) ?? []);
-    const takenOver = [...this.holds.list(restaurantId, { state: "TAKEN_OVER" }).filter((hold) => hold.deviceId === deviceId), ...copied];
-    const yours = this.open().filter((hold) => hold.deviceId === deviceId && !known.includes(hold.sessionId) && !tables.some(({ sessionId }) => sessionId === hold.sessionId));
+    const takenOver = [...this.records.list(restaurantId, { state: "TAKEN_OVER" }).filter((record) => record.deviceId === deviceId), ...copied];
+    const yours = this.open().filter((record) => record.deviceId === deviceId && !known.includes(record.sessionId) && !tables.some(({ sessionId }) => sessionId === record.sessionId));
     // The till has lost its storage and gets its tables back. Somebody else may be signed in there by now, who may not see phone numbers.
-    for (const hold of yours) this.giveTo(hold, this.snapshots.find(restaurantId, hold.id) ?? { session: {} });
+    for (const record of yours) this.giveTo(record, this.snapshots.find(restaurantId, record.id) ?? { session: {} });
     const rests = this.rests.list(restaurantId, { state: deviceId });
     return {
-      takenOver: takenOver.map((hold) => ({ sessionId: hold.sessionId, by: this.nameOf(hold.takenOverBy ?? hold.deviceId), session: this.sessionOf(hold) })),
+      takenOver: takenOver.map((record) => ({ sessionId: record.sessionId, by: this.nameOf(record.takenOverBy ?? record.deviceId), session: this.sessionOf(record) })),
       yours: yours.map(this.given),
       rests: rests.map(({ deviceId: _to, ...rest }) => ({ ...rest, rest: rest.rest && !this.mayCall ? withoutPhones(rest.rest) : rest.rest })),
     };
   }
 
-  /** Keeps a table as its till tells it. Gives the hold of another till that has the very same one. */
-  private keep(deviceId: string, { session: snapshot, orderIds, taken, ...table }: OpenTable, closing: number): TableHoldRecord | undefined {
-    const before = this.holds.find(this.desk.restaurantId, holdId(deviceId, table.sessionId));
+  /** Keeps a table as its till tells it. Gives the record of another till that has the very same one. */
+  private keep(deviceId: string, { session: snapshot, orderIds, taken, ...table }: OpenTable, closing: number): OpenTableRecord | undefined {
+    const before = this.records.find(this.desk.restaurantId, recordId(deviceId, table.sessionId));
     if (before?.takenOverBy || (before && before.revision > table.revision)) return undefined;
     // An old call that arrives late: the guests may have left since, and their table would be open again.
     if (!before && table.revision < closing) return undefined;
     // A copied device begins with the tables of its original.
-    const elsewhere = before ? undefined : this.open().find((hold) => hold.deviceId !== deviceId && hold.sessionId === table.sessionId);
+    const elsewhere = before ? undefined : this.open().find((record) => record.deviceId !== deviceId && record.sessionId === table.sessionId);
     if (elsewhere) return elsewhere;
     const heardAt = before ? (before.heardAt ?? before.openedAt) : this.desk.now.toISOString();
     const grantedBy = this.grantors(deviceId, { ...table, heardAt }, snapshot);
     // Both tables are one now.
     for (const joinedId of table.joinedIds) {
-      const joined = this.holds.find(this.desk.restaurantId, holdId(deviceId, joinedId));
+      const joined = this.records.find(this.desk.restaurantId, recordId(deviceId, joinedId));
       if (joined && !joined.takenOverBy) this.remove(joined);
     }
-    this.put({ ...table, id: holdId(deviceId, table.sessionId), deviceId, heardAt, taken: this.perOrder({ orderIds, taken }), ...(grantedBy.length > 0 ? { grantedBy } : {}) }, snapshot, before && this.snapshots.find(this.desk.restaurantId, before.id)?.customerPhone);
+    this.put({ ...table, id: recordId(deviceId, table.sessionId), deviceId, heardAt, taken: this.perOrder({ orderIds, taken }), ...(grantedBy.length > 0 ? { grantedBy } : {}) }, snapshot, before && this.snapshots.find(this.desk.restaurantId, before.id)?.customerPhone);
     if (!before || before.status !== table.status || before.tableId !== table.tableId) this.say();
     return undefined;
   }
 
   /** Those of the named who have really been at a till that had these guests. */
-  private grantors(deviceId: string, { sessionId, joinedIds, heardAt }: Pick<TableHoldRecord, "sessionId" | "joinedIds" | "heardAt">, snapshot: TableSnapshot["session"]): string[] {
+  private grantors(deviceId: string, { sessionId, joinedIds, heardAt }: Pick<OpenTableRecord, "sessionId" | "joinedIds" | "heardAt">, snapshot: TableSnapshot["session"]): string[] {
     const named = namedIn(snapshot);
     if (named.length === 0) return [];
-    const before = [sessionId, ...joinedIds].flatMap((visit) => this.holds.find(this.desk.restaurantId, holdId(deviceId, visit))?.grantedBy ?? []);
+    const before = [sessionId, ...joinedIds].flatMap((visit) => this.records.find(this.desk.restaurantId, recordId(deviceId, visit))?.grantedBy ?? []);
     const since = seatedSince(this.desk, heardAt);
     return named.filter((member) => before.includes(member) || member === this.desk.actor?.id || this.desk.grantorHere(member, since) !== undefined);
   }
 
   private giveUp(deviceId: string, { id: restId, sessionId, tableName, rest }: ToldTables["givenUp"][number]): void {
     const { restaurantId } = this.desk;
-    const own = this.holds.find(restaurantId, holdId(deviceId, sessionId));
+    const own = this.records.find(restaurantId, recordId(deviceId, sessionId));
     if (own?.takenOverBy) this.remove(own);
     if (!rest || this.rests.find(restaurantId, restId)) return;
-    const holder = this.open().find((hold) => hold.sessionId === sessionId || hold.joinedIds.includes(sessionId));
+    const holder = this.open().find((record) => record.sessionId === sessionId || record.joinedIds.includes(sessionId));
     // If no till has the table any more, this till settles it: the money is in its drawer.
     this.rests.put(restaurantId, { id: restId, sessionId, tableName, rest, deviceId: holder?.deviceId ?? deviceId });
     if (holder) this.say(holder.deviceId);
@@ -273,10 +273,10 @@ export class TableHolds {
   /** Another till goes on with a table. Asked again after a lost answer, it gets the same table. */
   take({ deviceId, fromDeviceId, tableId }: z.infer<typeof takeOver>) {
     const { restaurantId } = this.desk;
-    const at = this.holds.list(restaurantId).filter((hold) => hold.deviceId === fromDeviceId && hold.tableId === tableId);
+    const at = this.records.list(restaurantId).filter((record) => record.deviceId === fromDeviceId && record.tableId === tableId);
     const from = at.find(({ takenOverBy }) => !takenOverBy);
     if (!from) {
-      const own = at.flatMap(({ sessionId, takenOverBy }) => (takenOverBy === deviceId ? (this.holds.find(restaurantId, holdId(deviceId, sessionId)) ?? []) : [])).find(({ takenOverBy }) => !takenOverBy);
+      const own = at.flatMap(({ sessionId, takenOverBy }) => (takenOverBy === deviceId ? (this.records.find(restaurantId, recordId(deviceId, sessionId)) ?? []) : [])).find(({ takenOverBy }) => !takenOverBy);
       if (!own) throw new ApiError(404, "TABLE_NOT_OPEN", "Cette table n'est plus ouverte sur l'autre caisse.");
       return this.given(own);
     }
@@ -285,10 +285,10 @@ export class TableHolds {
       return this.given(from);
     }
     // This till had the table before, and still shows it as it was then: it must hear that it lost the table before it gets it back.
-    if (this.holds.find(restaurantId, holdId(deviceId, from.sessionId))?.takenOverBy) throw new ApiError(409, "TABLE_NOT_LEFT", "Cette caisse n'a pas encore rendu cette table. Réessayez dans un instant.");
+    if (this.records.find(restaurantId, recordId(deviceId, from.sessionId))?.takenOverBy) throw new ApiError(409, "TABLE_NOT_LEFT", "Cette caisse n'a pas encore rendu cette table. Réessayez dans un instant.");
     const snapshot = this.snapshots.find(restaurantId, from.id) ?? { session: {} };
-    this.holds.put(restaurantId, { ...from, takenOverBy: deviceId });
-    const own = { ...from, id: holdId(deviceId, from.sessionId), deviceId, revision: 0 };
+    this.records.put(restaurantId, { ...from, takenOverBy: deviceId });
+    const own = { ...from, id: recordId(deviceId, from.sessionId), deviceId, revision: 0 };
     this.giveTo(own, snapshot);
     for (const rest of this.rests.list(restaurantId, { state: fromDeviceId })) {
       if (rest.sessionId === from.sessionId || from.joinedIds.includes(rest.sessionId)) this.rests.put(restaurantId, { ...rest, deviceId });

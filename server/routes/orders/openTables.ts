@@ -2,28 +2,28 @@ import type { Call, RouteFamily } from "../../kernel/api";
 import { ApiError } from "../../kernel/errors";
 import { kinds } from "../../model";
 import { Desk } from "../../orders/desk";
-import { TableHolds, takeOver, toldTables } from "../../orders/tableHolds";
+import { OpenTables, takeOver, toldTables } from "../../orders/openTables";
 import { isOwnTill } from "../../team/ownTill";
 
-const HOLDS = "/api/admin/table-holds";
+const PATH = "/api/admin/table-holds";
 
 /** A till that starts tells all its tables at once, each with everything that was ordered there. */
 const MAX_BYTES = 16 * 1024 * 1024;
 
 /** The tables that tills have open: told by each, and taken over by another. */
-export const tableHoldRoutes: RouteFamily = (api, context) => {
+export const openTableRoutes: RouteFamily = (api, context) => {
   const shared = kinds(context.store);
-  const holdsOf = (call: Call) => new TableHolds(Desk.of(call, context, shared));
+  const tablesOf = (call: Call) => new OpenTables(Desk.of(call, context, shared));
 
-  const holdsAt = (call: Call, deviceId: string) => {
+  const tablesAt = (call: Call, deviceId: string) => {
     if (!isOwnTill(context, call.session, deviceId)) throw new ApiError(403, "OTHER_DEVICE", "Cette session a été ouverte sur une autre caisse. Merci de vous reconnecter.");
-    return holdsOf(call);
+    return tablesOf(call);
   };
 
-  api.get(HOLDS, {}, (call) => ({ data: holdsOf(call).list() }));
+  api.get(PATH, {}, (call) => ({ data: tablesOf(call).list() }));
 
   // Whoever is signed in: the table is open, and its guests have paid, whatever that member may do.
-  api.put(HOLDS, { body: toldTables, maxBytes: MAX_BYTES }, (call) => ({ data: holdsAt(call, call.body.deviceId).tell(call.body) }));
+  api.put(PATH, { body: toldTables, maxBytes: MAX_BYTES }, (call) => ({ data: tablesAt(call, call.body.deviceId).tell(call.body) }));
 
-  api.post(`${HOLDS}/take`, { permission: ["manage_tables", "process_payment"], body: takeOver }, (call) => ({ data: holdsAt(call, call.body.deviceId).take(call.body) }));
+  api.post(`${PATH}/take`, { permission: ["manage_tables", "process_payment"], body: takeOver }, (call) => ({ data: tablesAt(call, call.body.deviceId).take(call.body) }));
 };

@@ -2,7 +2,7 @@ import { expect, it, vi } from "vitest";
 import { noteAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
 import { authStore } from "@/core/session/authStore";
-import { onTableHoldChanged, otherTillsStore, watchOtherTills } from "./otherTills";
+import { onOpenTablesChanged, otherTillsStore, watchOtherTills } from "./otherTills";
 
 it("knows which tables the other tills have before the floor plan is opened again", async () => {
   noteAdditions(authStore.getState().apiUrl, { additions: true });
@@ -13,6 +13,6 @@ it("knows which tables the other tills have before the floor plan is opened agai
   await vi.waitFor(() => expect(shown()).toEqual(["table-8"]));
   leave();
   served.pop();
-  onTableHoldChanged({ deviceIds: [] });
+  onOpenTablesChanged({ deviceIds: [] });
   await vi.waitFor(() => expect(shown()).toEqual([]));
 });

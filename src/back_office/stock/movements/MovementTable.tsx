@@ -7,7 +7,7 @@ import { formatDayAndTime, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { SalesTable } from "@/ui/tables/SalesTable";
 import type { StockSubTab } from "../stockPlace";
-import type { StockJournalRow } from "./movementRows";
+import type { MovementRow } from "./movementRows";
 
 const TONES: Readonly<Record<MovementType, string>> = { IN: "text-success", OUT: "text-error", WASTE: "text-error", ADJUSTMENT: "text-varno-blue-700" };
 
@@ -27,7 +27,7 @@ const Author = ({ name }: { name: string | null }) => (
 );
 
 /** On a phone there is no room for who did it. */
-type Column = readonly [head: string, cell: (row: StockJournalRow) => ReactNode, isOnlyWide?: boolean];
+type Column = readonly [head: string, cell: (row: MovementRow) => ReactNode, isOnlyWide?: boolean];
 
 function columnsOf(subTab: StockSubTab): readonly Column[] {
   const date: Column = [tr("Date"), ({ createdAt }) => <span className="whitespace-nowrap tabular-nums">{formatDayAndTime(createdAt)}</span>];
@@ -64,7 +64,7 @@ function columnsOf(subTab: StockSubTab): readonly Column[] {
 }
 
 /** Movements, with the columns that the chosen kind needs. */
-export function JournalTable({ subTab, rows }: { subTab: StockSubTab; rows: readonly StockJournalRow[] }) {
+export function MovementTable({ subTab, rows }: { subTab: StockSubTab; rows: readonly MovementRow[] }) {
   const isPhone = useMediaQuery("(max-width: 767px)");
   const columns = columnsOf(subTab).filter((column) => !isPhone || !column[2]);
   return (

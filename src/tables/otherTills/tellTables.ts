@@ -36,7 +36,7 @@ import { tableNameOf } from "@/tables/tableName";
  * server is told nothing: a table stays on its till.
  */
 
-export const TABLE_HOLDS = "/api/admin/table-holds";
+export const OPEN_TABLES_PATH = "/api/admin/table-holds";
 const NOTES_KEY = keptKey("caisse_table_holds");
 const QUIET_MS = 800;
 const LOOK_AGAIN_MS = 10_000;
@@ -208,7 +208,7 @@ async function tellOnce(isAsked: boolean): Promise<boolean> {
   const revision = Math.max(Date.now(), notes.revision + 1);
   // Noted before the server is told: if a table is closed while the call is under way, the server must still be told to forget it.
   note({ revision, ...(changed.length > 0 ? { told: [...new Set([...known, ...closed])] } : {}) });
-  const { data } = await getClient().put<unknown>(TABLE_HOLDS, {
+  const { data } = await getClient().put<unknown>(OPEN_TABLES_PATH, {
     deviceId: getDeviceId(),
     revision,
     tables: changed.map(({ session }) => ({
