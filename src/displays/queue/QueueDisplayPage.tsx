@@ -11,9 +11,17 @@ import "./queue.css";
 
 const CLOCK_MS = 1000;
 
+function columnsFor(count: number): number {
+  if (count <= 2) return 1;
+  if (count <= 6) return 2;
+  if (count <= 12) return 3;
+  if (count <= 20) return 4;
+  return Math.ceil(Math.sqrt(count));
+}
+
 /** Few orders are shown large; a rush must fit without a finger to scroll it: nobody finds a number that is cut off. */
 export function gridOf(count: number): { columns: number; rows: number } {
-  const columns = count <= 2 ? 1 : count <= 6 ? 2 : count <= 12 ? 3 : count <= 20 ? 4 : Math.ceil(Math.sqrt(count));
+  const columns = columnsFor(count);
   return { columns, rows: Math.ceil(count / columns) };
 }
 
