@@ -33,9 +33,10 @@ function gridStyle(count: number): CSSProperties {
 function QueueCard({ order, column, now }: { order: QueueOrder; column: QueueColumn; now: number }) {
   const number = queueNumber(order);
   const style = { "--digits": Math.max(number.length, 3) } as CSSProperties;
+  const statusClass = orderStatusTextClass(column === "ready" ? "READY" : "PREPARING");
   return (
     <li className={cn("queue-card flex flex-col justify-center overflow-hidden rounded-lg border-2 px-[0.6vw] text-center", queueCardClass(order, column, now))}>
-      <p style={style} className={cn("queue-number font-display font-bold tabular-nums", column === "completed" ? "text-light line-through" : orderStatusTextClass(column === "ready" ? "READY" : "PREPARING"))}>
+      <p style={style} className={cn("queue-number font-display font-bold tabular-nums", column === "completed" ? "text-light line-through" : statusClass)}>
         {number}
       </p>
       <p className="queue-source truncate font-semibold text-muted">{queueSourceLabel(order)}</p>
