@@ -14,7 +14,8 @@ export function loyaltyUnitWord(unit: LoyaltyUnit, count = 2): string {
 
 /** "1 500 pts", "-1 tampon". */
 export function formatLoyaltyCount(count: number, unit: LoyaltyUnit = "points", isSigned = false): string {
-  const sign = count < 0 ? "-" : isSigned && count > 0 ? "+" : "";
+  const plus = isSigned && count > 0 ? "+" : "";
+  const sign = count < 0 ? "-" : plus;
   return `${sign}${Math.abs(count).toLocaleString(customerLocale())} ${unit === "stamps" ? loyaltyUnitWord(unit, count) : customerTranslate("pts")}`;
 }
 

@@ -34,6 +34,8 @@ function MovementList({ movements }: { movements: readonly CashMovement[] }) {
   );
 }
 
+const CHOSEN_TYPE = { OUT: "bg-error-solid text-white", IN: "bg-success-solid text-varno-green-900" } as const;
+
 /** Records cash put into the drawer or taken out of it, one movement after the other. */
 export function CashMovementDialog({ onClose }: { onClose: () => void }) {
   const id = useId();
@@ -54,10 +56,7 @@ export function CashMovementDialog({ onClose }: { onClose: () => void }) {
               type="button"
               aria-pressed={form.type === type}
               onClick={() => form.chooseType(type)}
-              className={cn(
-                "focus-halo h-11 rounded-sm text-sm font-semibold transition-colors",
-                form.type !== type ? "text-muted can-hover:text-main" : type === "OUT" ? "bg-error-solid text-white" : "bg-success-solid text-varno-green-900",
-              )}
+              className={cn("focus-halo h-11 rounded-sm text-sm font-semibold transition-colors", form.type === type ? CHOSEN_TYPE[type] : "text-muted can-hover:text-main")}
             >
               {movementTypeLabels(type).tab}
             </button>

@@ -19,6 +19,7 @@ export function CashButtons() {
   const [shown, setShown] = useState<"movement" | "closing" | null>(null);
   const close = () => setShown(null);
 
+  const mayClose = can("close_cash_session") || can("view_reports");
   const openMovement = () => requestOwnerAccess(() => setShown("movement"), tr("Code patron requis"), tr("Entrez le code patron pour enregistrer un mouvement de caisse."));
   const openClosing = () => requestOwnerAccess(() => setShown("closing"), tr("Code patron requis"), tr("Entrez le code patron pour acceder a la cloture de caisse."));
   return (
@@ -29,7 +30,7 @@ export function CashButtons() {
           <span className="max-2xl:sr-only">{tr("Mouvement")}</span>
         </button>
       )}
-      {isOpen && (can("close_cash_session") || can("view_reports")) && (
+      {isOpen && mayClose && (
         <button type="button" title={tr("Cloture")} onClick={openClosing} className={cn(headerButton, "text-error can-hover:bg-error/10")}>
           <LockKeyhole aria-hidden size={18} />
           <span className="max-2xl:sr-only">{tr("Cloture")}</span>

@@ -11,7 +11,7 @@ import { availableServiceModes, coerceServiceMode } from "./serviceModes";
 
 const ICONS: Readonly<Record<ServiceMode, LucideIcon>> = { DINE_IN: Utensils, TAKEAWAY: ShoppingBag, DELIVERY: Bike };
 
-const labelOf = (mode: ServiceMode) => (mode === "DINE_IN" ? tr("Sur place") : mode === "TAKEAWAY" ? tr("A emporter") : tr("Livraison"));
+const labelOf = (mode: ServiceMode) => ({ DINE_IN: tr("Sur place"), TAKEAWAY: tr("A emporter"), DELIVERY: tr("Livraison") })[mode];
 
 interface ServiceModeSwitchProps {
   hasDelivery: boolean;

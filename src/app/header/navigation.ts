@@ -20,5 +20,7 @@ export const isModulePath = (path: string): boolean => MODULE_PATHS.some((module
 export const isTablesSubPath = (path: string): boolean => path.startsWith("/tables/");
 
 /** Where the navigation bar is offered. The kiosks page has the whole height for itself. */
-export const showsBottomNav = (path: string, hasTables: boolean): boolean =>
-  MAIN_NAV_PATHS.includes(path) || isModulePath(path) || (hasTables && (path === "/tables" || isTablesSubPath(path)));
+export function showsBottomNav(path: string, hasTables: boolean): boolean {
+  if (path === "/tables" || isTablesSubPath(path)) return hasTables;
+  return MAIN_NAV_PATHS.includes(path) || isModulePath(path);
+}

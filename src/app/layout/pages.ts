@@ -73,7 +73,8 @@ export const mayOpen = ({ rights }: Pick<PageRoute, "rights">, can: Permissions[
 export function canOpen(address: string, features: Pick<BusinessFeatures, "tables" | "reservations">, can: Permissions["can"] = getPermissions().can): boolean {
   const path = address.split("?")[0] ?? "";
   const route = PAGES.find((candidate) => matchPath(candidate.path, path));
-  return route !== undefined && mayOpen(route, can) && (!route.feature || features[route.feature]);
+  if (!route || !mayOpen(route, can)) return false;
+  return !route.feature || features[route.feature];
 }
 
 /** Fetches every page while nobody waits, one at a time, so that a till that loses its network still opens them all. */

@@ -43,7 +43,8 @@ function useBusinessConfig(token: string | null) {
   const isLoaded = useStore(businessStore, (state) => state.isLoaded);
   const isServerReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
   useEffect(() => {
-    if (token && !isFresh && (!isLoaded || isServerReachable)) void businessStore.getState().loadConfig();
+    if (!token || isFresh) return;
+    if (!isLoaded || isServerReachable) void businessStore.getState().loadConfig();
   }, [token, isFresh, isLoaded, isServerReachable]);
 }
 

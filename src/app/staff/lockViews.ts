@@ -15,7 +15,10 @@ export type LockView =
 
 /** Who may allow the member a new PIN. An owner's PIN opens everything: only another owner may. */
 export const approversFor = (member: StaffMember, staff: readonly StaffMember[]): StaffMember[] =>
-  staff.filter((other) => other.id !== member.id && other.pinSet && other.canResetPins && (member.role !== "ADMIN" || other.role === "ADMIN"));
+  staff.filter((other) => {
+    const isHighEnough = member.role !== "ADMIN" || other.role === "ADMIN";
+    return other.id !== member.id && other.pinSet && other.canResetPins && isHighEnough;
+  });
 
 /** Where to go back to when the server refuses the secret that allowed the new PIN. */
 export const approvalStep = (member: StaffMember, approval: Approval): LockView =>

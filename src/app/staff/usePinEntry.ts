@@ -55,7 +55,8 @@ export function usePinEntry(onSubmit: SubmitPin, pad: RefObject<HTMLElement | nu
     else if (key.key === "Enter") void submit();
   });
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
-    if (event.ctrlKey || event.metaKey || event.altKey || event.repeat || isTakenElsewhere(event.target)) return;
+    const isShortcut = event.ctrlKey || event.metaKey || event.altKey;
+    if (isShortcut || event.repeat || isTakenElsewhere(event.target)) return;
     // Enter on a button beside the pad presses that button.
     const isElsewhere = event.target instanceof Element && event.target.closest("button") !== null && !pad.current?.contains(event.target);
     if (event.key === "Enter" && isElsewhere) return;

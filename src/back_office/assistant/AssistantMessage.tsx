@@ -47,9 +47,10 @@ function useActions(actions: readonly ProposedAction[]) {
 
 function Actions({ actions }: { actions: readonly ProposedAction[] }) {
   const { states, apply, applyAll, isApplyingAll, idleCount } = useActions(actions);
+  const hasSomeToApply = idleCount > 0 || isApplyingAll;
   return (
     <div className="mt-2 flex flex-col gap-2">
-      {actions.length > 1 && (idleCount > 0 || isApplyingAll) && (
+      {actions.length > 1 && hasSomeToApply && (
         <button type="button" disabled={isApplyingAll} onClick={() => void applyAll()} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 self-end px-3 text-sm")}>
           {isApplyingAll ? tr("Application…") : tr("Tout appliquer ({{p0}})", { p0: idleCount })}
         </button>

@@ -30,13 +30,14 @@ function Kiosks({ fleet, search }: Pick<KioskFleetTabProps, "fleet" | "search">)
   }
   const found = filterKiosks(fleet.kiosks, search);
   if (found.length === 0) {
+    const reason = () => {
+      if (fleet.isUnknown) return tr("Impossible de charger les bornes");
+      if (search) return tr("Aucune borne trouvée.");
+      return tr("Aucune borne connectée. Utilise « Connecter une borne » pour obtenir un code d’appairage.");
+    };
     return (
       <p className="rounded-lg border border-dashed border-border p-8 text-center text-muted">
-        {fleet.isUnknown
-          ? tr("Impossible de charger les bornes")
-          : search
-            ? tr("Aucune borne trouvée.")
-            : tr("Aucune borne connectée. Utilise « Connecter une borne » pour obtenir un code d’appairage.")}
+        {reason()}
       </p>
     );
   }

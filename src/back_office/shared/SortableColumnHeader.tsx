@@ -26,7 +26,8 @@ export function SortableColumnHeader<Key extends string>({ column, label, sort, 
   const isAscending = sort?.direction === "asc";
   const activeTitle = isAscending ? tr("{{p0}} trie croissant", { p0: label }) : tr("{{p0}} trie decroissant", { p0: label });
   const title = isActive ? activeTitle : tr("Trier par {{p0}}", { p0: label.toLowerCase() });
-  const Icon = !isActive ? ChevronsUpDown : isAscending ? ArrowUp : ArrowDown;
+  const ActiveIcon = isAscending ? ArrowUp : ArrowDown;
+  const Icon = isActive ? ActiveIcon : ChevronsUpDown;
   return (
     <button
       type="button"

@@ -133,9 +133,10 @@ export function StatsView({ reports }: { reports: ReactNode }) {
   };
   // The turnover comes from the payment methods, and every share on these tabs is a part of it.
   const hasTurnover = active === "overview" || active === "products" || active === "payments" || active === "hours";
+  const hasFigures = hasTurnover || active === "operations";
   const isUnread = stats.unread.includes("paymentMethods");
   // The other tabs read figures of their own, and say themselves when these could not be read.
-  const isIncomplete = (hasTurnover || active === "operations") && stats.unread.length > 0 && !isLoading;
+  const isIncomplete = hasFigures && stats.unread.length > 0 && !isLoading;
   const hasPeriod = active !== "reports" && active !== "history";
   return (
     <div className="stats-print flex h-full flex-col bg-background text-main">
@@ -145,7 +146,7 @@ export function StatsView({ reports }: { reports: ReactNode }) {
         <div key={active} className="flex max-w-[110rem] flex-col gap-4 p-4 md:p-6">
           <p aria-hidden className="hidden font-display text-lg font-bold print:block">
             {tr("Statistiques")} · {tabs.find(({ id }) => id === active)?.label}
-            {(hasTurnover || active === "operations" || active === "offers") && ` · ${periodText(period)}`}
+            {(hasFigures || active === "offers") && ` · ${periodText(period)}`}
           </p>
           {isIncomplete && <ErrorRetry message={tr("Certaines statistiques n'ont pas pu etre chargees")} onRetry={() => stats.reload()} />}
           {/* Zeros would pass for figures. */}

@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, render, renderHook, screen } from "@testing-li
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from "vitest";
 import { getClient } from "@/core/http/client";
+import { asRecord } from "@/core/lib/json";
 import { notifStore } from "@/core/notify/notifStore";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { authStore } from "@/core/session/authStore";
@@ -20,8 +21,17 @@ import { StatsPage } from "./StatsPage";
 let backEnd: BackEnd;
 /** By how much this page's clock is ahead of the restaurant's. */
 let tabletAhead = 0;
+/** What the server answers in place of its figures, by the end of the path. */
+let otherAnswers: Readonly<Record<string, unknown>> = {};
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ extend: (app) => void app.addHook("onSend", async (_request, reply) => void reply.header("date", new Date(Date.now() - tabletAhead).toUTCString())) });
+  backEnd = await openPageOnBackEnd({
+    extend: (app) =>
+      void app.addHook("onSend", async ({ url }, reply, payload) => {
+        reply.header("date", new Date(Date.now() - tabletAhead).toUTCString());
+        const answer = otherAnswers[url.replace(/\?.*/, "").replace(/.*\//, "")];
+        return answer === undefined ? payload : JSON.stringify(answer);
+      }),
+  });
   await startReadingThread(backEnd);
   backEnd.addMember("bistro", "ana@bistro.test");
   await signIn();
@@ -29,6 +39,7 @@ beforeAll(async () => {
 afterEach(() => {
   cleanup();
   backEnd.faults.dropAnswer = () => false;
+  otherAnswers = {};
   notifStore.setState({ notifs: [] });
 });
 afterAll(() => backEnd.dispose());
@@ -40,6 +51,24 @@ describe("the figures of a period", () => {
     await vi.waitFor(() => expect(result.current.isLoading).toBe(false));
     expect(result.current).toMatchObject({ unread: ["paymentMethods"], paymentMethods: {}, heatmap: { matrix: expect.any(Array) } });
     expect(notifStore.getState().notifs).toHaveLength(1);
+  });
+
+  it("may lack what is 0 or unknown, but an answer of another shape is none", async () => {
+    otherAnswers = {
+      "top-products": { data: [{ name: "Burger", quantity: 2, revenue: "21.50", categoryId: null }] },
+      "payment-methods": { data: { CASH: { total: 21.5, count: 1 } } },
+      "period-comparison": { data: { previous: { revenue: 12 } } },
+      "revenue-by-hour": { data: "maintenance" },
+      "hourly-heatmap": {},
+    };
+    const { result } = renderHook(() => useStatsData("2026-03-01", "2026-03-02"));
+    await vi.waitFor(() => expect(result.current.isLoading).toBe(false));
+    expect(result.current).toMatchObject({
+      topProducts: [{ name: "Burger", revenue: 21.5, hasMargin: false, margin: null }],
+      periodComparison: { previous: { revenue: 12, orders: 0 } },
+      unread: ["hourlyData", "heatmap"],
+    });
+    expect(result.current.paymentMethods).toEqual({ CASH: { total: 21.5, count: 1 } });
   });
 
   it("are those of the period chosen last, whatever answer comes last", async () => {
@@ -63,7 +92,7 @@ it("opens on the tab of its address, and offers no history without an imported r
 
 it("stays on the restaurant's day on a tablet whose clock is a day ahead", async () => {
   const reads = vi.spyOn(getClient(), "get");
-  const asked = () => reads.mock.calls.flatMap(([url]) => (url.includes("daily-comparison") ? url.slice(-10) : []));
+  const asked = () => reads.mock.calls.flatMap(([url, config]) => (url.includes("daily-comparison") ? String(asRecord(config?.params).date) : []));
   const hearTheTime = () => getClient().get("/api/admin/stats/legacy-reports");
   tabletAhead = 86_400_000;
   await hearTheTime();

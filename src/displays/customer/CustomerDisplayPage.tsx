@@ -37,9 +37,12 @@ export function readStoredRestaurantName(): string | undefined {
 }
 
 /** A screen of its own has no way back to the till: the customer stands before it. */
-const isHosted = (): boolean =>
+function isHosted(): boolean {
+  if (globalThis.VarnoDisplayHost !== undefined) return true;
   // A till that found no second screen shows this page itself, shell or not, and must find back.
-  globalThis.VarnoDisplayHost !== undefined || (windowRole === "display" && (getDesktopShell()?.display !== undefined || window.name === DISPLAY_WINDOW_NAME));
+  if (windowRole !== "display") return false;
+  return getDesktopShell()?.display !== undefined || window.name === DISPLAY_WINDOW_NAME;
+}
 
 const backToTill = () => {
   globalThis.location.hash = "#/more";
@@ -84,6 +87,8 @@ export function CustomerDisplayPage() {
   const shownPreview = prompt ? undefined : preview;
   const isPreviewOpen = shownPreview !== undefined && !isDocked;
   const { highlightedId, notice } = useCartChanges(items, { isDocked, onEmptied: () => setMinimised(false) });
+
+  const hasRoomForOffer = !prompt && !isPreviewOpen && !notice && !isBusy;
 
   useDisplayScale();
 
@@ -141,7 +146,7 @@ export function CustomerDisplayPage() {
         />
       )}
       {!prompt && notice && <ItemAddedNotice item={notice.item} compact={notice.compact} />}
-      {upsell && !prompt && !isPreviewOpen && !notice && !isBusy && (
+      {upsell && hasRoomForOffer && (
         <UpsellOfferSheet key={upsell.ruleId} offer={upsell} onAdd={(product) => pick({ product, isSuggestion: true })} onDismiss={() => sendDisplayAction({ type: "upsell-dismiss" })} />
       )}
       {choice && (

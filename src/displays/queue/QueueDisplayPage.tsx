@@ -11,9 +11,17 @@ import "./queue.css";
 
 const CLOCK_MS = 1000;
 
+function columnsFor(count: number): number {
+  if (count <= 2) return 1;
+  if (count <= 6) return 2;
+  if (count <= 12) return 3;
+  if (count <= 20) return 4;
+  return Math.ceil(Math.sqrt(count));
+}
+
 /** Few orders are shown large; a rush must fit without a finger to scroll it: nobody finds a number that is cut off. */
 export function gridOf(count: number): { columns: number; rows: number } {
-  const columns = count <= 2 ? 1 : count <= 6 ? 2 : count <= 12 ? 3 : count <= 20 ? 4 : Math.ceil(Math.sqrt(count));
+  const columns = columnsFor(count);
   return { columns, rows: Math.ceil(count / columns) };
 }
 
@@ -25,9 +33,10 @@ function gridStyle(count: number): CSSProperties {
 function QueueCard({ order, column, now }: { order: QueueOrder; column: QueueColumn; now: number }) {
   const number = queueNumber(order);
   const style = { "--digits": Math.max(number.length, 3) } as CSSProperties;
+  const statusClass = orderStatusTextClass(column === "ready" ? "READY" : "PREPARING");
   return (
     <li className={cn("queue-card flex flex-col justify-center overflow-hidden rounded-lg border-2 px-[0.6vw] text-center", queueCardClass(order, column, now))}>
-      <p style={style} className={cn("queue-number font-display font-bold tabular-nums", column === "completed" ? "text-light line-through" : orderStatusTextClass(column === "ready" ? "READY" : "PREPARING"))}>
+      <p style={style} className={cn("queue-number font-display font-bold tabular-nums", column === "completed" ? "text-light line-through" : statusClass)}>
         {number}
       </p>
       <p className="queue-source truncate font-semibold text-muted">{queueSourceLabel(order)}</p>

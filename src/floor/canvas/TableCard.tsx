@@ -92,9 +92,13 @@ function describe({ table, session, reservation, bill }: TableFaceProps, isCompa
     const isRequested = session.status === "bill_requested";
     const isOverdue = !isRequested && isTableOverdue(session.openedAt, now);
     const Icon = isOverdue ? TriangleAlert : Clock;
+    const state = (): Pick<CardView, "tone" | "status"> => {
+      if (isRequested) return { tone: "bill", status: tr("Addition demandée") };
+      return isOverdue ? { tone: "overdue", status: tr("Occupée longtemps") } : { tone: "open", status: tr("Occupée") };
+    };
+    const isDueShown = isRequested || (!isCompact && unpaid > 0);
     return {
-      tone: isRequested ? "bill" : isOverdue ? "overdue" : "open",
-      status: isRequested ? tr("Addition demandée") : tr(isOverdue ? "Occupée longtemps" : "Occupée"),
+      ...state(),
       pulses: isRequested || isOverdue,
       details: (
         <>
@@ -109,7 +113,7 @@ function describe({ table, session, reservation, bill }: TableFaceProps, isCompa
             )}
           </span>
           {/* With a `booking` the guests have paid, and only the server has not heard of it yet. */}
-          {!session.booking && (isRequested || (!isCompact && unpaid > 0)) && <b>{formatAmount(due)}</b>}
+          {!session.booking && isDueShown && <b>{formatAmount(due)}</b>}
         </>
       ),
     };

@@ -46,6 +46,19 @@ export interface PaymentSlip {
   remaining: number;
 }
 
+/** A line of a bill; its price is that of one, after the line's discount. */
+export type BillLine = Pick<PrintItem, "name" | "quantity" | "price" | "taxRate" | "options" | "note" | "lineDiscount">;
+
+export interface Bill {
+  tableName: string;
+  items: readonly BillLine[];
+  total: number;
+  /** What the table has paid of it without choosing dishes. */
+  alreadyPaid?: number;
+  covers?: number | null;
+  orderNumbers?: readonly string[];
+  date: string;
+}
 
 export type KitchenChangeKind = "MODIFICATION" | "ANNULATION";
 

@@ -6,9 +6,9 @@ import { billVatSummary, buildReceiptPayload } from "../service/receiptPayload";
 import { printedBytes, printedText } from "../testing/printed";
 import { paidSale, restaurant } from "../testing/sale";
 import { receiptHtmlHeader } from "./html/htmlDocument";
-import { kitchenTicketHtml } from "./html/kitchenHtml";
-import { receiptHtmlPage } from "./html/receiptHtml";
-import { zReportHtml } from "./html/reportHtml";
+import { kitchenTicketHtml } from "./html/kitchenTicket";
+import { receiptHtmlPage } from "./html/customerReceipt";
+import { zReportHtml } from "./html/reports";
 import { readEscPos } from "./readable";
 import { buildZReportPayload } from "./reportPayloads";
 

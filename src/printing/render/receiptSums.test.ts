@@ -9,7 +9,7 @@ import type { ReceiptOrder } from "../model/orderAmounts";
 import { resolveReceiptTip } from "../model/receiptTip";
 import { buildReceiptPayload } from "../service/receiptPayload";
 import { printedText } from "../testing/printed";
-import { receiptHtmlPage } from "./html/receiptHtml";
+import { receiptHtmlPage } from "./html/customerReceipt";
 
 let server: TestServer;
 beforeAll(async () => {

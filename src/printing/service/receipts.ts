@@ -7,7 +7,7 @@ import { trainingModeStore } from "@/core/training/trainingMode";
 import { type ReceiptOrder, withTipApart } from "../model/orderAmounts";
 import type { PrintPayload } from "../model/printPayload";
 import { resolveReceiptTip } from "../model/receiptTip";
-import { receiptHtmlBody } from "../render/html/receiptHtml";
+import { receiptHtmlBody, summaryReceiptHtml } from "../render/html/customerReceipt";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "./devicePrinters";
 import { notePaper } from "./openPapers";
@@ -15,7 +15,6 @@ import { sendPaper, webPrint } from "./printBridge";
 import { receiptPrinterPath } from "./printerPath";
 import { requireSuccess } from "./printResult";
 import { buildReceiptPayload, loyaltyBalanceField, paymentFields, receiptMarks, restaurantField } from "./receiptPayload";
-import { summaryReceiptHtml } from "./summaryReceiptHtml";
 
 /** Through the browser, or on a printer as a detailed or a summary receipt. */
 export type ReceiptPrintKind = "WEB" | "DETAILED" | "SIMPLIFIED";

@@ -1,6 +1,6 @@
 import type { GrandTotal, XReport, ZReport } from "@/core/cash/reports";
 import { authStore } from "@/core/session/authStore";
-import { xReportHtml, zReportHtml } from "../render/html/reportHtml";
+import { xReportHtml, zReportHtml } from "../render/html/reports";
 import { buildXReportPayload, buildZReportPayload, type ReportRecord } from "../render/reportPayloads";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "./devicePrinters";

@@ -51,7 +51,10 @@ export function DateRangeField({
   }, []);
 
   const [first, last] = pending ? orderDateRange(pending, pointed ?? pending) : orderDateRange(value.from, value.to || value.from);
-  const markOf = (day: string) => (day === first || day === last ? "end" : first && day > first && day < last ? "between" : undefined);
+  const markOf = (day: string) => {
+    if (day === first || day === last) return "end";
+    return first && day > first && day < last ? "between" : undefined;
+  };
 
   const chooseDay = (day: string, close: () => void) => {
     if (!pending) {

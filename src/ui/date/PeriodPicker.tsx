@@ -28,6 +28,7 @@ export function PeriodPicker({ period, withTimes = false, className }: PeriodPic
   const { from, to, fromTime, toTime, openingHours, dayStartMinutes } = period;
   const { startDate, startTime, endDate, endTime } = getAnalysedWindow(from, to, fromTime, toTime, dayStartMinutes);
   const day = (key: string) => formatDay(key, "period");
+  const isFromMidnightToMidnight = dayStartMinutes <= 0 && !fromTime && !toTime;
   return (
     <div className={cn("flex flex-col gap-2", className)}>
       <div className="flex flex-wrap items-center gap-2">
@@ -76,7 +77,7 @@ export function PeriodPicker({ period, withTimes = false, className }: PeriodPic
           </div>
         )}
       </div>
-      {withTimes && (dayStartMinutes > 0 || fromTime || toTime) && (
+      {withTimes && !isFromMidnightToMidnight && (
         <p className="text-[13px] text-muted">
           {tr("Période analysée : du {{p0}} {{p1}} au {{p2}} {{p3}}", { p0: day(startDate), p1: startTime, p2: day(endDate), p3: endTime })}
         </p>

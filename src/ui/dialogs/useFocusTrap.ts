@@ -23,10 +23,13 @@ function keepInside(container: HTMLElement, event: KeyboardEvent) {
   const elements = focusableIn(container);
   const first = elements[0];
   const last = elements.at(-1);
-  const wrapped = event.shiftKey ? (document.activeElement === first || document.activeElement === container ? last : undefined) : document.activeElement === last ? first : undefined;
-  if (!wrapped) return;
+  const { activeElement } = document;
+  const isAtStart = activeElement === first || activeElement === container;
+  const isLeaving = event.shiftKey ? isAtStart : activeElement === last;
+  const otherEnd = event.shiftKey ? last : first;
+  if (!isLeaving || !otherEnd) return;
   event.preventDefault();
-  wrapped.focus();
+  otherEnd.focus();
 }
 
 /**

@@ -10,7 +10,9 @@ export function useFootClearance(layer: RefObject<HTMLElement | null>): number |
     const measure = () => {
       const foot = layer.current?.querySelector("footer")?.getBoundingClientRect();
       const bottom = (foot ?? layer.current?.firstElementChild?.getBoundingClientRect())?.bottom ?? 0;
-      setHeight(bottom > window.innerHeight - FLOATING_PX ? Math.round(foot ? window.innerHeight - foot.top : 0) : null);
+      const reachesButtons = bottom > window.innerHeight - FLOATING_PX;
+      const footHeight = foot ? window.innerHeight - foot.top : 0;
+      setHeight(reachesButtons ? Math.round(footHeight) : null);
     };
     const sizes = new ResizeObserver(measure);
     for (const part of [layer.current, layer.current?.firstElementChild]) if (part) sizes.observe(part);

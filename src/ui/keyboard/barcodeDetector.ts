@@ -43,4 +43,4 @@ export function createBarcodeDetector({ minLength = 6, maxGapMs = 60 } = {}): { 
 
 /** Whatever takes typed text. */
 export const isEditableTarget = (target: EventTarget | null): boolean =>
-  target instanceof HTMLElement && (target.isContentEditable || target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement || target instanceof HTMLSelectElement);
+  target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea, select"));

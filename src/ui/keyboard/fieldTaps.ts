@@ -59,7 +59,8 @@ export function watchFieldTaps(open: (field: TextField) => void): () => void {
     tap = undefined;
     const field = fieldOf(event);
     lastTapped = field && { field, at: Date.now(), opened: false };
-    if (!field || !isTouchEditingDevice() || (event.pointerType === "mouse" && event.button !== 0)) return;
+    const isOtherMouseButton = event.pointerType === "mouse" && event.button !== 0;
+    if (!field || !isTouchEditingDevice() || isOtherMouseButton) return;
     const scroller = findScrollParent(field);
     tap = {
       field,

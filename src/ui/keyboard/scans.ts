@@ -56,11 +56,13 @@ export function keepScansOut(): () => void {
     const field = isAmountField(target) || isPassedByScans(target) ? target : null;
     const isLate = timeStamp - before.lastAt > MAX_GAP_MS;
     // The Enter may be slower than the code: what stood in the field before still has to be known.
-    if (field && (field !== before.field || (isLate && key !== "Enter"))) before = { field, value: field.value, lastAt: timeStamp };
+    const isNewRun = isLate && key !== "Enter";
+    if (field && (field !== before.field || isNewRun)) before = { field, value: field.value, lastAt: timeStamp };
     before.lastAt = timeStamp;
     const code = detector.feed({ key, timeStamp, ctrlKey, altKey, metaKey, isEditable: !field && isEditableTarget(target) });
+    if (code === null) return;
     // A few characters and a later Enter are a quick hand's, and so are a few letters of a search.
-    if (code === null || (code.length < SCAN_LENGTH && (isLate || isPassedByScans(target)))) return;
+    if (code.length < SCAN_LENGTH && (isLate || isPassedByScans(target))) return;
     event.preventDefault();
     if (!field) return;
     if (!isPassedByScans(field)) event.stopPropagation();

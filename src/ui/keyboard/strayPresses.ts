@@ -25,6 +25,8 @@ function isFor(target: EventTarget | null, { control, meaning, x, y }: Press): b
   return control.contains(document.elementFromPoint(x, y));
 }
 
+const isSecondTap = ({ x, y, at }: Press, { clientX, clientY, timeStamp }: PointerEvent): boolean => timeStamp - at < AGAIN_MS && Math.hypot(clientX - x, clientY - y) < NEAR_PX;
+
 const drop = (event: Event) => {
   event.preventDefault();
   event.stopImmediatePropagation();
@@ -38,7 +40,7 @@ function watchPointers(listen: Listen): void {
   let stray: number | undefined;
   listen("pointerdown", (event) => {
     const { pointerId, clientX: x, clientY: y, timeStamp: at, target } = event;
-    if (last && at - last.at < AGAIN_MS && Math.hypot(x - last.x, y - last.y) < NEAR_PX && !isFor(target, last)) {
+    if (last && isSecondTap(last, event) && !isFor(target, last)) {
       stray = pointerId;
       // Not prevented: the browser would leave out the mouse's press, which is where the focus can be held.
       event.stopImmediatePropagation();
@@ -71,8 +73,10 @@ function watchKeys(listen: Listen): void {
   for (const type of ["pointerdown", "input"] as const) listen(type, () => void (last = undefined));
   listen("keydown", (event) => {
     const { key, target, timeStamp: at, repeat } = event;
+    const isElsewhere = target !== last?.target || meaningOf(target) !== last.meaning;
+    const isUnaimed = repeat || (last !== undefined && at - last.at < AGAIN_MS);
     if (key !== "Enter" && key !== " ") last = undefined;
-    else if ((target !== last?.target || meaningOf(target) !== last.meaning) && (repeat || (last && at - last.at < AGAIN_MS))) drop(event);
+    else if (isElsewhere && isUnaimed) drop(event);
     else if (!repeat) last = { target, meaning: meaningOf(target), at };
   });
   listen("keypress", (event) => {

@@ -61,6 +61,10 @@ export function CampaignComposer({ channels, listed, onClose, onSent }: Campaign
     }
   };
   const title = tr("Lancer une campagne");
+  const sendLabel = () => {
+    if (isSending) return tr("Envoi en cours…");
+    return recipients ? tr("Envoyer à {{p0}} client{{p1}}", { p0: recipients, p1: many(recipients) }) : tr("Envoyer");
+  };
   return (
     // A message that is being written is not lost by a tap that missed the dialog.
     <DialogFrame label={title} onDismiss={isSending || [form.name, form.subject, message].some(Boolean) ? undefined : onClose}>
@@ -115,7 +119,7 @@ export function CampaignComposer({ channels, listed, onClose, onSent }: Campaign
       </DialogBody>
       <footer className="shrink-0 border-t border-border p-4">
         <POSButton variant="action" disabled={problem !== null || !isAvailable || isSending} onClick={() => void send()} className="w-full">
-          {isSending ? tr("Envoi en cours…") : recipients ? tr("Envoyer à {{p0}} client{{p1}}", { p0: recipients, p1: many(recipients) }) : tr("Envoyer")}
+          {sendLabel()}
         </POSButton>
       </footer>
     </DialogFrame>

@@ -85,6 +85,22 @@ function Content({ customer, restaurantId, onClose, onOpenFullRecord }: Customer
   const account = useLoaded(`loyalty ${restaurantId} ${phone}`, async () => (restaurantId && phone ? lookupLoyaltyAccount(client, restaurantId, phone) : null));
   const town = [postalCode, city].filter(Boolean).join(" ");
   const close = customerTranslate("Fermer");
+  const lastOrders = () => {
+    if (orders.value === undefined) return <p className="mt-2 text-sm text-muted">{orders.error ? loadFailureText(orders.error) : customerTranslate("Chargement…")}</p>;
+    if (orders.value.length === 0) return <p className="mt-2 text-sm text-muted">{customerTranslate("Aucune commande pour le moment.")}</p>;
+    return (
+      <ul className="mt-1 divide-y divide-border text-sm tabular-nums">
+        {orders.value.map((order) => (
+          <li key={order.id} className="flex items-center gap-3 py-2">
+            <strong>#{order.displayOrderNumber ?? order.orderNumber}</strong>
+            <span className="flex-1 text-muted">{customerShortDay(order.createdAt)}</span>
+            <OrderStateBadge order={order} />
+            <span>{formatCustomerAmount(order.total)}</span>
+          </li>
+        ))}
+      </ul>
+    );
+  };
   return (
     <div className="flex flex-1 flex-col gap-4">
       <div className="flex items-center gap-3">
@@ -116,22 +132,7 @@ function Content({ customer, restaurantId, onClose, onOpenFullRecord }: Customer
       </ul>
       <section>
         <h3 className={ds.text.sectionTitle}>{customerTranslate("Dernières commandes")}</h3>
-        {orders.value === undefined ? (
-          <p className="mt-2 text-sm text-muted">{orders.error ? loadFailureText(orders.error) : customerTranslate("Chargement…")}</p>
-        ) : orders.value.length === 0 ? (
-          <p className="mt-2 text-sm text-muted">{customerTranslate("Aucune commande pour le moment.")}</p>
-        ) : (
-          <ul className="mt-1 divide-y divide-border text-sm tabular-nums">
-            {orders.value.map((order) => (
-              <li key={order.id} className="flex items-center gap-3 py-2">
-                <strong>#{order.displayOrderNumber ?? order.orderNumber}</strong>
-                <span className="flex-1 text-muted">{customerShortDay(order.createdAt)}</span>
-                <OrderStateBadge order={order} />
-                <span>{formatCustomerAmount(order.total)}</span>
-              </li>
-            ))}
-          </ul>
-        )}
+        {lastOrders()}
       </section>
       <POSButton variant="action" onClick={onOpenFullRecord} className="mt-auto w-full shrink-0">
         {customerTranslate("Voir la fiche complète")}

@@ -78,6 +78,40 @@ export function CustomersList({ onOpenCustomer, canManageCustomerPrivacy, restau
       </POSButton>
     </>
   );
+  const results = () => {
+    if (error) return <ErrorRetry message={loadFailureText(error, customerTranslate("Impossible de charger les clients"))} onRetry={reload} isRetrying={isLoading} />;
+    if (!found) return <PlaceholderRows count={5} />;
+    if (shown.length === 0) return <EmptyState title={list.search ? customerTranslate("Aucun client trouve") : customerTranslate("Aucun client enregistre")} />;
+    return (
+      <div aria-busy={isLoading} className={cn("rounded-lg border border-border bg-surface transition-opacity", isLoading && "opacity-60")}>
+        <div aria-hidden className="hidden items-center border-b border-border py-2 pe-6.5 text-xs font-semibold text-muted @2xl:flex">
+          <div className={cn(rowGrid, "ps-3")}>
+            <span className="col-span-2">{customerTranslate("Client")}</span>
+            <span className={wideCell}>{customerTranslate("Téléphone")}</span>
+            <span className="text-end">{customerTranslate("Cmds")}</span>
+            <span className="text-end">{customerTranslate("Dépensé")}</span>
+            <span className="text-end">{customerTranslate("Cagnotte")}</span>
+          </div>
+          {canManageCustomerPrivacy && <span className="w-22 shrink-0" />}
+        </div>
+        <ul className="divide-y divide-border">
+          {shown.map((customer) => (
+            <CustomerRow
+              key={customer.id}
+              customer={customer}
+              isSelected={customer.id === selected?.id}
+              eurosPer100={cashback.value ?? null}
+              canManagePrivacy={canManageCustomerPrivacy}
+              isExporting={privacy.exporting !== null}
+              onSelect={() => setChosen(customer)}
+              onExport={() => privacy.exportData(customer)}
+              onAnonymize={() => privacy.anonymize(customer)}
+            />
+          ))}
+        </ul>
+      </div>
+    );
+  };
   return (
     <div className="flex h-full min-h-0">
       <div className="@container flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto p-4">
@@ -94,41 +128,7 @@ export function CustomersList({ onOpenCustomer, canManageCustomerPrivacy, restau
             <CustomerSegmentTabs value={segment} onChange={setSegment} counts={found?.totalPages === 1 ? countSegments(found.customers) : undefined} />
           </div>
         </div>
-        {error ? (
-          <ErrorRetry message={loadFailureText(error, customerTranslate("Impossible de charger les clients"))} onRetry={reload} isRetrying={isLoading} />
-        ) : !found ? (
-          <PlaceholderRows count={5} />
-        ) : shown.length === 0 ? (
-          <EmptyState title={list.search ? customerTranslate("Aucun client trouve") : customerTranslate("Aucun client enregistre")} />
-        ) : (
-          <div aria-busy={isLoading} className={cn("rounded-lg border border-border bg-surface transition-opacity", isLoading && "opacity-60")}>
-            <div aria-hidden className="hidden items-center border-b border-border py-2 pe-6.5 text-xs font-semibold text-muted @2xl:flex">
-              <div className={cn(rowGrid, "ps-3")}>
-                <span className="col-span-2">{customerTranslate("Client")}</span>
-                <span className={wideCell}>{customerTranslate("Téléphone")}</span>
-                <span className="text-end">{customerTranslate("Cmds")}</span>
-                <span className="text-end">{customerTranslate("Dépensé")}</span>
-                <span className="text-end">{customerTranslate("Cagnotte")}</span>
-              </div>
-              {canManageCustomerPrivacy && <span className="w-22 shrink-0" />}
-            </div>
-            <ul className="divide-y divide-border">
-              {shown.map((customer) => (
-                <CustomerRow
-                  key={customer.id}
-                  customer={customer}
-                  isSelected={customer.id === selected?.id}
-                  eurosPer100={cashback.value ?? null}
-                  canManagePrivacy={canManageCustomerPrivacy}
-                  isExporting={privacy.exporting !== null}
-                  onSelect={() => setChosen(customer)}
-                  onExport={() => privacy.exportData(customer)}
-                  onAnonymize={() => privacy.anonymize(customer)}
-                />
-              ))}
-            </ul>
-          </div>
-        )}
+        {results()}
         {found && !error && found.totalPages > 1 && <CustomersPager total={found.total} page={list.page} totalPages={found.totalPages} onChange={list.setPage} />}
       </div>
       {selected && <CustomerQuickPanel customer={selected} restaurantId={restaurantId} inline={isDocked} onClose={() => setChosen(null)} onOpenFullRecord={() => onOpenCustomer(selected.id)} />}

@@ -17,17 +17,15 @@ export function StampCardPreview({ count, rewardName }: { count: number; rewardN
     <div className="flex flex-col gap-3">
       <div role="img" aria-label={customerTranslate("Aperçu : carte de {{p0}} tampons", { p0: count })} className="flex flex-wrap gap-2">
         {Array.from({ length: count }, (_, index) => {
-          const isReward = index === count - 1;
-          const isStamped = index < stamped;
+          const look = () => {
+            if (index === count - 1) return { className: "border-action-text bg-action text-action-foreground", mark: <Gift size={18} /> };
+            if (index < stamped) return { className: "border-action-text bg-action/12 text-action-text", mark: <Check size={18} /> };
+            return { className: "border-dashed border-border text-muted", mark: index + 1 };
+          };
+          const { className, mark } = look();
           return (
-            <span
-              key={index}
-              className={cn(
-                "flex size-10 items-center justify-center rounded-full border text-sm font-semibold tabular-nums",
-                isReward ? "border-action-text bg-action text-action-foreground" : isStamped ? "border-action-text bg-action/12 text-action-text" : "border-dashed border-border text-muted",
-              )}
-            >
-              {isReward ? <Gift size={18} /> : isStamped ? <Check size={18} /> : index + 1}
+            <span key={index} className={cn("flex size-10 items-center justify-center rounded-full border text-sm font-semibold tabular-nums", className)}>
+              {mark}
             </span>
           );
         })}

@@ -50,26 +50,37 @@ export function CustomerRecord({ restaurantId, backPath, canManageCustomerPrivac
 
   if (!customer.value) {
     const isUnknown = failedAnswer(customer.error).status === 404;
-    return (
-      <div className="mx-auto w-full max-w-3xl p-4 md:p-6">
-        {isUnknown ? (
+    const reason = () => {
+      if (isUnknown) {
+        return (
           <Panel className="flex flex-col items-center gap-4 text-center">
             <p className="font-semibold">{customerTranslate("Client introuvable.")}</p>
             <POSButton variant="secondary" onClick={back}>
               {customerTranslate("Retour aux clients")}
             </POSButton>
           </Panel>
-        ) : customer.error ? (
+        );
+      }
+      if (customer.error) {
+        return (
           // Without a network nobody knows whether there is such a customer.
           <ErrorRetry message={loadFailureText(customer.error, customerTranslate("La fiche n'a pas pu être lue."))} onRetry={customer.reload} isRetrying={customer.isLoading} />
-        ) : (
-          <PlaceholderRows count={3} />
-        )}
+        );
+      }
+      return <PlaceholderRows count={3} />;
+    };
+    return (
+      <div className="mx-auto w-full max-w-3xl p-4 md:p-6">
+        {reason()}
       </div>
     );
   }
   const record = customer.value;
-  const tabs = CUSTOMER_RECORD_TABS.filter((tab) => (tab.id !== "loyalty" || loyaltyFeatureEnabled) && (tab.id !== "reservations" || reservationsFeatureEnabled)).map((tab) => ({ id: tab.id, label: tab.label() }));
+  const isOffered = ({ id }: (typeof CUSTOMER_RECORD_TABS)[number]) => {
+    if (id === "loyalty") return loyaltyFeatureEnabled;
+    return id !== "reservations" || reservationsFeatureEnabled;
+  };
+  const tabs = CUSTOMER_RECORD_TABS.filter(isOffered).map((tab) => ({ id: tab.id, label: tab.label() }));
   const active = tabs.find((tab) => tab.id === query.get("tab"))?.id ?? "overview";
   const show = (tab: string) => setQuery((current) => ({ ...Object.fromEntries(current), tab }), { replace: true });
   const changed = (saved: Customer) => customer.change(() => saved);

@@ -115,29 +115,30 @@ function ContactCard({ customer, onEdit, onChanged }: { customer: Customer; onEd
 }
 
 function LastOrders({ orders, onShowOrders }: { orders: Loaded<CustomerOrder[]>; onShowOrders: () => void }) {
+  const list = () => {
+    if (orders.value === undefined) return orders.error ? <ErrorRetry message={loadFailureText(orders.error)} onRetry={orders.reload} /> : <PlaceholderRows count={3} />;
+    if (orders.value.length === 0) return <p className="text-sm text-muted">{customerTranslate("Aucune commande.")}</p>;
+    return (
+      <>
+        <ul className="divide-y divide-border tabular-nums">
+          {orders.value.slice(0, LAST_ORDERS).map((order) => (
+            <li key={order.id} className="flex items-center gap-3 py-2">
+              <span className="flex-1 text-muted">{customerShortDay(order.createdAt)}</span>
+              <OrderStateBadge order={order} />
+              <strong>{formatCustomerAmount(order.total)}</strong>
+            </li>
+          ))}
+        </ul>
+        <button type="button" onClick={onShowOrders} className="focus-halo min-h-11 self-start rounded-md text-sm font-semibold text-action-text">
+          {customerTranslate("Voir tout l'historique")}
+        </button>
+      </>
+    );
+  };
   return (
     <Panel as="section" className="flex flex-col gap-2">
       <h2 className={ds.text.sectionTitle}>{customerTranslate("Dernieres commandes")}</h2>
-      {orders.value === undefined ? (
-        orders.error ? <ErrorRetry message={loadFailureText(orders.error)} onRetry={orders.reload} /> : <PlaceholderRows count={3} />
-      ) : orders.value.length === 0 ? (
-        <p className="text-sm text-muted">{customerTranslate("Aucune commande.")}</p>
-      ) : (
-        <>
-          <ul className="divide-y divide-border tabular-nums">
-            {orders.value.slice(0, LAST_ORDERS).map((order) => (
-              <li key={order.id} className="flex items-center gap-3 py-2">
-                <span className="flex-1 text-muted">{customerShortDay(order.createdAt)}</span>
-                <OrderStateBadge order={order} />
-                <strong>{formatCustomerAmount(order.total)}</strong>
-              </li>
-            ))}
-          </ul>
-          <button type="button" onClick={onShowOrders} className="focus-halo min-h-11 self-start rounded-md text-sm font-semibold text-action-text">
-            {customerTranslate("Voir tout l'historique")}
-          </button>
-        </>
-      )}
+      {list()}
     </Panel>
   );
 }

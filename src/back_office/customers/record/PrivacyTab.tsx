@@ -55,21 +55,21 @@ function ConsentCard({ customer: { id, consentGiven, consentDate, anonymizedAt }
       setSaving(false);
     }
   };
-  const state = !consentGiven
-    ? customerTranslate("Pas de consentement enregistre")
-    : consentDate
-      ? customerTranslate("Consentement RGPD donne le {{p0}}", { p0: customerDay(consentDate) })
-      : customerTranslate("Consentement RGPD donne");
-  const action = consentGiven
-    ? isSaving ? customerTranslate("Mise a jour...") : customerTranslate("Retirer le consentement RGPD")
-    : isSaving ? customerTranslate("Enregistrement...") : customerTranslate("Enregistrer le consentement RGPD");
+  const state = () => {
+    if (!consentGiven) return customerTranslate("Pas de consentement enregistre");
+    return consentDate ? customerTranslate("Consentement RGPD donne le {{p0}}", { p0: customerDay(consentDate) }) : customerTranslate("Consentement RGPD donne");
+  };
+  const action = () => {
+    if (isSaving) return consentGiven ? customerTranslate("Mise a jour...") : customerTranslate("Enregistrement...");
+    return consentGiven ? customerTranslate("Retirer le consentement RGPD") : customerTranslate("Enregistrer le consentement RGPD");
+  };
   return (
     <Panel as="section" className="flex flex-col items-start gap-3">
       <h2 className={ds.text.sectionTitle}>{customerTranslate("Consentement")}</h2>
-      <p>{state}</p>
+      <p>{state()}</p>
       {!anonymizedAt && (
         <POSButton variant="secondary" disabled={isSaving} onClick={() => void toggle()}>
-          {action}
+          {action()}
         </POSButton>
       )}
     </Panel>

@@ -24,13 +24,12 @@ export function filterProducts({ products, categories, menus, filterMenuId, filt
   const branch = filterCatId === undefined ? undefined : categoryBranchIds(categories, filterCatId);
   const names = new Map(categories.map(({ id, name }) => [id, name]));
   const matches = searchMatcher(search);
-  return products.filter(
-    (product) =>
-      (!ofMenu || ofMenu.products.has(product.id) || isProductInCategories(product, ofMenu.categories)) &&
-      (!branch || isProductInCategories(product, branch)) &&
-      (filterStatus === "all" || isProductAvailable(product) === (filterStatus === "available")) &&
-      matches([product.name, product.description, names.get(product.categoryId) ?? product.category?.name, ...product.optionGroups.map(({ name }) => name)]),
-  );
+  return products.filter((product) => {
+    if (ofMenu && !ofMenu.products.has(product.id) && !isProductInCategories(product, ofMenu.categories)) return false;
+    if (branch && !isProductInCategories(product, branch)) return false;
+    if (filterStatus !== "all" && isProductAvailable(product) !== (filterStatus === "available")) return false;
+    return matches([product.name, product.description, names.get(product.categoryId) ?? product.category?.name, ...product.optionGroups.map(({ name }) => name)]);
+  });
 }
 
 const shownPrice = ({ isPromo, promoPrice, price }: AdminProduct) => (isPromo ? (promoPrice ?? price) : price);

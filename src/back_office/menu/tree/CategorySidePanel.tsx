@@ -47,7 +47,8 @@ const isTop = ({ parentId }: AdminCategory) => !parentId;
 function firstForm({ category, allCategories, defaultIsSubcategory, defaultParentId }: CategorySidePanelProps): CategoryFormState {
   if (category) return categoryForm(category);
   const [only, ...others] = allCategories.filter(isTop);
-  return newCategoryForm(defaultParentId || (defaultIsSubcategory && others.length === 0 && only?.id) || "");
+  const onlyParentId = defaultIsSubcategory && others.length === 0 ? only?.id : undefined;
+  return newCategoryForm(defaultParentId || onlyParentId || "");
 }
 
 function CategoryEditor(props: CategorySidePanelProps) {
@@ -86,6 +87,10 @@ function CategoryEditor(props: CategorySidePanelProps) {
   ];
   const createdAt = formatCreatedAt(category?.createdAt);
   const ownCount = counts.get(category?.id ?? "") ?? 0;
+  const shortLabel = () => {
+    if (isUploading) return tr("Upload...");
+    return isSaving ? "..." : tr("Enregistrer");
+  };
   return (
     <SidePanel
       title={title()}
@@ -100,7 +105,7 @@ function CategoryEditor(props: CategorySidePanelProps) {
             </button>
           )}
           <button type="button" disabled={!canSave} onClick={() => void save()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
-            {isUploading ? tr("Upload...") : isSaving ? "..." : tr("Enregistrer")}
+            {shortLabel()}
           </button>
         </>
       }

@@ -69,7 +69,8 @@ export function categoryTree({ variant, categories, products, menus, filterMenuI
   }
   const node = (category: AdminCategory): TreeNode => ({ category, children: (below.get(category.id) ?? []).map(node), products: listed.get(category.id) ?? [] });
   const touched = new Set(displayedProducts.flatMap(categoriesOf));
-  const isShown = ({ category, children }: TreeNode): boolean => !selectedMenu || linked.has(category.id) || touched.has(category.id) || children.some((child) => linked.has(child.category.id) || touched.has(child.category.id));
+  const isOfMenu = ({ category }: TreeNode): boolean => linked.has(category.id) || touched.has(category.id);
+  const isShown = (card: TreeNode): boolean => !selectedMenu || [card, ...card.children].some(isOfMenu);
   const top = variant === "children-only" ? (below.get(null) ?? []).flatMap(({ id }) => below.get(id) ?? []) : (below.get(null) ?? []);
   return { cards: top.map(node).filter(isShown), selectedMenu, displayedProducts };
 }

@@ -19,7 +19,8 @@ const collisionDetection: CollisionDetection = (args) => {
   const isTarget = (over: TreeItem | undefined) => {
     if (!dragged || !over) return false;
     if (dragged.kind === "card") return over.kind === "card";
-    return dragged.kind === "product" || (over.kind === "subcategory" && dragged.kind === "subcategory" && over.cardId === dragged.cardId);
+    if (dragged.kind === "product") return true;
+    return over.kind === "subcategory" && dragged.kind === "subcategory" && over.cardId === dragged.cardId;
   };
   const targets = { ...args, droppableContainers: args.droppableContainers.filter((container) => isTarget(itemOf(container))) };
   if (dragged?.kind !== "product") return closestCenter(targets);

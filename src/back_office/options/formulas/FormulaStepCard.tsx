@@ -95,15 +95,13 @@ export function FormulaStepCard(props: FormulaStepCardProps) {
   const label = name || tr("Étape {{p0}}", { p0: index + 1 });
   const isFaulty = showsErrors && isGroupFaulty(group);
   const covered = productsOfGroup(group, catalogue).length;
-  const facts = isGroupEmpty(group)
-    ? tr("Aucun article : ouvrez l’étape pour en choisir")
-    : [
-        hasQuantity && (group.quantity > 1 ? tr("{{p0}} choix", { p0: group.quantity }) : tr("1 choix")),
-        trPlural(covered, "{{n}} article", "{{n}} articles"),
-        canBeOptional && (group.optional ? tr("Facultatif +{{p0}} {{p1}}", { p0: twoDecimals(group.addOnPrice), p1: currencySymbol() }) : tr("Obligatoire")),
-      ]
-        .filter(Boolean)
-        .join(" · ");
+  const choices = group.quantity > 1 ? tr("{{p0}} choix", { p0: group.quantity }) : tr("1 choix");
+  const necessity = group.optional ? tr("Facultatif +{{p0}} {{p1}}", { p0: twoDecimals(group.addOnPrice), p1: currencySymbol() }) : tr("Obligatoire");
+  const facts = [hasQuantity && choices, trPlural(covered, "{{n}} article", "{{n}} articles"), canBeOptional && necessity].filter(Boolean).join(" · ");
+  const whatIsMissing = () => {
+    if (isGroupEmpty(group)) return tr("Choisissez au moins une catégorie ou un article.");
+    return name ? undefined : tr("Donnez un nom au groupe.");
+  };
   return (
     <section aria-label={label} className={cn(ds.panel, isFaulty && "border-error")}>
       <div className="flex items-center gap-1 p-2">
@@ -116,7 +114,7 @@ export function FormulaStepCard(props: FormulaStepCardProps) {
               {roleLabel && <span className={cn(ds.badge.base, ds.badge.neutral, "py-0.5")}>{roleLabel}</span>}
               <span className={cn("break-words font-semibold", !name && "text-muted")}>{label}</span>
             </span>
-            <span className={cn("block text-xs", isFaulty || covered === 0 ? "text-error" : "text-muted")}>{facts}</span>
+            <span className={cn("block text-xs", isFaulty || covered === 0 ? "text-error" : "text-muted")}>{isGroupEmpty(group) ? tr("Aucun article : ouvrez l’étape pour en choisir") : facts}</span>
           </span>
           <ChevronDown aria-hidden size={18} className={cn("shrink-0 text-muted transition-transform", isOpen && "rotate-180")} />
         </button>
@@ -154,9 +152,9 @@ export function FormulaStepCard(props: FormulaStepCardProps) {
             {canBeOptional && <Necessity group={group} index={index} showsErrors={showsErrors} onChange={onChange} />}
           </div>
           <ChosenChips group={group} catalogue={catalogue} onChange={onChange} />
-          {isFaulty && (isGroupEmpty(group) || !name) && (
+          {isFaulty && whatIsMissing() && (
             <p role="alert" className="text-sm text-error">
-              {isGroupEmpty(group) ? tr("Choisissez au moins une catégorie ou un article.") : tr("Donnez un nom au groupe.")}
+              {whatIsMissing()}
             </p>
           )}
           <FormulaGroupPicker

@@ -30,6 +30,10 @@ export function FormulaStepsTab({ draft, set, catalogue, showsErrors, openStep, 
   const { kind, groups } = draft;
   const isFixed = kind === "FIXED_PRICE";
   const setGroups = (next: FormulaGroup[]) => set({ groups: next });
+  const roleLabel = ({ role }: FormulaGroup) => {
+    if (kind !== "PERCENT") return undefined;
+    return role === "TARGET" ? tr("Remisé") : tr("Acheté");
+  };
   const move = (index: number, by: number) => {
     const next = [...groups];
     const [moved] = next.splice(index, 1);
@@ -52,7 +56,7 @@ export function FormulaStepsTab({ draft, set, catalogue, showsErrors, openStep, 
             index={index}
             count={groups.length}
             catalogue={catalogue}
-            roleLabel={kind === "PERCENT" ? (group.role === "TARGET" ? tr("Remisé") : tr("Acheté")) : undefined}
+            roleLabel={roleLabel(group)}
             canBeOptional={isFixed}
             canRemove={kind !== "BUY_X_GET_Y" && groups.length > 1}
             hasQuantity={kind !== "BUY_X_GET_Y"}

@@ -118,6 +118,10 @@ export function CatalogTab() {
     />
   );
   const sample = target?.sample;
+  const countText = () => {
+    if (isSearching) return `${shown.length}/${searched.length}`;
+    return catalog.value ? searched.length : "…";
+  };
   return (
     <>
       <div className="relative flex min-w-0 flex-1">
@@ -125,7 +129,7 @@ export function CatalogTab() {
           <div className="flex flex-wrap items-center justify-between gap-2">
             <h2 className={ds.text.dialogTitle}>
               {tr("Items (")}
-              {isSearching ? `${shown.length}/${searched.length}` : catalog.value ? searched.length : "…"})
+              {countText()})
             </h2>
             <div className="flex gap-2">
               <button type="button" title={tr("Photos en masse")} aria-label={tr("Photos en masse")} disabled={searched.length === 0} onClick={() => guardedNavigate(() => setShowsPhotos(true))} className={cn(ds.iconButton, "border border-border")}>

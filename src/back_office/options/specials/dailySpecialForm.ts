@@ -76,7 +76,8 @@ export function amountFaults({ specialPrice, discountPercent }: Pick<DailySpecia
 
 export function isDailySpecialFormValid(form: DailySpecialForm): boolean {
   const faults = amountFaults(form);
-  return form.productId !== "" && (form.specialType === "date" ? form.date !== "" : form.dayOfWeek !== null) && !faults.specialPrice && !faults.discountPercent;
+  const hasDay = form.specialType === "date" ? form.date !== "" : form.dayOfWeek !== null;
+  return form.productId !== "" && hasDay && !faults.specialPrice && !faults.discountPercent;
 }
 
 /** The days of a month, behind as many blank cells as a week that begins on Sunday needs. A month is "YYYY-MM". */

@@ -46,6 +46,30 @@ export function AccountDeletionCard() {
   };
   const cancel = () => send(cancelAccountDeletion, tr("Suppression annulee"), () => tr("Erreur lors de l'annulation"));
 
+  const action = () => {
+    if (status.value?.pendingDeletionAt) {
+      return (
+        <>
+          <p className="rounded-md bg-surface px-3 py-2 text-sm font-semibold text-main">{`${tr("Suppression programmee le")} ${deletionDay(status.value)}.`}</p>
+          <POSButton variant="secondary" disabled={isSending} onClick={() => void cancel()} className="self-start">
+            {tr("Annuler la suppression")}
+          </POSButton>
+        </>
+      );
+    }
+    if (status.error) {
+      return (
+        <POSButton variant="secondary" onClick={status.reload} className="self-start">
+          {tr("Réessayer")}
+        </POSButton>
+      );
+    }
+    return (
+      <POSButton variant="danger" disabled={status.value === undefined} aria-label={tr("Demander la suppression du compte")} onClick={() => setAsking(true)} className="self-start">
+        {tr("Demander la suppression")}
+      </POSButton>
+    );
+  };
   return (
     <section className="flex flex-col gap-3 rounded-lg border border-error/40 bg-error/8 p-4">
       <h2 className="flex items-center gap-2 font-semibold text-error">
@@ -53,22 +77,7 @@ export function AccountDeletionCard() {
         {tr("Supprimer mon compte")}
       </h2>
       <p className="text-sm leading-relaxed text-main">{tr("Vos donnees personnelles seront anonymisees apres 30 jours. Les commandes fiscales sont conservees 6 ans (NF525 / loi anti-fraude TVA).")}</p>
-      {status.value?.pendingDeletionAt ? (
-        <>
-          <p className="rounded-md bg-surface px-3 py-2 text-sm font-semibold text-main">{`${tr("Suppression programmee le")} ${deletionDay(status.value)}.`}</p>
-          <POSButton variant="secondary" disabled={isSending} onClick={() => void cancel()} className="self-start">
-            {tr("Annuler la suppression")}
-          </POSButton>
-        </>
-      ) : status.error ? (
-        <POSButton variant="secondary" onClick={status.reload} className="self-start">
-          {tr("Réessayer")}
-        </POSButton>
-      ) : (
-        <POSButton variant="danger" disabled={status.value === undefined} aria-label={tr("Demander la suppression du compte")} onClick={() => setAsking(true)} className="self-start">
-          {tr("Demander la suppression")}
-        </POSButton>
-      )}
+      {action()}
       {isAsking && <DeleteAccountDialog isSending={isSending} onClose={() => setAsking(false)} onConfirm={(password) => void request(password)} />}
     </section>
   );

@@ -99,14 +99,16 @@ export const usesWebhookSecretField = (platform: DeliveryPlatform): boolean => p
 
 /** Whether the platform has all that it asks for, typed or stored. */
 export function hasDeliveryCredentials(platform: DeliveryPlatform, form: DeliveryConfigForm, stored: DeliveryConnection): boolean {
-  const isTyped = (field: "clientId" | "clientSecret" | "accessToken" | "webhookSecret") => form[field].trim() !== "";
-  if (platform === "UBER_EATS") return isTyped("clientId") && (isTyped("clientSecret") || stored.hasClientSecret === true);
-  if (platform === "DELIVEROO") return (isTyped("accessToken") || stored.hasAccessToken === true) && (isTyped("webhookSecret") || stored.hasWebhookSecret === true);
+  const has = (field: "clientId" | "clientSecret" | "accessToken" | "webhookSecret", isStored = false) => isStored || form[field].trim() !== "";
+  if (platform === "UBER_EATS") return has("clientId") && has("clientSecret", stored.hasClientSecret);
+  if (platform === "DELIVEROO") return has("accessToken", stored.hasAccessToken) && has("webhookSecret", stored.hasWebhookSecret);
   return true;
 }
 
-export const deliveryWebhookUrl = (config: DeliveryConfig, platform: DeliveryPlatform): string =>
-  (platform === "UBER_EATS" ? config.uberEatsWebhookUrl : platform === "DELIVEROO" ? config.deliverooWebhookUrl : config.webhookUrl) ?? "";
+export function deliveryWebhookUrl({ uberEatsWebhookUrl, deliverooWebhookUrl, webhookUrl }: DeliveryConfig, platform: DeliveryPlatform): string {
+  if (platform === "UBER_EATS") return uberEatsWebhookUrl ?? "";
+  return (platform === "DELIVEROO" ? deliverooWebhookUrl : webhookUrl) ?? "";
+}
 
 /** Our back end keeps stored keys with the address that they were given for. */
 export const areKeysLeftBehind = (form: DeliveryConfigForm, stored: DeliveryConnection): boolean =>

@@ -51,7 +51,7 @@ function PeripheralsOfTill() {
 /** All the restaurant's hardware, and whether it is there. */
 export function DevicesSection() {
   const { value, error, isLoading, reload } = useLoaded("devices", loadDevices);
-  const devices = value?.devices;
+  const hasNone = value?.devices.length === 0 && value.kiosks.length === 0;
   const group = (type: string, title: string) => value && <DeviceGroup title={title} devices={value.devices.filter((device) => device.type === type)} now={value.now} />;
   return (
     <>
@@ -79,7 +79,7 @@ export function DevicesSection() {
       )}
       {group("KDS", "KDS")}
       {group("QUEUE_DISPLAY", "CDS")}
-      {!isLoading && error === undefined && devices?.length === 0 && value?.kiosks.length === 0 && (
+      {!isLoading && error === undefined && hasNone && (
         <SettingsSection title={tr("Appareils du restaurant")}>
           <SettingsRow label={tr("Aucun appareil enregistré")} description={tr("Les caisses et écrans apparaissent ici dès qu'ils se connectent.")} />
         </SettingsSection>

@@ -68,6 +68,10 @@ function ServerAddress() {
     const found = await changeServer(text);
     setState(found ? { problem: found } : { isSaved: true });
   };
+  const saveLabel = () => {
+    if (isSaved) return tr("Enregistre !");
+    return isChecking ? tr("Vérification...") : tr("Enregistrer");
+  };
   return (
     <div className="flex flex-col gap-3">
       <p className="text-sm text-warning">
@@ -88,7 +92,7 @@ function ServerAddress() {
         />
         <POSButton disabled={isChecking} onClick={() => void save()}>
           <Save aria-hidden size={18} />
-          {isSaved ? tr("Enregistre !") : isChecking ? tr("Vérification...") : tr("Enregistrer")}
+          {saveLabel()}
         </POSButton>
       </div>
       {problem && (

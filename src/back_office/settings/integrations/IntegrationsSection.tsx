@@ -44,7 +44,8 @@ export function IntegrationsSection() {
   ];
   const shown = groups.filter(({ id }) => seesAll || id === "payment" || id === "booking");
   const count = countActiveIntegrations(Object.values(overview));
-  const countText = isLoading ? "…" : count > 1 ? tr("{{p0}} actives", { p0: count }) : tr("{{p0}} active", { p0: count });
+  const knownCount = count > 1 ? tr("{{p0}} actives", { p0: count }) : tr("{{p0}} active", { p0: count });
+  const countText = isLoading ? "…" : knownCount;
   return (
     <>
       <p className="px-4 text-sm text-muted">

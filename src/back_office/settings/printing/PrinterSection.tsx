@@ -70,18 +70,19 @@ export function PrinterSection({ zonesOnly = false }: { zonesOnly?: boolean }) {
     eyebrow: tr("Vente · Tickets & impression"),
     description: tr("Quelle imprimante sort le ticket client de cette caisse, et ce que fait chaque imprimante du restaurant."),
   };
+  const page = () => {
+    if (zonesOnly) return zones;
+    if (isPrintFormatTab(tab)) return <PrinterDesignPage tab={tab} draft={draft} />;
+    return (
+      <SettingsSubview key={tab} title={printTabLabels()[tab]} parent={tr("Tickets & impression")} onBack={() => printing.openTab(lastFormat)} {...(tab === "printers" ? { header: printersHeader } : {})}>
+        {subview()}
+      </SettingsSubview>
+    );
+  };
   return (
     <PrintingContext value={printing}>
       {!isPrintFormatTab(tab) && <TicketDraftBar draft={draft} />}
-      {zonesOnly ? (
-        zones
-      ) : isPrintFormatTab(tab) ? (
-        <PrinterDesignPage tab={tab} draft={draft} />
-      ) : (
-        <SettingsSubview key={tab} title={printTabLabels()[tab]} parent={tr("Tickets & impression")} onBack={() => printing.openTab(lastFormat)} {...(tab === "printers" ? { header: printersHeader } : {})}>
-          {subview()}
-        </SettingsSubview>
-      )}
+      {page()}
     </PrintingContext>
   );
 }

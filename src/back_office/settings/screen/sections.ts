@@ -85,4 +85,7 @@ export const isSettingsSectionId = (text: string | null): text is SettingsSectio
 
 /** What the person may see, in the order of the registry. */
 export const visibleSettingsSections = (sections: readonly SettingsEntry[], can: Permissions["can"], features: Pick<BusinessFeatures, "tables">): SettingsEntry[] =>
-  sections.filter(({ rights, feature }) => (rights.length === 0 || rights.some(can)) && (!feature || features[feature]));
+  sections.filter(({ rights, feature }) => {
+    if (feature && !features[feature]) return false;
+    return rights.length === 0 || rights.some(can);
+  });

@@ -10,7 +10,10 @@ export function TerminalAdvancedSettings({ terminal: { provider, form, edit } }:
   const field = (name: keyof TerminalConfigForm, label: string, placeholder: string, helpText?: string) => (
     <TextFieldRow label={label} value={form[name]} placeholder={placeholder} helpText={helpText} onChange={(text) => edit({ [name]: text })} />
   );
-  const readerPlaceholder = provider === "adyen" ? tr("Identifiant de l'appareil") : provider === "sumup" ? tr("Identifiant du lecteur Solo") : tr("Identifiant du lecteur");
+  const readerPlaceholder = () => {
+    if (provider === "adyen") return tr("Identifiant de l'appareil");
+    return provider === "sumup" ? tr("Identifiant du lecteur Solo") : tr("Identifiant du lecteur");
+  };
   return (
     <SettingsSection
       title={tr("Reglages avances")}
@@ -21,7 +24,7 @@ export function TerminalAdvancedSettings({ terminal: { provider, form, edit } }:
           {provider === "adyen" && field("saleId", tr("Identifiant de vente"), DEFAULT_SALE_ID)}
           {provider === "sumup" && field("sumupAppId", tr("Identifiant de l'application"), APP_ID, tr("A modifier seulement si ton integrateur te l'a demande."))}
           {hasReader && field("locationId", tr("Identifiant d'etablissement"), provider === "stripe" ? "tml_…" : tr("Optionnel"), tr("Utile si tu geres plusieurs sites avec le meme compte."))}
-          {hasReader && field("terminalId", tr("Identifiant du lecteur"), readerPlaceholder, tr("Se remplit automatiquement en choisissant un lecteur detecte ci-dessus."))}
+          {hasReader && field("terminalId", tr("Identifiant du lecteur"), readerPlaceholder(), tr("Se remplit automatiquement en choisissant un lecteur detecte ci-dessus."))}
         </CollapsibleSettingsRow>
       )}
       <SegmentedChoiceRow

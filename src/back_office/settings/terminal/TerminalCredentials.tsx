@@ -16,12 +16,11 @@ export function TerminalCredentials({ terminal: { provider, saved, form, edit } 
   const secret = (name: keyof TerminalConfigForm, label: string, isSet: boolean | undefined, placeholder: string, helpText?: string) => (
     <TextFieldRow type="password" label={label} value={form[name]} placeholder={isSet ? tr("Deja renseignee - laisse vide pour garder") : placeholder} helpText={helpText} onChange={(text) => edit({ [name]: text })} />
   );
-  const merchant =
-    provider === "sumup"
-      ? ([tr("Code marchand"), tr("Code marchand SumUp")] as const)
-      : provider === "adyen"
-        ? ([tr("Compte marchand"), tr("Compte marchand Adyen")] as const)
-        : ([tr("Identifiant marchand"), tr("Identifiant marchand")] as const);
+  const merchant = (): [label: string, placeholder: string] => {
+    if (isSumUp) return [tr("Code marchand"), tr("Code marchand SumUp")];
+    if (provider === "adyen") return [tr("Compte marchand"), tr("Compte marchand Adyen")];
+    return [tr("Identifiant marchand"), tr("Identifiant marchand")];
+  };
   const mode = needsConfig ? ` · ${form.environment === "sandbox" ? tr("Mode test") : tr("Mode reel")}` : "";
   return (
     <SettingsSection title={tr("Connexion du terminal{{p0}}", { p0: mode })} footer={tr("Un champ laisse vide garde la valeur deja enregistree.")}>
@@ -46,7 +45,7 @@ export function TerminalCredentials({ terminal: { provider, saved, form, edit } 
             provider === "stripe" ? "sk_live_…" : tr("Fournie par ton prestataire de paiement"),
             tr("Disponible dans l'espace en ligne de ton prestataire de paiement."),
           )}
-          {field("merchantId", ...merchant)}
+          {field("merchantId", ...merchant())}
         </>
       )}
       {isGateway && (

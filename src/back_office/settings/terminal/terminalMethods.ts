@@ -139,5 +139,8 @@ export function findTerminalMethod(provider: TpeProviderType, sumupMode: SumupMo
 }
 
 /** Whether this server can take a card that way. A card keyed in by hand needs nobody. */
-export const isMethodOffered = ({ provider, sumupMode }: TerminalMethod, offered: readonly OfferedTpeProvider[]): boolean =>
-  provider === "manual" || offered.some(({ type, modes }) => type === provider && (!modes || !sumupMode || modes.includes(sumupMode)));
+export function isMethodOffered({ provider, sumupMode }: TerminalMethod, offered: readonly OfferedTpeProvider[]): boolean {
+  if (provider === "manual") return true;
+  const hasMode = ({ modes }: OfferedTpeProvider) => !modes || !sumupMode || modes.includes(sumupMode);
+  return offered.some((each) => each.type === provider && hasMode(each));
+}

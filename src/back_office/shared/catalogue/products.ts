@@ -91,7 +91,8 @@ export async function bulkUpdateProducts(update: BulkUpdate): Promise<{ success:
   const answer = await sendOrQueueAdminMutation("post", `${PATH}/bulk`, update, { success: true, affected: productIds.length });
   const ids = new Set(productIds);
   const changes = action === "toggle" ? { active } : { categoryId };
-  change((products) => (action === "delete" ? products.filter(({ id }) => !ids.has(id)) : (products.map((product) => (ids.has(product.id) ? { ...product, ...changes } : product)) as AdminProduct[])));
+  if (action === "delete") change((products) => products.filter(({ id }) => !ids.has(id)));
+  else change((products) => products.map((product) => (ids.has(product.id) ? { ...product, ...changes } : product)) as AdminProduct[]);
   return { success: answer.success, affected: answer.affected };
 }
 

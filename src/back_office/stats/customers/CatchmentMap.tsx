@@ -1,7 +1,7 @@
 import { tr } from "@/i18n";
 import { cn } from "@/ui/kit";
 import type { CustomerStatsData, PostalCodeZone } from "../data/statsService";
-import { CATCHMENT_MAP, placeZones } from "./catchmentGeometry";
+import { CATCHMENT_MAP, type Disc, placeZones } from "./catchmentGeometry";
 import { formatKm } from "./segments";
 
 interface CatchmentMapProps {
@@ -18,6 +18,10 @@ const MARKER = 13;
 export function CatchmentMap({ origin, zones, reach, selected, onSelect }: CatchmentMapProps) {
   const { width, height, x, y, radius } = CATCHMENT_MAP;
   const { rings, discs } = placeZones(origin, zones);
+  const labelY = (disc: Disc) => {
+    const isUnderMarker = Math.hypot(disc.x - x, disc.y - y) < MARKER;
+    return isUnderMarker ? disc.y + Math.max(disc.radius - 7, MARKER + 6) : disc.y;
+  };
   return (
     <div className="relative flex min-w-0 flex-col max-sm:flex-col-reverse">
       <svg viewBox={`0 0 ${width} ${height}`} role="group" aria-label={tr("Carte de la zone de chalandise")} className="w-full rounded-md bg-surface-2">
@@ -44,7 +48,7 @@ export function CatchmentMap({ origin, zones, reach, selected, onSelect }: Catch
             className="focus-halo cursor-pointer"
           >
             <circle cx={disc.x} cy={disc.y} r={disc.radius} strokeWidth={disc.code === selected ? 3 : 1} className={cn("fill-action stroke-surface", disc.code !== selected && "[fill-opacity:0.4]")} />
-            <text x={disc.x} y={disc.y + (Math.hypot(disc.x - x, disc.y - y) < MARKER ? Math.max(disc.radius - 7, MARKER + 6) : 0)} textAnchor="middle" dominantBaseline="central" className={cn("pointer-events-none text-[13px] font-bold", disc.code === selected ? "fill-action-foreground" : "fill-main")}>
+            <text x={disc.x} y={labelY(disc)} textAnchor="middle" dominantBaseline="central" className={cn("pointer-events-none text-[13px] font-bold", disc.code === selected ? "fill-action-foreground" : "fill-main")}>
               {disc.code.slice(-2)}
             </text>
           </g>

@@ -68,8 +68,9 @@ export function useStatsData(from: string, to: string, fromTime = "", toTime = "
       const results = { topProducts, hourlyData, paymentMethods, comparison, operationalStats, periodComparison, heatmap };
       const failure = Object.values(results).find((result) => result.status === "rejected");
       setReading(({ values: known, unread }) => {
+        const others = silent ? known : EMPTY_STATS_DATA;
         const values = Object.fromEntries(
-          Object.entries(results).map(([name, result]) => [name, result.status === "fulfilled" ? result.value : (silent ? known : EMPTY_STATS_DATA)[name as keyof StatsData]]),
+          Object.entries(results).map(([name, result]) => [name, result.status === "fulfilled" ? result.value : others[name as keyof StatsData]]),
         ) as unknown as StatsData;
         return { values, unread: FIGURES.filter((name) => results[name].status === "rejected" && (!silent || unread.includes(name))), isLoading: false };
       });

@@ -30,6 +30,12 @@ export function LegacyComparison({ reports, report, money }: LegacyComparisonPro
   const legacyOpen = report.days.filter(isOpenDay).length;
   const ownOpen = ownDays.filter(isOpenDay).length;
   const [firstDay] = ownDays;
+  const explanation = () => {
+    if (loading) return tr("Chargement des ventes VARNO…");
+    if (firstDay) return tr("Ventes VARNO du {{from}} à hier, ajoutées à l’historique. Seuls le CA par journée, par article et par employé sont comparés : l’ancien logiciel n’a ni les heures, ni les moyens de paiement.", { from: dayLong(firstDay.date) });
+    if (own) return tr("Pas encore de journée complète enregistrée dans VARNO après l’historique importé.");
+    return tr("Les ventes VARNO n'ont pas pu être chargées : rouvrez l'onglet pour réessayer.");
+  };
   return (
     <>
       <Panel as="section" className="flex gap-3">
@@ -37,13 +43,7 @@ export function LegacyComparison({ reports, report, money }: LegacyComparisonPro
         <div>
           <h2 className={ds.text.sectionTitle}>{tr("Ancien logiciel et VARNO")}</h2>
           <p className="text-sm text-muted">
-            {loading
-              ? tr("Chargement des ventes VARNO…")
-              : firstDay
-                ? tr("Ventes VARNO du {{from}} à hier, ajoutées à l’historique. Seuls le CA par journée, par article et par employé sont comparés : l’ancien logiciel n’a ni les heures, ni les moyens de paiement.", { from: dayLong(firstDay.date) })
-                : own
-                  ? tr("Pas encore de journée complète enregistrée dans VARNO après l’historique importé.")
-                  : tr("Les ventes VARNO n'ont pas pu être chargées : rouvrez l'onglet pour réessayer.")}
+            {explanation()}
           </p>
         </div>
       </Panel>

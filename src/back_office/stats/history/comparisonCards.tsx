@@ -2,6 +2,7 @@ import { tr } from "@/i18n";
 import { cn, ds, Panel } from "@/ui/kit";
 import { figuresTable, nameCell } from "@/ui/tables/tableStyles";
 import type { NameComparisonRow, WeekdayAverageRow } from "./comparison";
+import { trendOf } from "../trend";
 import { wholeNumber } from "./dates";
 
 type Money = (amount: number) => string;
@@ -83,7 +84,7 @@ export const MonthComparisonTable = ({ rows, money }: { rows: readonly MonthRow[
 export function EvolutionBadge({ value }: { value: number | null }) {
   if (value === null) return <span className="text-muted">—</span>;
   return (
-    <span className={cn("font-semibold", value > 0 ? "text-success" : value < 0 ? "text-error" : "text-muted")}>
+    <span className={cn("font-semibold", trendOf(value).color)}>
       {value > 0 ? "+" : ""}
       {value} %
     </span>

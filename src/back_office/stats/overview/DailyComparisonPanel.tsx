@@ -1,4 +1,3 @@
-import { Minus, TrendingDown, TrendingUp } from "lucide-react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { businessDateOf } from "@/core/time";
@@ -7,6 +6,7 @@ import { useNow } from "@/ui/date/useNow";
 import { cn, ds, Panel } from "@/ui/kit";
 import { fixedAmount } from "../amounts";
 import type { DailyComparison } from "../data/statsService";
+import { trendOf } from "../trend";
 
 const box = "min-w-0 rounded-md p-3";
 
@@ -16,7 +16,7 @@ export function DailyComparisonPanel({ comparison: { date, today, yesterday, las
   const now = useNow("server", 60_000);
   // At one in the night it is still yesterday's service.
   const isToday = date === businessDateOf(now, timeZone, dayStart);
-  const Trend = growth === 0 ? Minus : growth > 0 ? TrendingUp : TrendingDown;
+  const { Icon: Trend, color } = trendOf(growth);
   return (
     <Panel as="section">
       <h2 className={ds.text.sectionTitle}>{tr("Comparaison journalière")}</h2>
@@ -33,7 +33,7 @@ export function DailyComparisonPanel({ comparison: { date, today, yesterday, las
           <p className="font-display text-xl font-bold tabular-nums">{fixedAmount(yesterday.revenue)}</p>
           <p className="flex flex-wrap items-center gap-1 text-sm text-muted">
             {yesterday.orders} {tr("commandes ·")}
-            <strong className={cn("inline-flex items-center gap-1", growth > 0 ? "text-success" : growth < 0 ? "text-error" : "text-muted")}>
+            <strong className={cn("inline-flex items-center gap-1", color)}>
               <Trend aria-hidden size={15} />
               {growth >= 0 ? "+" : ""}
               {growth}%

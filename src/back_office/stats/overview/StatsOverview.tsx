@@ -41,7 +41,7 @@ export function StatsOverview(props: StatsOverviewProps) {
     <div className="flex flex-col gap-4">
       <div className="grid grid-cols-2 gap-3 md:grid-cols-3 xl:grid-cols-4">
         <KpiTile label={tr("CA période")} value={fixedAmount(totalRevenue)} subLine={formatPeriodVariation(periodComparison?.variation?.revenue)} accent="green" />
-        <KpiTile label={tr("Commandes")} value={totalOrders} subLine={periodComparison ? tr("Période préc. : {{p0}}", { p0: periodComparison.previous.orders }) : undefined} accent="blue" />
+        <KpiTile label={tr("Commandes")} value={totalOrders} subLine={periodComparison?.previous ? tr("Période préc. : {{p0}}", { p0: periodComparison.previous.orders }) : undefined} accent="blue" />
         <KpiTile label={tr("Panier moyen")} value={fixedAmount(avgTicket)} accent="amber" />
         <OfferKpiTile range={range} onOpen={onOpenOffers} />
       </div>

@@ -68,7 +68,8 @@ export function ProductsStats(props: ProductsStatsProps) {
     const wanted = foldText(search).trim();
     return (allProducts.length > 0 ? allProducts : topProducts)
       .map((product, index) => ({ ...product, rank: index + 1 }))
-      .filter(({ name, categoryId }) => foldText(name).includes(wanted) && (!filter || (categoryId !== null && filter.ids.includes(categoryId))));
+      .filter(({ name }) => foldText(name).includes(wanted))
+      .filter(({ categoryId }) => !filter || (categoryId !== null && filter.ids.includes(categoryId)));
   }, [allProducts, topProducts, search, filter]);
   const groups = useMemo(() => (view === "products" || !Array.isArray(categorySales) ? [] : groupCategorySales(categorySales, view)), [categorySales, view]);
   const openCategory = ({ label, categoryIds }: CategoryGroupRow) => {
@@ -78,6 +79,12 @@ export function ProductsStats(props: ProductsStatsProps) {
   };
   const views: ReadonlyArray<readonly [View, string]> = [["products", tr("Produits")], ["category", tr("Catégories")], ["subcategory", tr("Sous-catégories")]];
 
+  const foundNothing = view === "products" && shown.length === 0 && Boolean(search || filter);
+  const table = () => {
+    if (view === "products") return <ProductTable products={shown} totalRevenue={totalRevenue} />;
+    if (categorySales === "failed") return <p className="p-4 text-sm text-muted">{tr("Ventes par catégorie indisponibles (mise à jour du serveur nécessaire).")}</p>;
+    return categorySales && <CategorySalesTable rows={groups} totalRevenue={totalRevenue} onChoose={openCategory} />;
+  };
   return (
     <div className="flex flex-col gap-4">
       <TopProductsCard products={topProducts} />
@@ -108,15 +115,9 @@ export function ProductsStats(props: ProductsStatsProps) {
           )}
         </div>
         <div className="overflow-x-auto">
-          {view === "products" ? (
-            <ProductTable products={shown} totalRevenue={totalRevenue} />
-          ) : categorySales === "failed" ? (
-            <p className="p-4 text-sm text-muted">{tr("Ventes par catégorie indisponibles (mise à jour du serveur nécessaire).")}</p>
-          ) : (
-            categorySales && <CategorySalesTable rows={groups} totalRevenue={totalRevenue} onChoose={openCategory} />
-          )}
+          {table()}
         </div>
-        {view === "products" && shown.length === 0 && (search || filter) && (
+        {foundNothing && (
           <p className="p-4 text-sm text-muted">{search ? tr("Aucun produit vendu ne correspond à « {{p0}} » sur la période.", { p0: search }) : tr("Aucun produit vendu dans cette catégorie sur la période.")}</p>
         )}
       </Panel>

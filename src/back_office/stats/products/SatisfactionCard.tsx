@@ -9,7 +9,10 @@ const DISHES_SHOWN = 7;
 const RADIUS = 52;
 const LENGTH = 2 * Math.PI * RADIUS;
 
-export const satisfactionTone = (percent: number): "success" | "warning" | "error" => (percent >= 80 ? "success" : percent >= 60 ? "warning" : "error");
+export function satisfactionTone(percent: number): "success" | "warning" | "error" {
+  if (percent >= 80) return "success";
+  return percent >= 60 ? "warning" : "error";
+}
 const TEXTS = { success: "text-success", warning: "text-warning", error: "text-error" } as const;
 const BARS = { success: "bg-success", warning: "bg-warning-solid", error: "bg-error" } as const;
 

@@ -10,7 +10,10 @@ export const dayLabels = () => [tr("Lun"), tr("Mar"), tr("Mer"), tr("Jeu"), tr("
 
 /** A till that was not seen for a month is forgotten, unless the member may use it. */
 export const visibleTills = (tills: readonly Device[], selected: readonly string[], now = serverTime()): Device[] =>
-  tills.filter(({ identifier, active, lastHeartbeat }) => selected.includes(identifier) || (active && lastHeartbeat !== null && Date.parse(lastHeartbeat) >= now - SHOWN_MS));
+  tills.filter(({ identifier, active, lastHeartbeat }) => {
+    const wasSeenLately = lastHeartbeat !== null && Date.parse(lastHeartbeat) >= now - SHOWN_MS;
+    return selected.includes(identifier) || (active && wasSeenLately);
+  });
 
 /** An empty list is no restriction. */
 export const selectedTillsFromAllowed = (allowed: readonly string[], listed: readonly string[]): string[] => (allowed.length === 0 ? [...listed] : allowed.filter((identifier) => listed.includes(identifier)));

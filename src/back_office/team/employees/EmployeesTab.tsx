@@ -25,6 +25,39 @@ export function EmployeesTab() {
   const own = user && employees && !employees.some(({ email }) => email === user.email) ? user : undefined;
   const { owner, manager, cashier } = countRoles([...(employees ?? []).map(({ role }) => role), ...(own ? [own.role] : [])]);
   const accounts = owner + manager;
+  const team = () => {
+    if (!visible) return error ? <ErrorRetry message={tr("Erreur de chargement des employés")} onRetry={load} isRetrying={loading} /> : <div aria-busy className="h-40 animate-pulse rounded-lg bg-surface-2" />;
+    return (
+      <ul className="grid grid-cols-[repeat(auto-fill,minmax(17.5rem,1fr))] gap-4">
+        {own && (
+          <li>
+            <EmployeeCard name={own.name} email={own.email} role={own.role} sales={salesOf(own)} />
+          </li>
+        )}
+        {visible.map((employee) => (
+          <li key={employee.id}>
+            <EmployeeCard
+              name={employee.name}
+              email={employee.email}
+              role={employee.role}
+              active={employee.active}
+              sales={salesOf(employee)}
+              {...(mayAdd || !isRoleAbove(employee.role, role) ? { onSelect: () => void navigate(`/team/members/${encodeURIComponent(employee.id)}`) } : {})}
+            />
+          </li>
+        ))}
+        {mayAdd && (
+          <li>
+            <button type="button" onClick={() => setAdding(true)} className={cn("focus-halo flex min-h-32 w-full flex-col items-center justify-center gap-1 rounded-lg border border-dashed border-border text-muted can-hover:border-action-text can-hover:text-main")}>
+              <UserPlus aria-hidden size={22} />
+              <span className="font-semibold">{tr("Ajouter un caissier")}</span>
+              <span className="text-sm">{tr("Prénom + code PIN à 4 chiffres")}</span>
+            </button>
+          </li>
+        )}
+      </ul>
+    );
+  };
   return (
     <div className="relative flex min-h-0 flex-1">
       <div className="min-w-0 flex-1 overflow-y-auto">
@@ -42,38 +75,7 @@ export function EmployeesTab() {
             <h2 className={ds.text.sectionTitle}>{tr("Équipe")}</h2>
             {employees && <p className="text-sm text-muted">{tr("{{p0}} compte{{p1}} · {{p2}} employé{{p3}}", { p0: accounts, p1: plural(accounts), p2: cashier, p3: plural(cashier) })}</p>}
           </div>
-          {!visible ? (
-            error ? <ErrorRetry message={tr("Erreur de chargement des employés")} onRetry={load} isRetrying={loading} /> : <div aria-busy className="h-40 animate-pulse rounded-lg bg-surface-2" />
-          ) : (
-            <ul className="grid grid-cols-[repeat(auto-fill,minmax(17.5rem,1fr))] gap-4">
-              {own && (
-                <li>
-                  <EmployeeCard name={own.name} email={own.email} role={own.role} sales={salesOf(own)} />
-                </li>
-              )}
-              {visible.map((employee) => (
-                <li key={employee.id}>
-                  <EmployeeCard
-                    name={employee.name}
-                    email={employee.email}
-                    role={employee.role}
-                    active={employee.active}
-                    sales={salesOf(employee)}
-                    {...(mayAdd || !isRoleAbove(employee.role, role) ? { onSelect: () => void navigate(`/team/members/${encodeURIComponent(employee.id)}`) } : {})}
-                  />
-                </li>
-              ))}
-              {mayAdd && (
-                <li>
-                  <button type="button" onClick={() => setAdding(true)} className={cn("focus-halo flex min-h-32 w-full flex-col items-center justify-center gap-1 rounded-lg border border-dashed border-border text-muted can-hover:border-action-text can-hover:text-main")}>
-                    <UserPlus aria-hidden size={22} />
-                    <span className="font-semibold">{tr("Ajouter un caissier")}</span>
-                    <span className="text-sm">{tr("Prénom + code PIN à 4 chiffres")}</span>
-                  </button>
-                </li>
-              )}
-            </ul>
-          )}
+          {team()}
           <p className="text-sm text-muted">{tr("Chaque commande est attribuée à l'employé connecté par son code PIN.")}</p>
         </div>
       </div>

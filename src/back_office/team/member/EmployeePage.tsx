@@ -35,24 +35,25 @@ const memberTabs = () =>
 function ActivityTabs({ memberId, tab }: { memberId: string; tab: "overview" | "tips" | "trace" }) {
   const period = usePeriodRange("today");
   const { data, failed, reload } = useMemberActivity(memberId, period.from, period.to);
-  return (
-    <div className="flex flex-col gap-4">
-      <PeriodPicker period={period} withTimes={false} />
-      {failed ? (
-        <ErrorRetry message={tr("Impossible de charger l’activité.")} onRetry={reload} />
-      ) : !data ? (
+  const activity = () => {
+    if (failed) return <ErrorRetry message={tr("Impossible de charger l’activité.")} onRetry={reload} />;
+    if (!data) {
+      return (
         <div aria-busy className="grid grid-cols-2 gap-3 lg:grid-cols-4">
           {Array.from({ length: 8 }, (_, tile) => (
             <div key={tile} className="h-20 animate-pulse rounded-lg bg-surface-2" />
           ))}
         </div>
-      ) : tab === "overview" ? (
-        <MemberOverviewTab stats={data.stats as MemberStats} />
-      ) : tab === "tips" ? (
-        <MemberTipsTab tips={data.tips} />
-      ) : (
-        <MemberTraceList key={`${period.from} ${period.to}`} entries={data.trace} />
-      )}
+      );
+    }
+    if (tab === "overview") return <MemberOverviewTab stats={data.stats as MemberStats} />;
+    if (tab === "tips") return <MemberTipsTab tips={data.tips} />;
+    return <MemberTraceList key={`${period.from} ${period.to}`} entries={data.trace} />;
+  };
+  return (
+    <div className="flex flex-col gap-4">
+      <PeriodPicker period={period} withTimes={false} />
+      {activity()}
     </div>
   );
 }
@@ -87,11 +88,11 @@ export function EmployeePage() {
   }
   const name = employee?.name || member?.name || person?.email || "";
   const role = person?.role ?? "CASHIER";
-  const isAbove = isRoleAbove(role, ownRole);
+  const mayBeChanged = role !== "ADMIN" && !isRoleAbove(role, ownRole);
   const tabs = memberTabs().filter(({ id }) => {
-    if (id === "rights") return person !== undefined && role !== "ADMIN" && !isAbove && can("manage_roles");
+    if (id === "rights") return person !== undefined && mayBeChanged && can("manage_roles");
     if (!can("manage_employees")) return false;
-    if (id === "settings" || id === "access") return employee !== undefined && role !== "ADMIN" && !isAbove;
+    if (id === "settings" || id === "access") return employee !== undefined && mayBeChanged;
     return id !== "trace" || can("view_activity_log");
   });
   const active = (tabs.find(({ id }) => id === query.get("tab")) ?? tabs[0])?.id;

@@ -64,6 +64,7 @@ export function RolePermissionsGrid() {
   if (!grid || !value) return error ? <ErrorRetry message={tr("Droits indisponibles")} onRetry={reload} isRetrying={isLoading} /> : <p className="text-sm text-muted">{tr("Chargement...")}</p>;
   const box = (role: Column, key: PermissionKey) => {
     const isTicked = grid[role].includes(key);
+    const mayTick = isTicked || mayGive(permissions, key, permissions.role === role);
     return (
       <td key={role} className="w-24 text-center">
         <label className="inline-flex size-11 cursor-pointer items-center justify-center">
@@ -71,7 +72,7 @@ export function RolePermissionsGrid() {
             type="checkbox"
             aria-label={`${roleLabel(role)} : ${permissionLabel(key)}`}
             checked={isTicked}
-            disabled={!canEdit || isRoleAbove(role, permissions.role) || (!isTicked && !mayGive(permissions, key, permissions.role === role))}
+            disabled={!canEdit || isRoleAbove(role, permissions.role) || !mayTick}
             onChange={() => setEdited({ ...grid, [role]: toggled(grid[role], key) })}
             className="size-5 accent-action"
           />

@@ -59,8 +59,10 @@ interface RunConditions {
   isBusy: boolean;
 }
 
-export const canRunCatalogImport = ({ catalog, analysis, missingVatCount, vatRateByCategory, defaultVatRate, isBusy }: RunConditions): boolean =>
-  !isBusy && catalog !== undefined && analysis?.ok !== false && (missingVatCount === 0 || defaultVatRate !== undefined || vatRateByCategory !== undefined);
+export function canRunCatalogImport({ catalog, analysis, missingVatCount, vatRateByCategory, defaultVatRate, isBusy }: RunConditions): boolean {
+  const isVatKnown = missingVatCount === 0 || defaultVatRate !== undefined || vatRateByCategory !== undefined;
+  return !isBusy && catalog !== undefined && analysis?.ok !== false && isVatKnown;
+}
 
 const FINDING_SEVERITY_LABELS: ReadonlyArray<readonly [Severity, () => string]> = [
   ["error", () => tr("A corriger")],

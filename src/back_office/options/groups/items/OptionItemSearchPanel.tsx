@@ -59,8 +59,10 @@ export function OptionItemSearchPanel({ items, flatItems, products, isReady, onR
   const productIds = new Set(items.map(({ productId }) => productId));
   const catalogIds = new Set(items.map(({ catalogId }) => catalogId));
   const itemIds = new Set(items.map(({ id }) => id));
-  const isPresent = ({ productId, catalogId, optionItemIds }: FlatOptionItem) =>
-    Boolean((productId && productIds.has(productId)) || (catalogId && catalogIds.has(catalogId)) || (!productId && !catalogId && optionItemIds.some((id) => itemIds.has(id))));
+  const isPresent = ({ productId, catalogId, optionItemIds }: FlatOptionItem) => {
+    if (!productId && !catalogId) return optionItemIds.some((id) => itemIds.has(id));
+    return Boolean((productId && productIds.has(productId)) || (catalogId && catalogIds.has(catalogId)));
+  };
   const present = items.filter(({ name }) => matches([name])).slice(0, MAX_PRESENT);
   const shared = searchOptionItems(flatItems.filter((item) => !isPresent(item)), search, MAX_FOUND);
   const articles = products.filter(({ id, name, category }) => !isOptionsCategoryName(category?.name) && matches([name]) && !productIds.has(id)).slice(0, MAX_FOUND);

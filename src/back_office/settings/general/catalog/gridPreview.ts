@@ -32,8 +32,13 @@ const PREVIEW_CATEGORY_NAMES: readonly string[] = [
   "PLATS DU JOUR", "GLACES", "BOISSONS CHAUDES", "SNACKING", "MENU ENFANT", "SAUCES", "THÉS", "CAFÉS", "BIÈRES", "JUS PRESSÉS",
 ];
 
-/** Half of a character outside the basic plane, such as a flag, is as wide as a letter. */
-const unitWidth = (unit: number) => (unit > 55_296 ? 8 : unit === 32 ? 3.5 : 7.6);
+const SPACE = 32;
+
+function unitWidth(unit: number): number {
+  // Half of a character outside the basic plane, such as a flag, is as wide as a letter.
+  if (unit > 55_296) return 8;
+  return unit === SPACE ? 3.5 : 7.6;
+}
 
 export function estimateChipWidth(text: string): number {
   const letters = Array.from({ length: text.length }, (_, index) => unitWidth(text.charCodeAt(index)));

@@ -8,7 +8,7 @@ import { itemBasePrice } from "@/printing/model/itemBasePrice";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import type { PrintPayload } from "@/printing/model/printPayload";
 import { billVatSummary, buildReceiptPayload, restaurantField } from "@/printing/service/receiptPayload";
-import type { BillLine } from "@/printing/service/tablePrints";
+import type { BillLine } from "@/printing/model/printPayload";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 
 const TABLE = "12";

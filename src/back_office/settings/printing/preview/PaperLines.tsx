@@ -8,7 +8,10 @@ const LOGO_HEIGHT = 120;
 /** Every cut winds the paper on, past the blade: no margin that anybody sees. */
 const LINES_TO_THE_BLADE = 8;
 
-const heightOf = ({ kind, height }: PrintedLine) => (kind === "logo" ? LOGO_HEIGHT : kind === "cut" ? 0 : CHARACTER_HEIGHT * height + LINE_GAP);
+function heightOf({ kind, height }: PrintedLine): number {
+  if (kind === "logo") return LOGO_HEIGHT;
+  return kind === "cut" ? 0 : CHARACTER_HEIGHT * height + LINE_GAP;
+}
 
 /** The lines with their distance from the head of the paper, and the paper's length. */
 function layOut(lines: readonly PrintedLine[]): { placed: Array<{ line: PrintedLine; y: number }>; length: number } {

@@ -29,6 +29,7 @@ export function DrawerSettingsView() {
   const { printerCaisse } = usePrintersInUse();
   const status = drawerStatusText(mode, path);
   const modes = drawerModes();
+  const lacksAddress = mode === "independent" && !path;
   return (
     <>
       <SettingsSection
@@ -57,7 +58,7 @@ export function DrawerSettingsView() {
         <SettingsSection>
           <SettingsRow
             label={tests.running === "drawer" ? tr("Test en cours...") : tr("Tester le tiroir")}
-            disabled={!can("open_drawer") || tests.running !== null || (mode === "independent" && !path)}
+            disabled={!can("open_drawer") || tests.running !== null || lacksAddress}
             onClick={tests.testDrawer}
           />
         </SettingsSection>

@@ -18,6 +18,11 @@ export function MainZoneEditor({ zones, onBack }: { zones: readonly KitchenPrint
   const { printerCaisse, printerKitchen, canDropKitchenPrinter } = usePrintersInUse();
   const active = zones.filter(({ enabled, printerPath }) => enabled && printerPath);
   const left = menu.products.filter((product) => !active.some((zone) => zoneCoversProduct(zone, product.id, menu.index.chainOf(product)))).length;
+  const restText = () => {
+    if (menu.hasFailed) return tr("La carte n'a pas pu être chargée.");
+    if (left > 0) return tr("{{p0}} article(s) ne sont dans aucune autre zone", { p0: left });
+    return tr("Tous les articles sont déjà dans une zone");
+  };
   return (
     <div className="flex flex-col gap-8">
       <ZonePageHeader
@@ -48,7 +53,7 @@ export function MainZoneEditor({ zones, onBack }: { zones: readonly KitchenPrint
         <SettingsSection>
           <SettingsRow
             label={tr("Tout le reste de la carte")}
-            description={menu.hasFailed ? tr("La carte n'a pas pu être chargée.") : left > 0 ? tr("{{p0}} article(s) ne sont dans aucune autre zone", { p0: left }) : tr("Tous les articles sont déjà dans une zone")}
+            description={restText()}
           />
         </SettingsSection>
       </WizardStepSection>

@@ -93,6 +93,35 @@ export function ZoneContentPicker({ zone, zones, onChange, categoriesOnly = fals
   const isEmpty = zone.categoryIds.length + zone.productIds.length === 0;
   const choice = "h-11 flex-1 px-3 text-sm";
   const taken = menu.products.filter((product) => routeTakesProduct(zone, product.id, menu.index.chainOf(product))).length;
+  const content = () => {
+    if (isWhole) return <p className="text-sm text-muted">{tr("Tous les articles de la carte sortent dans cette zone, y compris ceux qui sortent déjà ailleurs.")}</p>;
+    if (menu.hasFailed) return <ErrorRetry message={tr("La carte n'a pas pu être chargée.")} onRetry={menu.reload} />;
+    return (
+      <>
+        {!categoriesOnly && (
+          <div role="tablist" aria-label={tr("Ce qui part dans cette zone")} className="flex gap-1">
+            {(["categories", "products"] as const).map((each) => (
+              <SegmentButton key={each} role="tab" aria-selected={each === tab} active={each === tab} onClick={() => setTab(each)} className="h-11 px-4 text-sm">
+                {each === "categories" ? withCount(tr("Catégories"), zone.categoryIds.length) : withCount(tr("Articles spécifiques"), taken)}
+              </SegmentButton>
+            ))}
+          </div>
+        )}
+        {tab === "categories" ? (
+          // The list unfolds what the zone holds, which it can only know with the menu.
+          <CategoryList key={menu.categories.length} zone={zone} zones={zones} onChange={onChange} />
+        ) : (
+          <ProductList zone={zone} zones={zones} onChange={onChange} />
+        )}
+        <p className="px-1 text-[13px] leading-relaxed text-muted">
+          {isEmpty
+            ? tr("Rien ne part ici pour l’instant : coche des catégories, ou choisis « Toute la carte ».")
+            : tr("Cocher une catégorie coche tous ses articles ; décoche un article pour le retirer de la zone. Un article coché ici part dans cette zone, même si sa catégorie est ailleurs.")}
+          {excluded > 0 && ` ${tr("{{p0}} article(s) retiré(s) : ils partent dans une autre zone qui les a, sinon dans la zone principale.", { p0: excluded })}`}
+        </p>
+      </>
+    );
+  };
   return (
     <div className="flex flex-col gap-3">
       <div role="group" aria-label={tr("Ce qui part dans cette zone")} className="flex gap-1 rounded-md border border-border bg-surface p-1">
@@ -103,35 +132,7 @@ export function ZoneContentPicker({ zone, zones, onChange, categoriesOnly = fals
           {tr("Toute la carte")}
         </SegmentButton>
       </div>
-      {isWhole ? (
-        <p className="text-sm text-muted">{tr("Tous les articles de la carte sortent dans cette zone, y compris ceux qui sortent déjà ailleurs.")}</p>
-      ) : menu.hasFailed ? (
-        <ErrorRetry message={tr("La carte n'a pas pu être chargée.")} onRetry={menu.reload} />
-      ) : (
-        <>
-          {!categoriesOnly && (
-            <div role="tablist" aria-label={tr("Ce qui part dans cette zone")} className="flex gap-1">
-              {(["categories", "products"] as const).map((each) => (
-                <SegmentButton key={each} role="tab" aria-selected={each === tab} active={each === tab} onClick={() => setTab(each)} className="h-11 px-4 text-sm">
-                  {each === "categories" ? withCount(tr("Catégories"), zone.categoryIds.length) : withCount(tr("Articles spécifiques"), taken)}
-                </SegmentButton>
-              ))}
-            </div>
-          )}
-          {tab === "categories" ? (
-            // The list unfolds what the zone holds, which it can only know with the menu.
-            <CategoryList key={menu.categories.length} zone={zone} zones={zones} onChange={onChange} />
-          ) : (
-            <ProductList zone={zone} zones={zones} onChange={onChange} />
-          )}
-          <p className="px-1 text-[13px] leading-relaxed text-muted">
-            {isEmpty
-              ? tr("Rien ne part ici pour l’instant : coche des catégories, ou choisis « Toute la carte ».")
-              : tr("Cocher une catégorie coche tous ses articles ; décoche un article pour le retirer de la zone. Un article coché ici part dans cette zone, même si sa catégorie est ailleurs.")}
-            {excluded > 0 && ` ${tr("{{p0}} article(s) retiré(s) : ils partent dans une autre zone qui les a, sinon dans la zone principale.", { p0: excluded })}`}
-          </p>
-        </>
-      )}
+      {content()}
     </div>
   );
 }

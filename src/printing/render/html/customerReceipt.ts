@@ -5,15 +5,17 @@ import type { Order, OrderItem, OrderItemOption } from "@/core/orders/order";
 import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import type { RestaurantInfo } from "@/core/session/user";
 import { currencySymbol } from "@/i18n";
+import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import { itemBasePrice } from "../../model/itemBasePrice";
 import { loyaltyDiscountLabel, orderLoyaltyDiscount, orderVat, type ReceiptOrder, receiptItem, withTipApart } from "../../model/orderAmounts";
 import { orderSourceBadge, serviceModeBadge } from "../../model/orderBadges";
+import type { PrintPayload } from "../../model/printPayload";
 import { resolveReceiptTip } from "../../model/receiptTip";
 import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
-import { optionGroupName } from "../templates/shared";
+import { optionGroupName, plainAmount } from "../templates/shared";
 import { escapeHtml, htmlAmount, htmlLine, htmlRow, htmlTable, type ReceiptLayout, receiptHtmlDocument, receiptHtmlFooter, receiptHtmlHeader, receiptLayout, SEPARATOR } from "./htmlDocument";
 
-export const HTML_PAYMENT_LABELS: Readonly<Record<string, string>> = {
+const HTML_PAYMENT_LABELS: Readonly<Record<string, string>> = {
   CASH: "Especes",
   CARD: "Carte bancaire",
   COUNTER: "Terminal",
@@ -22,7 +24,7 @@ export const HTML_PAYMENT_LABELS: Readonly<Record<string, string>> = {
   MIXED: "Paiement mixte",
 };
 
-export const htmlPaymentLabel = (method: string): string => (Object.hasOwn(HTML_PAYMENT_LABELS, method) ? (HTML_PAYMENT_LABELS[method] as string) : method);
+const htmlPaymentLabel = (method: string): string => (Object.hasOwn(HTML_PAYMENT_LABELS, method) ? (HTML_PAYMENT_LABELS[method] as string) : method);
 
 const frenchNumber = new Intl.NumberFormat("fr-FR", { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
@@ -70,7 +72,7 @@ export interface ReceiptHtmlOptions {
   fallbackToCartTip?: boolean;
 }
 
-export const TRAINING_MARK = htmlLine("bold", "*** FORMATION ***") + htmlLine("", "Ticket non fiscal - aucune vente enregistree");
+const TRAINING_MARK = htmlLine("bold", "*** FORMATION ***") + htmlLine("", "Ticket non fiscal - aucune vente enregistree");
 
 function marks({ isDuplicate, isTraining, nonFiscalPaymentSlip }: ReceiptHtmlOptions): string {
   const kind = isTraining
@@ -144,3 +146,26 @@ export function receiptHtmlBody(order: ReceiptOrder, restaurant: RestaurantInfo 
 
 export const receiptHtmlPage = (order: ReceiptOrder, restaurant: RestaurantInfo | null | undefined, layout: ReceiptLayout): string =>
   receiptHtmlDocument(receiptHtmlBody(order, restaurant, layout), layout);
+
+function summaryMarks({ isTraining, isOfflineProvisional }: Pick<PrintPayload, "isTraining" | "isOfflineProvisional">): string {
+  if (isTraining) return TRAINING_MARK;
+  return isOfflineProvisional ? htmlLine("bold", "TICKET PROVISOIRE - HORS LIGNE") + htmlLine("", "N° fiscal attribue a la transmission") : "";
+}
+
+/** The summary receipt for the browser's own print dialogue. */
+export function summaryReceiptHtml(order: ReceiptOrder, restaurant: RestaurantInfo | null, layout: ReceiptCustomization, marks: Pick<PrintPayload, "isTraining" | "isOfflineProvisional">): string {
+  const createdAt = new Date(order.createdAt);
+  const { paymentMethod, fiscalNumber } = order;
+  const hasFiscalNumber = layout.showFiscalNumber && fiscalNumber !== null && fiscalNumber !== undefined;
+  return [
+    summaryMarks(marks),
+    receiptHtmlHeader(restaurant, layout),
+    htmlLine("", `${formatReceiptDate(createdAt)} ${formatReceiptTime(createdAt, layout.timeFormat)}`),
+    htmlLine("bold s22 gap", `${plainAmount(withTipApart(order).totalAmount)} ${escapeHtml(currencySymbol())}`),
+    htmlLine("", `N° ${escapeHtml(getDisplayOrderNumber(order))}`),
+    htmlLine("bold", escapeHtml(formatLoyaltyResult(order.loyaltyBalance))),
+    paymentMethod ? htmlLine("", `Paye par : ${escapeHtml(htmlPaymentLabel(paymentMethod))}`) : "",
+    hasFiscalNumber ? htmlLine("s10 light", `N° fiscal : ${fiscalNumber}`) : "",
+    receiptHtmlFooter(layout),
+  ].join("");
+}

@@ -7,7 +7,7 @@ import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION } from "@/settings/receipts/layout
 import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
 import { kitchenHeadline } from "../templates/kitchenTicket";
 import { escapeHtml, htmlLine, SEPARATOR } from "./htmlDocument";
-import { htmlItemLine, htmlOptionRows, htmlOptions, orderOriginLabels } from "./receiptHtml";
+import { htmlItemLine, htmlOptionRows, htmlOptions, orderOriginLabels } from "./customerReceipt";
 
 export type KitchenLayout = Partial<KitchenReceiptCustomization> | null | undefined;
 
