@@ -68,8 +68,13 @@ export function LivePreviewPanel({ kind, draft }: { kind: PrintFormatTab; draft:
           <span aria-hidden className="size-2 rounded-full bg-success-solid" />
           <span className={ds.text.sectionTitle}>{tr("Aperçu en direct")}</span>
         </h3>
-        {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- a long ticket is scrolled with the keys too */}
-        <div role="region" aria-label={target.previewLabel || tr("Aperçu en direct")} tabIndex={0} className="focus-halo max-h-[max(16rem,calc(100dvh-27rem))] overflow-y-auto rounded-lg border border-border bg-surface-2 p-3">
+        <div
+          role="region"
+          aria-label={target.previewLabel || tr("Aperçu en direct")}
+          // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- a long ticket is scrolled with the keys too
+          tabIndex={0}
+          className="focus-halo max-h-[max(16rem,calc(100dvh-27rem))] overflow-y-auto rounded-lg border border-border bg-surface-2 p-3"
+        >
           {kind === "label" ? <LabelPreview data={payload} /> : <ReceiptPreview data={payload} label={target.previewLabel} />}
         </div>
         <POSButton className="w-full" disabled={!canPrint || isPrinterMissing || tests.running !== null} onClick={target.test}>
