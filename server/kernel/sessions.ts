@@ -74,7 +74,6 @@ export class Sessions {
 
   open(restaurantId: string, account: Account, deviceId?: string, signInId?: string): string {
     const token = newToken();
-    this.forgetOld(restaurantId);
     this.sessions.put(restaurantId, { id: digestToken(token), accountId: account.id, createdAt: this.now().toISOString(), ...(deviceId ? { deviceId } : {}), ...(signInId ? { signInId } : {}) });
     return token;
   }
@@ -125,10 +124,12 @@ export class Sessions {
     return token;
   }
 
-  /** Nobody can go on with them. A few at each sign-in: there may be years of them. */
-  private forgetOld(restaurantId: string): void {
+  /** Nobody can go on with them. Some at each start: there may be years of them. */
+  forgetOld(): void {
     const to = new Date(this.now().getTime() - LIFETIME_MS).toISOString();
-    for (const kind of [this.sessions, this.signOuts]) for (const { id } of kind.list(restaurantId, { to, limit: 20 })) kind.remove(restaurantId, id);
+    for (const restaurantId of this.store.restaurants("session")) {
+      for (const kind of [this.sessions, this.signOuts]) for (const { id } of kind.list(restaurantId, { to, limit: 1000 })) kind.remove(restaurantId, id);
+    }
   }
 
   private ageOf(session: StoredSession): number {

@@ -53,19 +53,6 @@ it("renews a session once for all the calls that still carry its old token", asy
   expect(await renewal(later ?? "")).toBeNull();
 });
 
-it("forgets sessions that have run out, and no other", async () => {
-  const sessions = () => Number((server.context.store.db.prepare("SELECT COUNT(*) AS n FROM records WHERE kind = 'session'").get() as { n: number }).n);
-  const { token } = (await signIn("ana@bistro.test", " secret ")).body as { token: string };
-  expect(sessions()).toBeGreaterThan(3);
-  clock = new Date(clock.getTime() + 89 * 86_400_000);
-  await signIn("ana@bistro.test", " secret ");
-  const me = (carried: string) => fetch(`${server.url}/api/auth/me`, { headers: { authorization: `Bearer ${carried}` } });
-  expect((await me(token)).status).toBe(200);
-  clock = new Date(clock.getTime() + 91 * 86_400_000);
-  await signIn("ana@bistro.test", " secret ");
-  expect([sessions(), (await me(token)).status]).toEqual([1, 401]);
-});
-
 it("holds back whoever guesses, for that address only, and lets the owner in after a while", async () => {
   for (let tries = 0; tries < 6; tries += 1) await signIn("ana@bistro.test", "guess");
   const refused = await signIn("ANA@bistro.test", " secret ");
@@ -90,4 +77,15 @@ it("takes a till's report without a session, on one line of the console, and let
   // A minute may end in between.
   expect(warn.mock.calls.length).toBeLessThan(63);
   warn.mockRestore();
+});
+
+it("forgets sessions that have run out, and no other", async () => {
+  const sessions = () => Number((server.context.store.db.prepare("SELECT COUNT(*) AS n FROM records WHERE kind = 'session'").get() as { n: number }).n);
+  const { token } = (await signIn("ana@bistro.test", " secret ")).body as { token: string };
+  clock = new Date(clock.getTime() + 89 * 86_400_000);
+  await server.restart();
+  expect(server.context.sessions.read(token).account.email).toBe("Ana@Bistro.test");
+  clock = new Date(clock.getTime() + 2 * 86_400_000);
+  await server.restart();
+  expect(sessions()).toBe(0);
 });

@@ -14,6 +14,7 @@ const credentials = z.object({ email, password: z.string().max(1000), deviceId: 
 export const authRoutes: RouteFamily = (api, { store, sessions, realtime, now }) => {
   const note = staffNotes(store);
   const tries = new TryLimiter(now);
+  api.atStart(() => store.transaction(() => sessions.forgetOld()));
   // An unknown address takes as long to refuse as a wrong password, or the delay would tell which accounts exist.
   const nobodysDigest = digestInBackground(newToken());
 
