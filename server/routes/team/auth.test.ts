@@ -87,5 +87,6 @@ it("forgets sessions that have run out, and no other", async () => {
   expect(server.context.sessions.read(token).account.email).toBe("Ana@Bistro.test");
   clock = new Date(clock.getTime() + 2 * 86_400_000);
   await server.restart();
-  expect(sessions()).toBe(0);
+  // The one that took its place when it was read.
+  expect(sessions()).toBe(1);
 });
