@@ -34,6 +34,10 @@ function grantOnly(...granted: readonly PermissionKey[]): void {
 }
 const allBut = (keys: readonly PermissionKey[]) => PERMISSION_KEYS.filter((key) => !keys.includes(key));
 
+it("has a line in the table for every endpoint that changes something", () => {
+  expect([...bodies.keys()].sort()).toEqual(Object.keys(ENDPOINT_RIGHTS).sort());
+});
+
 describe("where the right depends on what is sent", () => {
   const ids = { order: "", opened: "", paid: "", bill: "", line: "" };
   const items = [{ productId: "expresso", quantity: 1 }];
@@ -171,8 +175,6 @@ it("takes a discount from a colleague's name only while they have just been at t
 
 // Last: what everybody is allowed to do here turns the restaurant upside down.
 it("opens every endpoint that changes something to those who hold its right, and to nobody else", async () => {
-  // A new endpoint needs its line in the table.
-  expect([...bodies.keys()].sort()).toEqual(Object.keys(ENDPOINT_RIGHTS).sort());
   const wrong: string[] = [];
   const [cashier, manager] = [demoClient(server, "lea"), demoClient(server, "karim")];
   for (const [endpoint, needs] of Object.entries(ENDPOINT_RIGHTS)) {
