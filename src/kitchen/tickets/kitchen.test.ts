@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { changePaper } from "@/core/kitchen/changePaper";
+import type { Combo } from "@/core/menu/menu";
 import { notifStore } from "@/core/notify/notifStore";
 import type { DesktopShell } from "@/core/platform/desktopShell";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
@@ -29,8 +30,8 @@ const WITH_COFFEE = line("menu", [{ name: "burger", productId: "burger" }, { nam
 const FORMULA = line("menu", [{ name: "burger", productId: "burger" }, { name: "frites" }, { name: "cola", productId: "cola" }]);
 
 /** "Bar@p-Bar [cola]": who prints what, with the options in brackets. */
-const plan = (order: KitchenOrder, zones: KitchenPrinterRoute[], main: string | null, splitFormulas = false) =>
-  routeKitchenTickets(order, MENU, main, zones, { splitFormulas }).map(
+const plan = (order: KitchenOrder, zones: KitchenPrinterRoute[], main: string | null, splitFormulas = false, combos: Combo[] = []) =>
+  routeKitchenTickets(order, MENU, main, zones, { splitFormulas, combos }).map(
     ({ routeName, printerPath, copies, order: part, fallbackPrinterPath }) =>
       `${routeName}@${printerPath}${copies > 1 ? ` x${copies}` : ""} [${part.items.map(({ name, options }) => name + (options?.length ? `(${options.map((option) => option.name).join(" ")})` : "")).join(" ")}]${fallbackPrinterPath ? ` or ${fallbackPrinterPath}` : ""}`,
   );
@@ -65,6 +66,16 @@ describe("the plan of an order", () => {
     ];
     const { items } = normalizeOrder({ items: [{ id: "c", productId: "midi", comboMenuId: "midi", productName: "Midi", quantity: 1, selectedOptions }] });
     expect(plan(orderOf(...items), [BAR, GRILL], "P", true)).toEqual(["Bar@p-Bar [Midi(cola)] or P", "Grill@p-Grill [Midi(burger saignant)] or P"]);
+  });
+
+  it("knows a combo by the menu where a waiter's ticket does not call it one, and takes it back from all who may have it", () => {
+    const combos = [{ id: "midi", steps: [{ products: [{ productId: "burger" }, { productId: "veggie" }] }, { products: [{ productId: "cola" }] }] }] as unknown as Combo[];
+    const ticket = (kind: string, options: OrderItemOption[]) => buildWaiterKitchenOrder("t", "", { label: "4", kind, lines: [{ productId: "midi", categoryId: null, name: "midi", quantity: 1, options }] });
+    const chosen = ["burger", "cola"].map((productId) => ({ name: productId, price: 0, productId }));
+    expect(plan(ticket("COMMANDE", chosen), [BAR, GRILL], "P", true, combos)).toEqual(["Bar@p-Bar [midi(cola)] or P", "Grill@p-Grill [midi(burger)] or P"]);
+    expect(plan(ticket("ANNULATION", []), [BAR, GRILL], "P", true, combos)).toEqual(["Bar@p-Bar [midi] or P", "Grill@p-Grill [midi] or P"]);
+    expect(plan(ticket("ANNULATION", []), [BAR], "P", true, combos)).toEqual(["Bar@p-Bar [midi] or P", "Cuisine@P [midi]"]);
+    expect(plan(ticket("ANNULATION", []), [BAR], "P", false, combos)).toEqual(["Cuisine@P [midi]"]);
   });
 
   it("tells every cook of a combo what is said of the whole of it", () => {

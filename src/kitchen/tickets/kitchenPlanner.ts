@@ -1,6 +1,6 @@
-import type { MenuCategory } from "@/core/menu/menu";
+import type { Combo, MenuCategory } from "@/core/menu/menu";
 import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
-import { readMenuCache } from "@/core/menu/menuCaches";
+import { readCombosCache, readMenuCache } from "@/core/menu/menuCaches";
 import type { OrderItem, OrderItemOption } from "@/core/orders/order";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { clampCopies, type KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
@@ -77,7 +77,7 @@ const activeRoutes = (routes: readonly KitchenPrinterRoute[], { serviceMode }: K
 type Choice = OrderItemOption["productId"];
 
 /** A change names only what is new, and goes to whoever has the dish. */
-const choicesOf = ({ choices, options }: OrderItem): Choice[] => choices ?? (options ?? []).filter(({ isForAll }) => !isForAll).map(({ productId }) => productId);
+const namedChoices = ({ choices, options }: OrderItem): Choice[] => choices ?? (options ?? []).filter(({ isForAll }) => !isForAll).map(({ productId }) => productId);
 
 const isChangeOfChoices = ({ choices, name }: OrderItem) => choices !== undefined && !name.startsWith(ADDED_LINE_PREFIX) && !name.startsWith(REMOVED_LINE_PREFIX);
 
@@ -89,13 +89,20 @@ export function routeKitchenTickets(
   menu: readonly MenuCategory[],
   mainPrinter: string | null | undefined,
   allRoutes: readonly KitchenPrinterRoute[],
-  { splitFormulas = false }: { splitFormulas?: boolean } = {},
+  { splitFormulas = false, combos = [] }: { splitFormulas?: boolean; combos?: readonly Combo[] } = {},
 ): KitchenTicketJob[] {
   const routes = activeRoutes(allRoutes, order);
   const [firstRoute] = routes;
   if (!firstRoute) return mainPrinter ? [{ routeName: MAIN_NAME, printerPath: mainPrinter, order, copies: 1 }] : [];
 
   const index = buildKitchenMenuIndex(menu);
+  // A plain server's ticket of a waiter does not call a combo one.
+  const comboOf = ({ comboMenuId, menuItemId }: OrderItem) => combos.find(({ id }) => id === (comboMenuId || menuItemId));
+  /** One that is taken back may come without its choices: all who may have it hear of it. */
+  const choicesOf = (line: OrderItem): Choice[] => {
+    const named = namedChoices(line);
+    return named.length > 0 ? named : (comboOf(line)?.steps ?? []).flatMap(({ products }) => products.map(({ productId }) => productId));
+  };
   const takes = (route: KitchenPrinterRoute, line: RoutedLine) => routeTakesItem(route, line, index);
   const takesChoice = (route: KitchenPrinterRoute, productId: Choice) => Boolean(productId) && takes(route, { menuItemId: productId ?? "" });
   const isFree = (productId: Choice) => !routes.some((route) => takesChoice(route, productId));
@@ -103,7 +110,7 @@ export function routeKitchenTickets(
   const isSplit = (line: OrderItem) => splitFormulas || (!mainPrinter && !isTaken(line));
   const isMadeBy = (route: KitchenPrinterRoute, line: OrderItem) => takes(route, line) || (isSplit(line) && choicesOf(line).some((choice) => takesChoice(route, choice)));
   /** A dish is cooked whatever goes with it. A combo is nothing but its choices. */
-  const isMadeByMain = (line: OrderItem) => !routes.some((route) => isMadeBy(route, line)) || Boolean(mainPrinter && !isTaken(line) && (!line.comboMenuId || choicesOf(line).some(isFree)));
+  const isMadeByMain = (line: OrderItem) => !routes.some((route) => isMadeBy(route, line)) || Boolean(mainPrinter && !isTaken(line) && (!(line.comboMenuId || comboOf(line)) || choicesOf(line).some(isFree)));
 
   /** What a cook reads of a line. A remark helps each of them; a dish that two of them read would be made twice. */
   const partOf = (line: OrderItem, isRead: (option: OrderItemOption) => boolean): OrderItem[] => {
@@ -145,5 +152,5 @@ export const readMenuCacheTree = (): MenuCategory[] => readMenuCache() ?? [];
 /** Which tickets this till prints for an order. Empty when no kitchen printer takes any of it. */
 export function planKitchenTickets(order: KitchenOrder): KitchenTicketJob[] {
   const { printerKitchen, kitchenPrinterRoutes, splitFormulaPrinting } = getPrinterSettings();
-  return routeKitchenTickets(order, readMenuCacheTree(), printerKitchen, kitchenPrinterRoutes, { splitFormulas: splitFormulaPrinting });
+  return routeKitchenTickets(order, readMenuCacheTree(), printerKitchen, kitchenPrinterRoutes, { splitFormulas: splitFormulaPrinting, combos: readCombosCache() ?? [] });
 }

@@ -29,9 +29,11 @@ export async function openCashDrawer(drawerPath?: string, { reason = "Ouverture 
   if (!supportsDirectPrinting()) return;
   const { cashDrawerMode, cashDrawerPath, printerCaisse } = getPrinterSettings();
   if (!drawerPath && cashDrawerMode === "disabled") return;
+  const isByHand = source === "MANUAL";
+  // The drawer hangs on the receipt printer. Without one a sale has none to open; by hand the till says why nothing happens.
+  if (!drawerPath && !isByHand && cashDrawerMode === "printer" && !printerCaisse?.trim()) return;
   const printerPath = requirePrinterPath(drawerPath || (cashDrawerMode === "independent" ? cashDrawerPath : printerCaisse), tr("tiroir caisse"));
   const note = { reason, orderId: orderId ?? null, source, printerPath };
-  const isByHand = source === "MANUAL";
   if (isByHand) await askToOpen(note);
   const { success, error } = await openDrawerOnDevice(printerPath);
   if (!success) {

@@ -159,6 +159,16 @@ describe("in a desktop shell", () => {
     setCashDrawerConfig("independent", " ");
     await expect(openCashDrawer()).rejects.toThrow("Aucune imprimante tiroir caisse configuree");
   });
+
+  it("looks for no drawer at the sales of a till whose only printer makes labels", async () => {
+    const { setPrinters, setCashDrawerConfig, setKitchenPrinterRoutes } = deviceSettingsStore.getState();
+    setCashDrawerConfig("printer");
+    setPrinters(null, null);
+    setKitchenPrinterRoutes([{ id: "e", name: "Étiquettes", printerPath: `tspl:${COUNTER}`, categoryIds: [], productIds: [], copies: 1, enabled: true }]);
+    await openCashDrawer(undefined, { source: "CASH_PAYMENT" });
+    await expect(openCashDrawer()).rejects.toThrow("Aucune imprimante tiroir caisse configuree");
+    setKitchenPrinterRoutes([]);
+  });
 });
 
 describe("in a plain browser", () => {
