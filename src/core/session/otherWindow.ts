@@ -33,6 +33,6 @@ export function joinOtherWindow(): boolean {
 }
 
 globalThis.addEventListener?.("storage", ({ key }) => {
-  // The user is stored right after the token, and both are there when the other windows hear of it.
+  // Its user was stored before it, and is there by now.
   if (key === TOKEN_KEY && windowRole !== "display") followRenewal();
 });

@@ -13,9 +13,10 @@ let backEnd: BackEnd;
 let clock = new Date("2026-03-02T10:00:00Z");
 /** Answers wait here until the test lets them go. */
 let held: Promise<void> = Promise.resolve();
+const answers: string[] = [];
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ now: () => clock, extend: (app) => void app.addHook("onSend", () => held) });
+  backEnd = await openPageOnBackEnd({ now: () => clock, extend: (app) => void app.addHook("onSend", ({ url }) => (answers.push(url), held)) });
   backEnd.addMember("bistro", "ana@bistro.test");
   backEnd.addMember("bistro", "leo@bistro.test", "CASHIER");
   backEnd.addMember("creperie", "yann@creperie.test");
@@ -167,13 +168,13 @@ describe("the token", () => {
       letGo = resolve;
     });
     backEnd.context.sessions.closeAll("bistro", ana?.id ?? "");
+    answers.length = 0;
     const late = statusOf(fetchCurrentUser());
-    await new Promise((resolve) => setTimeout(resolve, 100));
-    const answers = held;
+    // Its refusal is on the way.
+    await vi.waitUntil(() => answers.includes("/api/auth/me"), { timeout: 30_000 });
     held = Promise.resolve();
     await signIn("leo@bistro.test");
     letGo();
-    await answers;
     expect(await late).toBe(401);
     expect(authStore.getState().user?.email).toBe("leo@bistro.test");
     expect(toasts()).toEqual([]);
@@ -229,6 +230,7 @@ describe("two windows of one browser", () => {
   afterEach(() => {
     for (const window of windows) window.close();
     windows = [];
+    vi.unstubAllGlobals();
     vi.restoreAllMocks();
   });
 
@@ -249,6 +251,23 @@ describe("two windows of one browser", () => {
     till.auth.getState().logout();
     board.auth.getState().setToken("another renewed token");
     expect(kept()).toEqual([null, undefined]);
+  });
+
+  it("hear of each write by itself, and never take the token of a colleague who signs in next door", async () => {
+    const till = await open();
+    await till.signIn("leo@bistro.test");
+    const own = till.auth.getState().token;
+    const other = await open();
+    const real = localStorage;
+    const setItem = (key: string, newValue: string) => {
+      real.setItem(key, newValue);
+      globalThis.dispatchEvent(Object.assign(new Event("storage"), { key, newValue }));
+    };
+    vi.stubGlobal("localStorage", { getItem: (key: string) => real.getItem(key), removeItem: (key: string) => real.removeItem(key), setItem });
+    await other.signIn("ana@bistro.test");
+    expect(till.auth.getState()).toMatchObject({ token: own, user: { email: "leo@bistro.test" } });
+    await other.signIn("leo@bistro.test");
+    expect(till.auth.getState().token).toBe(other.auth.getState().token);
   });
 
   it("go on with each other's renewals, and with the colleague where their own session is over", async () => {
