@@ -231,6 +231,7 @@ describe("two windows of one browser", () => {
     for (const window of windows) window.close();
     windows = [];
     vi.unstubAllGlobals();
+    vi.useRealTimers();
     vi.restoreAllMocks();
   });
 
@@ -288,8 +289,17 @@ describe("two windows of one browser", () => {
     await till.signIn("leo@bistro.test");
     localStorage.setItem("caisse_cart", "[]");
     const before = everythingStored();
-    expect(await statusOf(sleeping.ask())).toBe(401);
-    expect([everythingStored(), reload.mock.calls.length, sleeping.auth.getState().user?.id]).toEqual([before, 1, own.id]);
+    // A guest pays at a table there, and then whoever is here reads what became of it.
+    let isPaying = true;
+    sleeping.setPaymentProbe(() => isPaying);
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    for (const reloads of [0, 1]) {
+      expect(await statusOf(sleeping.ask())).toBe(401);
+      expect(reload).not.toHaveBeenCalled();
+      vi.advanceTimersByTime(5000);
+      expect([everythingStored(), reload.mock.calls.length, sleeping.auth.getState().user?.id]).toEqual([before, reloads, own.id]);
+      isPaying = false;
+    }
     expect(await statusOf(till.ask())).toBe(200);
   });
 });
