@@ -51,6 +51,13 @@ export const setCartProbe = (probe: () => boolean): void => {
   cartHasLines = probe;
 };
 
+let isPaying = (): boolean => false;
+
+/** The payment dialogs say here whether a customer is paying, at a table too: no window begins anew meanwhile. */
+export const setPaymentProbe = (probe: () => boolean): void => {
+  isPaying = probe;
+};
+
 /** A notice that a burst of failures shows only once a minute. */
 function rateLimitedToast() {
   let shownAt = 0;
@@ -95,15 +102,15 @@ function applySessionRefusal(request: Request | undefined, body: unknown) {
   const isExpired = code === "TOKEN_EXPIRED" || code === "TOKEN_INVALID";
   if (!isRevoked && !isExpired && PIN_PATHS.test(request?.url ?? "")) return;
   if (followRenewal()) return;
-  const endSession = (message: string) => {
-    if (joinOtherWindow()) return;
+  const endSession = (message: string, isSelling = () => false) => {
+    if (joinOtherWindow(isSelling)) return;
     notifStore.getState().addNotif(message, "error");
     authStore.getState().logout();
   };
   if (isRevoked) endSession(tr("Votre session a ete revoquee. Merci de vous reconnecter."));
   else if (!isExpired) sessionToast(tr("Session serveur a verifier. La caisse reste ouverte en mode hors ligne."), "info");
   else if (cartHasLines()) sessionToast(tr("Session expirée : terminez ou videz le panier, puis reconnectez-vous."), "error");
-  else endSession(tr("Session expirée. Merci de vous reconnecter."));
+  else endSession(tr("Session expirée. Merci de vous reconnecter."), () => cartHasLines() || isPaying());
 }
 
 async function handleFailure(client: AxiosInstance, error: unknown): Promise<AxiosResponse> {

@@ -66,9 +66,10 @@ export const authStore = createStore<AuthState>()((set, get) => ({
   setAuth: (token, user, apiUrl) => {
     const current = get().user?.restaurantId ?? null;
     ensureRestaurantSession(user.restaurantId, current);
-    persistToken(token, apiUrl, () => get().token === token);
     storage.setJson(USER_KEY, user);
     storage.set(API_URL_KEY, apiUrl);
+    // Last: the other windows hear of each write by itself, and look at the token whose it is.
+    persistToken(token, apiUrl, () => get().token === token);
     set((state) => ({ token, user, apiUrl, restaurantInfo: current === user.restaurantId ? state.restaurantInfo : null }));
   },
 

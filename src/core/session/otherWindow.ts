@@ -21,18 +21,27 @@ export function followRenewal(): boolean {
   return true;
 }
 
+/** Until then whoever is here reads what became of their last sale, and its paper comes out. */
+const JOINS_AFTER_MS = 5000;
+let joining: ReturnType<typeof setTimeout> | undefined;
+
 /**
  * For a window whose own session is over. Where another one has signed somebody in since, it begins anew with them and
- * leaves everything as it is: signing out would end a sale over there.
+ * leaves everything as it is: signing out would end a sale over there. One that is selling again by then stays until a
+ * later refusal.
  */
-export function joinOtherWindow(): boolean {
+export function joinOtherWindow(isSelling: () => boolean): boolean {
   if (!keptSession()) return false;
-  leaveSharedStorage();
-  globalThis.location.reload();
+  joining ??= setTimeout(() => {
+    joining = undefined;
+    if (!keptSession() || isSelling()) return;
+    leaveSharedStorage();
+    globalThis.location.reload();
+  }, JOINS_AFTER_MS);
   return true;
 }
 
 globalThis.addEventListener?.("storage", ({ key }) => {
-  // The user is stored right after the token, and both are there when the other windows hear of it.
+  // Its user was stored before it, and is there by now.
   if (key === TOKEN_KEY && windowRole !== "display") followRenewal();
 });

@@ -13,9 +13,10 @@ let backEnd: BackEnd;
 let clock = new Date("2026-03-02T10:00:00Z");
 /** Answers wait here until the test lets them go. */
 let released: Promise<void> = Promise.resolve();
+const answers: string[] = [];
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ now: () => clock, extend: (app) => void app.addHook("onSend", () => released) });
+  backEnd = await openPageOnBackEnd({ now: () => clock, extend: (app) => void app.addHook("onSend", ({ url }) => (answers.push(url), released)) });
   backEnd.addMember("bistro", "ana@bistro.test");
   backEnd.addMember("bistro", "leo@bistro.test", "CASHIER");
   backEnd.addMember("creperie", "yann@creperie.test");
@@ -167,13 +168,13 @@ describe("the token", () => {
       letGo = resolve;
     });
     backEnd.context.sessions.closeAll("bistro", ana?.id ?? "");
+    answers.length = 0;
     const late = statusOf(fetchCurrentUser());
-    await new Promise((resolve) => setTimeout(resolve, 100));
-    const answers = released;
-    released = Promise.resolve();
+    // Its refusal is on the way.
+    await vi.waitUntil(() => answers.includes("/api/auth/me"), { timeout: 30_000 });
+    held = Promise.resolve();
     await signIn("leo@bistro.test");
     letGo();
-    await answers;
     expect(await late).toBe(401);
     expect(authStore.getState().user?.email).toBe("leo@bistro.test");
     expect(toasts()).toEqual([]);
@@ -229,6 +230,8 @@ describe("two windows of one browser", () => {
   afterEach(() => {
     for (const window of windows) window.close();
     windows = [];
+    vi.unstubAllGlobals();
+    vi.useRealTimers();
     vi.restoreAllMocks();
   });
 
@@ -251,6 +254,23 @@ describe("two windows of one browser", () => {
     expect(kept()).toEqual([null, undefined]);
   });
 
+  it("hear of each write by itself, and never take the token of a colleague who signs in next door", async () => {
+    const till = await open();
+    await till.signIn("leo@bistro.test");
+    const own = till.auth.getState().token;
+    const other = await open();
+    const real = localStorage;
+    const setItem = (key: string, newValue: string) => {
+      real.setItem(key, newValue);
+      globalThis.dispatchEvent(Object.assign(new Event("storage"), { key, newValue }));
+    };
+    vi.stubGlobal("localStorage", { getItem: (key: string) => real.getItem(key), removeItem: (key: string) => real.removeItem(key), setItem });
+    await other.signIn("ana@bistro.test");
+    expect(till.auth.getState()).toMatchObject({ token: own, user: { email: "leo@bistro.test" } });
+    await other.signIn("leo@bistro.test");
+    expect(till.auth.getState().token).toBe(other.auth.getState().token);
+  });
+
   it("go on with each other's renewals, and with the colleague where their own session is over", async () => {
     const reload = vi.spyOn(globalThis.location, "reload").mockImplementation(() => undefined);
     const sleeping = await open();
@@ -269,8 +289,17 @@ describe("two windows of one browser", () => {
     await till.signIn("leo@bistro.test");
     localStorage.setItem("caisse_cart", "[]");
     const before = everythingStored();
-    expect(await statusOf(sleeping.ask())).toBe(401);
-    expect([everythingStored(), reload.mock.calls.length, sleeping.auth.getState().user?.id]).toEqual([before, 1, own.id]);
+    // A guest pays at a table there, and then whoever is here reads what became of it.
+    let isPaying = true;
+    sleeping.setPaymentProbe(() => isPaying);
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    for (const reloads of [0, 1]) {
+      expect(await statusOf(sleeping.ask())).toBe(401);
+      expect(reload).not.toHaveBeenCalled();
+      vi.advanceTimersByTime(5000);
+      expect([everythingStored(), reload.mock.calls.length, sleeping.auth.getState().user?.id]).toEqual([before, reloads, own.id]);
+      isPaying = false;
+    }
     expect(await statusOf(till.ask())).toBe(200);
   });
 });

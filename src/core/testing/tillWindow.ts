@@ -13,6 +13,7 @@ export async function openWindow() {
   const { retryKeptMutations } = await import("@/core/adminQueue/adminReplay");
   const { notifStore } = await import("@/core/notify/notifStore");
   const { fetchCurrentUser, loginWithPassword } = await import("@/core/session/accountService");
+  const { setPaymentProbe } = await import("@/core/http/client");
   const { leaveSharedStorage } = await import("@/core/lib/storage");
   const listeners = listening.mock.calls.map(([type, listener]) => [type, listener as (event: Event) => void] as const);
   listening.mockRestore();
@@ -22,6 +23,7 @@ export async function openWindow() {
     auth: authStore,
     admin: { ...adminMutations, kept: keptMutationsStore, retryKept: retryKeptMutations },
     ask: fetchCurrentUser,
+    setPaymentProbe,
     toasts: () => notifStore.getState().notifs.map(({ message }) => message),
     signIn: async (email: string) => {
       const { token, user } = await loginWithPassword("", email, PASSWORD);

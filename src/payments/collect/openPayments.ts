@@ -1,8 +1,11 @@
 import { useEffect } from "react";
 import { useStore } from "zustand";
 import { createStore } from "zustand/vanilla";
+import { setPaymentProbe } from "@/core/http/client";
 
 const openPaymentsStore = createStore<{ count: number }>()(() => ({ count: 0 }));
+
+setPaymentProbe(() => openPaymentsStore.getState().count > 0);
 
 const changeBy = (difference: number) => openPaymentsStore.setState(({ count }) => ({ count: count + difference }));
 
