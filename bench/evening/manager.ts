@@ -82,8 +82,9 @@ export class Manager {
     const order = await this.find(mark);
     // The till gives the table its deals before it has the kitchen begin.
     if (order?.status !== "PREPARING") return false;
-    // Its till may have the table open: then it is paid there.
-    const place = { deviceId, tableId: order.due.payAt?.tableId };
+    // A till may have the table open: then it is paid there. The other one takes it over by sending it a dish.
+    const { payAt } = order.due;
+    const place = { deviceId: payAt?.deviceId ?? deviceId, tableId: payAt?.tableId };
     await this.ask("/api/payments/counter", { orderId: order.id, ...place });
     await this.ask("/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "COUNTER", ...place });
     return true;
