@@ -154,6 +154,8 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
   // The kitchen was told to leave what a customer got the money back for.
   const wanted = order.items.filter(({ id }) => !order.refundedItemIds?.includes(id));
   const source = orderSourceBadge(order.source, order.kioskName, asText(order.externalDeliveryOrder?.source));
+  // At a table everybody eats first: only who should have paid already is marked.
+  const shouldHavePaid = isUnpaidKitchenOrder(order) && !payAtOf(order);
   return (
     <article className={cn("relative rounded-lg border border-t-4 border-border bg-surface text-main shadow-raised", isCritical ? CRITICAL : (EDGES[order.status] ?? "border-t-light"))}>
       <button type="button" aria-label={`${tr("Commande")} ${number}`} onClick={() => onTap(order)} className="focus-halo absolute inset-0 rounded-lg" />
@@ -171,8 +173,7 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
           <ServiceIcon {...order} />
           {serviceModeBadge(order.serviceMode, order.paymentMethod).label}
           {order.customerName && <span className="truncate font-semibold uppercase text-main">{order.customerName}</span>}
-          {/* At a table everybody eats first: only who should have paid already is marked. */}
-          {((isUnpaidKitchenOrder(order) && !payAtOf(order)) || balanceOf(order) > 0) && <UnpaidBadge order={order} />}
+          {(shouldHavePaid || balanceOf(order) > 0) && <UnpaidBadge order={order} />}
         </p>
         <Items order={order} items={isHeldView ? wanted.filter(({ isHeld }) => isHeld) : wanted} isHeldView={isHeldView} />
         {order.kitchenNote && <Note note={order.kitchenNote} />}

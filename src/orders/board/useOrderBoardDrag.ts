@@ -32,7 +32,8 @@ export const findDropTarget: CollisionDetection = (args) => {
 function previewOf(active: Active, over: Over | null): DragPreview | undefined {
   const card = active.data.current;
   const hovered = over?.data.current;
-  const targetColumn = isCardPlace(hovered) ? hovered.column : over ? parseBoardColumnId(String(over.id)) : undefined;
+  const columnUnder = over ? parseBoardColumnId(String(over.id)) : undefined;
+  const targetColumn = isCardPlace(hovered) ? hovered.column : columnUnder;
   if (!isCardPlace(card) || !targetColumn) return undefined;
   const overOrderId = isCardPlace(hovered) && hovered.orderId !== card.orderId ? hovered.orderId : undefined;
   return { orderId: card.orderId, sourceColumn: card.column, targetColumn, overOrderId };

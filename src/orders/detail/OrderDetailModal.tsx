@@ -132,6 +132,7 @@ function Panel({ order: live, onClose, onConfirm, onReject, onCancel, onRefund, 
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
   const due = remainingDue(order, deposit);
   const canPay = onConfirm !== undefined && isFree && !asked.isUnknown && mayAct("pay", order, can);
+  const asksForTip = canPay && owed.tip > 0;
   const payment = usePayment(order, due, onConfirm, card);
   const isLeft = creditableAmount(order) > 0 || order.refundedAmount === undefined;
   const mayCredit = isLeft && mayAct("credit", order, can);
@@ -153,7 +154,7 @@ function Panel({ order: live, onClose, onConfirm, onReject, onCancel, onRefund, 
             <OrderContents order={order} selected={selected} onSelect={mayRefund || mayCredit ? setSelected : undefined} />
             <PaidWith {...order} />
             <BalanceDue order={order} keepPanel={keepPanel} onClose={onClose} />
-            {(paid > 0 || (canPay && owed.tip > 0)) && <DueLines tip={owed.tip} paid={paid} due={due} toReturn={owed.toReturn} />}
+            {(paid > 0 || asksForTip) && <DueLines tip={owed.tip} paid={paid} due={due} toReturn={owed.toReturn} />}
             {onConfirm && isFree && asked.hasFailed && <UnknownDeposit isReloading={asked.isLoading} onRetry={asked.reload} />}
             {payAt && <PaymentPlace payAt={payAt} onClose={onClose} />}
             {isBusyElsewhere && <PaymentElsewhere />}

@@ -177,6 +177,15 @@ export function HistoryPage() {
     follow().catch((error: unknown) => reportError("history:arrivedSale", error));
   }, [arrivedId, orders]);
   const selected = chosen && (orders.find(({ id }) => id === chosen.id) ?? chosen);
+  const table = () => {
+    if (history.isFirstLoad) return <PlaceholderRows count={8} />;
+    if (history.hasFailed) return <ErrorRetry onRetry={history.reload} />;
+    return (
+      <div aria-busy={isLoading} className={cn("transition-opacity", isLoading && "opacity-60")}>
+        <HistoryOrderTable orders={orders} selectedId={selected?.id} onSelect={select} />
+      </div>
+    );
+  };
   return (
     <div className="flex h-full flex-col bg-background text-main">
       <Header history={history} />
@@ -186,15 +195,7 @@ export function HistoryPage() {
           <div className="flex flex-col gap-4 p-4 md:p-6">
             <Title {...history} />
             <Filters history={history} />
-            {history.isFirstLoad ? (
-              <PlaceholderRows count={8} />
-            ) : history.hasFailed ? (
-              <ErrorRetry onRetry={history.reload} />
-            ) : (
-              <div aria-busy={isLoading} className={cn("transition-opacity", isLoading && "opacity-60")}>
-                <HistoryOrderTable orders={orders} selectedId={selected?.id} onSelect={select} />
-              </div>
-            )}
+            {table()}
             <HistoryPager page={history.page} totalPages={history.totalPages} total={history.total} onOpen={history.openPage} />
           </div>
         </div>

@@ -69,6 +69,23 @@ export function CashControlsTab() {
   const entries = (controls?.entries ?? []).filter((entry) => kind === "Tout" || entry.kind === kind);
   // Most days have none of these: a choice without entries would only take room.
   const rare = ([["Annulation", tr("Annulations")], ["À vérifier", tr("À vérifier")]] as const).filter(([each]) => controls?.totals[each]);
+  const list = () => {
+    if (error) {
+      return (
+        <p role="alert" className="py-12 text-center font-medium text-error">
+          {loadFailureText(error, tr("Impossible de charger le journal."))}
+        </p>
+      );
+    }
+    if (entries.length === 0) return <EmptyState title={tr("Aucun mouvement sur cette période.")} />;
+    return (
+      <ul className="divide-y divide-border rounded-lg border border-border bg-surface">
+        {entries.map((entry) => (
+          <EntryRow key={entry.id} entry={entry} />
+        ))}
+      </ul>
+    );
+  };
   return (
     <div className="flex flex-col gap-4">
       <div className={kpiGrid}>
@@ -83,19 +100,7 @@ export function CashControlsTab() {
         <span aria-hidden className="h-6 w-px bg-border max-md:hidden" />
         <Chips label={tr("Type")} choices={[["Tout", tr("Tout")] as const, ...kinds(), ...rare]} chosen={kind} onChoose={setKind} />
       </div>
-      {error ? (
-        <p role="alert" className="py-12 text-center font-medium text-error">
-          {loadFailureText(error, tr("Impossible de charger le journal."))}
-        </p>
-      ) : entries.length === 0 ? (
-        <EmptyState title={tr("Aucun mouvement sur cette période.")} />
-      ) : (
-        <ul className="divide-y divide-border rounded-lg border border-border bg-surface">
-          {entries.map((entry) => (
-            <EntryRow key={entry.id} entry={entry} />
-          ))}
-        </ul>
-      )}
+      {list()}
     </div>
   );
 }

@@ -48,6 +48,11 @@ function Movements({ answer }: { answer: Pick<Loaded<CashMovement[]>, "value" | 
 
 const periodText = ({ openedAt, closedAt, to }: PeriodReport): string => `${formatDayAndTime(openedAt)} → ${formatTime(closedAt ?? to)}`;
 
+function differenceClass(difference: number): string {
+  if (difference < 0) return "text-error";
+  return difference > 0 ? "text-warning" : "";
+}
+
 function PreviousSessions({ answer }: { answer: Loaded<PeriodReport[]> }) {
   const navigate = useNavigate();
   const closures = (answer.value ?? []).slice(0, SHOWN_CLOSURES);
@@ -72,7 +77,7 @@ function PreviousSessions({ answer }: { answer: Loaded<PeriodReport[]> }) {
                 <td>#{closure.zNumber ?? "—"}</td>
                 <td>{periodText(closure)}</td>
                 <td className="font-semibold">{formatMoney(closure.totalRevenue)}</td>
-                <td dir="ltr" className={difference < 0 ? "text-error" : difference > 0 ? "text-warning" : ""}>
+                <td dir="ltr" className={differenceClass(difference)}>
                   {formatSignedAmount(difference)}
                 </td>
               </tr>

@@ -44,6 +44,11 @@ export function CreditNotesTab() {
   }, { keepsLast: true });
   const ask = (status: CreditNoteStatus, page: number) => setAsked({ status, page, turn: asked.turn + 1 });
   const { page, totalPages } = shown ?? { page: 1, totalPages: 1 };
+  const table = () => {
+    if (isLoading) return <PlaceholderRows count={4} />;
+    if (error && !shown) return <ErrorRetry message={loadFailureText(error, tr("Erreur de chargement des avoirs"))} onRetry={() => ask(asked.status, asked.page)} />;
+    return <CreditNoteTable notes={(shown?.data ?? []).filter((note) => matchesNote(note, search))} />;
+  };
   return (
     <div className="flex flex-col gap-4">
       <div className="flex flex-wrap items-center gap-3">
@@ -70,13 +75,7 @@ export function CreditNotesTab() {
         <SalesKpiCard label={tr("Utilisés ce mois")} value={summary?.usedThisMonth ?? UNKNOWN} hint={tr("{{p0}} consommés", { p0: summary ? formatMoney(summary.consumedThisMonth) : UNKNOWN })} />
         <SalesKpiCard label={tr("Expirent < 30 j")} value={summary?.expiringSoon ?? UNKNOWN} hint={summary?.expiringSoon === 0 ? tr("aucun à relancer") : tr("à relancer")} />
       </div>
-      {isLoading ? (
-        <PlaceholderRows count={4} />
-      ) : error && !shown ? (
-        <ErrorRetry message={loadFailureText(error, tr("Erreur de chargement des avoirs"))} onRetry={() => ask(asked.status, asked.page)} />
-      ) : (
-        <CreditNoteTable notes={(shown?.data ?? []).filter((note) => matchesNote(note, search))} />
-      )}
+      {table()}
       {totalPages > 1 && (
         <nav aria-label={tr("Page")} className="flex items-center justify-center gap-3 text-sm text-muted">
           <button type="button" aria-label={tr("Page précédente")} disabled={page <= 1} onClick={() => ask(asked.status, page - 1)} className={ds.iconButton}>

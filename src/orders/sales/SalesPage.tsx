@@ -31,6 +31,7 @@ function SessionStrip() {
   const { can } = usePermissions();
   const [isCounting, setCounting] = useState(false);
   const isOpen = session?.isOpen === true;
+  const mayCount = can("close_cash_session") || can("view_reports");
   return (
     <>
       <div className="flex min-h-16 flex-wrap items-center gap-3 rounded-lg border border-border bg-surface px-4 py-2">
@@ -47,7 +48,7 @@ function SessionStrip() {
             tr("Aucune session de caisse ouverte")
           )}
         </p>
-        {isOpen && (can("close_cash_session") || can("view_reports")) && (
+        {isOpen && mayCount && (
           <POSButton variant="secondary" onClick={() => setCounting(true)} className="h-11 px-4 text-sm">
             {tr("Compter la caisse")}
           </POSButton>

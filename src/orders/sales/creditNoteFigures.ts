@@ -6,7 +6,10 @@ const MONTH_MS = 30 * 86_400_000;
 type Dated = Pick<CreditNote, "status" | "expiresAt">;
 
 /** The server may still call a note active whose time has run out. */
-export const isExpired = ({ status, expiresAt }: Dated, now = new Date()): boolean => status === "EXPIRED" || (status === "ACTIVE" && Boolean(expiresAt) && Date.parse(expiresAt ?? "") <= now.getTime());
+export function isExpired({ status, expiresAt }: Dated, now = new Date()): boolean {
+  const hasRunOut = Boolean(expiresAt && Date.parse(expiresAt) <= now.getTime());
+  return status === "EXPIRED" || (status === "ACTIVE" && hasRunOut);
+}
 
 export interface CreditNoteFigures {
   balance: number;

@@ -1,4 +1,9 @@
 import { currencySymbol } from "@/i18n";
 
+function signOf(amount: number): string {
+  if (amount > 0) return "+";
+  return amount < 0 ? "−" : "";
+}
+
 /** An amount that came in or went out, with its sign; none for zero. */
-export const formatSignedAmount = (amount: number): string => `${amount > 0 ? "+" : amount < 0 ? "−" : ""}${Math.abs(amount).toFixed(2).replace(".", ",")} ${currencySymbol()}`;
+export const formatSignedAmount = (amount: number): string => `${signOf(amount)}${Math.abs(amount).toFixed(2).replace(".", ",")} ${currencySymbol()}`;

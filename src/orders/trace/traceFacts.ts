@@ -59,7 +59,8 @@ function amountOf(action: string, { total, amount, refundAmount, discountAmount,
 function discountNote({ removed, discountType, discountValue, scope }: JsonRecord): string | undefined {
   if (removed) return tr("retirée");
   const value = countable(discountValue);
-  if (discountType === "free" || (discountType === "percent" && scope === "line" && value !== undefined && value >= 100)) return tr("offert");
+  const isLineOffered = discountType === "percent" && scope === "line" && value !== undefined && value >= 100;
+  if (discountType === "free" || isLineOffered) return tr("offert");
   return discountType === "percent" && value !== undefined ? `-${value} %` : undefined;
 }
 

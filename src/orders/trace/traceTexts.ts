@@ -112,11 +112,12 @@ export function traceEntryTitle({ action, label, detail }: TraceEntry): string {
 export function traceEntryDetail({ detail }: TraceEntry): string | undefined {
   const { quantity, amount, discountAmount, refundAmount, reason, cancelReason, source } = detail ?? {};
   const money = amount ?? discountAmount ?? refundAmount;
+  const typedReason = typeof cancelReason === "string" ? cancelReason : "";
   const parts = [
     typeof quantity === "number" && quantity > 1 ? `×${quantity}` : "",
     typeof money === "number" && money > 0 ? money.toFixed(2) : "",
     // What the server says by itself has its translation; what a person typed stays as it is.
-    typeof reason === "string" ? tr(reason) : typeof cancelReason === "string" ? cancelReason : "",
+    typeof reason === "string" ? tr(reason) : typedReason,
     source === "WAITER_APP" ? tr("app serveurs") : "",
   ].filter(Boolean);
   return parts.length > 0 ? parts.join(" · ") : undefined;

@@ -48,6 +48,7 @@ export function UnpaidOrderTable({ orders, deposits, selectedId, onSelect, isRem
           {orders.map((order) => {
             const deposit = deposits.get(order.id);
             const paid = (deposit ?? 0) + paidAtTable(order);
+            const paidText = paid > 0 ? formatMoney(paid) : "—";
             return (
               <tr key={order.id} onClick={() => onSelect(order.id)} className={cn("cursor-pointer can-hover:bg-surface-2", order.id === selectedId && "bg-action/10")}>
                 <td className="whitespace-nowrap">
@@ -61,7 +62,7 @@ export function UnpaidOrderTable({ orders, deposits, selectedId, onSelect, isRem
                   {order.deferReason || "—"}
                 </td>
                 <td className={cn(medium, "whitespace-nowrap tabular-nums")}>{formatMoney(order.totalAmount + (order.tip ?? 0))}</td>
-                <td className={cn(medium, "whitespace-nowrap tabular-nums")}>{deposit === undefined ? "?" : paid > 0 ? formatMoney(paid) : "—"}</td>
+                <td className={cn(medium, "whitespace-nowrap tabular-nums")}>{deposit === undefined ? "?" : paidText}</td>
                 <td className="whitespace-nowrap font-bold tabular-nums text-error">{deposit === undefined ? "?" : formatMoney(remainingDue(order, deposit))}</td>
                 <td className="text-end">
                   {/* Whoever still sits at the table has not forgotten to pay. */}

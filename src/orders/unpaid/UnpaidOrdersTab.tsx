@@ -69,6 +69,21 @@ export function UnpaidOrdersTab() {
     ["open", tr("À régler ({{p0}})", { p0: orders.length })],
     ["settled", tr("Réglés{{p0}}", { p0: settled ? ` (${settled.length})` : "" })],
   ] as const;
+  const list = () => {
+    if (unpaid.isLoading) return <PlaceholderRows count={3} />;
+    if (unpaid.hasFailed) return <ErrorRetry message={tr("Erreur de chargement des impayés")} onRetry={unpaid.reload} />;
+    if (view === "settled") return <SettledDeferredList orders={settled ?? []} />;
+    return (
+      <UnpaidOrderTable
+        orders={orders}
+        deposits={unpaid.deposits}
+        selectedId={unpaid.selected?.id}
+        onSelect={unpaid.select}
+        isReminding={isReminding}
+        onRemind={(id) => void remind([id])}
+      />
+    );
+  };
   return (
     <div className="relative flex min-h-0 flex-1">
       <div className="min-w-0 flex-1 overflow-y-auto">
@@ -86,22 +101,7 @@ export function UnpaidOrdersTab() {
               </POSButton>
             )}
           </div>
-          {unpaid.isLoading ? (
-            <PlaceholderRows count={3} />
-          ) : unpaid.hasFailed ? (
-            <ErrorRetry message={tr("Erreur de chargement des impayés")} onRetry={unpaid.reload} />
-          ) : view === "settled" ? (
-            <SettledDeferredList orders={settled ?? []} />
-          ) : (
-            <UnpaidOrderTable
-              orders={orders}
-              deposits={unpaid.deposits}
-              selectedId={unpaid.selected?.id}
-              onSelect={unpaid.select}
-              isReminding={isReminding}
-              onRemind={(id) => void remind([id])}
-            />
-          )}
+          {list()}
         </div>
       </div>
       <SelectedOrder unpaid={unpaid} />

@@ -103,6 +103,7 @@ export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose
   // Another till may have taken a line out meanwhile, or given its money back.
   const removed = new Set(order.items.filter(({ id }) => marked.has(id) && !order.refundedItemIds?.includes(id)).map(({ id }) => id));
   const total = formatAmount(newTotal(order, removed, additions));
+  const hasChanges = removed.size > 0 || additions.length > 0;
 
   const toggle = (id: string) => setMarked((current) => new Set(current.has(id) ? [...current].filter((each) => each !== id) : [...current, id]));
   const save = async () => {
@@ -110,7 +111,8 @@ export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose
     const chosen = JSON.stringify([[...marked], additions]);
     // The order may show the change by now although its answer was lost. Worked out anew it would be another edit, and add the dish again.
     const seen = unanswered?.edit.seen ?? order.edition;
-    const attempt = unanswered?.chosen === chosen ? unanswered : { chosen, before: order, edit: { ...itemsEditOf(removed, additions), ...(seen === undefined ? {} : { seen }) }, key: uuid() };
+    const attemptAnew = (): Attempt => ({ chosen, before: order, edit: { ...itemsEditOf(removed, additions), ...(seen === undefined ? {} : { seen }) }, key: uuid() });
+    const attempt = unanswered?.chosen === chosen ? unanswered : attemptAnew();
     let last = unanswered ?? attempt;
     const sendAttempt = () => {
       last = attempt;
@@ -162,7 +164,7 @@ export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose
           <POSButton variant="secondary" disabled={isSaving} onClick={onClose}>
             {tr("Annuler")}
           </POSButton>
-          <POSButton variant="action" disabled={isSaving || (removed.size === 0 && additions.length === 0 && !unanswered)} onClick={() => void save()}>
+          <POSButton variant="action" disabled={isSaving || (!hasChanges && !unanswered)} onClick={() => void save()}>
             {isSaving ? tr("Enregistrement...") : tr("Enregistrer ({{p0}})", { p0: total })}
           </POSButton>
         </div>

@@ -20,8 +20,14 @@ export function ProductChoice({ serviceMode, onAdd }: ProductChoiceProps) {
   const { isLoading, loadError, loadMenu, search, setSearch, pricedVisibleCategories, activeCategory, activeCatId, setActiveCatId, displayedItems } = useCatalogView(serviceMode ?? "DINE_IN");
   const [composed, setComposed] = useState<Product>();
   const isSearching = search.trim() !== "";
-  const products = isSearching ? displayedItems : flattenCatalogItems(activeCategory ? [activeCategory] : []).filter(({ active }) => active);
+  const openCategories = activeCategory ? [activeCategory] : [];
+  const products = isSearching ? displayedItems : flattenCatalogItems(openCategories).filter(({ active }) => active);
   const placeholder = tr("Rechercher un article...");
+  const nothing = loadError ? (
+    <ErrorRetry message={tr("Erreur chargement menu")} isRetrying={isLoading} onRetry={() => void loadMenu()} />
+  ) : (
+    <EmptyState compact title={isLoading ? tr("Chargement...") : tr("Aucun article")} />
+  );
   return (
     <div className="flex min-h-0 flex-col gap-3">
       <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={placeholder} className="h-11" containerClassName="shrink-0" />
@@ -34,10 +40,8 @@ export function ProductChoice({ serviceMode, onAdd }: ProductChoiceProps) {
           ))}
         </div>
       )}
-      {products.length === 0 && loadError ? (
-        <ErrorRetry message={tr("Erreur chargement menu")} isRetrying={isLoading} onRetry={() => void loadMenu()} />
-      ) : products.length === 0 ? (
-        <EmptyState compact title={isLoading ? tr("Chargement...") : tr("Aucun article")} />
+      {products.length === 0 ? (
+        nothing
       ) : (
         <ul className="grid min-h-0 grid-cols-2 gap-2 overflow-y-auto overscroll-contain pb-1 sm:grid-cols-3">
           {products.map((product) => (

@@ -52,53 +52,61 @@ export function SettleAdjustment({ adjustment: { order, delta, deltaKind, credit
       : [tr("Quitter sans encaisser ?"), tr("La commande est déjà modifiée et {{p0}} restent dus. Rouverte, elle n'affichera pas ce solde : il ne pourra plus être encaissé ici.", { p0 })];
     if (await confirm(title, question, "warning", { confirm: leaveText })) onSettled();
   };
-  const isCredit = deltaKind === "CREDIT_NOTE_ISSUED";
+  const outcome = () => {
+    if (deltaKind === "CREDIT_NOTE_ISSUED") {
+      return (
+        <>
+          <p>
+            {tr("Commande modifiee. Un avoir de")} <strong className="tabular-nums">{formatAmount(Math.abs(delta))}</strong> {tr("a ete genere :")}
+          </p>
+          {creditNoteCode ? (
+            <p className="rounded-md bg-surface-2 py-4 text-center font-display text-3xl font-bold select-text">{creditNoteCode}</p>
+          ) : (
+            <p className="rounded-md bg-surface-2 p-4 text-center">{tr("Son code est dans Ventes › Avoirs.")}</p>
+          )}
+          <POSButton variant="action" onClick={onSettled}>
+            {tr("Fermer")}
+          </POSButton>
+        </>
+      );
+    }
+    if (delta <= 0 && !isCollecting) {
+      return (
+        <>
+          <p role="status">{tr("Commande modifiée. Son solde n'est plus dû.")}</p>
+          <POSButton variant="action" onClick={onSettled}>
+            {tr("Fermer")}
+          </POSButton>
+        </>
+      );
+    }
+    return (
+      <>
+        <p>
+          {tr("Commande modifiee. Solde du :")} <strong className="font-display text-2xl tabular-nums">{formatAmount(delta)}</strong>
+        </p>
+        <div className="grid grid-cols-3 gap-2">
+          {METHODS.filter(({ method }) => offered.includes(method)).map(({ method, icon: Icon, label }) => (
+            <POSButton key={method} variant="secondary" disabled={isCollecting} onClick={() => void collect(method)} className="h-16 flex-col gap-1! px-2 text-sm">
+              <Icon aria-hidden size={20} />
+              {label()}
+            </POSButton>
+          ))}
+        </div>
+        <p aria-live="polite" className="min-h-5 text-sm text-muted">
+          {isCollecting && tr("Encaissement en cours...")}
+        </p>
+        <POSButton variant="ghost" disabled={isCollecting} onClick={() => void leave()}>
+          {leaveText}
+        </POSButton>
+      </>
+    );
+  };
   return (
     <DialogFrame label={tr("Regler l'ajustement")} maxWidth="max-w-md">
       <DialogHeader>{tr("Modifier commande #{{p0}}", { p0: getDisplayOrderNumber(order) })}</DialogHeader>
       <DialogBody className="flex flex-col gap-4">
-        {isCredit ? (
-          <>
-            <p>
-              {tr("Commande modifiee. Un avoir de")} <strong className="tabular-nums">{formatAmount(Math.abs(delta))}</strong> {tr("a ete genere :")}
-            </p>
-            {creditNoteCode ? (
-              <p className="rounded-md bg-surface-2 py-4 text-center font-display text-3xl font-bold select-text">{creditNoteCode}</p>
-            ) : (
-              <p className="rounded-md bg-surface-2 p-4 text-center">{tr("Son code est dans Ventes › Avoirs.")}</p>
-            )}
-            <POSButton variant="action" onClick={onSettled}>
-              {tr("Fermer")}
-            </POSButton>
-          </>
-        ) : delta <= 0 && !isCollecting ? (
-          <>
-            <p role="status">{tr("Commande modifiée. Son solde n'est plus dû.")}</p>
-            <POSButton variant="action" onClick={onSettled}>
-              {tr("Fermer")}
-            </POSButton>
-          </>
-        ) : (
-          <>
-            <p>
-              {tr("Commande modifiee. Solde du :")} <strong className="font-display text-2xl tabular-nums">{formatAmount(delta)}</strong>
-            </p>
-            <div className="grid grid-cols-3 gap-2">
-              {METHODS.filter(({ method }) => offered.includes(method)).map(({ method, icon: Icon, label }) => (
-                <POSButton key={method} variant="secondary" disabled={isCollecting} onClick={() => void collect(method)} className="h-16 flex-col gap-1! px-2 text-sm">
-                  <Icon aria-hidden size={20} />
-                  {label()}
-                </POSButton>
-              ))}
-            </div>
-            <p aria-live="polite" className="min-h-5 text-sm text-muted">
-              {isCollecting && tr("Encaissement en cours...")}
-            </p>
-            <POSButton variant="ghost" disabled={isCollecting} onClick={() => void leave()}>
-              {leaveText}
-            </POSButton>
-          </>
-        )}
+        {outcome()}
       </DialogBody>
       {dialog}
     </DialogFrame>
