@@ -172,7 +172,7 @@ describe("the token", () => {
     const late = statusOf(fetchCurrentUser());
     // Its refusal is on the way.
     await vi.waitUntil(() => answers.includes("/api/auth/me"), { timeout: 30_000 });
-    held = Promise.resolve();
+    released = Promise.resolve();
     await signIn("leo@bistro.test");
     letGo();
     expect(await late).toBe(401);
