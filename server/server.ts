@@ -107,8 +107,9 @@ function answerErrors(app: FastifyInstance) {
 function leadToTill(app: FastifyInstance) {
   app.setNotFoundHandler((request, reply) => {
     const [path = ""] = request.url.split("?");
-    const isPage = request.method === "GET" && (request.headers.accept ?? "").includes("text/html") && !path.startsWith("/api/") && !path.includes(".");
-    if (isPage && path !== "/") return reply.redirect("/");
+    const isCallOrFile = path.startsWith("/api/") || path.includes(".");
+    const wantsPage = request.method === "GET" && request.headers.accept?.includes("text/html");
+    if (wantsPage && !isCallOrFile && path !== "/") return reply.redirect("/");
     return reply.status(404).send({ message: `Route ${request.method}:${request.url} not found`, error: "Not Found", statusCode: 404 });
   });
 }

@@ -73,7 +73,8 @@ function sales(asked: Asked): Answer {
   const { currency } = businessSettings(asked.store, asked.restaurantId);
   const { whole, isCounted, name, salesName = name } = periodOf(asked);
   const { current, variation } = new SalesStatistics(asked.store, asked.restaurantId).periodComparison(whole, isCounted);
-  const change = variation.revenue === null ? "" : ` C'est ${variation.revenue >= 0 ? "+" : ""}${variation.revenue.toLocaleString("fr-FR")} % par rapport à la période précédente.`;
+  const percent = variation.revenue?.toLocaleString("fr-FR", { signDisplay: "always" });
+  const change = percent === undefined ? "" : ` C'est ${percent} % par rapport à la période précédente.`;
   return only(`${salesName} : ${money(current.revenue, currency)} pour ${current.orders} commande${current.orders > 1 ? "s" : ""}, soit ${money(current.avgTicket, currency)} en moyenne.${change}`);
 }
 

@@ -40,6 +40,7 @@ export function withTargets(store: Store, restaurantId: string, actions: readonl
   };
   return actions.map((action) => {
     const names = Object.entries(namesOf).flatMap(([field, nameOf]) => [action.payload[field] ?? []].flat().map((id) => nameOf(String(id))));
-    return names.length === 0 ? action : { ...action, target: names.includes(undefined) ? null : names.join(", ") };
+    if (names.length === 0) return action;
+    return { ...action, target: names.includes(undefined) ? null : names.join(", ") };
   });
 }

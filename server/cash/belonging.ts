@@ -23,7 +23,8 @@ function hasDrawer(store: Store, restaurantId: string, deviceId: string, at: str
  * took the money; when that one is closed, of another that is open, or else of the next session.
  */
 function tillOf(store: Store, restaurantId: string, { kind, deviceId, at, orderId }: PaymentRecord): string | null {
-  if ((kind !== "REFUND" && kind !== "ADJUSTMENT") || (deviceId !== null && hasDrawer(store, restaurantId, deviceId, at))) return deviceId;
+  const mayBeOfOffice = kind === "REFUND" || kind === "ADJUSTMENT";
+  if (!mayBeOfOffice || (deviceId !== null && hasDrawer(store, restaurantId, deviceId, at))) return deviceId;
   const soldOn = kinds(store).payments.list(restaurantId, { state: orderId }).find((leg) => leg.kind === "SALE")?.deviceId;
   if (soldOn && openSessionOf(store, restaurantId, soldOn)) return soldOn;
   const [open] = cashKinds(store).openSessions.list(restaurantId, { limit: 1 });

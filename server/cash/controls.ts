@@ -1,4 +1,5 @@
 import type { CashControlEntry, CashControlKind, CashControls, DeferredOrdersSummary } from "@/core/cash/cashRecords";
+import { compareTexts } from "@/core/lib/compareTexts";
 import { round2 } from "@/core/lib/money";
 import { businessDateOf, businessDayBounds, shiftDateKey } from "@/core/time";
 import type { OrderRecord } from "../model";
@@ -111,7 +112,7 @@ export function cashControls(desk: Desk, days: number): CashControls {
     ...voidEntries(desk, from),
     ...refundEntries(desk, from),
     ...discountedOrders(desk.store, desk.restaurantId, from).flatMap((order) => orderEntries(desk, order)),
-  ].sort((a, b) => (a.createdAt === b.createdAt ? 0 : a.createdAt < b.createdAt ? 1 : -1));
+  ].sort((a, b) => compareTexts(b.createdAt, a.createdAt));
   const totalOf = (kind: CashControlKind) => {
     const own = entries.filter((entry) => entry.kind === kind);
     return { count: own.length, amount: round2(own.reduce((total, entry) => total + entry.amount, 0)) };

@@ -100,6 +100,10 @@ export function cashFigures({ legs, movements, openingFloat, late, orderOf }: Ta
   );
   const isInDrawer = (leg: PaymentRecord) => !late?.has(leg) && (leg.method === "CASH" || isAdvance(leg));
   const inDrawer = sum(legs.filter(isInDrawer), (leg) => leg.amount);
+  const moved = sum(
+    movements.filter((movement) => !movement.late),
+    ({ type, amount }) => (type === "IN" ? amount : -amount),
+  );
   return {
     totalRevenue: sum(sales, withoutTip),
     totalOrders: new Set(sales.filter((leg) => leg.kind === "SALE").map((leg) => leg.orderId)).size,
@@ -112,7 +116,7 @@ export function cashFigures({ legs, movements, openingFloat, late, orderOf }: Ta
     ),
     totalMovementsIn: put,
     totalMovementsOut: taken,
-    expectedCash: round2(openingFloat + inDrawer + sum(movements, ({ type, amount, late }) => (late ? 0 : type === "IN" ? amount : -amount))),
+    expectedCash: round2(openingFloat + inDrawer + moved),
     movements: all,
     sales: salesFigures(receiptsOf(legs, orderOf).flatMap(({ sold }) => sold)),
   };

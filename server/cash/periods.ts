@@ -33,12 +33,19 @@ function periodKey(desk: Desk, period: Period): string {
   return period.level === "YEARLY" ? year : day;
 }
 
+/** The first and the last month of a quarter ("T2"), of a month ("05") or of a whole year. */
+function monthsOf(part: string | undefined): readonly [number, number] {
+  if (!part) return [1, 12];
+  if (!part.startsWith("T")) return [Number(part), Number(part)];
+  const last = Number(part.slice(1)) * 3;
+  return [last - 2, last];
+}
+
 /** The first and the last day of what a key names. */
 function daysOf(key: string): { first: string; last: string } {
   const [year = "", part] = key.split("-");
   if (key.length === 10) return { first: key, last: key };
-  const quarter = part?.startsWith("T") ? Number(part.slice(1)) : 0;
-  const [from, to] = quarter ? [quarter * 3 - 2, quarter * 3] : part ? [Number(part), Number(part)] : [1, 12];
+  const [from, to] = monthsOf(part);
   const start = (month: number) => utcToDayKey(Date.UTC(Number(year), month - 1, 1));
   return { first: start(from), last: shiftDateKey(start(to + 1), 1) };
 }

@@ -43,9 +43,11 @@ export class Till {
   /** By its id, or by its opening time, which is all that some screens keep of it. */
   session(id: string | undefined, openedAt: string | undefined): CashSessionRecord {
     const { restaurantId } = this.desk;
-    const found = (id && this.kinds.sessions.find(restaurantId, id)) || (openedAt && this.kinds.sessions.findByRef(openedAt, restaurantId)?.record);
-    if (!found) throw notFound("Session de caisse");
-    return found;
+    const byId = id ? this.kinds.sessions.find(restaurantId, id) : undefined;
+    if (byId) return byId;
+    const byOpening = openedAt ? this.kinds.sessions.findByRef(openedAt, restaurantId)?.record : undefined;
+    if (!byOpening) throw notFound("Session de caisse");
+    return byOpening;
   }
 
   open(deviceId: string, openingFloat: number): CashSessionRecord {
@@ -136,9 +138,11 @@ export class Till {
     const late = new Set<PaymentRecord>();
     const legs = this.kinds.sessionPayments.list(this.desk.restaurantId, { state: id }).flatMap((payment) => {
       const leg = this.desk.kinds.payments.find(this.desk.restaurantId, payment.id);
+      if (!leg) return [];
       // An offline sale of earlier versions has only the till's clock to say when its cash was counted.
-      if (leg && (payment.late ?? (leg.collectedAt && leg.collectedAt < openedAt))) late.add(leg);
-      return leg ?? [];
+      const isLate = payment.late ?? Boolean(leg.collectedAt && leg.collectedAt < openedAt);
+      if (isLate) late.add(leg);
+      return leg;
     });
     return { legs, late };
   }

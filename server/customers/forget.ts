@@ -39,7 +39,7 @@ const isAddressOf = ({ email }: Person, address: unknown): boolean => typeof add
 
 /** A customer, an order, a reservation or an account of theirs. What was ordered by telephone carries the number alone. */
 const isAbout = (person: Person, { id, customerId, phone, customerPhone, email, customerEmail }: JsonRecord): boolean =>
-  id === person.id || customerId === person.id || isNumberOf(person, phone) || isNumberOf(person, customerPhone) || isAddressOf(person, email) || isAddressOf(person, customerEmail);
+  [id, customerId].includes(person.id) || [phone, customerPhone].some((each) => isNumberOf(person, each)) || [email, customerEmail].some((each) => isAddressOf(person, each));
 
 function orderWithout(person: Person, order: OrderRecord): OrderRecord {
   const rest = { ...order };
@@ -62,7 +62,9 @@ function copyWithout(person: Person, value: unknown, path = ""): unknown {
   if (Array.isArray(value)) return value.map((entry) => copyWithout(person, entry, path));
   if (typeof value === "string") {
     if (person.digits && path.endsWith(".shareKey")) return value.split(":").filter((part) => !isNumberOf(person, part)).join(":");
-    return person.name && ((value === person.name && NAMING.test(path)) || (TALK.test(path) && value.includes(person.name))) ? ANONYMOUS : value;
+    if (!person.name) return value;
+    const isNamed = TALK.test(path) ? value.includes(person.name) : NAMING.test(path) && value === person.name;
+    return isNamed ? ANONYMOUS : value;
   }
   if (!isRecord(value)) return value;
   const isTheirs = isAbout(person, value);

@@ -103,12 +103,14 @@ function resetBalances(desk: Desk, isConfirmed: boolean): void {
 
 function requireRules(desk: Desk, program: LoyaltyProgramSetting): void {
   const { mode, stampsRequired, rewardProductId, rewards } = program;
-  if (mode === "STAMPS" && (!stampsRequired || !rewardProductId || !isOnSale(desk, rewardProductId))) {
-    throw new ApiError(400, "LOYALTY_STAMPS_CONFIG_INVALID", "Choisissez un nombre d'achats et un produit offert encore actif.");
+  if (mode === "STAMPS") {
+    const hasReward = stampsRequired && rewardProductId && isOnSale(desk, rewardProductId);
+    if (!hasReward) throw new ApiError(400, "LOYALTY_STAMPS_CONFIG_INVALID", "Choisissez un nombre d'achats et un produit offert encore actif.");
   }
-  const isKnownOnce = new Set(rewards.map(({ productId }) => productId)).size === rewards.length;
-  if (mode === "REWARDS" && (rewards.length === 0 || !isKnownOnce || !rewards.every(({ productId }) => isOnSale(desk, productId)))) {
-    throw new ApiError(400, "LOYALTY_REWARDS_CONFIG_INVALID", "Ajoutez au moins une récompense avec un produit encore au menu.");
+  if (mode === "REWARDS") {
+    const areAllDifferent = new Set(rewards.map(({ productId }) => productId)).size === rewards.length;
+    const areValid = rewards.length > 0 && areAllDifferent && rewards.every(({ productId }) => isOnSale(desk, productId));
+    if (!areValid) throw new ApiError(400, "LOYALTY_REWARDS_CONFIG_INVALID", "Ajoutez au moins une récompense avec un produit encore au menu.");
   }
 }
 

@@ -92,11 +92,10 @@ function dealOf(index: number, categoryId: (index: number) => string, createdAt:
     getPercent: kind === "BUY_X_GET_Y" ? 100 : null,
     percent: kind === "PERCENT" ? 20 : null,
     categoryId: kind === "FIXED_PRICE" ? categoryId(index) : null,
-    groups:
-      kind === "FIXED_PRICE"
-        ? [group("COMPONENT", index), group("COMPONENT", index + 7), group("COMPONENT", index + 21)]
-        : kind === "BUY_X_GET_Y"
-          ? [group("COMPONENT", index * 2)]
-          : [group("TRIGGER", index), group("TARGET", index + 11)],
+    groups: {
+      FIXED_PRICE: [group("COMPONENT", index), group("COMPONENT", index + 7), group("COMPONENT", index + 21)],
+      BUY_X_GET_Y: [group("COMPONENT", index * 2)],
+      PERCENT: [group("TRIGGER", index), group("TARGET", index + 11)],
+    }[kind],
   });
 }

@@ -55,6 +55,18 @@ const COMPLIMENTS = ["Délicieux", "Bien servi", "Rapide", "Belle présentation"
 const COMPLAINTS = ["Trop salé", "Tiède", "Attente trop longue"];
 
 const VOUCHER_CAP = SALES_RULES_DEFAULTS.mealVoucherDailyCap;
+const CASH_SHARE = 0.22;
+
+function methodOf(draw: number, due: number) {
+  if (draw < CASH_SHARE) return "CASH";
+  if (draw < 0.3 && due <= VOUCHER_CAP) return "MEAL_VOUCHER";
+  return draw < 0.62 ? "COUNTER" : "CARD";
+}
+
+function sourceOf(moment: Moment, isTakeaway: boolean, draw: number) {
+  if (isTakeaway && draw < 0.5) return "CLICK_COLLECT";
+  return moment === "lunch" && draw < 0.3 ? "KIOSK" : "POS";
+}
 
 interface Choice {
   productId: string;
@@ -116,7 +128,7 @@ class DemoSales {
     // Some come every other day, others came once.
     const [customerId] = random() < 0.25 ? (CUSTOMERS[Math.floor(random() ** 2 * CUSTOMERS.length)] ?? []) : [];
     const draw = this.asides();
-    const source = isTakeaway && draw < 0.5 ? "CLICK_COLLECT" : moment === "lunch" && draw < 0.3 ? "KIOSK" : "POS";
+    const source = sourceOf(moment, isTakeaway, draw);
     // A coffee on the house, for whoever waited.
     if (source === "POS" && moment === "evening" && draw < 0.06) items.push({ productId: "expresso", quantity: 1, selectedOptions: [], lineDiscount: { type: "free", value: 0 } });
     const request = newOrder.parse({
@@ -139,12 +151,12 @@ class DemoSales {
     const desk = this.desk(now, order.userId);
     const due = round2(order.total + order.tip);
     const draw = this.random();
-    const cash = draw < 0.22;
+    const cash = draw < CASH_SHARE;
     const isShared = draw > 0.93 && due > 10;
     const half = round2(due / 2);
     confirmPayment(desk, {
       orderId: order.id,
-      paymentMethod: isShared ? "MIXED" : cash ? "CASH" : draw < 0.3 && due <= VOUCHER_CAP ? "MEAL_VOUCHER" : draw < 0.62 ? "COUNTER" : "CARD",
+      paymentMethod: isShared ? "MIXED" : methodOf(draw, due),
       ...(cash ? { paymentDetails: { cashAmount: Math.ceil(due / 5) * 5 } } : {}),
       ...(isShared ? { paymentDetails: { payments: [{ method: "CASH", amount: half }, { method: "CARD", amount: round2(due - half) }] } } : {}),
       deviceId: TILL,
@@ -157,10 +169,13 @@ interface Sale {
   moment: Moment;
 }
 
+/** How much busier or quieter than others some days are; 0 is Sunday. */
+const BUSY_DAYS: Readonly<Record<number, number>> = { 1: 0.6, 5: 1.5, 6: 1.5 };
+
 /** When guests came on one day: two services and a quiet afternoon, busier towards the end of the week. */
 function salesOfDay(random: Chance, day: string, timeZone: string): Sale[] {
   const weekday = new Date(`${day}T12:00:00Z`).getUTCDay();
-  const busy = weekday === 5 || weekday === 6 ? 1.5 : weekday === 1 ? 0.6 : 1;
+  const busy = BUSY_DAYS[weekday] ?? 1;
   const at = (from: number, to: number) => instantOf(day, from + Math.floor(random() * (to - from)), timeZone);
   const times = (count: number, from: number, to: number, moment: Moment): Sale[] => Array.from({ length: Math.round(count * busy) }, () => ({ at: at(from, to), moment }));
   return [...times(8, 11 * 60 + 45, 14 * 60 + 15, "lunch"), ...times(3, 15 * 60, 17 * 60 + 30, "afternoon"), ...times(8, 19 * 60, 21 * 60 + 50, "evening")].sort((a, b) => a.at.getTime() - b.at.getTime());

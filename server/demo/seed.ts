@@ -160,13 +160,18 @@ const DECOR: ReadonlyArray<readonly [roomId: string, kind: string, x: number, y:
   ["terrasse", "plant", 710, 440, 40, 40],
 ];
 
+function widthFor(seats: number): number {
+  if (seats > 6) return 240;
+  return seats > 4 ? 170 : 110;
+}
+
 function seedFloor(shared: Kinds, createdAt: string): void {
   ROOMS.forEach(([roomId, name, tables], order) => {
     shared.rooms.put(COMPTOIR.id, { id: roomId, name, order, zones: [], createdAt });
     for (const [position, [tableName, seats, x, y, shape = "rect"]] of tables.entries()) {
       // Lists of tables are in the order in which they were made.
       const madeAt = new Date(Date.parse(createdAt) + position).toISOString();
-      const width = seats > 6 ? 240 : seats > 4 ? 170 : 110;
+      const width = widthFor(seats);
       shared.tables.put(COMPTOIR.id, { id: `table-${tableName.toLowerCase().replace(" ", "-")}`, name: tableName, seats, roomId, x, y, width, height: 110, rotation: 0, shape, version: 1, createdAt: madeAt });
     }
   });

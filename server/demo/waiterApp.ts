@@ -39,7 +39,9 @@ export async function playWaiter(args: readonly string[], { url, say }: DemoComm
       const open = await bills();
       for (const table of await tables()) {
         const bill = open.find(({ tableId }) => tableId === table.id);
-        say(`${table.name.padEnd(12)}${bill ? `${bill.status === "OPEN" ? "open" : "bill asked for"}, ${bill.covers} guests, ${bill.remainingAmount.toFixed(2)} to pay` : "-"}`);
+        const status = bill?.status === "OPEN" ? "open" : "bill asked for";
+        const state = bill ? `${status}, ${bill.covers} guests, ${bill.remainingAmount.toFixed(2)} to pay` : "-";
+        say(`${table.name.padEnd(12)}${state}`);
       }
       return;
     }
@@ -75,7 +77,8 @@ export async function playWaiter(args: readonly string[], { url, say }: DemoComm
     case "discount": {
       const bill = await billOf(tableName);
       const value = Number(more[0]);
-      await call("PATCH", `/api/waiter/bills/${bill.id}`, command === "tip" ? { tip: value } : { discount: value > 0 ? { type: "percent", value } : null });
+      const discount = value > 0 ? { type: "percent", value } : null;
+      await call("PATCH", `/api/waiter/bills/${bill.id}`, command === "tip" ? { tip: value } : { discount });
       return say(`${bill.tableName}: ${command} ${value}.`);
     }
     default:

@@ -107,8 +107,10 @@ const forbidden = () => new ApiError(403, "FORBIDDEN", "Vous n'avez pas le droit
  * A repeat says the same again. It comes from who said it first, or from their till: whoever is signed in there when a
  * lost answer is asked for once more need not be the one who did it.
  */
-const isRepeat = (first: GivenTo, now: GivenTo): boolean =>
-  first.content === now.content && (first.memberId === now.memberId || (first.deviceId !== undefined && first.deviceId === now.deviceId));
+function isRepeat(first: GivenTo, now: GivenTo): boolean {
+  if (first.content !== now.content) return false;
+  return first.memberId === now.memberId || (first.deviceId !== undefined && first.deviceId === now.deviceId);
+}
 
 const SECRETS = /(pin|password|secret|token|apikey|affiliatekey)$/i;
 
@@ -302,7 +304,7 @@ export class Api {
   private requireSession(request: FastifyRequest, { permission, isForManagers }: Access): Session {
     const { sessions } = this.context;
     const session = sessions.read(bearer(request));
-    const wanted = permission === undefined ? [] : typeof permission === "string" ? [permission] : permission;
+    const wanted = [permission ?? []].flat();
     if (wanted.length > 0 && !wanted.some((key) => sessions.can(session, key))) throw forbidden();
     if (isForManagers && !isManagerRole(session.account.role)) throw new ApiError(403, "FORBIDDEN", "Réservé au patron ou au manager.");
     return session;

@@ -5,7 +5,8 @@ import { hostname } from "node:os";
 /** Names that only this machine or its own network gives. Any other one may belong to a website whose owner has its name point to this machine. */
 function isLocalName(name: string): boolean {
   const host = name.replace(/^\[(.*)\]$/, "$1").toLowerCase();
-  return isIP(host) !== 0 || host === hostname().toLowerCase() || /(^|\.)(localhost|local|lan|home|home\.arpa|internal|test)$/.test(host) || !host.includes(".");
+  const isOfLocalZone = /(^|\.)(localhost|local|lan|home|home\.arpa|internal|test)$/.test(host);
+  return isIP(host) !== 0 || host === hostname().toLowerCase() || isOfLocalZone || !host.includes(".");
 }
 
 /** This very device: the page of the development server, and that of a tablet's own web view. No website is there. */

@@ -120,7 +120,7 @@ export class Kind<T extends StoredRecord> {
   }
 
   private where(restaurantId: string, { state, from, to, holding }: ListQuery) {
-    const states = state === undefined ? [] : typeof state === "string" ? [state] : state;
+    const states = [state ?? []].flat();
     const clauses = ["restaurant_id = ?", "kind = ?"];
     const values: unknown[] = [restaurantId, this.kind];
     if (state !== undefined) {

@@ -70,7 +70,8 @@ export function steerKiosks(store: Store, restaurantId: string, now: Date): void
   const isRushOver = autoPauseThreshold === null || toPrepare < autoPauseThreshold;
   for (const kiosk of kiosks.list(restaurantId)) {
     const isRested = kiosk.locked && autoResumeMinutes !== null && now.getTime() - Date.parse(kiosk.lockedAt ?? now.toISOString()) >= autoResumeMinutes * 60_000;
-    const steered = setLocked(kiosk, (isOverrun && !kiosk.isRushAccepted) || (kiosk.locked && !isRested), now);
+    const isToPause = isOverrun && !kiosk.isRushAccepted;
+    const steered = setLocked(kiosk, isToPause || (kiosk.locked && !isRested), now);
     const { isRushAccepted, ...watched } = steered;
     if (isRushAccepted && isRushOver) kiosks.put(restaurantId, watched);
     else if (steered !== kiosk) kiosks.put(restaurantId, steered);

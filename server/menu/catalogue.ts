@@ -6,6 +6,7 @@ import { isFormulaAvailableAt, zonedDayTime } from "@/pricing/formulas";
 import { isOfferOn } from "@/pricing/offerDays";
 import { optionItemPrice } from "@/pricing/options";
 import { specialPriceOf } from "@/pricing/productPrice";
+import { definedOnly } from "../kernel/definedOnly";
 import type { Store } from "../kernel/store";
 import type { CategoryRecord, DailySpecialRecord, Kinds, OfferRecord, OptionGroupRecord, OptionItemRecord, ProductRecord, StockState } from "../model";
 import { businessSettings } from "../settings/business";
@@ -150,8 +151,7 @@ export class Catalogue {
             effectivePrice: reduction.price,
             priceSource: reduction.source,
             isHappyHour: reduction.source === "happy-hour",
-            ...(reduction.badge ? { offerBadge: reduction.badge } : {}),
-            ...(reduction.offerId ? { offerId: reduction.offerId } : {}),
+            ...definedOnly({ offerBadge: reduction.badge, offerId: reduction.offerId }),
           }
         : {}),
       ...(product.stock ? { stock: product.stock } : {}),
@@ -214,20 +214,17 @@ export class Catalogue {
     return candidates.filter(({ price }) => price >= 0 && price < product.price).sort((a, b) => a.price - b.price)[0];
   }
 
+  private isOffered(product: ProductRecord, { productIds, categoryIds }: OfferRecord): boolean {
+    const isForAll = productIds.length === 0 && categoryIds.length === 0;
+    return isForAll || productIds.includes(product.id) || this.categoriesWithAncestors(product).some((id) => categoryIds.includes(id));
+  }
+
   private offersFor(product: ProductRecord, at: Date): OfferRecord[] {
     this.offerList ??= this.kinds.offers.list(this.restaurantId);
     const offers = this.now ? recordsAt(this.store, this.restaurantId, "offer", this.offerList, at, this.now) : this.offerList;
     const today = wallClockOf(at, this.timeZone).date;
-    return offers.filter(
-      (offer) =>
-        offer.active &&
-        offer.discountType &&
-        isOfferOn(offer, today, this.timeZone) &&
-        this.isOpen(offer, at) &&
-        ((offer.productIds.length === 0 && offer.categoryIds.length === 0) ||
-          offer.productIds.includes(product.id) ||
-          this.categoriesWithAncestors(product).some((id) => offer.categoryIds.includes(id))),
-    );
+    const isInForce = (offer: OfferRecord) => offer.active && offer.discountType && isOfferOn(offer, today, this.timeZone) && this.isOpen(offer, at);
+    return offers.filter((offer) => isInForce(offer) && this.isOffered(product, offer));
   }
 
   private specialsFor(product: ProductRecord, at: Date): DailySpecialRecord[] {

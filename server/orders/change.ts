@@ -68,8 +68,10 @@ const TAKES_DISHES_OFF: readonly OrderAct[] = ["edit", "adjust", "voidItem", "ca
 const LEAVES_A_REST: readonly OrderAct[] = ["edit", "adjust", "voidItem", "moveItem"];
 
 /** A discounted line leaves a rest too. Whoever gives the whole order another discount is asked for the right to that one. */
-const leavesRest = (act: OrderAct, before: OrderRecord, after: OrderRecord): boolean =>
-  LEAVES_A_REST.includes(act) || (act === "discount" && before.discountType === after.discountType && before.discountValue === after.discountValue);
+function leavesRest(act: OrderAct, before: OrderRecord, after: OrderRecord): boolean {
+  if (act === "discount") return before.discountType === after.discountType && before.discountValue === after.discountValue;
+  return LEAVES_A_REST.includes(act);
+}
 
 function editionAfter({ editedBy: _former, ...order }: OrderRecord, editId: string | undefined, from: number): OrderRecord {
   return { ...order, edition: (order.edition ?? 0) + 1, ...(editId === undefined ? {} : { editedBy: { editId, from } }) };
@@ -97,7 +99,8 @@ export function changeOrder(desk: Desk, orderId: string | undefined, change: Cha
   if (voided.length > 0 && change.act !== "cancel") desk.require("void_item");
   if (leavesRest(change.act, before, made)) requireRights(desk, rightsForRest(before, made), before);
   const after = releaseUnusedPoints(desk, before, withGrantors(desk, before, keepSentMoments(before, withCookingResumed(before, made))));
-  const saved = saveOrder(desk, before, isChanged ? editionAfter(after, editId, isOwn && editedBy ? editedBy.from : edition) : after);
+  const seenBefore = isOwn && editedBy ? editedBy.from : edition;
+  const saved = saveOrder(desk, before, isChanged ? editionAfter(after, editId, seenBefore) : after);
   // A dish that goes to another table is still being made.
   if (change.act !== "moveItem" && !change.isPrintedAtTill) tellKitchen(desk, before, saved, change.reason);
   const told = change.trace?.(saved, before);

@@ -14,8 +14,8 @@ const withDueSent = (order: OrderRecord, now: Date): OrderRecord =>
   withSent(order, ({ holdDelayMinutes }) => holdDelayMinutes !== undefined && Date.parse(order.createdAt) + holdDelayMinutes * 60_000 <= now.getTime(), now);
 
 /** Served and forgotten. An order that was never paid nor sent stays open: somebody has to say what became of it. */
-const isForgotten = (order: OrderRecord, hours: number, now: Date) =>
-  hours > 0 && (order.status === "PAID" || order.status === "PREPARING" || order.status === "READY") && now.getTime() - Date.parse(order.createdAt) > hours * 3_600_000;
+const isForgotten = ({ status, createdAt }: OrderRecord, hours: number, now: Date) =>
+  hours > 0 && ["PAID", "PREPARING", "READY"].includes(status) && now.getTime() - Date.parse(createdAt) > hours * 3_600_000;
 
 /** What happens to open orders by itself: held lines whose time has come go to the kitchen, old orders are closed. */
 export function runOrderClock({ store, realtime, now }: Context, kinds: Kinds): void {

@@ -52,7 +52,10 @@ function keepIdentities(desk: Desk, order: OrderRecord, after: readonly OrderLin
     // Another note is news to the kitchen.
     if (old.note !== line.note) return priced;
     const { firedAt: _new, ...rest } = priced;
-    return { ...rest, id: old.id, ...(line.isHeld ? {} : { firedAt: (old.isHeld ? undefined : old.firedAt) ?? line.firedAt }) } as OrderLine;
+    const known = { ...rest, id: old.id } as OrderLine;
+    if (line.isHeld) return known;
+    const firedBefore = old.isHeld ? undefined : old.firedAt;
+    return { ...known, firedAt: firedBefore ?? line.firedAt } as OrderLine;
   });
 }
 

@@ -30,7 +30,8 @@ export function withGrantors(desk: Desk, before: OrderRecord | null, after: Orde
     if (!lineDiscount) return line;
     const old = [...former.filter(({ id }) => id === line.id), ...replaced].find((each) => each.productId === line.productId && isGrantedOn(each, line));
     const { grantedBy: claimed, ...discount } = lineDiscount;
-    const grantedBy = old ? old.lineDiscount?.grantedBy : wasThere(claimed) ? claimed : desk.actor?.id;
+    const newGrantor = wasThere(claimed) ? claimed : desk.actor?.id;
+    const grantedBy = old ? old.lineDiscount?.grantedBy : newGrantor;
     return grantedBy === claimed ? line : { ...line, lineDiscount: { ...discount, ...definedOnly({ grantedBy }) } };
   };
   const items = after.items.map(named);

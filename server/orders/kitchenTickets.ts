@@ -113,6 +113,14 @@ export class KitchenTickets {
 
 const tillOf = ({ session }: Pick<Call, "session">): string => session.deviceId ?? session.account.id;
 
+/** What stands on the ticket for where the dishes go, and what the next changes of the same place have in common with it. */
+function placeOf(desk: Desk, order: OrderRecord): { about: string; label: string; covers?: number; orderNumber?: string } {
+  const { table, covers } = whereEaten(desk, order);
+  const { id, displayOrderNumber: orderNumber } = order;
+  if (!table) return { about: id, label: `#${orderNumber}`, orderNumber };
+  return { about: `table ${table}`, label: table, ...(covers ? { covers } : {}) };
+}
+
 /** Tells the kitchen what has changed of an order that it has. Some till with a printer there takes the ticket. */
 export function tellKitchen(desk: Desk, before: OrderRecord, after: OrderRecord, reason?: string): void {
   if (desk.isPrintedAtTill) return;
@@ -120,10 +128,8 @@ export function tellKitchen(desk: Desk, before: OrderRecord, after: OrderRecord,
   if (lines.length === 0) return;
   const { restaurantId, now } = desk;
   const tickets = new KitchenTickets(desk.store);
-  const { table, covers } = whereEaten(desk, after);
-  const about = table ? `table ${table}` : after.id;
-  const { serviceMode, source, displayOrderNumber } = after;
-  const place = table ? { label: table, ...(covers ? { covers } : {}) } : { label: `#${displayOrderNumber}`, orderNumber: displayOrderNumber };
+  const { serviceMode, source } = after;
+  const { about, ...place } = placeOf(desk, after);
   const { id } = tickets.extend(restaurantId, now, about, lines) ?? tickets.add(restaurantId, now, { ...place, kind: "MODIFICATION", serviceMode, source, lines }, about);
   // The till where it was changed says so when no other one prints it.
   desk.emit("table-bill:kitchen-ticket", { eventId: id, mayGrow: true, place: place.label, changedAt: desk.deviceId ?? null });

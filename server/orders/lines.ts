@@ -26,10 +26,12 @@ function lineOf(order: OrderRecord, itemId: string | undefined): OrderLine {
 /** A share of a line, with its share of the deals. */
 const portion = (line: OrderLine, quantity: number): OrderLine => ({ ...line, quantity, formulaAmount: round2((line.formulaAmount * quantity) / line.quantity) });
 
+const replaceLine = (order: OrderRecord, line: OrderLine, parts: readonly OrderLine[]): OrderLine[] => order.items.flatMap((other) => (other.id === line.id ? parts : [other]));
+
 function without(order: OrderRecord, line: OrderLine, quantity: number): OrderLine[] {
   if (quantity > line.quantity) throw new ApiError(400, "QUANTITY_TOO_HIGH", "La commande ne contient pas autant de cet article.");
   const rest = round2(line.quantity - quantity);
-  return order.items.flatMap((other) => (other.id !== line.id ? [other] : rest > 0 ? [portion(line, rest)] : []));
+  return replaceLine(order, line, rest > 0 ? [portion(line, rest)] : []);
 }
 
 /** Sends a held line to the kitchen. Doing it twice changes nothing: offline tills repeat it. `isKitchenTold`: by an earlier call, whose paper some till has. */
@@ -63,7 +65,7 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
   const rest = totalOrder(desk, { ...source, items });
   const now = desk.now.toISOString();
   const kitchenNote = target.name ? noteForTable(source.kitchenNote, target.name) : source.kitchenNote;
-  const { table } = source;
+  const table = target.id ? { ...source.table, id: target.id } : source.table;
   const moved = saveOrder(
     desk,
     null,
@@ -79,7 +81,7 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
       promoDiscountAmount: 0,
       ...(kitchenNote ? { kitchenNote } : {}),
       ...(target.name ? { tableName: target.name } : {}),
-      ...(target.id ? { table: { ...table, id: target.id } } : table ? { table } : {}),
+      ...(table ? { table } : {}),
       createdAt: now,
       updatedAt: now,
       pricedAt: source.pricedAt ?? source.createdAt,
@@ -107,7 +109,7 @@ export function discountLine(desk: Desk, orderId: string | undefined, itemId: st
   const { lineDiscount: _old, formulaName: _deal, ...plain } = isPart ? portion(line, quantity) : line;
   // A discounted line takes no part in the deals, like in the register's cart.
   const target: OrderLine = { ...plain, ...(isPart ? { id: randomUUID() } : {}), formulaAmount: 0, ...(discount ? { lineDiscount: discount } : {}) };
-  const items = order.items.flatMap((other) => (other.id !== line.id ? [other] : isPart ? [portion(line, round2(line.quantity - quantity)), target] : [target]));
+  const items = replaceLine(order, line, isPart ? [portion(line, round2(line.quantity - quantity)), target] : [target]);
   const changed = totalOrder(desk, { ...order, items });
   const trace = (after: OrderRecord) => ({
     action: "DISCOUNT_APPLIED",

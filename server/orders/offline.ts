@@ -26,7 +26,8 @@ export const OFFLINE_REVIEW = "OFFLINE_SALE_REVIEW";
 /** Only what a till does by itself while the server is away: everything else had to be asked for. */
 export function requireOfflineSale(request: NewOrderRequest): void {
   const { loyaltyRedeem, customerGroupId, table, externalTableBillId, paymentDeferred, serviceMode } = request;
-  if (loyaltyRedeem || customerGroupId || table || externalTableBillId || paymentDeferred || serviceMode === "DELIVERY") {
+  const askedFor = [loyaltyRedeem, customerGroupId, table, externalTableBillId, paymentDeferred];
+  if (askedFor.some(Boolean) || serviceMode === "DELIVERY") {
     throw new ApiError(400, "NOT_AN_OFFLINE_SALE", "Cette vente ne peut pas avoir été faite hors-ligne.");
   }
 }

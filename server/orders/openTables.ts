@@ -119,8 +119,9 @@ export function seatedSince({ now }: Pick<Desk, "now">, heardAt: string | undefi
 
 /** Whether this member granted a discount at the order's table before this till had it. */
 export function hasGrantedAtTable(desk: Desk, { id: orderId, table }: Pick<OrderRecord, "id" | "table">, memberId: string): boolean {
-  const open = recordsIn(desk).list(desk.restaurantId, { state: "OPEN" });
-  return open.some(({ deviceId, tableId, taken, grantedBy }) => deviceId === desk.deviceId && (orderId in taken || tableId === table?.id) && grantedBy?.includes(memberId) === true);
+  const ownTables = recordsIn(desk).list(desk.restaurantId, { state: "OPEN" }).filter(({ deviceId }) => deviceId === desk.deviceId);
+  const isOfOrder = ({ tableId, taken }: OpenTableRecord) => orderId in taken || tableId === table?.id;
+  return ownTables.some((open) => isOfOrder(open) && open.grantedBy?.includes(memberId));
 }
 
 const grant = z.object({ grantedBy: id }).nullish().catch(null);

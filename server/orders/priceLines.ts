@@ -33,7 +33,8 @@ export interface SaleMoment {
 function keptIngredients(groups: readonly SoldOptionGroup[], chosen: readonly ChosenOption[]): { ingredients?: KeptIngredient[] } {
   const removed = new Set(chosen.filter((option) => option.removed).map(({ id }) => id));
   const items = groups.filter(isIngredientGroup).flatMap((group) => group.items);
-  const kept = items.filter((item) => isOptionAvailable(item) && !removed.has(item.id) && (item.catalogId || item.productId));
+  const isCounted = ({ catalogId, productId }: (typeof items)[number]) => Boolean(catalogId || productId);
+  const kept = items.filter((item) => isCounted(item) && isOptionAvailable(item) && !removed.has(item.id));
   return kept.length > 0 ? { ingredients: kept.map(({ productId, catalogId }) => ({ productId: productId ?? null, ...(catalogId ? { catalogId } : {}) })) } : {};
 }
 
@@ -158,6 +159,8 @@ export class LinePricer {
     const price = this.moment.prices === "paid" && "offline" in request && request.offline ? round2(request.offline.price) : menuPrice;
     const isHeld = request.isHeld === true;
     const discount = "lineDiscount" in request ? request.lineDiscount : undefined;
+    const delay = request.holdDelayMinutes ? { holdDelayMinutes: request.holdDelayMinutes } : {};
+    const whenCooked = isHeld ? { isHeld, ...delay } : { firedAt: this.moment.at.toISOString() };
     return {
       id: randomUUID(),
       productId: null,
@@ -172,7 +175,7 @@ export class LinePricer {
       formulaAmount: 0,
       groupAmount: 0,
       ...(discount ? { lineDiscount: discount } : {}),
-      ...(isHeld ? { isHeld, ...(request.holdDelayMinutes ? { holdDelayMinutes: request.holdDelayMinutes } : {}) } : { firedAt: this.moment.at.toISOString() }),
+      ...whenCooked,
       ...(request.courseNumber ? { courseNumber: request.courseNumber } : {}),
       ...(request.note ? { note: request.note } : {}),
     };

@@ -16,10 +16,11 @@ export interface NeededRight {
 
 /** Which rights free prices and discounts of lines need, by what they take off. */
 export const rightsForLines = (lines: readonly PricedLine[]): NeededRight[] =>
-  lines.flatMap(({ productId, grossUnitPrice, lineDiscount }): NeededRight[] => [
-    ...(productId === null ? [{ right: "open_item" } as const] : []),
-    ...(lineDiscount ? [{ right: isGivenAway(grossUnitPrice, lineDiscount) ? "offer_item" : "apply_discount", grantedBy: lineDiscount.grantedBy } as const] : []),
-  ]);
+  lines.flatMap(({ productId, grossUnitPrice, lineDiscount }): NeededRight[] => {
+    const forPrice: NeededRight[] = productId === null ? [{ right: "open_item" }] : [];
+    if (!lineDiscount) return forPrice;
+    return [...forPrice, { right: isGivenAway(grossUnitPrice, lineDiscount) ? "offer_item" : "apply_discount", grantedBy: lineDiscount.grantedBy }];
+  });
 
 const linesTotal = ({ items }: Pick<OrderRecord, "items">): number => items.reduce((sum, line) => sum + line.subtotal, 0);
 

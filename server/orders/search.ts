@@ -1,3 +1,4 @@
+import { compareTexts } from "@/core/lib/compareTexts";
 import { foldText } from "@/core/lib/text";
 import { readOrderSearch } from "@/core/orders/orderSearch";
 import type { Row } from "../kernel/row";
@@ -98,7 +99,8 @@ export function findOrders(store: Store, restaurantId: string, query: OrderSearc
   if (query.search?.trim()) {
     // To read all texts of all years takes a moment, so what is rare is counted, sorted and shown from one reading.
     const found = db.prepare(`SELECT id, at FROM order_index WHERE ${where} LIMIT ${FEW}`).all(...values) as Array<{ id: string; at: string }>;
-    const ids = found.sort((a, b) => (a.at === b.at ? (a.id < b.id ? 1 : -1) : a.at < b.at ? 1 : -1)).slice(part.offset, part.offset + part.limit);
+    const newestFirst = found.sort((a, b) => compareTexts(b.at, a.at) || compareTexts(b.id, a.id));
+    const ids = newestFirst.slice(part.offset, part.offset + part.limit);
     if (found.length < FEW) return { orders: ids.flatMap(({ id }) => read(store, restaurantId, id)), ...pageCount(found.length, part) };
   }
   const total = Number((db.prepare(`SELECT COUNT(*) AS n FROM order_index WHERE ${where}`).get(...values) as Row).n);

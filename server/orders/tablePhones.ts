@@ -11,8 +11,9 @@ export const phoneIn = (session: Fields): string | undefined => asText(customerO
 
 /** Somebody without a name is called by their number. */
 function unnamed({ phone, name, ...rest }: Fields): Fields {
+  if (name === undefined) return rest;
   const isNumber = typeof name === "string" && typeof phone === "string" && phoneDigits(name) === phoneDigits(phone);
-  return { ...rest, ...(name === undefined ? {} : { name: isNumber ? "Client" : name }) };
+  return { ...rest, name: isNumber ? "Client" : name };
 }
 
 /** The table without its guests' phone numbers. The key of a loyalty share contains the number, so the share is then known by its id alone. */

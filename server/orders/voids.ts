@@ -66,7 +66,8 @@ function withChangedOptions(was: OrderLine, now: OrderLine): string {
     return names.join(", ");
   };
   const [went, came] = [beyond(was, now), beyond(now, was)];
-  return went ? `${was.productName} (${came ? `${went} → ${came}` : `- ${went}`})` : was.productName;
+  if (!went) return was.productName;
+  return came ? `${was.productName} (${went} → ${came})` : `${was.productName} (- ${went})`;
 }
 
 /** The dishes that the kitchen has had and that nobody will pay for any more, or less, with what that takes off the bill. */

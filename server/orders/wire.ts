@@ -3,20 +3,19 @@ import type { Kinds, OrderLine, OrderRecord, TraceRecord } from "../model";
 import { shownOfLine, shownOfOrder } from "../model/orderFields";
 import { dueOf } from "./money/due";
 
-function lineAnswer(line: OrderLine) {
-  const { grossUnitPrice, lineDiscount, formulaAmount, formulaName } = line;
-  const discount = lineDiscount
-    ? {
-        lineDiscountType: lineDiscount.type,
-        lineDiscountValue: lineDiscount.value,
-        lineDiscountAmount: round2((grossUnitPrice - line.unitPrice) * line.quantity),
-        originalUnitPrice: grossUnitPrice,
-      }
-    : formulaAmount > 0
-      ? { lineDiscountType: "formula", lineDiscountAmount: formulaAmount, formulaName: formulaName ?? "" }
-      : {};
-  return { ...shownOfLine(line), ...discount };
+function discountAnswer({ grossUnitPrice, unitPrice, quantity, lineDiscount, formulaAmount, formulaName }: OrderLine) {
+  if (lineDiscount) {
+    return {
+      lineDiscountType: lineDiscount.type,
+      lineDiscountValue: lineDiscount.value,
+      lineDiscountAmount: round2((grossUnitPrice - unitPrice) * quantity),
+      originalUnitPrice: grossUnitPrice,
+    };
+  }
+  return formulaAmount > 0 ? { lineDiscountType: "formula", lineDiscountAmount: formulaAmount, formulaName: formulaName ?? "" } : {};
 }
+
+const lineAnswer = (line: OrderLine) => ({ ...shownOfLine(line), ...discountAnswer(line) });
 
 /** An order as tills get it. What is not set is left out: they refuse a null in many places. */
 export function orderAnswer(scope: Parameters<typeof dueOf>[0], order: OrderRecord) {

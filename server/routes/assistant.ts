@@ -49,16 +49,14 @@ export const assistantRoutes: RouteFamily = (api, { store, sessions }) => {
 
     const figures = await answerOf({ restaurantId, message: body.message, now, seesCustomers: sessions.can(session, "view_customers") });
     const model = languageModel();
-    const answer = model
-      ? await askLanguageModel(model, [
-          {
-            role: "system",
-            content: `Tu aides le patron d'un restaurant, qui regarde : ${body.pageContext ?? "la caisse"}. ${figures ? `Chiffres de sa caisse sur la question : ${figures.answer} ` : ""}Réponds en français, brièvement. Nous sommes le ${businessDateOf(now, businessSettings(store, restaurantId).timeZone)}. Pour proposer des actions, réponds en JSON {"answer", "proposedActions":[{"type","label","payload"}]} avec ces types : ${ACTIONS}. La carte :\n${menuInWords(store, restaurantId)}`,
-          },
-          ...conversation.said,
-          question,
-        ])
-      : (figures ?? NO_FIGURES);
+    const askModel = (by: NonNullable<typeof model>) => {
+      const seen = body.pageContext ?? "la caisse";
+      const known = figures ? `Chiffres de sa caisse sur la question : ${figures.answer} ` : "";
+      const today = businessDateOf(now, businessSettings(store, restaurantId).timeZone);
+      const content = `Tu aides le patron d'un restaurant, qui regarde : ${seen}. ${known}Réponds en français, brièvement. Nous sommes le ${today}. Pour proposer des actions, réponds en JSON {"answer", "proposedActions":[{"type","label","payload"}]} avec ces types : ${ACTIONS}. La carte :\n${menuInWords(store, restaurantId)}`;
+      return askLanguageModel(by, [{ role: "system", content }, ...conversation.said, question]);
+    };
+    const answer = model ? await askModel(model) : (figures ?? NO_FIGURES);
     call.once(() => {
       for (const { id } of conversations.list(restaurantId, { to: new Date(now.getTime() - KEPT_MS).toISOString() })) conversations.remove(restaurantId, id);
       return conversations.put(restaurantId, { ...conversation, said: [...conversation.said, question, { role: "assistant" as const, content: answer.answer }].slice(-REMEMBERED) });

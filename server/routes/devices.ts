@@ -46,8 +46,8 @@ export const deviceRoutes: RouteFamily = (api, { store, sessions, dataDir }) => 
   api.post("/api/device/heartbeat", { body: heartbeat }, ({ restaurantId, session, body, now, reply }) => {
     const known = devices.findByRef(body.identifier, restaurantId)?.record;
     // A copied disk image or browser profile: two machines would share one cash session.
-    const isOtherMachine = known && ((known.hardwareId && body.hardwareId && known.hardwareId !== body.hardwareId) || known.type !== body.type);
-    if (isOtherMachine) throw new ApiError(409, "DEVICE_DUPLICATE", "Un autre appareil utilise déjà cet identifiant.");
+    const isOtherHardware = known?.hardwareId && body.hardwareId && known.hardwareId !== body.hardwareId;
+    if (known && (isOtherHardware || known.type !== body.type)) throw new ApiError(409, "DEVICE_DUPLICATE", "Un autre appareil utilise déjà cet identifiant.");
     const beat = { ...body, systemInfo: body.systemInfo ?? {}, lastHeartbeat: now.toISOString() };
     if (known) devices.patch(restaurantId, known.id, beat);
     else devices.create(restaurantId, { ...beat, active: true, createdAt: now.toISOString() });

@@ -42,8 +42,9 @@ function isNewer(version: string, current: string): boolean {
 
 export function availableUpdate(dataDir: string, currentVersion: string, platform: string) {
   const offer = readAnnouncement(dataDir);
-  const isForIt = offer && versionText.safeParse(currentVersion).success && isNewer(offer.version, currentVersion) && (offer.platforms?.includes(platform) ?? true);
-  if (!isForIt) return { updateAvailable: false, allowed: true, version: "", downloadUrl: "", mandatory: false };
+  const isForPlatform = offer?.platforms?.includes(platform) ?? true;
+  const isKnownVersion = versionText.safeParse(currentVersion).success;
+  if (!offer || !isForPlatform || !isKnownVersion || !isNewer(offer.version, currentVersion)) return { updateAvailable: false, allowed: true, version: "", downloadUrl: "", mandatory: false };
   const { version, downloadUrl, mandatory, releaseNotes } = offer;
   return { updateAvailable: true, allowed: true, version, downloadUrl, mandatory, ...(releaseNotes ? { releaseNotes } : {}) };
 }

@@ -125,8 +125,10 @@ function portionsOf(sold: SoldOrder, eaten?: number): Portion[] {
 }
 
 /** A credit note for less than the order, and for none of its dishes: the customer has eaten them all. */
-const isGesture = ({ kind, method, creditNoteCode, itemIds, amount }: PaymentRecord, { total }: OrderRecord): boolean =>
-  kind === "REFUND" && method === "CREDIT_NOTE" && creditNoteCode === undefined && itemIds === undefined && -amount < total;
+function isGesture({ kind, method, creditNoteCode, itemIds, amount }: PaymentRecord, { total }: OrderRecord): boolean {
+  const isNewCreditNote = kind === "REFUND" && method === "CREDIT_NOTE" && creditNoteCode === undefined;
+  return isNewCreditNote && itemIds === undefined && -amount < total;
+}
 
 /** How much of each dish left the kitchen, or came back, with this money. Undefined: as much as it paid for. */
 function eatenWith(store: Store, restaurantId: string, leg: PaymentRecord, sold: OrderRecord, paid: number, opensOrder: boolean): number | undefined {

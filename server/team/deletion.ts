@@ -22,8 +22,10 @@ export interface AccountDeletion {
 export const deletionOf = ({ deletion }: Account): AccountDeletion | null => (deletion as AccountDeletion | undefined) ?? null;
 
 /** Without an owner nobody could manage the restaurant any more, nor bring one back. */
-const isLastOwner = (sessions: Sessions, restaurantId: string, account: Account): boolean =>
-  isOwnerRole(account.role) && !sessions.accounts.list(restaurantId).some((other) => other.id !== account.id && other.active && isOwnerRole(other.role) && !deletionOf(other));
+function isLastOwner(sessions: Sessions, restaurantId: string, account: Account): boolean {
+  const others = sessions.accounts.list(restaurantId).filter(({ id }) => id !== account.id);
+  return isOwnerRole(account.role) && !others.some((other) => other.active && isOwnerRole(other.role) && !deletionOf(other));
+}
 
 export function requestDeletion(sessions: Sessions, restaurantId: string, accountId: string, now: Date): void {
   const account = sessions.accounts.get(restaurantId, accountId);

@@ -23,7 +23,8 @@ function sampleText(name: string, { pattern, format, minLength = 1 }: Schema): s
 function otherThan(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(otherThan);
   if (isRecord(value)) return Object.fromEntries(Object.entries(value).map(([key, inner]) => [key, otherThan(inner)]));
-  return typeof value === "number" ? value + 1 : typeof value === "boolean" ? !value : `${String(value)}y`;
+  if (typeof value === "number") return value + 1;
+  return typeof value === "boolean" ? !value : `${String(value)}y`;
 }
 
 function sample(schema: Schema, name: string): unknown {

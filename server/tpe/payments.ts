@@ -108,7 +108,8 @@ export class TpePayments {
   /** A payment of the order that is under way, or that was taken and stands in no account yet. */
   private unbooked(restaurantId: string, orderId: string): TpePayment | undefined {
     const booked = new Set(this.kinds.payments.list(restaurantId, { state: orderId }).map((leg) => leg.transactionId));
-    return this.payments.list(restaurantId, { state: orderId }).find((payment) => !payment.isVoid && !booked.has(payment.transactionId) && (payment.isAccepted || !this.isDecided(payment)));
+    const mayBeTaken = (payment: TpePayment) => payment.isAccepted || !this.isDecided(payment);
+    return this.payments.list(restaurantId, { state: orderId }).find((payment) => !payment.isVoid && !booked.has(payment.transactionId) && mayBeTaken(payment));
   }
 
   private result({ isAccepted, transactionId, id }: TpePayment) {

@@ -114,10 +114,14 @@ export interface NetworkSearch {
   extra: ReadonlyArray<{ host: string; port?: number }>;
 }
 
+/** Every address of these networks, or only those that this machine has heard of lately. */
+const hostsFor = (scan: "full" | "quick", networks: readonly LocalNetwork[]): string[] =>
+  scan === "quick" ? neighbours() : networks.flatMap(({ prefix }) => Array.from({ length: 254 }, (_, index) => `${prefix}.${index + 1}`));
+
 /** The addresses of the restaurant's network on which something takes print jobs. */
 export async function findNetworkPrinters({ scan, ports, timeoutMs, extra }: NetworkSearch): Promise<Array<{ host: string; port: number }>> {
   const own = localNetworks();
-  const hosts = scan === "full" ? own.flatMap(({ prefix }) => Array.from({ length: 254 }, (_, index) => `${prefix}.${index + 1}`)) : scan === "quick" ? neighbours() : [];
+  const hosts = scan ? hostsFor(scan, own) : [];
   const others = hosts.filter((host) => isLocalAddress(host) && !own.some(({ address }) => address === host));
   const typed = extra.flatMap(({ host, port }) => (port ? [port] : ports).map((each) => ({ host, port: each })));
   const probes = [...typed, ...others.flatMap((host) => ports.map((port) => ({ host, port })))];

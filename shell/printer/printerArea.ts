@@ -63,7 +63,9 @@ export class PrinterArea {
     const typed = extraTargets.flatMap(eachAddress).flatMap((target) => {
       try {
         const found = parseTarget(`tcp://${target.replace(/^tcp:\/\//, "")}`);
-        return found.kind === "tcp" ? [{ host: found.host, ...(/:\d+$/.test(target) ? { port: found.port } : {}) }] : [];
+        if (found.kind !== "tcp") return [];
+        const hasPort = /:\d+$/.test(target);
+        return [{ host: found.host, ...(hasPort ? { port: found.port } : {}) }];
       } catch {
         return [];
       }

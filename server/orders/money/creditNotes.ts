@@ -30,6 +30,11 @@ function endOfValidity(desk: Desk): string | null {
   return end.toISOString();
 }
 
+function holderOf({ customerId, customerName }: OrderRecord): CreditNoteRecord["customer"] {
+  if (!customerName) return null;
+  return { ...(customerId ? { id: customerId } : {}), name: customerName };
+}
+
 /** People type the code in small letters and with spaces around it. */
 export const findCreditNote = (desk: Pick<Desk, "kinds" | "restaurantId">, code: string | undefined): CreditNoteRecord | undefined =>
   code ? desk.kinds.creditNotes.findByRef(code.trim().toUpperCase(), desk.restaurantId)?.record : undefined;
@@ -47,7 +52,7 @@ export function issueCreditNote(desk: Desk, order: OrderRecord, { amount, reason
     orderId: order.id,
     orderNumber: order.displayOrderNumber,
     reason,
-    customer: order.customerName ? { ...(order.customerId ? { id: order.customerId } : {}), name: order.customerName } : null,
+    customer: holderOf(order),
     itemIds: itemIds?.length ? itemIds : null,
     createdAt: desk.now.toISOString(),
   });

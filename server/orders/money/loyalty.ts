@@ -145,8 +145,10 @@ export function releaseUnusedPoints(desk: Desk, before: OrderRecord, after: Orde
   const used = after.loyaltyRedeem;
   const isLess = after.loyaltyDiscountAmount < before.loyaltyDiscountAmount;
   if (!used || !isLess || used.points <= 0 || after.status === "CANCELLED") return after;
+  const stillUsed = Math.ceil((used.points * after.loyaltyDiscountAmount) / before.loyaltyDiscountAmount - 0.000000001);
   // A part of a reward cannot be kept for another time.
-  const kept = used.rewardProductId ? (after.loyaltyDiscountAmount > 0 ? used.points : 0) : Math.ceil((used.points * after.loyaltyDiscountAmount) / before.loyaltyDiscountAmount - 0.000000001);
+  const ofReward = after.loyaltyDiscountAmount > 0 ? used.points : 0;
+  const kept = used.rewardProductId ? ofReward : stillUsed;
   if (kept === used.points) return after;
   const use = countingMoves(desk, after.id).find(({ type }) => type === "REDEEM");
   const payer = use && desk.kinds.loyaltyAccounts.find(desk.restaurantId, use.accountId);
@@ -189,7 +191,10 @@ export function shareOfKept({ total, refundedAmount = 0 }: Pick<OrderRecord, "to
 const pointsFor = (program: LoyaltyProgramSetting, spent: number): number => Math.floor(Math.max(0, spent) * program.pointsPerEuro + 0.000000001);
 
 /** What a paid order is worth to its customer: a stamp for the visit, or points for what was spent. */
-export const earnedBy = (program: LoyaltyProgramSetting, spent: number): number => (program.mode === "STAMPS" ? (spent > 0 ? 1 : 0) : pointsFor(program, spent));
+export function earnedBy(program: LoyaltyProgramSetting, spent: number): number {
+  if (program.mode !== "STAMPS") return pointsFor(program, spent);
+  return spent > 0 ? 1 : 0;
+}
 
 /** The account of a number, a new one if need be. */
 export function openAccount(desk: Pick<LoyaltyDesk, "kinds" | "restaurantId" | "now">, phone: string, name?: string | null): LoyaltyAccountRecord {
@@ -202,7 +207,8 @@ export function earnOnTop(desk: Desk, order: OrderRecord, spent: number): void {
   const program = loyaltyProgram(desk);
   const account = accountOf(desk, loyaltyNumberOf(desk, order));
   if (!account || !program.enabled || program.mode === "STAMPS") return;
-  const earned = countingMoves(desk, order.id).reduce((sum, { accountId, type, points }) => (accountId === account.id && (type === "EARN" || type === "EARN_REVERSAL") ? sum + points : sum), 0);
+  const earnings = countingMoves(desk, order.id).filter(({ accountId, type }) => accountId === account.id && ["EARN", "EARN_REVERSAL"].includes(type));
+  const earned = earnings.reduce((sum, { points }) => sum + points, 0);
   const ofAll = pointsFor(program, round2(order.total - order.deliveryFee - (order.refundedAmount ?? 0))) - earned;
   // The cents of several payments make a whole point together.
   const points = order.hasLoyaltyShares ? pointsFor(program, spent) : Math.min(pointsFor(program, spent) + 1, ofAll);
@@ -225,9 +231,10 @@ export function earnForVisit(desk: Desk, { phone, name, spent, isCounted = true,
   if (!program.enabled || !digits || !phone) return null;
   const earned = program.mode === "STAMPS" && !isCounted ? 0 : earnedBy(program, spent);
   const before = openAccount(desk, phone, name);
+  const about = orderId ? { orderId } : {};
   const account =
     earned > 0
-      ? moveLoyaltyPoints(desk, before, "EARN", earned, orderId ? { orderId } : {})
+      ? moveLoyaltyPoints(desk, before, "EARN", earned, about)
       : desk.kinds.loyaltyAccounts.put(desk.restaurantId, { ...before, updatedAt: desk.now.toISOString() });
   return { pointsEarned: earned, ...loyaltyStanding(desk, program, account) };
 }

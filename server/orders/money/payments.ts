@@ -3,6 +3,7 @@ import { round2 } from "@/core/lib/money";
 import type { OrderAct, OrderDue } from "@/core/orders/orderActs";
 import { OFFLINE_PAYMENT_METHODS } from "@/core/payments/offlineSaleRules";
 import { readSalesRules } from "@/pricing/salesRules/salesRules";
+import { definedOnly } from "../../kernel/definedOnly";
 import { ApiError } from "../../kernel/errors";
 import type { OrderRecord, OrderStatus, PaymentMethod, PaymentRecord } from "../../model";
 import { isMonthClosed } from "../../fiscal/closings";
@@ -163,7 +164,7 @@ export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDeta
       ...leg,
       tip,
       deviceId: deviceId ?? null,
-      ...(wasOffline ? { collectedAt: order.createdAt, ...offlineMoments(desk, order.createdAt), ...(sessionOpenedAt ? { sessionOpenedAt } : {}) } : {}),
+      ...(wasOffline ? { collectedAt: order.createdAt, ...offlineMoments(desk, order.createdAt), ...definedOnly({ sessionOpenedAt: sessionOpenedAt ?? undefined }) } : {}),
       ...(leg.method === "CREDIT_NOTE" && creditNoteCode ? { creditNoteCode } : {}),
       ...(leg.method === "CARD" && transactionId ? { transactionId } : {}),
       ...(leg.method === "CARD" && details.cardBrand ? { cardBrand: details.cardBrand } : {}),

@@ -14,9 +14,10 @@ export const tpeRoutes: RouteFamily = (api, { store, now }) => {
   api.get("/api/admin/tpe/status", {}, ({ restaurantId }) => {
     const { provider, own } = tpeSettings(store, restaurantId);
     const isPaymentApp = provider === "sumup" && own.sumupMode !== "cloud";
-    const connected = (provider === "simulator" && hasSimulator(restaurantId)) || (isPaymentApp && Boolean(own.sumupAffiliateKey));
-    const message = connected || provider === "manual" ? {} : { message: isPaymentApp ? "Clé d'affiliation manquante" : "Ce serveur ne pilote pas ce terminal de paiement." };
-    return { data: { provider, displayName: NAMES[provider], connected, ...message } };
+    const connected = isPaymentApp ? Boolean(own.sumupAffiliateKey) : provider === "simulator" && hasSimulator(restaurantId);
+    const state = { provider, displayName: NAMES[provider], connected };
+    if (connected || provider === "manual") return { data: state };
+    return { data: { ...state, message: isPaymentApp ? "Clé d'affiliation manquante" : "Ce serveur ne pilote pas ce terminal de paiement." } };
   });
 
   api.get("/api/admin/tpe/providers", {}, ({ restaurantId }) => ({

@@ -59,7 +59,9 @@ export const formulaRoutes: RouteFamily = (api, { store }) => {
     const before = formulas.get(restaurantId, params.id ?? "");
     // Steps have nothing but their place to go by: two people's changes cannot be laid over each other.
     const steps = formula.shape.groups.parse(before.groups);
-    if (body.groups && body.startedFrom?.groups && !isSameJson(steps, body.startedFrom.groups) && !isSameJson(steps, body.groups)) {
+    const [wanted, seen] = [body.groups, body.startedFrom?.groups];
+    const areChangedMeanwhile = seen && !isSameJson(steps, seen);
+    if (wanted && areChangedMeanwhile && !isSameJson(steps, wanted)) {
       throw new ApiError(409, "STEPS_CHANGED", "Quelqu'un a changé les étapes de cette formule entre-temps. Enregistrez encore une fois pour les remplacer par les vôtres.", { groups: steps });
     }
     keepFormerPrice(store, restaurantId, "formula", before, now);

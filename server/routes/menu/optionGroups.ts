@@ -181,7 +181,10 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
     keepFormerPrice(store, restaurantId, "options", group, now);
     // Of a single choice only one can be made beforehand.
     const endsDefaults = body.isDefault === true && group.type === "SINGLE";
-    const items = group.items.map((item) => (item.id === params.id ? { ...item, ...body } : endsDefaults ? { ...item, isDefault: false } : item));
+    const items = group.items.map((item) => {
+      if (item.id === params.id) return { ...item, ...body };
+      return endsDefaults ? { ...item, isDefault: false } : item;
+    });
     optionGroups.put(restaurantId, { ...group, items });
     const [before, item] = [group.items, items].map((list) => list.find(({ id }) => id === params.id));
     if (before && item) notePrices(store, { restaurantId, session, now }, before, item);

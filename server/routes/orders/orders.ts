@@ -151,7 +151,8 @@ export const orderRoutes: RouteFamily = (api, context) => {
     const { tip, tipUserId } = call.body;
     const trace = ({ displayOrderNumber }: OrderRecord) => ({ action: "TIP_CHANGED", label: `#${displayOrderNumber}`, detail: { amount: tip } });
     const isSame = (order: OrderRecord) => order.tip === tip && (!tipUserId || order.tipUserId === tipUserId);
-    return { order: answer(call, changeOrder(deskOf(call), call.params.id, { act: "tip", trace }, (order) => (isSame(order) ? order : { ...order, tip, ...(tipUserId ? { tipUserId } : {}) }))) };
+    const withTip = (order: OrderRecord) => ({ ...order, tip, ...(tipUserId ? { tipUserId } : {}) });
+    return { order: answer(call, changeOrder(deskOf(call), call.params.id, { act: "tip", trace }, (order) => (isSame(order) ? order : withTip(order)))) };
   });
 
   api.post("/api/orders/:id/defer", { permission: "defer_payment", body: z.object({ reason: text(500).nullish(), customerName: text(200).nullish() }) }, (call) => {

@@ -79,7 +79,8 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
     store.transaction(() => {
       const member = sessions.accounts.get(restaurantId, body.userId);
       requireActive(member);
-      const mayApprove = approver.active && approver.id !== member.id && mayResetPins(restaurantId, approver) && new Giver(sessions, restaurantId, approver).mayGivePin(member);
+      const isColleague = approver.active && approver.id !== member.id;
+      const mayApprove = isColleague && mayResetPins(restaurantId, approver) && new Giver(sessions, restaurantId, approver).mayGivePin(member);
       if (!mayApprove) throw new ApiError(403, "FORBIDDEN", "Cette personne ne peut pas valider ce code.");
       sessions.accounts.patch(restaurantId, member.id, { pinDigest });
       note(restaurantId, approver, now(), "PIN_CHANGED", { label: member.name || member.email });

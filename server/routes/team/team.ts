@@ -146,10 +146,13 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
       if (pinDigest) giver.requirePin(account);
       const { pin: _typed, workDays, workHours, ...changes } = body;
       const schedule = (account.schedule ?? { days: [], hours: null }) as { days: number[]; hours: unknown };
+      const hasNewSchedule = workDays || workHours !== undefined;
+      const days = workDays ?? schedule.days;
+      const hours = workHours === undefined ? schedule.hours : workHours;
       const changed = sessions.accounts.patch(restaurantId, account.id, {
         ...changes,
         ...(pinDigest ? { pinDigest } : {}),
-        ...(workDays || workHours !== undefined ? { schedule: { days: workDays ?? schedule.days, hours: workHours === undefined ? schedule.hours : workHours } } : {}),
+        ...(hasNewSchedule ? { schedule: { days, hours } } : {}),
       });
       if (!changed.active) realtime.dropMember(changed.id);
       const label = nameOf(changed);
