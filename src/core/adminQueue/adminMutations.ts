@@ -76,8 +76,9 @@ export async function sendOrQueueMutation<T>(client: MutationClient, method: Mut
     return optimistic;
   }
   // On a dead network each edit would keep the person waiting until it is given up.
+  const isAway = wasSilent() && hasAdminOfflineDb();
   const isEarly = async () => hasAdminOfflineDb() && isCountAfterSales(mutation) && !(await askAdditions());
-  if ((wasSilent() && hasAdminOfflineDb()) || !(await sendEarlierEdits(mutation, follows)) || (await isEarly())) {
+  if (isAway || !(await sendEarlierEdits(mutation, follows)) || (await isEarly())) {
     await enqueueAdminMutation(mutation);
     return optimistic;
   }

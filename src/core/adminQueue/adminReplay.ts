@@ -120,7 +120,8 @@ async function keepRefused(mutation: AdminMutation, error: unknown) {
   }
   reportError("OfflineAdminSync:mutationReplayFailed", error);
   const { kind, status } = readFailure(error);
-  const fallback = kind === "unanswered" ? tr("Le serveur n'a pas répondu.") : error instanceof Error ? error.message : String(error);
+  const said = error instanceof Error ? error.message : String(error);
+  const fallback = kind === "unanswered" ? tr("Le serveur n'a pas répondu.") : said;
   const reason = apiErrorMessage(error, status ? String(status) : fallback);
   await saveAdminMutation({ ...mutation, refusal: { reason, at } });
   notifStore.getState().addNotif(tr("Une modification hors-ligne n'a pas pu etre synchronisee et a ete retiree de la file d'attente."), "error");
@@ -177,7 +178,8 @@ async function replayOne(mutation: AdminMutation, creating: ReadonlySet<string>,
   }
   const isPlain = !(await askAdditions());
   const record = countedRecord(mutation);
-  if (record && isPlain && (postponed.has(record) || isCountAfterSales(mutation, mutation.createdAt))) {
+  const mustWait = (counted: string) => postponed.has(counted) || isCountAfterSales(mutation, mutation.createdAt);
+  if (record && isPlain && mustWait(record)) {
     postponed.add(record);
     return false;
   }
@@ -223,7 +225,8 @@ async function replayAll(mutations: readonly AdminMutation[], hasLock: () => boo
     if (!isOurs() || !hasLock()) return undefined;
     try {
       const isSent = await replayOne(mutation, creating, postponed);
-      if (isSent && mutation.tempId && creating.delete(mutation.tempId) && postponed.size > 0) isPassWanted = true;
+      const isCreated = isSent && mutation.tempId && creating.delete(mutation.tempId);
+      if (isCreated && postponed.size > 0) isPassWanted = true;
     } catch (error) {
       // After a change of restaurant, a refusal is about the new session and not about the edit.
       if (!isOurs()) return undefined;

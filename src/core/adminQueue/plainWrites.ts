@@ -19,7 +19,8 @@ export const countedRecord = ({ path }: Pick<Write, "path">): string | undefined
  */
 export function isCountAfterSales(write: Write, countedAt = new Date().toISOString()): boolean {
   const { quantity, stock, type } = asRecord(write.data);
-  const isCount = countedRecord(write) !== undefined && typeof (quantity ?? stock) === "number" && (type === undefined || type === "ADJUSTMENT");
+  const isAdjustment = type === undefined || type === "ADJUSTMENT";
+  const isCount = isAdjustment && countedRecord(write) !== undefined && typeof (quantity ?? stock) === "number";
   const sales = isCount ? loadSaleQueues().offlineQueue : [];
   return sales.length > 0 && sales.every(({ createdAt }) => createdAt < countedAt);
 }

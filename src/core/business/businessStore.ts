@@ -41,7 +41,8 @@ const AUTO_PREPARATION_KEY = "business_auto_preparation";
 
 const readAutoPreparation = (): boolean | undefined => {
   const stored = storage.get(AUTO_PREPARATION_KEY);
-  return stored === "true" ? true : stored === "false" ? false : undefined;
+  if (stored === "true") return true;
+  return stored === "false" ? false : undefined;
 };
 
 const withAutoPreparation = (features: BusinessFeatures, value: boolean | undefined): BusinessFeatures =>

@@ -42,11 +42,15 @@ const compared = (dish: OrderItem): OrderItem => ({
 });
 
 /** The first ticket of a dish that was held is long gone from the pass: the one that calls for it says what it is. */
-const wholeDish = (dish: OrderItem | undefined): TicketOption[] => (dish ? [...kitchenOptionLines(dish), ...(dish.note ? [word(`NOTE: ${dish.note}`)] : [])] : []);
+function wholeDish(dish: OrderItem | undefined): TicketOption[] {
+  if (!dish) return [];
+  return [...kitchenOptionLines(dish), ...(dish.note ? [word(`NOTE: ${dish.note}`)] : [])];
+}
 
 function calledFor({ options }: TicketLine, dish: OrderItem | undefined): TicketOption[] {
   const others = options.filter(({ name }) => name !== `- ${LATER}`);
-  return others.length === options.length ? options : [word(NOW), ...(others.length > 0 ? others : wholeDish(dish))];
+  if (others.length === options.length) return options;
+  return [word(NOW), ...(others.length > 0 ? others : wholeDish(dish))];
 }
 
 const WORDS: ReadonlySet<string> = new Set([LATER, NOW, ...Object.values(SERVICE)]);
@@ -70,7 +74,10 @@ const paperLine = ({ name, quantity }: Pick<TicketLine, "name" | "quantity">, di
   options: options.map((option) => ({ ...option, ...(isForAll(option) ? { isForAll: true } : {}) })),
 });
 
-const isCalled = (had: OrderItem, has: OrderItem) => had.id === has.id && had.isHeld && !has.isHeld && had.quantity === has.quantity && kitchenLineKey(had) === kitchenLineKey(has);
+function isCalled(had: OrderItem, has: OrderItem): boolean {
+  const isSameLine = had.id === has.id && had.quantity === has.quantity && kitchenLineKey(had) === kitchenLineKey(has);
+  return isSameLine && had.isHeld && !has.isHeld;
+}
 
 /** What the kitchen must hear of the difference between two states of an order that it has. `reasonFor` says why a dish goes. */
 export function changePaper(before: CookedOrder, after: CookedOrder, reasonFor: (dish: OrderItem) => string | undefined = () => undefined): PaperLine[] {

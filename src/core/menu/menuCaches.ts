@@ -63,7 +63,9 @@ function readRecord({ key, list }: Cache): unknown {
 function read(cache: Cache, restaurantId: string | undefined): unknown[] | undefined {
   const stored = readRecord(cache);
   if (Array.isArray(stored)) return stored;
-  if (!isRecord(stored) || (restaurantId !== undefined && stored.restaurantId && stored.restaurantId !== restaurantId)) return undefined;
+  if (!isRecord(stored)) return undefined;
+  const isOfAnother = restaurantId !== undefined && stored.restaurantId && stored.restaurantId !== restaurantId;
+  if (isOfAnother) return undefined;
   const content = stored[cache.list];
   return Array.isArray(content) ? content : undefined;
 }

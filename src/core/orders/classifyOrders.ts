@@ -15,7 +15,10 @@ type Placed = Pick<Order, "status" | "items">;
 const hasHeldItem = (order: Placed) => order.items.some((item) => item.isHeld);
 const hasSentItem = (order: Placed) => order.items.some((item) => !item.isHeld);
 
-const isToPrepare = (order: Placed): boolean => order.status !== "AWAITING_PAYMENT" && (hasHeldItem(order) || (order.status === "PAID" && hasSentItem(order)));
+function isToPrepare(order: Placed): boolean {
+  if (order.status === "AWAITING_PAYMENT") return false;
+  return hasHeldItem(order) || (order.status === "PAID" && hasSentItem(order));
+}
 
 export const classifyOrders = (orders: readonly Order[]): OrderColumns => ({
   awaitingPayment: orders.filter((order) => order.status === "AWAITING_PAYMENT"),

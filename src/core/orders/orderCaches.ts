@@ -1,4 +1,5 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { compareTexts } from "@/core/lib/compareTexts";
 import { asList, storedJson } from "@/core/lib/json";
 import { replaceableKey, storage } from "@/core/lib/storage";
 import { onLogout } from "@/core/session/restaurantSession";
@@ -50,7 +51,7 @@ function readStored(cache: Cache): Order[] {
   return cache.orders;
 }
 
-const newestFirst = (a: Order, b: Order): number => (a.createdAt === b.createdAt ? 0 : a.createdAt < b.createdAt ? 1 : -1);
+const newestFirst = (a: Order, b: Order): number => compareTexts(b.createdAt, a.createdAt);
 
 /** Of several copies of an order the first is kept, so callers put the new ones in front. */
 function arrange({ keeps, limit }: Cache, orders: readonly Order[]): Order[] {
@@ -154,7 +155,8 @@ export function queryCachedOrders(page: number, limit: number, search?: string, 
   const matches = (order: Order): boolean => {
     if (status && status !== "ALL" && order.status !== status) return false;
     const isKiosk = Boolean(order.kioskId || order.kioskName);
-    if ((origin === "MANUAL" && isKiosk) || (origin === "KIOSK" && !isKiosk)) return false;
+    const otherOrigin = isKiosk ? "MANUAL" : "KIOSK";
+    if (origin === otherOrigin) return false;
     if ("number" in wanted) return Number(getDisplayOrderNumber(order)) === Number(wanted.number);
     const text = wanted.text.toLowerCase();
     return !text || [String(order.orderNumber), order.displayOrderNumber, order.status, order.customerName, ...order.items.map((item) => item.name)].some((part) => part?.toLowerCase().includes(text));

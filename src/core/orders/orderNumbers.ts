@@ -15,7 +15,8 @@ const MAX_NUMBER = 9999;
 
 /** The nearest whole number inside the bounds; what is no number counts as the lower one. */
 function bounded(value: unknown, min: number, max: number): number {
-  const number = typeof value === "object" ? (value === null ? 0 : Number.NaN) : Number(value);
+  const isReadable = value === null || typeof value !== "object";
+  const number = isReadable ? Number(value) : Number.NaN;
   return Number.isNaN(number) ? min : Math.min(max, Math.max(min, Math.round(number)));
 }
 

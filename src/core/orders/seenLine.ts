@@ -7,11 +7,17 @@ export interface SeenLine {
   lineDiscount?: Pick<LineDiscount, "type" | "value"> | null;
 }
 
-const discountMark = (discount: SeenLine["lineDiscount"]): string => (!discount ? "none" : discount.type === "free" ? "free" : `${discount.type}:${discount.value}`);
+function discountMark(discount: SeenLine["lineDiscount"]): string {
+  if (!discount) return "none";
+  return discount.type === "free" ? "free" : `${discount.type}:${discount.value}`;
+}
 
 /** Beside the change, like the table's name: made again after a lost answer, the change is still the same. */
-export const seenLineHeader = (seen: SeenLine | undefined): Record<string, string> =>
-  seen ? { "x-seen-line": [seen.quantity, ...(seen.lineDiscount === undefined ? [] : [discountMark(seen.lineDiscount)])].join(" ") } : {};
+export function seenLineHeader(seen: SeenLine | undefined): Record<string, string> {
+  if (!seen) return {};
+  const { quantity, lineDiscount } = seen;
+  return { "x-seen-line": lineDiscount === undefined ? String(quantity) : `${quantity} ${discountMark(lineDiscount)}` };
+}
 
 /** Whether the line is still as the till said that it had seen it. */
 export function isAsSeen(said: string, { quantity, lineDiscount }: SeenLine): boolean {

@@ -26,9 +26,8 @@ const filledText = (value: unknown): string | null => asText(value)?.trim() || n
 function parseNextReward(value: unknown): LoyaltyResult["nextReward"] {
   const { name, pointsCost, missing } = asRecord(value);
   const reward = { name: filledText(name), pointsCost: whole(pointsCost), missing: whole(missing) };
-  return reward.name !== null && reward.pointsCost !== null && reward.missing !== null && reward.missing >= 1
-    ? { name: reward.name, pointsCost: reward.pointsCost, missing: reward.missing }
-    : null;
+  if (reward.name === null || reward.pointsCost === null || !reward.missing) return null;
+  return { name: reward.name, pointsCost: reward.pointsCost, missing: reward.missing };
 }
 
 export function parseLoyaltyResult(value: unknown): LoyaltyResult | undefined {

@@ -30,9 +30,14 @@ function stampsText({ stampsRequired, balance, rewardsAvailable, rewardName }: L
   return tr("{{p0}}/{{p1}} tampons — encore {{p2}} avant {{p3}} offert", { p0: stamps, p1: stampsRequired, p2: stampsRequired - stamps, p3: reward });
 }
 
+function textOf(result: LoyaltyResult): string | undefined {
+  if (result.mode === "POINTS") return pointsText(result, result.balanceEuros);
+  return result.mode === "REWARDS" ? rewardsText(result) : stampsText(result);
+}
+
 /** The one line for the receipt and the screens. Some printers know no accents nor dashes. */
 export function formatLoyaltyResult(result: LoyaltyResult | null | undefined, stripAccents = false): string | undefined {
   if (!result) return undefined;
-  const text = result.mode === "POINTS" ? pointsText(result, result.balanceEuros) : result.mode === "REWARDS" ? rewardsText(result) : stampsText(result);
+  const text = textOf(result);
   return stripAccents ? text?.normalize("NFD").replace(/[\u0300-\u036f]/g, "").replace(/[–—]/g, "-") : text;
 }

@@ -16,7 +16,8 @@ export function readPrinterAddress(path: string): PrinterAddress {
 /** The printer itself, whatever it prints. */
 export const withoutLabelMark = (path: string): string => {
   const { address, isLabelPrinter, paperWidth } = readPrinterAddress(path);
-  return isLabelPrinter ? (paperWidth ? `${paperWidth}mm:` : "") + address : path;
+  if (!isLabelPrinter) return path;
+  return paperWidth ? `${paperWidth}mm:${address}` : address;
 };
 
 export const withLabelMark = (path: string): string => LABEL_MARK + withoutLabelMark(path);
@@ -24,5 +25,6 @@ export const withLabelMark = (path: string): string => LABEL_MARK + withoutLabel
 /** With the width of the paper, unless the address says it or nobody asks. */
 export function withPaperWidth(path: string, width: "58" | "80"): string {
   const { isLabelPrinter, paperWidth } = readPrinterAddress(path);
-  return width === "80" || isLabelPrinter || paperWidth || !path.trim() ? path : `${width}mm:${path}`;
+  const isSaid = width === "80" || isLabelPrinter || paperWidth;
+  return isSaid || !path.trim() ? path : `${width}mm:${path}`;
 }

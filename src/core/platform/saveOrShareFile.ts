@@ -11,7 +11,10 @@ function toBase64(bytes: Uint8Array): string {
   return btoa(text);
 }
 
-const bytesOf = async (content: Blob | ArrayBuffer | Uint8Array) => (content instanceof Uint8Array ? content : new Uint8Array(content instanceof Blob ? await content.arrayBuffer() : content));
+async function bytesOf(content: Blob | ArrayBuffer | Uint8Array): Promise<Uint8Array> {
+  if (content instanceof Uint8Array) return content;
+  return new Uint8Array(content instanceof Blob ? await content.arrayBuffer() : content);
+}
 
 function download(name: string, data: Blob) {
   const url = URL.createObjectURL(data);

@@ -43,7 +43,8 @@ export function getBusinessWindow(from: string, to: string, fromTime = "", toTim
   const startDate = start < dayStartMinutes ? shiftDateKey(from, -1) : from;
   let endDate = endsNextDay ? shiftDateKey(to, -1) : to;
   const isDayStartAlone = !fromTime && end === dayStartMinutes;
-  if (!isDayStartAlone && (endDate < startDate || (endDate === startDate && end <= start))) endDate = shiftDateKey(endDate, -1);
+  const endsBeforeStart = endDate < startDate || (endDate === startDate && end <= start);
+  if (endsBeforeStart && !isDayStartAlone) endDate = shiftDateKey(endDate, -1);
   return { startDate, startTime: minutesToTime(start), endDate, endTime: minutesToTime(end) };
 }
 

@@ -92,5 +92,7 @@ export async function uploadImage(file: File, client: UploadClient = getClient()
 /** What to tell the person about a failed upload. */
 export function uploadErrorMessage(error: unknown): string {
   const { status, body } = failedAnswer(error);
-  return asText(body.message) || asText(body.error) || (status === 413 ? tooLarge() : "") || asText(asRecord(error).message) || tr("Erreur lors de l'upload");
+  const said = asText(body.message) || asText(body.error);
+  if (said) return said;
+  return status === 413 ? tooLarge() : asText(asRecord(error).message) || tr("Erreur lors de l'upload");
 }

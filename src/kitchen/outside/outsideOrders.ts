@@ -48,5 +48,6 @@ export function ticketToReprint(order: Order): KitchenOrder {
   const bill = lastSeenBill(order.externalTableBillId);
   const tableName = tables.find(({ id }) => id === session?.tableId)?.name ?? bill?.tableName ?? order.tableName;
   const covers = session?.couverts ?? bill?.covers;
-  return tableTicketFromOutsideOrder(order, tableName ? { tableName, ...(covers ? { covers } : {}) } : undefined);
+  if (!tableName) return tableTicketFromOutsideOrder(order, undefined);
+  return tableTicketFromOutsideOrder(order, { tableName, ...(covers ? { covers } : {}) });
 }

@@ -112,8 +112,11 @@ export const isTicketOfRestaurant = ({ restaurantId }: { restaurantId?: string |
  * The tickets of the same order or table that wait since before this one. They come out first: a cook who reads that a
  * dish is cancelled, and then its first ticket, makes it all the same.
  */
-export const waitingBefore = (ticket: KitchenRetryEntry, entries = queue.read()): KitchenRetryEntry[] =>
-  entries.filter(({ orderId, label, restaurantId, firstFailedAt, isFirstTry }) => orderId !== ticket.orderId && label === ticket.label && restaurantId === ticket.restaurantId && firstFailedAt <= ticket.firstFailedAt && !isFirstTry);
+export function waitingBefore(ticket: KitchenRetryEntry, entries = queue.read()): KitchenRetryEntry[] {
+  const isOfSamePlace = ({ label, restaurantId }: KitchenRetryEntry) => label === ticket.label && restaurantId === ticket.restaurantId;
+  const isEarlier = ({ firstFailedAt, isFirstTry }: KitchenRetryEntry) => firstFailedAt <= ticket.firstFailedAt && !isFirstTry;
+  return entries.filter((entry) => entry.orderId !== ticket.orderId && isOfSamePlace(entry) && isEarlier(entry));
+}
 
 /** Whether another till could print it before what this one still has to print of the same order. */
 export const isAfterOthers = (orderId: string): boolean => queue.read().some((entry) => entry.orderId === orderId && waitingBefore(entry).length > 0);

@@ -71,8 +71,10 @@ function itemCategoryChain({ menuItemId, categoryId }: RoutedLine, { categories,
 
 const routeTakesItem = (route: KitchenPrinterRoute, line: RoutedLine, index: KitchenMenuIndex) => zoneCoversProduct(route, line.menuItemId, itemCategoryChain(line, index));
 
-const activeRoutes = (routes: readonly KitchenPrinterRoute[], { serviceMode }: KitchenOrder) =>
-  routes.filter((route) => route.enabled && route.printerPath && (!route.serviceModes?.length || !serviceMode || route.serviceModes.includes(serviceMode)));
+function activeRoutes(routes: readonly KitchenPrinterRoute[], { serviceMode }: KitchenOrder): KitchenPrinterRoute[] {
+  const isForMode = ({ serviceModes }: KitchenPrinterRoute) => !serviceModes?.length || !serviceMode || serviceModes.includes(serviceMode);
+  return routes.filter((route) => route.enabled && route.printerPath && isForMode(route));
+}
 
 type Choice = OrderItemOption["productId"];
 
@@ -110,7 +112,9 @@ export function routeKitchenTickets(
   const isSplit = (line: OrderItem) => splitFormulas || (!mainPrinter && !isTaken(line));
   const isMadeBy = (route: KitchenPrinterRoute, line: OrderItem) => takes(route, line) || (isSplit(line) && choicesOf(line).some((choice) => takesChoice(route, choice)));
   /** A dish is cooked whatever goes with it. A combo is nothing but its choices. */
-  const isMadeByMain = (line: OrderItem) => !routes.some((route) => isMadeBy(route, line)) || Boolean(mainPrinter && !isTaken(line) && (!(line.comboMenuId || comboOf(line)) || choicesOf(line).some(isFree)));
+  const isCombo = (line: OrderItem) => Boolean(line.comboMenuId || comboOf(line));
+  const hasPartForMain = (line: OrderItem) => !isTaken(line) && (!isCombo(line) || choicesOf(line).some(isFree));
+  const isMadeByMain = (line: OrderItem) => !routes.some((route) => isMadeBy(route, line)) || (Boolean(mainPrinter) && hasPartForMain(line));
 
   /** What a cook reads of a line. A remark helps each of them; a dish that two of them read would be made twice. */
   const partOf = (line: OrderItem, isRead: (option: OrderItemOption) => boolean): OrderItem[] => {
