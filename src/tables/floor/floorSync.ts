@@ -151,8 +151,11 @@ export class FloorSync {
     const restaurantId = authStore.getState().user?.restaurantId;
     const isOurs = () => authStore.getState().user?.restaurantId === restaurantId;
     try {
-      for (let item = itemOf(this.access.latest(), kind, id); item && !isMadeHere(item) && !item.isGone && unsentFields(item).length > 0 && isOurs(); item = itemOf(this.access.latest(), kind, id)) {
-        if (!(await this.sendOnce(kind, item, isOurs))) break;
+      let isMore = true;
+      while (isMore && isOurs()) {
+        const item = itemOf(this.access.latest(), kind, id);
+        const isToSend = item && !isMadeHere(item) && !item.isGone && unsentFields(item).length > 0;
+        isMore = isToSend ? await this.sendOnce(kind, item, isOurs) : false;
       }
     } finally {
       this.sending.delete(id);

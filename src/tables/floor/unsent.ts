@@ -59,7 +59,9 @@ export function afterSent<T extends AnyItem>(kind: FloorKind, item: T, sent: Fie
   const isAsSent = (field: string) => isSameJson(sent[field], fieldsOf(item)[field]);
   const left = Object.entries(item.unsent ?? {}).flatMap(([field, known]) => {
     if (!(field in sent)) return [[field, known] as const];
-    return (PLACE.includes(field) ? PLACE : [field]).every(isAsSent) ? [] : [[field, kind === "tables" ? [sent[field] ?? null] : []] as const];
+    const together = PLACE.includes(field) ? PLACE : [field];
+    if (together.every(isAsSent)) return [];
+    return [[field, kind === "tables" ? [sent[field] ?? null] : []] as const];
   });
   return withUnsent(item, Object.fromEntries(left));
 }
@@ -82,7 +84,7 @@ export function reconciled(table: FloorTable, server: FloorTable): { table: Floo
 
 /** Whether the news of a creation may be that of this item, made here and still without the server's id. */
 export function createdAs(kind: FloorKind, item: AnyItem, news: Fields): boolean {
-  const isOfKind = kind === "tables" ? "seats" in item : kind === "decor" ? "type" in item : !("roomId" in item);
+  const isOfKind = { tables: "seats" in item, decor: "type" in item, rooms: !("roomId" in item) }[kind];
   // It may have been moved or renamed since: the first value is the one that was sent.
   const asMade = (field: string) => item.unsent?.[field]?.[0] ?? fieldsOf(item)[field];
   const isAlike = (field: string, fallback: unknown) => isSameJson(news[field] ?? fallback, asMade(field));

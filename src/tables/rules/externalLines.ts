@@ -28,12 +28,13 @@ export function tableLineFromBackend(item: TableBillItem): Pick<TableLine, "name
   const { id, name, unitPrice, lineDiscount, productId, note, quantity } = item;
   const isKnown = lineDiscount && DISCOUNT_TYPES.includes(lineDiscount.type);
   const type = lineDiscount?.type as LineDiscount["type"];
+  const value = type === "free" ? 0 : (lineDiscount?.value ?? 0);
   return {
     ...(id ? { backendLineId: id } : {}),
     ...(productId ? { productId } : {}),
     name,
     price: unitPrice,
-    lineDiscount: isKnown ? { type, value: type === "free" ? 0 : lineDiscount.value } : null,
+    lineDiscount: isKnown ? { type, value } : null,
     originalPrice: isKnown ? round2(unitPrice + lineDiscount.amount / Math.max(1, quantity)) : undefined,
     note: note || undefined,
     selectedOptions: optionsOf(item),
@@ -144,7 +145,9 @@ export function withAdoptedBill(session: TableSession, bill: TableBill, { newId,
   const tip = tipFromBill(session, bill);
   const isRequested = bill.status === "BILL_REQUESTED" && session.status !== "bill_requested";
   const isCompleted = items.some((line, index) => line !== session.items[index]);
-  if (orders.length === 0 && handoffs.length === (session.handoffs ?? []).length && !isNewBill && !isCompleted && tip === undefined && !isRequested) return null;
+  const isHandedOn = handoffs.length !== (session.handoffs ?? []).length;
+  const news = [orders.length > 0, isHandedOn, isNewBill, isCompleted, tip !== undefined, isRequested];
+  if (!news.some(Boolean)) return null;
   const paidIds = orders.filter(isPaid).map(({ id }) => id);
   return {
     newOrders: orders.length,

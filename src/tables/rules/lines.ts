@@ -39,8 +39,10 @@ const isSameProduct = (line: Pick<TableLine, "menuItemId" | "selectedOptions">, 
 const isSamePrice = (price: number, other: number) => Math.abs(price - other) < 0.005;
 
 /** Whether two lines can be one without the kitchen or the guest seeing a difference. */
-export const isMergeableLine = (line: TableLine, other: TableLine): boolean =>
-  isOpenForMore(line) && isOpenForMore(other) && !line.lineDiscount && !other.lineDiscount && isSameProduct(line, other) && isSamePrice(line.price, other.price);
+export function isMergeableLine(line: TableLine, other: TableLine): boolean {
+  const areOpen = [line, other].every((each) => isOpenForMore(each) && !each.lineDiscount);
+  return areOpen && isSameProduct(line, other) && isSamePrice(line.price, other.price);
+}
 
 const replaceAt = <T>(items: readonly T[], index: number, ...replacement: T[]): T[] => [...items.slice(0, index), ...replacement, ...items.slice(index + 1)];
 
@@ -78,14 +80,11 @@ export function newTableLine(line: NewTableLine, id: string): TableLine {
 export function withOneMore(lines: readonly TableLine[], item: NewTableItem, newId: string): TableLine[] {
   const added = newTableLine({ ...item, quantity: 1 }, newId);
   const { lineDiscount } = added;
-  const isTarget = (line: TableLine) =>
-    lineDiscount
-      ? isOpenForMore(line) &&
-        line.lineDiscount?.type === lineDiscount.type &&
-        line.lineDiscount.value === lineDiscount.value &&
-        isSameProduct(line, added) &&
-        isSamePrice(basePrice(line), item.price)
-      : isMergeableLine(line, added);
+  const isTarget = (line: TableLine) => {
+    if (!lineDiscount) return isMergeableLine(line, added);
+    const isSameDiscount = line.lineDiscount?.type === lineDiscount.type && line.lineDiscount.value === lineDiscount.value;
+    return isSameDiscount && isOpenForMore(line) && isSameProduct(line, added) && isSamePrice(basePrice(line), item.price);
+  };
   const index = lines.findIndex(isTarget);
   const line = lines[index];
   return line ? replaceAt(lines, index, { ...line, quantity: line.quantity + 1 }) : [...lines, added];
@@ -116,9 +115,13 @@ export function withLineDiscount(
   if (quantity <= 0 || quantity >= unpaidQuantity(line)) return replaceAt(lines, index, withDiscount(line, discount));
   const left = line.quantity - quantity;
   // Of what is staged to be cancelled, each part takes as many units as it has.
-  const staged = line.pendingCancel?.quantity ?? 0;
+  const { pendingCancel } = line;
+  const staged = pendingCancel?.quantity ?? 0;
   const stagedLeft = Math.min(staged, left - line.paidQuantity);
-  const staging = (units: number) => (line.pendingCancel ? { pendingCancel: units > 0 ? { ...line.pendingCancel, quantity: units } : null } : {});
+  const staging = (units: number): Pick<TableLine, "pendingCancel"> => {
+    if (!pendingCancel) return {};
+    return { pendingCancel: units > 0 ? { ...pendingCancel, quantity: units } : null };
+  };
   const split: TableLine = { ...line, id: newId, quantity, paidQuantity: 0, ...(backendLineId ? { backendLineId } : {}), ...staging(staged - stagedLeft) };
   return replaceAt(lines, index, { ...line, quantity: left, ...staging(stagedLeft) }, withDiscount(split, discount));
 }
@@ -144,7 +147,8 @@ export function withPaid(lines: readonly TableLine[], paid: readonly PaymentSele
 
 /** The discount that the table last got on this product, to offer it again with the next one. */
 export function findReusableLineDiscount(lines: readonly TableLine[], productId: string): LineDiscount | null {
-  const line = lines.findLast((item) => item.lineDiscount && unpaidQuantity(item) > 0 && (item.menuItemId === productId || item.productId === productId));
+  const isOfProduct = (item: TableLine) => item.menuItemId === productId || item.productId === productId;
+  const line = lines.findLast((item) => item.lineDiscount && unpaidQuantity(item) > 0 && isOfProduct(item));
   return line?.lineDiscount ?? null;
 }
 

@@ -48,7 +48,8 @@ export function redeemOptionsForShare(program: LoyaltyProgram, points: number, l
   if (amount <= 0 || points <= 0) return [];
   const reward = (name: string, productId: string, cost: number, rewardId?: string): RedeemOption[] => {
     const value = points >= cost ? rewardValueInSelection(lines, productId, amount) : null;
-    return value ? [{ kind: "reward", name, productId, points: cost, value, ...(rewardId ? { rewardId } : {}) }] : [];
+    if (!value) return [];
+    return [{ kind: "reward", name, productId, points: cost, value, ...(rewardId ? { rewardId } : {}) }];
   };
   switch (program.mode) {
     case "POINTS": {

@@ -39,6 +39,10 @@ export interface SplitSentOptions {
  */
 export function splitSentLines(lines: readonly TableLine[], sent: readonly SentQuantity[], { newId, orderId, dropReason = "" }: SplitSentOptions): TableLine[] {
   const entries = new Map(sent.map((entry) => [entry.id, entry]));
+  const chargedPrice = ({ lineDiscount }: TableLine, charged: SentQuantity["charged"]): Partial<TableLine> => {
+    if (!charged) return {};
+    return { price: charged.price, ...(lineDiscount ? { originalPrice: charged.originalPrice } : {}) };
+  };
   const sentLine = (line: TableLine, { quantity, backendLineId, charged, orderedAt }: SentQuantity, dropped = 0): TableLine => ({
     ...line,
     quantity,
@@ -46,7 +50,7 @@ export function splitSentLines(lines: readonly TableLine[], sent: readonly SentQ
     sent: true,
     isHeld: false,
     ...(orderedAt ? { orderedAt } : {}),
-    ...(charged ? { price: charged.price, ...(line.lineDiscount ? { originalPrice: charged.originalPrice } : {}) } : {}),
+    ...chargedPrice(line, charged),
     ...(orderId ? { backendOrderId: orderId } : {}),
     ...(backendLineId ? { backendLineId } : {}),
     ...(dropped > 0 ? { pendingCancel: { quantity: dropped, reason: dropReason } } : {}),

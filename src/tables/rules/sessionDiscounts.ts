@@ -22,6 +22,7 @@ export function mergeSessionDiscounts(first: DiscountedPart, second: DiscountedP
     return { discount: first.discount, creditNote };
   }
   const value = round2(tableDiscountAmount(gross(first), first.discount) + tableDiscountAmount(gross(second), second.discount));
+  if (value <= 0) return { discount: null, creditNote };
   const grantedBy = first.discount?.grantedBy ?? second.discount?.grantedBy;
-  return { discount: value > 0 ? { type: "amount", value, ...(grantedBy ? { grantedBy } : {}) } : null, creditNote };
+  return { discount: { type: "amount", value, ...(grantedBy ? { grantedBy } : {}) }, creditNote };
 }

@@ -140,6 +140,7 @@ export interface SentLineMove {
 /** Some units of a line move to another table, which `target` opens when it is free. */
 export function movedLine(source: TableSession, target: TableSession, line: TableLine, quantity: number, newId: string, move?: SentLineMove): [source: TableSession, target: TableSession] {
   const { backendLineId: _left, ...copy } = line;
+  const newLineId = move?.backendLineId ? { backendLineId: move.backendLineId } : {};
   const moved: TableLine = {
     ...(move ? copy : line),
     id: newId,
@@ -148,7 +149,7 @@ export function movedLine(source: TableSession, target: TableSession, line: Tabl
     openMove: null,
     // A part of a line does not take the cancellation of other units along.
     ...(line.pendingCancel && quantity < line.quantity ? { pendingCancel: null } : {}),
-    ...(move ? { sent: true, backendOrderId: move.orderId, ...(move.backendLineId ? { backendLineId: move.backendLineId } : {}) } : {}),
+    ...(move ? { sent: true, backendOrderId: move.orderId, ...newLineId } : {}),
   };
   // The waiters' bill of that table may have brought the same units there before the answer came.
   const isAdopted = (other: TableLine) => move?.backendLineId !== undefined && other.backendOrderId === move.orderId && other.backendLineId === move.backendLineId;

@@ -163,7 +163,8 @@ async function discountNow(tableId: string, line: TableLine, chosen: LineDiscoun
   const part = partQuantity && partQuantity < unpaidQuantity(line) ? partQuantity : undefined;
   let partLineId: string | undefined;
   if (line.sent) {
-    if (trainingGuard() || !isCancellationKnown(tableId, line.id) || (line.openMove && !(await finishOpenMoves(tableId)))) return false;
+    if (trainingGuard() || !isCancellationKnown(tableId, line.id)) return false;
+    if (line.openMove && !(await finishOpenMoves(tableId))) return false;
     const known = seenLine(session, line);
     const seen = known && { ...known, lineDiscount: line.lineDiscount ?? null };
     const key = `${changeKey("discount", line, part ?? 0)}-${discount?.type ?? "none"}-${discount?.value ?? 0}`;

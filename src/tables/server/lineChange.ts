@@ -89,7 +89,8 @@ export async function findMovedOrder(before: LineBefore, source: Order, line: Ta
   const isDish = (item: OrderItem) => item.quantity === quantity && (item.menuItemId === (line.productId ?? line.menuItemId) || item.name === line.name);
   const isNew = ({ id, createdAt }: Order) => id !== source.id && !ordered.includes(id) && createdAt >= (before.updatedAt ?? "");
   const isUnpaid = ({ status, paymentStatus }: Order) => status !== "CANCELLED" && paymentStatus !== "SUCCEEDED";
-  const alike = (await readActiveOrders()).filter((order) => isNew(order) && isUnpaid(order) && order.items.length === 1 && order.items.every(isDish));
+  const hasOnlyDish = ({ items }: Order) => items.length === 1 && items.every(isDish);
+  const alike = (await readActiveOrders()).filter((order) => isNew(order) && isUnpaid(order) && hasOnlyDish(order));
   const fitting = alike.length > 1 ? alike.filter(({ createdAt }) => Math.abs(Date.parse(createdAt) - Date.parse(source.updatedAt)) <= SAME_MOMENT_MS) : alike;
   return fitting.length === 1 ? fitting[0] : undefined;
 }

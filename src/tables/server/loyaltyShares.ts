@@ -37,6 +37,7 @@ async function deleteShare(id: string): Promise<void> {
 }
 
 async function createShare({ payer: { phone, name }, redeem, shareKey }: PayerLoyaltyChoice, { orderIds, amountPaid, maxValue, tableName }: ShareRequest): Promise<TableLoyaltyShare> {
+  const rewardId = redeem?.rewardId ? { rewardId: redeem.rewardId } : {};
   const { data } = await getClient().post<unknown>(SHARES, {
     shareKey,
     orderIds,
@@ -44,7 +45,7 @@ async function createShare({ payer: { phone, name }, redeem, shareKey }: PayerLo
     ...(name ? { customerName: name } : {}),
     tableName,
     amountPaid: Math.max(0, amountPaid),
-    ...(redeem ? { redeem: { points: redeem.points, maxValue, ...(redeem.rewardId ? { rewardId: redeem.rewardId } : {}) } } : {}),
+    ...(redeem ? { redeem: { points: redeem.points, maxValue, ...rewardId } } : {}),
   });
   const created = asRecord(asRecord(asRecord(data).data).share);
   return {

@@ -53,10 +53,10 @@ async function giveShare(order: Order, share: OrderDiscount | null, table: Disco
 export async function spreadTableDiscount(orderIds: readonly string[], discount: TableDiscount, table: DiscountedTable = {}): Promise<void> {
   const orders = await Promise.all(orderIds.map(fetchOrder));
   const shares = spreadAmountDiscount(orders.map((order) => ({ id: order.id, base: worthOf(order) })), discount);
-  const { grantedBy } = discount;
+  const grantor = discount.grantedBy ? { grantedBy: discount.grantedBy } : {};
   for (const [index, order] of orders.entries()) {
     const share = shares[index]?.discount;
-    await giveShare(order, share ? { ...share, ...(grantedBy ? { grantedBy } : {}) } : null, table);
+    await giveShare(order, share ? { ...share, ...grantor } : null, table);
   }
 }
 

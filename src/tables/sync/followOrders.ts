@@ -31,7 +31,8 @@ export function followTableOrder(order: Order): void {
 export async function onTableOrderChanged(order: Order): Promise<void> {
   const { id } = order;
   const session = tableOf(id);
-  if (!session || looking.has(id) || !isOpen(order) || !followedOrder(session, order, () => "")) return;
+  if (!session || looking.has(id) || !isOpen(order)) return;
+  if (!followedOrder(session, order, () => "")) return;
   looking.add(id);
   try {
     for (let look = 0; look < MOST_LOOKS; look += 1) {
