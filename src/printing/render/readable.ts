@@ -62,7 +62,8 @@ export function readableReceipt(bytes: Uint8Array, columns: number): string {
   return readEscPos(bytes)
     .map(({ kind, text, centred, width }) => {
       if (kind === "cut") return "-".repeat(columns - 4) + " cut";
-      const free = centred ? Math.max(0, Math.floor((columns - text.length * (kind === "text" ? width : 1)) / 2)) : 0;
+      const taken = text.length * (kind === "text" ? width : 1);
+      const free = centred ? Math.max(0, Math.floor((columns - taken) / 2)) : 0;
       return (" ".repeat(free) + text).trimEnd();
     })
     .join("\n");

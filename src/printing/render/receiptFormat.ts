@@ -48,15 +48,21 @@ export interface ReceiptLocaleChoice {
   isReport?: boolean;
 }
 
-export function resolveReceiptLocale({ currency, language, charset, textSize, isKitchen, isReport }: ReceiptLocaleChoice): ReceiptFormat {
+function textSizeOf({ textSize, isKitchen, isReport }: ReceiptLocaleChoice): ReceiptTextSize {
+  if (isReport || !textSize) return "normal";
+  return isKitchen && textSize !== "small" ? "normal" : textSize;
+}
+
+export function resolveReceiptLocale(choice: ReceiptLocaleChoice): ReceiptFormat {
+  const { currency, language, charset } = choice;
   const code = (currency || "EUR").toUpperCase();
-  const letters = charset === "accents" || charset === "ascii" ? charset : code === "EUR" ? "accents" : "ascii";
-  const size = textSize ?? "normal";
+  const usual = code === "EUR" ? ({ language: "fr", charset: "accents" } as const) : ({ language: "en", charset: "ascii" } as const);
+  const letters = charset === "accents" || charset === "ascii" ? charset : usual.charset;
   return {
-    language: language === "fr" || language === "en" ? language : code === "EUR" ? "fr" : "en",
+    language: language === "fr" || language === "en" ? language : usual.language,
     charset: letters,
     currencyLabel: CURRENCY_LABELS[letters][code] ?? code,
-    textSize: isReport ? "normal" : isKitchen ? (size === "small" ? "small" : "normal") : size,
+    textSize: textSizeOf(choice),
   };
 }
 

@@ -9,7 +9,8 @@ export const formatReceiptDate = (date: Date): string => `${two(date.getDate())}
 export function formatReceiptTime(date: Date, timeFormat?: string): string {
   const hours = date.getHours();
   const minutes = two(date.getMinutes());
-  return timeFormat === "12h" ? `${hours % 12 || 12}:${minutes} ${hours < 12 ? "AM" : "PM"}` : `${two(hours)}:${minutes}`;
+  if (timeFormat !== "12h") return `${two(hours)}:${minutes}`;
+  return `${hours % 12 || 12}:${minutes} ${hours < 12 ? "AM" : "PM"}`;
 }
 
 export function printDateLine(builder: ReceiptBuilder, timestamp: string | number | Date, timeFormat?: string): void {

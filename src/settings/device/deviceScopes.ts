@@ -21,7 +21,11 @@ export const signedInContext = (): DeviceContext => {
 const defaultScope = ({ restaurantId }: DeviceContext) => `${restaurantId}:default`;
 
 /** Nothing while no restaurant is signed in. */
-export const scopeKey = (context: DeviceContext): string | undefined => (context.restaurantId ? (context.posId ? `${context.restaurantId}:${context.posId}` : defaultScope(context)) : undefined);
+export function scopeKey(context: DeviceContext): string | undefined {
+  const { restaurantId, posId } = context;
+  if (!restaurantId) return undefined;
+  return posId ? `${restaurantId}:${posId}` : defaultScope(context);
+}
 
 function readMap(key: string): Record<string, DeviceSettingsPatch> {
   const stored = storage.getJson(key);
@@ -34,8 +38,9 @@ export const readDeviceSettingsScopes = (): Record<string, DeviceSettingsPatch> 
 
 export function readScopedDeviceSettings(context: DeviceContext): DeviceSettingsPatch {
   const key = scopeKey(context);
-  const scopes = key ? readDeviceSettingsScopes() : {};
-  return (key && (scopes[key] ?? scopes[defaultScope(context)])) || readLegacyDeviceSettings();
+  if (!key) return readLegacyDeviceSettings();
+  const scopes = readDeviceSettingsScopes();
+  return scopes[key] ?? scopes[defaultScope(context)] ?? readLegacyDeviceSettings();
 }
 
 /** A scope without an entry goes on from what it read until now: one change must not empty the rest. */

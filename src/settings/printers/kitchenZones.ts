@@ -61,8 +61,11 @@ export const routeTakesProduct = (route: KitchenPrinterRoute, productId: string,
   route.productIds.includes(productId) || (routeHoldsCategoryChain(route, chain) && !route.excludedProductIds?.includes(productId));
 
 /** What the kitchen planner goes by, order after order. A named product belongs to the zone whatever its category. */
-export const zoneCoversProduct = (zone: KitchenPrinterRoute, productId: string, chain: readonly string[]): boolean =>
-  zone.productIds.includes(productId) || (!zone.excludedProductIds?.includes(productId) && (routeCoversWholeMenu(zone) || routeHoldsCategoryChain(zone, chain)));
+export function zoneCoversProduct(zone: KitchenPrinterRoute, productId: string, chain: readonly string[]): boolean {
+  if (zone.productIds.includes(productId)) return true;
+  if (zone.excludedProductIds?.includes(productId)) return false;
+  return routeCoversWholeMenu(zone) || routeHoldsCategoryChain(zone, chain);
+}
 
 const toggled = <T>(list: readonly T[] | undefined, entry: T): T[] => (list?.includes(entry) ? list.filter((other) => other !== entry) : [...(list ?? []), entry]);
 

@@ -35,7 +35,10 @@ export const knownPrinterCount = (): number => loadKnownPrinters().length;
 
 const DEFAULT_NAMES: Readonly<Record<string, string>> = { network: "Reseau", bluetooth: "Bluetooth", usb: "Manuel" };
 
-const typeOfPath = (path: string) => (path.startsWith("tcp://") ? "network" : /^(bluetooth|bt):\/\//.test(path) ? "bluetooth" : "usb");
+function typeOfPath(path: string) {
+  if (path.startsWith("tcp://")) return "network";
+  return /^(bluetooth|bt):\/\//.test(path) ? "bluetooth" : "usb";
+}
 
 /** The list with the printer at its end, in place of what it was called before. */
 export function addKnownPrinter(printers: readonly KnownPrinter[], path: string, name?: string): KnownPrinter[] {

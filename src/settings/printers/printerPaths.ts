@@ -22,7 +22,9 @@ export const findPrinterPreset = (brand: string, presets: readonly PrinterPreset
 export function normalizeManualPrinterPath(text: string): string {
   const typed = text.trim();
   const ip = /^\d{1,3}(?:\.\d{1,3}){3}(:\d+)?$/.exec(typed);
-  return ip ? `tcp://${typed}${ip[1] ? "" : ":9100"}` : typed;
+  if (!ip) return typed;
+  const hasPort = ip[1] !== undefined;
+  return hasPort ? `tcp://${typed}` : `tcp://${typed}:9100`;
 }
 
 export function addManualPrinter({ printers, path, name }: { printers: KnownPrinter[]; path: string; name?: string }): { printers: KnownPrinter[]; normalizedPath: string } {

@@ -141,7 +141,7 @@ export class EscPosEncoder implements ReceiptBuilder {
 
   private cell({ text, align, bold }: ReceiptTableCell, columns: number): void {
     const free = Math.max(0, columns - text.length);
-    const before = align === "RIGHT" ? free : align === "CENTER" ? Math.ceil(free / 2) : 0;
+    const before = { LEFT: 0, CENTER: Math.ceil(free / 2), RIGHT: free }[align ?? "LEFT"];
     if (bold) this.bold(true);
     this.spaces(before);
     this.text(text);

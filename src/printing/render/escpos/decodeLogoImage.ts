@@ -36,7 +36,8 @@ function prediction(filter: number, left: number, up: number, corner: number): n
   if (filter === 3) return (left + up) >> 1;
   if (filter !== 4) return 0;
   const [toLeft, toUp, toCorner] = [Math.abs(up - corner), Math.abs(left - corner), Math.abs(left + up - 2 * corner)];
-  return toLeft <= toUp && toLeft <= toCorner ? left : toUp <= toCorner ? up : corner;
+  if (toLeft <= toUp && toLeft <= toCorner) return left;
+  return toUp <= toCorner ? up : corner;
 }
 
 interface Png {

@@ -17,10 +17,11 @@ function billLineHtml({ name, quantity, price, basePrice = price, options = [], 
 }
 
 export function billHtml({ tableName, total, alreadyPaid = 0, orderNumbers = [] }: Bill, lines: readonly PrintItem[], restaurant: RestaurantInfo | null, layout: ReceiptCustomization): string {
+  const orders = orderNumbers.length > 1 ? "Commandes" : "Commande";
   return [
     layout.billShowHeader ? receiptHtmlHeader(restaurant, layout) : "",
     htmlLine("bold", `ADDITION — ${escapeHtml(tableName)}`),
-    orderNumbers.length > 0 ? htmlLine("", `${orderNumbers.length > 1 ? "Commandes" : "Commande"} : ${escapeHtml(orderNumbers.join(", "))}`) : "",
+    orderNumbers.length > 0 ? htmlLine("", `${orders} : ${escapeHtml(orderNumbers.join(", "))}`) : "",
     SEPARATOR,
     ...lines.map((line) => billLineHtml(line, layout)),
     SEPARATOR,

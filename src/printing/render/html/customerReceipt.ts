@@ -74,13 +74,12 @@ export interface ReceiptHtmlOptions {
 
 const TRAINING_MARK = htmlLine("bold", "*** FORMATION ***") + htmlLine("", "Ticket non fiscal - aucune vente enregistree");
 
+const SLIP_MARK = htmlLine("bold", "JUSTIFICATIF DE PAIEMENT") + htmlLine("", "Ticket non fiscal - ticket de caisse remis a la cloture de la table");
+
 function marks({ isDuplicate, isTraining, nonFiscalPaymentSlip }: ReceiptHtmlOptions): string {
-  const kind = isTraining
-    ? TRAINING_MARK
-    : nonFiscalPaymentSlip
-      ? htmlLine("bold", "JUSTIFICATIF DE PAIEMENT") + htmlLine("", "Ticket non fiscal - ticket de caisse remis a la cloture de la table")
-      : "";
-  return (isDuplicate ? htmlLine("bold s14 muted", "*** DUPLICATA ***") : "") + kind;
+  const duplicate = isDuplicate ? htmlLine("bold s14 muted", "*** DUPLICATA ***") : "";
+  if (isTraining) return duplicate + TRAINING_MARK;
+  return nonFiscalPaymentSlip ? duplicate + SLIP_MARK : duplicate;
 }
 
 function adjustmentRows(order: Order): string[] {

@@ -112,8 +112,8 @@ export function receiptHtmlHeader(restaurant: RestaurantInfo | null | undefined,
     layout.showTvaNumber && restaurant?.tvaNumber && `${getTaxIdLabel()}: ${restaurant.tvaNumber}`,
   ].flatMap((line) => (line ? [escapeHtml(line)] : []));
   if (!logo && !title && lines.length === 0) return "";
-  const heading = title ? `<span class="bold s16">${escapeHtml(title)}</span>${lines.length > 0 ? "<br>" : ""}` : "";
-  return `<div class="center">${logo}${heading}${lines.join("<br>")}</div>${SEPARATOR}`;
+  const heading = title ? [`<span class="bold s16">${escapeHtml(title)}</span>`] : [];
+  return `<div class="center">${logo}${[...heading, ...lines].join("<br>")}</div>${SEPARATOR}`;
 }
 
 export function receiptHtmlFooter(customization: ReceiptLayout): string {

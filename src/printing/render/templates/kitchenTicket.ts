@@ -27,10 +27,10 @@ export function kitchenHeadline(
 ): string | undefined {
   const table = tableName?.trim();
   const order = orderNumber?.trim();
-  const parts = [
-    ...(table && (always || showTable) ? [`TABLE ${table}`] : []),
-    ...(order && (always ? !table : showOrder) ? [`N° ${order}`] : []),
-  ];
+  const isOrderWanted = always ? !table : showOrder;
+  const parts: string[] = [];
+  if (table && (always || showTable)) parts.push(`TABLE ${table}`);
+  if (order && isOrderWanted) parts.push(`N° ${order}`);
   return parts.join(" - ") || undefined;
 }
 

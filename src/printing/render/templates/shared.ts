@@ -106,17 +106,17 @@ export function printReceiptFooter(builder: ReceiptBuilder, payload: PrintPayloa
   feedAndCut(builder, cutFeedLines);
 }
 
+function receiptMark({ isTraining, isOfflineProvisional, nonFiscalPaymentSlip }: PrintPayload): string[] {
+  if (isTraining) return ["*** FORMATION ***", "Ticket non fiscal"];
+  if (isOfflineProvisional) return ["TICKET PROVISOIRE - HORS LIGNE", "N fiscal attribue a la transmission"];
+  if (nonFiscalPaymentSlip) return ["JUSTIFICATIF DE PAIEMENT", "Ticket non fiscal", "Ticket de caisse remis", "a la cloture de la table"];
+  return [];
+}
+
 /** Says what kind of receipt this is not. */
-export function printReceiptMarks(builder: ReceiptBuilder, { isTraining, isOfflineProvisional, nonFiscalPaymentSlip }: PrintPayload): void {
-  const mark = isTraining
-    ? ["*** FORMATION ***", "Ticket non fiscal"]
-    : isOfflineProvisional
-      ? ["TICKET PROVISOIRE - HORS LIGNE", "N fiscal attribue a la transmission"]
-      : nonFiscalPaymentSlip
-        ? ["JUSTIFICATIF DE PAIEMENT", "Ticket non fiscal", "Ticket de caisse remis", "a la cloture de la table"]
-        : undefined;
-  if (!mark) return;
-  const [title = "", ...lines] = mark;
+export function printReceiptMarks(builder: ReceiptBuilder, payload: PrintPayload): void {
+  const [title, ...lines] = receiptMark(payload);
+  if (title === undefined) return;
   builder.alignCenter();
   printBold(builder, title);
   for (const line of lines) builder.println(line);
@@ -147,7 +147,8 @@ export function optionLabel(option: PrintOption | string, withPrice = true, uppe
 export function printReceiptOptions(builder: ReceiptBuilder, options: PrintItem["options"], quantity = 1): void {
   for (const option of options ?? []) {
     const label = optionLabel(option);
-    const counted = quantity > 1 && typeof option !== "string" && !option.removed && toNumber(option.price) > 0;
+    const isCharged = typeof option !== "string" && !option.removed && toNumber(option.price) > 0;
+    const counted = isCharged && quantity > 1;
     // The price stays whole when the line breaks.
     if (label) builder.println(`   ${label.replace(/ €$/, "\u00a0€")}${counted ? `\u00a0x${quantity}` : ""}`);
   }
