@@ -66,14 +66,15 @@ export interface FormulaMoment {
   orderLevelDiscount: boolean;
 }
 
+/** Whether the till applies it by itself, its hours aside. */
+const isApplied = ({ active, autoApply, stackable }: Formula, orderLevelDiscount: boolean): boolean => active && autoApply && (stackable || !orderLevelDiscount);
+
 export function eligibleFormulas(formulas: readonly Formula[], { now, timeZone, overrideIds = [], orderLevelDiscount }: FormulaMoment): Formula[] {
   if (formulas.length === 0) return [];
   const { day, time } = formulaClock(formulas, now, timeZone);
   const overrides = new Set(overrideIds);
-  return formulas.filter(
-    (formula) =>
-      formula.active && formula.autoApply && (overrides.has(formula.id) || isFormulaAvailableAt(formula, day, time)) && (formula.stackable || !orderLevelDiscount),
-  );
+  const isOpen = (formula: Formula) => overrides.has(formula.id) || isFormulaAvailableAt(formula, day, time);
+  return formulas.filter((formula) => isApplied(formula, orderLevelDiscount) && isOpen(formula));
 }
 
 /** Surcharges for options never take part in a formula. */
@@ -146,7 +147,7 @@ function outOfHours(formulas: readonly Formula[], { now, timeZone }: Pick<Formul
 
 /** The deals of a table. Guests who ordered in time keep theirs, however late they pay: each line counts with its own moment. */
 export function computeOrderFormulas(lines: readonly FormulaTableLine[], known: readonly Formula[], categoryIndex: CategoryIndex, moment: Omit<FormulaMoment, "overrideIds">): FormulaResult {
-  const formulas = known.filter(({ active, autoApply, stackable }) => active && autoApply && (stackable || !moment.orderLevelDiscount));
+  const formulas = known.filter((formula) => isApplied(formula, moment.orderLevelDiscount));
   if (formulas.length === 0) return EMPTY_FORMULA_RESULT;
   const closedAt = outOfHours(formulas, moment);
   return runFormulaEngine(

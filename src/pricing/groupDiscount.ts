@@ -46,10 +46,9 @@ export function customerGroupScopeLabel(group: Pick<CustomerGroup, "scope" | "ca
   if (group.scope === "ALL") return tr("Toute la carte");
   const categories = group.categoryIds.length;
   const products = group.productIds.length;
-  return [
-    categories > 0 ? `${categories} categorie${categories > 1 ? "s" : ""}` : "",
-    products > 0 ? tr("{{p0}} produit{{p1}}", { p0: products, p1: products > 1 ? "s" : "" }) : "",
-  ]
-    .filter(Boolean)
-    .join(" + ");
+  const plural = (count: number) => (count > 1 ? "s" : "");
+  const parts: string[] = [];
+  if (categories > 0) parts.push(`${categories} categorie${plural(categories)}`);
+  if (products > 0) parts.push(tr("{{p0}} produit{{p1}}", { p0: products, p1: plural(products) }));
+  return parts.join(" + ");
 }

@@ -74,10 +74,11 @@ const isPrice = (value: unknown): value is number => typeof value === "number" &
 export function isValidRedemption(value: unknown): value is LoyaltyRedemption {
   if (!isRecord(value)) return false;
   const { mode, phone, accountId, points, redemptionEuros, eurosPer100, rewardId, rewardProductId, rewardProductName } = value;
-  if (!isId(phone) || !isId(accountId) || !isWhole(points) || typeof redemptionEuros !== "number" || !Number.isFinite(redemptionEuros)) return false;
+  const isAmount = typeof redemptionEuros === "number" && Number.isFinite(redemptionEuros);
+  if (!isAmount || !isId(phone) || !isId(accountId) || !isWhole(points)) return false;
   if (mode === undefined || mode === "POINTS") return isPositive(eurosPer100);
-  const hasReward = isId(rewardProductId) && typeof rewardProductName === "string";
-  return (mode === "STAMPS" && hasReward) || (mode === "REWARDS" && hasReward && isId(rewardId));
+  if (!isId(rewardProductId) || typeof rewardProductName !== "string") return false;
+  return mode === "STAMPS" || (mode === "REWARDS" && isId(rewardId));
 }
 
 // --- Points ---
@@ -181,8 +182,9 @@ export function parseRewardProduct(value: unknown): RewardProduct | null {
 
 export function parseLoyaltyReward(value: unknown): LoyaltyReward | null {
   const { id, productId, name, price, pointsCost } = asRecord(value);
-  if (!isId(id) || !isId(productId) || typeof name !== "string" || name.trim() === "" || !isPrice(price) || !isWhole(pointsCost)) return null;
-  return { id, productId, name: name.trim(), price, pointsCost };
+  const title = typeof name === "string" ? name.trim() : "";
+  if (!title || !isId(id) || !isId(productId) || !isPrice(price) || !isWhole(pointsCost)) return null;
+  return { id, productId, name: title, price, pointsCost };
 }
 
 export function parseLoyaltyProgram(settings: unknown): LoyaltyProgram {

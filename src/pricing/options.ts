@@ -123,7 +123,7 @@ export function resolveOptionSelection(
   const selection: Record<string, SelectedOption[]> = {};
   for (const group of product.optionGroups) {
     const available = group.items.filter(isOptionAvailable);
-    const takenOut = isIngredientGroup(group) ? available : hasRemovableDefaults(group) ? available.filter((item) => item.isDefault) : [];
+    const takenOut = available.filter((item) => isIngredientGroup(group) || (hasRemovableDefaults(group) && item.isDefault));
     for (const { id } of takenOut) if (removed.has(id)) matched.add(`-${id}`);
     if (isIngredientGroup(group)) {
       selection[group.id] = defaultGroupSelection(group, references);

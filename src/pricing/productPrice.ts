@@ -10,10 +10,11 @@ const isPrice = (value: unknown): value is number => typeof value === "number" &
 export function applyMenuPrice(product: Product, serviceMode: ServiceMode, override?: number | null): Product {
   if (isPrice(override)) return { ...product, effectivePrice: override, priceSource: "menu", priceLabel: tr("Prix menu"), isHappyHour: false };
   const { originalPrice, ...usual } = product;
-  if (serviceMode === "TAKEAWAY" && isPrice(product.takeawayPrice) && (originalPrice === undefined || product.takeawayPrice < effectivePriceOf(product))) {
-    return { ...usual, price: originalPrice ?? product.price, effectivePrice: product.takeawayPrice, priceSource: "takeaway", priceLabel: tr("A emporter"), isHappyHour: false };
-  }
-  return product;
+  const { takeawayPrice } = product;
+  if (serviceMode !== "TAKEAWAY" || !isPrice(takeawayPrice)) return product;
+  const isOffered = originalPrice !== undefined;
+  if (isOffered && takeawayPrice >= effectivePriceOf(product)) return product;
+  return { ...usual, price: originalPrice ?? product.price, effectivePrice: takeawayPrice, priceSource: "takeaway", priceLabel: tr("A emporter"), isHappyHour: false };
 }
 
 /** What a special of the day asks for a product. It never makes one dearer. */
@@ -40,8 +41,9 @@ export function tierPrice(base: number, tiers: unknown, quantity: number): numbe
   for (const tier of Array.isArray(tiers) ? (tiers as unknown[]) : []) {
     if (!isRecord(tier)) continue;
     const { minQty, price } = tier;
-    if (typeof minQty !== "number" || !Number.isFinite(minQty) || !isPrice(price) || minQty > quantity) continue;
-    if (!best || minQty > best.minQty) best = { minQty, price };
+    if (typeof minQty !== "number" || !Number.isFinite(minQty) || !isPrice(price)) continue;
+    const isReached = minQty <= quantity;
+    if (isReached && (!best || minQty > best.minQty)) best = { minQty, price };
   }
   return best?.price ?? base;
 }

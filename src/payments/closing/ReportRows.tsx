@@ -24,13 +24,13 @@ export type ReportRow = [label: string, value: unknown, look?: "bold" | "count" 
 /** The figures of a report. A row whose figure the server did not give is left out. */
 export const ReportRows = ({ rows, children }: { rows: readonly ReportRow[]; children?: ReactNode }) => (
   <dl className="divide-y divide-border text-sm">
-    {rows.map(([label, value, look]) =>
-      value === undefined || value === null ? null : (
+    {rows
+      .filter(([, value]) => value !== undefined && value !== null)
+      .map(([label, value, look]) => (
         <Row key={label} label={label} className={cn(look === "bold" && "text-lg font-bold", look === "error" && "text-error")}>
           {look === "count" ? Math.round(toNumber(value)) : formatAmount(value)}
         </Row>
-      ),
-    )}
+      ))}
     {children}
   </dl>
 );

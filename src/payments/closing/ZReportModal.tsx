@@ -12,8 +12,10 @@ import { ClosingInput } from "./ClosingInput";
 import { XReportView, ZReportView } from "./ClosingReports";
 import { type CashClosing, type ClosingStep, useCashClosing } from "./useCashClosing";
 
-const titleOf = (step: ClosingStep): string =>
-  step === "input" ? tr("Cloture de caisse") : step === "x-report" ? tr("Rapport X (en cours)") : tr("Rapport Z — Clôture");
+function titleOf(step: ClosingStep): string {
+  if (step === "input") return tr("Cloture de caisse");
+  return step === "x-report" ? tr("Rapport X (en cours)") : tr("Rapport Z — Clôture");
+}
 
 function ClosingDialog({ closing, onClose, onCountOther }: { closing: CashClosing } & Pick<ClosingProps, "onClose" | "onCountOther">) {
   const id = useId();

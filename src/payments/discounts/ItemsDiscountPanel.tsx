@@ -44,7 +44,8 @@ export function ItemsDiscountPanel({ items, busy, onApply }: ItemsDiscountPanelP
 
   const lowestPrice = Math.min(...selected.map(referencePriceOf));
   const typed = selected.length > 0 ? readEntry(entry, lowestPrice) : null;
-  const discount = typed && types.includes(typed.type) && (rights.offer || !isGivenAway(lowestPrice, typed)) ? typed : null;
+  const mayGive = typed && (rights.offer || !isGivenAway(lowestPrice, typed));
+  const discount = mayGive && types.includes(typed.type) ? typed : null;
 
   const choose = (id: string, quantity: number | null) => {
     const next = new Map(chosen);

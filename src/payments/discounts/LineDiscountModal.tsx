@@ -36,7 +36,8 @@ export function LineDiscountModal({ itemName, unitPrice, quantity, current, busy
   const units = Math.min(chosenUnits, quantity);
 
   const typed = readEntry(entry, unitPrice);
-  const discount = typed && types.includes(typed.type) && (rights.offer || !isGivenAway(unitPrice, typed)) ? typed : null;
+  const mayGive = typed && (rights.offer || !isGivenAway(unitPrice, typed));
+  const discount = mayGive && types.includes(typed.type) ? typed : null;
   const newPrice = applyDiscount(unitPrice, discount);
 
   const apply = () => {

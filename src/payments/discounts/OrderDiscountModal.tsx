@@ -41,7 +41,8 @@ export function OrderDiscountModal(props: OrderDiscountModalProps) {
 
   const isWhole = !hasItems || (hasWhole && scope === "whole");
   const typed = canDiscount ? readEntry(entry, total) : null;
-  const discount: OrderDiscount | null = typed && typed.type !== "free" && (offer || !isGivenAway(total, typed)) ? { type: typed.type, value: typed.value } : null;
+  const mayGive = typed && (offer || !isGivenAway(total, typed));
+  const discount: OrderDiscount | null = mayGive && typed.type !== "free" ? { type: typed.type, value: typed.value } : null;
 
   return (
     <ModalShell

@@ -10,8 +10,10 @@ export interface DiscountEntry {
   text: string;
 }
 
-export const entryOf = (discount: { type: DiscountType; value: number } | null | undefined, offered: readonly DiscountType[]): DiscountEntry =>
-  discount && offered.includes(discount.type) ? { type: discount.type, text: discount.type === "free" ? "" : String(discount.value) } : { type: offered[0] ?? "percent", text: "" };
+export function entryOf(discount: { type: DiscountType; value: number } | null | undefined, offered: readonly DiscountType[]): DiscountEntry {
+  if (!discount || !offered.includes(discount.type)) return { type: offered[0] ?? "percent", text: "" };
+  return { type: discount.type, text: discount.type === "free" ? "" : String(discount.value) };
+}
 
 export const offeredTypes = (order: readonly DiscountType[], { discount, offer }: LineDiscountRights): DiscountType[] =>
   order.filter((type) => (type === "free" ? offer : discount));
@@ -20,6 +22,7 @@ export const offeredTypes = (order: readonly DiscountType[], { discount, offer }
 export function readEntry({ type, text }: DiscountEntry, highest: number): LineDiscount | null {
   if (type === "free") return { type, value: 0 };
   const value = readDecimal(text);
+  const most = type === "percent" ? 100 : highest;
   // Totals are sums of binary fractions: an amount equal to the total must not fail by a hair.
-  return value > 0 && value < (type === "percent" ? 100 : highest) + 0.0001 ? { type, value } : null;
+  return value > 0 && value < most + 0.0001 ? { type, value } : null;
 }

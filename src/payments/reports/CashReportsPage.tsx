@@ -36,13 +36,15 @@ function Heading({ reports, embedded }: { reports: CashReports; embedded: boolea
   return <PageHeader title={tr("Rapports Z officiels")} subtitle={subtitle} leading={back} actions={refresh} />;
 }
 
+const downloadLabels = () => ({ xlsx: tr("Z Excel"), html: tr("Z HTML"), csv: tr("Z CSV") });
+
 const QuickDownloads = ({ reports }: { reports: CashReports }) => (
   <Panel as="section">
     <h2 className={ds.text.sectionTitle}>{tr("Telechargement rapide")}</h2>
     <div className="mt-3 flex gap-2">
       {(["xlsx", "html", "csv"] as const).map((format) => (
         <POSButton key={format} variant="secondary" disabled={reports.isLoading} onClick={() => void reports.downloadPeriod(format)} className="h-11 flex-1 px-2 text-sm">
-          {format === "xlsx" ? tr("Z Excel") : format === "html" ? tr("Z HTML") : tr("Z CSV")}
+          {downloadLabels()[format]}
         </POSButton>
       ))}
     </div>

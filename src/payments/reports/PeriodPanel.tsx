@@ -21,6 +21,7 @@ export function PeriodPanel({ reports }: { reports: CashReports }) {
   const { level, preset, isLoading, isFreezing, hasNothingToFreeze } = reports;
   const name = zLevelName(level);
   const { can } = usePermissions();
+  const freeze = hasNothingToFreeze ? tr("Aucun Z a figer") : tr("Figer le Z {{p0}}", { p0: name });
   return (
     <Panel className="flex flex-col gap-3">
       <div role="group" aria-label={tr("Niveau du Z")} className="grid grid-cols-2 gap-1 rounded-md border border-border p-1">
@@ -50,7 +51,7 @@ export function PeriodPanel({ reports }: { reports: CashReports }) {
       </POSButton>
       {can("close_cash_session") && (
         <POSButton variant="secondary" disabled={isFreezing || isLoading || hasNothingToFreeze} onClick={() => void reports.freeze()} className="px-3">
-          {isFreezing ? tr("Cloture...") : hasNothingToFreeze ? tr("Aucun Z a figer") : tr("Figer le Z {{p0}}", { p0: name })}
+          {isFreezing ? tr("Cloture...") : freeze}
         </POSButton>
       )}
     </Panel>

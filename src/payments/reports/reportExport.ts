@@ -131,7 +131,8 @@ const cells = (tag: "th" | "td", ...texts: string[]): string => `<tr>${texts.map
 /** A page of its own, for whoever wants to read or print the report without the till. */
 export function reportHtml(report: PeriodReport): string {
   const title = escapeHtml(tr("Rapport {{p0}}", { p0: report.type }));
-  const summary = summaryOf(report).map(({ label, value, isCount }) => cells("td", tr(label), value === undefined ? "-" : isCount ? String(value) : formatMoney(value)));
+  const figure = (value: number, isCount: boolean | undefined) => (isCount ? String(value) : formatMoney(value));
+  const summary = summaryOf(report).map(({ label, value, isCount }) => cells("td", tr(label), value === undefined ? "-" : figure(value, isCount)));
   const movements = report.movements.map(({ createdAt, type, reason, amount }) => cells("td", reportDateText(createdAt), type, reason, formatMoney(amount)));
   const movementTable = `<table>${cells("th", tr("Date"), tr("Type"), tr("Raison"), tr("Montant"))}${movements.join("")}</table>`;
   return `<!doctype html>

@@ -36,7 +36,8 @@ export function formatMovementReason(reason: string | null | undefined): string 
 /** What to tell the person when the X or Z ticket did not come out. */
 export function ticketPrintFailureText(kind: "X" | "Z", failure: unknown): string {
   const { error, message } = asRecord(failure);
-  const text = (failure instanceof Error && failure.message) || asText(error) || asText(message) || asText(failure) || "";
+  const thrown = failure instanceof Error ? failure.message : undefined;
+  const text = [thrown, error, message, failure].map(asText).find(Boolean) ?? "";
   const reason = text.replace(/^Error:\s*/, "").trim() || tr("verifiez l imprimante configuree");
   return tr("Ticket {{p0}} non imprime — {{p1}}", { p0: kind, p1: reason });
 }

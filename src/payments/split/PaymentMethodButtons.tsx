@@ -24,13 +24,14 @@ export function PaymentMethodButtons({ disabled = false, isBlocked, labelOf, onP
         const Icon = SPLIT_METHOD_ICONS[method];
         const isDisabled = disabled || isBlocked(method);
         const value = typeof amount === "function" ? amount(method) : amount;
+        const isWide = methods.length === 1 || (method === "CASH" && methods.length > 2);
         return (
           <button
             key={method}
             type="button"
             disabled={isDisabled}
             onClick={() => onPick(method)}
-            className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "min-h-14 min-w-0 px-3 py-2", (methods.length === 1 || (method === "CASH" && methods.length > 2)) && "col-span-2")}
+            className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "min-h-14 min-w-0 px-3 py-2", isWide && "col-span-2")}
           >
             <Icon aria-hidden size={20} className="shrink-0 text-action-text" />
             <span className="flex min-w-0 flex-col items-start text-start leading-tight">

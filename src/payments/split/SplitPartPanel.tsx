@@ -72,6 +72,7 @@ export function SplitPartPanel(props: SplitPartPanelProps) {
   const { subtotal, subtotalLabel = tr("Sous-total sélection"), hasSelection, details, personLegs, personLeft, partInput, onPartChange, showPartInput = true, methodsOverride } = props;
   const id = useId();
   const amountOf = props.amountOf ?? (() => Math.min(readAmount(partInput), personLeft));
+  const isOwing = hasSelection && subtotal > 0 && isMoney(personLeft);
   return (
     <div className="flex flex-col gap-3">
       <div className={cn(ds.surface.inset, "px-4 py-2.5")}>
@@ -82,7 +83,7 @@ export function SplitPartPanel(props: SplitPartPanelProps) {
         {hasSelection ? details : <p className="mt-1 text-sm text-muted">{tr("Touchez les articles à gauche")}</p>}
       </div>
       <PersonLegs {...props} />
-      {showPartInput && hasSelection && subtotal > 0 && isMoney(personLeft) && (
+      {showPartInput && isOwing && (
         <div>
           <label htmlFor={id} className={ds.form.label}>
             {tr("Montant de ce paiement")}

@@ -123,13 +123,12 @@ export function SplitPaymentModal({ isProcessing = false, methods, onConfirm, on
         <POSButton variant="secondary" disabled={isBusy} onClick={() => void cancel()} className="max-sm:flex-1">
           {isPayNow && payments.length > 0 ? tr("Fermer") : tr("Annuler")}
         </POSButton>
-        {isPayNow ? (
-          split.isSettled && (
-            <POSButton variant="action" disabled={isBusy} onClick={confirm} className="max-sm:flex-1">
-              {tr("Terminer")}
-            </POSButton>
-          )
-        ) : (
+        {isPayNow && split.isSettled && (
+          <POSButton variant="action" disabled={isBusy} onClick={confirm} className="max-sm:flex-1">
+            {tr("Terminer")}
+          </POSButton>
+        )}
+        {!isPayNow && (
           <POSButton variant="action" disabled={isProcessing || !split.isSettled} onClick={confirm} className="max-sm:flex-1">
             {isProcessing ? tr("Traitement...") : tr("Valider le paiement")}
           </POSButton>

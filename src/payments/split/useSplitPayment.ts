@@ -68,7 +68,8 @@ export function useSplitPayment(input: SplitPaymentInput) {
   });
 
   useEffect(() => {
-    onNote?.(payments.length + legs.length > 0 ? { payments, legs, selection: legs.length > 0 ? selection : {} } : null);
+    const hasBegun = payments.length + legs.length > 0;
+    onNote?.(hasBegun ? { payments, legs, selection: legs.length > 0 ? selection : {} } : null);
   }, [onNote, payments, legs, selection]);
 
   // The caller takes away what was paid: what was selected may be gone.
@@ -84,8 +85,11 @@ export function useSplitPayment(input: SplitPaymentInput) {
   const paidQty = (cartId: string) => (isPayNow ? 0 : paidUnits(payments, cartId));
   const leftOf = (item: SplitItem) => item.quantity - paidQty(item.cartId);
   const hasSelection = selectedUnits(selection) > 0;
-  const subtotal =
-    isPayNow && selectionAmount ? (hasSelection ? selectionAmount(selection) : 0) : personSubtotal({ items: cartItems, total: cartTotal, remaining, selection, leftOf });
+  const subtotalOf = () => {
+    if (!isPayNow || !selectionAmount) return personSubtotal({ items: cartItems, total: cartTotal, remaining, selection, leftOf });
+    return hasSelection ? selectionAmount(selection) : 0;
+  };
+  const subtotal = subtotalOf();
   const personLeft = round2(subtotal - sumOf(legs));
   const partAmount = partText === null ? personLeft : readAmount(partText);
   const isPartValid = partAmount > 0 && partAmount <= personLeft + 0.005;
@@ -94,7 +98,10 @@ export function useSplitPayment(input: SplitPaymentInput) {
 
   // What is charged at once is a payment of its own each time; what is collected becomes one payment of the order.
   const room = (method: SplitMethod) => roomFor(method, isPayNow ? legs : [...payments, ...legs], mealVoucherCap);
-  const isReady = (method: SplitMethod) => (method !== "CARD" || integratedCardReady) && (method !== "MEAL_VOUCHER" || mealVoucherReady);
+  const isReady = (method: SplitMethod) => {
+    if (method === "CARD") return integratedCardReady;
+    return method !== "MEAL_VOUCHER" || mealVoucherReady;
+  };
   const isTooMuch = (method: SplitMethod) => !isMoney(room(method)) || (tab === "amount" && byAmount > room(method));
   const isBlocked = (method: SplitMethod) => !isReady(method) || isTooMuch(method);
   const labelOf = (method: SplitMethod) => {
