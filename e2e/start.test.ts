@@ -3,9 +3,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { COMPTOIR } from "../server/demo/signIn";
+import { COMPTOIR, demoPassword } from "../server/demo/signIn";
 import { kinds } from "../server/model";
-import { keptOnDevice, openCash, openProfile, signIn, startTill, type Till, unlock, watchErrors } from "./harness";
+import { keptOnDevice, openProfile, startTill, type Till, unlock, watchErrors } from "./harness";
 
 let till: Till;
 beforeAll(async () => {
@@ -57,11 +57,23 @@ it("has the sales of the last seconds after its battery ran out", async () => {
     await isGone;
   };
   try {
-    const evening = await open();
-    await signIn(evening.page);
-    await unlock(evening.page);
-    await openCash(evening.page);
-    await evening.device.close();
+    // Signed in and its drawer open for days: all of that is on the disk. A page without the till is soon closed again.
+    const evening = await openProfile(folder);
+    const page = await evening.newPage();
+    await page.goto(`${till.server.url}/confidentialite.html`);
+    await page.evaluate(
+      async ([email, password]) => {
+        const deviceId = "caisse-battery";
+        const ask = async (path: string, body: object, token = "") =>
+          (await fetch(path, { method: "POST", headers: { "content-type": "application/json", authorization: `Bearer ${token}` }, body: JSON.stringify(body) })).json();
+        const { token, user } = await ask("/api/auth/login", { email, password, deviceId });
+        await ask("/api/admin/cash/open", { openingFloat: 150, deviceId }, token);
+        const stored = { brivon_device_id: deviceId, caisse_token: token, caisse_user: JSON.stringify(user), caisse_api_url: "", caisse_last_restaurant_id: user.restaurantId, caisse_storage_kept: "[]" };
+        for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value);
+      },
+      [COMPTOIR.members[0]?.email, demoPassword()],
+    );
+    await evening.close();
 
     // Sold while the server is away: nobody else knows of it.
     const first = await open();
