@@ -53,9 +53,14 @@ function FullRow({ row: table, now, onPick }: RowProps) {
   );
 }
 
-function CompactRow({ row: table, now, isAlone, onPick }: RowProps & { isAlone: boolean }) {
+function openingText(table: TableStatusRow, now: Date, isAlone: boolean): string | undefined {
+  if (isAlone) return sinceText(table, now);
   // Beside the plan there is less room: for all other tables, the pill says already how long ago they were opened.
-  const opened = isAlone ? sinceText(table, now) : table.status === "bill_requested" || table.overdue ? openedText(table, now) : undefined;
+  return table.status === "bill_requested" || table.overdue ? openedText(table, now) : undefined;
+}
+
+function CompactRow({ row: table, now, isAlone, onPick }: RowProps & { isAlone: boolean }) {
+  const opened = openingText(table, now, isAlone);
   return (
     <button type="button" onClick={() => onPick(table.id)} className={cn(row, "flex min-h-14 items-center gap-2 px-3 py-2 text-sm tabular-nums")}>
       <span className="min-w-0 flex-1">

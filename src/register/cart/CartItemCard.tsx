@@ -37,7 +37,10 @@ const stop = (event: SyntheticEvent) => event.stopPropagation();
 export function CartItemCard(props: CartItemCardProps) {
   const { name, isCombo, isCustom, addedByCustomer, optionsLabel, onShowInfo, editBadge, lineTotal, quantityControls, extraActions, className, onClick, ref } = props;
   const { cartImages, cartOptions } = useStore(deviceSettingsStore, (state) => state.displayOptions);
-  const Mark = isCombo ? Layers : isCustom ? PencilLine : null;
+  // What a combo is made of is read back to the customer: all of it, whatever else is shown.
+  const showsOptions = cartOptions || isCombo;
+  const customMark = isCustom ? PencilLine : null;
+  const Mark = isCombo ? Layers : customMark;
   const asButton = onClick && {
     // Not a button by its role: the buttons inside it would not be read out.
     role: "group",
@@ -79,8 +82,7 @@ export function CartItemCard(props: CartItemCardProps) {
             />
           )}
         </div>
-        {/* What a combo is made of is read back to the customer: all of it, whatever else is shown. */}
-        {editBadge || (optionsLabel && (cartOptions || isCombo) && <p className={cn("text-sm text-muted", isCombo ? "break-words" : "truncate")}>{optionsLabel}</p>)}
+        {editBadge || (optionsLabel && showsOptions && <p className={cn("text-sm text-muted", isCombo ? "break-words" : "truncate")}>{optionsLabel}</p>)}
         {/* What the buttons do, or a finger that misses one, must not open the line as well. */}
         {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions */}
         <div className="flex flex-col gap-1" onClick={stop}>
@@ -97,15 +99,15 @@ export function CartItemCard(props: CartItemCardProps) {
 
 function CartThumbnail({ image, isCombo, isCustom, fallbackInitial }: CartItemCardProps) {
   const [failed, setFailed] = useState<string | null>(null);
-  const Mark = isCombo ? Layers : isCustom ? PencilLine : null;
+  const customMark = isCustom ? PencilLine : null;
+  const Mark = isCombo ? Layers : customMark;
+  const sign = Mark ? <Mark size={18} /> : fallbackInitial;
   return (
     <span aria-hidden className="flex size-9 shrink-0 items-center justify-center rounded-sm bg-surface-2 font-display font-bold text-muted">
       {image && failed !== image ? (
         <img src={image} alt="" decoding="async" draggable={false} onError={() => setFailed(image)} className="size-full rounded-sm object-contain" />
-      ) : Mark ? (
-        <Mark size={18} />
       ) : (
-        fallbackInitial
+        sign
       )}
     </span>
   );

@@ -75,15 +75,18 @@ export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions,
   const sendToTable = { label: tr("Envoyer à une table"), onClick: () => open("table"), disabled: cannotSend };
   // They read the cart themselves: a tap on a product must not draw them again.
   const quickActions = useMemo(
-    () => (
-      <CartQuickActions
-        onDiscount={() => open("discount")}
-        onCreditNote={() => open("credit-note")}
-        // An order under edit keeps its customer, group and note: what is changed of them here would be lost.
-        onCustomer={isDelivery ? onOpenDeliveryModal : isEditingOrder ? undefined : () => open("customer")}
-        onGroup={hasGroups && !isEditingOrder ? () => open("group") : undefined}
-      />
-    ),
+    () => {
+      // An order under edit keeps its customer, group and note: what is changed of them here would be lost.
+      const chooseCustomer = isEditingOrder ? undefined : () => open("customer");
+      return (
+        <CartQuickActions
+          onDiscount={() => open("discount")}
+          onCreditNote={() => open("credit-note")}
+          onCustomer={isDelivery ? onOpenDeliveryModal : chooseCustomer}
+          onGroup={hasGroups && !isEditingOrder ? () => open("group") : undefined}
+        />
+      );
+    },
     [open, isDelivery, onOpenDeliveryModal, hasGroups, isEditingOrder],
   );
   const clearButton = useMemo(

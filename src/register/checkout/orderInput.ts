@@ -67,6 +67,13 @@ const deliveryFields = (delivery: DeliveryAddress) => ({
   }),
 });
 
+const discountOf = ({ discountAmount, discountPercent, discountGrantedBy }: OrderSnapshot) => ({
+  type: "amount" as const,
+  value: round2(discountAmount),
+  ...(discountPercent ? { percent: discountPercent } : {}),
+  ...(discountGrantedBy ? { grantedBy: discountGrantedBy } : {}),
+});
+
 /** The order request of a cart. The same cart always gives the same text, by which a repeated sale is recognised. */
 export function buildOrderInput(sale: OrderSnapshot): RegisterOrderInput {
   const { customer, delivery, serviceMode } = sale;
@@ -76,7 +83,7 @@ export function buildOrderInput(sale: OrderSnapshot): RegisterOrderInput {
     items: sale.items.map(toRequestLine),
     restaurantId: sale.restaurantId,
     ...texts({ kitchenNote: sale.kitchenNote }),
-    ...(sale.discountAmount > 0 ? { discount: { type: "amount" as const, value: round2(sale.discountAmount), ...(sale.discountPercent ? { percent: sale.discountPercent } : {}), ...(sale.discountGrantedBy ? { grantedBy: sale.discountGrantedBy } : {}) } } : {}),
+    ...(sale.discountAmount > 0 ? { discount: discountOf(sale) } : {}),
     ...(loyaltyRedeem ? { loyaltyRedeem } : {}),
     ...(sale.tip > 0 ? { tip: sale.tip } : {}),
     ...(sale.posId ? { posId: sale.posId } : {}),

@@ -98,9 +98,11 @@ async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{
 /** The customer stands there with the money: a sale made under an expired session waits for the next one, like one without the server. */
 const isSessionOver = (error: unknown): boolean => readFailure(error).kind === "session";
 
+const isServerGone = async (error: unknown): Promise<boolean> => mayHaveBeenDone(error) && !(await probeServerReachable());
+
 /** The order stands on the server, unpaid. Cash that was taken while the server went away is booked when it is back. */
 async function afterUnpaidOrder(sale: Sale, order: Order, request: RegisterOrderInput, error: unknown, message: string): Promise<void> {
-  if (!offlineBlocker(sale, request) && (isSessionOver(error) || (mayHaveBeenDone(error) && !(await probeServerReachable())))) {
+  if (!offlineBlocker(sale, request) && (isSessionOver(error) || (await isServerGone(error)))) {
     recordOfflineSale(sale, request);
     return;
   }

@@ -20,13 +20,18 @@ export class OrderChanged extends Error {
   }
 }
 
+function optionsOf(line: CartLine | OrderItem) {
+  if (isComboLine(line)) return [];
+  return ("cartId" in line ? line.selectedOptions : line.options) ?? [];
+}
+
 /** What a full edit writes of a line. Free-text lines are sent at their price after its discount. */
 function textOf(line: CartLine | OrderItem): string {
   const { menuItemId, name, quantity, note, isHeld, courseNumber, lineDiscount } = line;
-  const options = isComboLine(line) ? [] : ("cartId" in line ? line.selectedOptions : line.options) ?? [];
   const isCustom = menuItemId.startsWith(CUSTOM_ITEM_PREFIX);
-  const discount = lineDiscount && !isCustom ? [lineDiscount.type, lineDiscount.type === "free" ? 0 : lineDiscount.value] : null;
-  return JSON.stringify([isCustom ? name : menuItemId, quantity, options.map((option) => option.name).sort(), note?.trim() ?? "", Boolean(isHeld), courseNumber ?? 0, discount]);
+  const discountValue = lineDiscount?.type === "free" ? 0 : lineDiscount?.value;
+  const discount = lineDiscount && !isCustom ? [lineDiscount.type, discountValue] : null;
+  return JSON.stringify([isCustom ? name : menuItemId, quantity, optionsOf(line).map((option) => option.name).sort(), note?.trim() ?? "", Boolean(isHeld), courseNumber ?? 0, discount]);
 }
 
 const sameLines = (some: ReadonlyArray<CartLine | OrderItem>, others: ReadonlyArray<CartLine | OrderItem>): boolean =>
@@ -71,7 +76,8 @@ export const writeEdit = ({ items }: Pick<CartState, "items">, taken: Order, req
     const now = read ?? (await readNow(taken.id));
     const called = calledSince(taken, now);
     const isOver = now && ["paid", "cancelled"].includes(stageOf(now));
-    if (isOver || (now && !knowsAdditions() && !isAsTaken(taken, now, called) && !isAsSent(taken, now, request))) throw new OrderChanged(now);
+    const isChanged = now && !knowsAdditions() && !isAsTaken(taken, now, called) && !isAsSent(taken, now, request);
+    if (isOver || isChanged) throw new OrderChanged(now);
     const lines = request.items.map((line, index) => (called.has(originOf(items[index]?.cartId ?? "")) ? { ...line, isHeld: false } : line));
     const { editId, sent, noteSent } = editingOrderStore.getState();
     noteSent(items);

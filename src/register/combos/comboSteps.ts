@@ -62,7 +62,8 @@ export function comboDishes({ comboMenuId, comboSelections = [] }: Pick<CartLine
   const products = combos.find(({ id }) => id === comboMenuId)?.steps.flatMap((step) => step.products) ?? [];
   return comboSelections.flatMap(({ productId, selectedOptions }) => {
     const name = products.find((choice) => choice.productId === productId)?.product.name;
+    if (!name) return [];
     const options = optionSummaryText(selectedOptions);
-    return name ? [options ? `${name} (${options})` : name] : [];
+    return [options ? `${name} (${options})` : name];
   });
 }

@@ -14,7 +14,8 @@ const customerWithAddress = () => {
 /** Whether nobody knows where to deliver. A customer's address does not fill a draft that was edited by hand. */
 function isAddressWanted(): boolean {
   const { draft } = deliveryDraftStore.getState();
-  return isDelivering() && !isDeliveryAddressSet(draft) && (draft.isManuallyEdited || !customerWithAddress());
+  const isFilledByCustomer = !draft.isManuallyEdited && customerWithAddress() !== null;
+  return isDelivering() && !isDeliveryAddressSet(draft) && !isFilledByCustomer;
 }
 
 function prefill() {

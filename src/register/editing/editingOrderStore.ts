@@ -66,7 +66,9 @@ export const editingOrderStore = createStore<EditingOrderState>()((set, get) => 
     const { mode, setMode } = serviceModeStore.getState();
     const { editingOrder, modeBefore, saleBefore } = get();
     const { setItems, setEditedOrder, ...cart } = CartStore.getState();
-    const edit: KeptEdit = { editingOrder: order, editId: uuid(), sent: null, modeBefore: editingOrder ? modeBefore : mode, saleBefore: editingOrder ? saleBefore : cart.items.length > 0 ? draftOf(cart) : null };
+    const saleNow = cart.items.length > 0 ? draftOf(cart) : null;
+    const before = editingOrder ? { modeBefore, saleBefore } : { modeBefore: mode, saleBefore: saleNow };
+    const edit: KeptEdit = { editingOrder: order, editId: uuid(), sent: null, ...before };
     // Before the sale is set aside: it must keep its key, because it may have been sent under that key already.
     set(edit);
     setItems([]);

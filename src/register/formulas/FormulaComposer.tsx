@@ -122,6 +122,11 @@ interface GroupButtonProps {
 
 function GroupButton({ group, label, position, isCurrent, isDone, picked, showImages, onGo }: GroupButtonProps) {
   const image = isDone && showImages ? picked[0]?.image : null;
+  const mark = isDone ? <Check aria-hidden size={18} /> : position;
+  const markClass = () => {
+    if (isDone) return "bg-action text-action-foreground";
+    return isCurrent ? "bg-surface text-main" : "bg-surface-2 text-muted";
+  };
   const status = () => {
     if (picked.length > 0) return picked.map(({ name }) => name).join(", ");
     if (group.optional) return tr("Facultatif · +{{p0}}", { p0: formatMoney(group.addOnPrice ?? 0) });
@@ -134,16 +139,14 @@ function GroupButton({ group, label, position, isCurrent, isDone, picked, showIm
       onClick={onGo}
       className={cn("focus-halo flex min-h-14 min-w-44 shrink-0 items-center gap-3 rounded-md border px-3 py-2 text-start", isCurrent ? "border-primary bg-primary text-surface" : "border-border bg-surface text-main active:bg-surface-2")}
     >
-      <span className={cn("relative flex size-9 shrink-0 items-center justify-center rounded-full text-sm font-bold", isDone ? "bg-action text-action-foreground" : isCurrent ? "bg-surface text-main" : "bg-surface-2 text-muted")}>
+      <span className={cn("relative flex size-9 shrink-0 items-center justify-center rounded-full text-sm font-bold", markClass())}>
         {image ? (
           <>
             <img src={image} alt="" className="size-full rounded-full object-cover" />
             <Check aria-hidden size={14} className="absolute -end-1 -bottom-1 rounded-full bg-action p-0.5 text-action-foreground" />
           </>
-        ) : isDone ? (
-          <Check aria-hidden size={18} />
         ) : (
-          position
+          mark
         )}
       </span>
       <span className="min-w-0 flex-1">

@@ -42,9 +42,10 @@ export function useFormulaTiles({ categories, categoryId, search, onAddItem, opt
 
   // Only a formula under composition needs the whole catalogue.
   const isOpen = open !== null;
+  const excluded = takesOffers ? NOTHING_EXCLUDED : excludedProductIds;
   const catalog = useMemo(
-    () => (isOpen ? formulaCatalog(categories, { categoryIndex, excludedProductIds: takesOffers ? NOTHING_EXCLUDED : excludedProductIds }) : null),
-    [isOpen, categories, categoryIndex, excludedProductIds, takesOffers],
+    () => (isOpen ? formulaCatalog(categories, { categoryIndex, excludedProductIds: excluded }) : null),
+    [isOpen, categories, categoryIndex, excluded],
   );
   const shown = useMemo(() => visibleFormulaTiles(formulas, { categoryId, search: searched, timeZone }), [formulas, categoryId, searched, timeZone]);
   const tiles = useMemo(() => shown.map((formula) => <FormulaTile key={formula.id} formula={formula} onSelect={setOpen} />), [shown]);

@@ -7,6 +7,7 @@ import { lacksDue } from "@/core/orders/owedFor";
 import { tr } from "@/i18n";
 import { customerApiAdapter } from "@/customers/client/customerApiAdapter";
 import { listCustomerGroups } from "@/customers/customerService";
+import type { CustomerRef } from "@/customers/records";
 import { withDue } from "@/payments/credits/withDue";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { orderLineToCartItem, resolveOrderLineOptions } from "@/register/editing/orderLineToCart";
@@ -47,6 +48,11 @@ function discountOf({ discountType: type, discountValue: value }: Order): OrderD
   return (type === "percent" || type === "amount") && value ? { type, value } : null;
 }
 
+function customerOf({ customerId, customerName, customerPhone, customerEmail }: Order): CustomerRef | null {
+  if (!customerId) return null;
+  return { id: customerId, name: customerName ?? "", ...(customerPhone ? { phone: customerPhone } : {}), ...(customerEmail ? { email: customerEmail } : {}) };
+}
+
 /** What the kitchen has had of the order, also what was put on hold afterwards. */
 function sentOf(order: Order): Pick<EditedOrder, "inKitchen" | "sentOptionsPrice"> {
   if (!isUnpaidKitchenOrder(order) && !order.paymentDeferred) return {};
@@ -72,16 +78,7 @@ export function loadOrderIntoCart(order: Order): void {
   cart.setKitchenNote(order.kitchenNote ?? "");
   cart.restoreDiscount(discountOf(order));
   cart.setTip(order.tip ?? 0);
-  cart.setCustomer(
-    order.customerId
-      ? {
-          id: order.customerId,
-          name: order.customerName ?? "",
-          ...(order.customerPhone ? { phone: order.customerPhone } : {}),
-          ...(order.customerEmail ? { email: order.customerEmail } : {}),
-        }
-      : null,
-  );
+  cart.setCustomer(customerOf(order));
   cart.setCustomerGroup(groupOf(order));
   if (groupOf(order)) void completeGroup(order);
   if (unresolvedLines.length > 0) {

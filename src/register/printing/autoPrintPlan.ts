@@ -70,16 +70,17 @@ export function autoPrintConfigDiagnostic(settings: AutoPrintSettings) {
 
 export type AutoPrintConfigDiagnostic = ReturnType<typeof autoPrintConfigDiagnostic>;
 
+function legsOf(method: string, details: PaymentDetails | null | undefined): readonly PaymentLine[] {
+  if (details?.payments?.length) return details.payments;
+  if (method !== "MIXED" || !details) return [];
+  return [
+    { method: "MEAL_VOUCHER", amount: details.voucherAmount ?? 0 },
+    { method: "CASH", amount: details.cashAmount ?? 0 },
+    { method: details.complementMethod === "CASH" ? "CASH" : "CARD", amount: details.cardAmount ?? 0 },
+  ];
+}
+
 /** The legs that a receipt lists. */
 export function paymentLinesFromDetails(method: string, details?: PaymentDetails | null): PaymentLine[] {
-  const legs: PaymentLine[] = details?.payments?.length
-    ? details.payments
-    : method === "MIXED" && details
-      ? [
-          { method: "MEAL_VOUCHER", amount: details.voucherAmount ?? 0 },
-          { method: "CASH", amount: details.cashAmount ?? 0 },
-          { method: details.complementMethod === "CASH" ? "CASH" : "CARD", amount: details.cardAmount ?? 0 },
-        ]
-      : [];
-  return legs.filter(({ amount }) => amount > 0).map((leg) => ({ method: leg.method, amount: round2(leg.amount) }));
+  return legsOf(method, details).filter(({ amount }) => amount > 0).map((leg) => ({ method: leg.method, amount: round2(leg.amount) }));
 }

@@ -13,9 +13,11 @@ import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { isReminded, kitchenReader, kitchenWordStore } from "../checkout/kitchenWord";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 
+const showsOrders = ({ type }: Device): boolean => type === "KDS" || (type === "CAISSE" && businessStore.getState().features.kds);
+
 /** Whether somebody can read the order on another screen: the kitchen's own, or the board of another till. */
 const isOnAnotherScreen = (devices: readonly Device[]): boolean =>
-  devices.some((device) => device.identifier !== getDeviceId() && deviceStatus(device) === "online" && (device.type === "KDS" || (device.type === "CAISSE" && businessStore.getState().features.kds)));
+  devices.some((device) => device.identifier !== getDeviceId() && deviceStatus(device) === "online" && showsOrders(device));
 
 const remind = () => kitchenWordStore.setState(({ readers }) => ({ readers: [...readers, kitchenReader()] }));
 

@@ -29,6 +29,7 @@ export function TableList({ selectedTableId, onPick, isNarrow }: TableListProps)
             {own.map((table) => {
               const isOccupied = sessions[table.id] !== undefined || otherTills.has(table.id);
               const isChosen = table.id === selectedTableId;
+              const stateClass = isOccupied ? "border-info bg-info/10 text-main" : "border-border bg-surface text-main";
               return (
                 <button
                   key={table.id}
@@ -37,7 +38,7 @@ export function TableList({ selectedTableId, onPick, isNarrow }: TableListProps)
                   onClick={() => onPick(table)}
                   className={cn(
                     "focus-halo flex min-h-16 min-w-0 flex-col items-center justify-center rounded-md border-2 px-1 transition-colors",
-                    isChosen ? "border-action-text bg-action text-action-foreground" : isOccupied ? "border-info bg-info/10 text-main" : "border-border bg-surface text-main",
+                    isChosen ? "border-action-text bg-action text-action-foreground" : stateClass,
                   )}
                 >
                   <span className="max-w-full truncate font-display text-lg font-bold">{table.name}</span>

@@ -64,7 +64,8 @@ export function moveItem(kind: "table" | "decor", id: string, x: number, y: numb
   const before = find(id);
   move(id, x, y);
   const after = find(id);
-  if (!before || !after || (before.x === after.x && before.y === after.y)) return;
+  if (!before || !after) return;
+  if (before.x === after.x && before.y === after.y) return;
   const name = "name" in before ? before.name : nameOfDecor(before);
   push(`Deplacer ${name}`, () => move(id, before.x, before.y), () => move(id, after.x, after.y));
 }

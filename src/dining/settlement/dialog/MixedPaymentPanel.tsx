@@ -21,6 +21,7 @@ export function MixedPaymentPanel({ share, onTake, onClose }: MixedPaymentPanelP
   const isCash = method === "CASH";
   const amount = round2(readDecimal(text) || 0);
   const isAcceptable = amount > 0 && share - amount > 0.005;
+  const methodText = isCash ? tr("Espèces") : tr("TPE externe");
   return (
     <div className="flex flex-col gap-3 rounded-md border border-border p-3">
       <div className="flex items-baseline justify-between gap-3">
@@ -55,7 +56,7 @@ export function MixedPaymentPanel({ share, onTake, onClose }: MixedPaymentPanelP
           {tr("Annuler")}
         </POSButton>
         <POSButton variant="action" disabled={!isAcceptable} onClick={() => onTake(method, amount)} className="h-auto min-h-12 min-w-0 flex-1 px-3 py-1 leading-tight">
-          {isAcceptable ? tr("Encaisser {{p0}} — {{p1}}", { p0: formatMoney(amount), p1: isCash ? tr("Espèces") : tr("TPE externe") }) : tr("Encaisser le premier montant")}
+          {isAcceptable ? tr("Encaisser {{p0}} — {{p1}}", { p0: formatMoney(amount), p1: methodText }) : tr("Encaisser le premier montant")}
         </POSButton>
       </div>
     </div>

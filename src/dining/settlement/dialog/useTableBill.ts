@@ -32,6 +32,7 @@ export function useTableBill(session: TableSession): PricedBill {
   }, [tableId, key, isUnread, isPaid]);
   useEffect(() => (isPaid ? undefined : onOrderHeard((order) => outdatesBill(tableId, order) && void readTableBill(tableId))), [tableId, isPaid]);
   const isFailed = orders === null;
+  const answer = isFailed ? "failed" : "read";
   const isReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
   const wasReachable = useRef(isReachable);
   useEffect(() => {
@@ -41,7 +42,7 @@ export function useTableBill(session: TableSession): PricedBill {
   }, [tableId, isReachable, isFailed]);
   return {
     figures: billFigures(session, currentTableTotals(session), orders ?? null),
-    state: isUnread ? "unread" : orders === null ? "failed" : "read",
+    state: isUnread ? "unread" : answer,
     problem: orders === null ? bills[tableId]?.problem : undefined,
     retry: () => void readTableBill(tableId),
   };

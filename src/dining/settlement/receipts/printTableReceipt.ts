@@ -11,7 +11,8 @@ import { mergeTableOrders } from "./tableReceipts";
 /** The receipt of a whole table, as this till prints receipts by itself. Never fails: it says what did not come out. */
 export async function printTableReceipt(orders: readonly Order[], tableName: string, legs?: readonly PaymentLeg[], covers?: number): Promise<void> {
   const { autoPrintMode } = getPrinterSettings();
-  const receipt = autoPrintMode === "none" ? null : mergeTableOrders(orders, tableName, { ...(legs ? { legs } : {}), ...(covers === undefined ? {} : { covers }) });
+  if (autoPrintMode === "none") return;
+  const receipt = mergeTableOrders(orders, tableName, { ...(legs ? { legs } : {}), ...(covers === undefined ? {} : { covers }) });
   if (!receipt) return;
   try {
     // Both at once: one that waited for the other would be lost with the page.

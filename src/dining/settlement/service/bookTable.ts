@@ -46,8 +46,9 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
   const planned = new Map(booking.orders.map((order) => [order.orderId, order]));
   const payments = orders.flatMap((order) => {
     const plan = planned.get(order.id);
-    const details = plan && detailsOf(plan, booking.creditNoteCode);
-    return plan ? [{ order, method: plan.method, expected: plan.due, tableId, ...(details ? { details } : {}) }] : [];
+    if (!plan) return [];
+    const details = detailsOf(plan, booking.creditNoteCode);
+    return [{ order, method: plan.method, expected: plan.due, tableId, ...(details ? { details } : {}) }];
   });
   if (payments.length === 0) return true;
   const outcome = await collect({ collector: "table", work: { tableId }, payments, attempts: CONFIRM_ATTEMPTS });

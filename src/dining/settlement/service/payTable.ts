@@ -211,7 +211,10 @@ async function settle({ table, payment, session, figures, legs, loyalty }: Charg
 }
 
 /** A table that is still open after its booking has new orders: then only a part was paid. */
-const outcomeOf = (tableId: string, isClosed: boolean): PaymentOutcome => (isClosed ? "closed" : sessionOf(tableId)?.booking ? "refused" : "part");
+function outcomeOf(tableId: string, isClosed: boolean): PaymentOutcome {
+  if (isClosed) return "closed";
+  return sessionOf(tableId)?.booking ? "refused" : "part";
+}
 
 async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutcome> {
   const { tableId } = table;

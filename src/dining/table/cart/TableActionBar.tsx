@@ -26,13 +26,14 @@ interface BarAction {
 
 /** What can be done with the table as a whole. */
 export function TableActionBar({ onMoveItems, onMoveTable, onMerge, onClose, onTakeOver, hasItems, canManageTables }: TableActionBarProps) {
+  const takeOver: BarAction[] = onTakeOver ? [{ label: tr("Reprendre la table"), short: tr("Reprendre"), Icon: Hand, onClick: onTakeOver }] : [];
   const actions: BarAction[] = [
     ...(canManageTables
       ? [
           { label: tr("Transférer des articles"), short: tr("Transférer"), Icon: Redo2, onClick: onMoveItems, disabled: !hasItems },
           { label: tr("Changer de table"), short: tr("Changer"), Icon: ArrowRightLeft, onClick: onMoveTable },
           { label: tr("Fusionner avec une table"), short: tr("Fusionner"), Icon: Merge, onClick: onMerge },
-          ...(onTakeOver ? [{ label: tr("Reprendre la table"), short: tr("Reprendre"), Icon: Hand, onClick: onTakeOver }] : []),
+          ...takeOver,
         ]
       : []),
     { label: tr("Fermer la table"), short: tr("Fermer"), Icon: CircleX, onClick: onClose, isDanger: true },

@@ -64,6 +64,7 @@ export function TableCart(props: TableCartProps) {
   const canPay = can("process_payment");
   const button = tableMainButton(progress, { isSending, canPay });
   const canPayEarly = progress.hasUnpaid && readyQuantity > 0 && canPay;
+  const payTone = button?.isModification ? "modification" : "default";
   const press = { free: props.onFree, send: () => onSend(ready, true), pay: onPay };
 
   // Its guests have paid for what it is: nothing of it may change before the server has heard of that.
@@ -146,7 +147,7 @@ export function TableCart(props: TableCartProps) {
       footerRows={<TableTotalRows session={session} totals={totals} formulas={formulas} onShowPayments={props.onShowPayments} />}
       totalLabel={tr("Total restant")}
       totalValue={formatMoney(session.booking ? 0 : props.remaining)}
-      {...(button ? { payLabel: button.label, onPay: press[button.action], payTone: button.isModification ? "modification" : "default", payDisabled: button.disabled } : {})}
+      {...(button ? { payLabel: button.label, onPay: press[button.action], payTone, payDisabled: button.disabled } : {})}
       footerInFlow
     />
   );

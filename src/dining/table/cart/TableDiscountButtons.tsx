@@ -31,6 +31,7 @@ export function TableDiscountButtons({ tableId, session, total }: TableDiscountB
   const { anyLine } = useLineDiscountRights();
   const { can } = usePermissions();
   const takesCreditNotes = useStore(deviceSettingsStore, (state) => state.paymentMethods.creditNote);
+  const mayUseCreditNotes = can("process_payment") || can("issue_credit_note");
   const { discount, creditNote, pendingPayments = [] } = session;
   const isPartlyPaid = pendingPayments.length > 0;
   const isBlocked = isPartlyPaid || total <= 0;
@@ -67,7 +68,7 @@ export function TableDiscountButtons({ tableId, session, total }: TableDiscountB
           onClick={() => setDialog("discount")}
         />
       )}
-      {takesCreditNotes && (can("process_payment") || can("issue_credit_note")) && (
+      {takesCreditNotes && mayUseCreditNotes && (
         <QuickAction
           title={creditNote ? tr("Retirer l’avoir") : tr("Utiliser ou creer un avoir")}
           icon={TicketPercent}

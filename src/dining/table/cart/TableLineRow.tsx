@@ -34,7 +34,8 @@ export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps)
   const { tableId, line, product, isNoteOpen, canVoid, canMove, canDiscount, onNote, onShowInfo, onRequest } = props;
   const store = tableStore.getState();
   const ask = (kind: LineRequest["kind"]) => () => onRequest({ kind, lineId: line.id });
-  const canEditOptions = hasOptionGroups(product) && line.paidQuantity === 0 && (!line.sent || canVoid);
+  const mayChange = !line.sent || canVoid;
+  const canEditOptions = hasOptionGroups(product) && line.paidQuantity === 0 && mayChange;
   return (
     <TableLineCard
       line={line}

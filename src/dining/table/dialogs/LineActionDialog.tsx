@@ -51,6 +51,7 @@ export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, o
     if (isCancel) return tr("Annuler {{p0}} article(s)", { p0: quantity });
     return toTable ? tr("Transférer sur {{p0}}", { p0: toTable.name }) : tr("Choisis une table");
   };
+  const pickerWidth = view === "list" ? "max-w-2xl" : "max-w-6xl";
   const pick = (table: FloorTable) => setTableId(table.id);
 
   return (
@@ -58,7 +59,7 @@ export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, o
       title={isCancel ? tr("Annuler un article") : tr("Transférer sur une autre table")}
       onClose={onClose}
       onEscape={onClose}
-      maxWidth={isCancel ? "max-w-md" : view === "list" ? "max-w-2xl" : "max-w-6xl"}
+      maxWidth={isCancel ? "max-w-md" : pickerWidth}
       footer={
         <POSButton variant={isCancel ? "danger" : "action"} disabled={busy || !isReady} onClick={() => onConfirm({ quantity, reason, ...(toTable ? { toTable } : {}) })} className="w-full">
           {label()}

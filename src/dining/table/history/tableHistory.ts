@@ -76,10 +76,15 @@ export const historyEntryFromCancelledItem = ({ id, at, name, quantity, price, r
   struck: true,
 });
 
+function newestFirst(a: HistoryEntry, b: HistoryEntry): number {
+  if (a.at === b.at) return 0;
+  return a.at < b.at ? 1 : -1;
+}
+
 /** What happened at a table, newest first. Cancelled items say more than the events of their cancellation, and replace them. */
 export function buildTableHistory(events: readonly TableEvent[] = [], cancelled: readonly CancelledItem[] = []): HistoryEntry[] {
   const told = cancelled.length > 0 ? events.filter(({ type }) => type !== "ITEM_CANCELLED") : events;
-  return [...told.map(historyEntryFromEvent), ...cancelled.map(historyEntryFromCancelledItem)].sort((a, b) => (a.at < b.at ? 1 : a.at > b.at ? -1 : 0));
+  return [...told.map(historyEntryFromEvent), ...cancelled.map(historyEntryFromCancelledItem)].sort(newestFirst);
 }
 
 export const filterHistory = (entries: readonly HistoryEntry[], filter: HistoryFilter): readonly HistoryEntry[] => {

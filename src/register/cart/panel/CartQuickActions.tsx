@@ -21,6 +21,7 @@ export function CartQuickActions({ onDiscount, onCreditNote, onCustomer, onGroup
   const { can } = usePermissions();
   const { anyLine } = useLineDiscountRights();
   const takesCreditNotes = useStore(deviceSettingsStore, (state) => state.paymentMethods.creditNote);
+  const mayUseCreditNotes = can("process_payment") || can("issue_credit_note");
   const hasLines = useStore(CartStore, (state) => state.items.length > 0);
   const discount = useStore(CartStore, (state) => state.discount);
   const customerName = useStore(CartStore, (state) => state.customer?.name);
@@ -32,7 +33,7 @@ export function CartQuickActions({ onDiscount, onCreditNote, onCustomer, onGroup
     <>
       {/* Whoever may give none any more can take it off, or the order could not be paid. */}
       {(anyLine || discount) && <QuickAction title={tr("Remise")} icon={Percent} isOn={discount !== null} label={discountLabel ?? tr("Remise")} disabled={!hasLines} onClick={onDiscount} />}
-      {takesCreditNotes && (can("process_payment") || can("issue_credit_note")) && (
+      {takesCreditNotes && mayUseCreditNotes && (
         <QuickAction title={tr("Utiliser ou creer un avoir")} icon={TicketPercent} label={tr("Avoir")} disabled={!hasLines} onClick={onCreditNote} />
       )}
       <QuickAction title={tr("Client")} icon={User} isOn={isCustomerSet} label={customerName?.trim().split(/\s+/)[0] || tr("Client")} disabled={!onCustomer} onClick={onCustomer} />

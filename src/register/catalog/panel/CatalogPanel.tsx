@@ -69,7 +69,8 @@ export function CatalogPanel(props: CatalogPanelProps) {
   const hasTabs = isBrowsing && !isLow;
   const tabs = { categories, activeId: activeCategoryId, activeSubId: activeSubCategoryId, onSelect, ...(props.onSelectSubCategory ? { onSelectSub } : {}) };
   // Worked out and not measured: the tiles of a search then know their place before the tabs have left.
-  const taken = hasTabs && tabsSize ? { width: isVertical ? tabsSize.width + GAP : 0, height: isVertical ? 0 : tabsSize.height + GAP } : { width: 0, height: 0 };
+  const shownTabs = hasTabs ? tabsSize : undefined;
+  const taken = { width: shownTabs && isVertical ? shownTabs.width + GAP : 0, height: shownTabs && !isVertical ? shownTabs.height + GAP : 0 };
 
   const sectionItemCount = sections.reduce((sum, section) => sum + section.items.length, 0);
   const content = () => {

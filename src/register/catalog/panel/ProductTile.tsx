@@ -22,11 +22,14 @@ export interface ProductTileProps {
 }
 
 /** The sizes of a tile's texts, for `tiles.css`: set once on whatever holds the tiles. */
-export const tileSizes = (compact: boolean, titleSize?: number): Record<`--${string}`, string> => ({
-  "--tile-title": `${titleSize ?? (compact ? 11 : 13)}px`,
-  "--tile-price": `${titleSize ? titleSize + 2 : compact ? 14 : 17}px`,
-  ...(titleSize ? { "--tile-info": `${Math.max(20, Math.min(26, Math.round(titleSize * 1.6)))}px` } : {}),
-});
+export function tileSizes(compact: boolean, titleSize?: number): Record<`--${string}`, string> {
+  const usual = compact ? { title: 11, price: 14 } : { title: 13, price: 17 };
+  return {
+    "--tile-title": `${titleSize ?? usual.title}px`,
+    "--tile-price": `${titleSize ? titleSize + 2 : usual.price}px`,
+    ...(titleSize ? { "--tile-info": `${Math.max(20, Math.min(26, Math.round(titleSize * 1.6)))}px` } : {}),
+  };
+}
 
 /** One product to sell. */
 export function ProductTile({ compact, titleSize, ...rest }: ProductTileProps) {
