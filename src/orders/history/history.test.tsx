@@ -210,9 +210,9 @@ describe("the list", () => {
     await press("Annulées");
     await press("Complétées");
     await act(() => new Promise((resolve) => setTimeout(resolve, 600)));
+    await screen.findByText("Aucune commande trouvée");
     expect(asked.some((url) => url.includes("search="))).toBe(false);
     expect(asked.at(-1)).toContain("status=COMPLETED");
-    screen.getByText("Aucune commande trouvée");
   });
 });
 
