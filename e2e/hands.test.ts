@@ -132,9 +132,21 @@ it("opens a table, and presses nothing there", async () => {
   await page.evaluate(() => void (location.hash = "#/tables"));
   await page.locator("#table-table-5").click();
   await tapTwice(button("Ouvrir la table", dialog("Ouverture de table")), () => tiles().first().waitFor());
-  await ring("Crêpes");
+  await ring("Crêpes", "Tarte");
+  // Sent now, the kitchen would make it with the rest.
+  await button("Plus tard").click({ trial: true });
+  await tapTwice(button("Plus tard"), () => button("Envoyer maintenant").waitFor());
   await button("Envoyer en cuisine (1)").click();
-  await expect.poll(soldLast).toEqual(["1 crepes"]);
+  await expect.poll(soldLast).toEqual(["1 tarte-citron"]);
+});
+
+it("takes a dish off sale, and does not count ten of it again", async () => {
+  await page.evaluate(() => void (location.hash = "#/stock?section=overview&sub=articles"));
+  await page.getByLabel("Rechercher un produit ou un composant").fill("fondant");
+  await button(/^Fondant/).click();
+  await tapTwice(button("Mettre en rupture"), () => button("Remettre en stock").waitFor());
+  await button("+1").click();
+  await expect.poll(() => kinds(till.server.context.store).products.get(COMPTOIR.id, "fondant").stock?.quantity).toBe(1);
 });
 
 it("scrolls the page over an amount, and not the amount", async () => {

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { COMPTOIR } from "../server/demo/signIn";
 import { digestSecret } from "../server/kernel/secrets";
-import { startTill, type Till } from "./harness";
+import { placeOf, signIn, startTill, tap, type Till } from "./harness";
 
 let till: Till;
 beforeAll(async () => {
@@ -43,4 +44,23 @@ it("opens at the touch of the last digit, and the same touch presses nothing beh
   await touch.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
   await page.waitForTimeout(200);
   expect(await page.locator("body[data-pressed]").count()).toBe(0);
+});
+
+it("takes a code that is typed by heart, though its first digit comes at once where the name was touched", async () => {
+  const [member] = COMPTOIR.members;
+  const page = await (await till.newDevice({ viewport: { width: 390, height: 780 }, hasTouch: true })).newPage();
+  await page.goto(till.server.url);
+  await signIn(page);
+  const name = page.getByRole("button", { name: member.name });
+  await name.click();
+  const places = [];
+  for (const digit of member.pin) places.push(await placeOf(page.getByRole("button", { name: digit, exact: true })));
+  await page.getByRole("button", { name: "Équipe" }).click();
+  await name.waitFor();
+  const at = await page.evaluate(() => performance.now());
+  const [first = { x: 0, y: 0 }] = places;
+  await tap(page, first, at);
+  await page.getByText("Tapez votre code PIN").waitFor();
+  for (const [index, place] of places.entries()) await tap(page, place, at + 250 + 150 * index);
+  await page.getByRole("banner").first().waitFor();
 });

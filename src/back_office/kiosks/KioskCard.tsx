@@ -43,7 +43,7 @@ export function KioskCard({ kiosk, busy, onToggleLock, onRestart }: KioskCardPro
         <dd className="font-semibold tabular-nums">{formatLastHeartbeat(kiosk.lastHeartbeat)}</dd>
       </dl>
       <div className="mt-auto flex gap-2">
-        <button type="button" disabled={busy} onClick={onToggleLock} className={button}>
+        <button type="button" data-meaning={kiosk.locked} disabled={busy} onClick={onToggleLock} className={button}>
           {kiosk.locked ? <Play aria-hidden size={16} /> : <Pause aria-hidden size={16} />}
           {kiosk.locked ? tr("Reprendre") : tr("Mettre en pause")}
         </button>

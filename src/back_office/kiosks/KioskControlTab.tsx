@@ -26,7 +26,7 @@ interface BulkButtonProps {
 }
 
 const BulkButton = ({ icon, title, hint, disabled, onClick }: BulkButtonProps) => (
-  <button type="button" disabled={disabled} onClick={onClick} className={cn(ds.card, "focus-halo flex items-start gap-3 p-4 text-start transition-colors can-hover:bg-surface-2 active:bg-surface-2 disabled:opacity-50")}>
+  <button type="button" data-meaning={title} disabled={disabled} onClick={onClick} className={cn(ds.card, "focus-halo flex items-start gap-3 p-4 text-start transition-colors can-hover:bg-surface-2 active:bg-surface-2 disabled:opacity-50")}>
     <span aria-hidden className="flex size-11 shrink-0 items-center justify-center rounded-md bg-action/10 text-action-text">
       {icon}
     </span>

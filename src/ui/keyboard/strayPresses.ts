@@ -19,6 +19,9 @@ const controlOf = (target: EventTarget | null): Element | null => (target instan
 /** A button may stay the same element, with the focus on it, and come to mean something else: `data-meaning` says so. */
 const meaningOf = (target: EventTarget | null): string | null => (target instanceof Element ? target.getAttribute("data-meaning") : null);
 
+/** Who has touched their name types their code by heart: its first digit may lie where the name was. */
+const isTypedAtOnce = (target: EventTarget | null): boolean => target instanceof Element && target.closest("[data-typed-at-once]") !== null;
+
 /** Not so when what was pressed has gone, and something else lies there. */
 function isFor(target: EventTarget | null, { control, meaning, x, y }: Press): boolean {
   if (controlOf(target) === control) return meaningOf(control) === meaning;
@@ -40,7 +43,7 @@ function watchPointers(listen: Listen): void {
   let stray: number | undefined;
   listen("pointerdown", (event) => {
     const { pointerId, clientX: x, clientY: y, timeStamp: at, target } = event;
-    if (last && isSecondTap(last, event) && !isFor(target, last)) {
+    if (last && isSecondTap(last, event) && !isFor(target, last) && !isTypedAtOnce(target)) {
       stray = pointerId;
       // Not prevented: the browser would leave out the mouse's press, which is where the focus can be held.
       event.stopImmediatePropagation();

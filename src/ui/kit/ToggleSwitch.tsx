@@ -33,6 +33,8 @@ export function ToggleSwitch({ checked, onChange, label, size = "md", disabled, 
     <button
       type="button"
       role="switch"
+      // Tapped twice to be sure, it stays as the first tap has set it.
+      data-meaning={checked}
       id={id}
       aria-checked={checked}
       aria-label={label}

@@ -97,7 +97,7 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
         <button type="button" title={tr("Mouvement detaille (livraison, casse, inventaire)")} aria-label={tr("Mouvement detaille (livraison, casse, inventaire)")} onClick={() => setMoving(true)} className={square}>
           <ClipboardList aria-hidden size={20} />
         </button>
-        <button type="button" title={switchTitle} aria-label={switchTitle} onClick={() => void (hasSome ? save({ quantity: 0 }, tr("Mis en rupture")) : save({ quantity: 10 }, tr("Remis en stock ({{p0}})", { p0: 10 })))} className={square}>
+        <button type="button" data-meaning={hasSome} title={switchTitle} aria-label={switchTitle} onClick={() => void (hasSome ? save({ quantity: 0 }, tr("Mis en rupture")) : save({ quantity: 10 }, tr("Remis en stock ({{p0}})", { p0: 10 })))} className={square}>
           {hasSome ? <PackageX aria-hidden size={20} /> : <PackageCheck aria-hidden size={20} />}
         </button>
       </StockCount>

@@ -55,7 +55,7 @@ export function PayerLoyaltyPanel(props: PayerLoyaltyPanelProps) {
         {!locked &&
           isReachable &&
           (payer ? (
-            <button type="button" aria-label={tr("Retirer le client fidélité")} title={tr("Retirer le client fidélité")} onClick={remove} className={ds.iconButton}>
+            <button type="button" data-meaning="remove" aria-label={tr("Retirer le client fidélité")} title={tr("Retirer le client fidélité")} onClick={remove} className={ds.iconButton}>
               <X aria-hidden size={18} />
             </button>
           ) : (

@@ -140,6 +140,7 @@ function LineActions(props: TableLineCardProps & { quantity: number; chip: React
           />
           <button
             type="button"
+            data-meaning={Boolean(isHeld)}
             aria-label={isHeld ? tr("Envoyer maintenant") : tr("Plus tard")}
             title={isHeld ? tr("Gardé en attente : touche pour l’envoyer avec la commande") : tr("Part en cuisine au prochain envoi : touche pour le garder en attente")}
             aria-pressed={Boolean(isHeld)}

@@ -47,7 +47,7 @@ function Lines({ order, removed, onToggle }: { order: Order; removed: ReadonlySe
             {isGivenBack ? (
               <span className={cn(ds.badge.base, ds.badge.neutral)}>{tr("Remboursé")}</span>
             ) : (
-              <button type="button" aria-label={isRemoved ? undefined : tr("Retirer cet article")} onClick={() => onToggle(id)} className={smallButton}>
+              <button type="button" data-meaning={isRemoved} aria-label={isRemoved ? undefined : tr("Retirer cet article")} onClick={() => onToggle(id)} className={smallButton}>
                 {isRemoved ? tr("Annuler") : tr("Retirer")}
               </button>
             )}

@@ -105,6 +105,7 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
         />
         <button
           type="button"
+          data-meaning={Boolean(isHeld)}
           title={isHeld ? tr("Envoyer maintenant") : tr("Envoyer plus tard")}
           aria-pressed={Boolean(isHeld)}
           onClick={(event) => (isHeld ? setItemHold(cartId, false) : setHoldMenuAt(event.currentTarget.getBoundingClientRect()))}

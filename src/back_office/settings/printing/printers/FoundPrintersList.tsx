@@ -40,7 +40,7 @@ export function FoundPrintersList() {
         return (
           <SettingsRow key={path} label={name} description={printerRolesText(path, settings)}>
             {printsTickets ? (
-              <POSButton className="h-11 px-4 text-sm" title={tr("Ne plus imprimer les tickets clients ici")} disabled={!canDropTicketPrinter} onClick={() => setTicketPrinter(null)}>
+              <POSButton data-meaning="drop" className="h-11 px-4 text-sm" title={tr("Ne plus imprimer les tickets clients ici")} disabled={!canDropTicketPrinter} onClick={() => setTicketPrinter(null)}>
                 <Check aria-hidden size={18} />
                 {tr("Tickets clients")}
               </POSButton>
