@@ -71,7 +71,7 @@ it("sells what quick fingers tap: six dishes in two seconds, and one of them thr
 it("opens the payment on a phone, and does not choose how the customer pays", async () => {
   await ring("Fondant", "Tarte");
   await page.setViewportSize(PHONE);
-  await button(/^Panier/).click();
+  await tapTwice(button(/^Panier/), () => button("Retour au catalogue").waitFor());
   await tapTwice(button(/^Encaisser/), () => button(/^Ticket restaurant/, dialog("Encaisser")).waitFor());
   await button(/^TPE externe/, dialog("Encaisser")).click();
   await expect.poll(() => orders().slice(before).map(({ paymentMethod }) => paymentMethod)).toEqual(["COUNTER"]);
