@@ -144,6 +144,8 @@ it("takes a dish off sale, and does not count ten of it again", async () => {
   await page.evaluate(() => void (location.hash = "#/stock?section=overview&sub=articles"));
   await page.getByLabel("Rechercher un produit ou un composant").fill("fondant");
   await button(/^Fondant/).click();
+  // The customers before may have had the last one.
+  await button("+1").click();
   await tapTwice(button("Mettre en rupture"), () => button("Remettre en stock").waitFor());
   await button("+1").click();
   await expect.poll(() => kinds(till.server.context.store).products.get(COMPTOIR.id, "fondant").stock?.quantity).toBe(1);
