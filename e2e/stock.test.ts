@@ -52,7 +52,9 @@ it("sells what was restocked at once on another till, and the last portion on on
   expect(dish()?.quantity).toBe(10);
   await owner.context().setOffline(false);
   await soon(() => dish()?.quantity).toBe(11);
-  expect(kinds(till.server.context.store).stockMovements.list(COMPTOIR.id, { state: "terrine" })).toMatchObject([{ type: "IN", quantity: 1 }]);
+  const movements = kinds(till.server.context.store).stockMovements.list(COMPTOIR.id, { state: "terrine" });
+  // The first two are the counts that were typed.
+  expect(movements.map(({ type, quantity }) => `${type} ${quantity}`)).toEqual(["ADJUSTMENT 0", "ADJUSTMENT 10", "IN 1"]);
 
   const sellOne = async (page: Page) => {
     await tile(page).click();
