@@ -45,7 +45,7 @@ export function TableBillsPage() {
   const { can } = usePermissions();
   const tables = useStore(tableStore, (state) => state.tables);
   const sessions = useStore(tableStore, (state) => state.sessions);
-  const { bills, error, refresh } = useBillRequestedBills();
+  const { bills, error, refresh, noteDue } = useBillRequestedBills();
   const [view, setView] = useState(loadCollectView);
   const [openBillId, setOpenBillId] = useState<string | null>(null);
   const [isBusy, setBusy] = useState(false);
@@ -62,7 +62,8 @@ export function TableBillsPage() {
     const table = resolveBillTable(bill, tables);
     if (!table) {
       setOpenBillId(bill.id);
-      await priceWaiterBill(bill);
+      const priced = await priceWaiterBill(bill);
+      if (priced) noteDue(bill.id, priced.due);
       return refresh();
     }
     adoptExternalBill(table.id, bill);
@@ -70,7 +71,7 @@ export function TableBillsPage() {
   };
   const pay = async (bill: TableBill, method: ExternalBillMethod) => {
     setBusy(true);
-    const paid = await payWaiterBill(bill, method);
+    const paid = await payWaiterBill(bill, method, (due) => noteDue(bill.id, due));
     if (paid) {
       setOpenBillId(null);
       setPaidIds((before) => [...before, ...paid]);

@@ -24,6 +24,8 @@ const CONFIRM = "/api/payments/counter/confirm";
 /** What somebody else does as such a call reaches the server. */
 let meanwhile: { url: string; act: () => Promise<unknown> } | undefined;
 let listsRead = 0;
+/** So much less than its orders cost is left of a bill by the server's list: it may count a tip or a discount otherwise. */
+let miscounted = 0;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
     extend: (app) => {
@@ -34,6 +36,11 @@ beforeAll(async () => {
         const { act } = meanwhile;
         meanwhile = undefined;
         await act();
+      });
+      app.addHook("preSerialization", async ({ method, url }, _reply, answer: unknown) => {
+        if (miscounted === 0 || method !== "GET" || !url.startsWith(LIST)) return answer;
+        const { bills } = (answer as { data: { bills: Array<{ remainingAmount: number }> } }).data;
+        return { data: { bills: bills.map((bill) => ({ ...bill, remainingAmount: bill.remainingAmount - miscounted })) } };
       });
     },
   });
@@ -68,6 +75,7 @@ beforeEach(async () => {
 afterEach(() => {
   cleanup();
   broken = "";
+  miscounted = 0;
   trainingModeStore.setState({ isTraining: false });
 });
 
@@ -171,6 +179,26 @@ it("asks for what a waiter sends while the guests are paying, and takes no money
   await press("Espèces");
   await waitFor(() => expect(messages()).toContain("Ponton vient d’être encaissée sur une autre caisse. Pris ici : 0,00 €. Rendez le reste au client."));
   expect(messages()).not.toContain("Ponton encaissée");
+  await screen.findByText("Aucune table à encaisser");
+});
+
+it("asks for what the orders cost, whatever the server's list says is left of them", async () => {
+  miscounted = 1.5;
+  await requestBill({ tableName: "Jetée" }, 2);
+  open();
+  const card = within(await screen.findByRole("article", { name: "Addition Jetée" }));
+  const press = async (name: string) => {
+    await waitFor(() => expect(card.getByRole("button", { name }).hasAttribute("disabled")).toBe(false));
+    await userEvent.click(card.getByRole("button", { name }));
+  };
+  const isAsked = (sum: string) => waitFor(() => expect(card.getByText(/Moyen de paiement pour/).textContent).toContain(sum));
+  await press("Encaisser");
+  await isAsked("9,80");
+  meanwhile = { url: LIST, act: () => requestBill({ tableName: "Jetée" }, 1) };
+  await press("Espèces");
+  await isAsked("14,70");
+  await press("Espèces");
+  await waitFor(() => expect(messages()).toContain("Jetée encaissée"));
   await screen.findByText("Aucune table à encaisser");
 });
 

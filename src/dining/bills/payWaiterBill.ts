@@ -11,7 +11,7 @@ import { formatMoney, tr } from "@/i18n";
 import { ordersStore } from "@/orders/ordersStore";
 import { withDue } from "@/payments/credits/withDue";
 import { confirmExternalBillOrders, type ExternalBillMethod } from "@/tables/sync/externalBills";
-import { fetchBillRequestedTableBills, registerTableBillPayments, settleTableBill } from "@/tables/sync/tableBills";
+import { fetchBillRequestedTableBills, settleTableBill } from "@/tables/sync/tableBills";
 import type { TableBill } from "@/tables/store/billData";
 import { printTableReceipt } from "../settlement/receipts/printTableReceipt";
 import { readUnsettled, reapplyTablePricing } from "../settlement/service/tablePricing";
@@ -22,6 +22,7 @@ interface PricedBill {
   due: number;
 }
 
+const dueOf = (orders: readonly Order[]): number => round2(orders.reduce((sum, order) => sum + amountToPay(order), 0));
 const isPaid = ({ paymentStatus }: Order): boolean => paymentStatus === "SUCCEEDED";
 
 async function pricedBill(shown: TableBill): Promise<PricedBill> {
@@ -32,7 +33,7 @@ async function pricedBill(shown: TableBill): Promise<PricedBill> {
   const discount = bill.discount ?? null;
   if (unpaid.length > 0) await reapplyTablePricing({ tableId: "", discount, externalBillTerms: { [bill.id]: { discount } } }, unpaid, orders.filter(isPaid));
   const priced = await Promise.all(unpaid.map(({ id }) => fetchOrder(id).then(withDue)));
-  return { orders: priced, due: round2(priced.reduce((sum, order) => sum + amountToPay(order), 0)) };
+  return { orders: priced, due: dueOf(priced) };
 }
 
 /** Has the server charge the deals and the discount of the whole bill, as it does for a table of the plan. Null when it could not, which was told. */
@@ -49,15 +50,14 @@ export async function priceWaiterBill(shown: TableBill): Promise<PricedBill | nu
 /** Somebody at another till took the money of an order at the same moment. */
 class PaidElsewhere extends Error {}
 
-/** Pays a bill of the waiters' app whose table is on no plan. Gives the orders of it when all of them are paid. */
-export async function payWaiterBill(bill: TableBill, method: ExternalBillMethod): Promise<string[] | null> {
+/** Pays a bill of the waiters' app whose table is on no plan. Gives the orders of it when all of them are paid. `onChanged` hears what is left, when that is another sum than was shown. */
+export async function payWaiterBill(bill: TableBill, method: ExternalBillMethod, onChanged: (due: number) => void = () => undefined): Promise<string[] | null> {
   if (trainingGuard()) return null;
   const priced = await priceWaiterBill(bill);
   if (priced === null) return null;
   const { orders, due } = priced;
   if (Math.abs(due - bill.remainingAmount) > 0.005) {
-    // What a till had taken is no longer there once it has closed the table, and nobody would ever pay the rest.
-    if (!bill.orders.some(({ openAt }) => openAt)) await registerTableBillPayments(bill.id, 0).catch((error: unknown) => reportError("TableBillsPage:registered", error));
+    onChanged(due);
     toast(tr("Le montant a changé : {{p0}} au lieu de {{p1}}. Rien n’a été encaissé.", { p0: formatMoney(due), p1: formatMoney(bill.remainingAmount) }), "error");
     return null;
   }
@@ -68,11 +68,12 @@ export async function payWaiterBill(bill: TableBill, method: ExternalBillMethod)
   };
   const { confirmedIds, failedId, error } = await confirmExternalBillOrders(orders, { initiate: startCounterPayment, confirm }, method);
   if (error instanceof PaidElsewhere) {
-    const taken = orders.reduce((sum, order) => (confirmedIds.includes(order.id) ? sum + amountToPay(order) : sum), 0);
+    const taken = dueOf(orders.filter(({ id }) => confirmedIds.includes(id)));
     toast(tr("{{p0}} vient d’être encaissée sur une autre caisse. Pris ici : {{p1}}. Rendez le reste au client.", { p0: bill.tableName, p1: formatMoney(taken) }), "error");
     return null;
   }
   if (failedId) {
+    onChanged(dueOf(orders.filter(({ id }) => !confirmedIds.includes(id))));
     toast(tr("{{p0}} : encaissement interrompu, {{p1}} commande(s) restent à encaisser.", { p0: bill.tableName, p1: orders.length - confirmedIds.length }), "error");
     return null;
   }

@@ -5,17 +5,35 @@ import type { TableBill } from "@/tables/store/billData";
 
 const BILL_POLL_INTERVAL_MS = 10_000;
 
-/** Who asked for the bill in the waiters' app, read again and again while the screen is shown. */
-export function useBillRequestedBills(): { bills: readonly TableBill[]; error: boolean; refresh: () => Promise<void> } {
+/** What the orders of a bill were found to cost together, and what the list said of it by then. */
+interface FoundDue {
+  id: string;
+  due: number;
+  listed?: number;
+}
+
+/**
+ * Who asked for the bill in the waiters' app, read again and again while the screen is shown. A server may count the tip
+ * or a discount otherwise than its orders do: with `noteDue` a bill shows what is really taken for it, until it changes.
+ */
+export function useBillRequestedBills(): { bills: readonly TableBill[]; error: boolean; refresh: () => Promise<void>; noteDue: (id: string, due: number) => void } {
   const [answer, setAnswer] = useState<{ bills: readonly TableBill[]; error: boolean }>({ bills: [], error: false });
   const ask = useRef(createQuestions());
+  const found = useRef<FoundDue | null>(null);
+  const noteDue = (id: string, due: number) => void (found.current = { id, due });
 
   const refresh = useCallback(async () => {
     const isNews = ask.current();
     const bills = await fetchBillRequestedTableBills().catch(() => null);
     // A slow answer must not bring back a bill that was paid meanwhile.
     if (!isNews()) return;
-    setAnswer((known) => (bills ? { bills, error: false } : { ...known, error: true }));
+    const withDue = (bill: TableBill): TableBill => {
+      const { current } = found;
+      if (current?.id !== bill.id) return bill;
+      current.listed ??= bill.remainingAmount;
+      return current.listed === bill.remainingAmount ? { ...bill, remainingAmount: current.due } : bill;
+    };
+    setAnswer((known) => (bills ? { bills: bills.map(withDue), error: false } : { ...known, error: true }));
   }, []);
 
   useEffect(() => {
@@ -23,5 +41,5 @@ export function useBillRequestedBills(): { bills: readonly TableBill[]; error: b
     const timer = setInterval(() => void refresh(), BILL_POLL_INTERVAL_MS);
     return () => clearInterval(timer);
   }, [refresh]);
-  return { ...answer, refresh };
+  return { ...answer, refresh, noteDue };
 }
