@@ -37,10 +37,9 @@ beforeAll(async () => {
         meanwhile = undefined;
         await act();
       });
-      app.addHook("preSerialization", async ({ method, url }, _reply, answer: unknown) => {
+      app.addHook("onSend", async ({ method, url }, _reply, answer: unknown) => {
         if (miscounted === 0 || method !== "GET" || !url.startsWith(LIST)) return answer;
-        const { bills } = (answer as { data: { bills: Array<{ remainingAmount: number }> } }).data;
-        return { data: { bills: bills.map((bill) => ({ ...bill, remainingAmount: bill.remainingAmount - miscounted })) } };
+        return String(answer).replace(/"remainingAmount":([\d.]+)/g, (_field, amount) => `"remainingAmount":${Number(amount) - miscounted}`);
       });
     },
   });
