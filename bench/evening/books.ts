@@ -3,7 +3,7 @@ import { type Kinds, kinds, type OrderRecord, type PaymentRecord } from "../../s
 import { loyaltyProgram } from "../../server/orders/money/loyalty";
 import { startServer } from "../../server/server";
 import { demoClient } from "../../server/testing/demoClient";
-import { isSold, type Sale } from "./cashier";
+import { addedSince, isSold, type Sale } from "./cashier";
 import { wallClock } from "./clock";
 import type { Evening } from "./evening";
 import { loyaltyProblems } from "./loyalty";
@@ -21,9 +21,6 @@ function unpaidTotal({ said, due }: Sale): number {
   const total = /Total recalcule par le serveur : ([\d ]+\.\d\d) /.exec(said.join())?.[1];
   return total === undefined ? due + centsOf(/Avoir \S+ applique \(-([\d,]+)/.exec(said.join())?.[1] ?? "0") : centsOf(total);
 }
-
-/** The menu may change as a table's dishes are on their way: the till then takes over the server's price. Each day adds ten cents to it. */
-const addedSince = ({ payment }: Sale, { items }: OrderRecord): number => (payment === "table" ? 10 * items.reduce((sum, { productId, quantity }) => sum + (productId === "terrine" ? quantity : 0), 0) : 0);
 
 /** Everything in which the cashiers, the back end, the reports and the printers do not agree. */
 export async function disagreements(dataDir: string, evenings: readonly Evening[], tickets: Tickets): Promise<string[]> {

@@ -1,7 +1,9 @@
 import type { BrowserContext, Locator, Page } from "playwright-core";
+import type { OrderRecord } from "../../server/model";
 import { type Guest, type Payment, tap } from "./guests";
 import { touch, type Touch } from "./hands";
 import { centsOf } from "./money";
+import { KEEPS_OFFLINE_PRICES } from "./serverKind";
 
 /** A sale as the cashier saw it. */
 export interface Sale {
@@ -18,6 +20,15 @@ export interface Sale {
 
 /** An order whose card was refused awaits another payment. */
 export const isSold = ({ payment, said }: Sale): boolean => payment !== "later" && !said.some((text) => /conservee en attente/.test(text));
+
+/**
+ * The menu may change as a table's dishes are on their way: the till then takes over the server's price. So it is with a
+ * sale without a network, where the server prices it as it arrives. Each day adds ten cents to the dish.
+ */
+export function addedSince({ payment, said }: Sale, { items }: Pick<OrderRecord, "items">): number {
+  const isPricedLater = payment === "table" || (!KEEPS_OFFLINE_PRICES && /Vente OFF-/.test(said.join()));
+  return isPricedLater ? 10 * items.reduce((sum, { productId, quantity }) => sum + (productId === "terrine" ? quantity : 0), 0) : 0;
+}
 
 const PAY: Readonly<Record<Exclude<Payment, "table">, Touch[]>> = {
   cash: [tap("^Espèces"), tap("^2$"), tap("^0$"), tap("^0$"), tap("^Valider")],

@@ -15,6 +15,8 @@ export const PANEL_PAPERS = unlessPlain(1, 0);
 export const MARKED_CANCELLATIONS = unlessPlain(1, 0);
 /** A percentage of an order that grows afterwards: a plain server keeps what it came to. */
 export const KEEPS_PERCENT = unlessPlain(true, false);
+/** A sale without a network costs in the end what its guest was asked for. */
+export const KEEPS_OFFLINE_PRICES = unlessPlain(true, false);
 /** A table can go on at the other till. */
 export const SHARES_TABLES = unlessPlain(true, false);
 /** The balance of a changed order is found again later. */

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { OrderRecord } from "../../server/model";
-import { isSold, type Sale } from "./cashier";
+import { addedSince, isSold, type Sale } from "./cashier";
 import { CARD, CARD_DISHES } from "./doors";
 import type { Evening } from "./evening";
 import { markOfOrder } from "./marks";
@@ -87,7 +87,7 @@ export function checkTickets({ sales, parties, outside, heard }: Evening, ticket
     const [total] = own.map((receipt) => centsOf(/TOTAL TTC: +([\d ]+\.\d\d)/.exec(receipt)?.[1]));
     if (own.length !== 1) {
       if (own.length > 1 || !wasSaid(sale.mark)) problems.push(`${sale.mark} (${numberOf(sale.mark)}) has ${own.length} receipts`);
-    } else if (order && total !== cents(order.total)) problems.push(`The receipt of ${sale.mark} says ${money(total ?? 0)}, the back end ${money(cents(order.total))}`);
+    } else if (order && total !== cents(order.total) && total !== cents(order.total) - addedSince(sale, order)) problems.push(`The receipt of ${sale.mark} says ${money(total ?? 0)}, the back end ${money(cents(order.total))}`);
   }
   for (const { mark, tables, receipts: expectedCount } of parties) {
     const count = receipts.filter((receipt) => receipt.includes(mark) && receipt.includes(`N° ${tables[0]}`)).length;
