@@ -20,6 +20,7 @@ export const tools = {
   vite: { path: "vite/bin/vite.js" },
   tsc: { path: "typescript/bin/tsc" },
   oxlint: { path: "oxlint/bin/oxlint" },
+  oxfmt: { path: "oxfmt/bin/oxfmt" },
   vitest: { path: "vitest/vitest.mjs" },
 };
 

@@ -15,6 +15,7 @@ console.log("Types...");
 const types = passes(tools.tsc, "--noEmit");
 console.log("Lint...");
 const lint = passes(tools.oxlint, "--deny-warnings");
+const format = passes(tools.oxfmt, "--check", ".");
 build();
 
 const folder = mkdtempSync(join(tmpdir(), "varno-results-"));
@@ -28,8 +29,9 @@ rmSync(folder, { recursive: true, force: true });
 
 // A file that does not load has no test to count, and must not pass for a green one.
 const failedTests = numFailedTests > 0 || tests ? numFailedTests : Math.max(1, numFailedTestSuites);
-const failed = failedTests + Number(!types) + Number(!lint);
+const failed = failedTests + Number(!types) + Number(!lint) + Number(!format);
 if (!types) console.log("The type check failed: see above.");
 if (!lint) console.log("The linter found something: see above.");
+if (!format) console.log("Some files are not formatted: npm run format.");
 console.log(`${numPassedTests} passed, ${failed} failed${numPendingTests > 0 ? `, ${numPendingTests} skipped` : ""}`);
 process.exit(failed === 0 && numPassedTests > 0 ? 0 : 1);
