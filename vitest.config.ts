@@ -16,7 +16,12 @@ const env = {
 };
 
 /** Limits for what hangs, wide enough for a busy machine: a test that passes never waits for them. */
-const patience = (limit: number) => ({ setupFiles: ["src/core/testing/patience.ts"], testTimeout: limit, hookTimeout: limit, expect: { poll: { timeout: 10_000 } } });
+const patience = (limit: number) => ({
+  setupFiles: ["src/core/testing/patience.ts"],
+  testTimeout: limit,
+  hookTimeout: limit,
+  expect: { poll: { timeout: 10_000 } },
+});
 
 export default defineConfig({
   resolve: { alias },
@@ -25,11 +30,22 @@ export default defineConfig({
     projects: [
       {
         resolve: { alias },
-        test: { name: "till", environment: "happy-dom", include: ["src/**/*.test.{ts,tsx}"], ...patience(60_000), setupFiles: ["src/core/testing/setup.ts"] },
+        test: {
+          name: "till",
+          environment: "happy-dom",
+          include: ["src/**/*.test.{ts,tsx}"],
+          ...patience(60_000),
+          setupFiles: ["src/core/testing/setup.ts"],
+        },
       },
       {
         resolve: { alias },
-        test: { name: "server", environment: "node", include: ["{server,shell,scripts}/**/*.test.ts"], ...patience(60_000) },
+        test: {
+          name: "server",
+          environment: "node",
+          include: ["{server,shell,scripts}/**/*.test.ts"],
+          ...patience(60_000),
+        },
       },
       {
         resolve: { alias },

@@ -43,13 +43,21 @@ export async function measureBoard(till: MeasuredTill): Promise<Figures> {
   const { server, restaurant } = till;
   const page = await openBoard(till);
   const call = async (method: string, path: string, body: object, token = "") => {
-    const response = await fetch(server.url + path, { method, headers: { "content-type": "application/json", ...(token ? { authorization: `Bearer ${token}` } : {}) }, body: JSON.stringify(body) });
+    const response = await fetch(server.url + path, {
+      method,
+      headers: { "content-type": "application/json", ...(token ? { authorization: `Bearer ${token}` } : {}) },
+      body: JSON.stringify(body),
+    });
     if (!response.ok) throw new Error(await response.text());
     return response.json() as Promise<{ token: string }>;
   };
-  const { token } = await call("POST", "/api/auth/login", { email: restaurant.members[0]?.email, password: demoPassword() });
+  const { token } = await call("POST", "/api/auth/login", {
+    email: restaurant.members[0]?.email,
+    password: demoPassword(),
+  });
   const { orders } = kinds(server.context.store);
-  for (const order of orders.list(restaurant.id, { state: "READY" })) await call("PUT", `/api/admin/kds/${order.id}/status`, { status: "COMPLETED" }, token);
+  for (const order of orders.list(restaurant.id, { state: "READY" }))
+    await call("PUT", `/api/admin/kds/${order.id}/status`, { status: "COMPLETED" }, token);
   await page.waitForTimeout(2000);
   await page.evaluate(watchBoard);
   const moved: number[] = [];
@@ -65,9 +73,17 @@ export async function measureBoard(till: MeasuredTill): Promise<Figures> {
   });
   await page.context().close();
   const times = moved.map((at, index) => (seen[index] ?? Number.POSITIVE_INFINITY) - at);
-  const pauses = moved.map((at) => Math.max(...frames.filter(([end]) => end >= at && end < at + PAUSE_MS).map(([, lasted]) => lasted)));
+  const pauses = moved.map((at) =>
+    Math.max(...frames.filter(([end]) => end >= at && end < at + PAUSE_MS).map(([, lasted]) => lasted)),
+  );
   return {
-    "order moved on another till → seen on the board, 95th percentile": { amount: percentile(times, 0.95) / 1000, unit: "s" },
-    "order moved on another till → longest pause of the board, 95th percentile": { amount: percentile(pauses, 0.95), unit: "ms" },
+    "order moved on another till → seen on the board, 95th percentile": {
+      amount: percentile(times, 0.95) / 1000,
+      unit: "s",
+    },
+    "order moved on another till → longest pause of the board, 95th percentile": {
+      amount: percentile(pauses, 0.95),
+      unit: "ms",
+    },
   };
 }

@@ -15,7 +15,10 @@ interface Budget {
 export function readBudgets(heading = "Budgets"): Budget[] {
   const page = readFileSync(new URL("../docs/speed.md", import.meta.url), "utf8");
   const [section = ""] = page.slice(page.indexOf(`\n## ${heading}\n`) + 1).split("\n## ");
-  const rows = [...section.matchAll(/^\| (.+?) \| (.+?) \|$/gm)].map(([, name = "", budget = ""]) => ({ name, budget }));
+  const rows = [...section.matchAll(/^\| (.+?) \| (.+?) \|$/gm)].map(([, name = "", budget = ""]) => ({
+    name,
+    budget,
+  }));
   return rows.slice(1).filter(({ name }) => !name.startsWith("---"));
 }
 
@@ -37,7 +40,8 @@ export function percentile(values: readonly number[], share: number): number {
 }
 
 /** Each step's best time of all rounds: whatever else runs on the machine can only slow a step down, and rarely the same one each time. */
-export const leastDisturbed = (rounds: readonly (readonly number[])[]): number[] => (rounds[0] ?? []).map((_, step) => Math.min(...rounds.map((times) => times[step] ?? Number.POSITIVE_INFINITY)));
+export const leastDisturbed = (rounds: readonly (readonly number[])[]): number[] =>
+  (rounds[0] ?? []).map((_, step) => Math.min(...rounds.map((times) => times[step] ?? Number.POSITIVE_INFINITY)));
 
 /** A time, and how long a fixed piece of work took just before and after it. */
 export interface PacedTime {
@@ -53,4 +57,9 @@ const TABLET_PACE_MS = 13;
  * half and more, for seconds or for a whole run, and the fixed piece of work with it.
  */
 export const onTablet = (rounds: readonly (readonly PacedTime[])[]): number[] =>
-  (rounds[0] ?? []).map((_, step) => percentile(rounds.flatMap((times) => times[step] ?? []).map(({ time, pace }) => (time * TABLET_PACE_MS) / pace), 0.5));
+  (rounds[0] ?? []).map((_, step) =>
+    percentile(
+      rounds.flatMap((times) => times[step] ?? []).map(({ time, pace }) => (time * TABLET_PACE_MS) / pace),
+      0.5,
+    ),
+  );

@@ -11,7 +11,14 @@ const pricing = measurePricing();
 const till = await startLargeTill();
 let isMet = true;
 try {
-  const figures = { ...pricing, ...(await measureRegister(till)), ...(await measureTable(till)), ...(await measureScrolling(till)), ...(await measureOfflineSales(till)), ...(await measureBoard(till)) };
+  const figures = {
+    ...pricing,
+    ...(await measureRegister(till)),
+    ...(await measureTable(till)),
+    ...(await measureScrolling(till)),
+    ...(await measureOfflineSales(till)),
+    ...(await measureBoard(till)),
+  };
   for (const { name, budget } of readBudgets()) {
     const figure = judge(budget, figures[name]);
     isMet &&= figure.isMet;

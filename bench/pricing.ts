@@ -17,16 +17,33 @@ const group = (role: FormulaGroup["role"], category: number, quantity = 1): Form
   categoryIds: [`c${category % CATEGORIES}`],
 });
 
-const lines = ids("p", LINES).map(
-  (id, index): CartLine => ({ cartId: id, menuItemId: id, name: id, price: 2 + ((index * 37) % 170) / 10, quantity: 1 + (index % 3), image: null }),
-);
+const lines = ids("p", LINES).map((id, index): CartLine => ({
+  cartId: id,
+  menuItemId: id,
+  name: id,
+  price: 2 + ((index * 37) % 170) / 10,
+  quantity: 1 + (index % 3),
+  image: null,
+}));
 
 // The three kinds in turn, overlapping on the same categories: every round leaves many of them to look at again.
 const formulas = ids("f", FORMULAS).map((id, index): Formula => {
   const common = { id, name: id, stackable: true, autoApply: true, active: true, availableDays: [] };
-  if (index % 3 === 0) return { ...common, kind: "FIXED_PRICE", price: 9 + (index % 7), groups: [0, 1, 2].map((step) => group("COMPONENT", index + step)) };
-  if (index % 3 === 1) return { ...common, kind: "BUY_X_GET_Y", buyQuantity: 2, getQuantity: 1, groups: [group("COMPONENT", index)] };
-  return { ...common, kind: "PERCENT", percent: 10 + (index % 30), groups: [group("TRIGGER", index), group("TARGET", index + 4)] };
+  if (index % 3 === 0)
+    return {
+      ...common,
+      kind: "FIXED_PRICE",
+      price: 9 + (index % 7),
+      groups: [0, 1, 2].map((step) => group("COMPONENT", index + step)),
+    };
+  if (index % 3 === 1)
+    return { ...common, kind: "BUY_X_GET_Y", buyQuantity: 2, getQuantity: 1, groups: [group("COMPONENT", index)] };
+  return {
+    ...common,
+    kind: "PERCENT",
+    percent: 10 + (index % 30),
+    groups: [group("TRIGGER", index), group("TARGET", index + 4)],
+  };
 });
 
 const context: PricingContext = {
@@ -51,5 +68,10 @@ export function measurePricing(): Figures {
     computeOrderTotals(order, context);
     return performance.now() - start;
   });
-  return { "pricing a cart of 60 lines against 40 formulas, in Node, unslowed": { amount: percentile(times, 0.95), unit: "ms" } };
+  return {
+    "pricing a cart of 60 lines against 40 formulas, in Node, unslowed": {
+      amount: percentile(times, 0.95),
+      unit: "ms",
+    },
+  };
 }

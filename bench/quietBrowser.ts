@@ -54,7 +54,11 @@ function connect(input: Writable, output: Readable): Send {
 function controlPage(send: Send, targetId: string, sessionId: string): QuietPage {
   const run: QuietPage["run"] = async (work, argument) => {
     const expression = `${COMPILER_HELPER}; (${work.toString()})(${JSON.stringify(argument)})`;
-    const { result, exceptionDetails } = (await send("Runtime.evaluate", { expression, awaitPromise: true, returnByValue: true }, sessionId)) as {
+    const { result, exceptionDetails } = (await send(
+      "Runtime.evaluate",
+      { expression, awaitPromise: true, returnByValue: true },
+      sessionId,
+    )) as {
       result: { value: never };
       exceptionDetails?: { exception?: { description?: string } };
     };
@@ -76,7 +80,11 @@ function controlPage(send: Send, targetId: string, sessionId: string): QuietPage
       await send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] }, sessionId);
     },
     swipe: async (place, distance, pixelsPerSecond) => {
-      await send("Input.synthesizeScrollGesture", { ...place, yDistance: -distance, speed: pixelsPerSecond, gestureSourceType: "touch" }, sessionId);
+      await send(
+        "Input.synthesizeScrollGesture",
+        { ...place, yDistance: -distance, speed: pixelsPerSecond, gestureSourceType: "touch" },
+        sessionId,
+      );
     },
     type: async (key) => {
       await send("Input.dispatchKeyEvent", { type: "keyDown", key, text: key }, sessionId);
@@ -109,10 +117,20 @@ export function newFolder(): string {
  * request with the lines of code that made it: at a start that alone takes a slowed page a fifth of a second.
  */
 export async function openQuietBrowser(folder: string): Promise<QuietBrowser> {
-  const args = [...BROWSER.args, "--headless", "--password-store=basic", "--use-mock-keychain", "--remote-debugging-pipe", `--user-data-dir=${folder}`];
+  const args = [
+    ...BROWSER.args,
+    "--headless",
+    "--password-store=basic",
+    "--use-mock-keychain",
+    "--remote-debugging-pipe",
+    `--user-data-dir=${folder}`,
+  ];
   // A browser refuses to shut the administrator of a machine into its sandbox.
   if (process.getuid?.() === 0) args.push("--no-sandbox");
-  const browser = spawn(BROWSER.executablePath, [...args, "about:blank"], { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"], env: { ...process.env, TZ: DEVICE.timezoneId } });
+  const browser = spawn(BROWSER.executablePath, [...args, "about:blank"], {
+    stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+    env: { ...process.env, TZ: DEVICE.timezoneId },
+  });
   const ended = new Promise((resolve) => browser.once("exit", resolve));
   const [, , , input, output] = browser.stdio;
   const send = connect(input as Writable, output as Readable);
@@ -120,7 +138,11 @@ export async function openQuietBrowser(folder: string): Promise<QuietBrowser> {
     open: async (address, slowdown) => {
       const { targetId } = (await send("Target.createTarget", { url: "about:blank" })) as { targetId: string };
       const { sessionId } = (await send("Target.attachToTarget", { targetId, flatten: true })) as { sessionId: string };
-      await send("Emulation.setDeviceMetricsOverride", { ...DEVICE.viewport, deviceScaleFactor: 1, mobile: false }, sessionId);
+      await send(
+        "Emulation.setDeviceMetricsOverride",
+        { ...DEVICE.viewport, deviceScaleFactor: 1, mobile: false },
+        sessionId,
+      );
       await send("Emulation.setTouchEmulationEnabled", { enabled: true }, sessionId);
       const page = controlPage(send, targetId, sessionId);
       await page.slowDown(slowdown);

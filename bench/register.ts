@@ -2,7 +2,15 @@ import { wait } from "@/core/lib/wait";
 import { onTablet, type Figures, leastDisturbed, type PacedTime, percentile } from "./figures";
 import type { QuietBrowser, QuietPage } from "./quietBrowser";
 import { timeWork } from "./slowdown";
-import { FIRST_PRODUCT, inRounds, type MeasuredTill, newKeptDevice, openRegister, scriptsBefore, useRegister } from "./till";
+import {
+  FIRST_PRODUCT,
+  inRounds,
+  type MeasuredTill,
+  newKeptDevice,
+  openRegister,
+  scriptsBefore,
+  useRegister,
+} from "./till";
 
 const TAPS = 40;
 /** A finger stays on the glass: what answers it there does not stand between its lifting and the new line. */
@@ -30,7 +38,10 @@ function armTapTimer(settleMs: number) {
         port2.postMessage(null);
       });
     // Once the cart is longer than its column, a way to the total appears a moment after the line.
-    const isWayToTotal = ({ addedNodes }: MutationRecord) => [...addedNodes].some((node) => node instanceof Element && node.querySelector("[aria-label='Aller au total']") !== null);
+    const isWayToTotal = ({ addedNodes }: MutationRecord) =>
+      [...addedNodes].some(
+        (node) => node instanceof Element && node.querySelector("[aria-label='Aller au total']") !== null,
+      );
     const changes = new MutationObserver((records) => {
       if (!records.every(isWayToTotal)) afterPaint();
     });
@@ -61,17 +72,26 @@ function armKeyTimer() {
   });
 }
 
-const paintTime = (page: QuietPage) => page.run(() => (window as Window & { paintTime?: Promise<number> }).paintTime ?? Number.NaN, null);
+const paintTime = (page: QuietPage) =>
+  page.run(() => (window as Window & { paintTime?: Promise<number> }).paintTime ?? Number.NaN, null);
 
 /** Where the finger goes for the controls that start with this text, left out those further down than it reaches. */
 const placesOf = (page: QuietPage, text: string) =>
   page.run((wanted) => {
-    const found = [...document.querySelectorAll("main button")].filter((button) => button.textContent.toLowerCase().startsWith(wanted) && !button.textContent.includes("Options"));
-    return found.map((button) => button.getBoundingClientRect()).filter(({ bottom }) => bottom < 690).map(({ x, y }) => ({ x: x + 20, y: y + 20 }));
+    const found = [...document.querySelectorAll("main button")].filter(
+      (button) => button.textContent.toLowerCase().startsWith(wanted) && !button.textContent.includes("Options"),
+    );
+    return found
+      .map((button) => button.getBoundingClientRect())
+      .filter(({ bottom }) => bottom < 690)
+      .map(({ x, y }) => ({ x: x + 20, y: y + 20 }));
   }, text.toLowerCase());
 
 export const showsFirst = (page: QuietPage, product = FIRST_PRODUCT) =>
-  page.until((wanted) => [...document.querySelectorAll("main .tile")].at(0)?.textContent.startsWith(wanted) ?? false, product);
+  page.until(
+    (wanted) => [...document.querySelectorAll("main .tile")].at(0)?.textContent.startsWith(wanted) ?? false,
+    product,
+  );
 
 /** Takes out of the cart what the first taps put there. */
 function emptyCart(): boolean {
@@ -117,7 +137,8 @@ export async function measureTaps(page: QuietPage, slowdown: number): Promise<Pa
 }
 
 async function measureSearch(page: QuietPage): Promise<number[]> {
-  const selectSearch = () => document.querySelector<HTMLInputElement>("input[placeholder='Rechercher un article...']")?.select();
+  const selectSearch = () =>
+    document.querySelector<HTMLInputElement>("input[placeholder='Rechercher un article...']")?.select();
   const times: number[] = [];
   for (const search of SEARCHES) {
     await page.run(selectSearch, null);
@@ -138,7 +159,9 @@ async function measureStart(browser: QuietBrowser, address: string, slowdown: nu
     (product) =>
       new Promise<number>((resolve) => {
         const look = () => {
-          const isShown = [...document.querySelectorAll("main button")].some((button) => button.textContent?.includes(product));
+          const isShown = [...document.querySelectorAll("main button")].some((button) =>
+            button.textContent?.includes(product),
+          );
           if (isShown) setTimeout(() => resolve(performance.now()));
           else requestAnimationFrame(look);
         };
@@ -167,11 +190,15 @@ export async function measureRegister(till: MeasuredTill): Promise<Figures> {
     await wait(2000);
     await page.slowDown(till.slowdown);
     const keys = await measureSearch(page);
-    await page.run(() => document.querySelector<HTMLButtonElement>("main [aria-label='Effacer la recherche']")?.click(), null);
+    await page.run(
+      () => document.querySelector<HTMLButtonElement>("main [aria-label='Effacer la recherche']")?.click(),
+      null,
+    );
     await showsFirst(page);
     return { starts, keys, taps: await measureTaps(page, till.slowdown) };
   });
-  const timeOf = (kind: "starts" | "keys", share: number) => percentile(leastDisturbed(rounds.map((round) => round[kind])), share);
+  const timeOf = (kind: "starts" | "keys", share: number) =>
+    percentile(leastDisturbed(rounds.map((round) => round[kind])), share);
 
   // Without the worker every script comes over the network, where it can be counted.
   const newDevice = () => till.newDevice({ serviceWorkers: "block" });
@@ -182,9 +209,15 @@ export async function measureRegister(till: MeasuredTill): Promise<Figures> {
   await Promise.all([stranger.close(), member.close()]);
 
   return {
-    "tap on a product → line and total painted, 95th percentile": { amount: percentile(onTablet(rounds.map(({ taps }) => taps)), 0.95), unit: "ms" },
+    "tap on a product → line and total painted, 95th percentile": {
+      amount: percentile(onTablet(rounds.map(({ taps }) => taps)), 0.95),
+      unit: "ms",
+    },
     "typing in the catalogue search, per key": { amount: timeOf("keys", 0.95), unit: "ms" },
-    "page opened → register usable, with a session and cached data": { amount: timeOf("starts", 0.5) / 1000, unit: "s" },
+    "page opened → register usable, with a session and cached data": {
+      amount: timeOf("starts", 0.5) / 1000,
+      unit: "s",
+    },
     "JavaScript before the sign-in screen, compressed": { amount: signInScripts, unit: "kB" },
     "JavaScript before the register, compressed, all together": { amount: registerScripts, unit: "kB" },
   };

@@ -12,13 +12,32 @@ const SPEED = 2500;
 /** More tables than the plan of any one room is drawn for, every other one with guests. */
 function fillRoom(count: number): void {
   const key = "caisse_table_data";
-  const data = JSON.parse(localStorage.getItem(key) ?? "{}") as { tables?: object[]; sessions?: Record<string, object> };
+  const data = JSON.parse(localStorage.getItem(key) ?? "{}") as {
+    tables?: object[];
+    sessions?: Record<string, object>;
+  };
   const shape = { seats: 4, roomId: "room-default", shape: "rect", width: 60, height: 60 };
-  const tables = Array.from({ length: count }, (_, index) => ({ ...shape, id: `table-${index}`, name: `${index + 1}`, x: 20 + (index % 15) * 75, y: 20 + Math.floor(index / 15) * 70 }));
+  const tables = Array.from({ length: count }, (_, index) => ({
+    ...shape,
+    id: `table-${index}`,
+    name: `${index + 1}`,
+    x: 20 + (index % 15) * 75,
+    y: 20 + Math.floor(index / 15) * 70,
+  }));
   const sessions: Record<string, object> = {};
   const openedAt = new Date().toISOString();
   for (const [index, { id }] of tables.entries()) {
-    const items = [{ id: `line-${index}`, menuItemId: "produit-1", name: "Plat", price: 12.5, quantity: 2, paidQuantity: 0, sent: false }];
+    const items = [
+      {
+        id: `line-${index}`,
+        menuItemId: "produit-1",
+        name: "Plat",
+        price: 12.5,
+        quantity: 2,
+        paidQuantity: 0,
+        sent: false,
+      },
+    ];
     if (index % 2 === 0) sessions[id] = { tableId: id, couverts: 2, items, openedAt, status: "open" };
   }
   localStorage.setItem(key, JSON.stringify({ ...data, tables, sessions }));
@@ -28,7 +47,11 @@ function fillRoom(count: number): void {
 /** The middle of the largest thing on screen that scrolls, once there is one. */
 function scrollerPlace(): { x: number; y: number } | null {
   const boxes = [...document.querySelectorAll("main *")]
-    .filter((element) => element.scrollHeight > element.clientHeight + 1000 && ["auto", "scroll"].includes(getComputedStyle(element).overflowY))
+    .filter(
+      (element) =>
+        element.scrollHeight > element.clientHeight + 1000 &&
+        ["auto", "scroll"].includes(getComputedStyle(element).overflowY),
+    )
     .map((element) => element.getBoundingClientRect())
     .sort((a, b) => b.width * b.height - a.width * a.height);
   const [box] = boxes;
@@ -52,10 +75,14 @@ async function measureFrames(browser: QuietBrowser, address: string): Promise<nu
     };
     requestAnimationFrame(next);
   }, null);
-  for (let swipe = 0; swipe < SWIPES; swipe += 1) await page.swipe(place, swipe % 2 === 0 ? DISTANCE : -DISTANCE, SPEED);
+  for (let swipe = 0; swipe < SWIPES; swipe += 1)
+    await page.swipe(place, swipe % 2 === 0 ? DISTANCE : -DISTANCE, SPEED);
   const frames = await page.run(() => (window as Window & { frameTimes?: number[] }).frameTimes ?? [], null);
   await page.close();
-  return percentile(frames.slice(1).map((time, index) => time - (frames[index] ?? time)), 0.95);
+  return percentile(
+    frames.slice(1).map((time, index) => time - (frames[index] ?? time)),
+    0.95,
+  );
 }
 
 export async function measureScrolling(till: MeasuredTill): Promise<Figures> {
@@ -67,7 +94,8 @@ export async function measureScrolling(till: MeasuredTill): Promise<Figures> {
   await device.close();
 
   const browser = await openQuietBrowser(folder);
-  const frameOf = async (path: string) => ({ amount: await measureFrames(browser, `${till.server.url}#${path}`), unit: "ms" }) as const;
+  const frameOf = async (path: string) =>
+    ({ amount: await measureFrames(browser, `${till.server.url}#${path}`), unit: "ms" }) as const;
   const figures: Figures = {
     "a frame while the tables scroll, 150 of them beside their plan, unslowed": await frameOf("/tables"),
     "a frame while the board scrolls, 300 orders, unslowed": await frameOf("/"),

@@ -21,7 +21,8 @@ export function timeWork(times: number): number[] {
     for (let line = 0; line < 40; line += 1) {
       const row = inside.createElement("div");
       row.style.cssText = "display: flex; gap: 4px; padding: 4px; border: 1px solid";
-      for (let button = 0; button < 6; button += 1) row.append(Object.assign(inside.createElement("button"), { textContent: `Produit ${line}, ${button}` }));
+      for (let button = 0; button < 6; button += 1)
+        row.append(Object.assign(inside.createElement("button"), { textContent: `Produit ${line}, ${button}` }));
       list.append(row);
     }
     inside.body.append(list);
@@ -50,5 +51,5 @@ export async function findSlowdownRate(): Promise<number> {
   }
   await browser.close();
   const given = percentile(slowed, 0.5) / percentile(free, 0.5);
-  return 1 + ((CPU_SLOWDOWN - 1) ** 2) / (given - 1);
+  return 1 + (CPU_SLOWDOWN - 1) ** 2 / (given - 1);
 }

@@ -8,7 +8,10 @@ const LINES = 60;
 /** A large party, most of whose dishes are in the kitchen. */
 function seatParty(count: number): string {
   const key = "caisse_table_data";
-  const data = JSON.parse(localStorage.getItem(key) ?? "{}") as { tables?: Array<{ id: string }>; sessions: Record<string, object> };
+  const data = JSON.parse(localStorage.getItem(key) ?? "{}") as {
+    tables?: Array<{ id: string }>;
+    sessions: Record<string, object>;
+  };
   const tableId = data.tables?.[0]?.id ?? "default-t1";
   const items = Array.from({ length: count }, (_, index) => ({
     id: `line-${index}`,
@@ -39,5 +42,10 @@ export async function measureTable(till: MeasuredTill): Promise<Figures> {
     await wait(2000);
     return measureTaps(page, till.slowdown);
   });
-  return { "tap on a product at a table of 60 lines → line and total painted, 95th percentile": { amount: percentile(onTablet(taps), 0.95), unit: "ms" } };
+  return {
+    "tap on a product at a table of 60 lines → line and total painted, 95th percentile": {
+      amount: percentile(onTablet(taps), 0.95),
+      unit: "ms",
+    },
+  };
 }

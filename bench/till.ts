@@ -31,7 +31,10 @@ export async function newKeptDevice(): Promise<{ folder: string; device: Browser
 }
 
 /** The same work several times, each on a copy of the device: no round finds what another left behind. */
-export async function inRounds<Result>(folder: string, work: (browser: QuietBrowser) => Promise<Result>): Promise<Result[]> {
+export async function inRounds<Result>(
+  folder: string,
+  work: (browser: QuietBrowser) => Promise<Result>,
+): Promise<Result[]> {
   const results: Result[] = [];
   for (let round = 0; round < ROUNDS; round += 1) {
     const copy = newFolder();
@@ -49,7 +52,10 @@ export async function startLargeTill(options: Parameters<typeof startTill>[0] = 
   const { sessions } = till.server.context;
   const { restaurantId, email } = makeLargeRestaurant(till.server.context);
   const owner = { id: "patron", name: "Patron", email, role: "ADMIN", pin: "1234" } as const;
-  sessions.accounts.patch(restaurantId, owner.id, { passwordDigest: digestSecret(demoPassword()), pinDigest: digestSecret(owner.pin) });
+  sessions.accounts.patch(restaurantId, owner.id, {
+    passwordDigest: digestSecret(demoPassword()),
+    pinDigest: digestSecret(owner.pin),
+  });
   const newDevice: Till["newDevice"] = async (device) => measurable(await till.newDevice(device));
   return { ...till, newDevice, restaurant: { id: restaurantId, members: [owner] }, slowdown: await findSlowdownRate() };
 }
@@ -74,7 +80,10 @@ export async function useRegister(page: Page): Promise<void> {
     await page.reload();
     await page.getByPlaceholder("Rechercher un article...").fill("saumon grillé 2");
     // It has no options to choose.
-    await page.getByRole("button", { name: /^Saumon grillé 2\b/ }).first().click();
+    await page
+      .getByRole("button", { name: /^Saumon grillé 2\b/ })
+      .first()
+      .click();
     await page.getByLabel("Retirer Saumon grillé 2", { exact: true }).click();
     await page.getByLabel("Effacer la recherche").click();
     await page.waitForTimeout(1000);
@@ -85,10 +94,14 @@ export async function useRegister(page: Page): Promise<void> {
 export async function scriptsBefore(page: Page, address: string, text: string): Promise<number> {
   const sizes = new Map<string, Promise<number>>();
   page.on("response", (response) => {
-    if (response.url().endsWith(".js")) sizes.set(response.url(), response.body().then(
-        (body) => gzipSync(body).length,
-        () => 0,
-      ));
+    if (response.url().endsWith(".js"))
+      sizes.set(
+        response.url(),
+        response.body().then(
+          (body) => gzipSync(body).length,
+          () => 0,
+        ),
+      );
   });
   // Noted in the page: what it fetches ahead of need starts right after, and is nobody's wait.
   await page.addInitScript((wanted) => {
@@ -104,7 +117,10 @@ export async function scriptsBefore(page: Page, address: string, text: string): 
   await page.waitForFunction(() => (window as Window & { shownAt?: number }).shownAt !== undefined);
   const asked = await page.evaluate(() => {
     const { shownAt = 0 } = window as Window & { shownAt?: number };
-    return performance.getEntriesByType("resource").filter(({ startTime }) => startTime < shownAt).map(({ name }) => name);
+    return performance
+      .getEntriesByType("resource")
+      .filter(({ startTime }) => startTime < shownAt)
+      .map(({ name }) => name);
   });
   await page.waitForTimeout(1000);
   const counted = await Promise.all(asked.map((url) => sizes.get(url) ?? 0));

@@ -1,13 +1,63 @@
 import { STOCK_SECTIONS } from "../src/back_office/stock/stockPlace";
 import { press, type Screen } from "./screens";
 
-const SETTINGS = ["caisse", "appareils", "impression", "zones", "suivi", "integrations", "paiement", "comptabilite", "livraison", "menu", "ventes", "fidelite", "groupes", "tables", "statistiques", "borne", "equipe", "systeme", "aide", "langue", "reservation", "etablissement"];
+const SETTINGS = [
+  "caisse",
+  "appareils",
+  "impression",
+  "zones",
+  "suivi",
+  "integrations",
+  "paiement",
+  "comptabilite",
+  "livraison",
+  "menu",
+  "ventes",
+  "fidelite",
+  "groupes",
+  "tables",
+  "statistiques",
+  "borne",
+  "equipe",
+  "systeme",
+  "aide",
+  "langue",
+  "reservation",
+  "etablissement",
+];
 
-const MENU = ["overview", "menus&subtab=menus", "menus&subtab=specials", "formulas", "categorization&subtab=categories", "categorization&subtab=subcategories", "articles&subtab=articles", "articles&subtab=items", "customizations&subtab=options", "customizations&subtab=offers", "customizations&subtab=upsell"];
+const MENU = [
+  "overview",
+  "menus&subtab=menus",
+  "menus&subtab=specials",
+  "formulas",
+  "categorization&subtab=categories",
+  "categorization&subtab=subcategories",
+  "articles&subtab=articles",
+  "articles&subtab=items",
+  "customizations&subtab=options",
+  "customizations&subtab=offers",
+  "customizations&subtab=upsell",
+];
 
-const STATS = ["overview", "products", "payments", "hours", "customers", "offers", "operations", "reports", "fiscal", "history"];
+const STATS = [
+  "overview",
+  "products",
+  "payments",
+  "hours",
+  "customers",
+  "offers",
+  "operations",
+  "reports",
+  "fiscal",
+  "history",
+];
 
-const editor = (name: string, address: string, ...path: Parameters<typeof press>): Screen => ({ name: `editor of ${name}`, address, open: press(...path) });
+const editor = (name: string, address: string, ...path: Parameters<typeof press>): Screen => ({
+  name: `editor of ${name}`,
+  address,
+  open: press(...path),
+});
 
 const PRODUCTS = "/menu?section=articles&subtab=articles";
 const PRODUCT_TABS = ["Prix", "Options", "Allergènes", "Stock", "Traductions"];
@@ -57,7 +107,11 @@ export const BACK_OFFICE: readonly Screen[] = [
   ...STATS.map((tab) => ({ name: `stats ${tab}`, address: `/stats?tab=${tab}` })),
   ...["employees", "roles", "performance"].map((tab) => ({ name: `team ${tab}`, address: `/team?tab=${tab}` })),
   { name: "kiosks", address: "/kiosks" },
-  ...["Profils", "Visuels", "Pilotage"].map((tab) => ({ name: `kiosks ${tab}`, address: "/kiosks", open: press(["tab", tab]) })),
+  ...["Profils", "Visuels", "Pilotage"].map((tab) => ({
+    name: `kiosks ${tab}`,
+    address: "/kiosks",
+    open: press(["tab", tab]),
+  })),
   ...EDITORS,
   { name: "settings", address: "/settings" },
   ...SETTINGS.map((section) => ({ name: `settings ${section}`, address: `/settings?section=${section}` })),

@@ -28,7 +28,10 @@ afterAll(async () => {
 
 const paper = (): string => {
   const spool = join(dataDir, "printers", "comptoir");
-  const last = readdirSync(spool).filter((name) => name.endsWith(".txt")).sort().at(-1);
+  const last = readdirSync(spool)
+    .filter((name) => name.endsWith(".txt"))
+    .sort()
+    .at(-1);
   return last ? readFileSync(join(spool, last), "utf8") : "";
 };
 
@@ -37,20 +40,37 @@ async function tradeAllDay() {
   const deviceId = await page.evaluate(() => localStorage.getItem("brivon_device_id") ?? "");
   const call = demoClient(till.server, "claire", deviceId);
   const order = async (price: number, more: object = {}) =>
-    (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [], customItems: [{ name: "Plat", price, quantity: 1 }], ...more })).body.order as { id: string };
+    (
+      await call("POST", "/api/orders", {
+        restaurantId: COMPTOIR.id,
+        items: [],
+        customItems: [{ name: "Plat", price, quantity: 1 }],
+        ...more,
+      })
+    ).body.order as { id: string };
   const pay = async ({ id }: { id: string }, paymentMethod: string, paymentDetails: object = {}) => {
     await call("POST", "/api/payments/counter", { orderId: id });
-    expect((await call("POST", "/api/payments/counter/confirm", { orderId: id, paymentMethod, paymentDetails, deviceId })).status).toBe(200);
+    expect(
+      (await call("POST", "/api/payments/counter/confirm", { orderId: id, paymentMethod, paymentDetails, deviceId }))
+        .status,
+    ).toBe(200);
   };
   const returned = await order(10);
   await pay(returned, "CASH");
   await call("POST", `/api/admin/orders/${returned.id}/refund`, { deviceId });
   const card = await order(20);
   await pay(card, "CARD");
-  const { creditNote } = (await call("POST", "/api/admin/credit-notes", { orderId: card.id, amount: 5, reason: "Trop cuit" })).body;
+  const { creditNote } = (
+    await call("POST", "/api/admin/credit-notes", { orderId: card.id, amount: 5, reason: "Trop cuit" })
+  ).body;
   await pay(await order(12.5), "COUNTER");
   await pay(await order(9), "MEAL_VOUCHER");
-  await pay(await order(28, { tip: 2 }), "MIXED", { payments: [{ method: "CASH", amount: 10 }, { method: "CARD", amount: 20 }] });
+  await pay(await order(28, { tip: 2 }), "MIXED", {
+    payments: [
+      { method: "CASH", amount: 10 },
+      { method: "CARD", amount: 20 },
+    ],
+  });
   await pay(await order(5), "CREDIT_NOTE", { creditNoteCode: creditNote.code });
   const deferred = await order(15, { paymentDeferred: true, customerName: "Ana" });
   await call("POST", "/api/admin/cash/deposits", { orderId: deferred.id, amount: 4, deviceId });
@@ -68,7 +88,18 @@ async function moveCash(direction: RegExp, amount: string, note: string) {
 
 /** What stands beside each label of a report. */
 const rowsOf = async (report: Locator): Promise<Record<string, string>> =>
-  Object.fromEntries(await report.locator("dl").first().locator("> div").evaluateAll((rows) => rows.map((row) => [row.querySelector("dt")?.textContent ?? "", (row.querySelector("dd")?.textContent ?? "").trim()])));
+  Object.fromEntries(
+    await report
+      .locator("dl")
+      .first()
+      .locator("> div")
+      .evaluateAll((rows) =>
+        rows.map((row) => [
+          row.querySelector("dt")?.textContent ?? "",
+          (row.querySelector("dd")?.textContent ?? "").trim(),
+        ]),
+      ),
+  );
 
 async function download(name: string): Promise<Buffer> {
   const [file] = await Promise.all([page.waitForEvent("download"), page.getByRole("button", { name }).click()]);
@@ -107,7 +138,8 @@ it("closes a day to the cent: on screen, on paper, in CSV and in the spreadsheet
 
   await closing.getByRole("button", { name: "Imprimer ticket Z" }).click();
   await vi.waitFor(() => expect(paper()).toContain("84.50"), 10_000);
-  for (const amount of ["25.00", "52.50", "54.00", "24.00", "205.00", "150.00", "200.00", "-5.00"]) expect(paper()).toContain(amount);
+  for (const amount of ["25.00", "52.50", "54.00", "24.00", "205.00", "150.00", "200.00", "-5.00"])
+    expect(paper()).toContain(amount);
 
   // The closed till goes back to whoever comes next, and counts its drawer from the beginning.
   await closing.getByRole("button", { name: "Fermer" }).last().click();
@@ -116,7 +148,12 @@ it("closes a day to the cent: on screen, on paper, in CSV and in the spreadsheet
   await page.getByRole("button", { name: "Cloture", exact: true }).click();
   await closing.getByRole("button", { name: "Voir rapport X" }).click();
   await closing.getByText("CA en cours").waitFor();
-  expect(await rowsOf(closing)).toMatchObject({ "CA en cours": "0.00 €", Commandes: "0", "Sorties caisse": "0.00 €", "Especes attendues": "200.00 €" });
+  expect(await rowsOf(closing)).toMatchObject({
+    "CA en cours": "0.00 €",
+    Commandes: "0",
+    "Sorties caisse": "0.00 €",
+    "Especes attendues": "200.00 €",
+  });
   await closing.getByRole("button", { name: "Retour" }).click();
   await closing.getByRole("button", { name: "Annuler" }).click();
 
@@ -138,7 +175,14 @@ it("closes a day to the cent: on screen, on paper, in CSV and in the spreadsheet
     "Fond fermeture": "200.00",
     "Ecart caisse": "-5.00",
   });
-  expect(cells.filter(([section]) => section === "mouvement").map((row) => [row[10], row[12]])).toEqual(expect.arrayContaining([["OUT", "20.00"], ["IN", "50.00"], ["IN", "4.00"], ["OUT", "4.00"]]));
+  expect(cells.filter(([section]) => section === "mouvement").map((row) => [row[10], row[12]])).toEqual(
+    expect.arrayContaining([
+      ["OUT", "20.00"],
+      ["IN", "50.00"],
+      ["IN", "4.00"],
+      ["OUT", "4.00"],
+    ]),
+  );
 
   const sheet = unzipped(await download("Z Excel"), "xl/worksheets/sheet1.xml");
   for (const value of [84.5, 25, 52.5, 7, 2, 54, 24, 205, 150, 200, -5]) expect(sheet).toContain(`<v>${value}</v>`);
@@ -147,12 +191,22 @@ it("closes a day to the cent: on screen, on paper, in CSV and in the spreadsheet
 it("closes a tablet that broke from another till, and has the sale that it could not send in a closing", async () => {
   await knowAdditions(till, page);
   const tablet = await openTill(till, COMPTOIR.members[1]);
-  await tablet.getByRole("button", { name: /^Entrées/i }).first().waitFor();
+  await tablet
+    .getByRole("button", { name: /^Entrées/i })
+    .first()
+    .waitFor();
   await fetchedAhead(tablet);
   await tablet.context().setOffline(true);
-  await tablet.locator("main .tile").filter({ hasText: /Terrine/i }).first().click();
+  await tablet
+    .locator("main .tile")
+    .filter({ hasText: /Terrine/i })
+    .first()
+    .click();
   await tablet.getByRole("button", { name: /^Encaisser/ }).click();
-  await tablet.getByRole("button", { name: /^Espèces/ }).first().click();
+  await tablet
+    .getByRole("button", { name: /^Espèces/ })
+    .first()
+    .click();
   await tablet.getByRole("button", { name: "Valider le paiement espèces" }).click();
   await tablet.waitForFunction(() => (localStorage.getItem("caisse_offline_queue") ?? "").includes("terrine"));
 

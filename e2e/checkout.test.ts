@@ -14,7 +14,10 @@ const toast = (text: string | RegExp) => page.getByText(text).first();
 
 async function ring(name: string) {
   await page.getByPlaceholder("Rechercher un article...").fill(name);
-  await page.getByRole("button", { name: new RegExp(`^${name}`, "i") }).first().click();
+  await page
+    .getByRole("button", { name: new RegExp(`^${name}`, "i") })
+    .first()
+    .click();
   await page.getByPlaceholder("Rechercher un article...").fill("");
   await page.getByPlaceholder("Rechercher un article...").blur();
 }
@@ -56,7 +59,9 @@ it("cash is taken while the server is away, and the sale arrives once when it is
   await page.getByRole("button", { name: "Valider le paiement espèces" }).click();
   await toast(/^Vente OFF-\w+ enregistree hors-ligne/).waitFor();
   await till.server.restart();
-  await expect.poll(() => orders().filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED").length, { timeout: 60_000 }).toBe(2);
+  await expect
+    .poll(() => orders().filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED").length, { timeout: 60_000 })
+    .toBe(2);
   expect(orders()).toHaveLength(2);
 });
 
@@ -67,9 +72,14 @@ it("an order is put off for a customer who is asked for on the way", async () =>
   const search = page.getByRole("dialog", { name: "Rechercher ou créer un client" });
   await search.getByRole("textbox").fill("Nadia");
   await search.getByRole("button", { name: /Nadia Benali/ }).click();
-  await page.getByRole("dialog", { name: "Payer plus tard" }).getByRole("button", { name: "Remettre la commande" }).click();
+  await page
+    .getByRole("dialog", { name: "Payer plus tard" })
+    .getByRole("button", { name: "Remettre la commande" })
+    .click();
   await toast(/^Commande .+ a regler par Nadia Benali/).waitFor();
-  expect(orders().filter(({ paymentDeferred }) => paymentDeferred)).toMatchObject([{ customerName: "Nadia Benali", paymentStatus: "PENDING" }]);
+  expect(orders().filter(({ paymentDeferred }) => paymentDeferred)).toMatchObject([
+    { customerName: "Nadia Benali", paymentStatus: "PENDING" },
+  ]);
 });
 
 it("an order that was put off is changed in the register and stays one order", async () => {
@@ -81,7 +91,15 @@ it("an order that was put off is changed in the register and stays one order", a
   await page.getByRole("button", { name: "Enregistrer sans encaisser" }).waitFor();
   await ring("Limonade");
   await page.getByRole("button", { name: "Enregistrer sans encaisser" }).click();
-  await expect.poll(() => orders().filter(({ paymentDeferred }) => paymentDeferred).map(({ items }) => items.reduce((sum, { quantity }) => sum + quantity, 0)), { timeout: 20_000 }).toEqual([2]);
+  await expect
+    .poll(
+      () =>
+        orders()
+          .filter(({ paymentDeferred }) => paymentDeferred)
+          .map(({ items }) => items.reduce((sum, { quantity }) => sum + quantity, 0)),
+      { timeout: 20_000 },
+    )
+    .toEqual([2]);
   expect(orders()).toHaveLength(3);
 });
 
@@ -122,7 +140,10 @@ it("a split payment forgets nothing of what guests have paid, however somebody t
   await split.getByRole("button", { name: "Valider le paiement" }).click();
   await expect.poll(paid).toBe(before + 1);
   // Until the till has the answer too, its keys pay nothing.
-  await page.getByText(/^Commande encaissee/).first().waitFor();
+  await page
+    .getByText(/^Commande encaissee/)
+    .first()
+    .waitFor();
   // The word comes before the dialog goes, which takes the focus out of the search field.
   await split.waitFor({ state: "detached" });
   // The next customer has paid nothing yet.
@@ -134,7 +155,10 @@ it("a page reloaded before it knows of the payment ends the sale, and asks while
   await knowAdditions(till, page);
   await page.keyboard.press("Escape");
   await page.keyboard.press("F8");
-  const paid = () => orders().filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED").map(({ total }) => total);
+  const paid = () =>
+    orders()
+      .filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED")
+      .map(({ total }) => total);
   let isAway = false;
   await page.route(/\/api\/|\/health|\/socket\.io/, (route) => (isAway ? route.abort() : route.continue()));
   // An event channel that opens would tell the till that the server is back.
@@ -163,9 +187,16 @@ it("a page reloaded before it knows of the payment ends the sale, and asks while
   await toast(/^Cette vente \(4,50.€\) a peut-être été encaissée/).waitFor();
   await ring("Expresso");
   await payButton().click();
-  await page.getByRole("dialog", { name: "Le client a-t-il déjà payé ?" }).getByRole("button", { name: "Déjà payé" }).click();
+  await page
+    .getByRole("dialog", { name: "Le client a-t-il déjà payé ?" })
+    .getByRole("button", { name: "Déjà payé" })
+    .click();
   // What was added is still to be paid.
-  await page.getByRole("dialog", { name: "Encaisser" }).getByText(/2,20.€/).first().waitFor();
+  await page
+    .getByRole("dialog", { name: "Encaisser" })
+    .getByText(/2,20.€/)
+    .first()
+    .waitFor();
   await page.keyboard.press("F1");
   await page.getByRole("button", { name: "Valider le paiement espèces" }).click();
   await expect.poll(() => payButton().isDisabled()).toBe(true);

@@ -32,7 +32,8 @@ beforeAll(async () => {
 });
 afterAll(() => till.close());
 
-const button = (window: Page, name: string | RegExp) => window.getByRole("button", { name, exact: typeof name === "string" }).first();
+const button = (window: Page, name: string | RegExp) =>
+  window.getByRole("button", { name, exact: typeof name === "string" }).first();
 const tile = (name: string) => button(page, new RegExp(`^${name}`, "i"));
 const category = (window: Page, name: string) => button(window, new RegExp(`^${name}`, "i"));
 const cart = () => page.locator("section", { has: page.getByRole("heading", { name: /^Panier/ }) });
@@ -42,12 +43,16 @@ async function openDisplay(mode: "Affichage" | "Interactif"): Promise<Page> {
   await button(page, "Plus").click();
   await button(page, "Écran client").click();
   const opened = page.context().waitForEvent("page");
-  await page.getByRole("dialog").getByRole("button", { name: new RegExp(`^${mode}`) }).click();
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: new RegExp(`^${mode}`) })
+    .click();
   const window = await opened;
   errors.push(watchErrors(window));
   window.on("request", (request) => {
     const { pathname } = new URL(request.url());
-    if (pathname.startsWith("/api") || pathname.startsWith("/socket")) displayCalls.push({ path: pathname, isSigned: "authorization" in request.headers() });
+    if (pathname.startsWith("/api") || pathname.startsWith("/socket"))
+      displayCalls.push({ path: pathname, isSigned: "authorization" in request.headers() });
   });
   await window.getByText("Le Comptoir du Marché", { exact: true }).waitFor();
   return window;
@@ -61,7 +66,11 @@ it("follows a sale from the first tap to the thanks, whatever happens to its win
   await tile("Burger du Comptoir").click();
   await onDisplay("Le vendeur compose votre produit");
   await button(page, /^Saignant/).click();
-  await display.getByRole("listitem").filter({ hasText: /^Saignant$/ }).first().waitFor();
+  await display
+    .getByRole("listitem")
+    .filter({ hasText: /^Saignant$/ })
+    .first()
+    .waitFor();
   // A window that starts in the middle of a composition shows it.
   await display.reload();
   await onDisplay("Le vendeur compose votre produit");
@@ -82,10 +91,17 @@ it("follows a sale from the first tap to the thanks, whatever happens to its win
   await onDisplay("3 articles");
   await onDisplay(/Fondant/);
   expect(await display.getByText("Ajouté à votre commande").count()).toBe(0);
-  const total = /(\d+,\d\d)/.exec((await cart().getByRole("button", { name: /^Encaisser/ }).textContent()) ?? "")?.[1] ?? "no total";
+  const total =
+    /(\d+,\d\d)/.exec(
+      (await cart()
+        .getByRole("button", { name: /^Encaisser/ })
+        .textContent()) ?? "",
+    )?.[1] ?? "no total";
   await onDisplay(new RegExp(total));
 
-  await cart().getByRole("button", { name: /^Encaisser/ }).click();
+  await cart()
+    .getByRole("button", { name: /^Encaisser/ })
+    .click();
   await onDisplay("Vous avez une carte fidélité ?");
   await page.getByText(/Fidélité \(1\/3\)/).waitFor();
   for (const digit of "0639980112") await button(display, digit).click();

@@ -43,15 +43,32 @@ it("knows a regular by phone: the group's discount, points used and points earne
   await attachCustomer(page, "39 98 03", /Paul Marchand/);
   await page.getByRole("button", { name: "Encaisser 14,40€" }).waitFor();
   // The owner changes the group while the customer stands there: the till asks for what the back end will charge.
-  const { id, name, scope, categoryIds, productIds, stackable, active } = records().customerGroups.list(COMPTOIR.id).find((group) => group.discountPercent === 10) ?? expect.fail();
+  const { id, name, scope, categoryIds, productIds, stackable, active } =
+    records()
+      .customerGroups.list(COMPTOIR.id)
+      .find((group) => group.discountPercent === 10) ?? expect.fail();
   const owner = demoClient(till.server);
-  const setPercent = (discountPercent: number) => owner("PUT", `/api/admin/customer-groups/${id}`, { name, scope, categoryIds, productIds, stackable, active, discountPercent });
+  const setPercent = (discountPercent: number) =>
+    owner("PUT", `/api/admin/customer-groups/${id}`, {
+      name,
+      scope,
+      categoryIds,
+      productIds,
+      stackable,
+      active,
+      discountPercent,
+    });
   await setPercent(20);
   await page.getByRole("button", { name: "Encaisser 12,80€" }).waitFor();
   await setPercent(10);
   await page.getByRole("button", { name: "Encaisser 14,40€" }).waitFor();
   await pay(page);
-  expect(lastOrder()).toMatchObject({ total: 14.4, customerName: "Paul Marchand", customerGroupName: "Commerçants du marché", paymentStatus: "SUCCEEDED" });
+  expect(lastOrder()).toMatchObject({
+    total: 14.4,
+    customerName: "Paul Marchand",
+    customerGroupName: "Commerçants du marché",
+    paymentStatus: "SUCCEEDED",
+  });
   expect(balance()).toBe(before + 14);
 
   await add(page, /Terrine de campagne/i);
@@ -103,5 +120,8 @@ it("spends a credit note in part, and its rest on another day", async () => {
   await page.getByRole("button", { name: "Encaisser 6,50€" }).waitFor();
   await pay(page);
   expect(lastOrder()).toMatchObject({ total: 8.5, paymentMethod: "MIXED" });
-  expect(records().creditNotes.findByRef(code, COMPTOIR.id)?.record).toMatchObject({ remainingAmount: 0, status: "USED" });
+  expect(records().creditNotes.findByRef(code, COMPTOIR.id)?.record).toMatchObject({
+    remainingAmount: 0,
+    status: "USED",
+  });
 });

@@ -44,7 +44,9 @@ it("changes the plan by hand, for every till, and gives the room a picture", asy
   await page.locator("#table-table-2").click({ modifiers: ["Shift"] });
   await drag(page, "table-1", 0, 25);
   await expect.poll(() => placeOf("table-2")).not.toEqual(before[1]);
-  expect((placeOf("table-1")[1] ?? 0) - (before[0]?.[1] ?? 0)).toBe((placeOf("table-2")[1] ?? 0) - (before[1]?.[1] ?? 0));
+  expect((placeOf("table-1")[1] ?? 0) - (before[0]?.[1] ?? 0)).toBe(
+    (placeOf("table-2")[1] ?? 0) - (before[1]?.[1] ?? 0),
+  );
   await page.keyboard.press("Control+z");
   await expect.poll(() => [placeOf("table-1"), placeOf("table-2")]).toEqual(before);
 
@@ -60,7 +62,17 @@ it("changes the plan by hand, for every till, and gives the room a picture", asy
   const second = await page.locator("#table-table-10").boundingBox();
   expect(second?.x).toBeGreaterThan(first?.x ?? 0);
   await expect.poll(() => placeOf("table-10")[0]).toBeGreaterThan(400);
-  const shownAt = (window: Page) => window.evaluate(() => (JSON.parse(localStorage.getItem("caisse_table_data") ?? "") as { tables: Array<{ id: string; x: number; y: number }> }).tables.filter(({ id }) => id === "table-10").map(({ x, y }) => [x, y])[0]);
+  const shownAt = (window: Page) =>
+    window.evaluate(
+      () =>
+        (
+          JSON.parse(localStorage.getItem("caisse_table_data") ?? "") as {
+            tables: Array<{ id: string; x: number; y: number }>;
+          }
+        ).tables
+          .filter(({ id }) => id === "table-10")
+          .map(({ x, y }) => [x, y])[0],
+    );
   await expect.poll(() => shownAt(other)).toEqual(placeOf("table-10"));
   expect(await shownAt(page)).toEqual(placeOf("table-10"));
 
@@ -70,7 +82,9 @@ it("changes the plan by hand, for every till, and gives the room a picture", asy
     canvas.getContext("2d")?.fillRect(500, 500, 1500, 1000);
     return canvas.toDataURL("image/png").split(",")[1] ?? "";
   });
-  await page.locator('input[type="file"]').setInputFiles({ name: "plan.png", mimeType: "image/png", buffer: Buffer.from(picture, "base64") });
+  await page
+    .locator('input[type="file"]')
+    .setInputFiles({ name: "plan.png", mimeType: "image/png", buffer: Buffer.from(picture, "base64") });
   const corner = await page.locator('[data-crop-handle="se"]').boundingBox();
   if (!corner) throw new Error("The frame has no corner");
   await page.mouse.move(corner.x + 20, corner.y + 20);
@@ -78,12 +92,18 @@ it("changes the plan by hand, for every till, and gives the room a picture", asy
   await page.mouse.move(corner.x - 200, corner.y + 20, { steps: 4 });
   await page.mouse.up();
   await page.getByRole("button", { name: "Utiliser comme fond" }).click();
-  await expect.poll(() => kinds(till.server.context.store).rooms.get(COMPTOIR.id, "salle").backgroundImage).toMatch(/^\/uploads\//);
+  await expect
+    .poll(() => kinds(till.server.context.store).rooms.get(COMPTOIR.id, "salle").backgroundImage)
+    .toMatch(/^\/uploads\//);
 
   await page.reload();
   const image = page.locator('main img[src*="/uploads/"]');
   await image.waitFor();
-  const shape = await image.evaluate((element: HTMLImageElement) => ({ natural: element.naturalWidth / element.naturalHeight, shown: element.clientWidth / element.clientHeight, width: element.naturalWidth }));
+  const shape = await image.evaluate((element: HTMLImageElement) => ({
+    natural: element.naturalWidth / element.naturalHeight,
+    shown: element.clientWidth / element.clientHeight,
+    width: element.naturalWidth,
+  }));
   expect(shape.width).toBe(1600);
   expect(shape.natural).toBeLessThan(2);
   expect(shape.shown).toBeCloseTo(shape.natural, 2);
@@ -96,7 +116,8 @@ it("deletes nothing of the room before, and leaves every table in reach of a pic
   await page.getByText("Editer :").waitFor();
   // It stands there whatever is selected.
   await page.getByRole("button", { name: /image de fond$/ }).waitFor();
-  const room = (name: string) => page.getByRole("group", { name: "Salles" }).getByRole("button", { name: new RegExp(`^${name} ?\\d`) });
+  const room = (name: string) =>
+    page.getByRole("group", { name: "Salles" }).getByRole("button", { name: new RegExp(`^${name} ?\\d`) });
   await room("Terrasse").click();
   await page.getByText("Editer :").waitFor({ state: "detached" });
   await page.keyboard.press("Delete");
@@ -111,12 +132,18 @@ it("deletes nothing of the room before, and leaves every table in reach of a pic
     canvas.getContext("2d")?.fillRect(0, 0, 1600, 300);
     return canvas.toDataURL("image/png").split(",")[1] ?? "";
   });
-  await page.locator('input[type="file"]').setInputFiles({ name: "plan.png", mimeType: "image/png", buffer: Buffer.from(picture, "base64") });
+  await page
+    .locator('input[type="file"]')
+    .setInputFiles({ name: "plan.png", mimeType: "image/png", buffer: Buffer.from(picture, "base64") });
   await page.getByRole("button", { name: "Utiliser comme fond" }).click();
   await page.getByRole("button", { name: "Terminer" }).click();
   await page.locator('main img[src*="/uploads/"]').waitFor();
   for (const table of ["1", "6", "10"]) {
-    await page.getByRole("main").getByRole("button", { name: new RegExp(`^${table}\\b`) }).first().click();
+    await page
+      .getByRole("main")
+      .getByRole("button", { name: new RegExp(`^${table}\\b`) })
+      .first()
+      .click();
     const opening = page.getByRole("dialog", { name: "Ouverture de table" });
     await opening.getByRole("button", { name: "Annuler" }).click();
   }

@@ -59,7 +59,9 @@ describe("from a cold start to the inner pages", () => {
         // Past the last control the page itself has the focus, and its text holds every name.
         const focused = await page.evaluate(() => {
           const { activeElement: element } = document;
-          return element && element !== document.body ? `${element.getAttribute("aria-label") ?? ""} ${element.textContent}` : "";
+          return element && element !== document.body
+            ? `${element.getAttribute("aria-label") ?? ""} ${element.textContent}`
+            : "";
         });
         if (name.test(focused)) return;
       }
@@ -182,11 +184,14 @@ it("records cash taken out of the drawer", async () => {
   await page.getByRole("button", { name: "Afficher le clavier a l'ecran" }).click();
   const keys = page.getByRole("group", { name: "Clavier a l'ecran" });
   await amount.click();
-  for (const name of ["1", "2", "?123", ",", "7", "Effacer", "5", "Masquer le clavier"]) await keys.getByRole("button", { name, exact: true }).click();
+  for (const name of ["1", "2", "?123", ",", "7", "Effacer", "5", "Masquer le clavier"])
+    await keys.getByRole("button", { name, exact: true }).click();
   await dialog.getByLabel("Note").fill("serviettes");
   await dialog.getByRole("button", { name: "Enregistrer · sortie de caisse" }).click();
   await page.getByText("-12,50 € retire du fond").waitFor();
-  expect(await dialog.getByRole("listitem").allInnerTexts()).toEqual([expect.stringMatching(/Fournitures — serviettes\s+-12\.50€/)]);
+  expect(await dialog.getByRole("listitem").allInnerTexts()).toEqual([
+    expect.stringMatching(/Fournitures — serviettes\s+-12\.50€/),
+  ]);
 });
 
 it("meets no French on a walk through its screens in English", async () => {
@@ -197,11 +202,17 @@ it("meets no French on a walk through its screens in English", async () => {
   const french: string[] = [];
   const read = async () => {
     const texts = await page.evaluate(() => {
-      const named = [...document.querySelectorAll("[aria-label], [title], [placeholder]")].flatMap((element) => ["aria-label", "title", "placeholder"].map((name) => element.getAttribute(name)));
+      const named = [...document.querySelectorAll("[aria-label], [title], [placeholder]")].flatMap((element) =>
+        ["aria-label", "title", "placeholder"].map((name) => element.getAttribute(name)),
+      );
       return [...document.body.innerText.split("\n"), ...named];
     });
     // Only what the till itself says in French: the names of dishes and people are data.
-    french.push(...texts.filter((text): text is string => Boolean(text && Object.hasOwn(englishTexts, text) && englishTexts[text] !== text && !english.has(text))));
+    french.push(
+      ...texts.filter((text): text is string =>
+        Boolean(text && Object.hasOwn(englishTexts, text) && englishTexts[text] !== text && !english.has(text)),
+      ),
+    );
   };
   const press = (name: string | RegExp) => page.getByRole("button", { name }).first().click();
 
@@ -242,9 +253,20 @@ it("meets no French on a walk through its screens in English", async () => {
 
 describe("the header, however much there is to say", () => {
   const WIDTHS = [390, 768, 1024, 1280];
-  const update = { updateAvailable: true, allowed: true, version: "12.10.100", downloadUrl: "https://varno.example", mandatory: false };
+  const update = {
+    updateAvailable: true,
+    allowed: true,
+    version: "12.10.100",
+    downloadUrl: "https://varno.example",
+    mandatory: false,
+  };
   /** A sale of another restaurant waits for its own: nothing sends it off while we look. */
-  const sale = { id: "offline-1", payload: { restaurantId: "elsewhere", items: [] }, paymentMethod: "CASH", createdAt: "2026-01-05T12:00:00Z" };
+  const sale = {
+    id: "offline-1",
+    payload: { restaurantId: "elsewhere", items: [] },
+    paymentMethod: "CASH",
+    createdAt: "2026-01-05T12:00:00Z",
+  };
 
   /** The controls of the header that something else covers. What its strip has scrolled away is not covered. */
   const coveredControls = (page: Page) =>
@@ -266,7 +288,9 @@ describe("the header, however much there is to say", () => {
   ])("keeps its controls in sight and apart in %s", async (language, controls) => {
     const page = await openTill(till, CLAIRE, { serviceWorkers: "block" });
     await page.route("**/api/admin/app-update/check*", (route) => route.fulfill({ json: update }));
-    await page.route("**/api/admin/tpe/status*", (route) => route.fulfill({ json: { data: { provider: "sumup", displayName: "SumUp", connected: false } } }));
+    await page.route("**/api/admin/tpe/status*", (route) =>
+      route.fulfill({ json: { data: { provider: "sumup", displayName: "SumUp", connected: false } } }),
+    );
     await page.evaluate(
       ([code, queue]) => {
         localStorage.setItem("caisse-language", code);
@@ -284,17 +308,27 @@ describe("the header, however much there is to say", () => {
         await page.setViewportSize({ width, height: 800 });
         for (const name of controls) {
           const control = header.getByRole("button", { name });
-          await expect.poll(() => control.evaluate((element) => {
-            const box = element.getBoundingClientRect();
-            return element.contains(document.elementFromPoint(box.left + box.width / 2, box.top + box.height / 2));
-          }), { message: `${name} at ${width}` }).toBe(true);
+          await expect
+            .poll(
+              () =>
+                control.evaluate((element) => {
+                  const box = element.getBoundingClientRect();
+                  return element.contains(
+                    document.elementFromPoint(box.left + box.width / 2, box.top + box.height / 2),
+                  );
+                }),
+              { message: `${name} at ${width}` },
+            )
+            .toBe(true);
         }
         expect([width, await coveredControls(page)]).toEqual([width, []]);
       }
     };
     await look();
     await page.context().setOffline(true);
-    await header.getByText(language === "en" ? "Offline" : "Hors ligne", { exact: true }).waitFor({ state: "attached" });
+    await header
+      .getByText(language === "en" ? "Offline" : "Hors ligne", { exact: true })
+      .waitFor({ state: "attached" });
     await look();
   });
 });
@@ -318,9 +352,14 @@ it("loads within its budget before the sign-in screen", async () => {
   await page.getByLabel("Email").waitFor();
   const needed = await page.evaluate(() => {
     const shownAt = performance.getEntriesByName("sign-in shown")[0]?.startTime ?? 0;
-    return performance.getEntriesByType("resource").filter((entry) => entry.startTime < shownAt).map((entry) => entry.name);
+    return performance
+      .getEntriesByType("resource")
+      .filter((entry) => entry.startTime < shownAt)
+      .map((entry) => entry.name);
   });
-  const total = (await Promise.all(needed.map(async (url) => gzipSync((await scripts.get(url)?.body()) ?? "").length))).reduce((sum, size) => sum + size, 0);
+  const total = (
+    await Promise.all(needed.map(async (url) => gzipSync((await scripts.get(url)?.body()) ?? "").length))
+  ).reduce((sum, size) => sum + size, 0);
   expect(total).toBeGreaterThan(50_000);
   expect(total).toBeLessThan(180_000);
 });

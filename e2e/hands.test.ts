@@ -16,8 +16,14 @@ beforeAll(async () => {
 });
 afterAll(() => till.close());
 
-const orders = () => kinds(till.server.context.store).orders.list(COMPTOIR.id).sort((a, b) => a.receivedAt.localeCompare(b.receivedAt));
-const soldLast = () => orders().at(-1)?.items.map(({ productId, quantity }) => `${quantity} ${productId}`);
+const orders = () =>
+  kinds(till.server.context.store)
+    .orders.list(COMPTOIR.id)
+    .sort((a, b) => a.receivedAt.localeCompare(b.receivedAt));
+const soldLast = () =>
+  orders()
+    .at(-1)
+    ?.items.map(({ productId, quantity }) => `${quantity} ${productId}`);
 let before = 0;
 beforeEach(async () => {
   before = orders().length;
@@ -25,7 +31,8 @@ beforeEach(async () => {
   await page.evaluate(() => void (location.hash = "#/manual"));
 });
 
-const button = (name: string | RegExp, within: Pick<Locator, "getByRole"> = page) => within.getByRole("button", { name }).first();
+const button = (name: string | RegExp, within: Pick<Locator, "getByRole"> = page) =>
+  within.getByRole("button", { name }).first();
 const dialog = (name: string) => page.getByRole("dialog", { name });
 const tiles = () => page.locator("main .tile > button:not(.tile-info)").filter({ hasNotText: "Options" });
 const ring = async (...dishes: string[]) => {
@@ -64,7 +71,11 @@ it("sells what quick fingers tap: six dishes in two seconds, and one of them thr
   await button(/^Encaisser/).click();
   await button(/^TPE externe/, dialog("Encaisser")).click();
   await expect.poll(() => orders().length).toBe(before + 1);
-  expect(orders().at(-1)?.items.map(({ quantity }) => quantity)).toEqual([1, 1, 1, 1, 1, 4]);
+  expect(
+    orders()
+      .at(-1)
+      ?.items.map(({ quantity }) => quantity),
+  ).toEqual([1, 1, 1, 1, 1, 4]);
   await page.getByText("Panier vide").waitFor();
 });
 
@@ -74,7 +85,13 @@ it("opens the payment on a phone, and does not choose how the customer pays", as
   await tapTwice(button(/^Panier/), () => button("Retour au catalogue").waitFor());
   await tapTwice(button(/^Encaisser/), () => button(/^Ticket restaurant/, dialog("Encaisser")).waitFor());
   await button(/^TPE externe/, dialog("Encaisser")).click();
-  await expect.poll(() => orders().slice(before).map(({ paymentMethod }) => paymentMethod)).toEqual(["COUNTER"]);
+  await expect
+    .poll(() =>
+      orders()
+        .slice(before)
+        .map(({ paymentMethod }) => paymentMethod),
+    )
+    .toEqual(["COUNTER"]);
   await page.setViewportSize(WIDE);
   await page.getByText("Panier vide").waitFor();
 });
@@ -113,18 +130,28 @@ it("forgets one guest's payment, and not the next one's", async () => {
   await button("Tout le reste", split).click();
   await button(/^TPE externe/, split).click();
   await button("Valider le paiement", split).click();
-  await expect.poll(() => orders().slice(before)).toMatchObject([{ paymentMethod: "MIXED", paymentStatus: "SUCCEEDED", total: 23.3 }]);
+  await expect
+    .poll(() => orders().slice(before))
+    .toMatchObject([{ paymentMethod: "MIXED", paymentStatus: "SUCCEEDED", total: 23.3 }]);
   await page.getByText("Panier vide").waitFor();
 });
 
 it("takes the money for one order of the board, and not for the next one that slides up", async () => {
-  for (const dish of ["limonade", "expresso"]) await playCustomers(["counter", dish], { url: till.server.url, say: () => undefined });
+  for (const dish of ["limonade", "expresso"])
+    await playCustomers(["counter", dish], { url: till.server.url, say: () => undefined });
   await page.evaluate(() => void (location.hash = "#/"));
   const unpaid = page.getByRole("group", { name: "Paiement à finaliser" });
   await expect.poll(() => unpaid.count()).toBe(2);
   await tapTwice(button("Espèces", unpaid.first()), () => expect.poll(() => unpaid.count()).toBe(1));
   await button("Annuler", unpaid).click();
-  await expect.poll(() => orders().slice(before).map(({ status, paymentMethod }) => (status === "CANCELLED" ? status : paymentMethod)).sort()).toEqual(["CANCELLED", "CASH"]);
+  await expect
+    .poll(() =>
+      orders()
+        .slice(before)
+        .map(({ status, paymentMethod }) => (status === "CANCELLED" ? status : paymentMethod))
+        .sort(),
+    )
+    .toEqual(["CANCELLED", "CASH"]);
 });
 
 it("opens a table, and presses nothing there", async () => {
@@ -148,7 +175,9 @@ it("takes a dish off sale, and does not count ten of it again", async () => {
   await button("+1").click();
   await tapTwice(button("Mettre en rupture"), () => button("Remettre en stock").waitFor());
   await button("+1").click();
-  await expect.poll(() => kinds(till.server.context.store).products.get(COMPTOIR.id, "fondant").stock?.quantity).toBe(1);
+  await expect
+    .poll(() => kinds(till.server.context.store).products.get(COMPTOIR.id, "fondant").stock?.quantity)
+    .toBe(1);
 });
 
 it("scrolls the page over an amount, and not the amount", async () => {

@@ -15,7 +15,15 @@ export interface Till {
 export const BROWSER = {
   executablePath: process.env.CHROMIUM_PATH ?? "/usr/bin/chromium",
   // till.test stands for the address of this machine in the restaurant's network.
-  args: ["--host-resolver-rules=MAP till.test 127.0.0.1", "--disable-gpu", "--disable-quic", "--no-first-run", "--disable-background-networking", "--disable-component-update", "--disable-sync"],
+  args: [
+    "--host-resolver-rules=MAP till.test 127.0.0.1",
+    "--disable-gpu",
+    "--disable-quic",
+    "--no-first-run",
+    "--disable-background-networking",
+    "--disable-component-update",
+    "--disable-sync",
+  ],
 };
 export const DEVICE = { viewport: { width: 1280, height: 800 }, locale: "fr-FR", timezoneId: "Europe/Paris" };
 
@@ -23,7 +31,12 @@ export const DEVICE = { viewport: { width: 1280, height: 800 }, locale: "fr-FR",
  * A journey finds its next control and scrolls to it within milliseconds. The till hears of the scrolling, as it does
  * with people: it would take the press for the second one of a double tap. Touches come as they are, see `tap`.
  */
-export const scrollBetweenPresses = () => window.addEventListener("pointerdown", ({ pointerType }) => pointerType === "mouse" && window.dispatchEvent(new WheelEvent("wheel")), true);
+export const scrollBetweenPresses = () =>
+  window.addEventListener(
+    "pointerdown",
+    ({ pointerType }) => pointerType === "mouse" && window.dispatchEvent(new WheelEvent("wheel")),
+    true,
+  );
 
 async function forTests(device: BrowserContext): Promise<BrowserContext> {
   await device.addInitScript(scrollBetweenPresses);
@@ -40,7 +53,9 @@ async function forTests(device: BrowserContext): Promise<BrowserContext> {
 /** A browser that keeps everything in this folder, as that of a restaurant does: a device of the tests is a private window. */
 export const openProfile = (folder: string): Promise<BrowserContext> =>
   // Its temporary files too: nobody removes those of a browser whose power is cut.
-  chromium.launchPersistentContext(folder, { ...BROWSER, ...DEVICE, env: { ...process.env, TMPDIR: folder } }).then(forTests);
+  chromium
+    .launchPersistentContext(folder, { ...BROWSER, ...DEVICE, env: { ...process.env, TMPDIR: folder } })
+    .then(forTests);
 
 export interface TillOptions extends Omit<TestServerOptions, "plain"> {
   /** Our own back end, for what a restaurant's server does not know. Without it the journey trades as restaurants do. */
@@ -49,7 +64,11 @@ export interface TillOptions extends Omit<TestServerOptions, "plain"> {
 
 /** The built till on a real server with the demo restaurants, and a real browser to use it with. */
 export async function startTill({ additions, ...options }: TillOptions = {}): Promise<Till> {
-  const server = await startTestServer({ webDir: fileURLToPath(new URL("../dist", import.meta.url)), ...options, plain: !additions });
+  const server = await startTestServer({
+    webDir: fileURLToPath(new URL("../dist", import.meta.url)),
+    ...options,
+    plain: !additions,
+  });
   const browser = await chromium.launch(BROWSER);
   return {
     server,
@@ -112,7 +131,11 @@ export async function openCash(page: Page, float: 50 | 100 | 150 | 200 | 500 = 1
 }
 
 /** A device on which somebody can sell: signed in, unlocked, its drawer open. */
-export async function openTill(till: Till, member: DemoMember = ownerOf(COMPTOIR), device?: Parameters<Till["newDevice"]>[0]): Promise<Page> {
+export async function openTill(
+  till: Till,
+  member: DemoMember = ownerOf(COMPTOIR),
+  device?: Parameters<Till["newDevice"]>[0],
+): Promise<Page> {
   const page = await (await till.newDevice(device)).newPage();
   await page.goto(till.server.url);
   await signIn(page);
@@ -124,7 +147,11 @@ export async function openTill(till: Till, member: DemoMember = ownerOf(COMPTOIR
 /** Resolves when the page has fetched what it fetches ahead of need: from then on it sells without asking for a file. */
 export async function fetchedAhead(page: Page): Promise<void> {
   // The texts come after all pages, and the prints with the other parts of a sale.
-  await page.waitForFunction(() => ["en", "printRun"].every((file) => performance.getEntriesByType("resource").some(({ name }) => name.includes(`/assets/${file}-`))));
+  await page.waitForFunction(() =>
+    ["en", "printRun"].every((file) =>
+      performance.getEntriesByType("resource").some(({ name }) => name.includes(`/assets/${file}-`)),
+    ),
+  );
   await page.waitForTimeout(1000);
 }
 
@@ -139,11 +166,17 @@ export const keptOnDevice = (page: Page) =>
 export async function scan(page: Page, code: string): Promise<void> {
   const keyboard = await page.context().newCDPSession(page);
   const start = await page.evaluate(() => performance.timeOrigin + performance.now());
-  const keys = [...[...code].map((key) => ({ key, text: key })), { key: "Enter", text: "\r", windowsVirtualKeyCode: 13 }];
+  const keys = [
+    ...[...code].map((key) => ({ key, text: key })),
+    { key: "Enter", text: "\r", windowsVirtualKeyCode: 13 },
+  ];
   await Promise.all(
     keys.flatMap((key, index) => {
       const timestamp = (start + 5 * index) / 1000;
-      return [keyboard.send("Input.dispatchKeyEvent", { type: "keyDown", timestamp, ...key }), keyboard.send("Input.dispatchKeyEvent", { type: "keyUp", timestamp, key: key.key })];
+      return [
+        keyboard.send("Input.dispatchKeyEvent", { type: "keyDown", timestamp, ...key }),
+        keyboard.send("Input.dispatchKeyEvent", { type: "keyUp", timestamp, key: key.key }),
+      ];
     }),
   );
   await keyboard.detach();
@@ -165,7 +198,15 @@ export const placeOf = async (control: Locator): Promise<Place> => {
 export async function tap(page: Page, { x, y }: Place, at: number): Promise<void> {
   const screen = await page.context().newCDPSession(page);
   const timestamp = (await page.evaluate(() => performance.timeOrigin)) + at;
-  await screen.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [{ x, y }], timestamp: timestamp / 1000 });
-  await screen.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [], timestamp: (timestamp + 60) / 1000 });
+  await screen.send("Input.dispatchTouchEvent", {
+    type: "touchStart",
+    touchPoints: [{ x, y }],
+    timestamp: timestamp / 1000,
+  });
+  await screen.send("Input.dispatchTouchEvent", {
+    type: "touchEnd",
+    touchPoints: [],
+    timestamp: (timestamp + 60) / 1000,
+  });
   await screen.detach();
 }

@@ -24,7 +24,9 @@ async function drag(card: ReturnType<typeof cards>, name: string) {
   await page.mouse.move(from.x + 90, from.y + 40, { steps: 4 });
   await page.mouse.move(to.x + to.width / 2, to.y + 200, { steps: 8 });
   // The card falls where the board has last shown it, and its copy glides there before it goes.
-  await column(page, name).getByText(/^(Position cible|Déplacement impossible)$/).waitFor();
+  await column(page, name)
+    .getByText(/^(Position cible|Déplacement impossible)$/)
+    .waitFor();
   await page.mouse.up();
   await expect.poll(() => page.getByRole("button", { name: /^Commande #/ }).count()).toBe(1);
 }
@@ -64,9 +66,16 @@ it("a paid order that became dearer is charged once, though the network is cut b
   await page.getByText(/carte débitée de 8,50 €/).waitFor({ timeout: 60_000 });
   await page.unroute("**/adjust/collect");
   // The till may have booked it by itself already: then nothing is left to press but "Fermer".
-  await Promise.all([page.getByText("Solde encaisse").waitFor(), settle.getByRole("button", { name: /^(Carte|Fermer)$/ }).click()]);
+  await Promise.all([
+    page.getByText("Solde encaisse").waitFor(),
+    settle.getByRole("button", { name: /^(Carte|Fermer)$/ }).click(),
+  ]);
   await settle.waitFor({ state: "detached" });
   const { store } = till.server.context;
   expect(store.kind<{ id: string; amount: number }>("tpe-payment").list(COMPTOIR.id)).toMatchObject([{ amount: 850 }]);
-  expect(kinds(store).payments.list(COMPTOIR.id).filter(({ kind, amount }) => kind === "ADJUSTMENT" && amount !== 0)).toMatchObject([{ method: "CARD", amount: 8.5 }]);
+  expect(
+    kinds(store)
+      .payments.list(COMPTOIR.id)
+      .filter(({ kind, amount }) => kind === "ADJUSTMENT" && amount !== 0),
+  ).toMatchObject([{ method: "CARD", amount: 8.5 }]);
 });

@@ -19,7 +19,10 @@ beforeAll(async () => {
 });
 afterAll(() => Promise.all([till.close(), plain.dispose()]));
 
-const isShown = (picture: Locator) => expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth), { timeout: 20_000 }).toBeGreaterThan(0);
+const isShown = (picture: Locator) =>
+  expect
+    .poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth), { timeout: 20_000 })
+    .toBeGreaterThan(0);
 
 it("works with a plain server at another address, which allows two headers and shows no date", async () => {
   const device = await till.newDevice();
@@ -39,7 +42,10 @@ it("works with a plain server at another address, which allows two headers and s
   await board.goto(`${till.server.url}/#/queue`);
   await page.bringToFront();
   await page.getByPlaceholder("Rechercher un article...").fill("Limonade");
-  await page.getByRole("button", { name: /^Limonade/i }).first().click();
+  await page
+    .getByRole("button", { name: /^Limonade/i })
+    .first()
+    .click();
   await page.getByRole("button", { name: /^Encaisser/ }).click();
   await page.getByRole("dialog", { name: "Encaisser" }).waitFor();
   await page.keyboard.press("F1");
@@ -50,9 +56,17 @@ it("works with a plain server at another address, which allows two headers and s
 
   // Both windows hear of it on their channels.
   const { token } = demoClient(plain);
-  const colleagueSaves = (path: string, body: object) => fetch(plain.url + path, { method: "PUT", headers: { authorization: `Bearer ${token}`, "content-type": "application/json" }, body: JSON.stringify(body) });
+  const colleagueSaves = (path: string, body: object) =>
+    fetch(plain.url + path, {
+      method: "PUT",
+      headers: { authorization: `Bearer ${token}`, "content-type": "application/json" },
+      body: JSON.stringify(body),
+    });
   await colleagueSaves(`/api/admin/kds/${order?.id}/status`, { status: "READY" });
-  await board.getByRole("region", { name: "Pret !" }).getByText(order?.displayOrderNumber ?? "", { exact: true }).waitFor();
+  await board
+    .getByRole("region", { name: "Pret !" })
+    .getByText(order?.displayOrderNumber ?? "", { exact: true })
+    .waitFor();
   await colleagueSaves("/api/admin/settings/business-features", { features: { kiosk: true, tables: false } });
   await page.getByRole("button", { name: "Tables", exact: true }).waitFor({ state: "detached" });
 
@@ -60,7 +74,9 @@ it("works with a plain server at another address, which allows two headers and s
   await page.getByRole("tab", { name: "Visuels" }).click();
   await page.getByRole("button", { name: "Ajouter un visuel" }).click();
   const slide = page.getByRole("region", { name: "Diapositive" });
-  await slide.locator('input[type="file"]').setInputFiles({ name: "vitrine.png", mimeType: "image/png", buffer: await page.screenshot() });
+  await slide
+    .locator('input[type="file"]')
+    .setInputFiles({ name: "vitrine.png", mimeType: "image/png", buffer: await page.screenshot() });
   await page.getByRole("button", { name: "Envoyer sans recadrer" }).click();
   await isShown(slide.locator(fromServer));
   await slide.getByLabel("Titre").fill("Vitrine");
@@ -77,7 +93,10 @@ it("works with a plain server at another address, which allows two headers and s
 
   await page.goto(`${till.server.url}/#/settings?section=comptabilite`);
   await page.getByRole("button", { name: "Cette année" }).click();
-  const [file] = await Promise.all([page.waitForEvent("download"), page.getByRole("button", { name: /^Exporter le FEC/ }).click()]);
+  const [file] = await Promise.all([
+    page.waitForEvent("download"),
+    page.getByRole("button", { name: /^Exporter le FEC/ }).click(),
+  ]);
   expect(readFileSync(await file.path(), "utf8")).toMatch(/JournalCode/);
 
   expect([...errors, ...boardErrors].filter((error) => /CORS/.test(error))).toEqual([]);
@@ -86,7 +105,11 @@ it("works with a plain server at another address, which allows two headers and s
 
 it("stays with the restaurant's server on a computer with its own printers, whatever windows are opened and reloaded in an outage", async () => {
   const dataDir = mkdtempSync(join(tmpdir(), "varno-desktop-"));
-  const desktop = await startTill({ additions: true, dataDir, extend: desktopShell({ dataDir, webDir: fileURLToPath(new URL("../dist", import.meta.url)), printerPort: 0 }) });
+  const desktop = await startTill({
+    additions: true,
+    dataDir,
+    extend: desktopShell({ dataDir, webDir: fileURLToPath(new URL("../dist", import.meta.url)), printerPort: 0 }),
+  });
   const device = await desktop.newDevice();
   const page = await device.newPage();
   await page.goto(desktop.server.url);
@@ -103,7 +126,10 @@ it("stays with the restaurant's server on a computer with its own printers, what
   const storedServer = () => page.evaluate(() => localStorage.getItem("caisse_api_url"));
   const sell = async () => {
     await page.getByPlaceholder("Rechercher un article...").fill("Limonade");
-    await page.getByRole("button", { name: /^Limonade/i }).first().click();
+    await page
+      .getByRole("button", { name: /^Limonade/i })
+      .first()
+      .click();
     await page.getByRole("button", { name: /^Encaisser/ }).click();
     await page.getByRole("dialog", { name: "Encaisser" }).waitFor();
     await page.keyboard.press("F1");
@@ -117,9 +143,14 @@ it("stays with the restaurant's server on a computer with its own printers, what
   }
   const salesBefore = kinds(plain.context.store).orders.list(COMPTOIR.id).length;
   await sell();
-  await page.getByText(/hors ligne/i).first().waitFor();
+  await page
+    .getByText(/hors ligne/i)
+    .first()
+    .waitFor();
   plain.faults.dropAnswer = () => false;
-  await expect.poll(() => kinds(plain.context.store).orders.list(COMPTOIR.id).length, { timeout: 20_000 }).toBe(salesBefore + 1);
+  await expect
+    .poll(() => kinds(plain.context.store).orders.list(COMPTOIR.id).length, { timeout: 20_000 })
+    .toBe(salesBefore + 1);
 
   // An earlier version has left the address of this machine there.
   await board.close();

@@ -23,7 +23,11 @@ afterAll(async () => {
 });
 
 const spool = (printer: string) => join(dataDir, "printers", printer);
-const tickets = (printer: string) => readdirSync(spool(printer)).filter((name) => name.endsWith(".txt")).sort().map((name) => readFileSync(join(spool(printer), name), "utf8"));
+const tickets = (printer: string) =>
+  readdirSync(spool(printer))
+    .filter((name) => name.endsWith(".txt"))
+    .sort()
+    .map((name) => readFileSync(join(spool(printer), name), "utf8"));
 const setState = (printer: string, state: string) => writeFileSync(join(spool(printer), "state"), state);
 beforeEach(() => setState("cuisine", "ok"));
 
@@ -31,27 +35,58 @@ beforeEach(() => setState("cuisine", "ok"));
 async function orderFromTable(dish: string): Promise<void> {
   const send = async (path: string, body: unknown, token?: string) => {
     const headers = { "content-type": "application/json", ...(token ? { authorization: `Bearer ${token}` } : {}) };
-    return (await (await fetch(till.server.url + path, { method: "POST", headers, body: JSON.stringify(body) })).json()) as Record<string, never>;
+    return (await (
+      await fetch(till.server.url + path, { method: "POST", headers, body: JSON.stringify(body) })
+    ).json()) as Record<string, never>;
   };
-  const { token } = await send("/api/auth/login", { email: COMPTOIR.members[0]?.email, password: demoPassword(), clientApp: "caisse-app", deviceId: "test" });
-  const { order } = await send("/api/orders", { restaurantId: COMPTOIR.id, items: [], customItems: [{ name: dish, price: 9, quantity: 2 }], kitchenNote: "Table 4 — sans sel" }, token);
+  const { token } = await send("/api/auth/login", {
+    email: COMPTOIR.members[0]?.email,
+    password: demoPassword(),
+    clientApp: "caisse-app",
+    deviceId: "test",
+  });
+  const { order } = await send(
+    "/api/orders",
+    {
+      restaurantId: COMPTOIR.id,
+      items: [],
+      customItems: [{ name: dish, price: 9, quantity: 2 }],
+      kitchenNote: "Table 4 — sans sel",
+    },
+    token,
+  );
   till.server.context.realtime.emit(COMPTOIR.id, "order:created", { ...(order as object), source: "TABLE_QR" });
 }
 
 /** Sells one dish for cash. */
 async function sell(page: Page): Promise<void> {
-  await page.getByText(/terrine de campagne/i).first().click();
-  await page.getByRole("button", { name: /^Encaisser/ }).first().click();
-  await page.getByRole("button", { name: /Espèces/ }).first().click();
-  await page.getByRole("button", { name: /Valider/ }).last().click();
+  await page
+    .getByText(/terrine de campagne/i)
+    .first()
+    .click();
+  await page
+    .getByRole("button", { name: /^Encaisser/ })
+    .first()
+    .click();
+  await page
+    .getByRole("button", { name: /Espèces/ })
+    .first()
+    .click();
+  await page
+    .getByRole("button", { name: /Valider/ })
+    .last()
+    .click();
 }
 
 it("opens the drawer and prints the receipt and the kitchen ticket of a sale", async () => {
   const page = await openTill(till);
   await sell(page);
   await vi.waitFor(() => expect([tickets("comptoir").length, tickets("cuisine").length]).toEqual([2, 1]), 10_000);
-  expect(tickets("comptoir").join()).toMatch(/tiroir-caisse ouvert[\s\S]*Le Comptoir du Marché[\s\S]*1x Terrine de campagne[\s\S]*TOTAL TTC: +8\.50 €/);
-  for (const name of readdirSync(spool("cuisine")).filter((file) => file !== "state")) rmSync(join(spool("cuisine"), name));
+  expect(tickets("comptoir").join()).toMatch(
+    /tiroir-caisse ouvert[\s\S]*Le Comptoir du Marché[\s\S]*1x Terrine de campagne[\s\S]*TOTAL TTC: +8\.50 €/,
+  );
+  for (const name of readdirSync(spool("cuisine")).filter((file) => file !== "state"))
+    rmSync(join(spool("cuisine"), name));
   await page.context().close();
 });
 
@@ -66,8 +101,16 @@ it("sells and prints on a page whose files are gone, because the program was upd
     window.location.hash = "#/manual";
   });
   await sell(page);
-  await vi.waitFor(() => expect([tickets("comptoir").length, tickets("cuisine").length]).toEqual([(before[0] ?? 0) + 2, (before[1] ?? 0) + 1]), 10_000);
-  for (const name of readdirSync(spool("cuisine")).filter((file) => file !== "state")) rmSync(join(spool("cuisine"), name));
+  await vi.waitFor(
+    () =>
+      expect([tickets("comptoir").length, tickets("cuisine").length]).toEqual([
+        (before[0] ?? 0) + 2,
+        (before[1] ?? 0) + 1,
+      ]),
+    10_000,
+  );
+  for (const name of readdirSync(spool("cuisine")).filter((file) => file !== "state"))
+    rmSync(join(spool("cuisine"), name));
   await page.context().close();
 });
 
@@ -95,7 +138,12 @@ it("brings out an order from a table once, with two tills open, and says when a 
   setState("cuisine", "ok");
   await vi.waitFor(() => expect(tickets("cuisine").at(-1)).toContain("2x  Salade"), 45_000);
   expect(tickets("cuisine")).toHaveLength(4);
-  expect(await pages[0]?.evaluate(() => Object.keys(globalThis.varnoShell ?? {}))).toEqual(["backend", "config", "system", "printer"]);
+  expect(await pages[0]?.evaluate(() => Object.keys(globalThis.varnoShell ?? {}))).toEqual([
+    "backend",
+    "config",
+    "system",
+    "printer",
+  ]);
 });
 
 it("is a plain browser's till for everybody but this machine: receipts go to the browser's own dialogue", async () => {
@@ -114,13 +162,18 @@ it("is a plain browser's till for everybody but this machine: receipts go to the
   await sell(page);
   const printed = await page.waitForFunction(() => (globalThis as typeof globalThis & { printed?: string }).printed);
   expect(await printed.jsonValue()).toMatch(/Le Comptoir du Marché[\s\S]*1x Terrine de campagne[\s\S]*8\.50€/);
-  expect([await page.evaluate(() => typeof globalThis.varnoShell), tickets("comptoir").length]).toEqual(["undefined", before]);
+  expect([await page.evaluate(() => typeof globalThis.varnoShell), tickets("comptoir").length]).toEqual([
+    "undefined",
+    before,
+  ]);
 });
 
 it("goes on selling while tickets wait for a printer without paper", async () => {
   const sockets: Socket[] = [];
   const jammed = createServer((socket) => sockets.push(socket.pause().on("error", () => undefined)));
-  const port = await new Promise<number>((resolve) => jammed.listen(0, "127.0.0.1", () => resolve((jammed.address() as AddressInfo).port)));
+  const port = await new Promise<number>((resolve) =>
+    jammed.listen(0, "127.0.0.1", () => resolve((jammed.address() as AddressInfo).port)),
+  );
   printerPortsOfThisMachine.add(port);
   const page = await openTill(till);
   try {
@@ -141,7 +194,11 @@ it("goes on selling while tickets wait for a printer without paper", async () =>
   }
 });
 
-it.each(["before the ticket has reached the printer's program", "before its answer comes", "and that program is started anew"])("a receipt comes out once though the page is loaded anew %s", async (when) => {
+it.each([
+  "before the ticket has reached the printer's program",
+  "before its answer comes",
+  "and that program is started anew",
+])("a receipt comes out once though the page is loaded anew %s", async (when) => {
   const isAnswerLost = when.startsWith("before its");
   const page = await openTill(till);
   const receipts = () => tickets("comptoir").filter((ticket) => ticket.includes("TOTAL TTC"));
@@ -153,7 +210,10 @@ it.each(["before the ticket has reached the printer's program", "before its answ
     if (isAnswerLost) await route.fetch().catch(() => undefined);
   });
   await sell(page);
-  await page.getByText(/^Commande encaissee/).first().waitFor();
+  await page
+    .getByText(/^Commande encaissee/)
+    .first()
+    .waitFor();
   await expect.poll(() => isHandedOver).toBe(true);
   await vi.waitFor(() => expect(receipts()).toHaveLength(known + Number(isAnswerLost)));
   if (when.endsWith("anew")) await till.server.restart();
@@ -162,7 +222,13 @@ it.each(["before the ticket has reached the printer's program", "before its answ
   await page.unroute("**/shell-bridge/printer/print");
   await page.goto(address);
   // Nobody knows then whether it came out: somebody looks.
-  if (when.endsWith("anew")) await page.getByRole("alert").or(page.getByRole("status")).filter({ hasText: /Ticket \d+ non imprimé/ }).getByRole("button", { name: "Imprimer" }).click();
+  if (when.endsWith("anew"))
+    await page
+      .getByRole("alert")
+      .or(page.getByRole("status"))
+      .filter({ hasText: /Ticket \d+ non imprimé/ })
+      .getByRole("button", { name: "Imprimer" })
+      .click();
   await vi.waitFor(() => expect(receipts()).toHaveLength(known + 1), 10_000);
   await new Promise((resolve) => setTimeout(resolve, 1500));
   expect(receipts()).toHaveLength(known + 1);

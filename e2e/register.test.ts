@@ -24,10 +24,15 @@ afterAll(async () => {
 });
 
 const orders = () => kinds(till.server.context.store).orders.list(COMPTOIR.id);
-const lastOrder = () => orders().sort((a, b) => a.receivedAt.localeCompare(b.receivedAt)).at(-1);
+const lastOrder = () =>
+  orders()
+    .sort((a, b) => a.receivedAt.localeCompare(b.receivedAt))
+    .at(-1);
 const papers = (printer: string) => {
   const spool = join(dataDir, "printers", printer);
-  return readdirSync(spool).filter((name) => name.endsWith(".txt")).map((name) => readFileSync(join(spool, name), "utf8"));
+  return readdirSync(spool)
+    .filter((name) => name.endsWith(".txt"))
+    .map((name) => readFileSync(join(spool, name), "utf8"));
 };
 
 const cart = (page: Page) => page.locator("section", { has: page.getByRole("heading", { name: /^Panier/ }) });
@@ -64,7 +69,13 @@ it("lets a cashier who has never seen it sell a burger, a drink and a dessert fo
   expect(seconds).toBeLessThan(20);
 
   const order = lastOrder();
-  expect(order).toMatchObject({ paymentStatus: "SUCCEEDED", paymentMethod: "CASH", total, cashReceived: 50, isFinalized: true });
+  expect(order).toMatchObject({
+    paymentStatus: "SUCCEEDED",
+    paymentMethod: "CASH",
+    total,
+    cashReceived: 50,
+    isFinalized: true,
+  });
   expect(order?.items.map(({ productId }) => productId)).toEqual(["burger-comptoir", "cola", "fondant"]);
   await vi.waitFor(() => {
     const counter = papers("comptoir");
@@ -95,7 +106,11 @@ it("sells what is scanned at the price of its tile, by keys alone", async () => 
   await page.keyboard.press("F12");
   await page.keyboard.press("F3");
   await page.getByText("Commande encaissee").waitFor();
-  expect(lastOrder()).toMatchObject({ serviceMode: "TAKEAWAY", paymentMethod: "COUNTER", total: Number(shown.replace(",", ".")) });
+  expect(lastOrder()).toMatchObject({
+    serviceMode: "TAKEAWAY",
+    paymentMethod: "COUNTER",
+    total: Number(shown.replace(",", ".")),
+  });
   await page.context().close();
 });
 
@@ -142,7 +157,10 @@ it("sells without its back end, also after a reload, and has the sale booked onc
     await cart(page).getByText("Panier vide").waitFor();
 
     await plain.server.restart();
-    await vi.waitFor(() => expect(sales()).toMatchObject([{ total: 8.5, paymentStatus: "SUCCEEDED", paymentMethod: "CASH" }]), 40_000);
+    await vi.waitFor(
+      () => expect(sales()).toMatchObject([{ total: 8.5, paymentStatus: "SUCCEEDED", paymentMethod: "CASH" }]),
+      40_000,
+    );
     await page.waitForFunction(() => localStorage.getItem("caisse_offline_queue") === "[]");
     expect(sales()).toHaveLength(1);
   } finally {

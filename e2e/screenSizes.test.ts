@@ -21,14 +21,19 @@ const reachable = (selector: string) =>
   page.evaluate((found) => {
     const parts = [...document.querySelectorAll<HTMLElement>(found)].map((element) => {
       const { left, width, top, height } = element.getBoundingClientRect();
-      const isFree = (part: number) => element.contains(document.elementFromPoint(left + width / 3, top + height * part));
+      const isFree = (part: number) =>
+        element.contains(document.elementFromPoint(left + width / 3, top + height * part));
       return { top: Math.round(top), height, part: [0.1, 0.3, 0.5, 0.7, 0.9].filter(isFree).length / 5 };
     });
     const rows = new Map<number, number>();
     for (const { top, part } of parts) rows.set(top, Math.max(rows.get(top) ?? 0, part));
     // One row may be all there is.
-    if (parts.length > 0 && parts.every(({ part }) => part === 1)) return { rows: Infinity, lowest: Math.min(...parts.map(({ height }) => height)) };
-    return { rows: [...rows.values()].reduce((sum, part) => sum + part, 0), lowest: Math.min(...parts.map(({ height }) => height)) };
+    if (parts.length > 0 && parts.every(({ part }) => part === 1))
+      return { rows: Infinity, lowest: Math.min(...parts.map(({ height }) => height)) };
+    return {
+      rows: [...rows.values()].reduce((sum, part) => sum + part, 0),
+      lowest: Math.min(...parts.map(({ height }) => height)),
+    };
   }, selector);
 
 const TILES = '.tile > button:first-child, [class*="container-type:size"] > button';
@@ -65,14 +70,23 @@ describe("a phone held sideways", () => {
 /** What is under one of these at the end of the page, where no scrolling brings it out. */
 const coveredAtEnd = (floatingSelector: string) =>
   page.evaluate((selector) => {
-    for (const element of document.querySelectorAll("main *")) if (element.scrollHeight > element.clientHeight) element.scrollTop = element.scrollHeight;
-    const floating = [...document.querySelectorAll(selector)].map((element) => ({ element, box: element.getBoundingClientRect() }));
+    for (const element of document.querySelectorAll("main *"))
+      if (element.scrollHeight > element.clientHeight) element.scrollTop = element.scrollHeight;
+    const floating = [...document.querySelectorAll(selector)].map((element) => ({
+      element,
+      box: element.getBoundingClientRect(),
+    }));
     return [...document.querySelectorAll<HTMLElement>("main :is(button, a, td, strong)")].flatMap((element) => {
       const box = element.getBoundingClientRect();
       const isUnder = floating.some(({ element: over, box: bar }) => {
         const [left, right] = [Math.max(box.left, bar.left), Math.min(box.right, bar.right)];
         const [top, bottom] = [Math.max(box.top, bar.top), Math.min(box.bottom, bar.bottom)];
-        return !over.contains(element) && right - left > 3 && bottom - top > 3 && document.elementsFromPoint((left + right) / 2, (top + bottom) / 2).includes(element);
+        return (
+          !over.contains(element) &&
+          right - left > 3 &&
+          bottom - top > 3 &&
+          document.elementsFromPoint((left + right) / 2, (top + bottom) / 2).includes(element)
+        );
       });
       return isUnder ? [element.innerText || element.ariaLabel] : [];
     });
@@ -121,7 +135,11 @@ it.each([
     await bar.waitFor();
     // The page makes room for what floats there a moment later.
     await page.waitForTimeout(500);
-    await expect.poll(() => coveredAtEnd(`section[aria-label="Modifications non enregistrées"], ${FLOATING}`), { message: address }).toEqual([]);
+    await expect
+      .poll(() => coveredAtEnd(`section[aria-label="Modifications non enregistrées"], ${FLOATING}`), {
+        message: address,
+      })
+      .toEqual([]);
     await go("#/about");
     await page.getByRole("button", { name: "Quitter sans enregistrer" }).click();
     await bar.waitFor({ state: "detached" });
@@ -133,7 +151,14 @@ it("keeps on a small phone what belongs to a dialog or a row in reach", async ()
   await go("#/history");
   await page.getByRole("button", { name: "Plus de filtres" }).click();
   const filters = page.getByRole("region", { name: "Plus de filtres" });
-  expect(await filters.evaluate((panel) => [...panel.querySelectorAll("select, input")].filter((field) => field.getBoundingClientRect().right > window.innerWidth - 16).length)).toBe(0);
+  expect(
+    await filters.evaluate(
+      (panel) =>
+        [...panel.querySelectorAll("select, input")].filter(
+          (field) => field.getBoundingClientRect().right > window.innerWidth - 16,
+        ).length,
+    ),
+  ).toBe(0);
 
   await go("#/manual");
   await page.getByRole("button", { name: "Mouvement" }).click();
@@ -152,7 +177,9 @@ it("keeps on a small phone what belongs to a dialog or a row in reach", async ()
   const end = page.getByRole("button", { name: "Heure de fin" });
   await end.waitFor();
   const row = await end.evaluate((field) => field.getBoundingClientRect().top);
-  expect(await page.getByText(/^au .* à$/).evaluate((word) => word.getBoundingClientRect().bottom)).toBeGreaterThan(row);
+  expect(await page.getByText(/^au .* à$/).evaluate((word) => word.getBoundingClientRect().bottom)).toBeGreaterThan(
+    row,
+  );
 });
 
 it("shows no state in the restaurant's own colour, which may be red", async () => {
@@ -166,7 +193,9 @@ it("shows no state in the restaurant's own colour, which may be red", async () =
     await go(address);
     await page.getByText(state).first().waitFor();
     const dots = await page.evaluate(() => {
-      const round = [...document.querySelectorAll(".rounded-full")].filter(({ clientWidth, clientHeight }) => clientWidth === clientHeight && clientWidth > 0 && clientWidth < 12);
+      const round = [...document.querySelectorAll(".rounded-full")].filter(
+        ({ clientWidth, clientHeight }) => clientWidth === clientHeight && clientWidth > 0 && clientWidth < 12,
+      );
       return round.map((dot) => getComputedStyle(dot).backgroundColor);
     });
     // Beside that of the connection.

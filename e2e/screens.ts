@@ -35,7 +35,8 @@ const settled = (page: Page) =>
   page.evaluate(
     (quiet) =>
       new Promise<void>((resolve) => {
-        const isLoading = () => document.querySelector('main :is([aria-busy="true"], .animate-spin, .animate-pulse)') !== null;
+        const isLoading = () =>
+          document.querySelector('main :is([aria-busy="true"], .animate-spin, .animate-pulse)') !== null;
         const end = Date.now() + 8000;
         let last = Date.now();
         const observer = new MutationObserver(() => {
@@ -92,6 +93,8 @@ export async function findViolations(page: Page): Promise<string[]> {
     classList.toggle("dark");
     return [...own.violations, ...other.violations]
       .filter(({ impact }) => impact === "serious" || impact === "critical")
-      .flatMap(({ id, nodes }) => nodes.map(({ html, any }) => `${id}: ${html.slice(0, 200)} ${any[0]?.message ?? ""}`));
+      .flatMap(({ id, nodes }) =>
+        nodes.map(({ html, any }) => `${id}: ${html.slice(0, 200)} ${any[0]?.message ?? ""}`),
+      );
   });
 }

@@ -3,7 +3,10 @@ import { control, press, type Screen } from "./screens";
 
 type Step = Parameters<typeof press>[number];
 
-const DRINK: readonly Step[] = [["button", "Boissons fraîches"], ["button", "Cola artisanal"]];
+const DRINK: readonly Step[] = [
+  ["button", "Boissons fraîches"],
+  ["button", "Cola artisanal"],
+];
 
 const after = (steps: readonly Step[], name: string, ...next: Array<(page: Page) => Promise<unknown>>): Screen => ({
   name,
@@ -31,8 +34,20 @@ const atTable = (name: string, ...next: Array<(page: Page) => Promise<unknown>>)
 
 const COUNTER: readonly Screen[] = [
   { name: "the register", address: "/manual" },
-  after([["button", "Burgers"], ["button", "Burger du Comptoir"]], "options"),
-  after([["button", "Plats"], ["button", "Formule"]], "a set menu"),
+  after(
+    [
+      ["button", "Burgers"],
+      ["button", "Burger du Comptoir"],
+    ],
+    "options",
+  ),
+  after(
+    [
+      ["button", "Plats"],
+      ["button", "Formule"],
+    ],
+    "a set menu",
+  ),
   after(DRINK, "a cart"),
   after(DRINK, "a discount on the order", titled("Remise")),
   after(DRINK, "a discount on a line", titled("Remise sur cet article")),
@@ -83,7 +98,10 @@ export const SERVICE: readonly Screen[] = [
   { name: "an order on the board", address: "/", open: press(["button", "Commande #"]) },
   { name: "history", address: "/history" },
   ...ROOM,
-  ...["credits", "controls", "unpaid", "movements"].map((tab) => ({ name: `sales ${tab}`, address: `/sales?tab=${tab}` })),
+  ...["credits", "controls", "unpaid", "movements"].map((tab) => ({
+    name: `sales ${tab}`,
+    address: `/sales?tab=${tab}`,
+  })),
   { name: "counting the cash", address: "/sales?tab=movements", open: press(["button", "Compter la caisse"]) },
   { name: "cash reports", address: "/cash-reports" },
 ];

@@ -24,7 +24,10 @@ it("sets the week at one till and moves the business day of another that is open
     await page.getByRole("button", { name: hour, exact: true }).click();
     await page.getByRole("button", { name: ":00", exact: true }).click();
   };
-  const dayOf = (time: number) => new Intl.DateTimeFormat("fr", { weekday: "long", timeZone: "Europe/Paris" }).format(time).replace(/^./, (letter) => letter.toUpperCase());
+  const dayOf = (time: number) =>
+    new Intl.DateTimeFormat("fr", { weekday: "long", timeZone: "Europe/Paris" })
+      .format(time)
+      .replace(/^./, (letter) => letter.toUpperCase());
   await page.getByRole("switch", { name: "Dimanche : fermé" }).click();
   // Before the business day begins, it is still yesterday.
   for (const day of [dayOf(Date.now()), dayOf(Date.now() - 86_400_000)]) await setTime(`${day} : fermeture`, "02");
@@ -57,7 +60,10 @@ it("asks what becomes of the edits on every way out, and loses nothing to a chan
     await leave();
     await question.getByRole("button", { name: "Annuler" }).click();
     await question.waitFor({ state: "detached" });
-    expect([await address(), await name.inputValue()]).toEqual(["#/settings?section=etablissement", "Le Comptoir d'à côté"]);
+    expect([await address(), await name.inputValue()]).toEqual([
+      "#/settings?section=etablissement",
+      "Le Comptoir d'à côté",
+    ]);
   }
   expect(await page.getByRole("button", { name: "Sur place" }).getAttribute("aria-pressed")).toBe("true");
 

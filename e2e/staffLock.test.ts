@@ -28,7 +28,10 @@ it("opens at the touch of the last digit, and the same touch presses nothing beh
       localStorage.setItem("caisse_user", user ?? "");
       localStorage.setItem("caisse_staff_locked", "1");
     },
-    [sessions.open("lock", account), JSON.stringify({ id: account.id, email: account.email, name: "Ana", role: "ADMIN", restaurantId: "lock" })],
+    [
+      sessions.open("lock", account),
+      JSON.stringify({ id: account.id, email: account.email, name: "Ana", role: "ADMIN", restaurantId: "lock" }),
+    ],
   );
   const page = await device.newPage();
   await page.goto(till.server.url);

@@ -32,19 +32,30 @@ it("comes by itself when the server went away while the page was loading", async
 
 it("has the sales of the last seconds after its battery ran out", async () => {
   const folder = mkdtempSync(join(tmpdir(), "varno-battery-"));
-  const paid = () => kinds(till.server.context.store).orders.list(COMPTOIR.id).filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED").map(({ total }) => total);
+  const paid = () =>
+    kinds(till.server.context.store)
+      .orders.list(COMPTOIR.id)
+      .filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED")
+      .map(({ total }) => total);
   const open = async () => {
     const device = await openProfile(folder);
     const page = await device.newPage();
     await page.goto(`${till.server.url}/#/manual`);
     // Whoever was at the till may still be.
     const lock = page.getByText("Qui est à la caisse ?");
-    await lock.or(page.getByRole("button", { name: /^Encaisser/ })).or(page.getByLabel("Email")).first().waitFor();
+    await lock
+      .or(page.getByRole("button", { name: /^Encaisser/ }))
+      .or(page.getByLabel("Email"))
+      .first()
+      .waitFor();
     if ((await lock.count()) > 0) await unlock(page);
     return { device, page };
   };
   const sell = async (page: Page) => {
-    await page.getByText(/terrine de campagne/i).first().click();
+    await page
+      .getByText(/terrine de campagne/i)
+      .first()
+      .click();
     await page.getByRole("button", { name: /^Encaisser/ }).click();
     await page.keyboard.press("F1");
     await page.getByRole("button", { name: "Valider le paiement espèces" }).click();
@@ -65,10 +76,23 @@ it("has the sales of the last seconds after its battery ran out", async () => {
       async ([email, password]) => {
         const deviceId = "caisse-battery";
         const ask = async (path: string, body: object, token = "") =>
-          (await fetch(path, { method: "POST", headers: { "content-type": "application/json", authorization: `Bearer ${token}` }, body: JSON.stringify(body) })).json();
+          (
+            await fetch(path, {
+              method: "POST",
+              headers: { "content-type": "application/json", authorization: `Bearer ${token}` },
+              body: JSON.stringify(body),
+            })
+          ).json();
         const { token, user } = await ask("/api/auth/login", { email, password, deviceId });
         await ask("/api/admin/cash/open", { openingFloat: 150, deviceId }, token);
-        const stored = { brivon_device_id: deviceId, caisse_token: token, caisse_user: JSON.stringify(user), caisse_api_url: "", caisse_last_restaurant_id: user.restaurantId, caisse_storage_kept: "[]" };
+        const stored = {
+          brivon_device_id: deviceId,
+          caisse_token: token,
+          caisse_user: JSON.stringify(user),
+          caisse_api_url: "",
+          caisse_last_restaurant_id: user.restaurantId,
+          caisse_storage_kept: "[]",
+        };
         for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value);
       },
       [COMPTOIR.members[0]?.email, demoPassword()],
@@ -77,11 +101,17 @@ it("has the sales of the last seconds after its battery ran out", async () => {
 
     // Sold while the server is away: nobody else knows of it.
     const first = await open();
-    await first.page.getByText(/terrine de campagne/i).first().waitFor();
+    await first.page
+      .getByText(/terrine de campagne/i)
+      .first()
+      .waitFor();
     await keptOnDevice(first.page);
     await till.server.stop();
     await sell(first.page);
-    await first.page.getByText(/^Vente OFF-\w+ enregistree hors-ligne/).first().waitFor();
+    await first.page
+      .getByText(/^Vente OFF-\w+ enregistree hors-ligne/)
+      .first()
+      .waitFor();
     await first.page.waitForTimeout(1000);
     await cutPower(first.page);
     await till.server.restart();
@@ -96,7 +126,10 @@ it("has the sales of the last seconds after its battery ran out", async () => {
     await cutPower(second.page);
     till.server.faults.dropAnswer = () => false;
     const third = await open();
-    await third.page.getByText(/^Commande #\d+ (deja|bien) encaiss/).first().waitFor();
+    await third.page
+      .getByText(/^Commande #\d+ (deja|bien) encaiss/)
+      .first()
+      .waitFor();
     expect(await third.page.getByRole("button", { name: /^Encaisser/ }).isDisabled()).toBe(true);
     await third.device.close();
   } finally {

@@ -18,7 +18,10 @@ const go = (page: Page, address: string) => page.evaluate((hash) => void (locati
 const tile = (page: Page) => page.getByRole("button", { name: /^Terrine/i }).first();
 const showDish = async (page: Page) => {
   await go(page, "/manual");
-  await page.getByRole("button", { name: /^Entrées/i }).first().click();
+  await page
+    .getByRole("button", { name: /^Entrées/i })
+    .first()
+    .click();
   await tile(page).waitFor();
 };
 
@@ -38,7 +41,11 @@ it("sells what was restocked at once on another till, and the last portion on on
   await soon(() => tile(lea).isDisabled()).toBe(true);
 
   await go(owner, "/stock?section=alerts");
-  await owner.getByRole("listitem").filter({ hasText: "Terrine" }).getByRole("button", { name: "Réapprovisionner" }).click();
+  await owner
+    .getByRole("listitem")
+    .filter({ hasText: "Terrine" })
+    .getByRole("button", { name: "Réapprovisionner" })
+    .click();
   await soon(() => tile(lea).isEnabled()).toBe(true);
   expect(dish()).toMatchObject({ quantity: 10, isAvailable: true });
 
@@ -54,7 +61,11 @@ it("sells what was restocked at once on another till, and the last portion on on
   await soon(() => dish()?.quantity).toBe(11);
   const movements = kinds(till.server.context.store).stockMovements.list(COMPTOIR.id, { state: "terrine" });
   // The first two are the counts that were typed.
-  expect(movements.map(({ type, quantity }) => `${type} ${quantity}`)).toEqual(["ADJUSTMENT 0", "ADJUSTMENT 10", "IN 1"]);
+  expect(movements.map(({ type, quantity }) => `${type} ${quantity}`)).toEqual([
+    "ADJUSTMENT 0",
+    "ADJUSTMENT 10",
+    "IN 1",
+  ]);
 
   const sellOne = async (page: Page) => {
     await tile(page).click();
@@ -74,7 +85,11 @@ it("sells what was restocked at once on another till, and the last portion on on
   const orders = () => kinds(till.server.context.store).orders.list(COMPTOIR.id);
   for (const page of [lea, hugo]) await sellOne(page);
   await Promise.all([lea, hugo].map((page) => page.keyboard.press("F3")));
-  await soon(async () => (await Promise.all([lea, hugo].map((page) => page.getByText(/Il n'en reste pas assez/).count()))).filter(Boolean).length).toBe(1);
+  await soon(
+    async () =>
+      (await Promise.all([lea, hugo].map((page) => page.getByText(/Il n'en reste pas assez/).count()))).filter(Boolean)
+        .length,
+  ).toBe(1);
   await soon(() => tile(lea).isDisabled()).toBe(true);
   expect(orders()).toHaveLength(2);
   expect(dish()?.quantity).toBe(0);

@@ -23,11 +23,17 @@ afterAll(async () => {
 
 const tickets = (printer: string) => {
   const spool = join(dataDir, "printers", printer);
-  return readdirSync(spool).filter((name) => name.endsWith(".txt")).sort().map((name) => readFileSync(join(spool, name), "utf8").replace(/\s+/g, " "));
+  return readdirSync(spool)
+    .filter((name) => name.endsWith(".txt"))
+    .sort()
+    .map((name) => readFileSync(join(spool, name), "utf8").replace(/\s+/g, " "));
 };
 
 async function order(page: Page, category: string, ...dishes: RegExp[]) {
-  await page.getByRole("button", { name: new RegExp(`^${category}`, "i") }).first().click();
+  await page
+    .getByRole("button", { name: new RegExp(`^${category}`, "i") })
+    .first()
+    .click();
   for (const dish of dishes) await page.locator("main .tile").filter({ hasText: dish }).first().click();
 }
 const line = (page: Page, name: RegExp) => page.getByRole("article", { name });
@@ -45,18 +51,31 @@ it("serves a table for four and settles it part by part, though the last answer 
   await order(page, "Plats", /saumon/i, /Risotto/i);
   for (const main of [/saumon/i, /Risotto/i]) await line(page, main).getByRole("button", { name: "Plus tard" }).click();
   await order(page, "Apéritifs", /Spritz/i);
-  await line(page, /Spritz/).getByRole("button", { name: "Ajouter une note" }).click();
-  await line(page, /Spritz/).getByRole("textbox").fill("sans glaçon");
+  await line(page, /Spritz/)
+    .getByRole("button", { name: "Ajouter une note" })
+    .click();
+  await line(page, /Spritz/)
+    .getByRole("textbox")
+    .fill("sans glaçon");
   await page.keyboard.press("Enter");
   await page.getByRole("button", { name: "Envoyer en cuisine (4)" }).click();
-  await expect.poll(() => tickets("cuisine")).toEqual([expect.stringMatching(/2x Soupe.*1x Terrine.*1x Spritz.*sans glaçon/)]);
+  await expect
+    .poll(() => tickets("cuisine"))
+    .toEqual([expect.stringMatching(/2x Soupe.*1x Terrine.*1x Spritz.*sans glaçon/)]);
 
-  await line(page, /Terrine/).getByRole("button", { name: "Annuler un article" }).click();
+  await line(page, /Terrine/)
+    .getByRole("button", { name: "Annuler un article" })
+    .click();
   await page.getByRole("dialog", { name: "Annuler un article" }).getByText("Produit indisponible").click();
   await page.getByRole("button", { name: "Annuler 1 article(s)" }).click();
   await page.getByRole("button", { name: "Envoyer les modifications (1)" }).click();
   await page.getByRole("button", { name: "Envoyer les 2 en attente" }).click();
-  await expect.poll(() => tickets("cuisine").slice(1)).toEqual([expect.stringMatching(/RETIRE: Terrine.*Produit indisponible/), expect.stringMatching(/saumon.*Risotto/)]);
+  await expect
+    .poll(() => tickets("cuisine").slice(1))
+    .toEqual([
+      expect.stringMatching(/RETIRE: Terrine.*Produit indisponible/),
+      expect.stringMatching(/saumon.*Risotto/),
+    ]);
 
   await page.getByRole("button", { name: "Appeler l'addition" }).click();
   const bill = page.getByRole("dialog", { name: "Addition de la table" });
@@ -83,9 +102,18 @@ it("serves a table for four and settles it part by part, though the last answer 
   await page.getByText(/paiement enregistré, table libérée/).waitFor();
   await expect.poll(() => page.url()).toMatch(/#\/tables$/);
   const { payments } = kinds(till.server.context.store);
-  const taken = (means: string) => Math.round(payments.list(COMPTOIR.id).filter(({ kind, method }) => kind === "SALE" && method === means).reduce((sum, { amount }) => sum + amount, 0) * 100) / 100;
+  const taken = (means: string) =>
+    Math.round(
+      payments
+        .list(COMPTOIR.id)
+        .filter(({ kind, method }) => kind === "SALE" && method === means)
+        .reduce((sum, { amount }) => sum + amount, 0) * 100,
+    ) / 100;
   expect([taken("CASH"), taken("COUNTER")]).toEqual([48.5, 17.7]);
-  await vi.waitFor(() => expect(tickets("comptoir").filter((ticket) => ticket.includes("TOTAL TTC: 66.20 €"))).toHaveLength(1), 10_000);
+  await vi.waitFor(
+    () => expect(tickets("comptoir").filter((ticket) => ticket.includes("TOTAL TTC: 66.20 €"))).toHaveLength(1),
+    10_000,
+  );
   expect(errors.filter((error) => !/ERR_EMPTY_RESPONSE|Failed to load|Till:/.test(error))).toEqual([]);
 }, 120_000);
 
@@ -95,13 +123,19 @@ it("goes on at another till with a table of which a part was paid, and asks only
   const bar = await openTill(till);
   await bar.goto(`${till.server.url}/#/tables`);
   await bar.locator("#table-table-6").click();
-  await bar.getByRole("dialog", { name: "Ouverture de table" }).getByRole("button", { name: "Ouvrir la table" }).click();
+  await bar
+    .getByRole("dialog", { name: "Ouverture de table" })
+    .getByRole("button", { name: "Ouvrir la table" })
+    .click();
   await order(bar, "Entrées", /Soupe/i, /Terrine/i);
   await bar.getByRole("button", { name: "Envoyer en cuisine (2)" }).click();
   await bar.getByRole("button", { name: "Appeler l'addition" }).click();
   const bill = bar.getByRole("dialog", { name: "Addition de la table" });
   await bill.getByText("17,40 €", { exact: true }).waitFor();
-  await bill.getByRole("button", { name: /^.*Soupe/ }).first().click();
+  await bill
+    .getByRole("button", { name: /^.*Soupe/ })
+    .first()
+    .click();
   await bill.getByRole("button", { name: /^TPE externe/ }).click();
   await bill.getByText("8,50 €", { exact: true }).first().waitFor();
 
@@ -112,7 +146,11 @@ it("goes on at another till with a table of which a part was paid, and asks only
   await dialog.getByText("8,50 €").waitFor();
   await dialog.getByRole("button", { name: "Reprendre la table 6" }).click();
   await terrace.getByRole("button", { name: "Appeler l'addition" }).click();
-  await terrace.getByRole("dialog", { name: "Addition de la table" }).getByText("8,50 €", { exact: true }).first().waitFor();
+  await terrace
+    .getByRole("dialog", { name: "Addition de la table" })
+    .getByText("8,50 €", { exact: true })
+    .first()
+    .waitFor();
   // The former till is told, and takes no more money for it.
   await bar.getByText(/^6 : la table continue sur/).waitFor();
 });
@@ -122,12 +160,18 @@ it("goes on with a guest who has paid a part of their share, whoever leaves the 
   await page.goto(`${till.server.url}/#/tables`);
   const open = () => page.locator("#table-table-7").click();
   await open();
-  await page.getByRole("dialog", { name: "Ouverture de table" }).getByRole("button", { name: "Ouvrir la table" }).click();
+  await page
+    .getByRole("dialog", { name: "Ouverture de table" })
+    .getByRole("button", { name: "Ouvrir la table" })
+    .click();
   await order(page, "Entrées", /Soupe/i, /Terrine/i);
   await page.getByRole("button", { name: "Envoyer en cuisine (2)" }).click();
   await page.getByRole("button", { name: "Appeler l'addition" }).click();
   const bill = page.getByRole("dialog", { name: "Addition de la table" });
-  await bill.getByRole("button", { name: /^.*Soupe/ }).first().click();
+  await bill
+    .getByRole("button", { name: /^.*Soupe/ })
+    .first()
+    .click();
   await bill.getByRole("button", { name: /^Paiement mixte/ }).click();
   await bill.getByLabel("Montant en espèces").fill("5");
   await bill.getByRole("button", { name: /^Encaisser 5/ }).click();

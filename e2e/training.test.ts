@@ -25,16 +25,23 @@ it("lets a new colleague try everything, and neither the drawer nor the tables o
     await page.goto(`${till.server.url}/#/tables`);
     await page.locator(`#table-${id}`).click();
   };
-  const sitDown = () => page.getByRole("dialog", { name: "Ouverture de table" }).getByRole("button", { name: "Ouvrir la table" }).click();
+  const sitDown = () =>
+    page.getByRole("dialog", { name: "Ouverture de table" }).getByRole("button", { name: "Ouvrir la table" }).click();
   const addSoup = async () => {
-    await page.getByRole("button", { name: /^Entrées/i }).first().click();
+    await page
+      .getByRole("button", { name: /^Entrées/i })
+      .first()
+      .click();
     await page.locator("main .tile").filter({ hasText: /Soupe/i }).first().click();
   };
   await openTable("table-5");
   await sitDown();
   await addSoup();
   await page.getByRole("button", { name: "Envoyer en cuisine (1)" }).click();
-  await page.getByText(/envoyé en cuisine/).first().waitFor();
+  await page
+    .getByText(/envoyé en cuisine/)
+    .first()
+    .waitFor();
 
   await playWaiter(["order", "7", "frites"], { url: till.server.url, say: () => undefined });
 
@@ -42,7 +49,8 @@ it("lets a new colleague try everything, and neither the drawer nor the tables o
   await page.getByRole("switch", { name: /Mode formation/ }).click();
   const writes: string[] = [];
   page.on("request", (request) => {
-    if (request.method() !== "GET" && /orders|payments|cash|table-bills/.test(request.url())) writes.push(`${request.method()} ${request.url()}`);
+    if (request.method() !== "GET" && /orders|payments|cash|table-bills/.test(request.url()))
+      writes.push(`${request.method()} ${request.url()}`);
   });
 
   // Guests of this till, and of a waiter.

@@ -47,7 +47,11 @@ it("opens the drawer with the float that was typed over a usual one", async () =
   await correct("Ouverture de caisse", "87");
   await page.keyboard.press("Enter");
   await dialog("Ouverture de caisse").waitFor({ state: "detached" });
-  expect(cash().sessions.list(COMPTOIR.id).map(({ openingFloat }) => openingFloat)).toEqual([87]);
+  expect(
+    cash()
+      .sessions.list(COMPTOIR.id)
+      .map(({ openingFloat }) => openingFloat),
+  ).toEqual([87]);
 });
 
 it("gives change for the money that was typed, and books nothing by an Enter that chose nothing", async () => {
@@ -58,7 +62,9 @@ it("gives change for the money that was typed, and books nothing by an Enter tha
   await dialog("Calculatrice espèces").getByRole("button", { name: "50€" }).click();
   await correct("Calculatrice espèces", "20");
   await page.keyboard.press("Enter");
-  await expect.poll(() => orders().map(({ paymentStatus, cashReceived }) => [paymentStatus, cashReceived])).toEqual([["SUCCEEDED", 20]]);
+  await expect
+    .poll(() => orders().map(({ paymentStatus, cashReceived }) => [paymentStatus, cashReceived]))
+    .toEqual([["SUCCEEDED", 20]]);
 });
 
 it("keeps its function keys from the browser, and asks how the rest above a voucher's cap is paid", async () => {
@@ -71,7 +77,8 @@ it("keeps its function keys from the browser, and asks how the rest above a vouc
       if (key.startsWith("F")) dataset.keys += defaultPrevented ? `${key} ` : `${key} to the browser `;
     });
   });
-  for (let drink = 0; drink < 7; drink += 1) await press(["button", "Boissons fraîches"], ["button", "Cola artisanal"])(page);
+  for (let drink = 0; drink < 7; drink += 1)
+    await press(["button", "Boissons fraîches"], ["button", "Cola artisanal"])(page);
   await page.keyboard.press("F12");
   await dialog("Encaisser").getByPlaceholder("Autre").focus();
   await page.keyboard.press("F5");
@@ -83,7 +90,10 @@ it("keeps its function keys from the browser, and asks how the rest above a vouc
   for (let times = 0; times < 3; times += 1) await page.keyboard.down("Enter");
   await page.keyboard.up("Enter");
   await dialog("Paiement titre-restaurant").getByRole("button", { name: "Annuler" }).click();
-  expect([await page.evaluate(() => document.documentElement.dataset.keys), orders().length]).toEqual(["F12 F5 F5 F5 ", 1]);
+  expect([await page.evaluate(() => document.documentElement.dataset.keys), orders().length]).toEqual([
+    "F12 F5 F5 F5 ",
+    1,
+  ]);
 });
 
 it.each([
@@ -125,7 +135,11 @@ it("leaves the search of the history whole when the orders arrive late", async (
 });
 
 it("counts what was typed over a usual amount, also after a look at the report", async () => {
-  await visit(page, { name: "the closing", address: "/sales?tab=movements", open: press(["button", "Compter la caisse"]) });
+  await visit(page, {
+    name: "the closing",
+    address: "/sales?tab=movements",
+    open: press(["button", "Compter la caisse"]),
+  });
   const closing = dialog("Cloture de caisse");
   await closing.getByRole("button", { name: "100 €", exact: true }).click();
   await correct("Cloture de caisse", "8");
@@ -136,14 +150,24 @@ it("counts what was typed over a usual amount, also after a look at the report",
   await expect.poll(() => closing.locator("output").textContent()).toContain("87");
   await closing.getByRole("button", { name: "Cloturer la caisse" }).click();
   await closing.getByText("Rapport Z — Clôture").waitFor();
-  expect(cash().closures.list(COMPTOIR.id).map(({ report }) => report.closingFloat)).toEqual([87]);
+  expect(
+    cash()
+      .closures.list(COMPTOIR.id)
+      .map(({ report }) => report.closingFloat),
+  ).toEqual([87]);
 });
 
 it("brings up no keyboard over a dialog on a tablet, and still takes what a real one types", async () => {
   await page.context().close();
   page = await openTill(till, undefined, { viewport: { width: 1024, height: 768 }, hasTouch: true, isMobile: true });
-  await visit(page, { name: "a new reservation", address: "/reservations", open: press(["button", "Nouvelle reservation"]) });
+  await visit(page, {
+    name: "a new reservation",
+    address: "/reservations",
+    open: press(["button", "Nouvelle reservation"]),
+  });
   expect(await page.evaluate(() => document.activeElement?.getAttribute("aria-label"))).toBe("Nouvelle reservation");
   await page.keyboard.type("Jean Dupont", HAND);
-  await expect.poll(() => dialog("Nouvelle reservation").getByPlaceholder("Jean Dupont").inputValue()).toBe("Jean Dupont");
+  await expect
+    .poll(() => dialog("Nouvelle reservation").getByPlaceholder("Jean Dupont").inputValue())
+    .toBe("Jean Dupont");
 });

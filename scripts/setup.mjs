@@ -34,7 +34,12 @@ export function checkNode() {
 
 const digestOf = (files) => {
   const hash = createHash("sha256");
-  for (const file of files) hash.update(file).update("\0").update(readFileSync(at(file))).update("\0");
+  for (const file of files)
+    hash
+      .update(file)
+      .update("\0")
+      .update(readFileSync(at(file)))
+      .update("\0");
   return hash.digest("hex");
 };
 
@@ -52,16 +57,30 @@ export function install() {
   const stamp = at("node_modules", ".varno-installed");
   if (isFresh(stamp, digest)) return;
   console.log("Installing the packages that VARNO needs (once)...");
-  run(process.platform === "win32" ? "npm.cmd" : "npm", ["ci", "--include=dev", "--no-audit", "--no-fund", "--loglevel=error"], {
-    shell: process.platform === "win32",
-  });
+  run(
+    process.platform === "win32" ? "npm.cmd" : "npm",
+    ["ci", "--include=dev", "--no-audit", "--no-fund", "--loglevel=error"],
+    {
+      shell: process.platform === "win32",
+    },
+  );
   writeFileSync(stamp, digest);
 }
 
 /** Builds the till when its sources changed since the last build. */
 export function build() {
-  const sources = ["index.html", "confidentialite.html", "vite.config.ts", "package-lock.json", ...filesBelow("scripts/vite"), ...filesBelow("src").filter((file) => !/\.test\.tsx?$/.test(file)), ...filesBelow("public")];
-  const settings = Object.entries(process.env).filter(([name]) => name.startsWith("VITE_")).sort();
+  const sources = [
+    "index.html",
+    "confidentialite.html",
+    "vite.config.ts",
+    "package-lock.json",
+    ...filesBelow("scripts/vite"),
+    ...filesBelow("src").filter((file) => !/\.test\.tsx?$/.test(file)),
+    ...filesBelow("public"),
+  ];
+  const settings = Object.entries(process.env)
+    .filter(([name]) => name.startsWith("VITE_"))
+    .sort();
   const digest = digestOf(sources) + JSON.stringify(settings);
   const stamp = at("dist", ".varno-built");
   if (isFresh(stamp, digest)) return;
@@ -85,11 +104,16 @@ export function browser() {
   if (!path && existsSync("/etc/debian_version") && process.getuid?.() === 0) {
     console.log("Installing Chromium for the browser journeys (once)...");
     run("apt-get", ["update", "-qq"], { stdio: ["ignore", "ignore", "inherit"] });
-    run("apt-get", ["install", "-y", "-qq", "chromium"], { stdio: ["ignore", "ignore", "inherit"], env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" } });
+    run("apt-get", ["install", "-y", "-qq", "chromium"], {
+      stdio: ["ignore", "ignore", "inherit"],
+      env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
+    });
     path = findBrowser();
   }
   if (!path) {
-    console.error("The browser journeys need Chromium: install it, or set CHROMIUM_PATH to a Chromium or Chrome program.");
+    console.error(
+      "The browser journeys need Chromium: install it, or set CHROMIUM_PATH to a Chromium or Chrome program.",
+    );
     process.exit(1);
   }
   process.env.CHROMIUM_PATH = path;

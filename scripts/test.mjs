@@ -8,7 +8,9 @@ checkNode();
 install();
 browser();
 
-const passes = (tool, ...args) => spawnSync(process.execPath, [join(root, "node_modules", tool.path), ...args], { cwd: root, stdio: "inherit" }).status === 0;
+const passes = (tool, ...args) =>
+  spawnSync(process.execPath, [join(root, "node_modules", tool.path), ...args], { cwd: root, stdio: "inherit" })
+    .status === 0;
 
 // What the types or the linter find does not keep the tests from running: one run tells everything.
 console.log("Types...");
@@ -22,9 +24,19 @@ const folder = mkdtempSync(join(tmpdir(), "varno-results-"));
 const report = join(folder, "report.json");
 console.log("Tests...");
 // The first reporter names only what fails, and shows only what that has printed.
-const tests = passes(tools.vitest, "run", "--reporter=minimal", "--reporter=./scripts/testing/progress.mjs", "--reporter=json", `--outputFile.json=${report}`, ...process.argv.slice(2));
+const tests = passes(
+  tools.vitest,
+  "run",
+  "--reporter=minimal",
+  "--reporter=./scripts/testing/progress.mjs",
+  "--reporter=json",
+  `--outputFile.json=${report}`,
+  ...process.argv.slice(2),
+);
 const nothing = { numPassedTests: 0, numFailedTests: 0, numFailedTestSuites: 0, numPendingTests: 0 };
-const { numPassedTests, numFailedTests, numFailedTestSuites, numPendingTests } = existsSync(report) ? JSON.parse(readFileSync(report, "utf8")) : nothing;
+const { numPassedTests, numFailedTests, numFailedTestSuites, numPendingTests } = existsSync(report)
+  ? JSON.parse(readFileSync(report, "utf8"))
+  : nothing;
 rmSync(folder, { recursive: true, force: true });
 
 // A file that does not load has no test to count, and must not pass for a green one.

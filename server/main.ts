@@ -23,7 +23,9 @@ const host = process.env.HOST || "127.0.0.1";
 function networkAddresses(url: string): string[] {
   if (host !== "0.0.0.0" && host !== "::") return [];
   const addresses = Object.values(networkInterfaces()).flatMap((list) => list ?? []);
-  return addresses.filter(({ family, internal }) => family === "IPv4" && !internal).map(({ address }) => Object.assign(new URL(url), { hostname: address }).origin);
+  return addresses
+    .filter(({ family, internal }) => family === "IPv4" && !internal)
+    .map(({ address }) => Object.assign(new URL(url), { hostname: address }).origin);
 }
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url));

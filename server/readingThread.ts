@@ -24,7 +24,14 @@ db.prepare = ((sql: string) => {
 const store = new Store(db, true);
 let moment = new Date();
 const now = () => moment;
-const context: Context = { store, sessions: new Sessions(store, now), realtime: new Realtime(), dataDir, messengers: {}, now };
+const context: Context = {
+  store,
+  sessions: new Sessions(store, now),
+  realtime: new Realtime(),
+  dataDir,
+  messengers: {},
+  now,
+};
 const api = new Api(context);
 for (const family of ROUTES) family(api, context);
 try {
@@ -45,7 +52,8 @@ const tell = (answer: FromThread) => parentPort?.postMessage(answer);
 
 function tellFailure(id: number, error: unknown): void {
   files.delete(id);
-  if (error instanceof ApiError) tell({ id, refusal: { status: error.status, code: error.code, message: error.message, details: error.details } });
+  if (error instanceof ApiError)
+    tell({ id, refusal: { status: error.status, code: error.code, message: error.message, details: error.details } });
   else tell({ id, failure: error instanceof Error ? (error.stack ?? error.message) : String(error) });
 }
 
@@ -55,7 +63,11 @@ function answer(id: number, { name, question, now: asked }: Asked): void {
   const found = store.reading(() => api.read(name, question));
   if (!(found instanceof Download)) return tell({ id, json: JSON.stringify(found ?? null) });
   const { parts } = found;
-  files.set(id, { parts: Symbol.asyncIterator in parts ? parts[Symbol.asyncIterator]() : parts[Symbol.iterator](), wanted: 0, isSending: false });
+  files.set(id, {
+    parts: Symbol.asyncIterator in parts ? parts[Symbol.asyncIterator]() : parts[Symbol.iterator](),
+    wanted: 0,
+    isSending: false,
+  });
   tell({ id, file: { name: found.name, type: found.type } });
 }
 
@@ -67,7 +79,7 @@ const LONGEST_MS = 30;
 async function nextOf(parts: Parts): Promise<{ part: Uint8Array; isLast: boolean }> {
   const pieces: Uint8Array[] = [];
   const until = performance.now() + LONGEST_MS;
-  for (let bytes = 0; bytes === 0 || (bytes < FULL_BYTES && performance.now() < until); ) {
+  for (let bytes = 0; bytes === 0 || (bytes < FULL_BYTES && performance.now() < until);) {
     const { done, value } = await parts.next();
     if (done) return { part: Buffer.concat(pieces), isLast: true };
     const piece = typeof value === "string" ? Buffer.from(value) : value;

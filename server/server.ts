@@ -53,7 +53,8 @@ const TWENTY_FIVE_MIB = 25 * 1024 * 1024;
 function allowOtherOrigins(app: FastifyInstance, others: readonly string[]) {
   app.addHook("onRequest", async (request, reply) => {
     const origin = request.headers.origin;
-    if (!mayCall(request.headers, others)) throw new ApiError(403, "ORIGIN_REFUSED", "Cette page n'a pas le droit d'appeler le serveur.");
+    if (!mayCall(request.headers, others))
+      throw new ApiError(403, "ORIGIN_REFUSED", "Cette page n'a pas le droit d'appeler le serveur.");
     if (!origin) return;
     // Photos are fetched with credentials, for which a browser refuses the wildcard origin.
     reply.headers({
@@ -66,7 +67,8 @@ function allowOtherOrigins(app: FastifyInstance, others: readonly string[]) {
       return reply
         .headers({
           "access-control-allow-methods": "GET, POST, PUT, PATCH, DELETE",
-          "access-control-allow-headers": request.headers["access-control-request-headers"] ?? "authorization, content-type",
+          "access-control-allow-headers":
+            request.headers["access-control-request-headers"] ?? "authorization, content-type",
           "access-control-max-age": "600",
         })
         .status(204)
@@ -99,7 +101,10 @@ function answerErrors(app: FastifyInstance) {
     if (error instanceof ApiError) return answer(error, reply);
     const status = error.statusCode ?? 500;
     if (status >= 500) console.error(`${request.method} ${request.url}`, error);
-    return reply.status(status).send({ code: status >= 500 ? "SERVER_ERROR" : "BAD_REQUEST", message: status >= 500 ? "Erreur du serveur" : error.message });
+    return reply.status(status).send({
+      code: status >= 500 ? "SERVER_ERROR" : "BAD_REQUEST",
+      message: status >= 500 ? "Erreur du serveur" : error.message,
+    });
   });
 }
 
@@ -110,7 +115,9 @@ function leadToTill(app: FastifyInstance) {
     const isCallOrFile = path.startsWith("/api/") || path.includes(".");
     const wantsPage = request.method === "GET" && request.headers.accept?.includes("text/html");
     if (wantsPage && !isCallOrFile && path !== "/") return reply.redirect("/");
-    return reply.status(404).send({ message: `Route ${request.method}:${request.url} not found`, error: "Not Found", statusCode: 404 });
+    return reply
+      .status(404)
+      .send({ message: `Route ${request.method}:${request.url} not found`, error: "Not Found", statusCode: 404 });
   });
 }
 
@@ -140,7 +147,14 @@ async function startOn(options: ServerOptions, release: () => void): Promise<Run
   const allowedOrigins = options.allowedOrigins ?? [];
   const sessions = new Sessions(store, now);
   const realtime = new Realtime();
-  const context: Context = { store, sessions, realtime, dataDir: options.dataDir, messengers: options.messengers ?? {}, now };
+  const context: Context = {
+    store,
+    sessions,
+    realtime,
+    dataDir: options.dataDir,
+    messengers: options.messengers ?? {},
+    now,
+  };
   seedDemo(context, options.demo);
   endFirstStart(options.dataDir);
 
@@ -198,9 +212,12 @@ async function startOn(options: ServerOptions, release: () => void): Promise<Run
   } catch (error) {
     await close().catch(() => undefined);
     const code = (error as { code?: string }).code;
-    if (code === "EADDRINUSE") throw new StartError(`Port ${port} is already in use. Stop the other program, or set PORT to another number.`);
-    if (code === "EACCES") throw new StartError(`Port ${port} may not be opened by this user. Set PORT to a number above 1023.`);
-    if (code === "EADDRNOTAVAIL" || code === "ENOTFOUND") throw new StartError(`This machine has no address ${host}. Set HOST to one of its own addresses.`);
+    if (code === "EADDRINUSE")
+      throw new StartError(`Port ${port} is already in use. Stop the other program, or set PORT to another number.`);
+    if (code === "EACCES")
+      throw new StartError(`Port ${port} may not be opened by this user. Set PORT to a number above 1023.`);
+    if (code === "EADDRNOTAVAIL" || code === "ENOTFOUND")
+      throw new StartError(`This machine has no address ${host}. Set HOST to one of its own addresses.`);
     throw error;
   }
 }

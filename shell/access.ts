@@ -15,7 +15,8 @@ const isLocalName = (host: string) => /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$
 const isOwnOrigin = ({ origin, host }: IncomingHttpHeaders) => origin === undefined || origin === `http://${host}`;
 
 /** Only a page of this till, in a browser on this machine, has a shell. */
-export const isOwnPage = ({ ip, headers }: FastifyRequest): boolean => isThisMachine(ip) && isLocalName(headers.host ?? "") && isOwnOrigin(headers);
+export const isOwnPage = ({ ip, headers }: FastifyRequest): boolean =>
+  isThisMachine(ip) && isLocalName(headers.host ?? "") && isOwnOrigin(headers);
 
 /**
  * Whether an answer holding the token may be given. Another site can ask for the till's page too, with the visitor's own

@@ -26,7 +26,10 @@ export class ConfigFile {
   /** Changes the given members and leaves the others. */
   write(changes: unknown): void {
     // A session's token is no setting: it has no business in a file that people open.
-    const { token: _token, ...config } = { ...this.read(), ...(changes && typeof changes === "object" ? (changes as ShellConfig) : {}) };
+    const { token: _token, ...config } = {
+      ...this.read(),
+      ...(changes && typeof changes === "object" ? (changes as ShellConfig) : {}),
+    };
     mkdirSync(dirname(this.path), { recursive: true });
     // Written beside it first: a power cut leaves the old file or the new one, never half of one.
     writeFileSync(`${this.path}.new`, `${JSON.stringify(config, null, 2)}\n`);

@@ -1,5 +1,18 @@
 import { execFileSync } from "node:child_process";
-import { chmodSync, closeSync, constants, existsSync, mkdirSync, mkdtempSync, openSync, readdirSync, readFileSync, readSync, rmSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  closeSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  readSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { get } from "node:http";
 import { createServer, type Server, type Socket } from "node:net";
 import { tmpdir } from "node:os";
@@ -20,7 +33,10 @@ let server: TestServer;
 let token: string;
 
 /** As a browser asks: `fetch` would not let us choose the host, nor say where the question comes from. */
-const ask = (path: string, headers: Record<string, string> = {}): Promise<{ body: string; headers: Record<string, unknown> }> =>
+const ask = (
+  path: string,
+  headers: Record<string, string> = {},
+): Promise<{ body: string; headers: Record<string, unknown> }> =>
   new Promise((resolve, reject) => {
     get(`${server.url}${path}`, { headers }, (answer) => {
       let body = "";
@@ -31,8 +47,16 @@ const ask = (path: string, headers: Record<string, string> = {}): Promise<{ body
 
 const tokenIn = (page: string) => /name="varno-shell" content="([^"]+)"/.exec(page)?.[1];
 
-async function post<T>(name: string, args: unknown[], headers: Record<string, string> = { "x-varno-shell": token }): Promise<{ result: T; later?: string }> {
-  const answer = await fetch(`${server.url}/shell-bridge/${name}`, { method: "POST", headers: { "content-type": "application/json", ...headers }, body: JSON.stringify(args) });
+async function post<T>(
+  name: string,
+  args: unknown[],
+  headers: Record<string, string> = { "x-varno-shell": token },
+): Promise<{ result: T; later?: string }> {
+  const answer = await fetch(`${server.url}/shell-bridge/${name}`, {
+    method: "POST",
+    headers: { "content-type": "application/json", ...headers },
+    body: JSON.stringify(args),
+  });
   if (!answer.ok) throw new Error(String(answer.status));
   return (await answer.json()) as { result: T; later?: string };
 }
@@ -47,18 +71,34 @@ async function call<T>(name: string, args: unknown[], headers?: Record<string, s
 }
 
 let tickets = 0;
-const ticketFor = (printerPath: string, name = "Soupe") => ({ isKitchenReceipt: true, orderNumber: "12", items: [{ name, quantity: 2, price: 0 }], total: 0, date: "2026-03-02T12:00:00Z", printerPath });
-const print = (printerPath: string, name?: string) => call<ShellResult>("printer/print", [`t-${++tickets}`, ticketFor(printerPath, name)]);
+const ticketFor = (printerPath: string, name = "Soupe") => ({
+  isKitchenReceipt: true,
+  orderNumber: "12",
+  items: [{ name, quantity: 2, price: 0 }],
+  total: 0,
+  date: "2026-03-02T12:00:00Z",
+  printerPath,
+});
+const print = (printerPath: string, name?: string) =>
+  call<ShellResult>("printer/print", [`t-${++tickets}`, ticketFor(printerPath, name)]);
 
 const spooled = (printer: string) => {
   const at = join(dataDir, "printers", printer);
-  return readdirSync(at).filter((name) => name.endsWith(".txt")).sort().map((name) => readFileSync(join(at, name), "utf8"));
+  return readdirSync(at)
+    .filter((name) => name.endsWith(".txt"))
+    .sort()
+    .map((name) => readFileSync(join(at, name), "utf8"));
 };
 
 beforeAll(async () => {
   mkdirSync(webDir);
   writeFileSync(join(webDir, "index.html"), "<html><head><title>VARNO</title></head></html>");
-  server = await startTestServer({ dataDir, webDir, demo: "none", extend: desktopShell({ dataDir, webDir, printerPort: 0 }) });
+  server = await startTestServer({
+    dataDir,
+    webDir,
+    demo: "none",
+    extend: desktopShell({ dataDir, webDir, printerPort: 0 }),
+  });
   token = tokenIn((await ask("/")).body) ?? "";
 });
 afterAll(async () => {
@@ -80,7 +120,8 @@ describe("who may call the shell", () => {
       ["a tablet", { host: `192.168.1.20:${port}` }, false],
     ];
     for (const [who, headers, isGiven] of pages) {
-      for (const path of ["/", "/index.html"]) expect([who, tokenIn((await ask(path, headers)).body) !== undefined]).toEqual([who, isGiven]);
+      for (const path of ["/", "/index.html"])
+        expect([who, tokenIn((await ask(path, headers)).body) !== undefined]).toEqual([who, isGiven]);
     }
     expect((await ask("/shell-bridge/page.js")).body).not.toContain(token);
     expect((await ask("/")).headers["cache-control"]).toBe("no-store");
@@ -88,17 +129,27 @@ describe("who may call the shell", () => {
 
   it("answers nobody without the token, and no other site with it", async () => {
     const refused = [{}, { "x-varno-shell": "x" }, { "x-varno-shell": token, origin: "https://other.example" }];
-    for (const headers of refused) await expect(call("config/read", [], headers as Record<string, string>)).rejects.toThrow("403");
+    for (const headers of refused)
+      await expect(call("config/read", [], headers as Record<string, string>)).rejects.toThrow("403");
     await expect(call("secret/get", ["caisse_token"])).rejects.toThrow("404");
     await expect(call("constructor/x", [])).rejects.toThrow("404");
   });
 });
 
 it("starts with the virtual printers, keeps what it is told and no token", async () => {
-  expect(await call("config/read", [])).toEqual({ printerCaisse: "virtual://comptoir", printerKitchen: "virtual://cuisine", autoPrintKitchen: true });
+  expect(await call("config/read", [])).toEqual({
+    printerCaisse: "virtual://comptoir",
+    printerKitchen: "virtual://cuisine",
+    autoPrintKitchen: true,
+  });
   await call("config/write", [{ printerKitchen: null, token: "secret" }]);
   await call("config/write", [{ apiUrl: "" }]);
-  expect(await call("config/read", [])).toEqual({ printerCaisse: "virtual://comptoir", printerKitchen: null, autoPrintKitchen: true, apiUrl: "" });
+  expect(await call("config/read", [])).toEqual({
+    printerCaisse: "virtual://comptoir",
+    printerKitchen: null,
+    autoPrintKitchen: true,
+    apiUrl: "",
+  });
   expect(await call<string>("system/getHardwareId", [])).toBe(await call("system/getHardwareId", []));
   const found = await call<Array<{ path: string }>>("printer/detect", [{}]);
   expect(found.map(({ path }) => path)).toEqual(expect.arrayContaining(["virtual://comptoir", "virtual://cuisine"]));
@@ -126,10 +177,23 @@ describe("virtual printers", () => {
     const [text = ""] = spooled("cuisine").slice(-1);
     expect(text.match(/1x Thé "glacé"/g)).toHaveLength(2);
     const folder = join(dataDir, "printers", "cuisine");
-    const commands = readFileSync(join(folder, readdirSync(folder).filter((name) => name.endsWith(".bin")).sort().at(-1) ?? ""), "latin1").split("\r\n");
+    const commands = readFileSync(
+      join(
+        folder,
+        readdirSync(folder)
+          .filter((name) => name.endsWith(".bin"))
+          .sort()
+          .at(-1) ?? "",
+      ),
+      "latin1",
+    ).split("\r\n");
     expect(commands.filter((command) => command.startsWith("PRINT"))).toEqual(["PRINT 1", "PRINT 1"]);
-    expect(commands.find((command) => command.includes("glacé"))).toMatch(/^TEXT 24,\d+,"3",0,1,1,"1x Thé \\\["\]glacé\\\["\]/);
-    expect(await call("printer/print", ["cancelled", { ...labels, isKitchenCancellation: true }])).toEqual({ success: true });
+    expect(commands.find((command) => command.includes("glacé"))).toMatch(
+      /^TEXT 24,\d+,"3",0,1,1,"1x Thé \\\["\]glacé\\\["\]/,
+    );
+    expect(await call("printer/print", ["cancelled", { ...labels, isKitchenCancellation: true }])).toEqual({
+      success: true,
+    });
     expect(spooled("cuisine").at(-1)).toMatch(/^ANNULATION/);
   });
 
@@ -180,7 +244,20 @@ it.each([
 });
 
 it("knows the restaurant's network from the rest of the world", () => {
-  const addresses = ["10.1.2.3", "172.31.0.1", "192.168.0.9", "169.254.3.3", "127.0.0.1", "::1", "fe80::1", "172.32.0.1", "8.8.8.8", "2001:4860::1", "010.0.0.1", "x"];
+  const addresses = [
+    "10.1.2.3",
+    "172.31.0.1",
+    "192.168.0.9",
+    "169.254.3.3",
+    "127.0.0.1",
+    "::1",
+    "fe80::1",
+    "172.32.0.1",
+    "8.8.8.8",
+    "2001:4860::1",
+    "010.0.0.1",
+    "x",
+  ];
   expect(addresses.filter(isLocalAddress)).toEqual(addresses.slice(0, 7));
 });
 
@@ -199,8 +276,13 @@ describe("network printers", () => {
 
   it("on this machine are the virtual one alone: other programs here get nothing", async () => {
     const { port } = new URL(server.url);
-    for (const host of ["127.0.0.1", "127.1.2.3", "localhost"]) expect((await print(`tcp://${host}:${port}`)).error).toBe(`Hote imprimante non autorise (cet ordinateur): ${host}:${port}`);
-    expect(await call("printer/detect", [{ extraTargets: [`127.0.0.1:${port}`] }])).not.toContainEqual(expect.objectContaining({ type: "network" }));
+    for (const host of ["127.0.0.1", "127.1.2.3", "localhost"])
+      expect((await print(`tcp://${host}:${port}`)).error).toBe(
+        `Hote imprimante non autorise (cet ordinateur): ${host}:${port}`,
+      );
+    expect(await call("printer/detect", [{ extraTargets: [`127.0.0.1:${port}`] }])).not.toContainEqual(
+      expect.objectContaining({ type: "network" }),
+    );
   });
 
   it("get their tickets whole and one after the other", async () => {
@@ -219,7 +301,9 @@ describe("network printers", () => {
       });
     });
     const names = ["Soupe", "Tarte", "Salade"];
-    expect(await Promise.all(names.map((name, index) => print(index === 1 ? `58mm:${path}` : path, name)))).toEqual(names.map(() => ({ success: true })));
+    expect(await Promise.all(names.map((name, index) => print(index === 1 ? `58mm:${path}` : path, name)))).toEqual(
+      names.map(() => ({ success: true })),
+    );
     expect(jobs.map((job) => names.find((name) => job.includes(name)))).toEqual(names);
     expect(jobs.every((job) => job.includes("\x1dV\0"))).toBe(true);
     expect(most).toBe(1);
@@ -230,7 +314,9 @@ describe("network printers", () => {
     expect((await print(path)).error).toContain("PRINT_MAYBE_SENT");
     const closed = await startPrinter(() => undefined);
     await new Promise((resolve) => printers.at(-1)?.close(resolve));
-    expect((await print(closed)).error).toBe(`Imprimante reseau injoignable (${closed.slice("tcp://".length)} - ECONNREFUSED)`);
+    expect((await print(closed)).error).toBe(
+      `Imprimante reseau injoignable (${closed.slice("tcp://".length)} - ECONNREFUSED)`,
+    );
   });
 
   it("that are slow hold no connection of the page, which learns later how each ticket ended", async () => {
@@ -269,7 +355,9 @@ describe("network printers", () => {
 
   it("are found by an address that somebody typed", async () => {
     const path = await startPrinter((socket) => socket.end());
-    const found = await call<Array<{ path: string }>>("printer/detect", [{ extraTargets: [path.slice("tcp://".length), "8.8.8.8", "nowhere;x"] }]);
+    const found = await call<Array<{ path: string }>>("printer/detect", [
+      { extraTargets: [path.slice("tcp://".length), "8.8.8.8", "nowhere;x"] },
+    ]);
     expect(found[0]).toMatchObject({ path, type: "network" });
   });
 });

@@ -35,7 +35,11 @@ export const desktopShell =
     const token = newShellToken();
     const virtual = new VirtualPrinters(join(dataDir, "printers"));
     const printers = new PrinterArea(virtual);
-    const config = new ConfigFile(join(folder, "config.json"), { printerCaisse: COUNTER_PRINTER, printerKitchen: KITCHEN_PRINTER, autoPrintKitchen: true });
+    const config = new ConfigFile(join(folder, "config.json"), {
+      printerCaisse: COUNTER_PRINTER,
+      printerKitchen: KITCHEN_PRINTER,
+      autoPrintKitchen: true,
+    });
 
     /** The page asks again after a lost answer: a ticket with the same number is printed once. */
     const prints = new Map<string, Promise<ShellResult>>();
@@ -44,7 +48,8 @@ export const desktopShell =
       const known = prints.get(String(id));
       if (known) return known;
       // Handed over before this program was started: it may have come out.
-      if (typeof handedOverAt === "number" && handedOverAt < startedAt) return { success: false, error: new MaybeSentError().message };
+      if (typeof handedOverAt === "number" && handedOverAt < startedAt)
+        return { success: false, error: new MaybeSentError().message };
       const result = printers.print(payload);
       prints.set(String(id), result);
       const [oldest] = prints.keys();
@@ -67,21 +72,28 @@ export const desktopShell =
 
     // Asked before the body is read: a ticket with its pictures is long, and a stranger's would hold up the till.
     const onRequest = async (request: FastifyRequest, reply: FastifyReply) => {
-      if (!isOwnPage(request) || !hasToken(request, token)) return reply.status(403).send({ message: "Only the till of this machine may call its shell" });
+      if (!isOwnPage(request) || !hasToken(request, token))
+        return reply.status(403).send({ message: "Only the till of this machine may call its shell" });
     };
-    app.post<{ Params: { area: string; call: string } }>("/shell-bridge/:area/:call", { onRequest, bodyLimit: MAX_TICKET_BYTES }, async (request, reply) => {
-      const name = `${request.params.area}/${request.params.call}`;
-      const call = Object.hasOwn(calls, name) ? calls[name] : undefined;
-      if (!call) return reply.status(404).send({ message: `The shell has no ${name}` });
-      const args = Array.isArray(request.body) ? (request.body as unknown[]) : [];
-      return slowCalls.answer(Promise.resolve(call(...args)));
-    });
+    app.post<{ Params: { area: string; call: string } }>(
+      "/shell-bridge/:area/:call",
+      { onRequest, bodyLimit: MAX_TICKET_BYTES },
+      async (request, reply) => {
+        const name = `${request.params.area}/${request.params.call}`;
+        const call = Object.hasOwn(calls, name) ? calls[name] : undefined;
+        if (!call) return reply.status(404).send({ message: `The shell has no ${name}` });
+        const args = Array.isArray(request.body) ? (request.body as unknown[]) : [];
+        return slowCalls.answer(Promise.resolve(call(...args)));
+      },
+    );
     app.post<{ Params: { number: string } }>("/shell-bridge/later/:number", { onRequest }, async (request, reply) => {
       const answer = await slowCalls.ask(request.params.number);
       return answer ?? reply.status(404).send({ message: "The shell was started anew since" });
     });
 
-    app.get("/shell-bridge/page.js", (_request, reply) => reply.type("text/javascript; charset=utf-8").header("cache-control", "no-cache").send(readFileSync(PAGE_SCRIPT)));
+    app.get("/shell-bridge/page.js", (_request, reply) =>
+      reply.type("text/javascript; charset=utf-8").header("cache-control", "no-cache").send(readFileSync(PAGE_SCRIPT)),
+    );
 
     const page = join(webDir, "index.html");
     if (existsSync(page)) {
@@ -99,6 +111,7 @@ export const desktopShell =
     }
 
     const port = await virtual.listen(printerPort);
-    if (port === undefined) console.warn(`Port ${printerPort} is taken: there is no virtual network printer this time.`);
+    if (port === undefined)
+      console.warn(`Port ${printerPort} is taken: there is no virtual network printer this time.`);
     app.addHook("onClose", async () => virtual.close());
   };

@@ -16,10 +16,14 @@ export class BackEnd {
   private readonly visits = new Set<Promise<unknown>>();
 
   async start(): Promise<void> {
-    const child = spawn(process.execPath, ["--import", "tsx", fileURLToPath(new URL("serve.ts", import.meta.url)), ...(IS_PLAIN ? [PLAIN] : [])], {
-      env: { ...process.env, DATA_DIR: this.dataDir, PORT: this.url ? new URL(this.url).port : "0" },
-      stdio: ["ignore", "pipe", "inherit"],
-    });
+    const child = spawn(
+      process.execPath,
+      ["--import", "tsx", fileURLToPath(new URL("serve.ts", import.meta.url)), ...(IS_PLAIN ? [PLAIN] : [])],
+      {
+        env: { ...process.env, DATA_DIR: this.dataDir, PORT: this.url ? new URL(this.url).port : "0" },
+        stdio: ["ignore", "pipe", "inherit"],
+      },
+    );
     this.child = child;
     this.url = await new Promise<string>((resolve, reject) => {
       child.stdout.once("data", (data: Buffer) => resolve(data.toString().trim()));
@@ -38,7 +42,11 @@ export class BackEnd {
 
   /** What becomes of the cards from now on. */
   async setTerminal(outcome: SimulatedOutcome): Promise<void> {
-    await this.ask("/terminal", { method: "POST", headers: { "content-type": "application/json" }, body: JSON.stringify({ outcome }) });
+    await this.ask("/terminal", {
+      method: "POST",
+      headers: { "content-type": "application/json" },
+      body: JSON.stringify({ outcome }),
+    });
   }
 
   /** For whoever does not ask again. */

@@ -19,7 +19,8 @@ export interface Sale {
 }
 
 /** An order whose card was refused awaits another payment. */
-export const isSold = ({ payment, said }: Sale): boolean => payment !== "later" && !said.some((text) => /conservee en attente/.test(text));
+export const isSold = ({ payment, said }: Sale): boolean =>
+  payment !== "later" && !said.some((text) => /conservee en attente/.test(text));
 
 /**
  * The menu may change as a table's dishes are on their way: the till then takes over the server's price. So it is with a
@@ -27,7 +28,9 @@ export const isSold = ({ payment, said }: Sale): boolean => payment !== "later" 
  */
 export function addedSince({ payment, said }: Sale, { items }: Pick<OrderRecord, "items">): number {
   const isPricedLater = payment === "table" || (!KEEPS_OFFLINE_PRICES && /Vente OFF-/.test(said.join()));
-  return isPricedLater ? 10 * items.reduce((sum, { productId, quantity }) => sum + (productId === "terrine" ? quantity : 0), 0) : 0;
+  return isPricedLater
+    ? 10 * items.reduce((sum, { productId, quantity }) => sum + (productId === "terrine" ? quantity : 0), 0)
+    : 0;
 }
 
 const PAY: Readonly<Record<Exclude<Payment, "table">, Touch[]>> = {
@@ -35,7 +38,15 @@ const PAY: Readonly<Record<Exclude<Payment, "table">, Touch[]>> = {
   exact: [tap("^Espèces"), tap("^Valider")],
   card: [tap("^Carte bancaire")],
   external: [tap("TPE externe")],
-  split: [tap("^Paiement séparé"), tap("^Par montant"), tap("^3 parts"), tap("^Espèces"), tap("^Reste"), tap("^Carte"), tap("^Valider")],
+  split: [
+    tap("^Paiement séparé"),
+    tap("^Par montant"),
+    tap("^3 parts"),
+    tap("^Espèces"),
+    tap("^Reste"),
+    tap("^Carte"),
+    tap("^Valider"),
+  ],
   voucher: [tap("Ticket restaurant")],
   "credit-note": [tap("TPE externe")],
   later: [tap("^Payer plus tard"), tap("^Remettre")],
@@ -46,7 +57,8 @@ const NEEDS_TERMINAL: readonly Payment[] = ["card", "split"];
 
 const VOUCHER_CAP = 2500;
 /** What ends a sale; the till also speaks of earlier ones. */
-const IS_OVER = /encaissee$|enregistree hors-ligne|hors-ligne : encaissez|remise :|conservee|reessayer|refus|impossible|indisponible|seulement en ligne|reste pas assez/i;
+const IS_OVER =
+  /encaissee$|enregistree hors-ligne|hors-ligne : encaissez|remise :|conservee|reessayer|refus|impossible|indisponible|seulement en ligne|reste pas assez/i;
 const IS_SERVED = /envoyé en cuisine|envoi en cuisine/i;
 const TRY_AGAIN = /veuillez reessayer/;
 /** Credit notes and points: the guest waits until the back end is there. */
@@ -88,11 +100,26 @@ export class Cashier {
     this.listen();
     await this.touch(order, patienceMs);
     if (payment === "table") {
-      const [total] = await this.touch([{ read: "Encaisser ([\\d ]+,\\d\\d)" }, tap("^Envoyer à une table"), tap(`^${table}, `), tap("^Envoyer en cuisine")], patienceMs);
+      const [total] = await this.touch(
+        [
+          { read: "Encaisser ([\\d ]+,\\d\\d)" },
+          tap("^Envoyer à une table"),
+          tap(`^${table}, `),
+          tap("^Envoyer en cuisine"),
+        ],
+        patienceMs,
+      );
       return centsOf(total);
     }
-    if (creditNote) await this.touch([tap("avoir$"), { write: "Code avoir", text: creditNote }, tap("^Verifier"), tap("^Utiliser l'avoir$")], patienceMs);
-    const [asked] = await this.touch([tap("^Encaisser"), ...(tip ? [tap("^2€")] : []), { read: "À payer ?([\\d ]+,\\d\\d)" }], patienceMs);
+    if (creditNote)
+      await this.touch(
+        [tap("avoir$"), { write: "Code avoir", text: creditNote }, tap("^Verifier"), tap("^Utiliser l'avoir$")],
+        patienceMs,
+      );
+    const [asked] = await this.touch(
+      [tap("^Encaisser"), ...(tip ? [tap("^2€")] : []), { read: "À payer ?([\\d ]+,\\d\\d)" }],
+      patienceMs,
+    );
     const due = centsOf(asked);
     await this.touch(PAY[payment], patienceMs);
     if (payment === "voucher" && due > VOUCHER_CAP) await this.touch([tap("^Complement en especes")]);
@@ -109,7 +136,10 @@ export class Cashier {
     const isOver = payment === "table" ? IS_SERVED : IS_OVER;
     while (!said.some((text) => isOver.test(text))) {
       looks -= 1;
-      if (looks < 0) throw new Error(`The till does not say how the sale ended: ${said.join(" / ")} in: ${await this.page.locator("body").innerText()}`);
+      if (looks < 0)
+        throw new Error(
+          `The till does not say how the sale ended: ${said.join(" / ")} in: ${await this.page.locator("body").innerText()}`,
+        );
       for (const text of this.listen()) (earlier.has(text) ? repeated : said).push(text);
       if (looks < patienceMs / 20) said.push(...repeated.splice(0));
       // In the page: its clock stands still with it.
@@ -124,7 +154,17 @@ export class Cashier {
     // After a reload it is open already.
     if (!(await shared.isVisible())) await this.touch([tap("^Encaisser")]);
     await this.page.getByRole("dialog").first().waitFor();
-    await this.touch((await shared.isVisible()) ? [{ tap: "^Supprimer ce paiement", at: "^Carte" }, tap("^Par montant"), tap("^Reste$"), tap("^Espèces"), tap("^Valider")] : PAY.exact);
+    await this.touch(
+      (await shared.isVisible())
+        ? [
+            { tap: "^Supprimer ce paiement", at: "^Carte" },
+            tap("^Par montant"),
+            tap("^Reste$"),
+            tap("^Espèces"),
+            tap("^Valider"),
+          ]
+        : PAY.exact,
+    );
   }
 
   /** Waits for the end of a sale. What the till cannot do without its back end, the cashier does in another way. */
@@ -140,7 +180,8 @@ export class Cashier {
       await this.takeCash();
       said.push(...(await this.finish("exact")));
     }
-    if (!said.some((text) => IS_REFUSED.test(text) || (!isLater && TRY_AGAIN.test(text)))) return { payment: guest.payment, said, ...(guest.payment === "table" ? { table: guest.table } : {}) };
+    if (!said.some((text) => IS_REFUSED.test(text) || (!isLater && TRY_AGAIN.test(text))))
+      return { payment: guest.payment, said, ...(guest.payment === "table" ? { table: guest.table } : {}) };
     await this.takeCash();
     said.push(...(await this.finish("exact")));
     return { payment: "exact", said };
@@ -166,7 +207,8 @@ export class Cashier {
   }
 
   private async startOver(): Promise<void> {
-    while ((await this.page.getByRole("dialog").count()) > 0) await this.touch([tap("^(Fermer|Annuler|Retour|Abandonner)$")]);
+    while ((await this.page.getByRole("dialog").count()) > 0)
+      await this.touch([tap("^(Fermer|Annuler|Retour|Abandonner)$")]);
     if (await this.page.getByRole("button", { name: "Vider" }).isVisible()) await this.touch([tap("^Vider")]);
     await this.page.waitForTimeout(1500);
   }

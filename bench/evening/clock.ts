@@ -39,7 +39,8 @@ function setForward(first: number): void {
   };
   const now = (): number => RealDate.now() + ahead;
   globalThis.Date = new Proxy(RealDate, {
-    construct: (target, args: [], self) => Reflect.construct(target, args.length === 0 ? [now()] : args, self === globalThis.Date ? target : self) as Date,
+    construct: (target, args: [], self) =>
+      Reflect.construct(target, args.length === 0 ? [now()] : args, self === globalThis.Date ? target : self) as Date,
     apply: () => new RealDate(now()).toString(),
     get: (target, name) => (name === "now" ? now : Reflect.get(target, name)),
   });
@@ -74,7 +75,11 @@ export class Calendar {
     const date = this.dateOf(day);
     this.ahead = this.openingOf(day).getTime() - Date.now();
     writeFileSync(fileIn(this.dataDir), String(this.ahead));
-    for (const page of this.devices.flatMap((device) => device.pages())) await page.evaluate((ahead) => (globalThis as unknown as { setClock?: (ahead: number) => void }).setClock?.(ahead), this.ahead);
+    for (const page of this.devices.flatMap((device) => device.pages()))
+      await page.evaluate(
+        (ahead) => (globalThis as unknown as { setClock?: (ahead: number) => void }).setClock?.(ahead),
+        this.ahead,
+      );
     return date;
   }
 

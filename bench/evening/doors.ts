@@ -51,7 +51,11 @@ export interface Passage {
 }
 
 /** What it costs, in cents. */
-export function priceOf({ dishes, pointsWorth, percentOff }: Pick<Passage, "dishes" | "pointsWorth" | "percentOff">): number {
+export function priceOf({
+  dishes,
+  pointsWorth,
+  percentOff,
+}: Pick<Passage, "dishes" | "pointsWorth" | "percentOff">): number {
   const price = CARD_DISHES.reduce((total, dish) => total + CARD[dish].price * (dishes[dish] ?? 0), 0);
   return Math.max(0, price - Math.round((price * percentOff) / 100) - pointsWorth);
 }
@@ -80,19 +84,33 @@ const AMOUNT = "([\\d\\s]+[,.]\\d\\d)";
 export async function openListed(page: Page, number: string, mark: string): Promise<void> {
   const rows = page.getByRole("button", { name: `#${number}`, exact: true });
   // The latest order is open from the beginning, and may be another one of the same guests.
-  const panel = page.getByLabel(/^Details de la commande/).filter({ hasText: mark }).filter({ has: page.getByRole("heading", { name: new RegExp(`#${number}$`) }) });
+  const panel = page
+    .getByLabel(/^Details de la commande/)
+    .filter({ hasText: mark })
+    .filter({ has: page.getByRole("heading", { name: new RegExp(`#${number}$`) }) });
   for (let turn = 0; turn < LOOKS; turn += 1) {
     const count = await rows.count();
-    if (count > 0) await rows.nth(turn % count).dispatchEvent("click", {}, { timeout: 1000 }).catch(() => undefined);
+    if (count > 0)
+      await rows
+        .nth(turn % count)
+        .dispatchEvent("click", {}, { timeout: 1000 })
+        .catch(() => undefined);
     // Whoever touches the next one too early has that one in front of them a moment later.
-    const isOpen = await panel.waitFor({ timeout: 1500 }).then(() => true, () => false);
+    const isOpen = await panel.waitFor({ timeout: 1500 }).then(
+      () => true,
+      () => false,
+    );
     if (isOpen) return;
   }
   throw new Error(`${mark} is not among the orders #${number}: ${await page.locator("body").innerText()}`);
 }
 
 /** One of the till's next changes of an order is made, and its answer does not come back. Neither does the till, when it loses its power. */
-export async function loseAnswer({ device, page }: Cashier, spared: number, isOut = false): Promise<() => Promise<void>> {
+export async function loseAnswer(
+  { device, page }: Cashier,
+  spared: number,
+  isOut = false,
+): Promise<() => Promise<void>> {
   let left = spared;
   await device.route(CHANGES, async (route) => {
     if (route.request().method() === "GET" || left-- !== 0) return route.fallback();
@@ -107,7 +125,10 @@ async function sayChecked({ page }: Cashier, steps: string[]): Promise<void> {
   const answer = page.getByRole("button", { name: "J'ai vérifié" });
   for (let left = await answer.count(); left > 0; left -= 1) {
     steps.push("said that they had looked");
-    await answer.first().dispatchEvent("click", {}, { timeout: 1000 }).catch(() => undefined);
+    await answer
+      .first()
+      .dispatchEvent("click", {}, { timeout: 1000 })
+      .catch(() => undefined);
   }
 }
 
@@ -118,12 +139,31 @@ export interface House {
 }
 
 /** Orders something at one till, and changes, pays and gives back whatever people may want, at whatever till stands free. */
-export async function goThroughDoors(house: House, random: Random, mark: string, papersBefore: number): Promise<Passage> {
+export async function goThroughDoors(
+  house: House,
+  random: Random,
+  mark: string,
+  papersBefore: number,
+): Promise<Passage> {
   const { backEnd, cashiers, manager } = house;
   const chance = (share: number): boolean => random() < share;
   const someone = (): Cashier => pick(random, cashiers);
   const isDeferred = chance(0.7);
-  const passage: Passage = { mark, number: "", given: 0, credited: 0, dishes: {}, pointsWorth: isDeferred && chance(0.4) ? POINTS.worth : 0, percentOff: 0, customer: pick(random, CUSTOMERS), state: "unpaid", papers: 0, papersBefore, steps: [], surprises: [] };
+  const passage: Passage = {
+    mark,
+    number: "",
+    given: 0,
+    credited: 0,
+    dishes: {},
+    pointsWorth: isDeferred && chance(0.4) ? POINTS.worth : 0,
+    percentOff: 0,
+    customer: pick(random, CUSTOMERS),
+    state: "unpaid",
+    papers: 0,
+    papersBefore,
+    steps: [],
+    surprises: [],
+  };
   if (passage.pointsWorth === 0 && chance(0.4) && KEEPS_PERCENT) passage.percentOff = 10;
   const { dishes } = passage;
   let isHeld = isDeferred && chance(0.3);
@@ -138,7 +178,12 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
   const card = () => `^#${passage.number}\\b.*${mark}`;
   const inPanel = (name: string): Touch => ({ tap: name, at: panel() });
   const addInRegister = (dish: Dish): Touch[] => [tap(`^${CARD[dish].category}`), tap(`^${CARD[dish].name}`)];
-  const isAsOrdered = ({ items }: ListedOrder) => CARD_DISHES.every((dish) => items.reduce((sum, { productId, quantity }) => (productId === dish ? sum + quantity : sum), 0) === (dishes[dish] ?? 0));
+  const isAsOrdered = ({ items }: ListedOrder) =>
+    CARD_DISHES.every(
+      (dish) =>
+        items.reduce((sum, { productId, quantity }) => (productId === dish ? sum + quantity : sum), 0) ===
+        (dishes[dish] ?? 0),
+    );
   const expect = (what: string, seen: number, wanted: number) => {
     if (seen !== wanted) passage.surprises.push(`${what}: ${money(seen)} in place of ${money(wanted)}`);
   };
@@ -153,10 +198,17 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
     const { number } = passage;
     await page.evaluate((hash) => void (location.hash = hash), door);
     if (door === "/") {
-      const shown = page.getByRole("article").filter({ hasText: mark }).getByRole("button", { name: `Commande #${number}`, exact: true }).first();
+      const shown = page
+        .getByRole("article")
+        .filter({ hasText: mark })
+        .getByRole("button", { name: `Commande #${number}`, exact: true })
+        .first();
       // Cards far from the screen are not drawn.
       for (let turn = 0; turn < LOOKS && !(await shown.isVisible()); turn += 1) {
-        await page.evaluate((top) => document.querySelectorAll("section > div").forEach((column) => column.scrollTo(0, top)), (turn % 10) * 400);
+        await page.evaluate(
+          (top) => document.querySelectorAll("section > div").forEach((column) => column.scrollTo(0, top)),
+          (turn % 10) * 400,
+        );
         await wait(LOOK_MS);
       }
       await touch(page, [{ tap: `^Commande #${number}$`, at: card() }]);
@@ -168,7 +220,11 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
   };
 
   /** Does it, presses again where no answer came, and waits until it is so. Gives what was read on the way. */
-  const act = async (cashier: Cashier, door: Door | "here", { name, first = [], last, again = last, mayRestart = false, isDone }: Deed): Promise<string[]> => {
+  const act = async (
+    cashier: Cashier,
+    door: Door | "here",
+    { name, first = [], last, again = last, mayRestart = false, isDone }: Deed,
+  ): Promise<string[]> => {
     const { page, till, heard } = cashier;
     const from = heard.length;
     const isLost = chance(0.3);
@@ -205,7 +261,10 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
       passage.pointsWorth = Math.min(passage.pointsWorth, priceOf({ dishes, pointsWorth: 0, percentOff: 0 }));
       return read;
     } catch (error) {
-      throw new Error(`${mark}, ${passage.steps.join(", ")}: ${String(error)}\nSaid: ${heard.slice(from).join(" / ")}\nShown: ${await page.locator("body").innerText()}`, { cause: error });
+      throw new Error(
+        `${mark}, ${passage.steps.join(", ")}: ${String(error)}\nSaid: ${heard.slice(from).join(" / ")}\nShown: ${await page.locator("body").innerText()}`,
+        { cause: error },
+      );
     }
   };
 
@@ -215,13 +274,17 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
   };
 
   const isInKitchen = () => isDeferred || passage.state === "paid";
-  const anyDoor = (): Door => pick(random, isDeferred && passage.state === "unpaid" ? ["/history", "/sales?tab=unpaid", "/"] : ["/history", "/"]);
+  const anyDoor = (): Door =>
+    pick(random, isDeferred && passage.state === "unpaid" ? ["/history", "/sales?tab=unpaid", "/"] : ["/history", "/"]);
   const owed = () => priceOf(passage);
 
   const begin = async () => {
     const cashier = someone();
     const order: Touch[] = [tap("^Sur place")];
-    for (const dish of [pick(random, ["soupe-oignon", "fondant"] as const), pick(random, ["frites", "cola", "creme-brulee"] as const)]) {
+    for (const dish of [
+      pick(random, ["soupe-oignon", "fondant"] as const),
+      pick(random, ["frites", "cola", "creme-brulee"] as const),
+    ]) {
       dishes[dish] = 1;
       order.push(...addInRegister(dish));
     }
@@ -231,7 +294,10 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
     if (isHeld) order.push(tap("^Envoyer plus tard"), tap("^Plus tard \\(envoi"));
     order.push({ write: "Note pour toute la commande", text: mark });
     if (!isDeferred) await backEnd.setTerminal("refuse");
-    const { due, said } = await cashier.serve({ mark, payment: isDeferred ? "later" : "card", order, tip: false, table: "" }, false);
+    const { due, said } = await cashier.serve(
+      { mark, payment: isDeferred ? "later" : "card", order, tip: false, table: "" },
+      false,
+    );
     if (!isDeferred) await backEnd.setTerminal("accept");
     passage.steps.push(`${isDeferred ? "ordered" : "card refused"} (${cashier.till}: ${said.join(" / ")})`);
     passage.number = (await see()).displayOrderNumber;
@@ -246,7 +312,13 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
     const cashier = someone();
     const wanted = deposit + euros * 100;
     const first = [{ write: "Montant de l'acompte", text: String(euros) }];
-    await act(cashier, "/sales?tab=unpaid", { name: `deposit ${euros}`, mayRestart: true, first, last: [{ tap: "^Encaisser$", at: "^Acompte" }], isDone: ({ due }) => Math.round(due.deposit * 100) === wanted });
+    await act(cashier, "/sales?tab=unpaid", {
+      name: `deposit ${euros}`,
+      mayRestart: true,
+      first,
+      last: [{ tap: "^Encaisser$", at: "^Acompte" }],
+      isDone: ({ due }) => Math.round(due.deposit * 100) === wanted,
+    });
     passage.given += euros * 100;
     deposit = wanted;
     await leave(cashier);
@@ -255,7 +327,12 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
   const returnDeposit = async () => {
     if (deposit === 0) return;
     const cashier = someone();
-    await act(cashier, "/sales?tab=unpaid", { name: "deposit back", mayRestart: true, last: [tap("^Rendre l'acompte")], isDone: ({ due }) => due.deposit === 0 });
+    await act(cashier, "/sales?tab=unpaid", {
+      name: "deposit back",
+      mayRestart: true,
+      last: [tap("^Rendre l'acompte")],
+      isDone: ({ due }) => due.deposit === 0,
+    });
     passage.given -= deposit;
     deposit = 0;
     await leave(cashier);
@@ -272,12 +349,21 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
     dishes[dish] = (dishes[dish] ?? 0) + 1;
     return addInRegister(dish);
   };
-  const toRegister = (): Touch[] => [inPanel("^Modifier la commande"), { read: `Modification commande #${passage.number}(?!\\d)` }, { read: "Vider" }];
+  const toRegister = (): Touch[] => [
+    inPanel("^Modifier la commande"),
+    { read: `Modification commande #${passage.number}(?!\\d)` },
+    { read: "Vider" },
+  ];
 
   const editInRegister = async () => {
     const cashier = someone();
     const door = anyDoor();
-    await act(cashier, door, { name: "edit", first: [...toRegister(), ...changeLines()], last: [tap("^Enregistrer sans encaisser")], isDone: isAsOrdered });
+    await act(cashier, door, {
+      name: "edit",
+      first: [...toRegister(), ...changeLines()],
+      last: [tap("^Enregistrer sans encaisser")],
+      isDone: isAsOrdered,
+    });
     if (isInKitchen()) passage.papers += 1;
     await leave(cashier);
   };
@@ -293,7 +379,12 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
     for (const cashier of [one, other]) {
       const dish = pick(random, CARD_DISHES);
       dishes[dish] = (dishes[dish] ?? 0) + 1;
-      await act(cashier, "here", { name: "edit together", first: addInRegister(dish), last: [tap("^Enregistrer sans encaisser")], isDone: isAsOrdered });
+      await act(cashier, "here", {
+        name: "edit together",
+        first: addInRegister(dish),
+        last: [tap("^Enregistrer sans encaisser")],
+        isDone: isAsOrdered,
+      });
       if (isInKitchen()) passage.papers += 1;
       await wait(BETWEEN_MS);
     }
@@ -302,10 +393,22 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
   };
 
   const name = async () => {
-    const customer = pick(random, CUSTOMERS.filter((each) => each !== passage.customer));
+    const customer = pick(
+      random,
+      CUSTOMERS.filter((each) => each !== passage.customer),
+    );
     const cashier = someone();
-    const first = [inPanel("^(Attribuer un client|Changer)$"), { write: "Nom ou telephone", text: customer, at: panel() }];
-    await act(cashier, anyDoor(), { name: customer, mayRestart: true, first, last: [inPanel(`^${customer}`)], isDone: ({ customerName }) => customerName === customer });
+    const first = [
+      inPanel("^(Attribuer un client|Changer)$"),
+      { write: "Nom ou telephone", text: customer, at: panel() },
+    ];
+    await act(cashier, anyDoor(), {
+      name: customer,
+      mayRestart: true,
+      first,
+      last: [inPanel(`^${customer}`)],
+      isDone: ({ customerName }) => customerName === customer,
+    });
     passage.customer = customer;
     await leave(cashier);
   };
@@ -316,18 +419,36 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
     const due = owed() - deposit;
     const isQuick = !isDeferred && chance(0.4);
     let asked = due;
-    if (isQuick) await act(cashier, "/", { name: "pay quickly", mayRestart: true, last: [{ tap: "^Espèces$", at: card() }], isDone });
+    if (isQuick)
+      await act(cashier, "/", {
+        name: "pay quickly",
+        mayRestart: true,
+        last: [{ tap: "^Espèces$", at: card() }],
+        isDone,
+      });
     else if (chance(0.3)) {
       const first = [...toRegister(), tap("^Encaisser"), { read: `À payer ?${AMOUNT}` }, tap("^Espèces")];
-      const read = await act(cashier, anyDoor(), { name: "pay in the register", first, last: [tap("^Valider")], again: [{ try: "^Encaisser" }, { try: "^Espèces" }, { try: "^Valider" }], isDone });
+      const read = await act(cashier, anyDoor(), {
+        name: "pay in the register",
+        first,
+        last: [tap("^Valider")],
+        again: [{ try: "^Encaisser" }, { try: "^Espèces" }, { try: "^Valider" }],
+        isDone,
+      });
       asked = centsOf(read.at(-1));
     } else {
       const sum = { read: `${deposit > 0 ? "(?:Reste dû|À rendre)" : "Total TTC"} ?${AMOUNT}`, at: panel() };
       const isCash = chance(0.5);
       // Where points have paid for all of it, no money has to be counted.
-      const [first, last] = due <= 0 ? [[sum], [inPanel("^Espèces")]] : [[sum, inPanel("^Espèces")], [inPanel("^Confirmer — rendu")]];
+      const [first, last] =
+        due <= 0 ? [[sum], [inPanel("^Espèces")]] : [[sum, inPanel("^Espèces")], [inPanel("^Confirmer — rendu")]];
       const deed = isCash ? { first, last } : { first: [sum], last: [inPanel("^Encaissement hors logiciel")] };
-      const [read] = await act(cashier, anyDoor(), { name: isCash ? "pay in cash" : "pay at the counter", mayRestart: true, ...deed, isDone });
+      const [read] = await act(cashier, anyDoor(), {
+        name: isCash ? "pay in cash" : "pay at the counter",
+        mayRestart: true,
+        ...deed,
+        isDone,
+      });
       asked = due < 0 ? -centsOf(read) : centsOf(read);
     }
     expect("Asked", asked, due);
@@ -342,7 +463,13 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
     const first = [...(door === "here" ? [] : [inPanel("^Encaisser le solde")]), { read: `Solde du : ?${AMOUNT}` }];
     const last = [tap(`^${pick(random, ["Espèces", "Carte", "Comptoir"])}$`)];
     // Once the question is gone, the card of another order may have a button of that name.
-    const [sum] = await act(cashier, door, { name: "collect the balance", first, last, again: [{ read: "Solde du :" }, ...last], isDone: ({ due }) => due.left === 0 });
+    const [sum] = await act(cashier, door, {
+      name: "collect the balance",
+      first,
+      last,
+      again: [{ read: "Solde du :" }, ...last],
+      isDone: ({ due }) => due.left === 0,
+    });
     passage.given += centsOf(sum);
   };
 
@@ -362,7 +489,12 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
       edits.push({ write: "Rechercher un article", text: CARD[added].name }, tap(`^${CARD[added].name}`));
     }
     if (edits.length === 0) return;
-    await act(cashier, anyDoor(), { name: "change the paid order", first: [inPanel("^Modifier la commande"), ...edits], last: [tap("^Enregistrer \\(")], isDone: isAsOrdered });
+    await act(cashier, anyDoor(), {
+      name: "change the paid order",
+      first: [inPanel("^Modifier la commande"), ...edits],
+      last: [tap("^Enregistrer \\(")],
+      isDone: isAsOrdered,
+    });
     passage.papers += PANEL_PAPERS;
     const { due } = await see();
     if (due.left === 0) {
@@ -389,7 +521,13 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
     const cashier = someone();
     const before = refunded.size;
     const first = [inPanel(`^\\d+× ${CARD[dish].name}`), { read: `Rembourser la selection \\(${AMOUNT}`, at: panel() }];
-    const [sum] = await act(cashier, "/history", { name: `refund ${dish}`, mayRestart: true, first, last: [inPanel("^Rembourser la selection"), tap("^Confirmer$")], isDone: ({ refundedItemIds = [] }) => refundedItemIds.length > before });
+    const [sum] = await act(cashier, "/history", {
+      name: `refund ${dish}`,
+      mayRestart: true,
+      first,
+      last: [inPanel("^Rembourser la selection"), tap("^Confirmer$")],
+      isDone: ({ refundedItemIds = [] }) => refundedItemIds.length > before,
+    });
     refunded.add(dish);
     passage.given -= centsOf(sum);
     passage.papers += PANEL_PAPERS;
@@ -403,7 +541,12 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
     const cashier = someone();
     const { items } = await see();
     if (!items.some((item) => item.isHeld)) return;
-    await act(cashier, "/", { name: "send the held dish", mayRestart: true, last: [{ tap: "^Envoyer$", at: card() }], isDone: (order) => !order.items.some((item) => item.isHeld) });
+    await act(cashier, "/", {
+      name: "send the held dish",
+      mayRestart: true,
+      last: [{ tap: "^Envoyer$", at: card() }],
+      isDone: (order) => !order.items.some((item) => item.isHeld),
+    });
     passage.papers += 1;
     await leave(cashier);
   };
@@ -439,7 +582,10 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
         await touch(each.page, [ask]);
       }
       const others = cashiers.filter((each) => each !== cashier);
-      await Promise.all([act(cashier, "here", { name: "refund at both tills at once", last: [{ try: "^Confirmer$" }], isDone }), ...others.map(({ page }) => touch(page, [confirm]).catch(() => undefined))]);
+      await Promise.all([
+        act(cashier, "here", { name: "refund at both tills at once", last: [{ try: "^Confirmer$" }], isDone }),
+        ...others.map(({ page }) => touch(page, [confirm]).catch(() => undefined)),
+      ]);
     } else await act(cashier, "/history", { name: "refund", mayRestart: true, last: [ask, confirm], isDone });
     // What is left of the money: the guest keeps the credit notes.
     passage.given = passage.credited;
@@ -451,19 +597,27 @@ export async function goThroughDoors(house: House, random: Random, mark: string,
   const cancel = async () => {
     const cashier = someone();
     await returnDeposit();
-    await act(cashier, "/history", { name: "cancel", mayRestart: true, last: [inPanel("^Annuler la commande"), tap("^Supprimer$")], isDone: ({ status }) => status === "CANCELLED" });
+    await act(cashier, "/history", {
+      name: "cancel",
+      mayRestart: true,
+      last: [inPanel("^Annuler la commande"), tap("^Supprimer$")],
+      isDone: ({ status }) => status === "CANCELLED",
+    });
     passage.state = "cancelled";
     if (isDeferred) passage.papers += PANEL_PAPERS;
     await leave(cashier);
   };
 
   await begin();
-  const beforePayment = isDeferred ? [takeDeposit, returnDeposit, editInRegister, editTogether, name, sendHeld] : [editInRegister, name];
+  const beforePayment = isDeferred
+    ? [takeDeposit, returnDeposit, editInRegister, editTogether, name, sendHeld]
+    : [editInRegister, name];
   for (let count = Math.floor(random() * 4); count > 0; count -= 1) await pick(random, beforePayment)();
   if (chance(0.12)) await cancel();
   else {
     await (chance(0.2) && owed() > deposit ? payAtOnce() : pay());
-    for (let count = Math.floor(random() * 4); count > 0; count -= 1) await pick(random, [adjust, adjust, refundDish, name, sendHeld])();
+    for (let count = Math.floor(random() * 4); count > 0; count -= 1)
+      await pick(random, [adjust, adjust, refundDish, name, sendHeld])();
     if (chance(0.2)) await refundAll();
   }
   return passage;

@@ -50,7 +50,10 @@ export interface Evening {
 }
 
 /** Each till has its corner of the dining room. The last table is that of a waiter with the app. */
-const CORNERS = [["5", "6", "2"], ["8", "9", "3"]];
+const CORNERS = [
+  ["5", "6", "2"],
+  ["8", "9", "3"],
+];
 const PARTY_EVERY = 4;
 const ONLINE_EVERY = 5;
 const QR_EVERY = 10;
@@ -61,13 +64,24 @@ const FEW = 2;
 const COMPLAINT_EVERY = 6;
 
 /** Nobody counts this till's drawer on the second evening: the next closing is that of two days. */
-export const isLeftOpen = ({ days }: Pick<Plan, "days">, day: number, till: string): boolean => till === "B" && day === 1 && days > 2;
+export const isLeftOpen = ({ days }: Pick<Plan, "days">, day: number, till: string): boolean =>
+  till === "B" && day === 1 && days > 2;
 
 /** Two tills and a customer's screen sell to so many guests, and are closed. */
 export async function playEvening(restaurant: Restaurant, plan: Plan, day: number, date: string): Promise<Evening> {
   const { seed, guests, passages, troubles } = plan;
   const { backEnd, calendar, cashiers, manager, visitors, kitchenTickets, log } = restaurant;
-  const evening: Evening = { date, from: calendar.now(), sales: [], parties: [], passages: [], outside: [], closings: [], kitchenTickets: [], heard: [] };
+  const evening: Evening = {
+    date,
+    from: calendar.now(),
+    sales: [],
+    parties: [],
+    passages: [],
+    outside: [],
+    closings: [],
+    kitchenTickets: [],
+    heard: [],
+  };
   const ticketsBefore = kitchenTickets().length;
   const isTroubled = Object.keys(troubles).length > 0;
   const before = cashiers.map(({ heard }) => heard.length);
@@ -103,10 +117,14 @@ export async function playEvening(restaurant: Restaurant, plan: Plan, day: numbe
       const guest = nextGuest(random, mark, trouble && wanted === "later" ? "exact" : wanted, trouble !== undefined);
       if (guest.payment === "credit-note" && !trouble) guest.creditNote = manager.creditNotes.shift();
       const start = performance.now();
-      const answer = trouble ? await TROUBLES[trouble]({ backEnd, cashier, guest }) : await cashier.serve(guest, isTroubled);
+      const answer = trouble
+        ? await TROUBLES[trouble]({ backEnd, cashier, guest })
+        : await cashier.serve(guest, isTroubled);
       const sale: Sale = { mark, till: cashier.till, payment: guest.payment, ...answer };
       evening.sales.push(sale);
-      log(`${mark} ${trouble ?? ""} ${sale.payment} ${sale.due} ${Math.round(performance.now() - start)} ms: ${sale.said.join(" / ")}`);
+      log(
+        `${mark} ${trouble ?? ""} ${sale.payment} ${sale.due} ${Math.round(performance.now() - start)} ms: ${sale.said.join(" / ")}`,
+      );
       if (sale.payment === "table") eating.push({ mark, deviceId });
       if (own % PARTY_EVERY === 1 && !party) {
         const isReserved = own === 1 && (day > 0 || random() < 0.6);
@@ -117,13 +135,18 @@ export async function playEvening(restaurant: Restaurant, plan: Plan, day: numbe
         const beforeLastPayment = () => {
           if (isCut) void backEnd.cutPower(2000);
         };
-        party = dine(cashier, random, `P${mark}`, [arrival === "served" ? served : table, other], { arrival, waiter: visitors, beforeLastPayment });
+        party = dine(cashier, random, `P${mark}`, [arrival === "served" ? served : table, other], {
+          arrival,
+          waiter: visitors,
+          beforeLastPayment,
+        });
       }
       await attend();
       // The menu changes while its dishes lie in carts.
       if (index === 0 && own === Math.floor(ownGuests / 2)) await manager.changePrice("terrine", 8.5 + (day + 1) / 10);
       if (count % PAYMENTS.length === MEAL) await collect();
-      if (count % COMPLAINT_EVERY === 5) await manager.settleComplaint(markOf(cashier.till, count - 3), deviceId, random);
+      if (count % COMPLAINT_EVERY === 5)
+        await manager.settleComplaint(markOf(cashier.till, count - 3), deviceId, random);
       if (count % QR_EVERY === 7) evening.outside.push(await manager.orderAtTable(`Q${mark}`));
       if (own % ONLINE_EVERY === 2) evening.outside.push(await visitors.orderOnline(count, `W${mark}`));
     }
@@ -135,23 +158,46 @@ export async function playEvening(restaurant: Restaurant, plan: Plan, day: numbe
   await collect();
   const random = randomOf(seed + 50 + 100 * day);
   for (let count = 0; count < passages; count += 1) {
-    const passage = await goThroughDoors({ backEnd, cashiers, manager }, random, markOf("D", day * passages + count), kitchenTickets().length - ticketsBefore);
+    const passage = await goThroughDoors(
+      { backEnd, cashiers, manager },
+      random,
+      markOf("D", day * passages + count),
+      kitchenTickets().length - ticketsBefore,
+    );
     log(`${passage.mark} ${money(passage.given)}: ${passage.steps.join(", ")}`);
     evening.passages.push(passage);
-    const terrace = await dineOutside({ backEnd, cashiers, manager }, random, markOf("T", day * passages + count), count + 1, CORNERS[1]?.[0] ?? "");
+    const terrace = await dineOutside(
+      { backEnd, cashiers, manager },
+      random,
+      markOf("T", day * passages + count),
+      count + 1,
+      CORNERS[1]?.[0] ?? "",
+    );
     log(`${terrace.mark} dined outside, ${terrace.way}: ${terrace.paid}`);
     evening.parties.push(terrace);
     if (count % 2 === 0) await manager.apologize(terrace.mark);
-    const shared = await dineTogether({ backEnd, cashiers, manager }, random, markOf("S", day * passages + count), CORNERS[1]?.[1] ?? "", kitchenTickets().length - ticketsBefore);
+    const shared = await dineTogether(
+      { backEnd, cashiers, manager },
+      random,
+      markOf("S", day * passages + count),
+      CORNERS[1]?.[1] ?? "",
+      kitchenTickets().length - ticketsBefore,
+    );
     log(`${shared.mark} was served by two, ${shared.way}: ${shared.paid}`);
     evening.parties.push(shared);
-    if (count % 2 === 1) evening.parties.push(await changeTills(cashiers, manager, random, markOf("E", day * passages + count), CORNERS[0]?.[0] ?? ""));
+    if (count % 2 === 1)
+      evening.parties.push(
+        await changeTills(cashiers, manager, random, markOf("E", day * passages + count), CORNERS[0]?.[0] ?? ""),
+      );
   }
 
   for (const cashier of cashiers) await finishWork(cashier);
   await collect();
-  for (const cashier of cashiers) if (!isLeftOpen(plan, day, cashier.till)) evening.closings.push(await closeTill(cashier, manager));
-  if (day + 1 < plan.days) for (const [table] of CORNERS) await manager.reserve(`table-${table}`, `Famille ${table} du ${day + 2}e soir`, calendar.openingOf(day + 1));
+  for (const cashier of cashiers)
+    if (!isLeftOpen(plan, day, cashier.till)) evening.closings.push(await closeTill(cashier, manager));
+  if (day + 1 < plan.days)
+    for (const [table] of CORNERS)
+      await manager.reserve(`table-${table}`, `Famille ${table} du ${day + 2}e soir`, calendar.openingOf(day + 1));
   evening.kitchenTickets = kitchenTickets().slice(ticketsBefore);
   evening.heard = cashiers.flatMap(({ heard }, index) => heard.slice(before[index]));
   for (const text of evening.heard) if (text.startsWith("(again)")) log(text);

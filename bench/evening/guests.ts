@@ -17,7 +17,17 @@ export const pick = <T>(random: Random, list: readonly T[]): T => list[Math.floo
 export const tap = (name: string, times = 1): Touch => ({ tap: name, times });
 const add = tap("^Ajouter au panier");
 
-const COMBO: readonly Touch[] = [tap("^Burgers"), tap("Menu burger"), tap("^Burger poulet"), tap("^Valider"), tap("^Suivant"), tap("^Frites"), tap("^Suivant"), tap("^Cola"), tap("^Ajouter [0-9]")];
+const COMBO: readonly Touch[] = [
+  tap("^Burgers"),
+  tap("Menu burger"),
+  tap("^Burger poulet"),
+  tap("^Valider"),
+  tap("^Suivant"),
+  tap("^Frites"),
+  tap("^Suivant"),
+  tap("^Cola"),
+  tap("^Ajouter [0-9]"),
+];
 
 export const DISHES: ReadonlyArray<readonly Touch[]> = [
   [tap("^Entrées"), tap("^Terrine")],
@@ -25,7 +35,18 @@ export const DISHES: ReadonlyArray<readonly Touch[]> = [
   [tap("^Entrées"), tap("^Huître", 6)],
   [tap("^Entrées"), tap("^Soupe", 2)],
   [tap("^Burgers"), tap("^Burger du Comptoir"), tap("À point"), add],
-  [tap("^Burgers"), tap("^Burger du Comptoir"), tap("Saignant"), tap("^Suppléments"), tap("Bacon"), tap("Cheddar"), tap("^Sauces"), tap("Béarnaise"), tap("Mayonnaise"), add],
+  [
+    tap("^Burgers"),
+    tap("^Burger du Comptoir"),
+    tap("Saignant"),
+    tap("^Suppléments"),
+    tap("Bacon"),
+    tap("Cheddar"),
+    tap("^Sauces"),
+    tap("Béarnaise"),
+    tap("Mayonnaise"),
+    add,
+  ],
   [tap("^Burgers"), tap("^Burger poulet"), add],
   [tap("^Accompagnements"), tap("^Frites", 3)],
   [tap("^Desserts"), tap("^Fondant")],
@@ -45,7 +66,17 @@ export const DISHES: ReadonlyArray<readonly Touch[]> = [
 export const CUSTOMERS = ["Camille Roux", "Nadia Benali", "Paul Marchand", "Yuki Tanaka"];
 const TABLES = ["1", "4", "7", "10"];
 
-export const PAYMENTS = ["cash", "exact", "card", "external", "split", "voucher", "credit-note", "later", "table"] as const;
+export const PAYMENTS = [
+  "cash",
+  "exact",
+  "card",
+  "external",
+  "split",
+  "voucher",
+  "credit-note",
+  "later",
+  "table",
+] as const;
 export type Payment = (typeof PAYMENTS)[number];
 
 export interface Guest {
@@ -70,10 +101,16 @@ export function nextGuest(random: Random, mark: string, payment: Payment, isStra
   if (random() < 0.3 && !isTable) order.push(tap("^Entrées"), { try: "^Œuf parfait" });
   if (random() < 0.2) {
     const price = `${Math.floor(random() * 5)},${String(1 + Math.floor(random() * 98)).padStart(2, "0")}`;
-    order.push(tap("^Article libre"), { write: "Nom de l'article", text: "Bougie" }, { write: "0,00", text: price }, add);
+    order.push(
+      tap("^Article libre"),
+      { write: "Nom de l'article", text: "Bougie" },
+      { write: "0,00", text: price },
+      add,
+    );
   }
   if (random() < 0.1) order.push(tap("^Remise sur cet article"), tap("^(10|20|30) %"), tap("^Appliquer"));
-  if (random() < 0.15 && !isTable) order.push(tap("^Remise$"), tap(`^${pick(random, [5, 10, 15])} %`), tap("^Appliquer"));
+  if (random() < 0.15 && !isTable)
+    order.push(tap("^Remise$"), tap(`^${pick(random, [5, 10, 15])} %`), tap("^Appliquer"));
   if (!isTable && !isStranger && (payment === "later" || random() < 0.3)) {
     const name = pick(random, CUSTOMERS);
     order.push(tap("^Client$"), { write: "Nom ou telephone", text: name }, tap(`^${name}`));

@@ -4,18 +4,19 @@ import type { BrowserContext, Page } from "playwright-core";
  * One thing that a cashier does on the screen. Names are regular expressions over what a control says; only the
  * dialog in front is within reach. With `at`, only the part of the screen that says this: a line, a card, a panel.
  */
-export type Touch = (
+export type Touch =
   /** Touches a control, as soon as it can be touched. */
-  | { tap: string; times?: number }
-  /** Touches a control that says an amount, and notes it: the first group of its name. */
-  | { press: string }
-  /** Touches a control if it can be touched now: a dish may be sold out. */
-  | { try: string }
-  /** Writes into a field, found by its label or its hint. */
-  | { write: string; text: string }
-  /** Waits for a text, and notes what its first group holds. */
-  | { read: string }
-) & { at?: string };
+  (
+    | { tap: string; times?: number }
+    /** Touches a control that says an amount, and notes it: the first group of its name. */
+    | { press: string }
+    /** Touches a control if it can be touched now: a dish may be sold out. */
+    | { try: string }
+    /** Writes into a field, found by its label or its hint. */
+    | { write: string; text: string }
+    /** Waits for a text, and notes what its first group holds. */
+    | { read: string }
+  ) & { at?: string };
 
 interface Hands {
   work: (touches: readonly Touch[], patienceMs: number) => Promise<string[]>;
@@ -27,23 +28,35 @@ function growHands(): void {
   (globalThis as unknown as { hands: Hands }).hands = hands;
 
   const textOf = (element: Element) => (element.textContent ?? "").replace(/\s+/g, " ").trim();
-  const nameOf = (element: Element) => element.getAttribute("aria-label") ?? element.getAttribute("title") ?? (element instanceof HTMLInputElement ? element.placeholder : textOf(element));
-  const inFront = (): Element => [...document.querySelectorAll("[role=dialog], [role=alertdialog]")].at(-1) ?? document.body;
+  const nameOf = (element: Element) =>
+    element.getAttribute("aria-label") ??
+    element.getAttribute("title") ??
+    (element instanceof HTMLInputElement ? element.placeholder : textOf(element));
+  const inFront = (): Element =>
+    [...document.querySelectorAll("[role=dialog], [role=alertdialog]")].at(-1) ?? document.body;
   const isShown = (element: Element) => element.getClientRects().length > 0 && !element.closest("[aria-hidden=true]");
   const PARTS = "aside, section, article, li, tr";
   /** As it is laid out: a number does not run into what stands below it. */
-  const saidBy = (part: HTMLElement) => `${part.getAttribute("aria-label") ?? ""} ${part.innerText}`.replace(/\s+/g, " ").trim();
+  const saidBy = (part: HTMLElement) =>
+    `${part.getAttribute("aria-label") ?? ""} ${part.innerText}`.replace(/\s+/g, " ").trim();
   const isAt = (element: Element, at: string): boolean => {
     const part = element.parentElement?.closest<HTMLElement>(PARTS);
     return part ? new RegExp(at, "i").test(saidBy(part)) || isAt(part, at) : false;
   };
   const find = (kind: string, name: string, at?: string) => {
     const wanted = new RegExp(name, "i");
-    return [...inFront().querySelectorAll<HTMLElement>(kind)].find((element) => !element.matches(":disabled") && wanted.test(nameOf(element)) && isShown(element) && (!at || isAt(element, at)));
+    return [...inFront().querySelectorAll<HTMLElement>(kind)].find(
+      (element) =>
+        !element.matches(":disabled") && wanted.test(nameOf(element)) && isShown(element) && (!at || isAt(element, at)),
+    );
   };
   const textAt = (at?: string): string => {
     if (!at) return textOf(inFront());
-    return [...inFront().querySelectorAll<HTMLElement>(PARTS)].map(saidBy).findLast((text) => new RegExp(at, "i").test(text)) ?? "";
+    return (
+      [...inFront().querySelectorAll<HTMLElement>(PARTS)]
+        .map(saidBy)
+        .findLast((text) => new RegExp(at, "i").test(text)) ?? ""
+    );
   };
 
   const attempt = (touch: Touch): string | boolean => {
@@ -88,7 +101,10 @@ function growHands(): void {
           if (typeof done === "string") read.push(done);
           if (done !== false) break;
           looks -= 1;
-          if (looks < 0) throw new Error(`Nothing to ${JSON.stringify(touch)} in: ${"read" in touch ? textAt(touch.at) || saidBy(inFront() as HTMLElement) : [...inFront().querySelectorAll("button, input")].filter(isShown).map(nameOf).join(" | ")}`);
+          if (looks < 0)
+            throw new Error(
+              `Nothing to ${JSON.stringify(touch)} in: ${"read" in touch ? textAt(touch.at) || saidBy(inFront() as HTMLElement) : [...inFront().querySelectorAll("button, input")].filter(isShown).map(nameOf).join(" | ")}`,
+            );
           await pause();
         }
         await pause();
@@ -100,7 +116,9 @@ function growHands(): void {
   const tell = (globalThis as unknown as { tellCashier: (text: string) => void }).tellCashier;
   new MutationObserver((changes) => {
     for (const { addedNodes } of changes) {
-      for (const node of addedNodes) if (node instanceof HTMLElement && node.closest(".z-90") && node.matches("[role=alert], [role=status]")) tell(textOf(node));
+      for (const node of addedNodes)
+        if (node instanceof HTMLElement && node.closest(".z-90") && node.matches("[role=alert], [role=status]"))
+          tell(textOf(node));
     }
   }).observe(document, { childList: true, subtree: true });
 }
@@ -115,4 +133,7 @@ export async function giveHands(device: BrowserContext, hear: (text: string) => 
 
 /** Does all of it at the speed of the till. Fails when a control does not come within the patience. */
 export const touch = (page: Page, touches: readonly Touch[], patienceMs = 10_000): Promise<string[]> =>
-  page.evaluate(([list, patience]) => (globalThis as unknown as { hands: Hands }).hands.work(list, patience), [touches, patienceMs] as const);
+  page.evaluate(([list, patience]) => (globalThis as unknown as { hands: Hands }).hands.work(list, patience), [
+    touches,
+    patienceMs,
+  ] as const);

@@ -7,29 +7,41 @@ import type { Party } from "./parties";
 type Program = ReturnType<typeof loyaltyProgram>;
 
 /** A balance is its history, and its history is what the orders earned and used. */
-export function loyaltyProblems(shared: Kinds, program: Program, orders: readonly OrderRecord[], parties: readonly Party[]): string[] {
+export function loyaltyProblems(
+  shared: Kinds,
+  program: Program,
+  orders: readonly OrderRecord[],
+  parties: readonly Party[],
+): string[] {
   const problems: string[] = [];
   const moves = shared.loyaltyTransactions.list(COMPTOIR.id);
   const accounts = shared.loyaltyAccounts.list(COMPTOIR.id);
   const sumOf = (own: typeof moves) => own.reduce((total, move) => total + move.points, 0);
   for (const { id, customerName, points } of accounts) {
     const history = sumOf(moves.filter(({ accountId }) => accountId === id));
-    if (points !== history || points < 0) problems.push(`${customerName} has ${points} points, ${history} by their history`);
+    if (points !== history || points < 0)
+      problems.push(`${customerName} has ${points} points, ${history} by their history`);
   }
   for (const order of orders) {
     const { total, deliveryFee, refundedAmount = 0, loyaltyPointsRedeemed = 0 } = order;
     if (order.hasLoyaltyShares) continue;
     const isKept = order.status !== "CANCELLED";
-    const earned = isKept && order.isFinalized && order.customerPhone ? earnedBy(program, total - deliveryFee - refundedAmount) : 0;
+    const earned =
+      isKept && order.isFinalized && order.customerPhone ? earnedBy(program, total - deliveryFee - refundedAmount) : 0;
     const expected = earned - (isKept ? loyaltyPointsRedeemed : 0);
     const own = moves.filter(({ orderId }) => orderId === order.id);
     const said = own.map(({ type, points }) => `${type} ${points}`).join(", ");
     // A part that is given back takes its share of the points along, each rounded.
     const tolerance = own.filter(({ type }) => type === "EARN_REVERSAL").length;
-    if (Math.abs(sumOf(own) - expected) > tolerance) problems.push(`#${order.displayOrderNumber} of ${order.customerName} (${order.source}, ${order.status}, ${total}) moved "${said}" in place of ${expected} points`);
+    if (Math.abs(sumOf(own) - expected) > tolerance)
+      problems.push(
+        `#${order.displayOrderNumber} of ${order.customerName} (${order.source}, ${order.status}, ${total}) moved "${said}" in place of ${expected} points`,
+      );
   }
   for (const { mark, customer, customerPaid = 0 } of parties) {
-    const shared = new Set(orders.flatMap((order) => (order.hasLoyaltyShares && markOfOrder(order) === mark ? [order.id] : [])));
+    const shared = new Set(
+      orders.flatMap((order) => (order.hasLoyaltyShares && markOfOrder(order) === mark ? [order.id] : [])),
+    );
     const points = sumOf(moves.filter(({ orderId }) => orderId && shared.has(orderId)));
     const expected = earnedBy(program, customerPaid / 100);
     if (points !== expected) problems.push(`${customer} has ${points} points of ${mark} in place of ${expected}`);

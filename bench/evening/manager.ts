@@ -34,7 +34,14 @@ export interface Report {
   expectedCash: number;
   closingFloat: number;
   cashDifference: number;
-  sales: { netSales: number; deliveryFees: number; totalHT: number; totalTVA: number; grossSales: number; discounts: { total: number } };
+  sales: {
+    netSales: number;
+    deliveryFees: number;
+    totalHT: number;
+    totalTVA: number;
+    grossSales: number;
+    discounts: { total: number };
+  };
 }
 
 /** The manager in the back room, who gives back what guests complain about. */
@@ -46,7 +53,11 @@ export class Manager {
 
   /** While the back end is down it is asked again, with the same key: nothing is given back twice. A plain server would do it twice, so it loses none of this. */
   private async ask<T>(path: string, body?: unknown, method = "POST"): Promise<T> {
-    const headers = { "content-type": "application/json", "idempotency-key": randomUUID(), ...(this.token ? { authorization: `Bearer ${this.token}` } : {}) };
+    const headers = {
+      "content-type": "application/json",
+      "idempotency-key": randomUUID(),
+      ...(this.token ? { authorization: `Bearer ${this.token}` } : {}),
+    };
     const request = body === undefined ? { headers } : { method, headers, body: JSON.stringify(body) };
     const send = () => this.backEnd.ask(path, request);
     const response = await (REPEATS_SAFELY ? send() : this.backEnd.whileUp(send));
@@ -56,12 +67,22 @@ export class Manager {
 
   /** What a guest orders with the code on the table. Gives back the mark by which the order is found. */
   async orderAtTable(mark: string): Promise<string> {
-    await this.ask("/guests/order", { restaurantId: COMPTOIR.id, items: [{ productId: "linguine", quantity: 2 }], kitchenNote: mark, idempotencyKey: mark });
+    await this.ask("/guests/order", {
+      restaurantId: COMPTOIR.id,
+      items: [{ productId: "linguine", quantity: 2 }],
+      kitchenNote: mark,
+      idempotencyKey: mark,
+    });
     return mark;
   }
 
   async signIn(deviceId: string): Promise<void> {
-    const { token } = await this.ask<{ token: string }>("/api/auth/login", { email: COMPTOIR.members[0]?.email, password: demoPassword(), clientApp: "caisse-app", deviceId });
+    const { token } = await this.ask<{ token: string }>("/api/auth/login", {
+      email: COMPTOIR.members[0]?.email,
+      password: demoPassword(),
+      clientApp: "caisse-app",
+      deviceId,
+    });
     this.token = token;
   }
 
@@ -94,7 +115,11 @@ export class Manager {
   async apologize(mark: string): Promise<void> {
     const order = await this.find(mark);
     if (order?.paymentStatus !== "SUCCEEDED" || order.totalAmount < 2) return;
-    const { creditNote } = await this.ask<{ creditNote: { code: string } }>("/api/admin/credit-notes", { orderId: order.id, amount: 1.5, reason: "Trop cuit" });
+    const { creditNote } = await this.ask<{ creditNote: { code: string } }>("/api/admin/credit-notes", {
+      orderId: order.id,
+      amount: 1.5,
+      reason: "Trop cuit",
+    });
     this.creditNotes.push(creditNote.code);
   }
 
@@ -105,12 +130,18 @@ export class Manager {
     const [dish] = order.items;
     const way = random();
     if (way < 0.5) await this.apologize(mark);
-    else await this.ask(`/api/admin/orders/${order.id}/refund`, { deviceId, ...(way < 0.75 && dish ? { itemIds: [dish.id] } : {}) });
+    else
+      await this.ask(`/api/admin/orders/${order.id}/refund`, {
+        deviceId,
+        ...(way < 0.75 && dish ? { itemIds: [dish.id] } : {}),
+      });
   }
 
   /** What a till says of its open drawer, and how to get its closing afterwards. */
   async countDrawer(deviceId: string): Promise<{ x: Report; readClosing: () => Promise<Report> }> {
-    const { session } = await this.ask<{ session: { sessionId: string } }>(`/api/admin/cash/current-session?deviceId=${deviceId}`);
+    const { session } = await this.ask<{ session: { sessionId: string } }>(
+      `/api/admin/cash/current-session?deviceId=${deviceId}`,
+    );
     const { xReport } = await this.ask<{ xReport: Report }>(`/api/admin/cash/x-report?sessionId=${session.sessionId}`);
     return { x: xReport, readClosing: () => this.findClosing(xReport.openedAt) };
   }
@@ -131,7 +162,14 @@ export class Manager {
   async beginHappyHour(now: Date): Promise<void> {
     const { minutes } = wallClockOf(now, TIME_ZONE);
     const hours = { availableFrom: minutesToTime(minutes + 1380), availableTo: minutesToTime(minutes + 2) };
-    await this.ask("/api/admin/offers", { name: "Heure du poulet", discountType: "PERCENT", discountValue: 20, productIds: ["burger-poulet"], endsAt: now.toISOString(), ...hours });
+    await this.ask("/api/admin/offers", {
+      name: "Heure du poulet",
+      discountType: "PERCENT",
+      discountValue: 20,
+      productIds: ["burger-poulet"],
+      endsAt: now.toISOString(),
+      ...hours,
+    });
     await this.limitDeal("tournee", hours);
   }
 

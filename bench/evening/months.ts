@@ -50,7 +50,11 @@ export async function monthProblems(dataDir: string, evenings: readonly Evening[
       const { closing } = await ask("POST", "/api/admin/fiscal/monthly-closing", { year, month: number });
       const { start, end } = businessDayBounds(first, last, TIME_ZONE, 0);
       const sold = legs.filter((leg) => isWithin({ start, end }, soldAt(leg)));
-      compare(`Official closing of ${month}`, cents(closing.totalTTC), sum(sold, (leg) => leg.amount - leg.tip));
+      compare(
+        `Official closing of ${month}`,
+        cents(closing.totalTTC),
+        sum(sold, (leg) => leg.amount - leg.tip),
+      );
       compare(`Net and VAT of ${month}`, cents(closing.totalHT + closing.totalTVA), cents(closing.totalTTC));
     }
     const { valid } = await ask("GET", "/api/admin/fiscal/chain-status");

@@ -54,7 +54,13 @@ export interface Visit {
 const PERCENT_OFF = 10;
 
 /** What a table asks of the till, one thing after the other, while the till serves others between them. */
-export async function* dine(cashier: Cashier, random: Random, mark: string, tables: readonly string[], visit: Visit): AsyncGenerator<void, Party> {
+export async function* dine(
+  cashier: Cashier,
+  random: Random,
+  mark: string,
+  tables: readonly string[],
+  visit: Visit,
+): AsyncGenerator<void, Party> {
   const party: Party = { mark, paid: 0, sends: 0, tables };
   const [table = "", other = ""] = tables;
   const service = new TableService(cashier, random, mark);
@@ -64,7 +70,11 @@ export async function* dine(cashier: Cashier, random: Random, mark: string, tabl
   const areFew = party.served !== undefined && places.length > 1;
   for (const [index, place] of places.entries()) {
     const isLast = index === places.length - 1;
-    const { total, firstGuest } = await service.takePayment(place, index === 0 && !areFew ? 2 : 1, isLast ? visit.beforeLastPayment : () => undefined);
+    const { total, firstGuest } = await service.takePayment(
+      place,
+      index === 0 && !areFew ? 2 : 1,
+      isLast ? visit.beforeLastPayment : () => undefined,
+    );
     party.paid += total;
     if (index === 0 && party.customer) party.customerPaid = firstGuest;
   }
@@ -142,11 +152,20 @@ export async function* dine(cashier: Cashier, random: Random, mark: string, tabl
 }
 
 /** One till breaks after a guest has paid a part: the other one goes on with the table, and asks for the rest only. */
-export async function changeTills(cashiers: readonly Cashier[], manager: Manager, random: Random, mark: string, table: string): Promise<Party> {
+export async function changeTills(
+  cashiers: readonly Cashier[],
+  manager: Manager,
+  random: Random,
+  mark: string,
+  table: string,
+): Promise<Party> {
   const [first, second] = random() < 0.5 ? cashiers : cashiers.toReversed();
   if (!first || !second) throw new Error("It takes two tills");
   const party: Party = { mark, paid: 0, sends: 1, tables: [table] };
-  const [before, after] = [new TableService(first, random, mark), new TableService(SHARES_TABLES ? second : first, random, mark)];
+  const [before, after] = [
+    new TableService(first, random, mark),
+    new TableService(SHARES_TABLES ? second : first, random, mark),
+  ];
   await before.seat(table, "Libre");
   await before.order(table);
   await before.leave();

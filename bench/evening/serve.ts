@@ -23,7 +23,8 @@ const { url } = await startServer({
   demo: "quick",
   extend: async (app, context) => {
     if (IS_PLAIN) playPlain(app, context, { missed: [], isPlain: () => true });
-    const setTerminal = (setting: SimulatorSetting) => context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0, ...setting });
+    const setTerminal = (setting: SimulatorSetting) =>
+      context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0, ...setting });
     setTerminal({ outcome: "accept" });
     app.post("/terminal", (request) => {
       setTerminal(request.body as SimulatorSetting);
@@ -32,27 +33,55 @@ const { url } = await startServer({
     const shared = kinds(context.store);
     // The cellar lasts the evening.
     for (const product of shared.products.list(COMPTOIR.id)) {
-      if (typeof product.stock?.quantity === "number") shared.products.put(COMPTOIR.id, { ...product, stock: { ...product.stock, quantity: 100_000 } });
+      if (typeof product.stock?.quantity === "number")
+        shared.products.put(COMPTOIR.id, { ...product, stock: { ...product.stock, quantity: 100_000 } });
     }
     // What a guest orders with the code on the table reaches a restaurant through its own server.
     for (const account of shared.loyaltyAccounts.list(COMPTOIR.id)) {
       if (account.points > 0) continue;
       const at = context.now().toISOString();
-      shared.loyaltyTransactions.put(COMPTOIR.id, { id: `welcome-${account.id}`, accountId: account.id, type: "ADJUST", points: 5000, note: null, createdAt: at });
+      shared.loyaltyTransactions.put(COMPTOIR.id, {
+        id: `welcome-${account.id}`,
+        accountId: account.id,
+        type: "ADJUST",
+        points: 5000,
+        note: null,
+        createdAt: at,
+      });
       shared.loyaltyAccounts.put(COMPTOIR.id, { ...account, points: 5000 });
     }
     app.post("/guests/order", (request) => {
       const { store, realtime, now } = context;
-      const desk = new Desk({ store, kinds: shared, restaurantId: COMPTOIR.id, now: now(), actor: null, emit: () => undefined });
-      const order = store.transaction(() => shared.orders.put(COMPTOIR.id, { ...createOrder(desk, newOrder.parse(request.body)), source: "TABLE_QR" }));
+      const desk = new Desk({
+        store,
+        kinds: shared,
+        restaurantId: COMPTOIR.id,
+        now: now(),
+        actor: null,
+        emit: () => undefined,
+      });
+      const order = store.transaction(() =>
+        shared.orders.put(COMPTOIR.id, { ...createOrder(desk, newOrder.parse(request.body)), source: "TABLE_QR" }),
+      );
       realtime.emit(COMPTOIR.id, "order:created", orderAnswer(desk, order));
       return { id: order.id };
     });
     // What the played people look up to see whether something is done: a plain server's own list says less.
     app.get("/books/orders", () => {
       const { store, now } = context;
-      const desk = new Desk({ store, kinds: shared, restaurantId: COMPTOIR.id, now: now(), actor: null, emit: () => undefined });
-      return { orders: shared.orders.list(COMPTOIR.id, { order: "newest", limit: 100 }).map((order) => orderAnswer(desk, order)) };
+      const desk = new Desk({
+        store,
+        kinds: shared,
+        restaurantId: COMPTOIR.id,
+        now: now(),
+        actor: null,
+        emit: () => undefined,
+      });
+      return {
+        orders: shared.orders
+          .list(COMPTOIR.id, { order: "newest", limit: 100 })
+          .map((order) => orderAnswer(desk, order)),
+      };
     });
     await desktopShell({ dataDir, webDir, printerPort: 0 })(app);
   },

@@ -2,7 +2,13 @@ import { COMPTOIR } from "../../server/demo/signIn";
 import type { Kinds, OrderLine, OrderRecord } from "../../server/model";
 
 const portionsOf = ({ productId, comboMenuId, quantity, selectedOptions = [] }: OrderLine): Array<[string, number]> => {
-  const chosen = selectedOptions.flatMap((entry) => ("stepId" in entry ? [entry.productId, ...entry.options.map((option) => option.productId)] : entry.removed ? [] : [entry.productId]));
+  const chosen = selectedOptions.flatMap((entry) =>
+    "stepId" in entry
+      ? [entry.productId, ...entry.options.map((option) => option.productId)]
+      : entry.removed
+        ? []
+        : [entry.productId],
+  );
   return [...(comboMenuId ? [] : [productId]), ...chosen].flatMap((id) => (id ? [[id, quantity]] : []));
 };
 
@@ -12,7 +18,9 @@ export function stockProblems(shared: Kinds, orders: readonly OrderRecord[]): st
   for (const order of orders) {
     const { id: orderId, items, status, autoClosedAt, refundedItemIds } = order;
     // Whoever complains the day after has eaten it. Nothing else of what is paid back had been handed over.
-    const late = shared.payments.list(COMPTOIR.id, { state: orderId }).filter(({ kind, at }) => kind === "REFUND" && autoClosedAt !== undefined && at > autoClosedAt);
+    const late = shared.payments
+      .list(COMPTOIR.id, { state: orderId })
+      .filter(({ kind, at }) => kind === "REFUND" && autoClosedAt !== undefined && at > autoClosedAt);
     if (status === "CANCELLED" && late.length === 0) continue;
     const eaten = new Set(late.flatMap(({ itemIds }) => itemIds ?? items.map(({ id }) => id)));
     const kept = items.filter(({ id }) => eaten.has(id) || !refundedItemIds?.includes(id));
@@ -22,10 +30,14 @@ export function stockProblems(shared: Kinds, orders: readonly OrderRecord[]): st
   const problems: string[] = [];
   for (const { id, name, stock } of shared.products.list(COMPTOIR.id)) {
     if (typeof stock?.quantity !== "number") continue;
-    const gone = movements.filter(({ productId, orderId }) => productId === id && orderId).reduce((sum, { type, quantity }) => sum + (type === "IN" ? -quantity : quantity), 0);
-    if (gone !== (served.get(id) ?? 0)) problems.push(`${gone} ${name} left the stock, ${served.get(id) ?? 0} were served`);
+    const gone = movements
+      .filter(({ productId, orderId }) => productId === id && orderId)
+      .reduce((sum, { type, quantity }) => sum + (type === "IN" ? -quantity : quantity), 0);
+    if (gone !== (served.get(id) ?? 0))
+      problems.push(`${gone} ${name} left the stock, ${served.get(id) ?? 0} were served`);
   }
   const isOffline = orders.some(({ offlineBy }) => offlineBy !== undefined);
-  for (const { name, stock } of shared.products.list(COMPTOIR.id)) if ((stock?.quantity ?? 0) < 0 && !isOffline) problems.push(`${stock?.quantity} ${name} are left`);
+  for (const { name, stock } of shared.products.list(COMPTOIR.id))
+    if ((stock?.quantity ?? 0) < 0 && !isOffline) problems.push(`${stock?.quantity} ${name} are left`);
   return problems;
 }

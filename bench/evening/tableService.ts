@@ -47,10 +47,11 @@ export class TableService {
 
   async look(table: string, state = "(?!Libre)"): Promise<void> {
     await this.go("/tables");
-    const opens = () => this.touch([tap(`^${table}, ${state}`)], A_MOMENT_MS).then(
-      () => true,
-      () => undefined,
-    );
+    const opens = () =>
+      this.touch([tap(`^${table}, ${state}`)], A_MOMENT_MS).then(
+        () => true,
+        () => undefined,
+      );
     // After a reload the plan itself comes from the back end, which may be down.
     await this.until(opens, [{ try: "^Reessayer" }]);
   }
@@ -65,7 +66,10 @@ export class TableService {
     for (let left = TRIES; ; left -= 1) {
       const found = await look();
       if (found !== undefined) return found;
-      if (left === 0) throw new Error(`${this.mark}: nothing comes of ${JSON.stringify(press)} in: ${await this.cashier.page.locator("body").innerText()}`);
+      if (left === 0)
+        throw new Error(
+          `${this.mark}: nothing comes of ${JSON.stringify(press)} in: ${await this.cashier.page.locator("body").innerText()}`,
+        );
       this.cashier.heard.push(`(again) ${this.mark}`);
       await this.touch(press, 1000).catch(() => undefined);
     }
@@ -89,7 +93,10 @@ export class TableService {
     await this.cashier.page.waitForFunction((end) => location.hash.endsWith(end), `/table-${table}`);
   }
 
-  async order(table: string, dishes: readonly Touch[] = [...pick(this.random, DISHES), ...pick(this.random, DISHES)]): Promise<void> {
+  async order(
+    table: string,
+    dishes: readonly Touch[] = [...pick(this.random, DISHES), ...pick(this.random, DISHES)],
+  ): Promise<void> {
     await this.touch([...dishes, { write: "Note pour toute la commande", text: this.mark }]);
     await this.untilSaid(new RegExp(`${table} : envoyé en cuisine`), [tap(SEND)]);
   }
@@ -99,7 +106,9 @@ export class TableService {
     const { heard } = this.cashier;
     const from = heard.length;
     await this.touch([{ tap: "^Annuler un article$", at: `^${name}` }, tap("^Annuler 1 article")]);
-    await this.untilSaid(new RegExp(`1 × ${name}.* annulé|${name}.* un collègue l.a modifié`), [tap("^Envoyer.* modifications")]);
+    await this.untilSaid(new RegExp(`1 × ${name}.* annulé|${name}.* un collègue l.a modifié`), [
+      tap("^Envoyer.* modifications"),
+    ]);
     // They have looked at what the colleague did, and still want it.
     if (heard.slice(from).some((said) => said.includes("un collègue l"))) await this.cancelDish(name);
   }
@@ -113,16 +122,23 @@ export class TableService {
   }
 
   async useCreditNote(code: string): Promise<void> {
-    await this.touch([tap("avoir$"), { write: "Code avoir", text: code }, tap("^Verifier"), tap("^Utiliser l'avoir$"), { read: `Avoir ${code}` }]);
+    await this.touch([
+      tap("avoir$"),
+      { write: "Code avoir", text: code },
+      tap("^Verifier"),
+      tap("^Utiliser l'avoir$"),
+      { read: `Avoir ${code}` },
+    ]);
   }
 
   async nameCustomer(name: string): Promise<void> {
     const search = [tap("^Identifier le client"), { write: "Nom ou telephone", text: name }];
     await this.touch(search);
-    const isFound = () => this.touch([tap(`^${name}`)], A_MOMENT_MS).then(
-      () => true,
-      () => undefined,
-    );
+    const isFound = () =>
+      this.touch([tap(`^${name}`)], A_MOMENT_MS).then(
+        () => true,
+        () => undefined,
+      );
     await this.until(isFound, [tap("^Fermer$"), ...search]);
   }
 
@@ -132,7 +148,12 @@ export class TableService {
   }
 
   async joinTable(target: string): Promise<void> {
-    await this.touch([tap("^Fusionner avec une table"), chosen(target), tap("^Fusionner$"), tap("^(Fusionner|Confirmer|Oui)")]);
+    await this.touch([
+      tap("^Fusionner avec une table"),
+      chosen(target),
+      tap("^Fusionner$"),
+      tap("^(Fusionner|Confirmer|Oui)"),
+    ]);
     await this.isAt(target);
   }
 
@@ -150,10 +171,13 @@ export class TableService {
   /** What the server asks. Until the till knows it, nobody can pay, and it says its own estimate. */
   private async readBill(): Promise<number | undefined> {
     const { page } = this.cashier;
-    const isRead = await page.getByRole("button", { name: /^Partager par montant/, disabled: false }).waitFor({ timeout: A_MOMENT_MS }).then(
-      () => true,
-      () => false,
-    );
+    const isRead = await page
+      .getByRole("button", { name: /^Partager par montant/, disabled: false })
+      .waitFor({ timeout: A_MOMENT_MS })
+      .then(
+        () => true,
+        () => false,
+      );
     if (!isRead) return undefined;
     if (await page.getByRole("button", { name: "Réessayer" }).isVisible()) {
       await page.waitForTimeout(1000);
@@ -167,7 +191,12 @@ export class TableService {
     await this.go("/tables/bills");
     const collect: Touch = { tap: "^Encaisser$", at: `^Table (Table )?T?${table}(?!\\d)` };
     // A table that only the waiters' app serves is not among them before it asks for its bill.
-    const isThere = this.random() < 0.5 && (await this.touch([collect], 1500).then(() => true, () => false));
+    const isThere =
+      this.random() < 0.5 &&
+      (await this.touch([collect], 1500).then(
+        () => true,
+        () => false,
+      ));
     await (isThere ? this.isAt(table) : this.look(table));
     await this.touch([tap(BILL)]);
     return this.until(() => this.readBill(), [tap("^Réessayer")]);
@@ -176,7 +205,12 @@ export class TableService {
   /** One guest pays half of it in cash and leaves. Gives what they paid. */
   async takeHalf(table: string): Promise<number> {
     const total = await this.openBill(table);
-    await this.touch([tap("^Partager par montant"), tap("^2 parts"), tap("^Espèces"), { read: "1 paiement\\(s\\) encaisse" }]);
+    await this.touch([
+      tap("^Partager par montant"),
+      tap("^2 parts"),
+      tap("^Espèces"),
+      { read: "1 paiement\\(s\\) encaisse" },
+    ]);
     const left = centsOf((await this.touch([{ read: "Reste à payer ?([\\d\\s]+,\\d\\d)" }]))[0]);
     await this.leave();
     return total - left;
@@ -213,16 +247,22 @@ export class TableService {
       await pay.or(nothingLeft).first().waitFor();
       const from = heard.length;
       const isRefused = () => heard.slice(from).some((said) => IS_REFUSED.test(said) && !IS_KEPT.test(said));
-      const isKept = async () => heard.slice(from).some((said) => IS_KEPT.test(said)) && ((await nothingLeft.isVisible()) || (await pay.isVisible()));
+      const isKept = async () =>
+        heard.slice(from).some((said) => IS_KEPT.test(said)) &&
+        ((await nothingLeft.isVisible()) || (await pay.isVisible()));
       let asked = 0;
       if (await nothingLeft.isVisible()) {
         // A dish was cancelled as they paid for it.
-        const [tooMuch] = await this.touch([{ read: "((?:[\\d\\s]+,\\d\\d)?) ?€ de trop|Solder la table" }, tap("^Solder la table à 0")]);
+        const [tooMuch] = await this.touch([
+          { read: "((?:[\\d\\s]+,\\d\\d)?) ?€ de trop|Solder la table" },
+          tap("^Solder la table à 0"),
+        ]);
         asked = -centsOf(tooMuch);
       } else asked = centsOf((await this.touch([{ press: "^TPE externe ?([\\d\\s]+,\\d\\d)" }]))[0]);
       const isNextGuest = () => page.getByText("Touchez les articles à gauche").isVisible();
       for (let looks = 600; !isFree() && !isRefused() && !(await isKept()) && !(await isNextGuest()); looks -= 1) {
-        if (looks === 0) throw new Error(`${this.mark}: nothing is said of the payment: ${heard.slice(from).join(" / ")}`);
+        if (looks === 0)
+          throw new Error(`${this.mark}: nothing is said of the payment: ${heard.slice(from).join(" / ")}`);
         await page.waitForTimeout(50);
       }
       if (!isRefused()) paid += asked;
@@ -240,21 +280,40 @@ export class TableService {
     let firstGuest = guests === 1 ? total : 0;
     let last = [tap("^Tout sélectionner"), tap("^TPE externe")];
     if (guests === 2 && this.random() < 0.5) {
-      await this.touch([tap("^Partager par montant"), tap("^2 parts"), tap("^Espèces"), { read: "1 paiement\\(s\\) encaisse" }]);
+      await this.touch([
+        tap("^Partager par montant"),
+        tap("^2 parts"),
+        tap("^Espèces"),
+        { read: "1 paiement\\(s\\) encaisse" },
+      ]);
       last = [tap("^Reste$"), tap("^TPE externe")];
     } else if (guests === 2) {
-      const [part] = await this.touch([tap("0 sur \\d+ sélectionné"), { read: "Cette personne paie ?([\\d\\s]+,\\d\\d)" }, tap("^Espèces"), tap("^Valider le paiement"), { read: "1 part payée" }]);
+      const [part] = await this.touch([
+        tap("0 sur \\d+ sélectionné"),
+        { read: "Cette personne paie ?([\\d\\s]+,\\d\\d)" },
+        tap("^Espèces"),
+        tap("^Valider le paiement"),
+        { read: "1 part payée" },
+      ]);
       firstGuest = centsOf(part);
     }
     beforeLast();
     await this.touch(last);
     const isFree = () =>
-      this.cashier.page.waitForFunction(() => location.hash === "#/tables", undefined, { timeout: 2 * A_MOMENT_MS }).then(
-        () => true,
-        () => undefined,
-      );
+      this.cashier.page
+        .waitForFunction(() => location.hash === "#/tables", undefined, { timeout: 2 * A_MOMENT_MS })
+        .then(
+          () => true,
+          () => undefined,
+        );
     // What a refused payment had chosen stays chosen.
-    await this.until(isFree, [{ try: BILL }, { try: "^Réessayer" }, { try: "^Valider sa part" }, { try: "^Reste$" }, { try: "^TPE externe" }]);
+    await this.until(isFree, [
+      { try: BILL },
+      { try: "^Réessayer" },
+      { try: "^Valider sa part" },
+      { try: "^Reste$" },
+      { try: "^TPE externe" },
+    ]);
     await this.leave();
     return { total, firstGuest };
   }

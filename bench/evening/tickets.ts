@@ -40,7 +40,12 @@ export class Tickets {
 }
 
 /** One kitchen ticket an order, one receipt a payment. What is missing was said, with the number of the order. */
-export function checkTickets({ sales, parties, outside, heard }: Evening, tickets: Tickets, orders: readonly OrderRecord[], problems: string[]): void {
+export function checkTickets(
+  { sales, parties, outside, heard }: Evening,
+  tickets: Tickets,
+  orders: readonly OrderRecord[],
+  problems: string[],
+): void {
   const failures = heard.filter((text) => /impression|imprime|Imprimante/i.test(text));
   const numberOf = (mark: string) => {
     const offline = /Vente OFF-(\w+)/.exec(sales.find((sale) => sale.mark === mark)?.said.join() ?? "");
@@ -48,26 +53,37 @@ export function checkTickets({ sales, parties, outside, heard }: Evening, ticket
   };
   /** A ticket of a table is missed by the table's name: such a warning stands for one ticket only. */
   const wasSaidOfTable = (table: string) => {
-    const index = failures.findIndex((text) => text.includes(`cuisine non imprime pour ${table} :`) || text.includes(`commande Table ${table} `));
+    const index = failures.findIndex(
+      (text) => text.includes(`cuisine non imprime pour ${table} :`) || text.includes(`commande Table ${table} `),
+    );
     if (index >= 0) failures.splice(index, 1);
     return index >= 0;
   };
-  const isUnread = ({ mark, said }: Sale) => said.includes("(reloaded)") && orders.some((order) => markOfOrder(order) === mark && order.offlineBy !== undefined);
+  const isUnread = ({ mark, said }: Sale) =>
+    said.includes("(reloaded)") && orders.some((order) => markOfOrder(order) === mark && order.offlineBy !== undefined);
   /** A sale without the back end whose page was closed at once: nobody read its provisional number, and no other sale has it. */
-  const wasSaidOfUnread = () => failures.some((text) => {
-    const number = /(?:#OFF-|commande )([0-9A-F]{6})\b/.exec(text)?.[1];
-    return number !== undefined && !sales.some(({ said }) => said.join().includes(`OFF-${number}`));
-  });
+  const wasSaidOfUnread = () =>
+    failures.some((text) => {
+      const number = /(?:#OFF-|commande )([0-9A-F]{6})\b/.exec(text)?.[1];
+      return number !== undefined && !sales.some(({ said }) => said.join().includes(`OFF-${number}`));
+    });
   const wasSaid = (mark: string) => {
     const sale = sales.find((each) => each.mark === mark);
     if (sale && isUnread(sale)) return wasSaidOfUnread();
     const { table } = sale ?? {};
     const tables = table === undefined ? (parties.find((party) => party.mark === mark)?.tables ?? []) : [table];
-    return failures.some((text) => new RegExp(`(#(OFF-)?|commande )${numberOf(mark)}\\b`).test(text)) || tables.some(wasSaidOfTable);
+    return (
+      failures.some((text) => new RegExp(`(#(OFF-)?|commande )${numberOf(mark)}\\b`).test(text)) ||
+      tables.some(wasSaidOfTable)
+    );
   };
   const kitchen = tickets.of("cuisine");
   const cooked = sales.filter((sale) => isSold(sale) || sale.payment === "later");
-  const expected = [...cooked.map(({ mark }) => ({ mark, sends: 1 })), ...parties.filter(({ ticketsBefore }) => ticketsBefore === undefined), ...outside.map((mark) => ({ mark, sends: 1 }))];
+  const expected = [
+    ...cooked.map(({ mark }) => ({ mark, sends: 1 })),
+    ...parties.filter(({ ticketsBefore }) => ticketsBefore === undefined),
+    ...outside.map((mark) => ({ mark, sends: 1 })),
+  ];
   for (const { mark, sends } of expected) {
     const heardOf = new RegExp(`(?<![A-Z])${mark}`, "g");
     // Dishes that are taken off at one moment stand on one ticket, each with its mark.
@@ -75,7 +91,8 @@ export function checkTickets({ sales, parties, outside, heard }: Evening, ticket
       const times = ticket.match(heardOf)?.length ?? 0;
       return all + (ticket.includes("RETIRE:") ? times : Math.min(times, 1));
     }, 0);
-    if (count !== sends && !(count < sends && wasSaid(mark))) problems.push(`${mark} (${numberOf(mark)}) has ${count} kitchen tickets in place of ${sends}`);
+    if (count !== sends && !(count < sends && wasSaid(mark)))
+      problems.push(`${mark} (${numberOf(mark)}) has ${count} kitchen tickets in place of ${sends}`);
   }
   const receipts = tickets.of("comptoir");
   // Of an unread sale the receipt is printed again from the history, if the guest wants it.
@@ -86,14 +103,18 @@ export function checkTickets({ sales, parties, outside, heard }: Evening, ticket
     const own = receipts.filter((receipt) => title.test(receipt));
     const [total] = own.map((receipt) => centsOf(/TOTAL TTC: +([\d ]+\.\d\d)/.exec(receipt)?.[1]));
     if (own.length !== 1) {
-      if (own.length > 1 || !wasSaid(sale.mark)) problems.push(`${sale.mark} (${numberOf(sale.mark)}) has ${own.length} receipts`);
-    } else if (order && total !== cents(order.total) && total !== cents(order.total) - addedSince(sale, order)) problems.push(`The receipt of ${sale.mark} says ${money(total ?? 0)}, the back end ${money(cents(order.total))}`);
+      if (own.length > 1 || !wasSaid(sale.mark))
+        problems.push(`${sale.mark} (${numberOf(sale.mark)}) has ${own.length} receipts`);
+    } else if (order && total !== cents(order.total) && total !== cents(order.total) - addedSince(sale, order))
+      problems.push(`The receipt of ${sale.mark} says ${money(total ?? 0)}, the back end ${money(cents(order.total))}`);
   }
   for (const { mark, tables, receipts: expectedCount } of parties) {
     const count = receipts.filter((receipt) => receipt.includes(mark) && receipt.includes(`N° ${tables[0]}`)).length;
-    if (expectedCount !== undefined && count !== expectedCount) problems.push(`${mark} has ${count} receipts of its bill in place of ${expectedCount}`);
+    if (expectedCount !== undefined && count !== expectedCount)
+      problems.push(`${mark} has ${count} receipts of its bill in place of ${expectedCount}`);
   }
-  for (const ticket of [...kitchen, ...receipts]) if (ticket.includes("FORMATION")) problems.push(`Somebody practised, and it was printed:\n${ticket}`);
+  for (const ticket of [...kitchen, ...receipts])
+    if (ticket.includes("FORMATION")) problems.push(`Somebody practised, and it was printed:\n${ticket}`);
   for (const text of heard) if (text.startsWith("PAGE ERROR")) problems.push(text);
 }
 
@@ -102,13 +123,22 @@ export function cookedProblems({ parties, kitchenTickets }: Evening): string[] {
   const served = parties.filter(({ ticketsBefore }) => ticketsBefore !== undefined);
   return [...new Set(served.map(({ tables }) => tables[0] ?? ""))].flatMap((table) => {
     const own = served.filter(({ tables }) => tables[0] === table);
-    const tickets = kitchenTickets.slice(own[0]?.ticketsBefore).filter((ticket) => new RegExp(`TABLE ${table}\\b`).test(ticket));
+    const tickets = kitchenTickets
+      .slice(own[0]?.ticketsBefore)
+      .filter((ticket) => new RegExp(`TABLE ${table}\\b`).test(ticket));
     const said = tickets.join("\n").replace(/\s+/g, " ");
     return CARD_DISHES.flatMap((dish) => {
       const lines = [...said.matchAll(new RegExp(`(-?\\d+)x (RETIRE: )?(?:AJOUT: )?${CARD[dish].name}`, "g"))];
-      const heard = lines.reduce((total, [, quantity, isRemoved]) => total + Number(quantity) * (isRemoved ? -1 : 1), 0);
+      const heard = lines.reduce(
+        (total, [, quantity, isRemoved]) => total + Number(quantity) * (isRemoved ? -1 : 1),
+        0,
+      );
       const wanted = own.reduce((total, party) => total + (party.served?.dishes[dish] ?? 0), 0);
-      return heard === wanted ? [] : [`The kitchen made ${heard} ${dish} for ${own.map(({ mark, way }) => `${mark} (${way})`).join(", ")} in place of ${wanted}:\n${tickets.join("\n")}`];
+      return heard === wanted
+        ? []
+        : [
+            `The kitchen made ${heard} ${dish} for ${own.map(({ mark, way }) => `${mark} (${way})`).join(", ")} in place of ${wanted}:\n${tickets.join("\n")}`,
+          ];
     });
   });
 }

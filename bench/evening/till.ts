@@ -10,8 +10,18 @@ import type { Manager, Report } from "./manager";
 /** For a machine that does much else. */
 const PATIENCE_MS = 300_000;
 
-export async function openTill(browser: Browser, calendar: Calendar, url: string, name: string, member: number): Promise<Cashier> {
-  const device = await browser.newContext({ viewport: { width: 1280, height: 800 }, locale: "fr-FR", timezoneId: "Europe/Paris" });
+export async function openTill(
+  browser: Browser,
+  calendar: Calendar,
+  url: string,
+  name: string,
+  member: number,
+): Promise<Cashier> {
+  const device = await browser.newContext({
+    viewport: { width: 1280, height: 800 },
+    locale: "fr-FR",
+    timezoneId: "Europe/Paris",
+  });
   device.setDefaultTimeout(PATIENCE_MS);
   await device.addInitScript(scrollBetweenPresses);
   const heard: string[] = [];
@@ -34,21 +44,31 @@ export async function beginWork(cashier: Cashier): Promise<void> {
   await cashier.register.waitFor();
 }
 
-export const deviceIdOf = ({ page }: Cashier): Promise<string> => page.evaluate(() => localStorage.getItem("brivon_device_id") ?? "");
+export const deviceIdOf = ({ page }: Cashier): Promise<string> =>
+  page.evaluate(() => localStorage.getItem("brivon_device_id") ?? "");
 
 /** The customer's screen: another window of the till. */
 export async function openCustomerDisplay({ page, device, register }: Cashier): Promise<void> {
   await page.getByRole("button", { name: "Plus", exact: true }).click();
   await page.getByRole("button", { name: "Écran client" }).first().click();
   const opened = device.waitForEvent("page");
-  await page.getByRole("dialog").getByRole("button", { name: /^Affichage/ }).click();
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /^Affichage/ })
+    .click();
   await (await opened).getByText("Bienvenue au Comptoir").waitFor();
   await page.getByRole("button", { name: "Caisse", exact: true }).click();
   await register.waitFor();
 }
 
 /** What a till still has to do: sales to send, kitchen tickets to print. */
-const QUEUES = ["caisse_offline_queue", "caisse_kitchen_retry_queue", "caisse_kitchen_done_pending", "caisse_open_table_sends", "caisse_open_kitchen_prints"];
+const QUEUES = [
+  "caisse_offline_queue",
+  "caisse_kitchen_retry_queue",
+  "caisse_kitchen_done_pending",
+  "caisse_open_table_sends",
+  "caisse_open_kitchen_prints",
+];
 
 export async function finishWork({ page }: Cashier): Promise<void> {
   await page.waitForFunction((keys) => keys.every((key) => (localStorage.getItem(key) ?? "[]") === "[]"), QUEUES);
@@ -66,6 +86,10 @@ export interface Closing {
 export async function closeTill(cashier: Cashier, manager: Manager): Promise<Closing> {
   const deviceId = await deviceIdOf(cashier);
   const { x, readClosing } = await manager.countDrawer(deviceId);
-  await touch(cashier.page, [tap("^Cloture$"), tap("^200 €"), tap("^Cloturer la caisse"), { read: "Rapport Z — Clôture" }, tap("^Fermer$")], 60_000);
+  await touch(
+    cashier.page,
+    [tap("^Cloture$"), tap("^200 €"), tap("^Cloturer la caisse"), { read: "Rapport Z — Clôture" }, tap("^Fermer$")],
+    60_000,
+  );
   return { till: cashier.till, deviceId, x, z: await readClosing() };
 }

@@ -13,7 +13,13 @@ const LAST_SECOND_MS = 300;
 const MENU_READ_MS = 3000;
 
 /** Two people serve one table at the same second: a cashier, whose till has it open, and a waiter with the app. */
-export async function dineTogether({ backEnd, cashiers, manager }: House, random: Random, mark: string, table: string, ticketsBefore: number): Promise<Party> {
+export async function dineTogether(
+  { backEnd, cashiers, manager }: House,
+  random: Random,
+  mark: string,
+  table: string,
+  ticketsBefore: number,
+): Promise<Party> {
   const service = new TableService(pick(random, cashiers), random, mark);
   const served = { dishes: {} as Record<string, number>, percentOff: 0 };
   const steps: string[] = [];
@@ -40,7 +46,8 @@ export async function dineTogether({ backEnd, cashiers, manager }: House, random
     const send = async () => {
       const { id, discount } = await openBill(table);
       await call("POST", `/api/waiter/bills/${id}/orders`, { items, kitchenNote: mark, idempotencyKey: key });
-      if (served.percentOff > 0 && !discount) await call("PATCH", `/api/waiter/bills/${id}`, { discount: { type: "percent", value: served.percentOff } });
+      if (served.percentOff > 0 && !discount)
+        await call("PATCH", `/api/waiter/bills/${id}`, { discount: { type: "percent", value: served.percentOff } });
     };
     // They have paid at this moment, and their bill with them: it is a new one.
     await send().catch(send);
@@ -48,10 +55,16 @@ export async function dineTogether({ backEnd, cashiers, manager }: House, random
   };
   const cancelInApp = async (dish: Dish) => {
     const { id, orders } = await openBill(table);
-    const found = orders.flatMap((order) => (order.status === "CANCELLED" ? [] : (order.items ?? []).map((item) => ({ order, item })))).find(({ item }) => item.productId === dish);
+    const found = orders
+      .flatMap((order) => (order.status === "CANCELLED" ? [] : (order.items ?? []).map((item) => ({ order, item }))))
+      .find(({ item }) => item.productId === dish);
     // What the till has just sent is not on the waiters' bill yet.
     if (!found) return;
-    const isDone = await call("POST", `/api/waiter/bills/${id}/orders/${found.order.id}/items/${found.item.id}/cancel`, { quantity: 1, reason: "Erreur de saisie" }).then(
+    const isDone = await call(
+      "POST",
+      `/api/waiter/bills/${id}/orders/${found.order.id}/items/${found.item.id}/cancel`,
+      { quantity: 1, reason: "Erreur de saisie" },
+    ).then(
       () => true,
       // They have just paid for it.
       () => false,
@@ -78,7 +91,9 @@ export async function dineTogether({ backEnd, cashiers, manager }: House, random
   if (random() < 0.4) {
     served.percentOff = PERCENT_OFF;
     steps.push("discount in the app");
-    await call("PATCH", `/api/waiter/bills/${(await openBill(table)).id}`, { discount: { type: "percent", value: PERCENT_OFF } });
+    await call("PATCH", `/api/waiter/bills/${(await openBill(table)).id}`, {
+      discount: { type: "percent", value: PERCENT_OFF },
+    });
   }
   const creditNote = random() < 0.6 ? manager.creditNotes.shift() : undefined;
   if (creditNote) {
@@ -107,8 +122,18 @@ export async function dineTogether({ backEnd, cashiers, manager }: House, random
     await wait(MENU_READ_MS);
   }
   const { data } = await call<{ data: { bills: TableBill[] } }>("GET", "/api/admin/table-bills");
-  if (data.bills.some(({ tableName, remainingAmount }) => tableName === table && remainingAmount > 0)) paid += await service.payAll(table);
+  if (data.bills.some(({ tableName, remainingAmount }) => tableName === table && remainingAmount > 0))
+    paid += await service.payAll(table);
 
   const full = wanted().reduce((sum, dish) => sum + CARD[dish].price * (served.dishes[dish] ?? 0), 0);
-  return { mark, sends: 0, paid: paid + (creditNote ? CREDIT : 0), tables: [table], served, price: full - Math.round((full * served.percentOff) / 100), way: way(), ticketsBefore };
+  return {
+    mark,
+    sends: 0,
+    paid: paid + (creditNote ? CREDIT : 0),
+    tables: [table],
+    served,
+    price: full - Math.round((full * served.percentOff) / 100),
+    way: way(),
+    ticketsBefore,
+  };
 }

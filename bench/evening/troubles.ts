@@ -15,7 +15,12 @@ interface Situation {
 
 /** On this machine the page comes from the back end, which may be down. */
 async function untilServed(page: Page, load: () => Promise<unknown>): Promise<void> {
-  while (!(await load().then(() => true).catch(() => false))) await page.waitForTimeout(500);
+  while (
+    !(await load()
+      .then(() => true)
+      .catch(() => false))
+  )
+    await page.waitForTimeout(500);
 }
 
 /** What goes wrong while a guest is served. Each ends with the guest served. */
@@ -40,7 +45,12 @@ export const TROUBLES = {
     await untilServed(cashier.page, () => cashier.page.reload());
     await cashier.register.waitFor();
     await cashier.page.waitForTimeout(500);
-    if (await cashier.page.getByText("Panier vide").isVisible()) return { due, said: ["(reloaded)", ...cashier.listen()], ...(guest.payment === "table" ? { table: guest.table } : {}) };
+    if (await cashier.page.getByText("Panier vide").isVisible())
+      return {
+        due,
+        said: ["(reloaded)", ...cashier.listen()],
+        ...(guest.payment === "table" ? { table: guest.table } : {}),
+      };
     await cashier.takeCash();
     return { due, ...(await cashier.conclude({ ...guest, payment: "exact" })) };
   },
@@ -79,7 +89,16 @@ export const TROUBLES = {
       await register.waitFor();
     };
     await toggle();
-    await cashier.ringUp({ ...guest, payment: "exact", order: [tap("^Sur place"), tap("^Desserts"), tap("^Fondant", 3), { write: "Note pour toute la commande", text: "FORMATION" }] });
+    await cashier.ringUp({
+      ...guest,
+      payment: "exact",
+      order: [
+        tap("^Sur place"),
+        tap("^Desserts"),
+        tap("^Fondant", 3),
+        { write: "Note pour toute la commande", text: "FORMATION" },
+      ],
+    });
     await page.getByText("Panier vide").waitFor();
     await toggle();
     return cashier.serve(guest, true);
@@ -100,5 +119,10 @@ async function withKitchen(state: string, { backEnd, cashier, guest }: Situation
 export function troublesOf(seed: number, guests: number): Record<string, Trouble> {
   const random = randomOf(seed);
   const kinds = Object.keys(TROUBLES) as Trouble[];
-  return Object.fromEntries(Array.from({ length: Math.floor(guests / 8) }, (_, index) => [markOf(random() < 0.5 ? "A" : "B", Math.floor((random() * guests) / 2)), kinds[(seed + index) % kinds.length] ?? "reload"]));
+  return Object.fromEntries(
+    Array.from({ length: Math.floor(guests / 8) }, (_, index) => [
+      markOf(random() < 0.5 ? "A" : "B", Math.floor((random() * guests) / 2)),
+      kinds[(seed + index) % kinds.length] ?? "reload",
+    ]),
+  );
 }

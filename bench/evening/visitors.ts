@@ -9,7 +9,10 @@ const DISHES = ["2xfrites", "curry", "saumon", "fondant", "risotto"];
 export class Visitors {
   constructor(private readonly backEnd: BackEnd) {}
 
-  private play(command: (args: readonly string[], till: DemoCommand) => Promise<void>, args: readonly string[]): Promise<void> {
+  private play(
+    command: (args: readonly string[], till: DemoCommand) => Promise<void>,
+    args: readonly string[],
+  ): Promise<void> {
     return this.backEnd.whileUp(() => command(args, { url: this.backEnd.url, say: () => undefined }));
   }
 

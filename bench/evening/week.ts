@@ -19,14 +19,25 @@ export async function playWeek({ log = () => undefined, ...plan }: WeekPlan): Pr
   let date = await calendar.begin(0);
   await backEnd.start();
   const tickets = new Tickets(backEnd.dataDir);
-  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM_PATH ?? "/usr/bin/chromium", args: ["--disable-gpu"] });
+  const browser = await chromium.launch({
+    executablePath: process.env.CHROMIUM_PATH ?? "/usr/bin/chromium",
+    args: ["--disable-gpu"],
+  });
   try {
     const open = (name: string, member: number) => openTill(browser, calendar, backEnd.url, name, member);
     const cashiers = await Promise.all([open("A", 0), open("B", 1)]);
     if (cashiers[0]) await openCustomerDisplay(cashiers[0]);
     const manager = new Manager(backEnd);
     await manager.signIn(cashiers[0] ? await deviceIdOf(cashiers[0]) : "");
-    const restaurant: Restaurant = { backEnd, calendar, cashiers, manager, visitors: new Visitors(backEnd), kitchenTickets: () => tickets.of("cuisine"), log };
+    const restaurant: Restaurant = {
+      backEnd,
+      calendar,
+      cashiers,
+      manager,
+      visitors: new Visitors(backEnd),
+      kitchenTickets: () => tickets.of("cuisine"),
+      log,
+    };
     const evenings: Evening[] = [];
     for (let day = 0; day < plan.days; day += 1) {
       if (day > 0) {

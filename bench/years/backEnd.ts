@@ -16,7 +16,10 @@ export class BackEnd {
   /** Gives back how long it took until somebody could sign in. */
   async start(): Promise<number> {
     const started = performance.now();
-    const child = fork(fileURLToPath(new URL("serve.ts", import.meta.url)), { execArgv: ["--import", "tsx"], env: { ...process.env, DATA_DIR: this.dataDir } });
+    const child = fork(fileURLToPath(new URL("serve.ts", import.meta.url)), {
+      execArgv: ["--import", "tsx"],
+      env: { ...process.env, DATA_DIR: this.dataDir },
+    });
     this.child = child;
     const ended = once(child, "exit").then(() => Promise.reject(new Error("The back end does not start")));
     [this.url] = (await Promise.race([once(child, "message"), ended])) as [string];
@@ -34,7 +37,11 @@ export class BackEnd {
 
   ask(method: string, path: string, body?: object, token = this.token): Promise<Response> {
     const headers = { "content-type": "application/json", ...(token ? { authorization: `Bearer ${token}` } : {}) };
-    return fetch(this.url + path, { method, headers, ...(method === "GET" ? {} : { body: JSON.stringify(body ?? {}) }) });
+    return fetch(this.url + path, {
+      method,
+      headers,
+      ...(method === "GET" ? {} : { body: JSON.stringify(body ?? {}) }),
+    });
   }
 
   private async tell(what: "memory" | "works"): Promise<number> {

@@ -43,29 +43,74 @@ class Years {
   constructor(private readonly context: Context) {
     this.shared = kinds(context.store);
     // Nobody restocks here.
-    for (const entry of this.shared.optionCatalog.list(COMPTOIR.id)) this.shared.optionCatalog.put(COMPTOIR.id, { ...entry, stock: null });
+    for (const entry of this.shared.optionCatalog.list(COMPTOIR.id))
+      this.shared.optionCatalog.put(COMPTOIR.id, { ...entry, stock: null });
     this.catalogue = new Catalogue(context.store, this.shared, COMPTOIR.id);
-    this.products = this.shared.products.list(COMPTOIR.id).filter(({ active, stock }) => active && typeof stock?.quantity !== "number");
+    this.products = this.shared.products
+      .list(COMPTOIR.id)
+      .filter(({ active, stock }) => active && typeof stock?.quantity !== "number");
   }
 
   private desk(time: number, memberId: string): Desk {
-    const { id, name, role } = COMPTOIR.members.find((member) => member.id === memberId) ?? { id: "", name: "", role: "ADMIN" as const };
-    return new Desk({ store: this.context.store, kinds: this.shared, restaurantId: COMPTOIR.id, now: new Date(time), actor: { id, name, role, can: () => true }, deviceId: TILL, emit: () => undefined, catalogue: this.catalogue });
+    const { id, name, role } = COMPTOIR.members.find((member) => member.id === memberId) ?? {
+      id: "",
+      name: "",
+      role: "ADMIN" as const,
+    };
+    return new Desk({
+      store: this.context.store,
+      kinds: this.shared,
+      restaurantId: COMPTOIR.id,
+      now: new Date(time),
+      actor: { id, name, role, can: () => true },
+      deviceId: TILL,
+      emit: () => undefined,
+      catalogue: this.catalogue,
+    });
   }
 
   addCustomers(since: number): void {
-    const blank: Omit<CustomerRecord, "id" | "name" | "phone" | "email" | "postalCode"> = { addressLine1: "1 rue du Lac", addressLine2: null, city: "Lyon", notes: null, birthDate: null, allergens: [], customerGroupId: null, orderCount: 0, totalSpent: 0, consentGiven: true, consentDate: null, anonymizedAt: null, acquisitionSource: "MANUAL", createdAt: new Date(since).toISOString() };
+    const blank: Omit<CustomerRecord, "id" | "name" | "phone" | "email" | "postalCode"> = {
+      addressLine1: "1 rue du Lac",
+      addressLine2: null,
+      city: "Lyon",
+      notes: null,
+      birthDate: null,
+      allergens: [],
+      customerGroupId: null,
+      orderCount: 0,
+      totalSpent: 0,
+      consentGiven: true,
+      consentDate: null,
+      anonymizedAt: null,
+      acquisitionSource: "MANUAL",
+      createdAt: new Date(since).toISOString(),
+    };
     for (let index = 0; index < CUSTOMERS; index++) {
       const phone = `06${String(10_000_000 + index)}`;
-      this.shared.customers.put(COMPTOIR.id, { ...blank, id: customerId(index), name: `Client ${index}`, phone, email: `client${index}@mail.example`, postalCode: `690${String((index % 9) + 1).padStart(2, "0")}` });
+      this.shared.customers.put(COMPTOIR.id, {
+        ...blank,
+        id: customerId(index),
+        name: `Client ${index}`,
+        phone,
+        email: `client${index}@mail.example`,
+        postalCode: `690${String((index % 9) + 1).padStart(2, "0")}`,
+      });
     }
   }
 
   private line() {
     const product = this.products[Math.floor(this.random() * this.products.length)] as ProductRecord;
-    const selectedOptions = this.catalogue.groupsOf(product).flatMap((group) => group.items.slice(0, group.minSelect).map(({ id }) => ({ id })));
+    const selectedOptions = this.catalogue
+      .groupsOf(product)
+      .flatMap((group) => group.items.slice(0, group.minSelect).map(({ id }) => ({ id })));
     const isGift = this.random() < 0.01;
-    return { productId: product.id, quantity: 1 + Math.floor(this.random() * 1.3), selectedOptions, ...(isGift ? { lineDiscount: { type: "free", value: 0 } } : {}) };
+    return {
+      productId: product.id,
+      quantity: 1 + Math.floor(this.random() * 1.3),
+      selectedOptions,
+      ...(isGift ? { lineDiscount: { type: "free", value: 0 } } : {}),
+    };
   }
 
   private sell(time: number): void {
@@ -87,7 +132,18 @@ class Years {
     );
     startPayment(at(1), { orderId: order.id });
     const draw = random();
-    confirmPayment(at(1), { orderId: order.id, paymentMethod: draw < 0.25 ? "CASH" : draw < 0.3 && order.total + order.tip <= 25 ? "MEAL_VOUCHER" : draw < 0.5 ? "COUNTER" : "CARD", deviceId: TILL });
+    confirmPayment(at(1), {
+      orderId: order.id,
+      paymentMethod:
+        draw < 0.25
+          ? "CASH"
+          : draw < 0.3 && order.total + order.tip <= 25
+            ? "MEAL_VOUCHER"
+            : draw < 0.5
+              ? "COUNTER"
+              : "CARD",
+      deviceId: TILL,
+    });
     moveOrder(at(2), order.id, "PREPARING");
     moveOrder(at(12), order.id, "READY");
     moveOrder(at(20), order.id, "COMPLETED");
@@ -122,7 +178,8 @@ export async function makeYears(folder: string): Promise<void> {
   for (let day = 0; day < DAYS; day++) {
     if (day === LOYALTY_SINCE) store.saveSetting(COMPTOIR.id, LOYALTY_SETTING, loyalty);
     store.transaction(() => years.playDay(first + day * DAY_MS));
-    if (day % 100 === 99) console.log(`Three years of sales: day ${day + 1} of ${DAYS}, ${Math.round((Date.now() - started) / 1000)} s`);
+    if (day % 100 === 99)
+      console.log(`Three years of sales: day ${day + 1} of ${DAYS}, ${Math.round((Date.now() - started) / 1000)} s`);
   }
   await server.close();
   renameSync(draft, folder);

@@ -46,7 +46,11 @@ async function sellUntil(done: () => boolean): Promise<number> {
     return order.id;
   };
   while (!done()) {
-    const orderId = await post("/api/orders", { restaurantId: COMPTOIR.id, items: [], customItems: [{ name: "Café", price: 2, quantity: 1 }] });
+    const orderId = await post("/api/orders", {
+      restaurantId: COMPTOIR.id,
+      items: [],
+      customItems: [{ name: "Café", price: 2, quantity: 1 }],
+    });
     await post("/api/payments/counter", { orderId });
     await post("/api/payments/counter/confirm", { orderId, paymentMethod: "CASH", deviceId: "other-till" });
     await wait(20);
@@ -87,7 +91,9 @@ async function measure(name: string, work: () => Promise<unknown>): Promise<void
   const answer = judge(budget ?? "", { amount: seconds, unit: "s" });
   const isFine = answer.isMet && longest <= LONGEST_WAIT_MS && memory - before <= MOST_MEMORY_MB;
   isMet &&= isFine;
-  console.log(`${isFine ? "ok  " : "OVER"}  ${name}: ${answer.text} (budget ${budget}); another till's longest wait ${Math.round(longest)} ms (${LONGEST_WAIT_MS} ms); ${Math.round(memory - before)} MB more (${MOST_MEMORY_MB} MB)`);
+  console.log(
+    `${isFine ? "ok  " : "OVER"}  ${name}: ${answer.text} (budget ${budget}); another till's longest wait ${Math.round(longest)} ms (${LONGEST_WAIT_MS} ms); ${Math.round(memory - before)} MB more (${MOST_MEMORY_MB} MB)`,
+  );
 }
 
 /** Reads the whole answer without keeping it in memory, like a browser that saves a file. */
@@ -113,8 +119,13 @@ try {
   await wait(3000);
   await measure("first customer after the start", () => get(`/api/admin/customers/${customerId(0)}`));
   await measure("first page of a member after the start", () => get(`/api/admin/team/members/lea/activity?${month}`));
-  tell("50 tills with 20 sales a second → each answer, 99th percentile", { amount: await manyTills(backEnd), unit: "ms" });
-  await measure("search in the history that finds nothing", () => get("/api/admin/orders?search=introuvable&status=ALL"));
+  tell("50 tills with 20 sales a second → each answer, 99th percentile", {
+    amount: await manyTills(backEnd),
+    unit: "ms",
+  });
+  await measure("search in the history that finds nothing", () =>
+    get("/api/admin/orders?search=introuvable&status=ALL"),
+  );
   await measure("the history of a month as a file", () => get(`/api/admin/orders/export?${month}`));
   await measure("the whole history as a file", () => get("/api/admin/orders/export"));
   await measure("sales of a year, CSV", () => get(`/api/admin/fiscal/export?format=csv&${year}`));
@@ -123,7 +134,9 @@ try {
   await measure("sales of all years, CSV", () => get("/api/admin/fiscal/export?format=csv"));
   await measure("sales of all years, Excel", () => get("/api/admin/fiscal/export?format=xlsx"));
   await measure("accounting entries of all years", () => get("/api/admin/fiscal/fec"));
-  await measure("assistant: best guests of a year", () => send("POST", "/api/admin/assistant/chat", { message: "Qui sont mes meilleurs clients de l'année ?" }));
+  await measure("assistant: best guests of a year", () =>
+    send("POST", "/api/admin/assistant/chat", { message: "Qui sont mes meilleurs clients de l'année ?" }),
+  );
   await measure("customers of seven days", () => get("/api/admin/stats/customers?days=7"));
   await measure("customers of a year", () => get("/api/admin/stats/customers?days=365"));
   await measure("refunds and discounts of a year", () => get("/api/admin/cash/controls?days=365"));
@@ -136,8 +149,12 @@ try {
   ]) {
     await measure(`${name} of a year`, () => get(`/api/admin/stats/${path}?${year}`));
   }
-  await measure("Z report of a year", () => get(`/api/admin/cash/report?type=Z&zLevel=YEARLY&from=${day(365)}T00:00:00.000Z&to=${day(1)}T00:00:00.000Z`));
-  await measure("loyalty takes in past orders", () => send("POST", "/api/admin/loyalty/convert-history", { months: 24, dryRun: false }));
+  await measure("Z report of a year", () =>
+    get(`/api/admin/cash/report?type=Z&zLevel=YEARLY&from=${day(365)}T00:00:00.000Z&to=${day(1)}T00:00:00.000Z`),
+  );
+  await measure("loyalty takes in past orders", () =>
+    send("POST", "/api/admin/loyalty/convert-history", { months: 24, dryRun: false }),
+  );
   await measure("a customer is forgotten", () => send("DELETE", `/api/admin/customers/${customerId(1)}`));
   await measure("every hash computed again", () => get("/api/admin/fiscal/chain-status"));
   for (const name of budgets.keys()) console.log(`OVER  ${name}: not measured`);

@@ -38,7 +38,10 @@ export async function manyTills(backEnd: BackEnd): Promise<number> {
   };
   const sell = async (till: Till) => {
     const { deviceId } = till;
-    const orderId = await post(till, "/api/orders", { restaurantId: COMPTOIR.id, items: MENU.map((productId) => ({ productId, quantity: 1 })) });
+    const orderId = await post(till, "/api/orders", {
+      restaurantId: COMPTOIR.id,
+      items: MENU.map((productId) => ({ productId, quantity: 1 })),
+    });
     await post(till, "/api/payments/counter", { orderId, deviceId });
     await post(till, "/api/payments/counter/confirm", { orderId, paymentMethod: "CARD", deviceId });
   };

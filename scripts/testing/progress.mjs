@@ -11,7 +11,9 @@ export default class Progress {
     const start = performance.now();
     this.#timer = setInterval(() => {
       const minutes = ((performance.now() - start) / 60_000).toFixed(1);
-      console.log(`${minutes} min: ${this.#files} of ${allFiles} files, ${this.#passed} tests good${this.#failed > 0 ? `, ${this.#failed} bad` : ""}`);
+      console.log(
+        `${minutes} min: ${this.#files} of ${allFiles} files, ${this.#passed} tests good${this.#failed > 0 ? `, ${this.#failed} bad` : ""}`,
+      );
     }, EVERY_MS);
   }
 

@@ -7,7 +7,8 @@ export function setClockAhead(ahead) {
   const now = () => machineNow() + ahead;
   Date.now = now;
   const AheadDate = new Proxy(Date, {
-    construct: (target, args, self) => Reflect.construct(target, args.length === 0 ? [now()] : args, self === AheadDate ? target : self),
+    construct: (target, args, self) =>
+      Reflect.construct(target, args.length === 0 ? [now()] : args, self === AheadDate ? target : self),
     apply: (target) => new target(now()).toString(),
   });
   Date.prototype.constructor = AheadDate;

@@ -41,7 +41,10 @@ export function hostPage(): Plugin {
       order: "pre",
       handler(html, { path }) {
         if (path.endsWith("confidentialite.html")) {
-          return Object.entries(privacySettings()).reduce((page, [name, value]) => page.replaceAll(`{{${name}}}`, escapeHtml(value)), html);
+          return Object.entries(privacySettings()).reduce(
+            (page, [name, value]) => page.replaceAll(`{{${name}}}`, escapeHtml(value)),
+            html,
+          );
         }
         const server = process.env.VITE_PRODUCT_API_URL;
         if (!server) return html;

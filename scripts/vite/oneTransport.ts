@@ -4,5 +4,8 @@ import type { Plugin } from "vite";
 export const oneTransport = (): Plugin => ({
   name: "varno-one-transport",
   enforce: "pre",
-  load: (id) => (id.endsWith("/axios/lib/adapters/fetch.js") ? "export const getFetch = () => false; export const isFetchAdapter = () => false;" : null),
+  load: (id) =>
+    id.endsWith("/axios/lib/adapters/fetch.js")
+      ? "export const getFetch = () => false; export const isFetchAdapter = () => false;"
+      : null,
 });

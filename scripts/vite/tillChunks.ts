@@ -26,7 +26,9 @@ function reachedFrom(start: string, graph: ModuleGraph): ReadonlySet<string> {
 
 /** What these modules import by name, as "clipboardlist": whoever asks for one icon or control reaches them all. */
 function namedBy(modules: ReadonlySet<string>, graph: ModuleGraph): ReadonlySet<string> {
-  const code = [...modules].filter((id) => !id.includes("node_modules") && !DOOR.test(id)).map((id) => graph.getModuleInfo(id)?.code ?? "");
+  const code = [...modules]
+    .filter((id) => !id.includes("node_modules") && !DOOR.test(id))
+    .map((id) => graph.getModuleInfo(id)?.code ?? "");
   const names = code.flatMap((text) => [...text.matchAll(NAMED_IMPORT)].flatMap(([, list = ""]) => list.split(",")));
   return new Set(names.map((name) => name.trim().split(" ")[0]?.toLowerCase() ?? ""));
 }
@@ -35,7 +37,12 @@ function namedBy(modules: ReadonlySet<string>, graph: ModuleGraph): ReadonlySet<
 function iconNames(modules: ReadonlySet<string>, graph: ModuleGraph): ReadonlyMap<string, readonly string[]> {
   const door = [...modules].find((id) => ICON_DOOR.test(id));
   const code = (door && graph.getModuleInfo(door)?.code) ?? "";
-  return new Map([...code.matchAll(ICON_EXPORT)].map(([, list = "", file = ""]) => [file, list.split(",").map((name) => name.replace("default as", "").trim().toLowerCase())]));
+  return new Map(
+    [...code.matchAll(ICON_EXPORT)].map(([, list = "", file = ""]) => [
+      file,
+      list.split(",").map((name) => name.replace("default as", "").trim().toLowerCase()),
+    ]),
+  );
 }
 
 /**
@@ -51,7 +58,13 @@ export function tillChunks(): (id: string, graph: ModuleGraph) => string | null 
       icons = iconNames(page, graph);
       const till = reachedFrom(TILL, graph);
       const display = reachedFrom(DISPLAY, graph);
-      sets = { page, till, display, pageNames: namedBy(page, graph), tillNames: namedBy(new Set([...till, ...display]), graph) };
+      sets = {
+        page,
+        till,
+        display,
+        pageNames: namedBy(page, graph),
+        tillNames: namedBy(new Set([...till, ...display]), graph),
+      };
     }
     const control = CONTROL.exec(id)?.[1]?.toLowerCase();
     const names = control ? [control] : icons.get(ICON.exec(id)?.[1] ?? "");

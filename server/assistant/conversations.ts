@@ -8,4 +8,5 @@ interface Conversation {
   createdAt: string;
 }
 
-export const conversationsIn = (store: Store) => store.kind<Conversation>("assistant-conversation", { state: ({ memberId }) => memberId });
+export const conversationsIn = (store: Store) =>
+  store.kind<Conversation>("assistant-conversation", { state: ({ memberId }) => memberId });

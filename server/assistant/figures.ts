@@ -59,11 +59,17 @@ function periodOf({ store, restaurantId, words, now }: Asked) {
   const whole = { from, to };
   const [, service, serviceName] = SERVICES.find(([pattern]) => pattern.test(words)) ?? [];
   if (!service) return { whole, asked: whole, name };
-  const isCounted = (hour: number) => (service.to ? hour >= service.from && hour < service.to : hour >= service.from || hour * 60 < dayStartMinutes);
+  const isCounted = (hour: number) =>
+    service.to ? hour >= service.from && hour < service.to : hour >= service.from || hour * 60 < dayStartMinutes;
   const salesName = `${name}${serviceName}`;
   // A window from the first day's lunch to the last day's would have all the evenings in it.
   if (from !== to) return { whole, asked: whole, isCounted, name: `${name} (journées entières)`, salesName };
-  return { whole, asked: { ...whole, fromTime: `${service.from}:00`, ...(service.to ? { toTime: `${service.to}:00` } : {}) }, isCounted, name: salesName };
+  return {
+    whole,
+    asked: { ...whole, fromTime: `${service.from}:00`, ...(service.to ? { toTime: `${service.to}:00` } : {}) },
+    isCounted,
+    name: salesName,
+  };
 }
 
 const money = (amount: number, currency: string) => amount.toLocaleString("fr-FR", { style: "currency", currency });
@@ -72,10 +78,15 @@ const only = (answer: string): Answer => ({ answer, proposedActions: [] });
 function sales(asked: Asked): Answer {
   const { currency } = businessSettings(asked.store, asked.restaurantId);
   const { whole, isCounted, name, salesName = name } = periodOf(asked);
-  const { current, variation } = new SalesStatistics(asked.store, asked.restaurantId).periodComparison(whole, isCounted);
+  const { current, variation } = new SalesStatistics(asked.store, asked.restaurantId).periodComparison(
+    whole,
+    isCounted,
+  );
   const percent = variation.revenue?.toLocaleString("fr-FR", { signDisplay: "always" });
   const change = percent === undefined ? "" : ` C'est ${percent} % par rapport à la période précédente.`;
-  return only(`${salesName} : ${money(current.revenue, currency)} pour ${current.orders} commande${current.orders > 1 ? "s" : ""}, soit ${money(current.avgTicket, currency)} en moyenne.${change}`);
+  return only(
+    `${salesName} : ${money(current.revenue, currency)} pour ${current.orders} commande${current.orders > 1 ? "s" : ""}, soit ${money(current.avgTicket, currency)} en moyenne.${change}`,
+  );
 }
 
 function products(asked: Asked): Answer {
@@ -85,7 +96,9 @@ function products(asked: Asked): Answer {
   if (sold.length === 0) return only(`${name}, aucun produit n'a été vendu.`);
   const isLeast = /moins/.test(asked.words);
   const shown = (isLeast ? sold.toReversed() : sold).slice(0, 5);
-  return only(`${name}, ${isLeast ? "les moins vendus" : "les meilleures ventes"} :\n${shown.map((product, index) => `${index + 1}. ${product.name} : ${product.quantity} (${money(product.revenue, currency)})`).join("\n")}`);
+  return only(
+    `${name}, ${isLeast ? "les moins vendus" : "les meilleures ventes"} :\n${shown.map((product, index) => `${index + 1}. ${product.name} : ${product.quantity} (${money(product.revenue, currency)})`).join("\n")}`,
+  );
 }
 
 function stock({ store, restaurantId }: Asked): Answer {
@@ -93,17 +106,32 @@ function stock({ store, restaurantId }: Asked): Answer {
     .products.list(restaurantId)
     .filter((product) => isAtThreshold(product.stock ?? {}));
   if (low.length === 0) return only("Aucun produit suivi n'est proche de la rupture.");
-  return only(`Proches de la rupture :\n${low.map((product) => `• ${product.name} : ${product.stock?.quantity} (seuil ${product.stock?.lowStockThreshold ?? DEFAULT_LOW_STOCK_THRESHOLD})`).join("\n")}`);
+  return only(
+    `Proches de la rupture :\n${low.map((product) => `• ${product.name} : ${product.stock?.quantity} (seuil ${product.stock?.lowStockThreshold ?? DEFAULT_LOW_STOCK_THRESHOLD})`).join("\n")}`,
+  );
 }
 
 function payments(asked: Asked): Answer {
   const { asked: period, name } = periodOf(asked);
   // Where more was given back than taken there is no share.
-  const methods = Object.entries(new SalesStatistics(asked.store, asked.restaurantId).paymentMethods(period)).filter(([, method]) => method.total > 0);
+  const methods = Object.entries(new SalesStatistics(asked.store, asked.restaurantId).paymentMethods(period)).filter(
+    ([, method]) => method.total > 0,
+  );
   const total = methods.reduce((sum, [, method]) => sum + method.total, 0);
   if (total === 0) return only(`${name}, aucun paiement.`);
-  const words: Record<string, string> = { CASH: "espèces", CARD: "carte", COUNTER: "terminal", MEAL_VOUCHER: "titres-restaurant", CREDIT_NOTE: "avoirs" };
-  return only(`${name} : ${methods.sort(([, a], [, b]) => b.total - a.total).map(([code, method]) => `${words[code] ?? code} ${Math.round((method.total / total) * 100)} %`).join(", ")}.`);
+  const words: Record<string, string> = {
+    CASH: "espèces",
+    CARD: "carte",
+    COUNTER: "terminal",
+    MEAL_VOUCHER: "titres-restaurant",
+    CREDIT_NOTE: "avoirs",
+  };
+  return only(
+    `${name} : ${methods
+      .sort(([, a], [, b]) => b.total - a.total)
+      .map(([code, method]) => `${words[code] ?? code} ${Math.round((method.total / total) * 100)} %`)
+      .join(", ")}.`,
+  );
 }
 
 function bestGuests(asked: Asked): Answer {
@@ -113,10 +141,18 @@ function bestGuests(asked: Asked): Answer {
   const { start, end } = new RestaurantClock(store, restaurantId).spanOf(period);
   const spent = new Map<string, number>();
   const { customers } = kinds(store);
-  for (const { customerId, kept } of visitsOf(store, restaurantId, new Date(start).toISOString(), new Date(end).toISOString())) spent.set(customerId, (spent.get(customerId) ?? 0) + kept);
+  for (const { customerId, kept } of visitsOf(
+    store,
+    restaurantId,
+    new Date(start).toISOString(),
+    new Date(end).toISOString(),
+  ))
+    spent.set(customerId, (spent.get(customerId) ?? 0) + kept);
   const best = [...spent].sort(([, one], [, other]) => other - one).slice(0, 5);
   if (best.length === 0) return only(`${name}, aucun client identifié n'a commandé.`);
-  return only(`${name}, les meilleurs clients :\n${best.map(([id, amount], index) => `${index + 1}. ${customers.find(restaurantId, id)?.name ?? "Client supprimé"} : ${money(amount, currency)}`).join("\n")}`);
+  return only(
+    `${name}, les meilleurs clients :\n${best.map(([id, amount], index) => `${index + 1}. ${customers.find(restaurantId, id)?.name ?? "Client supprimé"} : ${money(amount, currency)}`).join("\n")}`,
+  );
 }
 
 function guests(asked: Asked): Answer {
@@ -124,7 +160,9 @@ function guests(asked: Asked): Answer {
   if (/meilleur|best/.test(asked.words) && asked.seesCustomers) return bestGuests(asked);
   const { identifiedCustomers, segments, inactive } = customerStatistics(store, restaurantId, 30, now);
   const regular = segments.find(({ id }) => id === "regular")?.customers ?? 0;
-  return only(`Sur trente jours, ${identifiedCustomers} clients identifiés, dont ${regular} réguliers. ${inactive.customers} client${inactive.customers > 1 ? "s" : ""} connu${inactive.customers > 1 ? "s" : ""} ne sont pas revenus.`);
+  return only(
+    `Sur trente jours, ${identifiedCustomers} clients identifiés, dont ${regular} réguliers. ${inactive.customers} client${inactive.customers > 1 ? "s" : ""} connu${inactive.customers > 1 ? "s" : ""} ne sont pas revenus.`,
+  );
 }
 
 /** "Mets le fondant à 9,50" and "Passe le prix du fondant à 9,50 €". */
@@ -134,20 +172,35 @@ function priceChange({ store, restaurantId, question, words }: Asked): Answer | 
   const { currency } = businessSettings(store, restaurantId);
   const product = kinds(store)
     .products.list(restaurantId)
-    .filter(({ name }) => words.includes(foldText(name)) || foldText(name).split(" ").some((part) => part.length > 3 && words.includes(part)))
+    .filter(
+      ({ name }) =>
+        words.includes(foldText(name)) ||
+        foldText(name)
+          .split(" ")
+          .some((part) => part.length > 3 && words.includes(part)),
+    )
     .sort((a, b) => Number(words.includes(foldText(b.name))) - Number(words.includes(foldText(a.name))))[0];
   if (!product) return only(`Je ne trouve pas ce produit dans la carte : « ${question} ».`);
   const newPrice = Number((wanted[1] ?? "").replace(",", "."));
   return {
     answer: `${product.name} coûte aujourd'hui ${money(product.price, currency)}.`,
-    proposedActions: [{ type: "ADJUST_PRODUCT_PRICE", label: `${product.name} à ${money(newPrice, currency)}`, payload: { productId: product.id, newPrice } }],
+    proposedActions: [
+      {
+        type: "ADJUST_PRODUCT_PRICE",
+        label: `${product.name} à ${money(newPrice, currency)}`,
+        payload: { productId: product.id, newPrice },
+      },
+    ],
   };
 }
 
 function newCategory({ question }: Asked): Answer | undefined {
   const name = /cat[ée]gorie\s+[«"']?([^«»"'?.!]{2,60})/i.exec(question)?.[1]?.trim();
   if (!name) return undefined;
-  return { answer: `Je peux créer la catégorie « ${name} ».`, proposedActions: [{ type: "CREATE_CATEGORY", label: `Créer la catégorie ${name}`, payload: { name } }] };
+  return {
+    answer: `Je peux créer la catégorie « ${name} ».`,
+    proposedActions: [{ type: "CREATE_CATEGORY", label: `Créer la catégorie ${name}`, payload: { name } }],
+  };
 }
 
 const SUBJECTS: ReadonlyArray<readonly [RegExp, (asked: Asked) => Answer | undefined]> = [
@@ -161,10 +214,18 @@ const SUBJECTS: ReadonlyArray<readonly [RegExp, (asked: Asked) => Answer | undef
 ];
 
 /** For a question that is about none of the figures. */
-export const NO_FIGURES = only("Je réponds ici à partir des chiffres de la caisse : ventes, produits, paiements, clients et stock. Aucun modèle de langage n'est configuré sur ce serveur pour les autres questions.");
+export const NO_FIGURES = only(
+  "Je réponds ici à partir des chiffres de la caisse : ventes, produits, paiements, clients et stock. Aucun modèle de langage n'est configuré sur ce serveur pour les autres questions.",
+);
 
 /** Answers from the restaurant's own figures, without anybody else. */
-export function answerFromFigures(store: Store, restaurantId: string, question: string, now: Date, seesCustomers: boolean): Answer | undefined {
+export function answerFromFigures(
+  store: Store,
+  restaurantId: string,
+  question: string,
+  now: Date,
+  seesCustomers: boolean,
+): Answer | undefined {
   const asked = { store, restaurantId, question, words: foldText(question), now, seesCustomers };
   for (const [pattern, answer] of SUBJECTS) {
     const found = pattern.test(asked.words) ? answer(asked) : undefined;

@@ -21,7 +21,12 @@ export interface Said {
 
 const TIMEOUT_MS = 30_000;
 const completion = z.object({ choices: z.array(z.object({ message: z.object({ content: z.string() }) })).min(1) });
-const structured = z.object({ answer: z.string(), proposedActions: z.array(z.object({ type: z.string(), label: z.string(), payload: z.record(z.string(), z.unknown()) })).default([]) });
+const structured = z.object({
+  answer: z.string(),
+  proposedActions: z
+    .array(z.object({ type: z.string(), label: z.string(), payload: z.record(z.string(), z.unknown()) }))
+    .default([]),
+});
 
 /** The model answers in JSON when it proposes actions, and in plain words otherwise. */
 function readAnswer(content: string): Answer {
@@ -35,7 +40,8 @@ function readAnswer(content: string): Answer {
 }
 
 export async function askLanguageModel({ url, model, key }: LanguageModel, messages: readonly Said[]): Promise<Answer> {
-  const unavailable = () => new ApiError(503, "ASSISTANT_UNAVAILABLE", "Assistant IA indisponible pour le moment. Reessayez plus tard.");
+  const unavailable = () =>
+    new ApiError(503, "ASSISTANT_UNAVAILABLE", "Assistant IA indisponible pour le moment. Reessayez plus tard.");
   let response: Response;
   try {
     response = await fetch(url, {
@@ -47,7 +53,12 @@ export async function askLanguageModel({ url, model, key }: LanguageModel, messa
   } catch {
     throw unavailable();
   }
-  if (response.status === 429) throw new ApiError(429, "ASSISTANT_BUSY", "Trop de questions posees a l'assistant IA. Reessayez dans quelques minutes.");
+  if (response.status === 429)
+    throw new ApiError(
+      429,
+      "ASSISTANT_BUSY",
+      "Trop de questions posees a l'assistant IA. Reessayez dans quelques minutes.",
+    );
   const read = response.ok ? completion.safeParse(await response.json().catch(() => undefined)) : undefined;
   const [first] = read?.success ? read.data.choices : [];
   if (!first) throw unavailable();

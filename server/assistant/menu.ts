@@ -5,7 +5,8 @@ import type { ProposedAction } from "./figures";
 /** Enough for a large menu, and never a novel with each question. */
 const MOST_LINES = 600;
 
-const promoCodes = (store: Store, restaurantId: string) => store.kind<{ id: string; code: string }>("promo-code").list(restaurantId);
+const promoCodes = (store: Store, restaurantId: string) =>
+  store.kind<{ id: string; code: string }>("promo-code").list(restaurantId);
 
 /** What a language model may propose to change, with the ids that an action needs. */
 export function menuInWords(store: Store, restaurantId: string): string {
@@ -14,7 +15,12 @@ export function menuInWords(store: Store, restaurantId: string): string {
     ...categories.list(restaurantId).map(({ id, name }) => `categoryId ${id}: ${name}`),
     ...optionGroups.list(restaurantId).map(({ id, name }) => `optionGroupId ${id}: ${name}`),
     ...promoCodes(store, restaurantId).map(({ id, code }) => `promoCodeId ${id}: ${code}`),
-    ...products.list(restaurantId).filter(({ isSystem }) => !isSystem).map(({ id, name, price, active }) => `productId ${id}: ${name}, ${price}${active ? "" : ", retiré de la vente"}`),
+    ...products
+      .list(restaurantId)
+      .filter(({ isSystem }) => !isSystem)
+      .map(
+        ({ id, name, price, active }) => `productId ${id}: ${name}, ${price}${active ? "" : ", retiré de la vente"}`,
+      ),
   ]
     .slice(0, MOST_LINES)
     .join("\n");
@@ -39,7 +45,9 @@ export function withTargets(store: Store, restaurantId: string, actions: readonl
     promoCodeId: (id) => promoCodes(store, restaurantId).find((code) => code.id === id)?.code,
   };
   return actions.map((action) => {
-    const names = Object.entries(namesOf).flatMap(([field, nameOf]) => [action.payload[field] ?? []].flat().map((id) => nameOf(String(id))));
+    const names = Object.entries(namesOf).flatMap(([field, nameOf]) =>
+      [action.payload[field] ?? []].flat().map((id) => nameOf(String(id))),
+    );
     if (names.length === 0) return action;
     return { ...action, target: names.includes(undefined) ? null : names.join(", ") };
   });

@@ -25,7 +25,9 @@ function hasDrawer(store: Store, restaurantId: string, deviceId: string, at: str
 function tillOf(store: Store, restaurantId: string, { kind, deviceId, at, orderId }: PaymentRecord): string | null {
   const mayBeOfOffice = kind === "REFUND" || kind === "ADJUSTMENT";
   if (!mayBeOfOffice || (deviceId !== null && hasDrawer(store, restaurantId, deviceId, at))) return deviceId;
-  const soldOn = kinds(store).payments.list(restaurantId, { state: orderId }).find((leg) => leg.kind === "SALE")?.deviceId;
+  const soldOn = kinds(store)
+    .payments.list(restaurantId, { state: orderId })
+    .find((leg) => leg.kind === "SALE")?.deviceId;
   if (soldOn && openSessionOf(store, restaurantId, soldOn)) return soldOn;
   const [open] = cashKinds(store).openSessions.list(restaurantId, { limit: 1 });
   return open?.id ?? (soldOn && hasDrawer(store, restaurantId, soldOn, at) ? soldOn : ANY_TILL);
@@ -42,7 +44,12 @@ export function joinSession(store: Store, restaurantId: string, leg: PaymentReco
   const till = tillOf(store, restaurantId, leg);
   if (till === null) return;
   const session = openSessionOf(store, restaurantId, till);
-  cashKinds(store).sessionPayments.put(restaurantId, { id: leg.id, sessionId: session?.id ?? waitingFor(till), at: leg.at, ...(session && leg.collectedAt ? { late: isCountedBefore(leg, session) } : {}) });
+  cashKinds(store).sessionPayments.put(restaurantId, {
+    id: leg.id,
+    sessionId: session?.id ?? waitingFor(till),
+    at: leg.at,
+    ...(session && leg.collectedAt ? { late: isCountedBefore(leg, session) } : {}),
+  });
 }
 
 const MARK = "payments-have-sessions";
@@ -53,8 +60,14 @@ const MARK = "payments-have-sessions";
  */
 export function givenUpTills(store: Store, restaurantId: string): string[] {
   const { sessions, sessionPayments, movements } = cashKinds(store);
-  const waiting = new Set([sessionPayments, movements].flatMap((kind) => kind.states(restaurantId, WAITING)).map((state) => state.slice(WAITING.length)));
-  return [...waiting].filter((deviceId) => sessions.list(restaurantId, { state: deviceId, order: "newest", limit: 1 })[0]?.closedFrom);
+  const waiting = new Set(
+    [sessionPayments, movements]
+      .flatMap((kind) => kind.states(restaurantId, WAITING))
+      .map((state) => state.slice(WAITING.length)),
+  );
+  return [...waiting].filter(
+    (deviceId) => sessions.list(restaurantId, { state: deviceId, order: "newest", limit: 1 })[0]?.closedFrom,
+  );
 }
 
 /** Data of earlier versions told a session's payments by their time alone. What no closing holds yet gets its session. */
@@ -63,12 +76,21 @@ export function joinEarlierPayments(store: Store): void {
   for (const restaurantId of store.restaurants("cash-session")) {
     if (store.setting(restaurantId, MARK, false)) continue;
     store.transaction(() => {
-      const latest = new Map(sessions.list(restaurantId).map((session) => [session.deviceId, session as CashSessionRecord & { countsFrom?: string }]));
+      const latest = new Map(
+        sessions
+          .list(restaurantId)
+          .map((session) => [session.deviceId, session as CashSessionRecord & { countsFrom?: string }]),
+      );
       for (const [deviceId, { id, openedAt, closedAt, countsFrom = openedAt }] of latest) {
         if (!closedAt) openSessions.put(restaurantId, { id: deviceId, sessionId: id });
         for (const leg of kinds(store).payments.list(restaurantId, { from: closedAt ?? countsFrom })) {
           if (leg.deviceId !== deviceId || sessionPayments.find(restaurantId, leg.id)) continue;
-          sessionPayments.put(restaurantId, { id: leg.id, sessionId: closedAt ? waitingFor(deviceId) : id, at: leg.at, ...(leg.at < openedAt ? { late: true } : {}) });
+          sessionPayments.put(restaurantId, {
+            id: leg.id,
+            sessionId: closedAt ? waitingFor(deviceId) : id,
+            at: leg.at,
+            ...(leg.at < openedAt ? { late: true } : {}),
+          });
         }
       }
       store.saveSetting(restaurantId, MARK, true);

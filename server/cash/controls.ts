@@ -20,7 +20,11 @@ function startOfDay(desk: Desk, daysBack: number): string {
 }
 
 /** Who gave it away and, when that was somebody else, who rang it up. */
-function byWhom(desk: Desk, { user }: DiscountedOrder, grantedBy: string | undefined): Pick<CashControlEntry, "operator" | "rungUpBy"> {
+function byWhom(
+  desk: Desk,
+  { user }: DiscountedOrder,
+  grantedBy: string | undefined,
+): Pick<CashControlEntry, "operator" | "rungUpBy"> {
   const grantor = grantedBy === user.id ? undefined : desk.nameOf(grantedBy);
   return grantor ? { operator: grantor, rungUpBy: user.name } : { operator: user.name };
 }
@@ -45,7 +49,16 @@ function lineEntry(desk: Desk, order: DiscountedOrder, line: DiscountedLine): Ca
 const orderEntries = (desk: Desk, order: DiscountedOrder): CashControlEntry[] => [
   ...order.items.flatMap((line) => lineEntry(desk, order, line)),
   ...(order.discountAmount > 0
-    ? [{ id: `${order.id}:discount`, createdAt: order.createdAt, kind: "Remise" as const, orderNumber: order.displayOrderNumber, ...byWhom(desk, order, order.discountGrantedBy), amount: order.discountAmount }]
+    ? [
+        {
+          id: `${order.id}:discount`,
+          createdAt: order.createdAt,
+          kind: "Remise" as const,
+          orderNumber: order.displayOrderNumber,
+          ...byWhom(desk, order, order.discountGrantedBy),
+          amount: order.discountAmount,
+        },
+      ]
     : []),
 ];
 
@@ -141,24 +154,31 @@ export function deferredSummary(desk: Desk): DeferredOrdersSummary {
   const from = startOfDay(desk, RECOVERY_DAYS);
   const deferred = deferredOrders(desk.store, desk.restaurantId, from).filter((order) => order.status !== "CANCELLED");
   const settled = deferred
-    .flatMap((order) => (order.paymentStatus === "SUCCEEDED" && order.paidAt ? [{ ...order, settledAt: order.paidAt }] : []))
+    .flatMap((order) =>
+      order.paymentStatus === "SUCCEEDED" && order.paidAt ? [{ ...order, settledAt: order.paidAt }] : [],
+    )
     .sort((a, b) => b.settledAt.localeCompare(a.settledAt));
   const thisMonth = settled.filter((order) => monthOf(new Date(order.settledAt)) === monthOf(desk.now));
   const isRecent = (order: OrderRecord) => order.createdAt >= from;
   const taken = deferred.filter(isRecent);
   return {
     stats: {
-      settledThisMonth: { count: thisMonth.length, amount: round2(thisMonth.reduce((total, order) => total + order.total, 0)) },
+      settledThisMonth: {
+        count: thisMonth.length,
+        amount: round2(thisMonth.reduce((total, order) => total + order.total, 0)),
+      },
       recoveryRate: taken.length > 0 ? Math.round((settled.filter(isRecent).length / taken.length) * 100) : null,
     },
-    settled: settled.slice(0, SHOWN_SETTLED).map(({ id, orderNumber, displayOrderNumber, customerName, customerPhone, settledAt, total }) => ({
-      id,
-      orderNumber,
-      displayOrderNumber,
-      customerName: customerName ?? null,
-      customerPhone: customerPhone ?? null,
-      settledAt,
-      total,
-    })),
+    settled: settled
+      .slice(0, SHOWN_SETTLED)
+      .map(({ id, orderNumber, displayOrderNumber, customerName, customerPhone, settledAt, total }) => ({
+        id,
+        orderNumber,
+        displayOrderNumber,
+        customerName: customerName ?? null,
+        customerPhone: customerPhone ?? null,
+        settledAt,
+        total,
+      })),
   };
 }

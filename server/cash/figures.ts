@@ -7,7 +7,8 @@ import type { CashFigures, ReportMovement } from "./records";
 import { isAdvance, receiptsOf, type SoldOrder, type TaxedOrder, withoutTip } from "./receipts";
 import { soldPart } from "./soldPart";
 
-const sum = <T>(list: readonly T[], amount: (entry: T) => number): number => round2(list.reduce((total, entry) => total + amount(entry), 0));
+const sum = <T>(list: readonly T[], amount: (entry: T) => number): number =>
+  round2(list.reduce((total, entry) => total + amount(entry), 0));
 
 function advanceReason({ applied, amount, orderNumber }: PaymentRecord): string {
   if (applied) return `Acompte imputé commande ${orderNumber}`;
@@ -25,12 +26,17 @@ const asMovement = (leg: PaymentRecord): ReportMovement => ({
 export const withAdvances = (movements: readonly ReportMovement[], legs: readonly PaymentRecord[]): ReportMovement[] =>
   [...movements, ...legs.filter(isAdvance).map(asMovement)].sort((a, b) => b.createdAt.localeCompare(a.createdAt));
 
-export const isOffered = ({ grossUnitPrice, lineDiscount }: Pick<OrderLine, "grossUnitPrice" | "lineDiscount">): boolean => isGivenAway(grossUnitPrice, lineDiscount);
+export const isOffered = ({
+  grossUnitPrice,
+  lineDiscount,
+}: Pick<OrderLine, "grossUnitPrice" | "lineDiscount">): boolean => isGivenAway(grossUnitPrice, lineDiscount);
 
 const DISCOUNTS = ["free", "line", "formula", "offers", "group", "manual", "promo", "loyalty"] as const;
 
 /** The VAT in the turnover. Each order counts with the very figures of its receipt. */
-export function vatFigures(orders: ReadonlyArray<SoldOrder<TaxedOrder>>): Pick<ReportSalesFigures, "totalHT" | "vat" | "totalTVA"> {
+export function vatFigures(
+  orders: ReadonlyArray<SoldOrder<TaxedOrder>>,
+): Pick<ReportSalesFigures, "totalHT" | "vat" | "totalTVA"> {
   const vat = new Map<number, { rate: number; ht: number; tva: number }>();
   for (const sold of orders) {
     const taxed = soldPart(sold).lines.map(({ subtotal, taxRate }) => ({ totalPrice: subtotal, taxRate }));
@@ -41,7 +47,9 @@ export function vatFigures(orders: ReadonlyArray<SoldOrder<TaxedOrder>>): Pick<R
       vat.set(rate, known);
     }
   }
-  const rates = [...vat.values()].map(({ rate, ht, tva }) => ({ rate, ht: round2(ht), tva: round2(tva) })).sort((a, b) => b.rate - a.rate);
+  const rates = [...vat.values()]
+    .map(({ rate, ht, tva }) => ({ rate, ht: round2(ht), tva: round2(tva) }))
+    .sort((a, b) => b.rate - a.rate);
   return { totalHT: sum(rates, ({ ht }) => ht), vat: rates, totalTVA: sum(rates, ({ tva }) => tva) };
 }
 
@@ -124,7 +132,12 @@ export function cashFigures({ legs, movements, openingFloat, late, orderOf }: Ta
 
 const addSales = (a: ReportSalesFigures, b: ReportSalesFigures): ReportSalesFigures => {
   const rates = new Map(a.vat.map((entry) => [entry.rate, entry] as const));
-  for (const { rate, ht, tva } of b.vat) rates.set(rate, { rate, ht: round2((rates.get(rate)?.ht ?? 0) + ht), tva: round2((rates.get(rate)?.tva ?? 0) + tva) });
+  for (const { rate, ht, tva } of b.vat)
+    rates.set(rate, {
+      rate,
+      ht: round2((rates.get(rate)?.ht ?? 0) + ht),
+      tva: round2((rates.get(rate)?.tva ?? 0) + tva),
+    });
   const discounts = { ...a.discounts };
   for (const kind of [...DISCOUNTS, "total"] as const) discounts[kind] = round2(a.discounts[kind] + b.discounts[kind]);
   return {

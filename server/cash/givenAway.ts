@@ -14,12 +14,23 @@ CREATE INDEX IF NOT EXISTS voided_dishes ON records (restaurant_id, at) WHERE ${
 `;
 
 // Read one by one: to make room for thousands of them at once takes longer than reading them.
-function* since(store: Store, restaurantId: string, from: string, index: string, condition: string, more = ""): Generator<Row> {
-  yield* store.withSchema(GIVEN_AWAY_SCHEMA).prepare(`SELECT body${more} FROM records INDEXED BY ${index} WHERE restaurant_id = ? AND at >= ? AND ${condition} ORDER BY at`).iterate(restaurantId, from) as IterableIterator<Row>;
+function* since(
+  store: Store,
+  restaurantId: string,
+  from: string,
+  index: string,
+  condition: string,
+  more = "",
+): Generator<Row> {
+  yield* store
+    .withSchema(GIVEN_AWAY_SCHEMA)
+    .prepare(
+      `SELECT body${more} FROM records INDEXED BY ${index} WHERE restaurant_id = ? AND at >= ? AND ${condition} ORDER BY at`,
+    )
+    .iterate(restaurantId, from) as IterableIterator<Row>;
 }
 
-const records =
-  <T>(index: string, condition: string) =>
+const records = <T>(index: string, condition: string) =>
   function* (store: Store, restaurantId: string, from: string): Generator<T> {
     for (const { body } of since(store, restaurantId, from, index, condition)) yield JSON.parse(String(body)) as T;
   };
@@ -43,6 +54,10 @@ interface Refund {
 export function* refundsSince(store: Store, restaurantId: string, from: string): Generator<Refund> {
   for (const { body, number, trace } of since(store, restaurantId, from, "refunds", IS_REFUND, ABOUT_REFUND)) {
     const leg = JSON.parse(String(body)) as PaymentRecord;
-    yield { leg, number: number === null ? leg.orderNumber : String(number), trace: trace === null ? undefined : (JSON.parse(String(trace)) as TraceRecord) };
+    yield {
+      leg,
+      number: number === null ? leg.orderNumber : String(number),
+      trace: trace === null ? undefined : (JSON.parse(String(trace)) as TraceRecord),
+    };
   }
 }

@@ -22,7 +22,8 @@ const HOUR_MS = 3_600_000;
 const DAY_MS = 24 * HOUR_MS;
 
 /** The middle of a period, or of its first day when it is longer than its level. */
-const middleOf = ({ level, from, to }: Period): Date => new Date(Date.parse(from) + Math.min(Date.parse(to) - Date.parse(from), LONGEST_DAYS[level] * DAY_MS) / 2);
+const middleOf = ({ level, from, to }: Period): Date =>
+  new Date(Date.parse(from) + Math.min(Date.parse(to) - Date.parse(from), LONGEST_DAYS[level] * DAY_MS) / 2);
 
 /** The day, month, quarter or year in which a period lies. */
 function periodKey(desk: Desk, period: Period): string {
@@ -60,10 +61,16 @@ function wholeDays(desk: Desk, period: Period): { start: Date; end: Date } | und
   const { start, end } = businessDayBounds(first, last, timeZone);
   const length = end.getTime() - start.getTime();
   // A till's clock may be some hours off the restaurant's.
-  const isNear = (moment: string, bound: Date) => Math.abs(Date.parse(moment) - bound.getTime()) <= (period.level === "DAILY" ? 6 : 12) * HOUR_MS;
+  const isNear = (moment: string, bound: Date) =>
+    Math.abs(Date.parse(moment) - bound.getTime()) <= (period.level === "DAILY" ? 6 : 12) * HOUR_MS;
   // The till and the restaurant may disagree on whether the clocks change in this period, which makes it an hour longer or shorter.
   const tolerated = 60_000 + (period.level === "DAILY" ? Math.abs(length - DAY_MS) : HOUR_MS);
-  if (!isNear(period.from, start) || !isNear(period.to, end) || Math.abs(length - (Date.parse(period.to) - Date.parse(period.from))) > tolerated) return undefined;
+  if (
+    !isNear(period.from, start) ||
+    !isNear(period.to, end) ||
+    Math.abs(length - (Date.parse(period.to) - Date.parse(period.from))) > tolerated
+  )
+    return undefined;
   return businessDayBounds(first, last, timeZone, dayStartMinutes);
 }
 
@@ -72,7 +79,9 @@ function typedHours(desk: Desk, period: Period): { from: string; to: string } {
   const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
   const at = (moment: string, midnight: number, ms: number) => {
     const { date, minutes } = wallClockOf(new Date(moment), timeZone);
-    return minutes === midnight ? instantOf(date, minutes + dayStartMinutes, timeZone).getTime() + (Date.parse(moment) % 60_000) + ms : Date.parse(moment) + ms;
+    return minutes === midnight
+      ? instantOf(date, minutes + dayStartMinutes, timeZone).getTime() + (Date.parse(moment) % 60_000) + ms
+      : Date.parse(moment) + ms;
   };
   return { from: new Date(at(period.from, 0, 0)).toISOString(), to: new Date(at(period.to, 1439, 1)).toISOString() };
 }
@@ -84,13 +93,17 @@ function typedHours(desk: Desk, period: Period): { from: string; to: string } {
 function sessionClosings(desk: Desk, period: Period): ClosureReport[] {
   const { closures, sessions } = cashKinds(desk.store);
   const days = wholeDays(desk, period);
-  if (!days) return closures.list(desk.restaurantId, { state: "SESSION", ...typedHours(desk, period) }).map(({ report }) => report);
+  if (!days)
+    return closures
+      .list(desk.restaurantId, { state: "SESSION", ...typedHours(desk, period) })
+      .map(({ report }) => report);
   const opened = sessions.list(desk.restaurantId, { from: days.start.toISOString(), to: days.end.toISOString() });
   return opened.flatMap(({ closureId }) => (closureId ? [closures.get(desk.restaurantId, closureId).report] : []));
 }
 
 function consolidate(period: Period, sessions: readonly ClosureReport[]) {
-  const total = (amount: (report: ClosureReport) => number) => round2(sessions.reduce((sum, report) => sum + amount(report), 0));
+  const total = (amount: (report: ClosureReport) => number) =>
+    round2(sessions.reduce((sum, report) => sum + amount(report), 0));
   return {
     type: "Z" as const,
     zLevel: period.level,
@@ -127,7 +140,11 @@ function withLiveTotals(desk: Desk, report: ClosureReport) {
 export function periodReport(desk: Desk, period: Period) {
   const known = frozen(desk, period.level).find((report) => report.from === period.from && report.to === period.to);
   if (known) return withLiveTotals(desk, known);
-  return { ...consolidate(period, sessionClosings(desk, period)), generatedAt: desk.now.toISOString(), periodKey: periodKey(desk, period) };
+  return {
+    ...consolidate(period, sessionClosings(desk, period)),
+    generatedAt: desk.now.toISOString(),
+    periodKey: periodKey(desk, period),
+  };
 }
 
 const NOT_OVER: Record<ZLevel, string> = {
@@ -153,7 +170,12 @@ function requireOver(desk: Desk, level: ZLevel, { start, end }: { start: Date; e
     const openedAt = sessions.find(restaurantId, sessionId)?.openedAt ?? "";
     return openedAt >= start.toISOString() && openedAt < end.toISOString();
   };
-  if (openSessions.list(restaurantId).some(isLeft)) throw new ApiError(409, "TILL_OPEN", "Une caisse ouverte pendant cette période n'est pas clôturée : clôturez-la avant de figer ce Z.");
+  if (openSessions.list(restaurantId).some(isLeft))
+    throw new ApiError(
+      409,
+      "TILL_OPEN",
+      "Une caisse ouverte pendant cette période n'est pas clôturée : clôturez-la avant de figer ce Z.",
+    );
 }
 
 /** Freezes a period once. Its sessions are in no other closing of the same level, so nothing is declared twice. */
@@ -164,7 +186,11 @@ export function freezePeriod(desk: Desk, period: Period) {
   }
   const days = wholeDays(desk, period);
   if (!days) {
-    throw new ApiError(400, "PERIOD_INCOMPLETE", "Ce Z se fige sur toute sa période, du premier au dernier jour : choisissez à nouveau son niveau");
+    throw new ApiError(
+      400,
+      "PERIOD_INCOMPLETE",
+      "Ce Z se fige sur toute sa période, du premier au dernier jour : choisissez à nouveau son niveau",
+    );
   }
   const key = periodKey(desk, period);
   const earlier = frozen(desk, period.level);
@@ -185,7 +211,12 @@ export function freezePeriod(desk: Desk, period: Period) {
     generatedAt: now.toISOString(),
     ...consolidate(period, fresh),
   }) as ClosureReport;
-  const closure = cashKinds(store).closures.put(restaurantId, { id: closureId, level: period.level, at: now.toISOString(), report });
+  const closure = cashKinds(store).closures.put(restaurantId, {
+    id: closureId,
+    level: period.level,
+    at: now.toISOString(),
+    report,
+  });
   sealClosure(store, restaurantId, "cash-closure", closure, `Z ${key}`);
   desk.trace("Z_CLOSING", null, { label: `Z ${key}`, detail: { amount: report.totalRevenue, closureId } });
   return { report, existing: false };

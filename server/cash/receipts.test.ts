@@ -32,7 +32,16 @@ async function refundedOrder(more: object = {}) {
   const deviceId = `till-${day}`;
   const { openedAt } = await call("POST", "/api/admin/cash/open", { openingFloat: 100, deviceId });
   owner = demoClient(server, "claire", deviceId);
-  const { id, items } = (await call("POST", "/api/orders", { restaurantId, items: [{ productId: "nicoise", quantity: 1 }, { productId: "mojito", quantity: 2 }], ...more })).order;
+  const { id, items } = (
+    await call("POST", "/api/orders", {
+      restaurantId,
+      items: [
+        { productId: "nicoise", quantity: 1 },
+        { productId: "mojito", quantity: 2 },
+      ],
+      ...more,
+    })
+  ).order;
   await call("POST", "/api/payments/counter", { orderId: id });
   await call("POST", "/api/payments/counter/confirm", { orderId: id, paymentMethod: "CASH", deviceId });
   await call("POST", `/api/admin/orders/${id}/refund`, { itemIds: [items[1].id], deviceId });
@@ -41,21 +50,34 @@ async function refundedOrder(more: object = {}) {
     if (delta > 0) await call("POST", `/api/orders/${id}/adjust/collect`, { method: "CASH", amount: delta, deviceId });
   };
   const books = async () => {
-    const { vat, deliveryFees } = (await call("GET", `/api/admin/cash/x-report?openedAt=${openedAt}&deviceId=${deviceId}`)).xReport.sales;
-    const products: Array<{ productId: string; quantity: number; revenue: number }> = (await call("GET", `/api/admin/stats/top-products?from=${day}&to=${day}`)).data;
+    const { vat, deliveryFees } = (
+      await call("GET", `/api/admin/cash/x-report?openedAt=${openedAt}&deviceId=${deviceId}`)
+    ).xReport.sales;
+    const products: Array<{ productId: string; quantity: number; revenue: number }> = (
+      await call("GET", `/api/admin/stats/top-products?from=${day}&to=${day}`)
+    ).data;
     return {
       vat: Object.fromEntries(vat.map(({ rate, tva }: { rate: number; tva: number }) => [rate, tva])),
       sold: Object.fromEntries(products.map(({ productId, quantity, revenue }) => [productId, [quantity, revenue]])),
       deliveryFees,
     };
   };
-  return { id, books, addSalmon: () => change({ add: [{ productId: "saumon", quantity: 1 }] }), removeSalad: () => change({ remove: [items[0].id] }) };
+  return {
+    id,
+    books,
+    addSalmon: () => change({ add: [{ productId: "saumon", quantity: 1 }] }),
+    removeSalad: () => change({ remove: [items[0].id] }),
+  };
 }
 
 it("books nothing on a refunded dish when its order is changed afterwards", async () => {
   const { id, books, addSalmon, removeSalad } = await refundedOrder();
   await addSalmon();
-  expect(await books()).toEqual({ vat: { 10: 3.4, 20: 0 }, sold: { nicoise: [1, 15.5], saumon: [1, 21.9] }, deliveryFees: 0 });
+  expect(await books()).toEqual({
+    vat: { 10: 3.4, 20: 0 },
+    sold: { nicoise: [1, 15.5], saumon: [1, 21.9] },
+    deliveryFees: 0,
+  });
   await removeSalad();
   expect(await books()).toEqual({ vat: { 10: 1.99, 20: 0 }, sold: { saumon: [1, 21.9] }, deliveryFees: 0 });
   await call("POST", `/api/admin/orders/${id}/refund`, {});
@@ -77,7 +99,11 @@ it("keeps off it also what an amount taken off the whole order no longer covers"
 });
 
 it("counts the fee of a delivery once through such changes", async () => {
-  const { id, books, addSalmon, removeSalad } = await refundedOrder({ serviceMode: "DELIVERY", deliveryZoneId: "centre", deliveryAddress: "3 place Sathonay" });
+  const { id, books, addSalmon, removeSalad } = await refundedOrder({
+    serviceMode: "DELIVERY",
+    deliveryZoneId: "centre",
+    deliveryAddress: "3 place Sathonay",
+  });
   const { deliveryFee } = kinds(server.context.store).orders.get(restaurantId, id);
   expect(deliveryFee).toBeGreaterThan(0);
   await addSalmon();
@@ -92,5 +118,7 @@ it("reads money that an earlier version booked as its closings have it", async (
   await removeSalad();
   const { payments, orders } = kinds(server.context.store);
   const legs = payments.list(restaurantId, { state: id }).map(({ refundedItemIds: _new, ...leg }) => leg);
-  expect(vatFigures(receiptsOf(legs, () => orders.get(restaurantId, id)).flatMap(({ sold }) => sold)).totalTVA).toBe(3.32);
+  expect(vatFigures(receiptsOf(legs, () => orders.get(restaurantId, id)).flatMap(({ sold }) => sold)).totalTVA).toBe(
+    3.32,
+  );
 });

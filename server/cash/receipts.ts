@@ -14,7 +14,9 @@ export interface TaxedOrder {
   items: readonly TaxedLine[];
   total: number;
   deliveryFee: number;
-  soldBefore?: ReadonlyArray<Pick<SoldVersion, "total" | "deliveryFee" | "refundedItemIds"> & { items: readonly TaxedLine[] }>;
+  soldBefore?: ReadonlyArray<
+    Pick<SoldVersion, "total" | "deliveryFee" | "refundedItemIds"> & { items: readonly TaxedLine[] }
+  >;
 }
 
 /** An order with the part of its total that was paid, or given back. */
@@ -34,15 +36,26 @@ export function orderAsOf<O extends TaxedOrder>(order: O, version = 0): O {
 }
 
 /** What a change of a paid order took out of the turnover, and what it put in its place. */
-export function exchangedWith<O extends TaxedOrder>(order: O, { version = 0, exchanged, refundedItemIds }: PaymentRecord): { before: SoldOrder<O>; after: SoldOrder<O> } | undefined {
+export function exchangedWith<O extends TaxedOrder>(
+  order: O,
+  { version = 0, exchanged, refundedItemIds }: PaymentRecord,
+): { before: SoldOrder<O>; after: SoldOrder<O> } | undefined {
   if (exchanged === undefined) return undefined;
   const before = orderAsOf(order, version - 1);
   const after = orderAsOf(order, version);
-  if (refundedItemIds) return { before: { order: before, paid: -exchanged, refundedItemIds }, after: { order: after, paid: exchanged, refundedItemIds } };
+  if (refundedItemIds)
+    return {
+      before: { order: before, paid: -exchanged, refundedItemIds },
+      after: { order: after, paid: exchanged, refundedItemIds },
+    };
   // As earlier versions booked it.
   const refunded = order.soldBefore?.[version - 1]?.refundedItemIds ?? [];
-  const rest = ({ items }: O) => (refunded.length > 0 ? { itemIds: items.flatMap(({ id }) => (refunded.includes(id) ? [] : id)) } : {});
-  return { before: { order: before, paid: -exchanged, ...rest(before) }, after: { order: after, paid: exchanged, ...rest(after) } };
+  const rest = ({ items }: O) =>
+    refunded.length > 0 ? { itemIds: items.flatMap(({ id }) => (refunded.includes(id) ? [] : id)) } : {};
+  return {
+    before: { order: before, paid: -exchanged, ...rest(before) },
+    after: { order: after, paid: exchanged, ...rest(after) },
+  };
 }
 
 /** Everything that was paid, given back or changed of an order in one go. */
@@ -59,7 +72,10 @@ export interface Receipt<O extends TaxedOrder = OrderRecord> {
  * What the money was for, receipt by receipt. The VAT is rounded on each of them, so every report over the same
  * receipts comes to the same cent, however it groups them.
  */
-export function receiptsOf<O extends TaxedOrder>(legs: readonly PaymentRecord[], orderOf: (id: string) => O | undefined): Array<Receipt<O>> {
+export function receiptsOf<O extends TaxedOrder>(
+  legs: readonly PaymentRecord[],
+  orderOf: (id: string) => O | undefined,
+): Array<Receipt<O>> {
   const groups = new Map<string, PaymentRecord[]>();
   for (const leg of legs) {
     if (isAdvance(leg)) continue;
@@ -81,7 +97,10 @@ export function receiptsOf<O extends TaxedOrder>(legs: readonly PaymentRecord[],
       at: soldAt(first),
       order,
       legs: own,
-      sold: [...changes.flatMap(({ before, after }) => [before, after]), ...(money.length > 0 ? [{ order: orderAsOf(order, version), paid, itemIds, refundedItemIds }] : [])],
+      sold: [
+        ...changes.flatMap(({ before, after }) => [before, after]),
+        ...(money.length > 0 ? [{ order: orderAsOf(order, version), paid, itemIds, refundedItemIds }] : []),
+      ],
     };
   });
 }

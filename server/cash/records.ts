@@ -97,12 +97,26 @@ export interface ClosureRecord {
 export function cashKinds(store: Store) {
   return {
     /** `state` is the device; `ref` the opening time, which no two sessions of a restaurant share. */
-    sessions: store.kind<CashSessionRecord>("cash-session", { state: (session) => session.deviceId, ref: (session) => session.openedAt, at: (session) => session.openedAt, label: "Session de caisse" }),
+    sessions: store.kind<CashSessionRecord>("cash-session", {
+      state: (session) => session.deviceId,
+      ref: (session) => session.openedAt,
+      at: (session) => session.openedAt,
+      label: "Session de caisse",
+    }),
     /** One for each till whose drawer is open. */
     openSessions: store.kind<{ id: string; sessionId: string }>("open-cash-session"),
-    sessionPayments: store.kind<SessionPaymentRecord>("session-payment", { state: (payment) => payment.sessionId, at: (payment) => payment.at }),
-    movements: store.kind<CashMovementRecord>("cash-movement", { state: (movement) => movement.sessionId ?? waitingFor(movement.deviceId) }),
-    closures: store.kind<ClosureRecord>("cash-closure", { state: (closure) => closure.level, at: (closure) => closure.at, label: "Clôture" }),
+    sessionPayments: store.kind<SessionPaymentRecord>("session-payment", {
+      state: (payment) => payment.sessionId,
+      at: (payment) => payment.at,
+    }),
+    movements: store.kind<CashMovementRecord>("cash-movement", {
+      state: (movement) => movement.sessionId ?? waitingFor(movement.deviceId),
+    }),
+    closures: store.kind<ClosureRecord>("cash-closure", {
+      state: (closure) => closure.level,
+      at: (closure) => closure.at,
+      label: "Clôture",
+    }),
   };
 }
 export type CashKinds = ReturnType<typeof cashKinds>;

@@ -15,7 +15,12 @@ export interface SoldPart<L extends TaxedLine> {
 const ROUNDING = 0.05;
 
 /** Money pays in proportion for all of the order that was not given back before, unless single lines are given back: those alone, at their own VAT. */
-export function soldPart<O extends TaxedOrder>({ order, paid, itemIds = [], refundedItemIds = [] }: SoldOrder<O>): SoldPart<O["items"][number]> {
+export function soldPart<O extends TaxedOrder>({
+  order,
+  paid,
+  itemIds = [],
+  refundedItemIds = [],
+}: SoldOrder<O>): SoldPart<O["items"][number]> {
   const sum = (some: readonly TaxedLine[]) => some.reduce((total, line) => total + line.subtotal, 0);
   const all = sum(order.items);
   const ofLines = order.total - order.deliveryFee;

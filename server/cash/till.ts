@@ -13,9 +13,26 @@ import type { Desk } from "../orders/desk";
 import { businessDate } from "../orders/numbers";
 import { givenUpTills, openSessionOf } from "./belonging";
 import { cashFigures, withAdvances } from "./figures";
-import { ANY_TILL, cashKinds, type CashFigures, type CashKinds, type CashMovementRecord, type CashSessionRecord, type ClosureReport, type ReportMovement, waitingFor } from "./records";
+import {
+  ANY_TILL,
+  cashKinds,
+  type CashFigures,
+  type CashKinds,
+  type CashMovementRecord,
+  type CashSessionRecord,
+  type ClosureReport,
+  type ReportMovement,
+  waitingFor,
+} from "./records";
 
-const asReportMovement = ({ id, type, amount, reason, createdAt, late }: CashMovementRecord): ReportMovement => ({ id, type, amount, reason, createdAt, ...(late ? { late } : {}) });
+const asReportMovement = ({ id, type, amount, reason, createdAt, late }: CashMovementRecord): ReportMovement => ({
+  id,
+  type,
+  amount,
+  reason,
+  createdAt,
+  ...(late ? { late } : {}),
+});
 
 export interface NewMovement {
   id?: string;
@@ -52,9 +69,11 @@ export class Till {
 
   open(deviceId: string, openingFloat: number): CashSessionRecord {
     const { restaurantId, now } = this.desk;
-    if (this.openSession(deviceId)) throw new ApiError(409, "CASH_SESSION_OPEN", "Une session de caisse est déjà ouverte sur cet appareil");
+    if (this.openSession(deviceId))
+      throw new ApiError(409, "CASH_SESSION_OPEN", "Une session de caisse est déjà ouverte sur cet appareil");
     let opening = now;
-    while (this.kinds.sessions.findByRef(opening.toISOString(), restaurantId)) opening = new Date(opening.getTime() + 1);
+    while (this.kinds.sessions.findByRef(opening.toISOString(), restaurantId))
+      opening = new Date(opening.getTime() + 1);
     const session = this.kinds.sessions.create(restaurantId, {
       deviceId,
       openedAt: opening.toISOString(),
@@ -75,12 +94,16 @@ export class Till {
     if (tills.length === 0) return;
     const { restaurantId } = this.desk;
     const state = tills.map(waitingFor);
-    for (const payment of this.kinds.sessionPayments.list(restaurantId, { state })) this.kinds.sessionPayments.put(restaurantId, { ...payment, sessionId: session.id, late: true });
-    for (const movement of this.kinds.movements.list(restaurantId, { state })) this.kinds.movements.put(restaurantId, { ...movement, sessionId: session.id, late: true });
+    for (const payment of this.kinds.sessionPayments.list(restaurantId, { state }))
+      this.kinds.sessionPayments.put(restaurantId, { ...payment, sessionId: session.id, late: true });
+    for (const movement of this.kinds.movements.list(restaurantId, { state }))
+      this.kinds.movements.put(restaurantId, { ...movement, sessionId: session.id, late: true });
   }
 
   private nameOf(deviceId: string): string {
-    return this.desk.store.kind<DeviceRecord>("device").findByRef(deviceId, this.desk.restaurantId)?.record.name || deviceId;
+    return (
+      this.desk.store.kind<DeviceRecord>("device").findByRef(deviceId, this.desk.restaurantId)?.record.name || deviceId
+    );
   }
 
   /** Every till whose drawer is still to be counted, the one that was opened first before the others. */
@@ -106,7 +129,12 @@ export class Till {
   closedElsewhere(deviceId: string): ClosedElsewhere | undefined {
     const [last] = this.kinds.sessions.list(this.desk.restaurantId, { state: deviceId, order: "newest", limit: 1 });
     if (!last?.closedFrom || !last.closedAt) return undefined;
-    return { openedAt: last.openedAt, closedAt: last.closedAt, by: this.desk.nameOf(last.closedBy) ?? null, from: this.nameOf(last.closedFrom) };
+    return {
+      openedAt: last.openedAt,
+      closedAt: last.closedAt,
+      by: this.desk.nameOf(last.closedBy) ?? null,
+      from: this.nameOf(last.closedFrom),
+    };
   }
 
   /** Cash in or out by hand. The same id sent again is the same movement. */
@@ -190,14 +218,29 @@ export class Till {
       ...figures,
       grandTotal: { ...total, at: closedAt },
     });
-    const closure = this.kinds.closures.put(restaurantId, { id: closureId, level: "SESSION", at: closedAt, deviceId: session.deviceId, report });
+    const closure = this.kinds.closures.put(restaurantId, {
+      id: closureId,
+      level: "SESSION",
+      at: closedAt,
+      deviceId: session.deviceId,
+      report,
+    });
     sealClosure(store, restaurantId, "cash-closure", closure, `Z ${report.zNumber}`);
     closeFinishedDays(this.desk);
     const { actor, deviceId: closedFrom } = this.desk;
     const isElsewhere = closedFrom !== undefined && closedFrom !== session.deviceId;
-    this.kinds.sessions.put(restaurantId, { ...session, closedAt, closureId, ...(actor ? { closedBy: actor.id } : {}), ...(isElsewhere ? { closedFrom } : {}) });
+    this.kinds.sessions.put(restaurantId, {
+      ...session,
+      closedAt,
+      closureId,
+      ...(actor ? { closedBy: actor.id } : {}),
+      ...(isElsewhere ? { closedFrom } : {}),
+    });
     this.kinds.openSessions.remove(restaurantId, session.deviceId);
-    this.desk.trace("Z_CLOSING", null, { label: `Z #${report.zNumber}${isElsewhere ? ` · ${this.nameOf(session.deviceId)}` : ""}`, detail: { amount: report.totalRevenue, closureId } });
+    this.desk.trace("Z_CLOSING", null, {
+      label: `Z #${report.zNumber}${isElsewhere ? ` · ${this.nameOf(session.deviceId)}` : ""}`,
+      detail: { amount: report.totalRevenue, closureId },
+    });
     if (isElsewhere) this.desk.emit("cash:closed", { deviceId: session.deviceId });
     return report;
   }

@@ -1,9 +1,19 @@
 import type { CustomerRecord } from "../model";
 import { type OrderAnswer, withoutContact } from "../orders/wire";
 
-type Answer = Partial<{ order: OrderAnswer | null; orders: OrderAnswer[]; customer: CustomerRecord; settled: Array<{ customerPhone: string | null }> }>;
+type Answer = Partial<{
+  order: OrderAnswer | null;
+  orders: OrderAnswer[];
+  customer: CustomerRecord;
+  settled: Array<{ customerPhone: string | null }>;
+}>;
 
-const NO_CONTACT = { phone: null, email: null, addressLine1: null, addressLine2: null } satisfies Partial<CustomerRecord>;
+const NO_CONTACT = {
+  phone: null,
+  email: null,
+  addressLine1: null,
+  addressLine2: null,
+} satisfies Partial<CustomerRecord>;
 
 /** An answer for who may not see customers: nothing in it reaches the person, whatever was asked or changed. */
 export function withoutContacts(answer: unknown): unknown {

@@ -37,9 +37,23 @@ const contact = {
 
 const fields = z.object({ name: z.string().trim().min(1).max(200), ...contact });
 export const customerChanges = editOf(fields);
-export const newCustomer = fields.partial().required({ name: true }).extend({ consentGiven: z.boolean().default(false) });
+export const newCustomer = fields
+  .partial()
+  .required({ name: true })
+  .extend({ consentGiven: z.boolean().default(false) });
 
-export const NOTHING_KNOWN = { phone: null, email: null, addressLine1: null, addressLine2: null, postalCode: null, city: null, notes: null, birthDate: null, allergens: [], customerGroupId: null };
+export const NOTHING_KNOWN = {
+  phone: null,
+  email: null,
+  addressLine1: null,
+  addressLine2: null,
+  postalCode: null,
+  city: null,
+  notes: null,
+  birthDate: null,
+  allergens: [],
+  customerGroupId: null,
+};
 
 /** The customers of one restaurant. */
 export class Customers {
@@ -59,7 +73,9 @@ export class Customers {
   /** A customer as screens get it, with the group and the balance that belong to it. */
   shown(customer: CustomerRecord) {
     const { restaurantId, kinds } = this;
-    const group = customer.customerGroupId ? kinds.customerGroups.find(restaurantId, customer.customerGroupId) : undefined;
+    const group = customer.customerGroupId
+      ? kinds.customerGroups.find(restaurantId, customer.customerGroupId)
+      : undefined;
     const digits = phoneDigits(customer.phone);
     const account = digits ? kinds.loyaltyAccounts.findByRef(digits, restaurantId)?.record : undefined;
     return { ...customer, customerGroup: group ? { name: group.name } : null, loyaltyPoints: account?.points ?? null };
@@ -91,18 +107,28 @@ export class Customers {
   }
 
   setConsent(id: string, consentGiven: boolean): CustomerRecord {
-    return this.kinds.customers.put(this.restaurantId, { ...this.known(id), consentGiven, consentDate: consentGiven ? this.now.toISOString() : null });
+    return this.kinds.customers.put(this.restaurantId, {
+      ...this.known(id),
+      consentGiven,
+      consentDate: consentGiven ? this.now.toISOString() : null,
+    });
   }
 
   /** Whoever was forgotten stays forgotten: a till that still shows the old record must not bring it back. */
   private known(id: string): CustomerRecord {
     const customer = this.kinds.customers.get(this.restaurantId, id);
-    if (customer.anonymizedAt) throw new ApiError(400, "CUSTOMER_ANONYMIZED", "Ce client a été anonymisé : sa fiche ne peut plus être modifiée.");
+    if (customer.anonymizedAt)
+      throw new ApiError(
+        400,
+        "CUSTOMER_ANONYMIZED",
+        "Ce client a été anonymisé : sa fiche ne peut plus être modifiée.",
+      );
     return customer;
   }
 
   private check({ phone, email, customerGroupId }: z.infer<typeof customerChanges>, id?: string): void {
-    if (isContactTaken(this.store, this.restaurantId, { phone, email }, id)) throw new ApiError(409, "CUSTOMER_EXISTS", "Un client avec ce telephone ou cet email existe deja");
+    if (isContactTaken(this.store, this.restaurantId, { phone, email }, id))
+      throw new ApiError(409, "CUSTOMER_EXISTS", "Un client avec ce telephone ou cet email existe deja");
     if (customerGroupId) this.kinds.customerGroups.get(this.restaurantId, customerGroupId);
   }
 

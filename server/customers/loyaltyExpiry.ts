@@ -15,10 +15,19 @@ export function expireLoyalty({ store, now }: Pick<Context, "store" | "now">, ki
     const { enabled, expiryMonths, savedAt = "" } = loyaltyProgram({ store, restaurantId });
     if (!enabled || !expiryMonths || savedAt > new Date(at.getTime() - SECOND_THOUGHTS_MS).toISOString()) continue;
     const limit = monthsBefore(at, expiryMonths).toISOString();
-    const due = kinds.loyaltyAccounts.list(restaurantId).filter(({ points, updatedAt }) => points > 0 && updatedAt < limit);
+    const due = kinds.loyaltyAccounts
+      .list(restaurantId)
+      .filter(({ points, updatedAt }) => points > 0 && updatedAt < limit);
     if (due.length === 0) continue;
-    store.transaction(() => due.forEach((account) => moveLoyaltyPoints({ store, kinds, restaurantId, now: at }, account, "EXPIRE", -account.points, { note: "Pas de visite depuis trop longtemps" })));
+    store.transaction(() =>
+      due.forEach((account) =>
+        moveLoyaltyPoints({ store, kinds, restaurantId, now: at }, account, "EXPIRE", -account.points, {
+          note: "Pas de visite depuis trop longtemps",
+        }),
+      ),
+    );
   }
 }
 
-export const startLoyaltyExpiry = (context: Context, kinds: Kinds): void => regularly(context.store, "loyalty expiry", EVERY_MS, () => expireLoyalty(context, kinds));
+export const startLoyaltyExpiry = (context: Context, kinds: Kinds): void =>
+  regularly(context.store, "loyalty expiry", EVERY_MS, () => expireLoyalty(context, kinds));

@@ -5,7 +5,16 @@ import type { Step } from "../kernel/longWork";
 import { fieldText } from "../kernel/store";
 import { type LoyaltyTransactionRecord, type OrderRecord, phoneDigits } from "../model";
 import { isPaid } from "../orders/money/legs";
-import { accountOf, earnedBy, type LoyaltyDesk, loyaltyNumberOf, loyaltyProgram, movedByOrder, moveLoyaltyPoints, openAccount } from "../orders/money/loyalty";
+import {
+  accountOf,
+  earnedBy,
+  type LoyaltyDesk,
+  loyaltyNumberOf,
+  loyaltyProgram,
+  movedByOrder,
+  moveLoyaltyPoints,
+  openAccount,
+} from "../orders/money/loyalty";
 import { monthsBefore } from "./months";
 import { ordersWithPhone } from "./ordersOf";
 
@@ -16,7 +25,8 @@ const ORDERS_A_STEP = 10;
 
 /** What an order still brings to its customer, by the rules of today. One that ever earned something does not earn again. */
 function pointsOf(desk: LoyaltyDesk, order: OrderRecord): number {
-  if (!isPaid(order) || order.paymentStatus === "REFUNDED" || order.status === "CANCELLED" || order.hasLoyaltyShares) return 0;
+  if (!isPaid(order) || order.paymentStatus === "REFUNDED" || order.status === "CANCELLED" || order.hasLoyaltyShares)
+    return 0;
   if (movedByOrder(desk, order.id).some(({ type }) => type === "EARN")) return 0;
   return earnedBy(loyaltyProgram(desk), round2(order.total - order.deliveryFee - (order.refundedAmount ?? 0)));
 }
@@ -28,7 +38,8 @@ export interface PastOrders {
 
 /** The past orders that would earn something. This only reads. */
 export function findPastOrders(desk: LoyaltyDesk, months: number): PastOrders {
-  if (!loyaltyProgram(desk).enabled) throw new ApiError(400, "LOYALTY_DISABLED", "Activez et enregistrez la fidélité avant de convertir l'historique.");
+  if (!loyaltyProgram(desk).enabled)
+    throw new ApiError(400, "LOYALTY_DISABLED", "Activez et enregistrez la fidélité avant de convertir l'historique.");
   const customers = new Set<string>();
   const newcomers = new Set<string>();
   const ids: string[] = [];
@@ -49,11 +60,18 @@ export function findPastOrders(desk: LoyaltyDesk, months: number): PastOrders {
     ids.push(id);
     points += earned;
   }
-  return { ids, result: { orders: ids.length, points, truncated, customers: customers.size, newAccounts: newcomers.size } };
+  return {
+    ids,
+    result: { orders: ids.length, points, truncated, customers: customers.size, newAccounts: newcomers.size },
+  };
 }
 
 /** Credits them, some at a time. Whatever was sold, refunded or credited meanwhile is looked at again. */
-export async function creditPastOrders(deskNow: () => LoyaltyDesk, { ids, conversion }: { ids: readonly string[]; conversion: string }, step: Step): Promise<void> {
+export async function creditPastOrders(
+  deskNow: () => LoyaltyDesk,
+  { ids, conversion }: { ids: readonly string[]; conversion: string },
+  step: Step,
+): Promise<void> {
   for (let start = 0; start < ids.length; start += ORDERS_A_STEP) {
     await step(() => {
       const desk = deskNow();
@@ -62,16 +80,27 @@ export async function creditPastOrders(deskNow: () => LoyaltyDesk, { ids, conver
         const order = desk.kinds.orders.get(desk.restaurantId, id);
         const phone = loyaltyNumberOf(desk, order);
         const points = phone ? pointsOf(desk, order) : 0;
-        if (phone && points > 0) moveLoyaltyPoints(desk, openAccount(desk, phone, order.customerName), "EARN", points, { orderId: id, note: "Conversion de l'historique", conversion });
+        if (phone && points > 0)
+          moveLoyaltyPoints(desk, openAccount(desk, phone, order.customerName), "EARN", points, {
+            orderId: id,
+            note: "Conversion de l'historique",
+            conversion,
+          });
       }
     });
   }
 }
 
 /** What a conversion has come to: whoever asks again, because the answer was lost, reads the same. */
-export function convertedBy({ kinds, restaurantId }: Pick<LoyaltyDesk, "kinds" | "restaurantId">, conversion: string): Omit<LoyaltyConversionResult, "truncated"> {
-  const credits = kinds.loyaltyTransactions.list(restaurantId, { holding: [fieldText<LoyaltyTransactionRecord>("conversion", conversion)] });
-  const isNew = ({ accountId, createdAt }: LoyaltyTransactionRecord) => kinds.loyaltyAccounts.find(restaurantId, accountId)?.createdAt === createdAt;
+export function convertedBy(
+  { kinds, restaurantId }: Pick<LoyaltyDesk, "kinds" | "restaurantId">,
+  conversion: string,
+): Omit<LoyaltyConversionResult, "truncated"> {
+  const credits = kinds.loyaltyTransactions.list(restaurantId, {
+    holding: [fieldText<LoyaltyTransactionRecord>("conversion", conversion)],
+  });
+  const isNew = ({ accountId, createdAt }: LoyaltyTransactionRecord) =>
+    kinds.loyaltyAccounts.find(restaurantId, accountId)?.createdAt === createdAt;
   return {
     orders: credits.length,
     customers: new Set(credits.map(({ accountId }) => accountId)).size,

@@ -24,39 +24,72 @@ function later(time: string) {
 
 const SETTINGS = "/api/admin/settings/loyalty";
 const save = async (changes: object) => (await owner("PUT", SETTINGS, changes)).body;
-const account = async (phone: string) => (await owner("GET", `/api/loyalty/lookup?phone=${encodeURIComponent(phone)}`)).body.data;
+const account = async (phone: string) =>
+  (await owner("GET", `/api/loyalty/lookup?phone=${encodeURIComponent(phone)}`)).body.data;
 const history = async (id: string) => (await owner("GET", `/api/loyalty/transactions/${id}`)).body.data;
 
 async function sell(productId: string, more: object = {}) {
-  const { body } = await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId, quantity: 1 }], ...more });
+  const { body } = await owner("POST", "/api/orders", {
+    restaurantId: COMPTOIR.id,
+    items: [{ productId, quantity: 1 }],
+    ...more,
+  });
   const { id } = body.order ?? body;
   await owner("POST", "/api/payments/counter", { orderId: id });
-  await owner("POST", "/api/payments/counter/confirm", { orderId: id, paymentMethod: "CASH", paymentDetails: {}, deviceId: "till-1" });
+  await owner("POST", "/api/payments/counter/confirm", {
+    orderId: id,
+    paymentMethod: "CASH",
+    paymentDetails: {},
+    deviceId: "till-1",
+  });
   return id as string;
 }
 
-const STAMPS = { enabled: true, mode: "STAMPS", stampsRequired: 10, rewardProductId: "the", expiryMonths: null, kioskRedeem: false, collectPhone: false };
+const STAMPS = {
+  enabled: true,
+  mode: "STAMPS",
+  stampsRequired: 10,
+  rewardProductId: "the",
+  expiryMonths: null,
+  kioskRedeem: false,
+  collectPhone: false,
+};
 
 it("asks before points become stamps, says why in each history, and keeps old orders off the new balances", async () => {
   await open();
   const orderId = await sell("entrecote", { customerId: "ines-ferreira" });
   const cancelled = await sell("tartare", { customerId: "ines-ferreira" });
-  expect((await owner("GET", SETTINGS)).body.data).toMatchObject({ cashbackPercent: 5, accountsWithBalance: 1, stats: { members: 22, outstandingPoints: 44, redeemedThisMonth: 0 } });
+  expect((await owner("GET", SETTINGS)).body.data).toMatchObject({
+    cashbackPercent: 5,
+    accountsWithBalance: 1,
+    stats: { members: 22, outstandingPoints: 44, redeemedThisMonth: 0 },
+  });
 
   now = new Date("2026-03-10T12:30:00Z");
   expect(await save(STAMPS)).toMatchObject({ code: "LOYALTY_MODE_HAS_BALANCES", count: 1 });
   expect((await account("0639980421")).points).toBe(44);
-  expect((await save({ ...STAMPS, resetBalances: true })).data).toMatchObject({ mode: "STAMPS", rewardProduct: { id: "the" }, accountsWithBalance: 0 });
+  expect((await save({ ...STAMPS, resetBalances: true })).data).toMatchObject({
+    mode: "STAMPS",
+    rewardProduct: { id: "the" },
+    accountsWithBalance: 0,
+  });
   const { id, ...emptied } = await account("0639980421");
   expect(emptied).toMatchObject({ points: 0, totalEarned: 0, totalRedeemed: 0 });
-  expect((await history(id))[0]).toMatchObject({ type: "ADJUST", points: -44, note: expect.stringContaining("remis à zéro") });
+  expect((await history(id))[0]).toMatchObject({
+    type: "ADJUST",
+    points: -44,
+    note: expect.stringContaining("remis à zéro"),
+  });
 
   now = new Date("2026-03-10T13:00:00Z");
   await sell("the", { customerId: "ines-ferreira" });
   for (const old of [orderId, cancelled]) await owner("POST", `/api/admin/orders/${old}/refund`, {});
   expect((await account("0639980421")).points).toBe(1);
   // Forty-four points were never forty-four stamps.
-  expect((await history(id)).slice(0, 2)).toMatchObject([{ points: 1, unit: "stamps" }, { points: -44, unit: "points" }]);
+  expect((await history(id)).slice(0, 2)).toMatchObject([
+    { points: 1, unit: "stamps" },
+    { points: -44, unit: "points" },
+  ]);
 });
 
 it("keeps what balances are worth when the percentage or the kind of program changes", async () => {
@@ -84,11 +117,19 @@ it("switches off whatever is missing, for every till, and only for those with th
   const karim = demoClient(server, "lea");
   expect((await karim("PUT", SETTINGS, { enabled: false })).status).toBe(403);
   expect((await save({ ...STAMPS, rewardProductId: "disparu" })).code).toBe("LOYALTY_STAMPS_CONFIG_INVALID");
-  expect((await save({ mode: "REWARDS", rewards: [{ productId: "disparu", pointsCost: 5 }] })).code).toBe("LOYALTY_REWARDS_CONFIG_INVALID");
-  expect((await save({ enabled: false, collectPhone: true })).data).toMatchObject({ enabled: false, collectPhone: true, mode: "POINTS" });
+  expect((await save({ mode: "REWARDS", rewards: [{ productId: "disparu", pointsCost: 5 }] })).code).toBe(
+    "LOYALTY_REWARDS_CONFIG_INVALID",
+  );
+  expect((await save({ enabled: false, collectPhone: true })).data).toMatchObject({
+    enabled: false,
+    collectPhone: true,
+    mode: "POINTS",
+  });
   expect((await owner("GET", "/api/admin/settings/business-config")).body.data.features.loyalty).toBe(false);
   expect(await account("0639980421")).toBeNull();
-  expect((await owner("POST", "/api/admin/loyalty/convert-history", { months: 3, dryRun: true })).body.code).toBe("LOYALTY_DISABLED");
+  expect((await owner("POST", "/api/admin/loyalty/convert-history", { months: 3, dryRun: true })).body.code).toBe(
+    "LOYALTY_DISABLED",
+  );
 });
 
 it("converts past orders once, and takes back what it gave for one that is refunded", async () => {
@@ -100,10 +141,15 @@ it("converts past orders once, and takes back what it gave for one that is refun
   later("2026-05-10T12:00:00Z");
   await save({ enabled: true });
   await sell("the", { customerId: "ines-ferreira" });
-  const convert = async (months: number, dryRun = false) => (await owner("POST", "/api/admin/loyalty/convert-history", { months, dryRun })).body.data;
+  const convert = async (months: number, dryRun = false) =>
+    (await owner("POST", "/api/admin/loyalty/convert-history", { months, dryRun })).body.data;
   const expected = { orders: 2, customers: 2, points: 44, newAccounts: 1, truncated: false };
   expect(await convert(1)).toMatchObject({ orders: 0 });
-  expect([await convert(3, true), await convert(3), await convert(3)]).toEqual([expected, expected, { orders: 0, customers: 0, points: 0, newAccounts: 0, truncated: false }]);
+  expect([await convert(3, true), await convert(3), await convert(3)]).toEqual([
+    expected,
+    expected,
+    { orders: 0, customers: 0, points: 0, newAccounts: 0, truncated: false },
+  ]);
   expect((await account("0639980909")).points).toBe(26);
   await owner("POST", `/api/admin/orders/${old}/refund`, {});
   expect((await account("0639980909")).points).toBe(0);
@@ -116,11 +162,21 @@ it("says again what a conversion has credited, to the customer's number of today
   await sell("entrecote", { customerId: "ines-ferreira" });
   await owner("PUT", "/api/admin/customers/ines-ferreira", { phone: "0639980777" });
   await save({ enabled: true });
-  const convert = (key: string) => demoClient(server, "claire", undefined, { "idempotency-key": key })("POST", "/api/admin/loyalty/convert-history", { months: 3, dryRun: false });
+  const convert = (key: string) =>
+    demoClient(server, "claire", undefined, { "idempotency-key": key })("POST", "/api/admin/loyalty/convert-history", {
+      months: 3,
+      dryRun: false,
+    });
   server.faults.dropAnswer = ({ url }) => url.endsWith("convert-history");
   await expect(convert("conversion-1")).rejects.toThrow();
   server.faults.dropAnswer = () => false;
-  expect((await convert("conversion-1")).body.data).toEqual({ orders: 1, customers: 1, points: 26, newAccounts: 0, truncated: false });
+  expect((await convert("conversion-1")).body.data).toEqual({
+    orders: 1,
+    customers: 1,
+    points: 26,
+    newAccounts: 0,
+    truncated: false,
+  });
   expect((await convert("conversion-2")).body.data).toMatchObject({ orders: 0, points: 0 });
   expect([(await account("0639980777")).points, await account("0639980421")]).toEqual([26, null]);
 });
@@ -140,5 +196,7 @@ it("takes the balance of whoever stays away, and leaves a day to think it over",
   const { id, points } = await account("0639980421");
   expect([points, (await account("0639980609")).points]).toEqual([0, 18]);
   expect((await history(id))[0]).toMatchObject({ type: "EXPIRE", points: -26 });
-  expect(server.context.store.setting<Partial<LoyaltyProgramSetting>>(COMPTOIR.id, LOYALTY_SETTING, {}).expiryMonths).toBe(6);
+  expect(
+    server.context.store.setting<Partial<LoyaltyProgramSetting>>(COMPTOIR.id, LOYALTY_SETTING, {}).expiryMonths,
+  ).toBe(6);
 });

@@ -29,12 +29,15 @@ export const loyaltySettingsChanges = z
   .partial();
 type Changes = z.infer<typeof loyaltySettingsChanges>;
 
-const percentOf = ({ pointsPerEuro, eurosPer100 }: LoyaltyProgramSetting) => Math.round(pointsPerEuro * eurosPer100 * 10) / 10;
+const percentOf = ({ pointsPerEuro, eurosPer100 }: LoyaltyProgramSetting) =>
+  Math.round(pointsPerEuro * eurosPer100 * 10) / 10;
 
 function balances(desk: Desk): { members: number; withBalance: number; outstanding: number } {
   const points = "json_extract(body, '$.points')";
   const row = desk.store.db
-    .prepare(`SELECT COUNT(*) AS members, COALESCE(SUM(${points} > 0), 0) AS positive, COALESCE(SUM(MAX(0, ${points})), 0) AS outstanding FROM records WHERE restaurant_id = ? AND kind = 'loyalty-account'`)
+    .prepare(
+      `SELECT COUNT(*) AS members, COALESCE(SUM(${points} > 0), 0) AS positive, COALESCE(SUM(MAX(0, ${points})), 0) AS outstanding FROM records WHERE restaurant_id = ? AND kind = 'loyalty-account'`,
+    )
     .get(desk.restaurantId) as Row;
   return { members: Number(row.members), withBalance: Number(row.positive), outstanding: Number(row.outstanding) };
 }
@@ -52,8 +55,20 @@ function redeemedThisMonth(desk: Desk, { balancesSince = "" }: LoyaltyProgramSet
 export function loyaltySettings(desk: Desk) {
   const { kinds, restaurantId } = desk;
   const program = loyaltyProgram(desk);
-  const nameOf = (id: string) => (kinds.products.find(restaurantId, id) ?? kinds.removedProducts.find(restaurantId, id))?.name ?? "";
-  const { enabled, mode, pointsPerEuro, eurosPer100, stampsRequired, rewardProductId, rewards, expiryMonths, kioskRedeem, collectPhone } = program;
+  const nameOf = (id: string) =>
+    (kinds.products.find(restaurantId, id) ?? kinds.removedProducts.find(restaurantId, id))?.name ?? "";
+  const {
+    enabled,
+    mode,
+    pointsPerEuro,
+    eurosPer100,
+    stampsRequired,
+    rewardProductId,
+    rewards,
+    expiryMonths,
+    kioskRedeem,
+    collectPhone,
+  } = program;
   const { members, withBalance, outstanding } = balances(desk);
   return {
     enabled,
@@ -63,7 +78,12 @@ export function loyaltySettings(desk: Desk) {
     eurosPer100,
     stampsRequired,
     rewardProduct: rewardProductId ? { id: rewardProductId, name: nameOf(rewardProductId) } : null,
-    rewards: rewards.map(({ productId, pointsCost }) => ({ productId, pointsCost, name: nameOf(productId), available: isOnSale(desk, productId) })),
+    rewards: rewards.map(({ productId, pointsCost }) => ({
+      productId,
+      pointsCost,
+      name: nameOf(productId),
+      available: isOnSale(desk, productId),
+    })),
     expiryMonths,
     kioskRedeem,
     collectPhone,
@@ -72,27 +92,45 @@ export function loyaltySettings(desk: Desk) {
   };
 }
 
-const isOnSale = ({ kinds, restaurantId }: Desk, productId: string): boolean => kinds.products.find(restaurantId, productId)?.active === true;
+const isOnSale = ({ kinds, restaurantId }: Desk, productId: string): boolean =>
+  kinds.products.find(restaurantId, productId)?.active === true;
 
 /**
  * What a point is worth and how many of them are earned. Balances keep their worth: another percentage changes what is
  * earned from now on, and points of a rewards program are worth what they were earned with.
  */
-function rates(desk: Desk, before: LoyaltyProgramSetting, { mode, cashbackPercent, pointsPerEuro }: Changes): Pick<LoyaltyProgramSetting, "pointsPerEuro" | "eurosPer100"> {
+function rates(
+  desk: Desk,
+  before: LoyaltyProgramSetting,
+  { mode, cashbackPercent, pointsPerEuro }: Changes,
+): Pick<LoyaltyProgramSetting, "pointsPerEuro" | "eurosPer100"> {
   const { eurosPer100 } = before;
   if (mode === "REWARDS") return { eurosPer100, pointsPerEuro: pointsPerEuro ?? before.pointsPerEuro };
   // No points are left to be worth anything: a later cashback program starts from a usual percentage.
-  if (mode === "STAMPS" && before.mode === "REWARDS") return { eurosPer100, pointsPerEuro: USUAL_PERCENT / eurosPer100 };
+  if (mode === "STAMPS" && before.mode === "REWARDS")
+    return { eurosPer100, pointsPerEuro: USUAL_PERCENT / eurosPer100 };
   if (mode !== "POINTS" || cashbackPercent === undefined) return { eurosPer100, pointsPerEuro: before.pointsPerEuro };
-  const hasEarnedRewards = before.mode === "REWARDS" && desk.kinds.loyaltyTransactions.list(desk.restaurantId, { from: before.rewardsSince ?? "" }).some(({ type }) => type === "EARN");
-  return hasEarnedRewards ? { pointsPerEuro: before.pointsPerEuro, eurosPer100: cashbackPercent / before.pointsPerEuro } : { eurosPer100, pointsPerEuro: cashbackPercent / eurosPer100 };
+  const hasEarnedRewards =
+    before.mode === "REWARDS" &&
+    desk.kinds.loyaltyTransactions
+      .list(desk.restaurantId, { from: before.rewardsSince ?? "" })
+      .some(({ type }) => type === "EARN");
+  return hasEarnedRewards
+    ? { pointsPerEuro: before.pointsPerEuro, eurosPer100: cashbackPercent / before.pointsPerEuro }
+    : { eurosPer100, pointsPerEuro: cashbackPercent / eurosPer100 };
 }
 
 /** Points and stamps are not each other: whoever holds any starts anew, and their history says why. */
 function resetBalances(desk: Desk, isConfirmed: boolean): void {
   const { kinds, restaurantId } = desk;
   const count = balances(desk).withBalance;
-  if (count > 0 && !isConfirmed) throw new ApiError(409, "LOYALTY_MODE_HAS_BALANCES", "Des clients ont encore un solde. Confirmez sa remise à zéro.", { count });
+  if (count > 0 && !isConfirmed)
+    throw new ApiError(
+      409,
+      "LOYALTY_MODE_HAS_BALANCES",
+      "Des clients ont encore un solde. Confirmez sa remise à zéro.",
+      { count },
+    );
   for (const account of kinds.loyaltyAccounts.list(restaurantId)) {
     // What was earned and used counted the other thing too.
     const anew = { ...account, totalEarned: 0, totalRedeemed: 0 };
@@ -105,12 +143,23 @@ function requireRules(desk: Desk, program: LoyaltyProgramSetting): void {
   const { mode, stampsRequired, rewardProductId, rewards } = program;
   if (mode === "STAMPS") {
     const hasReward = stampsRequired && rewardProductId && isOnSale(desk, rewardProductId);
-    if (!hasReward) throw new ApiError(400, "LOYALTY_STAMPS_CONFIG_INVALID", "Choisissez un nombre d'achats et un produit offert encore actif.");
+    if (!hasReward)
+      throw new ApiError(
+        400,
+        "LOYALTY_STAMPS_CONFIG_INVALID",
+        "Choisissez un nombre d'achats et un produit offert encore actif.",
+      );
   }
   if (mode === "REWARDS") {
     const areAllDifferent = new Set(rewards.map(({ productId }) => productId)).size === rewards.length;
-    const areValid = rewards.length > 0 && areAllDifferent && rewards.every(({ productId }) => isOnSale(desk, productId));
-    if (!areValid) throw new ApiError(400, "LOYALTY_REWARDS_CONFIG_INVALID", "Ajoutez au moins une récompense avec un produit encore au menu.");
+    const areValid =
+      rewards.length > 0 && areAllDifferent && rewards.every(({ productId }) => isOnSale(desk, productId));
+    if (!areValid)
+      throw new ApiError(
+        400,
+        "LOYALTY_REWARDS_CONFIG_INVALID",
+        "Ajoutez au moins une récompense avec un produit encore au menu.",
+      );
   }
 }
 
@@ -126,7 +175,12 @@ export function saveLoyaltySettings(desk: Desk, changes: Changes) {
     ...rules,
     ...rates(desk, before, { ...changes, mode }),
     // A reward keeps its id: a cart that is open at a till may be using it.
-    rewards: rewards ? rewards.map((reward) => ({ id: before.rewards.find(({ productId }) => productId === reward.productId)?.id ?? randomUUID(), ...reward })) : before.rewards,
+    rewards: rewards
+      ? rewards.map((reward) => ({
+          id: before.rewards.find(({ productId }) => productId === reward.productId)?.id ?? randomUUID(),
+          ...reward,
+        }))
+      : before.rewards,
     savedAt: now,
   };
   // Whatever is missing: a program can always be switched off.

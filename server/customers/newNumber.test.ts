@@ -14,10 +14,19 @@ beforeAll(async () => {
 afterAll(() => server.dispose());
 
 const balance = async (phone: string) => (await owner("GET", `/api/loyalty/lookup?phone=${phone}`)).body.data?.points;
-const take = async (productId: string, more: object = {}) => (await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId, quantity: 1 }], ...more })).body;
+const take = async (productId: string, more: object = {}) =>
+  (await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId, quantity: 1 }], ...more }))
+    .body;
 async function pay(orderId: string) {
   await owner("POST", "/api/payments/counter", { orderId });
-  return (await owner("POST", "/api/payments/counter/confirm", { orderId, paymentMethod: "CASH", paymentDetails: {}, deviceId: "till-1" })).body;
+  return (
+    await owner("POST", "/api/payments/counter/confirm", {
+      orderId,
+      paymentMethod: "CASH",
+      paymentDetails: {},
+      deviceId: "till-1",
+    })
+  ).body;
 }
 const idOf = (answer: { order?: { id: string }; id?: string }) => answer.order?.id ?? answer.id ?? "";
 
@@ -34,7 +43,13 @@ it.each([
   const used = idOf(await take("the", { ...customer, loyaltyRedeem: { phone: former, points: 20 } }));
   const shareKey = `part-${isKnown}`;
   const table = idOf(await take("bavette"));
-  await owner("POST", "/api/admin/table-loyalty-shares", { shareKey, orderIds: [table], phone: former, amountPaid: 5, redeem: { points: 5, maxValue: 5 } });
+  await owner("POST", "/api/admin/table-loyalty-shares", {
+    shareKey,
+    orderIds: [table],
+    phone: former,
+    amountPaid: 5,
+    redeem: { points: 5, maxValue: 5 },
+  });
   const before = ((await balance(former)) ?? 0) + ((await balance(phone)) ?? 0);
 
   await owner("PUT", `/api/admin/customers/${customerId}`, { phone });

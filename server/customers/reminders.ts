@@ -18,7 +18,11 @@ const underWay = new Map<string, Promise<boolean>>();
 /** Why nobody was reminded. `NO_CHANNEL`: there is no number or address that this machine can write to. */
 type Skipped = "NOT_DUE" | "NO_CHANNEL" | "FAILED";
 
-function contactOf({ kinds, restaurantId }: Desk, order: OrderRecord, { SMS, EMAIL }: Messengers): { to: string; send: Messenger } | undefined {
+function contactOf(
+  { kinds, restaurantId }: Desk,
+  order: OrderRecord,
+  { SMS, EMAIL }: Messengers,
+): { to: string; send: Messenger } | undefined {
   const customer = order.customerId ? kinds.customers.find(restaurantId, order.customerId) : undefined;
   const phone = order.customerPhone ?? customer?.phone;
   const email = order.customerEmail ?? customer?.email;
@@ -45,7 +49,9 @@ async function remind(desk: Desk, messengers: Messengers, orderId: string): Prom
   const last = remindersIn(store).find(restaurantId, orderId);
   if (last && now.getTime() - Date.parse(last.at) < SAME_REMINDER_MS) return undefined;
   const key = `${restaurantId} ${orderId}`;
-  const sending = underWay.get(key) ?? contact.send({ to: contact.to, subject: "Commande à régler", text: textFor(desk, order) }).catch(() => false);
+  const sending =
+    underWay.get(key) ??
+    contact.send({ to: contact.to, subject: "Commande à régler", text: textFor(desk, order) }).catch(() => false);
   underWay.set(key, sending);
   const hasLeft = await sending;
   // Before the writing, which may fail: if the entry stayed, every later reminder would get the result of this one and not be sent.

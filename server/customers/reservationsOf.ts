@@ -1,7 +1,11 @@
 import { type CustomerRecord, type Kinds, phoneDigits, type ReservationRecord } from "../model";
 
 /** The reservations under a customer's number or address, newest first. */
-export function reservationsOf({ reservations }: Kinds, restaurantId: string, { phone, email }: Pick<CustomerRecord, "phone" | "email">): ReservationRecord[] {
+export function reservationsOf(
+  { reservations }: Kinds,
+  restaurantId: string,
+  { phone, email }: Pick<CustomerRecord, "phone" | "email">,
+): ReservationRecord[] {
   const digits = phoneDigits(phone);
   const address = email?.toLowerCase();
   const isTheirNumber = (number: string | null | undefined) => digits !== null && phoneDigits(number) === digits;

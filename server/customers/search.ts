@@ -25,25 +25,49 @@ CREATE INDEX IF NOT EXISTS customer_card_by_time ON customer_card (restaurant_id
 CREATE INDEX IF NOT EXISTS customer_card_by_email ON customer_card (restaurant_id, email);
 `;
 
-export function indexCustomer(store: Store, restaurantId: string, { id, createdAt, acquisitionSource, orderCount, name, email, phone, postalCode, city, anonymizedAt }: CustomerRecord): void {
+export function indexCustomer(
+  store: Store,
+  restaurantId: string,
+  { id, createdAt, acquisitionSource, orderCount, name, email, phone, postalCode, city, anonymizedAt }: CustomerRecord,
+): void {
   store
     .withSchema(CUSTOMER_SEARCH_SCHEMA)
-    .prepare("INSERT OR REPLACE INTO customer_card (restaurant_id, id, at, source, orders, name, email, digits, postal_code, city, is_forgotten) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)")
-    .run(restaurantId, id, createdAt, acquisitionSource, orderCount, foldText(name), email && foldText(email), phoneDigits(phone), postalCode, city, anonymizedAt ? 1 : 0);
+    .prepare(
+      "INSERT OR REPLACE INTO customer_card (restaurant_id, id, at, source, orders, name, email, digits, postal_code, city, is_forgotten) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
+    )
+    .run(
+      restaurantId,
+      id,
+      createdAt,
+      acquisitionSource,
+      orderCount,
+      foldText(name),
+      email && foldText(email),
+      phoneDigits(phone),
+      postalCode,
+      city,
+      anonymizedAt ? 1 : 0,
+    );
 }
 
 /** For data files that were written before there were such rows, or when they said less. */
 export function indexOldCustomers(store: Store): void {
   const db = store.withSchema(CUSTOMER_SEARCH_SCHEMA);
   db.exec("DROP TABLE IF EXISTS customer_index; DROP INDEX IF EXISTS customers_by_postal_code");
-  const missing = "FROM records r WHERE kind = 'customer' AND NOT EXISTS (SELECT 1 FROM customer_card i WHERE i.restaurant_id = r.restaurant_id AND i.id = r.id)";
+  const missing =
+    "FROM records r WHERE kind = 'customer' AND NOT EXISTS (SELECT 1 FROM customer_card i WHERE i.restaurant_id = r.restaurant_id AND i.id = r.id)";
   const rows = db.prepare(`SELECT restaurant_id, body ${missing}`).all() as Row[];
   if (rows.length === 0) return;
-  store.transaction(() => rows.forEach(({ restaurant_id: restaurantId, body }) => indexCustomer(store, String(restaurantId), JSON.parse(String(body)) as CustomerRecord)));
+  store.transaction(() =>
+    rows.forEach(({ restaurant_id: restaurantId, body }) =>
+      indexCustomer(store, String(restaurantId), JSON.parse(String(body)) as CustomerRecord),
+    ),
+  );
 }
 
 /** Without the leading zero or the country's prefix: "06 12…" and "+33 6 12…" are one number. */
-const subscriberDigits = (typed: string) => (phoneDigits(typed.trim().replace(/^(\+|00)\s*33/, "0")) ?? "").slice(-9).replace(/^0+/, "");
+const subscriberDigits = (typed: string) =>
+  (phoneDigits(typed.trim().replace(/^(\+|00)\s*33/, "0")) ?? "").slice(-9).replace(/^0+/, "");
 
 const containing = (text: string) => `%${text.replace(/[\\%_]/g, "\\$&")}%`;
 
@@ -52,14 +76,23 @@ export interface CustomerSearch {
   source?: string | undefined;
 }
 
-function conditions(restaurantId: string, { search = "", source }: CustomerSearch): { where: string; values: unknown[] } {
+function conditions(
+  restaurantId: string,
+  { search = "", source }: CustomerSearch,
+): { where: string; values: unknown[] } {
   const words = foldText(search).split(/\s+/).filter(Boolean);
   const digits = /^[\d\s.+()-]+$/.test(search) ? subscriberDigits(search) : "";
   const postalCode = /^\d{4,6}$/.test(search.trim()) ? search.trim() : "";
   const byWords = words.map(() => "(name || ' ' || COALESCE(email, '')) LIKE ? ESCAPE '\\'").join(" AND ") || "1";
   return {
     where: `restaurant_id = ?${source ? " AND source = ?" : ""} AND (${byWords}${digits ? " OR digits LIKE ?" : ""}${postalCode ? " OR postal_code = ?" : ""})`,
-    values: [restaurantId, ...(source ? [source] : []), ...words.map(containing), ...(digits ? [`%${digits}%`] : []), ...(postalCode ? [postalCode] : [])],
+    values: [
+      restaurantId,
+      ...(source ? [source] : []),
+      ...words.map(containing),
+      ...(digits ? [`%${digits}%`] : []),
+      ...(postalCode ? [postalCode] : []),
+    ],
   };
 }
 
@@ -69,21 +102,41 @@ export function findCustomers(store: Store, restaurantId: string, query: Custome
   const { where, values } = conditions(restaurantId, query);
   const total = Number((db.prepare(`SELECT COUNT(*) AS n FROM customer_card WHERE ${where}`).get(...values) as Row).n);
   const order = query.search?.trim() ? "orders DESC, name, id" : "at DESC, id DESC";
-  const rows = db.prepare(`SELECT id FROM customer_card WHERE ${where} ORDER BY ${order} LIMIT ? OFFSET ?`).all(...values, part.limit, part.offset) as Row[];
+  const rows = db
+    .prepare(`SELECT id FROM customer_card WHERE ${where} ORDER BY ${order} LIMIT ? OFFSET ?`)
+    .all(...values, part.limit, part.offset) as Row[];
   return { ids: rows.map(({ id }) => String(id)), ...pageCount(total, part) };
 }
 
 /** Whether another customer has this number or this address. */
-export function isContactTaken(store: Store, restaurantId: string, { phone, email }: Partial<Pick<CustomerRecord, "phone" | "email">>, exceptId = ""): boolean {
+export function isContactTaken(
+  store: Store,
+  restaurantId: string,
+  { phone, email }: Partial<Pick<CustomerRecord, "phone" | "email">>,
+  exceptId = "",
+): boolean {
   const db = store.withSchema(CUSTOMER_SEARCH_SCHEMA);
   const digits = phoneDigits(phone);
-  const hasNumber = digits && db.prepare("SELECT 1 FROM records INDEXED BY records_by_ref WHERE kind = 'customer' AND ref = ? AND restaurant_id = ? AND id <> ?").get(digits, restaurantId, exceptId);
-  const hasAddress = email && db.prepare("SELECT 1 FROM customer_card WHERE restaurant_id = ? AND email = ? AND id <> ?").get(restaurantId, foldText(email), exceptId);
+  const hasNumber =
+    digits &&
+    db
+      .prepare(
+        "SELECT 1 FROM records INDEXED BY records_by_ref WHERE kind = 'customer' AND ref = ? AND restaurant_id = ? AND id <> ?",
+      )
+      .get(digits, restaurantId, exceptId);
+  const hasAddress =
+    email &&
+    db
+      .prepare("SELECT 1 FROM customer_card WHERE restaurant_id = ? AND email = ? AND id <> ?")
+      .get(restaurantId, foldText(email), exceptId);
   return Boolean(hasNumber) || Boolean(hasAddress);
 }
 
 export const forgottenCustomers = (store: Store) =>
-  store.withSchema(CUSTOMER_SEARCH_SCHEMA).prepare("SELECT restaurant_id AS restaurantId, id FROM customer_card WHERE is_forgotten = 1").all() as Array<{ restaurantId: string; id: string }>;
+  store
+    .withSchema(CUSTOMER_SEARCH_SCHEMA)
+    .prepare("SELECT restaurant_id AS restaurantId, id FROM customer_card WHERE is_forgotten = 1")
+    .all() as Array<{ restaurantId: string; id: string }>;
 
 export interface Guest {
   postalCode: string | null;
@@ -96,10 +149,22 @@ export interface Guest {
 /** What figures need of every customer, by their id. */
 export const allGuests = (store: Store, restaurantId: string): Map<string, Guest> =>
   new Map(
-    manyRows<[id: string, orderCount: number, digits: string | null, postalCode: string | null, city: string | null, isForgotten: number]>(
+    manyRows<
+      [
+        id: string,
+        orderCount: number,
+        digits: string | null,
+        postalCode: string | null,
+        city: string | null,
+        isForgotten: number,
+      ]
+    >(
       store.withSchema(CUSTOMER_SEARCH_SCHEMA),
       "id, orders, digits, postal_code, city, is_forgotten",
       "FROM customer_card WHERE restaurant_id = ?",
       restaurantId,
-    ).map(([id, orderCount, digits, postalCode, city, isForgotten]) => [id, { orderCount, digits, postalCode, city, isForgotten: isForgotten === 1 }]),
+    ).map(([id, orderCount, digits, postalCode, city, isForgotten]) => [
+      id,
+      { orderCount, digits, postalCode, city, isForgotten: isForgotten === 1 },
+    ]),
   );

@@ -12,8 +12,34 @@ export interface GeocodedAddress {
  * deliveries inside and outside their zones.
  */
 const STREETS: ReadonlyArray<readonly [postalCode: string, city: string, streets: readonly string[]]> = [
-  ["69001", "Lyon", ["Rue de la Martinière", "Rue Sainte-Catherine", "Rue du Jardin des Plantes", "Montée de la Grande-Côte", "Quai Saint-Vincent", "Place des Terreaux", "Place Sathonay", "Rue Burdeau", "Rue des Tables-Claudiennes", "Rue Sergent-Blandan"]],
-  ["69002", "Lyon", ["Rue Mercière", "Rue de la République", "Rue du Président Édouard Herriot", "Rue Victor Hugo", "Quai Jules Courmont", "Place Bellecour"]],
+  [
+    "69001",
+    "Lyon",
+    [
+      "Rue de la Martinière",
+      "Rue Sainte-Catherine",
+      "Rue du Jardin des Plantes",
+      "Montée de la Grande-Côte",
+      "Quai Saint-Vincent",
+      "Place des Terreaux",
+      "Place Sathonay",
+      "Rue Burdeau",
+      "Rue des Tables-Claudiennes",
+      "Rue Sergent-Blandan",
+    ],
+  ],
+  [
+    "69002",
+    "Lyon",
+    [
+      "Rue Mercière",
+      "Rue de la République",
+      "Rue du Président Édouard Herriot",
+      "Rue Victor Hugo",
+      "Quai Jules Courmont",
+      "Place Bellecour",
+    ],
+  ],
   ["69003", "Lyon", ["Rue Garibaldi", "Rue Paul Bert", "Cours Lafayette", "Avenue de Saxe", "Rue Moncey"]],
   ["69004", "Lyon", ["Grande Rue de la Croix-Rousse", "Boulevard de la Croix-Rousse", "Rue d'Austerlitz"]],
   ["69005", "Lyon", ["Rue Saint-Jean", "Rue du Bœuf", "Montée du Gourguillon"]],
@@ -29,9 +55,15 @@ interface Street {
   words: readonly string[];
 }
 
-const wordsOf = (text: string): string[] => foldText(text).replaceAll("œ", "oe").split(/[^a-z0-9]+/).filter(Boolean);
+const wordsOf = (text: string): string[] =>
+  foldText(text)
+    .replaceAll("œ", "oe")
+    .split(/[^a-z0-9]+/)
+    .filter(Boolean);
 
-const KNOWN: readonly Street[] = STREETS.flatMap(([postalCode, city, streets]) => streets.map((name) => ({ name, postalCode, city, words: wordsOf(name) })));
+const KNOWN: readonly Street[] = STREETS.flatMap(([postalCode, city, streets]) =>
+  streets.map((name) => ({ name, postalCode, city, words: wordsOf(name) })),
+);
 
 /** "12", "12 bis" or "12b" at the start of an address. */
 const HOUSE_NUMBER = /^\s*(\d+(?:\s*(?:bis|ter|quater|[a-d]))?)(?=[\s,])/i;
@@ -62,8 +94,17 @@ export function geocode(text: string): GeocodedAddress | null {
   const { number, words } = splitAddress(text);
   const typed = ` ${words.join(" ")} `;
   const streets = KNOWN.filter((street) => typed.includes(` ${street.words.join(" ")} `));
-  const found = streets.find((street) => words.includes(street.postalCode)) ?? (words.some((word) => /^\d{5}$/.test(word)) ? undefined : streets[0]);
+  const found =
+    streets.find((street) => words.includes(street.postalCode)) ??
+    (words.some((word) => /^\d{5}$/.test(word)) ? undefined : streets[0]);
   if (found) return addressIn(found, number);
   const postalCode = words.find((word) => /^\d{5}$/.test(word));
-  return postalCode ? { label: text.trim(), street: text.trim(), postalCode, city: KNOWN.find((street) => street.postalCode === postalCode)?.city ?? "" } : null;
+  return postalCode
+    ? {
+        label: text.trim(),
+        street: text.trim(),
+        postalCode,
+        city: KNOWN.find((street) => street.postalCode === postalCode)?.city ?? "",
+      }
+    : null;
 }

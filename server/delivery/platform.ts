@@ -27,7 +27,9 @@ export const deliveryChange = z.object({
 });
 
 type Source = z.infer<typeof source>;
-type Connection = Partial<Record<"externalStoreId" | "callbackUrl" | "apiBaseUrl" | "clientId" | Secret, string | null>>;
+type Connection = Partial<
+  Record<"externalStoreId" | "callbackUrl" | "apiBaseUrl" | "clientId" | Secret, string | null>
+>;
 
 interface DeliverySettings {
   active: boolean;
@@ -37,7 +39,8 @@ interface DeliverySettings {
 }
 
 const SETTING = "delivery-platform";
-const read = (store: Store, restaurantId: string) => store.setting<DeliverySettings | null>(restaurantId, SETTING, null);
+const read = (store: Store, restaurantId: string) =>
+  store.setting<DeliverySettings | null>(restaurantId, SETTING, null);
 
 /** A connection as tills may see it: of a secret only that there is one. */
 const shown = (connection: Connection = {}) => ({
@@ -68,11 +71,19 @@ export function deliveryAnswer(store: Store, restaurantId: string) {
   };
 }
 
-export function saveDelivery(store: Store, restaurantId: string, { active, source: chosen, ...changes }: z.infer<typeof deliveryChange>) {
+export function saveDelivery(
+  store: Store,
+  restaurantId: string,
+  { active, source: chosen, ...changes }: z.infer<typeof deliveryChange>,
+) {
   const known = read(store, restaurantId);
   const before = known?.platforms[chosen] ?? {};
-  const isElsewhere = (["apiBaseUrl", "callbackUrl"] as const).some((field) => changes[field] !== undefined && isOtherService(before[field], changes[field]));
-  const kept = isElsewhere ? Object.fromEntries(Object.entries(before).filter(([field]) => !SENT_SECRETS.some((name) => name === field))) : before;
+  const isElsewhere = (["apiBaseUrl", "callbackUrl"] as const).some(
+    (field) => changes[field] !== undefined && isOtherService(before[field], changes[field]),
+  );
+  const kept = isElsewhere
+    ? Object.fromEntries(Object.entries(before).filter(([field]) => !SENT_SECRETS.some((name) => name === field)))
+    : before;
   store.saveSetting<DeliverySettings>(restaurantId, SETTING, {
     active: active ?? known?.active ?? true,
     source: chosen,
@@ -86,6 +97,9 @@ export function regenerateWebhookSecret(store: Store, restaurantId: string): str
   const known = read(store, restaurantId);
   if (!known) return undefined;
   const webhookSecret = randomBytes(32).toString("base64url");
-  store.saveSetting<DeliverySettings>(restaurantId, SETTING, { ...known, platforms: { ...known.platforms, [known.source]: { ...known.platforms[known.source], webhookSecret } } });
+  store.saveSetting<DeliverySettings>(restaurantId, SETTING, {
+    ...known,
+    platforms: { ...known.platforms, [known.source]: { ...known.platforms[known.source], webhookSecret } },
+  });
   return webhookSecret;
 }

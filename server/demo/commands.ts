@@ -34,7 +34,10 @@ export async function signInToDemo(url: string) {
   const call = async <T>(method: string, path: string, body?: unknown): Promise<T> => {
     const response = await fetch(url + path, {
       method,
-      headers: { ...(token ? { authorization: `Bearer ${token}` } : {}), ...(body === undefined ? {} : { "content-type": "application/json" }) },
+      headers: {
+        ...(token ? { authorization: `Bearer ${token}` } : {}),
+        ...(body === undefined ? {} : { "content-type": "application/json" }),
+      },
       ...(body === undefined ? {} : { body: JSON.stringify(body) }),
     }).catch(() => {
       throw new Error(`No till answers at ${url}. Start it with "npm start", or say its PORT.`);
@@ -44,19 +47,26 @@ export async function signInToDemo(url: string) {
     return answer;
   };
   const member = COMPTOIR.members.find(({ id }) => id === "lea");
-  token = (await call<{ token: string }>("POST", "/api/auth/login", { email: member?.email, password: demoPassword() })).token;
+  token = (await call<{ token: string }>("POST", "/api/auth/login", { email: member?.email, password: demoPassword() }))
+    .token;
 
-  const menu = async () => (await call<{ products: Array<{ id: string; name: string }> }>("GET", `/api/menu/${COMPTOIR.id}`)).products;
+  const menu = async () =>
+    (await call<{ products: Array<{ id: string; name: string }> }>("GET", `/api/menu/${COMPTOIR.id}`)).products;
   const readItems = async (texts: readonly string[]): Promise<Item[]> => {
     const dishes = await menu();
     const find = (word: string) => {
-      const dish = dishes.find(({ id }) => id === word) ?? dishes.find(({ id, name }) => plain(`${id} ${name}`).includes(plain(word)));
+      const dish =
+        dishes.find(({ id }) => id === word) ??
+        dishes.find(({ id, name }) => plain(`${id} ${name}`).includes(plain(word)));
       if (!dish) throw new Error(`"${word}" is not on the menu. "npm run waiter -- menu" lists it.`);
       return dish.id;
     };
     return texts.map((text) => readItem(text, find));
   };
-  const tables = async () => (await call<{ data: Array<{ tables: FloorTable[] }> }>("GET", "/api/admin/floor/rooms")).data.flatMap((room) => room.tables);
+  const tables = async () =>
+    (await call<{ data: Array<{ tables: FloorTable[] }> }>("GET", "/api/admin/floor/rooms")).data.flatMap(
+      (room) => room.tables,
+    );
   const tableNamed = async (name = "") => {
     const table = (await tables()).find((each) => plain(each.name) === plain(name));
     if (!table) throw new Error(`There is no table "${name}".`);
@@ -71,7 +81,8 @@ export async function signInToDemo(url: string) {
 }
 
 /** Where the till of this machine answers. */
-const tillUrl = (): string => `http://${process.env.HOST && process.env.HOST !== "0.0.0.0" ? process.env.HOST : "127.0.0.1"}:${process.env.PORT || 3000}`;
+const tillUrl = (): string =>
+  `http://${process.env.HOST && process.env.HOST !== "0.0.0.0" ? process.env.HOST : "127.0.0.1"}:${process.env.PORT || 3000}`;
 
 /** Runs a command of the command line, and says in one line why it failed. */
 export function runDemoCommand(play: (args: readonly string[], command: DemoCommand) => Promise<void>): void {

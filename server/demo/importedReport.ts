@@ -15,14 +15,19 @@ const SOLD: ReadonlyArray<readonly [name: string, category: string, unitPrice: n
   ["Expresso", "Boissons", 2, 0.05],
   ["Eau minérale 50 cl", "Boissons", 4, 0.05],
 ];
-const STAFF: ReadonlyArray<readonly [name: string, share: number]> = [["Léa", 0.45], ["Hugo", 0.33], ["Karim", 0.22]];
+const STAFF: ReadonlyArray<readonly [name: string, share: number]> = [
+  ["Léa", 0.45],
+  ["Hugo", 0.33],
+  ["Karim", 0.22],
+];
 
 /** What the restaurant sold on its former till, until the day before its first sale here. */
 export function importedReport(firstDayHere: string): Omit<ImportedReport, "id"> {
   const days = Array.from({ length: DAYS }, (_, index) => shiftDateKey(firstDayHere, DAYS - index)).map((date) => {
     const weekday = new Date(`${date}T12:00:00Z`).getUTCDay();
     // Closed on Sundays, fuller towards the end of the week, and never twice the same.
-    const revenue = weekday === 0 ? 0 : round2((620 + weekday * 85) * (0.9 + ((Number(date.slice(-2)) * 7) % 20) / 100));
+    const revenue =
+      weekday === 0 ? 0 : round2((620 + weekday * 85) * (0.9 + ((Number(date.slice(-2)) * 7) % 20) / 100));
     return { date, revenue };
   });
   const revenue = round2(days.reduce((sum, day) => sum + day.revenue, 0));
@@ -40,7 +45,14 @@ export function importedReport(firstDayHere: string): Omit<ImportedReport, "id">
     discounts,
     revenueBeforeDiscounts: round2(revenue + discounts),
     days,
-    products: SOLD.map(([name, category, unitPrice, share]) => ({ name, quantity: Math.round((revenue * share) / unitPrice), unitPrice, revenue: round2(revenue * share), category, subcategory: "" })),
+    products: SOLD.map(([name, category, unitPrice, share]) => ({
+      name,
+      quantity: Math.round((revenue * share) / unitPrice),
+      unitPrice,
+      revenue: round2(revenue * share),
+      category,
+      subcategory: "",
+    })),
     staff: STAFF.map(([name, share]) => ({ name, revenue: round2(revenue * share) })),
   };
 }

@@ -8,7 +8,9 @@ const CATEGORIES = [
   ["gourmandises", "Gourmandises"],
 ] as const;
 
-const PRODUCTS: ReadonlyArray<readonly [categoryId: string, id: string, name: string, price: number, art: readonly [Drawing, string, ...string[]]]> = [
+const PRODUCTS: ReadonlyArray<
+  readonly [categoryId: string, id: string, name: string, price: number, art: readonly [Drawing, string, ...string[]]]
+> = [
   ["sandwichs", "jambon-beurre", "Jambon-beurre", 5.5, ["board", "#f0dfc6", "#e9a3a0"]],
   ["sandwichs", "poulet-crudites", "Poulet crudités", 6.2, ["burger", "#e4ead3", "#dba04f", "#fff4d8"]],
   ["sandwichs", "tomate-mozza", "Tomate mozzarella", 6, ["salad", "#f3dcd2", "#fff", "#d8563c"]],

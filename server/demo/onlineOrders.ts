@@ -17,9 +17,23 @@ const USAGE = `Usage: npm run online -- COMMAND
 type Channel = "web" | "kiosk" | "delivery" | "table" | "counter";
 
 const CHANNELS: Readonly<Record<Channel, (guest: string, table: string) => object>> = {
-  web: (customerName) => ({ source: "CLICK_COLLECT", serviceMode: "TAKEAWAY", isPaid: true, customerName, customerPhone: "0600000000" }),
+  web: (customerName) => ({
+    source: "CLICK_COLLECT",
+    serviceMode: "TAKEAWAY",
+    isPaid: true,
+    customerName,
+    customerPhone: "0600000000",
+  }),
   kiosk: () => ({ source: "KIOSK", serviceMode: "DINE_IN", isPaid: true, kioskId: "borne-entree" }),
-  delivery: (customerName) => ({ source: "DELIVERY", serviceMode: "DELIVERY", isPaid: true, customerName, deliveryAddress: "4 rue Mercière", deliveryPostalCode: "69002", deliveryCity: "Lyon" }),
+  delivery: (customerName) => ({
+    source: "DELIVERY",
+    serviceMode: "DELIVERY",
+    isPaid: true,
+    customerName,
+    deliveryAddress: "4 rue Mercière",
+    deliveryPostalCode: "69002",
+    deliveryCity: "Lyon",
+  }),
   table: (_guest, table) => ({ source: "TABLE_QR", serviceMode: "DINE_IN", kitchenNote: `Table ${table}` }),
   counter: () => ({ source: "KIOSK", serviceMode: "TAKEAWAY", kioskId: "borne-entree" }),
 };
@@ -45,13 +59,24 @@ export async function playCustomers(args: readonly string[], { url, say }: DemoC
     const items = await readItems(dishes);
     if (items.length === 0) throw new Error(USAGE);
     const bill = channel === "table" ? { externalTableBillId: (await openBill(table)).id } : {};
-    const { order } = await call<{ order: { displayOrderNumber: string } }>("POST", "/api/outside/orders", { ...CHANNELS[channel](guest, table), ...bill, items, idempotencyKey: randomUUID() });
+    const { order } = await call<{ order: { displayOrderNumber: string } }>("POST", "/api/outside/orders", {
+      ...CHANNELS[channel](guest, table),
+      ...bill,
+      items,
+      idempotencyKey: randomUUID(),
+    });
     say(`#${order.displayOrderNumber}: ${channel}, ${dishes.join(" ")}`);
   };
   if (isRush) {
     const count = Number(rest[0] ?? 10);
     if (!Number.isInteger(count) || count < 1) throw new Error(USAGE);
-    for (let index = 0; index < count; index += 1) await place(turn(Object.keys(CHANNELS) as Channel[], index), turn(GUESTS, index), turn(TABLES, index), turn(RUSH_DISHES, index));
+    for (let index = 0; index < count; index += 1)
+      await place(
+        turn(Object.keys(CHANNELS) as Channel[], index),
+        turn(GUESTS, index),
+        turn(TABLES, index),
+        turn(RUSH_DISHES, index),
+      );
   } else if (isChannel(command)) {
     const [table = "", ...dishes] = command === "table" ? rest : ["", ...rest];
     await place(command, turn(GUESTS, Date.now()), table, dishes);

@@ -9,8 +9,10 @@ const plate = `<ellipse cx="100" cy="112" rx="78" ry="70" fill="#0002"/><circle 
 const bowl = (filling: string) =>
   `<ellipse cx="100" cy="162" rx="58" ry="8" fill="#0002"/><path d="M28 92h144c0 42-30 68-72 68S28 134 28 92z" fill="#fff"/><ellipse cx="100" cy="92" rx="72" ry="22" fill="#efeae0"/>${filling}`;
 const shadow = (width = 40) => `<ellipse cx="100" cy="176" rx="${width}" ry="7" fill="#0002"/>`;
-const leaf = (x: number, y: number, turn = 0, colour = "#5f9e54") => `<path transform="translate(${x} ${y}) rotate(${turn})" d="M0 0c10-14 26-14 34-4-8 12-24 14-34 4z" fill="${colour}"/>`;
-const dot = (x: number, y: number, r: number, colour: string) => `<circle cx="${x}" cy="${y}" r="${r}" fill="${colour}"/>`;
+const leaf = (x: number, y: number, turn = 0, colour = "#5f9e54") =>
+  `<path transform="translate(${x} ${y}) rotate(${turn})" d="M0 0c10-14 26-14 34-4-8 12-24 14-34 4z" fill="${colour}"/>`;
+const dot = (x: number, y: number, r: number, colour: string) =>
+  `<circle cx="${x}" cy="${y}" r="${r}" fill="${colour}"/>`;
 
 const DRAWINGS = {
   meat: ([main, side = "#e9b949"]) =>
@@ -22,8 +24,13 @@ const DRAWINGS = {
   burger: ([meat, cheese = "#f2b632", bun = "#d99a4e"]) =>
     `${shadow(60)}<path d="M40 92c0-34 26-50 60-50s60 16 60 50z" fill="${bun}"/><g fill="#fbe9c6"><ellipse cx="78" cy="64" rx="5" ry="3"/><ellipse cx="100" cy="56" rx="5" ry="3"/><ellipse cx="122" cy="66" rx="5" ry="3"/><ellipse cx="98" cy="76" rx="5" ry="3"/></g><path d="M36 94h128l-10 12-14-6-14 8-16-8-14 8-16-8-14 8-16-6z" fill="#79b35a"/><rect x="38" y="108" width="124" height="20" rx="10" fill="${meat}"/><path d="M42 106h116l-20 16-14-10-18 8z" fill="${cheese}"/><path d="M40 132h120v12c0 14-10 22-24 22H64c-14 0-24-8-24-22z" fill="${bun}"/>`,
   salad: ([main, second = "#d8563c", third = "#f3d34a"]) =>
-    bowl(`${leaf(40, 88, -18)}${leaf(62, 80, -8, "#7fb96a")}${leaf(96, 78, 4)}${leaf(124, 86, 14, "#7fb96a")}${leaf(74, 96, 6, "#4f8c49")}${dot(70, 90, 9, second)}${dot(128, 92, 9, second)}${dot(100, 88, 11, main)}${dot(100, 88, 5, third)}${dot(84, 102, 6, third)}`),
-  soup: ([main, second = "#fff8"]) => bowl(`<ellipse cx="100" cy="93" rx="60" ry="16" fill="${main}"/><path d="M72 93c14-8 26 6 40-2 8-4 14-2 18 2" stroke="${second}" stroke-width="5" fill="none" stroke-linecap="round"/>${leaf(92, 92, -6)}`),
+    bowl(
+      `${leaf(40, 88, -18)}${leaf(62, 80, -8, "#7fb96a")}${leaf(96, 78, 4)}${leaf(124, 86, 14, "#7fb96a")}${leaf(74, 96, 6, "#4f8c49")}${dot(70, 90, 9, second)}${dot(128, 92, 9, second)}${dot(100, 88, 11, main)}${dot(100, 88, 5, third)}${dot(84, 102, 6, third)}`,
+    ),
+  soup: ([main, second = "#fff8"]) =>
+    bowl(
+      `<ellipse cx="100" cy="93" rx="60" ry="16" fill="${main}"/><path d="M72 93c14-8 26 6 40-2 8-4 14-2 18 2" stroke="${second}" stroke-width="5" fill="none" stroke-linecap="round"/>${leaf(92, 92, -6)}`,
+    ),
   board: ([main, second = "#f0cf7a", third = "#8a4b52"]) =>
     `<rect x="34" y="52" width="132" height="104" rx="18" fill="#0002" transform="translate(0 8)"/><rect x="34" y="52" width="132" height="104" rx="18" fill="#c58d55"/><rect x="94" y="30" width="12" height="28" rx="6" fill="#c58d55"/>${dot(66, 82, 17, main)}${dot(94, 78, 17, main)}${dot(80, 102, 17, main)}<path d="M116 76l36 12-34 20z" fill="${second}"/><path d="M112 118l38 4-16 20-26-4z" fill="${second}"/>${dot(62, 132, 8, third)}${dot(78, 136, 8, third)}${dot(70, 122, 8, third)}${leaf(122, 64, -20)}`,
   oyster: ([main]) =>
@@ -32,7 +39,10 @@ const DRAWINGS = {
       [124, 84, 20],
       [100, 126, 0],
     ]
-      .map(([x, y, turn]) => `<g transform="translate(${x} ${y}) rotate(${turn})"><path d="M0-26c18 0 24 18 20 32-4 12-12 18-20 18s-16-6-20-18c-4-14 2-32 20-32z" fill="#7d8a8f"/><path d="M0-18c12 0 16 12 14 22-2 10-8 14-14 14s-12-4-14-14c-2-10 2-22 14-22z" fill="${main}"/>${dot(3, 4, 5, "#fff")}</g>`)
+      .map(
+        ([x, y, turn]) =>
+          `<g transform="translate(${x} ${y}) rotate(${turn})"><path d="M0-26c18 0 24 18 20 32-4 12-12 18-20 18s-16-6-20-18c-4-14 2-32 20-32z" fill="#7d8a8f"/><path d="M0-18c12 0 16 12 14 22-2 10-8 14-14 14s-12-4-14-14c-2-10 2-22 14-22z" fill="${main}"/>${dot(3, 4, 5, "#fff")}</g>`,
+      )
       .join("")}`,
   fries: ([main, box = "#d8563c"]) =>
     `${shadow(44)}<g fill="${main}"><rect x="62" y="46" width="12" height="70" rx="3" transform="rotate(-8 68 80)"/><rect x="78" y="34" width="12" height="80" rx="3"/><rect x="94" y="42" width="12" height="80" rx="3"/><rect x="110" y="32" width="12" height="80" rx="3" transform="rotate(4 116 70)"/><rect x="126" y="48" width="12" height="70" rx="3" transform="rotate(10 132 80)"/></g><path d="M52 92c16 14 80 14 96 0l-12 76H64z" fill="${box}"/>`,
@@ -73,7 +83,12 @@ export function poster(drawing: Drawing, ground: string, glow: string, ...colour
   const crumbs = Array.from({ length: 26 }, (_, index) => {
     const turn = index * 2.4;
     const distance = 96 + (index % 5) * 9;
-    return dot(Math.round(130 + Math.cos(turn) * distance), Math.round(130 + Math.sin(turn) * distance), 1 + (index % 3), index % 2 ? "#fff5" : "#0002");
+    return dot(
+      Math.round(130 + Math.cos(turn) * distance),
+      Math.round(130 + Math.sin(turn) * distance),
+      1 + (index % 3),
+      index % 2 ? "#fff5" : "#0002",
+    );
   }).join("");
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="1040" height="1040" viewBox="0 0 260 260"><defs><radialGradient id="g" cx=".5" cy=".42" r=".75"><stop stop-color="${glow}"/><stop offset="1" stop-color="${ground}"/></radialGradient></defs><rect width="260" height="260" fill="url(#g)"/>${crumbs}<g transform="translate(30 32)">${DRAWINGS[drawing]([main, ...more] as unknown as Colours)}</g></svg>`;
   return `data:image/svg+xml,${encodeURIComponent(svg)}`;

@@ -18,11 +18,36 @@ export function seedPromotions({ offers, dailySpecials }: Kinds, now: Date, crea
       ...fields,
     });
   // It was on while the past weeks were sold: the statistics show what it cost and what it brought.
-  offer("quinzaine-salades", "Quinzaine des salades", { description: "Les salades à prix doux", discountType: "PERCENT", discountValue: 10, badgeText: "Fraîcheur", categoryIds: ["salades"], startsAt: midnight(-20), endsAt: midnight(-6) });
-  offer("retour-du-marche", "Retour du marché", { description: "Ce que les producteurs ont apporté ce matin", badgeText: "De saison", productIds: ["plat-du-jour", "risotto"], priority: 10 });
-  offer("soir-de-match", "Soir de match", { discountType: "FIXED", discountValue: 1, categoryIds: ["bieres"], availableFrom: "19:00", availableTo: "23:00", availableDays: [3, 6], active: false });
+  offer("quinzaine-salades", "Quinzaine des salades", {
+    description: "Les salades à prix doux",
+    discountType: "PERCENT",
+    discountValue: 10,
+    badgeText: "Fraîcheur",
+    categoryIds: ["salades"],
+    startsAt: midnight(-20),
+    endsAt: midnight(-6),
+  });
+  offer("retour-du-marche", "Retour du marché", {
+    description: "Ce que les producteurs ont apporté ce matin",
+    badgeText: "De saison",
+    productIds: ["plat-du-jour", "risotto"],
+    priority: 10,
+  });
+  offer("soir-de-match", "Soir de match", {
+    discountType: "FIXED",
+    discountValue: 1,
+    categoryIds: ["bieres"],
+    availableFrom: "19:00",
+    availableTo: "23:00",
+    availableDays: [3, 6],
+    active: false,
+  });
 
-  const special = (id: string, productId: string, fields: { date?: string; dayOfWeek?: number; badge: string; specialPrice?: number }) =>
+  const special = (
+    id: string,
+    productId: string,
+    fields: { date?: string; dayOfWeek?: number; badge: string; specialPrice?: number },
+  ) =>
     dailySpecials.put(COMPTOIR.id, {
       id,
       ...BLANK_DAILY_SPECIAL,
@@ -44,9 +69,28 @@ export function seedIngredients({ optionCatalog, optionGroups }: Kinds, now: str
     ["avoine", "Boisson à l'avoine", 0.5, ["l-avoine"], null, null],
   ] as const;
   for (const [id, name, price, itemIds, stock, lowStockThreshold] of counted) {
-    optionCatalog.put(COMPTOIR.id, { id, name, price, image: null, stock, lowStockThreshold, isAvailable: true, temporaryUnavailableUntil: null, temporaryUnavailableReason: null, active: true, createdAt: now, updatedAt: now });
+    optionCatalog.put(COMPTOIR.id, {
+      id,
+      name,
+      price,
+      image: null,
+      stock,
+      lowStockThreshold,
+      isAvailable: true,
+      temporaryUnavailableUntil: null,
+      temporaryUnavailableReason: null,
+      active: true,
+      createdAt: now,
+      updatedAt: now,
+    });
     for (const group of optionGroups.list(COMPTOIR.id)) {
-      if (group.items.some((item) => itemIds.some((itemId) => itemId === item.id))) optionGroups.put(COMPTOIR.id, { ...group, items: group.items.map((item) => (itemIds.some((itemId) => itemId === item.id) ? { ...item, catalogId: id } : item)) });
+      if (group.items.some((item) => itemIds.some((itemId) => itemId === item.id)))
+        optionGroups.put(COMPTOIR.id, {
+          ...group,
+          items: group.items.map((item) =>
+            itemIds.some((itemId) => itemId === item.id) ? { ...item, catalogId: id } : item,
+          ),
+        });
     }
   }
 }

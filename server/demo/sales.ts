@@ -38,9 +38,21 @@ const pick = <T>(random: Chance, list: readonly T[]): T => list[Math.floor(rando
 
 /** What one guest orders, by the hour: more coffee in the afternoon, more wine in the evening. */
 const COURSES = {
-  lunch: [["viandes", "burgers", "salades", "vegetarien", "poissons"], ["eaux", "jus"], ["desserts", "chauds"]],
-  afternoon: [["chauds", "jus"], ["glaces", "desserts"]],
-  evening: [["entrees", "cocktails", "bieres"], ["viandes", "poissons", "burgers", "vegetarien"], ["vins", "bieres", "eaux"], ["desserts", "glaces", "chauds"]],
+  lunch: [
+    ["viandes", "burgers", "salades", "vegetarien", "poissons"],
+    ["eaux", "jus"],
+    ["desserts", "chauds"],
+  ],
+  afternoon: [
+    ["chauds", "jus"],
+    ["glaces", "desserts"],
+  ],
+  evening: [
+    ["entrees", "cocktails", "bieres"],
+    ["viandes", "poissons", "burgers", "vegetarien"],
+    ["vins", "bieres", "eaux"],
+    ["desserts", "glaces", "chauds"],
+  ],
 } as const;
 type Moment = keyof typeof COURSES;
 
@@ -87,20 +99,36 @@ class DemoSales {
     private readonly random: Chance,
   ) {
     this.catalogue = new Catalogue(context.store, kinds, COMPTOIR.id);
-    for (const product of kinds.products.list(COMPTOIR.id)) this.byCategory.set(product.categoryId, [...(this.byCategory.get(product.categoryId) ?? []), product]);
+    for (const product of kinds.products.list(COMPTOIR.id))
+      this.byCategory.set(product.categoryId, [...(this.byCategory.get(product.categoryId) ?? []), product]);
   }
 
   desk(now: Date, memberId: string): Desk {
-    const { id, name, role } = COMPTOIR.members.find((member) => member.id === memberId) ?? { id: "", name: "", role: "ADMIN" as const };
+    const { id, name, role } = COMPTOIR.members.find((member) => member.id === memberId) ?? {
+      id: "",
+      name: "",
+      role: "ADMIN" as const,
+    };
     const { store } = this.context;
-    return new Desk({ store, kinds: this.kinds, restaurantId: COMPTOIR.id, now, actor: { id, name, role, can: () => true }, deviceId: TILL, emit: () => undefined, catalogue: this.catalogue });
+    return new Desk({
+      store,
+      kinds: this.kinds,
+      restaurantId: COMPTOIR.id,
+      now,
+      actor: { id, name, role, can: () => true },
+      deviceId: TILL,
+      emit: () => undefined,
+      catalogue: this.catalogue,
+    });
   }
 
   private choice(categoryId: string): Choice {
     const product = pick(this.random, this.byCategory.get(categoryId) ?? []);
     const selectedOptions = this.catalogue.groupsOf(product).flatMap((group) => {
       const count = Math.max(group.minSelect, group.type === "INGREDIENT" ? 0 : Math.floor(this.random() * 1.3));
-      return Array.from({ length: Math.min(count, group.maxSelect ?? count) }, () => ({ id: pick(this.random, group.items).id }));
+      return Array.from({ length: Math.min(count, group.maxSelect ?? count) }, () => ({
+        id: pick(this.random, group.items).id,
+      }));
     });
     return { productId: product.id, quantity: 1, selectedOptions };
   }
@@ -117,20 +145,28 @@ class DemoSales {
     const [line] = order.items;
     if (!line || this.asides() < 0.4) return;
     const isGood = this.asides() < 0.86;
-    this.context.store.kind<ReviewRecord>("review").create(COMPTOIR.id, { dish: line.productName, isGood, tags: [pick(this.asides, isGood ? COMPLIMENTS : COMPLAINTS)], createdAt: new Date(now.getTime() + 40 * 60_000).toISOString() });
+    this.context.store.kind<ReviewRecord>("review").create(COMPTOIR.id, {
+      dish: line.productName,
+      isGood,
+      tags: [pick(this.asides, isGood ? COMPLIMENTS : COMPLAINTS)],
+      createdAt: new Date(now.getTime() + 40 * 60_000).toISOString(),
+    });
   }
 
   order(now: Date, moment: Moment, more: Partial<NewOrderRequest> = {}): OrderRecord {
     const { random } = this;
     const guests = moment === "afternoon" ? 1 + Math.floor(random() * 2) : 1 + Math.floor(random() * 4);
-    const items = Array.from({ length: guests }, () => COURSES[moment].filter(() => random() < 0.72).map((course) => this.choice(pick(random, course)))).flat();
+    const items = Array.from({ length: guests }, () =>
+      COURSES[moment].filter(() => random() < 0.72).map((course) => this.choice(pick(random, course))),
+    ).flat();
     const isTakeaway = moment === "lunch" && random() < 0.2;
     // Some come every other day, others came once.
     const [customerId] = random() < 0.25 ? (CUSTOMERS[Math.floor(random() ** 2 * CUSTOMERS.length)] ?? []) : [];
     const draw = this.asides();
     const source = sourceOf(moment, isTakeaway, draw);
     // A coffee on the house, for whoever waited.
-    if (source === "POS" && moment === "evening" && draw < 0.06) items.push({ productId: "expresso", quantity: 1, selectedOptions: [], lineDiscount: { type: "free", value: 0 } });
+    if (source === "POS" && moment === "evening" && draw < 0.06)
+      items.push({ productId: "expresso", quantity: 1, selectedOptions: [], lineDiscount: { type: "free", value: 0 } });
     const request = newOrder.parse({
       restaurantId: COMPTOIR.id,
       items: items.length > 0 ? items : [this.choice("chauds")],
@@ -142,7 +178,12 @@ class DemoSales {
       ...(moment === "evening" && random() < 0.15 ? { tip: 2 + Math.floor(random() * 5) } : {}),
       ...more,
     });
-    const order = createOrder(this.desk(now, pick(random, ["lea", "lea", "hugo", "karim"])), request, source, CHANNELS[source]);
+    const order = createOrder(
+      this.desk(now, pick(random, ["lea", "lea", "hugo", "karim"])),
+      request,
+      source,
+      CHANNELS[source],
+    );
     if (source === "KIOSK") this.review(order, now);
     return order;
   }
@@ -158,7 +199,16 @@ class DemoSales {
       orderId: order.id,
       paymentMethod: isShared ? "MIXED" : methodOf(draw, due),
       ...(cash ? { paymentDetails: { cashAmount: Math.ceil(due / 5) * 5 } } : {}),
-      ...(isShared ? { paymentDetails: { payments: [{ method: "CASH", amount: half }, { method: "CARD", amount: round2(due - half) }] } } : {}),
+      ...(isShared
+        ? {
+            paymentDetails: {
+              payments: [
+                { method: "CASH", amount: half },
+                { method: "CARD", amount: round2(due - half) },
+              ],
+            },
+          }
+        : {}),
       deviceId: TILL,
     });
   }
@@ -177,8 +227,13 @@ function salesOfDay(random: Chance, day: string, timeZone: string): Sale[] {
   const weekday = new Date(`${day}T12:00:00Z`).getUTCDay();
   const busy = BUSY_DAYS[weekday] ?? 1;
   const at = (from: number, to: number) => instantOf(day, from + Math.floor(random() * (to - from)), timeZone);
-  const times = (count: number, from: number, to: number, moment: Moment): Sale[] => Array.from({ length: Math.round(count * busy) }, () => ({ at: at(from, to), moment }));
-  return [...times(8, 11 * 60 + 45, 14 * 60 + 15, "lunch"), ...times(3, 15 * 60, 17 * 60 + 30, "afternoon"), ...times(8, 19 * 60, 21 * 60 + 50, "evening")].sort((a, b) => a.at.getTime() - b.at.getTime());
+  const times = (count: number, from: number, to: number, moment: Moment): Sale[] =>
+    Array.from({ length: Math.round(count * busy) }, () => ({ at: at(from, to), moment }));
+  return [
+    ...times(8, 11 * 60 + 45, 14 * 60 + 15, "lunch"),
+    ...times(3, 15 * 60, 17 * 60 + 30, "afternoon"),
+    ...times(8, 19 * 60, 21 * 60 + 50, "evening"),
+  ].sort((a, b) => a.at.getTime() - b.at.getTime());
 }
 
 /** Three weeks of trade through the real order and cash code, so that every figure agrees with every other. */
@@ -187,7 +242,9 @@ export function makePastSales(context: Context, kinds: Kinds): void {
   const random = chance(20_240_613);
   const sales = new DemoSales(context, kinds, random);
   const today = businessDateOf(context.now(), timeZone);
-  context.store.kind<ImportedReport>("imported-report", { at: ({ periodFrom }) => periodFrom }).create(COMPTOIR.id, importedReport(shiftDateKey(today, DAYS)));
+  context.store
+    .kind<ImportedReport>("imported-report", { at: ({ periodFrom }) => periodFrom })
+    .create(COMPTOIR.id, importedReport(shiftDateKey(today, DAYS)));
   for (let ago = DAYS; ago > 0; ago--) {
     const day = shiftDateKey(today, ago);
     const weekday = new Date(`${day}T12:00:00Z`).getUTCDay();
@@ -198,10 +255,17 @@ export function makePastSales(context: Context, kinds: Kinds): void {
       const paidAt = new Date(at.getTime() + (moment === "evening" ? 70 : 35) * 60_000);
       const minutesIn = (minutes: number) => new Date(at.getTime() + minutes * 60_000);
       moveOrder(sales.desk(minutesIn(2), order.userId), order.id, "PREPARING");
-      moveOrder(sales.desk(minutesIn(moment === "afternoon" ? 7 : 10 + order.items.length), order.userId), order.id, "READY");
+      moveOrder(
+        sales.desk(minutesIn(moment === "afternoon" ? 7 : 10 + order.items.length), order.userId),
+        order.id,
+        "READY",
+      );
       moveOrder(sales.desk(minutesIn(30), order.userId), order.id, "COMPLETED");
       sales.pay(order, paidAt);
-      if (random() < 0.012) refundOrder(sales.desk(new Date(paidAt.getTime() + 300_000), "karim"), order.id, { reason: "Plat renvoyé en cuisine" });
+      if (random() < 0.012)
+        refundOrder(sales.desk(new Date(paidAt.getTime() + 300_000), "karim"), order.id, {
+          reason: "Plat renvoyé en cuisine",
+        });
     }
     const closing = sales.desk(instantOf(day, 23 * 60 + 40, timeZone), "karim");
     const till = new Till(closing);
@@ -217,7 +281,11 @@ export function makeOpenOrders(context: Context, kinds: Kinds): void {
   const sales = new DemoSales(context, kinds, chance(7));
   const now = context.now().getTime();
   const { timeZone, dayStartMinutes } = businessSettings(context.store, COMPTOIR.id);
-  const dayStart = instantOf(businessDateOf(new Date(now), timeZone, dayStartMinutes), dayStartMinutes, timeZone).getTime();
+  const dayStart = instantOf(
+    businessDateOf(new Date(now), timeZone, dayStartMinutes),
+    dayStartMinutes,
+    timeZone,
+  ).getTime();
   // Yesterday's drawer is counted. In the first half hour of a day the orders move closer together, to stay in it.
   const minuteMs = Math.min(60_000, (now - dayStart) / 30);
   const ago = (minutes: number) => new Date(now - minutes * minuteMs);
@@ -236,6 +304,10 @@ export function makeOpenOrders(context: Context, kinds: Kinds): void {
   sales.pay(justPaid, ago(3));
   startPayment(sales.desk(ago(6), "lea"), { orderId: sales.order(ago(7), "afternoon").id });
   const [customerId, customerName] = CUSTOMERS[5] ?? [];
-  const deferred = sales.order(hoursAgo(26), "lunch", { paymentDeferred: true, deferReason: "Carte refusée, repassera", ...(customerId ? { customerId, customerName } : {}) });
+  const deferred = sales.order(hoursAgo(26), "lunch", {
+    paymentDeferred: true,
+    deferReason: "Carte refusée, repassera",
+    ...(customerId ? { customerId, customerName } : {}),
+  });
   moveOrder(sales.desk(hoursAgo(25), "karim"), deferred.id, "COMPLETED");
 }

@@ -47,7 +47,13 @@ function seedMembers({ sessions, now }: Context, restaurant: DemoRestaurant, dat
   // A digest is slow on purpose: the members share their password's.
   const passwordDigest = digest(demoPassword());
   for (const { pin, ...member } of restaurant.members) {
-    sessions.accounts.put(restaurant.id, { ...member, active: true, passwordDigest, pinDigest: digest(pin), createdAt: longAgo(now()) });
+    sessions.accounts.put(restaurant.id, {
+      ...member,
+      active: true,
+      passwordDigest,
+      pinDigest: digest(pin),
+      createdAt: longAgo(now()),
+    });
   }
 }
 
@@ -60,11 +66,30 @@ const WELCOME_PICTURES = [
 function seedComptoir({ store, now }: Context, shared: Kinds): void {
   const { id } = COMPTOIR;
   const createdAt = longAgo(now());
-  saveRestaurantInfo(store, id, { name: "Le Comptoir du Marché", address: "12 place des Halles, 69001 Lyon", phone: "04 65 71 20 24", siret: "000 000 000 00000", tvaNumber: "FR00000000000", logo: COMPTOIR_LOGO });
-  saveKioskConfig(store, id, { attractScreens: WELCOME_PICTURES, attractTitle: "Bienvenue au Comptoir", attractSubtitle: "Une cuisine de marché, du matin au soir" });
+  saveRestaurantInfo(store, id, {
+    name: "Le Comptoir du Marché",
+    address: "12 place des Halles, 69001 Lyon",
+    phone: "04 65 71 20 24",
+    siret: "000 000 000 00000",
+    tvaNumber: "FR00000000000",
+    logo: COMPTOIR_LOGO,
+  });
+  saveKioskConfig(store, id, {
+    attractScreens: WELCOME_PICTURES,
+    attractTitle: "Bienvenue au Comptoir",
+    attractSubtitle: "Une cuisine de marché, du matin au soir",
+  });
   const open = { open: "11:00", close: "23:00", closed: false };
   const closed = { ...open, closed: true };
-  const openingHours = { monday: open, tuesday: open, wednesday: open, thursday: open, friday: open, saturday: open, sunday: closed };
+  const openingHours = {
+    monday: open,
+    tuesday: open,
+    wednesday: open,
+    thursday: open,
+    friday: open,
+    saturday: open,
+    sunday: closed,
+  };
   saveBusinessSettings(store, id, {
     label: "Restaurant",
     dayStartMinutes: computeDayStartMinutes(openingHours),
@@ -111,7 +136,16 @@ function seedComptoir({ store, now }: Context, shared: Kinds): void {
   seedPromotions(shared, now(), createdAt);
 
   for (const group of GROUP_DISCOUNTS) shared.customerGroups.put(id, { ...group, createdAt });
-  for (const [customerId, name, phone, email, address, customerGroupId = null, postalCode = "69001", city = "Lyon"] of CUSTOMERS) {
+  for (const [
+    customerId,
+    name,
+    phone,
+    email,
+    address,
+    customerGroupId = null,
+    postalCode = "69001",
+    city = "Lyon",
+  ] of CUSTOMERS) {
     shared.customers.put(id, {
       id: customerId,
       name,
@@ -133,11 +167,23 @@ function seedComptoir({ store, now }: Context, shared: Kinds): void {
       acquisitionSource: "MANUAL",
       createdAt,
     });
-    shared.loyaltyAccounts.put(id, { id: `fidelite-${phoneDigits(phone)}`, phone, customerName: name, points: 0, totalEarned: 0, totalRedeemed: 0, createdAt, updatedAt: createdAt });
+    shared.loyaltyAccounts.put(id, {
+      id: `fidelite-${phoneDigits(phone)}`,
+      phone,
+      customerName: name,
+      points: 0,
+      totalEarned: 0,
+      totalRedeemed: 0,
+      createdAt,
+      updatedAt: createdAt,
+    });
   }
   store.saveSetting(id, LOYALTY_SETTING, { enabled: true, mode: "POINTS", pointsPerEuro: 1, eurosPer100: 5 });
 
-  for (const [zoneId, name, fee, postalCodes] of [["centre", "Presqu'île", 3.5, ["69001", "69002"]], ["rive-gauche", "Rive gauche", 5, ["69003", "69006"]]] as const) {
+  for (const [zoneId, name, fee, postalCodes] of [
+    ["centre", "Presqu'île", 3.5, ["69001", "69002"]],
+    ["rive-gauche", "Rive gauche", 5, ["69003", "69006"]],
+  ] as const) {
     shared.deliveryZones.put(id, { id: zoneId, name, fee, postalCodes: [...postalCodes], active: true, createdAt });
   }
   seedFloor(shared, createdAt);
@@ -147,11 +193,43 @@ function seedComptoir({ store, now }: Context, shared: Kinds): void {
 type Place = readonly [name: string, seats: number, x: number, y: number, shape?: "round"];
 
 const ROOMS: ReadonlyArray<readonly [id: string, name: string, tables: readonly Place[]]> = [
-  ["salle", "Salle", [["1", 2, 40, 40, "round"], ["2", 2, 180, 40, "round"], ["3", 2, 320, 40, "round"], ["4", 4, 500, 40], ["5", 4, 680, 40], ["6", 4, 40, 240], ["7", 4, 220, 240], ["8", 6, 400, 240], ["9", 6, 640, 240], ["10", 8, 400, 440], ["Bar 1", 1, 900, 60, "round"], ["Bar 2", 1, 900, 200, "round"]]],
-  ["terrasse", "Terrasse", [["T1", 2, 40, 60, "round"], ["T2", 2, 200, 60, "round"], ["T3", 2, 360, 60, "round"], ["T4", 4, 520, 60], ["T5", 4, 40, 260], ["T6", 4, 220, 260], ["T7", 4, 400, 260], ["T8", 6, 580, 260]]],
+  [
+    "salle",
+    "Salle",
+    [
+      ["1", 2, 40, 40, "round"],
+      ["2", 2, 180, 40, "round"],
+      ["3", 2, 320, 40, "round"],
+      ["4", 4, 500, 40],
+      ["5", 4, 680, 40],
+      ["6", 4, 40, 240],
+      ["7", 4, 220, 240],
+      ["8", 6, 400, 240],
+      ["9", 6, 640, 240],
+      ["10", 8, 400, 440],
+      ["Bar 1", 1, 900, 60, "round"],
+      ["Bar 2", 1, 900, 200, "round"],
+    ],
+  ],
+  [
+    "terrasse",
+    "Terrasse",
+    [
+      ["T1", 2, 40, 60, "round"],
+      ["T2", 2, 200, 60, "round"],
+      ["T3", 2, 360, 60, "round"],
+      ["T4", 4, 520, 60],
+      ["T5", 4, 40, 260],
+      ["T6", 4, 220, 260],
+      ["T7", 4, 400, 260],
+      ["T8", 6, 580, 260],
+    ],
+  ],
 ];
 
-const DECOR: ReadonlyArray<readonly [roomId: string, kind: string, x: number, y: number, width: number, height: number, label?: string]> = [
+const DECOR: ReadonlyArray<
+  readonly [roomId: string, kind: string, x: number, y: number, width: number, height: number, label?: string]
+> = [
   ["salle", "bar", 1040, 40, 60, 300, "Bar"],
   ["salle", "door", 560, 780, 60, 12, "Porte"],
   ["salle", "plant", 40, 720, 40, 40],
@@ -172,32 +250,85 @@ function seedFloor(shared: Kinds, createdAt: string): void {
       // Lists of tables are in the order in which they were made.
       const madeAt = new Date(Date.parse(createdAt) + position).toISOString();
       const width = widthFor(seats);
-      shared.tables.put(COMPTOIR.id, { id: `table-${tableName.toLowerCase().replace(" ", "-")}`, name: tableName, seats, roomId, x, y, width, height: 110, rotation: 0, shape, version: 1, createdAt: madeAt });
+      shared.tables.put(COMPTOIR.id, {
+        id: `table-${tableName.toLowerCase().replace(" ", "-")}`,
+        name: tableName,
+        seats,
+        roomId,
+        x,
+        y,
+        width,
+        height: 110,
+        rotation: 0,
+        shape,
+        version: 1,
+        createdAt: madeAt,
+      });
     }
   });
   DECOR.forEach(([roomId, kind, x, y, width, height, label = null], index) => {
-    shared.decor.put(COMPTOIR.id, { id: `decor-${index + 1}`, roomId, kind, x, y, width, height, rotation: null, label, points: null, createdAt });
+    shared.decor.put(COMPTOIR.id, {
+      id: `decor-${index + 1}`,
+      roomId,
+      kind,
+      x,
+      y,
+      width,
+      height,
+      rotation: null,
+      label,
+      points: null,
+      createdAt,
+    });
   });
 }
 
 function seedKiosque({ store, now }: Context, shared: Kinds): void {
   const { id } = KIOSQUE;
   const createdAt = longAgo(now());
-  saveRestaurantInfo(store, id, { name: "Le Kiosque des Quais", address: "Quai Saint-Vincent, 69001 Lyon", phone: "04 65 71 33 50", siret: "000 000 000 00000", tvaNumber: "FR00000000000" });
-  saveBusinessSettings(store, id, { label: "Vente à emporter", features: { tables: false, reservations: false, kds: false, serviceTypes: ["takeaway"] } });
+  saveRestaurantInfo(store, id, {
+    name: "Le Kiosque des Quais",
+    address: "Quai Saint-Vincent, 69001 Lyon",
+    phone: "04 65 71 33 50",
+    siret: "000 000 000 00000",
+    tvaNumber: "FR00000000000",
+  });
+  saveBusinessSettings(store, id, {
+    label: "Vente à emporter",
+    features: { tables: false, reservations: false, kds: false, serviceTypes: ["takeaway"] },
+  });
   for (const category of kiosqueCategories(createdAt)) shared.categories.put(id, category);
   for (const product of kiosqueProducts(createdAt)) shared.products.put(id, product);
 }
 
 /** Counted after the past sales, like every stock that somebody really counted. */
 function followStocks({ products, suppliers }: Kinds, now: string): void {
-  const contacts: ReadonlyArray<readonly [id: string, name: string, contactName: string, email: string, phone: string, notes: string | null]> = [
-    ["maree", "La Marée de Saint-Vincent", "Yann", "commandes@maree.example", "04 65 71 40 11", "Commande avant 22 h, livraison à 7 h"],
+  const contacts: ReadonlyArray<
+    readonly [id: string, name: string, contactName: string, email: string, phone: string, notes: string | null]
+  > = [
+    [
+      "maree",
+      "La Marée de Saint-Vincent",
+      "Yann",
+      "commandes@maree.example",
+      "04 65 71 40 11",
+      "Commande avant 22 h, livraison à 7 h",
+    ],
     ["boucherie", "Boucherie des Halles", "Mireille", "pro@boucherie.example", "04 65 71 40 22", null],
-    ["boissons", "Boissons du Rhône", "Karim", "depot@boissons.example", "04 65 71 40 33", "Livre le mardi et le vendredi, consignes reprises"],
+    [
+      "boissons",
+      "Boissons du Rhône",
+      "Karim",
+      "depot@boissons.example",
+      "04 65 71 40 33",
+      "Livre le mardi et le vendredi, consignes reprises",
+    ],
   ];
-  for (const [id, name, contactName, email, phone, notes] of contacts) suppliers.put(COMPTOIR.id, { id, name, contactName, email, phone, notes, createdAt: now });
-  const counts: ReadonlyArray<readonly [productId: string, quantity: number, lowStockThreshold: number, supplierId?: string]> = [
+  for (const [id, name, contactName, email, phone, notes] of contacts)
+    suppliers.put(COMPTOIR.id, { id, name, contactName, email, phone, notes, createdAt: now });
+  const counts: ReadonlyArray<
+    readonly [productId: string, quantity: number, lowStockThreshold: number, supplierId?: string]
+  > = [
     ["huitres", 96, 24, "maree"],
     ["entrecote", 14, 5, "boucherie"],
     ["fondant", 4, 6],
@@ -206,6 +337,16 @@ function followStocks({ products, suppliers }: Kinds, now: string): void {
     ["sans-alcool", 0, 4],
   ];
   for (const [productId, quantity, lowStockThreshold, supplierId = null] of counts) {
-    products.patch(COMPTOIR.id, productId, { stock: { quantity, isAvailable: true, temporaryUnavailableUntil: null, lowStockThreshold, lastRestockedAt: now, supplierId, autoReorder: productId === "fondant" } });
+    products.patch(COMPTOIR.id, productId, {
+      stock: {
+        quantity,
+        isAvailable: true,
+        temporaryUnavailableUntil: null,
+        lowStockThreshold,
+        lastRestockedAt: now,
+        supplierId,
+        autoReorder: productId === "fondant",
+      },
+    });
   }
 }

@@ -44,6 +44,11 @@ export function demoSignIn({ sessions }: Pick<Context, "sessions">): string | nu
   const account = owner && sessions.accounts.findByRef(owner.email)?.record;
   const password = demoPassword();
   if (!owner || !account || !secretMatches(password, account.passwordDigest)) return null;
-  const pins = COMPTOIR.members.filter((member) => secretMatches(member.pin, sessions.accounts.find(COMPTOIR.id, member.id)?.pinDigest)).map(({ name, pin }) => `${name} ${pin}`);
-  return [`Demo restaurant: sign in as ${owner.email} with the password ${password}`, ...(pins.length > 0 ? [`PINs: ${pins.join(", ")}`] : [])].join("\n");
+  const pins = COMPTOIR.members
+    .filter((member) => secretMatches(member.pin, sessions.accounts.find(COMPTOIR.id, member.id)?.pinDigest))
+    .map(({ name, pin }) => `${name} ${pin}`);
+  return [
+    `Demo restaurant: sign in as ${owner.email} with the password ${password}`,
+    ...(pins.length > 0 ? [`PINs: ${pins.join(", ")}`] : []),
+  ].join("\n");
 }

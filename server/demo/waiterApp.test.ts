@@ -18,6 +18,9 @@ it("serves a table from the command line", async () => {
   await play("move", "T3", "T5");
   lines.length = 0;
   await play("tables");
-  expect(lines.filter((line) => /^T[35] /.test(line))).toEqual(["T3          -", "T5          bill asked for, 2 guests, 21.40 to pay"]);
+  expect(lines.filter((line) => /^T[35] /.test(line))).toEqual([
+    "T3          -",
+    "T5          bill asked for, 2 guests, 21.40 to pay",
+  ]);
   await expect(play("order", "T99", "frites")).rejects.toThrow("There is no table");
 });

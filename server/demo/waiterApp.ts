@@ -25,7 +25,8 @@ export async function playWaiter(args: readonly string[], { url, say }: DemoComm
   if (!command || command === "help") return say(USAGE);
   const { call, menu, readItems, tables, tableNamed, openBill } = await signInToDemo(url);
 
-  const bills = async () => (await call<{ data: { bills: TableBill[] } }>("GET", "/api/admin/table-bills?includeEmpty=true")).data.bills;
+  const bills = async () =>
+    (await call<{ data: { bills: TableBill[] } }>("GET", "/api/admin/table-bills?includeEmpty=true")).data.bills;
   const billOf = async (name: string | undefined) => {
     const table = await tableNamed(name);
     const bill = (await bills()).find(({ tableId }) => tableId === table.id);
@@ -46,7 +47,8 @@ export async function playWaiter(args: readonly string[], { url, say }: DemoComm
       return;
     }
     case "menu":
-      for (const { id, name } of await menu()) if (!tableName || plain(`${id} ${name}`).includes(plain(tableName))) say(`${id.padEnd(24)}${name}`);
+      for (const { id, name } of await menu())
+        if (!tableName || plain(`${id} ${name}`).includes(plain(tableName))) say(`${id.padEnd(24)}${name}`);
       return;
     case "order": {
       const items = await readItems(more);
@@ -58,9 +60,17 @@ export async function playWaiter(args: readonly string[], { url, say }: DemoComm
     case "cancel": {
       const [word = "", reason = "Erreur de saisie"] = more;
       const bill = await billOf(tableName);
-      const found = bill.orders.flatMap((order) => (order.items ?? []).map((item) => ({ order, item }))).find(({ order, item }) => order.status !== "CANCELLED" && plain(`${item.productId} ${item.name}`).includes(plain(word)));
+      const found = bill.orders
+        .flatMap((order) => (order.items ?? []).map((item) => ({ order, item })))
+        .find(
+          ({ order, item }) =>
+            order.status !== "CANCELLED" && plain(`${item.productId} ${item.name}`).includes(plain(word)),
+        );
       if (!found) throw new Error(`${bill.tableName} has no "${word}".`);
-      await call("POST", `/api/waiter/bills/${bill.id}/orders/${found.order.id}/items/${found.item.id}/cancel`, { quantity: 1, reason });
+      await call("POST", `/api/waiter/bills/${bill.id}/orders/${found.order.id}/items/${found.item.id}/cancel`, {
+        quantity: 1,
+        reason,
+      });
       return say(`${bill.tableName}: one ${found.item.name} less.`);
     }
     case "bill": {

@@ -52,10 +52,15 @@ function* sheetXml({ rows }: Sheet): Generator<string> {
     if (first.length === LOOKED_AT) break;
   }
   const columns = first.reduce((most, row) => Math.max(most, row.length), 0);
-  const widths = Array.from({ length: columns }, (_, column) => Math.min(MAX_WIDTH, 2 + first.reduce((widest, row) => Math.max(widest, String(row[column] ?? "").length), 8)));
-  const cols = widths.map((width, column) => `<col min="${column + 1}" max="${column + 1}" width="${width}" customWidth="1"/>`).join("");
+  const widths = Array.from({ length: columns }, (_, column) =>
+    Math.min(MAX_WIDTH, 2 + first.reduce((widest, row) => Math.max(widest, String(row[column] ?? "").length), 8)),
+  );
+  const cols = widths
+    .map((width, column) => `<col min="${column + 1}" max="${column + 1}" width="${width}" customWidth="1"/>`)
+    .join("");
   const names = widths.map((_, column) => columnName(column));
-  const rowXml = (row: readonly Cell[], y: number) => `<row r="${y + 1}">${row.map((value, x) => cellXml(value, `${names[x] ?? columnName(x)}${y + 1}`, y === 0)).join("")}</row>`;
+  const rowXml = (row: readonly Cell[], y: number) =>
+    `<row r="${y + 1}">${row.map((value, x) => cellXml(value, `${names[x] ?? columnName(x)}${y + 1}`, y === 0)).join("")}</row>`;
   let part = `${HEAD}<worksheet xmlns="${MAIN}">${cols && `<cols>${cols}</cols>`}<sheetData>${first.map(rowXml).join("")}`;
   let y = first.length;
   for (let row = rest.next(); !row.done; row = rest.next()) {
@@ -72,7 +77,11 @@ function* sheetXml({ rows }: Sheet): Generator<string> {
 function sheetNames(sheets: readonly Sheet[]): string[] {
   const used = new Set<string>();
   return sheets.map(({ name }, index) => {
-    const clean = name.replace(/[[\]:*?/\\]/g, " ").replace(/^'+|'+$/g, "").slice(0, 31).trim();
+    const clean = name
+      .replace(/[[\]:*?/\\]/g, " ")
+      .replace(/^'+|'+$/g, "")
+      .slice(0, 31)
+      .trim();
     const free = clean === "" || used.has(clean.toLowerCase()) ? `${clean.slice(0, 26)} ${index + 1}`.trim() : clean;
     used.add(free.toLowerCase());
     return free;
@@ -88,7 +97,10 @@ export function spreadsheet(sheets: readonly Sheet[]): Generator<Uint8Array> {
       name: "[Content_Types].xml",
       content: `${HEAD}<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" ContentType="application/xml"/><Override PartName="/xl/workbook.xml" ContentType="${CONTENT}.sheet.main+xml"/><Override PartName="/xl/styles.xml" ContentType="${CONTENT}.styles+xml"/>${numbers.map((n) => `<Override PartName="/xl/worksheets/sheet${n}.xml" ContentType="${CONTENT}.worksheet+xml"/>`).join("")}</Types>`,
     },
-    { name: "_rels/.rels", content: `${HEAD}<Relationships xmlns="${RELATIONS}"><Relationship Id="rId1" Type="${OFFICE}/officeDocument" Target="xl/workbook.xml"/></Relationships>` },
+    {
+      name: "_rels/.rels",
+      content: `${HEAD}<Relationships xmlns="${RELATIONS}"><Relationship Id="rId1" Type="${OFFICE}/officeDocument" Target="xl/workbook.xml"/></Relationships>`,
+    },
     {
       name: "xl/workbook.xml",
       content: `${HEAD}<workbook xmlns="${MAIN}" xmlns:r="${OFFICE}"><sheets>${names.map((name, index) => `<sheet name="${escapeXml(name)}" sheetId="${index + 1}" r:id="rId${index + 1}"/>`).join("")}</sheets></workbook>`,
@@ -101,6 +113,9 @@ export function spreadsheet(sheets: readonly Sheet[]): Generator<Uint8Array> {
       name: "xl/styles.xml",
       content: `${HEAD}<styleSheet xmlns="${MAIN}"><fonts count="2"><font><sz val="11"/><name val="Calibri"/></font><font><b/><sz val="11"/><name val="Calibri"/></font></fonts><fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills><borders count="1"><border/></borders><cellStyleXfs count="1"><xf/></cellStyleXfs><cellXfs count="2"><xf xfId="0"/><xf xfId="0" fontId="1" applyFont="1"/></cellXfs></styleSheet>`,
     },
-    ...sheets.map((sheet, index) => ({ name: `xl/worksheets/sheet${index + 1}.xml`, content: Array.isArray(sheet.rows) ? [...sheetXml(sheet)].join("") : sheetXml(sheet) })),
+    ...sheets.map((sheet, index) => ({
+      name: `xl/worksheets/sheet${index + 1}.xml`,
+      content: Array.isArray(sheet.rows) ? [...sheetXml(sheet)].join("") : sheetXml(sheet),
+    })),
   ]);
 }

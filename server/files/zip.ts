@@ -24,7 +24,14 @@ class PackedFile implements ZipInputFile {
   push(piece: Uint8Array, isLast: boolean): void {
     this.size += piece.length;
     this.crc = crc32(piece, this.crc);
-    this.ondata?.(null, deflateRawSync(piece, { level: constants.Z_BEST_SPEED, finishFlush: isLast ? constants.Z_FINISH : constants.Z_SYNC_FLUSH }), isLast);
+    this.ondata?.(
+      null,
+      deflateRawSync(piece, {
+        level: constants.Z_BEST_SPEED,
+        finishFlush: isLast ? constants.Z_FINISH : constants.Z_SYNC_FLUSH,
+      }),
+      isLast,
+    );
   }
 }
 

@@ -40,19 +40,38 @@ export interface FiscalClosingRecord {
   fiscalHash: string;
 }
 
-const closingsOf = (store: Store) => store.kind<FiscalClosingRecord>("fiscal-closing", { ref: (closing) => closing.period, state: (closing) => closing.level, at: (closing) => closing.period });
+const closingsOf = (store: Store) =>
+  store.kind<FiscalClosingRecord>("fiscal-closing", {
+    ref: (closing) => closing.period,
+    state: (closing) => closing.level,
+    at: (closing) => closing.period,
+  });
 
 /** Whether the official closing of the month is made in which a moment lies. */
 export function isMonthClosed(store: Store, restaurantId: string, moment: Date): boolean {
   const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
-  return closingsOf(store).findByRef(businessDateOf(moment, timeZone, dayStartMinutes).slice(0, 7), restaurantId) !== undefined;
+  return (
+    closingsOf(store).findByRef(businessDateOf(moment, timeZone, dayStartMinutes).slice(0, 7), restaurantId) !==
+    undefined
+  );
 }
 
 type Totals = Pick<FiscalClosingRecord, "totalTTC" | "totalHT" | "totalTVA" | "vat" | "totalRefunds" | "orderCount">;
 
-function close(desk: Desk, level: Level, period: string, totals: Totals & Pick<FiscalClosingRecord, "from" | "to" | "sources">): FiscalClosingRecord {
+function close(
+  desk: Desk,
+  level: Level,
+  period: string,
+  totals: Totals & Pick<FiscalClosingRecord, "from" | "to" | "sources">,
+): FiscalClosingRecord {
   const { store, restaurantId, now } = desk;
-  const closing = sealClosing(store, restaurantId, { id: randomUUID(), level, period, closedAt: now.toISOString(), ...totals });
+  const closing = sealClosing(store, restaurantId, {
+    id: randomUUID(),
+    level,
+    period,
+    closedAt: now.toISOString(),
+    ...totals,
+  });
   closingsOf(store).put(restaurantId, closing);
   sealClosure(store, restaurantId, "fiscal-closing", closing, `Clôture ${period}`);
   return closing;
@@ -74,7 +93,11 @@ function closeDay(desk: Desk, day: string): void {
   const known = closingsOf(store)
     .list(restaurantId, { state: "DAY", from: shiftDateKey(day, 1), to: `${shiftDateKey(day, -1)}~` })
     // The number is 0 for closings made before there was a journal. Those cover their whole day, so nothing of it is still open.
-    .map(({ id, period, ...bounds }) => ({ ...boundsOf(desk, period), ...bounds, lastNumber: sealNumberOf(store, restaurantId, "fiscal-closing", id) || Infinity }));
+    .map(({ id, period, ...bounds }) => ({
+      ...boundsOf(desk, period),
+      ...bounds,
+      lastNumber: sealNumberOf(store, restaurantId, "fiscal-closing", id) || Infinity,
+    }));
   const isOpen = (leg: PaymentRecord) => {
     const at = soldAt(leg);
     const closed = known.filter(({ from, to }) => at >= from && at < to).map(({ lastNumber }) => lastNumber);
@@ -83,8 +106,21 @@ function closeDay(desk: Desk, day: string): void {
   const bounds = boundsOf(desk, day);
   const legs = kinds.payments.list(restaurantId, bounds).filter(isOpen);
   if (legs.length === 0) return;
-  const { totalRevenue, totalRefunds, totalOrders, sales } = cashFigures({ legs, movements: [], openingFloat: 0, orderOf: (id) => kinds.orders.find(restaurantId, id) });
-  close(desk, "DAY", day, { ...bounds, totalTTC: totalRevenue, totalHT: sales.totalHT, totalTVA: sales.totalTVA, vat: sales.vat, totalRefunds, orderCount: totalOrders });
+  const { totalRevenue, totalRefunds, totalOrders, sales } = cashFigures({
+    legs,
+    movements: [],
+    openingFloat: 0,
+    orderOf: (id) => kinds.orders.find(restaurantId, id),
+  });
+  close(desk, "DAY", day, {
+    ...bounds,
+    totalTTC: totalRevenue,
+    totalHT: sales.totalHT,
+    totalTVA: sales.totalTVA,
+    vat: sales.vat,
+    totalRefunds,
+    orderCount: totalOrders,
+  });
 }
 
 const today = (desk: Desk): string => {
@@ -106,9 +142,11 @@ export function closeFinishedDays(desk: Desk): void {
 }
 
 function addUp(parts: readonly FiscalClosingRecord[]): Totals & { sources: string[] } {
-  const total = (amount: (part: FiscalClosingRecord) => number) => round2(parts.reduce((sum, part) => sum + amount(part), 0));
+  const total = (amount: (part: FiscalClosingRecord) => number) =>
+    round2(parts.reduce((sum, part) => sum + amount(part), 0));
   const rates = [...new Set(parts.flatMap((part) => part.vat.map(({ rate }) => rate)))].sort((a, b) => b - a);
-  const ofRate = (rate: number, amount: "ht" | "tva") => total((part) => part.vat.find((entry) => entry.rate === rate)?.[amount] ?? 0);
+  const ofRate = (rate: number, amount: "ht" | "tva") =>
+    total((part) => part.vat.find((entry) => entry.rate === rate)?.[amount] ?? 0);
   return {
     totalTTC: total((part) => part.totalTTC),
     totalHT: total((part) => part.totalHT),
@@ -120,9 +158,12 @@ function addUp(parts: readonly FiscalClosingRecord[]): Totals & { sources: strin
   };
 }
 
-const monthKey = (year: number, month: number): string => `${String(year).padStart(4, "0")}-${String(month).padStart(2, "0")}`;
-const lastDayOf = (year: number, month: number): string => shiftDateKey(`${month === 12 ? monthKey(year + 1, 1) : monthKey(year, month + 1)}-01`, 1);
-const within = (desk: Desk, level: Level, period: string) => closingsOf(desk.store).list(desk.restaurantId, { state: level, from: `${period}-`, to: `${period}-~` });
+const monthKey = (year: number, month: number): string =>
+  `${String(year).padStart(4, "0")}-${String(month).padStart(2, "0")}`;
+const lastDayOf = (year: number, month: number): string =>
+  shiftDateKey(`${month === 12 ? monthKey(year + 1, 1) : monthKey(year, month + 1)}-01`, 1);
+const within = (desk: Desk, level: Level, period: string) =>
+  closingsOf(desk.store).list(desk.restaurantId, { state: level, from: `${period}-`, to: `${period}-~` });
 
 /**
  * Money that was booked under a dead clock, in days on which no till of this kind was open yet: the next month that is
@@ -134,9 +175,16 @@ function closeUndated(desk: Desk): FiscalClosingRecord[] {
   const to = new Date(FIRST_TRADE + UNDATED_MS).toISOString();
   const legs = kinds.payments.list(restaurantId, { to });
   if (legs.length === 0) return [];
-  for (const day of new Set(legs.map((leg) => businessDateOf(new Date(soldAt(leg)), timeZone, dayStartMinutes)))) closeDay(desk, day);
-  const declared = new Set(closingsOf(store).list(restaurantId, { state: "MONTH" }).flatMap(({ sources = [] }) => sources));
-  return closingsOf(store).list(restaurantId, { state: "DAY", to: to.slice(0, 10) }).filter(({ id }) => !declared.has(id));
+  for (const day of new Set(legs.map((leg) => businessDateOf(new Date(soldAt(leg)), timeZone, dayStartMinutes))))
+    closeDay(desk, day);
+  const declared = new Set(
+    closingsOf(store)
+      .list(restaurantId, { state: "MONTH" })
+      .flatMap(({ sources = [] }) => sources),
+  );
+  return closingsOf(store)
+    .list(restaurantId, { state: "DAY", to: to.slice(0, 10) })
+    .filter(({ id }) => !declared.has(id));
 }
 
 /** The last night of the month before, where it belongs to that month only since the days begin later, and that month is closed. */
@@ -153,7 +201,12 @@ export function closeMonth(desk: Desk, year: number, month: number): FiscalClosi
   const period = monthKey(year, month);
   const known = closingsOf(desk.store).findByRef(period, desk.restaurantId);
   if (known) return known.record;
-  if (period >= today(desk).slice(0, 7)) throw new ApiError(409, "PERIOD_NOT_OVER", "Ce mois n'est pas terminé : il se clôture à partir du premier jour du mois suivant.");
+  if (period >= today(desk).slice(0, 7))
+    throw new ApiError(
+      409,
+      "PERIOD_NOT_OVER",
+      "Ce mois n'est pas terminé : il se clôture à partir du premier jour du mois suivant.",
+    );
   closeDays(desk, `${period}-01`, lastDayOf(year, month));
   const days = [...closeUndated(desk), ...closeLastNight(desk, period), ...within(desk, "DAY", period)];
   if (days.length === 0) throw new ApiError(409, "NOTHING_TO_CLOSE", "Aucune vente à clôturer sur ce mois.");
@@ -165,16 +218,25 @@ export function closeYear(desk: Desk, year: number): FiscalClosingRecord {
   const period = String(year).padStart(4, "0");
   const known = closingsOf(desk.store).findByRef(period, desk.restaurantId);
   if (known) return known.record;
-  if (period >= today(desk).slice(0, 4)) throw new ApiError(409, "PERIOD_NOT_OVER", "Cette année n'est pas terminée : elle se clôture à partir du 1er janvier suivant.");
+  if (period >= today(desk).slice(0, 4))
+    throw new ApiError(
+      409,
+      "PERIOD_NOT_OVER",
+      "Cette année n'est pas terminée : elle se clôture à partir du 1er janvier suivant.",
+    );
   const months = within(desk, "MONTH", period);
   const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
   const isOpen = (month: number): boolean => {
     const key = monthKey(year, month);
     if (months.some((closing) => closing.period === key)) return false;
     const { start, end } = businessDayBounds(`${key}-01`, lastDayOf(year, month), timeZone, dayStartMinutes);
-    return desk.kinds.payments.list(desk.restaurantId, { from: start.toISOString(), to: end.toISOString(), limit: 1 }).length > 0;
+    return (
+      desk.kinds.payments.list(desk.restaurantId, { from: start.toISOString(), to: end.toISOString(), limit: 1 })
+        .length > 0
+    );
   };
-  if (Array.from({ length: 12 }, (_, index) => index + 1).some(isOpen)) throw new ApiError(409, "MONTHS_OPEN", "Clôturez d'abord tous les mois de cette année.");
+  if (Array.from({ length: 12 }, (_, index) => index + 1).some(isOpen))
+    throw new ApiError(409, "MONTHS_OPEN", "Clôturez d'abord tous les mois de cette année.");
   if (months.length === 0) throw new ApiError(409, "NOTHING_TO_CLOSE", "Aucune vente à clôturer sur cette année.");
   return close(desk, "YEAR", period, addUp(months));
 }
@@ -187,6 +249,12 @@ export function listFiscalClosings(store: Store, restaurantId: string, level: "D
     .list(restaurantId, { state: level, order: "newest", limit: MAX_LISTED })
     .map(({ id, period, totalTTC, orderCount, fiscalHash }) => {
       const [year, month] = period.split("-").map(Number);
-      return { id, ...(level === "DAY" ? { date: period } : { year: year ?? 0, month: month ?? 0 }), totalTTC, orderCount, closingHash: fiscalHash };
+      return {
+        id,
+        ...(level === "DAY" ? { date: period } : { year: year ?? 0, month: month ?? 0 }),
+        totalTTC,
+        orderCount,
+        closingHash: fiscalHash,
+      };
     });
 }

@@ -54,7 +54,8 @@ const total = (postings: readonly Posting[]): number => round2(postings.reduce((
 /** The money of a day on one side, what it was received for on the other. */
 function postingsOf(legs: readonly PaymentRecord[], orderOf: (id: string) => BriefOrder | undefined): Posting[] {
   const byAccount = new Map<Account, number>();
-  const post = (account: Account, amount: number) => byAccount.set(account, round2((byAccount.get(account) ?? 0) + amount));
+  const post = (account: Account, amount: number) =>
+    byAccount.set(account, round2((byAccount.get(account) ?? 0) + amount));
   for (const leg of legs) {
     post(MONEY_ACCOUNTS[leg.method], leg.amount);
     if (isAdvance(leg)) post(ADVANCES, -leg.amount);
@@ -82,7 +83,25 @@ function* fecParts(store: Store, restaurantId: string, days: Days): Generator<st
     const date = day.replaceAll("-", "");
     const rows = postingsOf(legs, orderOf).map(([[number, name], amount]) => {
       const sides = amount > 0 ? [decimal(amount), decimal(0)] : [decimal(0), decimal(-amount)];
-      return ["VE", "Journal des ventes", `VE${date}`, date, number, name, "", "", `Z${date}`, date, `Ventes du ${day.split("-").toReversed().join("/")}`, ...sides, "", "", date, "", ""];
+      return [
+        "VE",
+        "Journal des ventes",
+        `VE${date}`,
+        date,
+        number,
+        name,
+        "",
+        "",
+        `Z${date}`,
+        date,
+        `Ventes du ${day.split("-").toReversed().join("/")}`,
+        ...sides,
+        "",
+        "",
+        date,
+        "",
+        "",
+      ];
     });
     yield rows.map((row) => `\r\n${row.join("\t")}`).join("");
   }
@@ -93,5 +112,9 @@ export function fecFile(store: Store, restaurantId: string, days: Days, now: Dat
   const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
   const siren = (restaurantInfo(store, restaurantId).siret ?? "").replace(/\D/g, "").slice(0, 9);
   const last = days.to ?? businessDateOf(now, timeZone, dayStartMinutes);
-  return new Download(`${siren}FEC${last.replaceAll("-", "")}.txt`, "text/plain; charset=utf-8", fecParts(store, restaurantId, days));
+  return new Download(
+    `${siren}FEC${last.replaceAll("-", "")}.txt`,
+    "text/plain; charset=utf-8",
+    fecParts(store, restaurantId, days),
+  );
 }

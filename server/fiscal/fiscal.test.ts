@@ -13,7 +13,11 @@ type Answer = Record<string, any>; // oxlint-disable-line typescript/no-explicit
 
 async function call(method: string, path: string, body?: unknown): Promise<{ status: number; body: Answer }> {
   const token = server.context.sessions.open(R, owner);
-  const response = await fetch(server.url + path, { method, headers: { authorization: `Bearer ${token}`, "content-type": "application/json" }, ...(body ? { body: JSON.stringify(body) } : {}) });
+  const response = await fetch(server.url + path, {
+    method,
+    headers: { authorization: `Bearer ${token}`, "content-type": "application/json" },
+    ...(body ? { body: JSON.stringify(body) } : {}),
+  });
   return { status: response.status, body: (await response.json()) as Answer };
 }
 const fiscal = (method: string, path: string, body?: unknown) => call(method, `/api/admin/fiscal/${path}`, body);
@@ -24,23 +28,35 @@ async function sell(at: string, price = 10, more: object = {}): Promise<Answer> 
   clock = new Date(at);
   const { order } = (await call("POST", "/api/orders", { ...dish(price), ...more })).body;
   await call("POST", "/api/payments/counter", { orderId: order.id });
-  return (await call("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH", deviceId: "till" })).body.order;
+  return (
+    await call("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH", deviceId: "till" })
+  ).body.order;
 }
 
 /** As somebody would who opens the data file with another program. */
 function tamper(kind: string, id: string, change: (record: Answer) => void): () => void {
   const { db } = server.context.store;
-  const { body } = db.prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = ? AND id = ?").get(R, kind, id) as { body: string };
+  const { body } = db
+    .prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = ? AND id = ?")
+    .get(R, kind, id) as { body: string };
   const record = JSON.parse(body) as Answer;
   change(record);
-  const write = (text: string) => db.prepare("UPDATE records SET body = ? WHERE restaurant_id = ? AND kind = ? AND id = ?").run(text, R, kind, id);
+  const write = (text: string) =>
+    db.prepare("UPDATE records SET body = ? WHERE restaurant_id = ? AND kind = ? AND id = ?").run(text, R, kind, id);
   write(JSON.stringify(record));
   return () => void write(body);
 }
 
 beforeAll(async () => {
   server = await startTestServer({ now: () => clock });
-  owner = server.context.sessions.accounts.create(R, { email: "ana@bistro.test", name: "Ana", role: "ADMIN", active: true, passwordDigest: "", createdAt: clock.toISOString() });
+  owner = server.context.sessions.accounts.create(R, {
+    email: "ana@bistro.test",
+    name: "Ana",
+    role: "ADMIN",
+    active: true,
+    passwordDigest: "",
+    createdAt: clock.toISOString(),
+  });
 });
 afterAll(() => server.dispose());
 
@@ -59,7 +75,8 @@ it("names the order, the payment or the closing that was changed in the data fil
   orders.put(R, forgotten);
   expect(await status()).toEqual(intact);
 
-  const { sessionId, openedAt } = (await call("POST", "/api/admin/cash/open", { openingFloat: 0, deviceId: "till" })).body;
+  const { sessionId, openedAt } = (await call("POST", "/api/admin/cash/open", { openingFloat: 0, deviceId: "till" }))
+    .body;
   const { zReport } = (await call("POST", "/api/admin/cash/close", { closingFloat: 0, sessionId, openedAt })).body;
   const [leg] = kinds(server.context.store).payments.list(R, { state: second.id });
   const changes: Array<[name: string, kind: string, id: string, change: (record: Answer) => void]> = [
@@ -82,7 +99,14 @@ it("names the order, the payment or the closing that was changed in the data fil
   expect(await status()).toMatchObject({ valid: false, brokenAt: second.orderNumber });
   orders.put(R, record);
   const journal = db.prepare("SELECT * FROM fiscal_journal WHERE restaurant_id = ? ORDER BY number").all(R) as Answer[];
-  const restore = (row: Answer) => db.prepare(`INSERT INTO fiscal_journal VALUES (${Object.keys(row).map(() => "?").join(", ")})`).run(...Object.values(row));
+  const restore = (row: Answer) =>
+    db
+      .prepare(
+        `INSERT INTO fiscal_journal VALUES (${Object.keys(row)
+          .map(() => "?")
+          .join(", ")})`,
+      )
+      .run(...Object.values(row));
   for (const row of [journal.find((entry) => entry.record_id === second.id), journal.at(-1)]) {
     db.prepare("DELETE FROM fiscal_journal WHERE restaurant_id = ? AND number = ?").run(R, row?.number);
     expect((await status()).valid).toBe(false);
@@ -97,8 +121,13 @@ it("closes days, months and years that are over, once, from what was really sold
   await sell("2026-03-20T23:30:00Z", 7);
   await sell("2026-04-01T01:30:00Z", 5);
   clock = new Date("2026-04-01T10:00:00Z");
-  expect(await fiscal("POST", "monthly-closing", { year: 2026, month: 4 })).toMatchObject({ status: 409, body: { code: "PERIOD_NOT_OVER" } });
-  expect((await fiscal("POST", "monthly-closing", { year: null, month: 3 })).body.message).toBe("Choisissez le mois à clôturer.");
+  expect(await fiscal("POST", "monthly-closing", { year: 2026, month: 4 })).toMatchObject({
+    status: 409,
+    body: { code: "PERIOD_NOT_OVER" },
+  });
+  expect((await fiscal("POST", "monthly-closing", { year: null, month: 3 })).body.message).toBe(
+    "Choisissez le mois à clôturer.",
+  );
 
   const { closing } = (await fiscal("POST", "monthly-closing", { year: 2026, month: 3 })).body;
   expect((await fiscal("POST", "monthly-closing", { year: 2026, month: 3 })).body.closing).toEqual(closing);
@@ -109,14 +138,20 @@ it("closes days, months and years that are over, once, from what was really sold
     { date: "2026-03-20", totalTTC: 7, orderCount: 1 },
     { date: "2026-03-02", totalTTC: 30, orderCount: 3 },
   ]);
-  expect((await fiscal("GET", "monthly-closings")).body.data).toEqual([{ id: closing.id, year: 2026, month: 3, totalTTC: 42, orderCount: 5, closingHash: closing.fiscalHash }]);
+  expect((await fiscal("GET", "monthly-closings")).body.data).toEqual([
+    { id: closing.id, year: 2026, month: 3, totalTTC: 42, orderCount: 5, closingHash: closing.fiscalHash },
+  ]);
 
   await sell("2026-12-24T20:00:00Z", 8);
   expect((await fiscal("POST", "annual-closing", { year: 2026 })).body.code).toBe("PERIOD_NOT_OVER");
   clock = new Date("2027-01-02T12:00:00Z");
   expect((await fiscal("POST", "annual-closing", { year: 2026 })).body.code).toBe("MONTHS_OPEN");
   await fiscal("POST", "monthly-closing", { year: 2026, month: 12 });
-  expect((await fiscal("POST", "annual-closing", { year: 2026 })).body.closing).toMatchObject({ totalTTC: 50, orderCount: 6, sources: [closing.id, expect.any(String)] });
+  expect((await fiscal("POST", "annual-closing", { year: 2026 })).body.closing).toMatchObject({
+    totalTTC: 50,
+    orderCount: 6,
+    sources: [closing.id, expect.any(String)],
+  });
   expect((await fiscal("GET", "chain-status")).body).toEqual({ valid: true, totalOrders: 6 });
 });
 
@@ -130,7 +165,8 @@ it("lists what customers still owe, whatever was sold since", async () => {
   await owe("2027-01-03T11:40:00Z", { customerName: "Cléo" });
   const latest = await owe("2027-01-03T12:00:00Z", { paymentDeferred: true, customerName: "Bob" });
   await sell("2027-01-03T13:00:00Z", 9, { paymentDeferred: true, customerName: "Dan" });
-  const page = async (number: number) => (await call("GET", `/api/admin/orders?unpaid=true&limit=1&page=${number}`)).body;
+  const page = async (number: number) =>
+    (await call("GET", `/api/admin/orders?unpaid=true&limit=1&page=${number}`)).body;
   expect(await page(1)).toMatchObject({ total: 2, totalPages: 2, orders: [{ id: oldest }] });
   expect((await page(2)).orders).toMatchObject([{ id: latest }]);
 
@@ -155,7 +191,10 @@ it("misses no sale in a month because the clock ran a day ahead for a while", as
   await closeTill("2027-06-11T10:05:00Z");
   await sell("2027-06-10T10:10:00Z", 20);
   clock = new Date("2027-07-01T10:00:00Z");
-  expect((await fiscal("POST", "monthly-closing", { year: 2027, month: 6 })).body.closing).toMatchObject({ totalTTC: 30, orderCount: 2 });
+  expect((await fiscal("POST", "monthly-closing", { year: 2027, month: 6 })).body.closing).toMatchObject({
+    totalTTC: 30,
+    orderCount: 2,
+  });
 
   // Two weeks ahead, a day is sold on and closed that has not begun.
   await sell("2027-08-16T10:00:00Z", 7);
@@ -163,7 +202,10 @@ it("misses no sale in a month because the clock ran a day ahead for a while", as
   await sell("2027-08-02T10:00:00Z", 11);
   await sell("2027-08-16T12:00:00Z", 13);
   clock = new Date("2027-09-01T10:00:00Z");
-  expect((await fiscal("POST", "monthly-closing", { year: 2027, month: 8 })).body.closing).toMatchObject({ totalTTC: 31, orderCount: 3 });
+  expect((await fiscal("POST", "monthly-closing", { year: 2027, month: 8 })).body.closing).toMatchObject({
+    totalTTC: 31,
+    orderCount: 3,
+  });
 });
 
 it("declares each sale once, also where the restaurant's day begins at another hour from then on", async () => {
@@ -215,28 +257,60 @@ it("goes on from the last day at work while the clock of the machine has lost it
   const deposit = { orderId: order.id, amount: 15, deviceId: "till" };
   const take = async () => {
     const token = server.context.sessions.open(R, owner);
-    const headers = { authorization: `Bearer ${token}`, "content-type": "application/json", "idempotency-key": "deposit-1" };
-    return (await fetch(`${server.url}/api/admin/cash/deposits`, { method: "POST", headers, body: JSON.stringify(deposit) })).json();
+    const headers = {
+      authorization: `Bearer ${token}`,
+      "content-type": "application/json",
+      "idempotency-key": "deposit-1",
+    };
+    return (
+      await fetch(`${server.url}/api/admin/cash/deposits`, { method: "POST", headers, body: JSON.stringify(deposit) })
+    ).json();
   };
   const taken = await take();
   await sell("1970-01-01T02:00:00Z", 20);
   // Months of trade later, a till that never had its answer asks again.
   const { store } = server.context;
-  for (let day = 0; day < 95; day += 1) store.remember(R, `day-${day}`, { memberId: owner.id, content: "" }, 200, {}, new Date(Date.parse("2027-09-11T10:00:00Z") - day * 86_400_000));
+  for (let day = 0; day < 95; day += 1)
+    store.remember(
+      R,
+      `day-${day}`,
+      { memberId: owner.id, content: "" },
+      200,
+      {},
+      new Date(Date.parse("2027-09-11T10:00:00Z") - day * 86_400_000),
+    );
   clock = new Date("2027-10-02T10:00:00Z");
   await restart();
   expect(await take()).toEqual(taken);
-  expect((await fiscal("POST", "monthly-closing", { year: 2027, month: 9 })).body.closing).toMatchObject({ totalTTC: 30, orderCount: 2 });
+  expect((await fiscal("POST", "monthly-closing", { year: 2027, month: 9 })).body.closing).toMatchObject({
+    totalTTC: 30,
+    orderCount: 2,
+  });
 });
 
 it("writes the same accounting files of orders that an earlier version sold", async () => {
-  const order = await sell("2026-03-20T12:00:00Z", 30, { customItems: [30, 5.5].map((price) => ({ name: "Plat", price, quantity: 1 })) });
+  const order = await sell("2026-03-20T12:00:00Z", 30, {
+    customItems: [30, 5.5].map((price) => ({ name: "Plat", price, quantity: 1 })),
+  });
   await call("PATCH", `/api/orders/${order.id}/adjust`, { remove: [order.items[1].id], add: [] });
   await sell("2026-03-21T12:00:00Z", 12);
   await call("POST", `/api/admin/orders/${order.id}/refund`, {});
   const files = () =>
-    Promise.all(["export", "fec"].map(async (name) => (await fetch(`${server.url}/api/admin/fiscal/${name}`, { headers: { authorization: `Bearer ${server.context.sessions.open(R, owner)}` } })).text()));
-  const written = () => (server.context.store.db.prepare("SELECT order_id, body FROM sold_order WHERE restaurant_id = ? ORDER BY order_id").all(R) as object[]).map((row) => JSON.stringify(row));
+    Promise.all(
+      ["export", "fec"].map(async (name) =>
+        (
+          await fetch(`${server.url}/api/admin/fiscal/${name}`, {
+            headers: { authorization: `Bearer ${server.context.sessions.open(R, owner)}` },
+          })
+        ).text(),
+      ),
+    );
+  const written = () =>
+    (
+      server.context.store.db
+        .prepare("SELECT order_id, body FROM sold_order WHERE restaurant_id = ? ORDER BY order_id")
+        .all(R) as object[]
+    ).map((row) => JSON.stringify(row));
   await call("POST", "/api/admin/cash/open", { openingFloat: 0, deviceId: "till" });
   const [before, rows] = [await files(), written()];
   expect(before[0]).toMatch(/Modification[^]*Remboursement/);

@@ -7,7 +7,8 @@ const NAME = "fiscal-grand-total";
 const NOTHING: GrandTotal = { totalRevenue: 0, totalCash: 0, totalCard: 0, totalOrders: 0, totalRefunds: 0 };
 
 /** What the restaurant has sold since its first session. It only ever grows by closings. */
-export const grandTotal = (store: Store, restaurantId: string): GrandTotal => store.setting(restaurantId, NAME, NOTHING);
+export const grandTotal = (store: Store, restaurantId: string): GrandTotal =>
+  store.setting(restaurantId, NAME, NOTHING);
 
 export function addToGrandTotal(store: Store, restaurantId: string, session: CashFigures, at: string): GrandTotal {
   const total = grandTotal(store, restaurantId);

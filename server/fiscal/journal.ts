@@ -29,13 +29,33 @@ const sha256 = (text: string): string => createHash("sha256").update(text).diges
 
 /** Frozen: the seals of earlier versions hold everything that the order had then but these fields. */
 function firstSaleOf(order: OrderRecord): object {
-  const { status, updatedAt: _u, autoClosedAt: _a, items, customerName: _n, customerPhone: _p, customerEmail: _e, deliveryAddress: _d, deliveryAddressComplement: _c, deliveryInstructions: _i, loyaltyRedeem: _l, edition: _v, editedBy: _b, charging: _g, ...sale } = order;
+  const {
+    status,
+    updatedAt: _u,
+    autoClosedAt: _a,
+    items,
+    customerName: _n,
+    customerPhone: _p,
+    customerEmail: _e,
+    deliveryAddress: _d,
+    deliveryAddressComplement: _c,
+    deliveryInstructions: _i,
+    loyaltyRedeem: _l,
+    edition: _v,
+    editedBy: _b,
+    charging: _g,
+    ...sale
+  } = order;
   const lines = items.map(({ isHeld: _h, holdDelayMinutes: _m, firedAt: _f, ...line }) => line);
   return { ...sale, isCancelled: status === "CANCELLED", items: lines };
 }
 
 /** What was sold and paid. The kitchen goes on with a paid order, and a customer has the right to be forgotten. */
-const saleOf = (order: OrderRecord): object => ({ ...sealedOfOrder(order), isCancelled: order.status === "CANCELLED", items: order.items.map(sealedOfLine) });
+const saleOf = (order: OrderRecord): object => ({
+  ...sealedOfOrder(order),
+  isCancelled: order.status === "CANCELLED",
+  items: order.items.map(sealedOfLine),
+});
 
 type SealedKind = "order" | "payment" | "cash-closure" | "fiscal-closing";
 
@@ -45,21 +65,29 @@ const VERSION = "2:";
 function digestOf(kind: string, record: object, version = VERSION): string {
   if (kind !== "order") return sha256(JSON.stringify(record));
   const order = record as OrderRecord;
-  return version === VERSION ? VERSION + sha256(JSON.stringify(saleOf(order))) : sha256(JSON.stringify(firstSaleOf(order)));
+  return version === VERSION
+    ? VERSION + sha256(JSON.stringify(saleOf(order)))
+    : sha256(JSON.stringify(firstSaleOf(order)));
 }
 
 /** Whether the record is still as it was when this digest of it was written down, by whichever version. */
-const isAsSealed = (digest: string, kind: string, record: object): boolean => digestOf(kind, record, digest.startsWith(VERSION) ? VERSION : "") === digest;
+const isAsSealed = (digest: string, kind: string, record: object): boolean =>
+  digestOf(kind, record, digest.startsWith(VERSION) ? VERSION : "") === digest;
 
-const rowHash = (previous: string, number: number, kind: string, id: string, label: string, digest: string): string => sha256([previous, number, kind, id, label, digest].join("\n"));
+const rowHash = (previous: string, number: number, kind: string, id: string, label: string, digest: string): string =>
+  sha256([previous, number, kind, id, label, digest].join("\n"));
 
 /** Writes a record down for good. */
 function seal(store: Store, restaurantId: string, kind: SealedKind, record: { id: string }, label: string): void {
   const digest = digestOf(kind, record);
   const db = store.withSchema(JOURNAL_SCHEMA);
-  const last = db.prepare("SELECT hash FROM fiscal_journal WHERE restaurant_id = ? ORDER BY number DESC LIMIT 1").get(restaurantId) as Row | undefined;
+  const last = db
+    .prepare("SELECT hash FROM fiscal_journal WHERE restaurant_id = ? ORDER BY number DESC LIMIT 1")
+    .get(restaurantId) as Row | undefined;
   const number = store.next(restaurantId, COUNTER);
-  db.prepare("INSERT INTO fiscal_journal (restaurant_id, number, kind, record_id, label, digest, hash) VALUES (?, ?, ?, ?, ?, ?, ?)").run(
+  db.prepare(
+    "INSERT INTO fiscal_journal (restaurant_id, number, kind, record_id, label, digest, hash) VALUES (?, ?, ?, ?, ?, ?, ?)",
+  ).run(
     restaurantId,
     number,
     kind,
@@ -71,25 +99,41 @@ function seal(store: Store, restaurantId: string, kind: SealedKind, record: { id
 }
 
 // Without the named index, SQLite looks for the record from the end of the journal, and reads all of it for a new sale.
-const LAST_DIGEST = "SELECT digest FROM fiscal_journal INDEXED BY fiscal_journal_by_record WHERE restaurant_id = ? AND kind = 'order' AND record_id = ? ORDER BY number DESC LIMIT 1";
+const LAST_DIGEST =
+  "SELECT digest FROM fiscal_journal INDEXED BY fiscal_journal_by_record WHERE restaurant_id = ? AND kind = 'order' AND record_id = ? ORDER BY number DESC LIMIT 1";
 
 /** An order counts from its confirmation on. A refund or an adjustment is a further row; its way through the kitchen is none. */
 export function sealOrder(store: Store, restaurantId: string, order: OrderRecord): void {
   if (!order.isFinalized) return;
   const known = store.withSchema(JOURNAL_SCHEMA).prepare(LAST_DIGEST).get(restaurantId, order.id) as Row | undefined;
-  if (!known || !isAsSealed(String(known.digest), "order", order)) seal(store, restaurantId, "order", order, order.orderNumber);
+  if (!known || !isAsSealed(String(known.digest), "order", order))
+    seal(store, restaurantId, "order", order, order.orderNumber);
 }
 
-export const sealPayment = (store: Store, restaurantId: string, leg: { id: string; orderNumber: string }): void => seal(store, restaurantId, "payment", leg, leg.orderNumber);
+export const sealPayment = (store: Store, restaurantId: string, leg: { id: string; orderNumber: string }): void =>
+  seal(store, restaurantId, "payment", leg, leg.orderNumber);
 
-export const sealClosure = (store: Store, restaurantId: string, kind: "cash-closure" | "fiscal-closing", closure: { id: string }, label: string): void =>
-  seal(store, restaurantId, kind, closure, label);
+export const sealClosure = (
+  store: Store,
+  restaurantId: string,
+  kind: "cash-closure" | "fiscal-closing",
+  closure: { id: string },
+  label: string,
+): void => seal(store, restaurantId, kind, closure, label);
 
-const NUMBER = "SELECT MAX(number) AS number FROM fiscal_journal INDEXED BY fiscal_journal_by_record WHERE restaurant_id = ? AND kind = ? AND record_id = ?";
+const NUMBER =
+  "SELECT MAX(number) AS number FROM fiscal_journal INDEXED BY fiscal_journal_by_record WHERE restaurant_id = ? AND kind = ? AND record_id = ?";
 
 /** How many things had been written down by then, whatever the clock said. 0 for a record of before there was a journal. */
-export const sealNumberOf = (store: Store, restaurantId: string, kind: "payment" | "fiscal-closing", id: string): number =>
-  Number((store.withSchema(JOURNAL_SCHEMA).prepare(NUMBER).get(restaurantId, kind, id) as Row | undefined)?.number ?? 0);
+export const sealNumberOf = (
+  store: Store,
+  restaurantId: string,
+  kind: "payment" | "fiscal-closing",
+  id: string,
+): number =>
+  Number(
+    (store.withSchema(JOURNAL_SCHEMA).prepare(NUMBER).get(restaurantId, kind, id) as Row | undefined)?.number ?? 0,
+  );
 
 // An answer to another till takes several turns of the loop, each behind one batch.
 const BATCH = 50;
@@ -113,10 +157,16 @@ export async function verifyJournal(store: Store, restaurantId: string): Promise
     const batch = rows.all(restaurantId, number) as Row[];
     if (batch.length === 0) break;
     for (const row of batch) {
-      const [kind, id, label, digest] = [row.kind, row.record_id, row.label, row.digest].map(String) as [string, string, string, string];
+      const [kind, id, label, digest] = [row.kind, row.record_id, row.label, row.digest].map(String) as [
+        string,
+        string,
+        string,
+        string,
+      ];
       number += 1;
       const isChained = row.number === number && row.hash === rowHash(hash, number, kind, id, label, digest);
-      const isUnchanged = row.is_last === 0 || (row.body !== null && isAsSealed(digest, kind, JSON.parse(String(row.body)) as object));
+      const isUnchanged =
+        row.is_last === 0 || (row.body !== null && isAsSealed(digest, kind, JSON.parse(String(row.body)) as object));
       if (!isChained || !isUnchanged) return { valid: false, totalOrders, brokenAt: label };
       hash = String(row.hash);
       if (kind === "order" && row.is_last !== 0) totalOrders += 1;

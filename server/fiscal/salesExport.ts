@@ -25,7 +25,10 @@ interface DayOfPayments {
 export function* dailyPayments(store: Store, restaurantId: string, { from, to }: Days): Generator<DayOfPayments> {
   const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
   const { payments, orders } = kinds(store);
-  const dayOfThe = (order: "oldest" | "newest") => payments.list(restaurantId, { order, limit: 1 }).map((leg) => businessDateOf(new Date(soldAt(leg)), timeZone, dayStartMinutes))[0];
+  const dayOfThe = (order: "oldest" | "newest") =>
+    payments
+      .list(restaurantId, { order, limit: 1 })
+      .map((leg) => businessDateOf(new Date(soldAt(leg)), timeZone, dayStartMinutes))[0];
   const [first, last] = [dayOfThe("oldest"), dayOfThe("newest")];
   if (first === undefined || last === undefined) return;
   const end = to !== undefined && to < last ? to : last;
@@ -47,17 +50,40 @@ const METHODS: Readonly<Record<string, string>> = {
   MEAL_VOUCHER: "Ticket restaurant",
   CREDIT_NOTE: "Avoir",
 };
-const SERVICES: Readonly<Record<string, string>> = { DINE_IN: "Sur place", TAKEAWAY: "À emporter", DELIVERY: "Livraison" };
-const OPERATIONS: Readonly<Record<string, string>> = { SALE: "Vente", REFUND: "Remboursement", ADJUSTMENT: "Modification" };
+const SERVICES: Readonly<Record<string, string>> = {
+  DINE_IN: "Sur place",
+  TAKEAWAY: "À emporter",
+  DELIVERY: "Livraison",
+};
+const OPERATIONS: Readonly<Record<string, string>> = {
+  SALE: "Vente",
+  REFUND: "Remboursement",
+  ADJUSTMENT: "Modification",
+};
 
-const HEADER = ["Numéro fiscal", "Date", "Heure", "Opération", "Commande", "Service", "Paiement", "Total HT", "TVA", "Total TTC", "Pourboire", "Encaissé par"];
+const HEADER = [
+  "Numéro fiscal",
+  "Date",
+  "Heure",
+  "Opération",
+  "Commande",
+  "Service",
+  "Paiement",
+  "Total HT",
+  "TVA",
+  "Total TTC",
+  "Pourboire",
+  "Encaissé par",
+];
 
 function row({ kind, at, order, legs, sold }: Receipt<BriefOrder>, clock: RestaurantClock): Cell[] {
   // 2026-03-29T12:30:00.000Z
   const wall = clock.wallAt(Date.parse(at)).toISOString();
   const { totalHT, totalTVA } = vatFigures(sold);
   // The exchange of dishes itself moves no money.
-  const methods = [...new Set(legs.filter((leg) => leg.exchanged === undefined).map(({ method }) => METHODS[method] ?? method))];
+  const methods = [
+    ...new Set(legs.filter((leg) => leg.exchanged === undefined).map(({ method }) => METHODS[method] ?? method)),
+  ];
   const total = (amount: (leg: PaymentRecord) => number) => round2(legs.reduce((sum, leg) => sum + amount(leg), 0));
   return [
     order.fiscalNumber ?? null,

@@ -32,11 +32,16 @@ type Answer = Record<string, any>; // oxlint-disable-line typescript/no-explicit
 async function read(method: string, path: string, body?: object): Promise<Answer> {
   const response = await fetch(server.url + path, {
     method,
-    headers: { authorization: `Bearer ${server.context.sessions.open(R, owner)}`, ...(body ? { "content-type": "application/json" } : {}) },
+    headers: {
+      authorization: `Bearer ${server.context.sessions.open(R, owner)}`,
+      ...(body ? { "content-type": "application/json" } : {}),
+    },
     ...(body ? { body: JSON.stringify(body) } : {}),
   });
   if (!response.ok) throw new Error(`${path}: ${await response.text()}`);
-  return response.headers.get("content-type")?.includes("json") ? ((await response.json()) as Answer) : { text: await response.text() };
+  return response.headers.get("content-type")?.includes("json")
+    ? ((await response.json()) as Answer)
+    : { text: await response.text() };
 }
 
 const cents = (amount: number): number => Math.round(amount * 100);
@@ -46,13 +51,24 @@ const monthOf = (moment: Date): string => businessDateOf(moment, ZONE, DAY_START
 /** What this test knows of the money itself. */
 const sold = new Map<string, number>();
 const closed = new Map<string, number>();
-const count = (book: Map<string, number>, month: string, amount: number) => void book.set(month, (book.get(month) ?? 0) + cents(amount));
+const count = (book: Map<string, number>, month: string, amount: number) =>
+  void book.set(month, (book.get(month) ?? 0) + cents(amount));
 
 /** Work at the till, or in the office, at a moment. */
 function at<T>(moment: Date, work: (desk: Desk) => T, deviceId = TILL): T {
   clock = moment;
   const { store } = server.context;
-  return work(new Desk({ store, kinds, restaurantId: R, now: server.context.now(), actor: { id: owner.id, name: "Ana", role: "ADMIN", can: () => true }, deviceId, emit: () => undefined }));
+  return work(
+    new Desk({
+      store,
+      kinds,
+      restaurantId: R,
+      now: server.context.now(),
+      actor: { id: owner.id, name: "Ana", role: "ADMIN", can: () => true },
+      deviceId,
+      emit: () => undefined,
+    }),
+  );
 }
 
 interface Evening {
@@ -69,9 +85,19 @@ function book({ month }: Evening, moment: Date, amount: number): void {
 }
 
 const ring = (desk: Desk, dishes: ReadonlyArray<keyof typeof DISHES>, more: object = {}): OrderRecord =>
-  createOrder(desk, newOrder.parse({ restaurantId: R, items: dishes.map((productId) => ({ productId, quantity: 1 })), ...more }));
+  createOrder(
+    desk,
+    newOrder.parse({ restaurantId: R, items: dishes.map((productId) => ({ productId, quantity: 1 })), ...more }),
+  );
 
-function pay(evening: Evening, moment: Date, id: string, paymentMethod: PaymentMethod, details: object = {}, madeAt = moment): OrderRecord {
+function pay(
+  evening: Evening,
+  moment: Date,
+  id: string,
+  paymentMethod: PaymentMethod,
+  details: object = {},
+  madeAt = moment,
+): OrderRecord {
   return at(moment, (desk) => {
     startPayment(desk, { orderId: id });
     const { order } = confirmPayment(desk, { orderId: id, paymentMethod, deviceId: TILL, ...details });
@@ -84,11 +110,19 @@ function pay(evening: Evening, moment: Date, id: string, paymentMethod: PaymentM
 beforeAll(async () => {
   server = await startTestServer({ now: () => clock, demo: "none" });
   const { store, sessions } = server.context;
-  owner = sessions.accounts.create(R, { email: "ana@bistro.test", name: "Ana", role: "ADMIN", active: true, passwordDigest: "", createdAt: clock.toISOString() });
+  owner = sessions.accounts.create(R, {
+    email: "ana@bistro.test",
+    name: "Ana",
+    role: "ADMIN",
+    active: true,
+    passwordDigest: "",
+    createdAt: clock.toISOString(),
+  });
   saveBusinessSettings(store, R, { dayStartMinutes: DAY_START, timeZone: ZONE });
   kinds = sharedKinds(store);
   kinds.categories.put(R, categoryRecord("all"));
-  for (const [id, [price, vatRate]] of Object.entries(DISHES)) kinds.products.put(R, productRecord(id, price, { categoryId: "all", vatRate }));
+  for (const [id, [price, vatRate]] of Object.entries(DISHES))
+    kinds.products.put(R, productRecord(id, price, { categoryId: "all", vatRate }));
 });
 afterAll(() => server.dispose());
 
@@ -102,19 +136,43 @@ async function books(month: string) {
   const entries = (await read("GET", `/api/admin/fiscal/fec?${days}`)).text as string;
   const { closing } = await read("POST", "/api/admin/fiscal/monthly-closing", { year, month: number });
   const byDay = (await read("GET", `/api/admin/stats?${days}`)).revenueByDay as Array<{ revenue: number }>;
-  const methods = Object.values((await read("GET", `/api/admin/stats/payment-methods?${days}`)).data as Record<string, { total: number }>);
-  const products = (await read("GET", `/api/admin/stats/top-products?limit=1000&${days}`)).data as Array<{ quantity: number; revenue: number }>;
-  const zone = (day: string, minutes: number, ms = 0) => new Date(instantOf(day, minutes, ZONE).getTime() + ms).toISOString();
-  const { report } = await read("POST", "/api/admin/cash/z-closures", { level: "MONTHLY", from: zone(from, 0), to: zone(to, 1439, 59_999) });
+  const methods = Object.values(
+    (await read("GET", `/api/admin/stats/payment-methods?${days}`)).data as Record<string, { total: number }>,
+  );
+  const products = (await read("GET", `/api/admin/stats/top-products?limit=1000&${days}`)).data as Array<{
+    quantity: number;
+    revenue: number;
+  }>;
+  const zone = (day: string, minutes: number, ms = 0) =>
+    new Date(instantOf(day, minutes, ZONE).getTime() + ms).toISOString();
+  const { report } = await read("POST", "/api/admin/cash/z-closures", {
+    level: "MONTHLY",
+    from: zone(from, 0),
+    to: zone(to, 1439, 59_999),
+  });
   const total = (list: readonly number[]) => list.reduce((sum, amount) => sum + cents(amount), 0);
-  const [header = [], ...rows] = file.replace("\uFEFF", "").trim().split(/\r?\n/).map((line) => line.split(";"));
+  const [header = [], ...rows] = file
+    .replace("\uFEFF", "")
+    .trim()
+    .split(/\r?\n/)
+    .map((line) => line.split(";"));
   const column = (name: string) => total(rows.map((row) => decimal(row[header.indexOf(name)])));
-  const postings = entries.split("\r\n").slice(1).map((line) => line.split("\t"));
-  const account = (prefix: string) => total(postings.filter((row) => row[4]?.startsWith(prefix)).map((row) => decimal(row[12]) - decimal(row[11])));
+  const postings = entries
+    .split("\r\n")
+    .slice(1)
+    .map((line) => line.split("\t"));
+  const account = (prefix: string) =>
+    total(postings.filter((row) => row[4]?.startsWith(prefix)).map((row) => decimal(row[12]) - decimal(row[11])));
   return {
     texts: [file, entries],
     products: total(products.map(({ revenue }) => revenue)),
-    turnover: [column("Total TTC"), account("707") + account("4457"), cents(closing.totalTTC), total(byDay.map(({ revenue }) => revenue)), total(methods.map((method) => method.total))],
+    turnover: [
+      column("Total TTC"),
+      account("707") + account("4457"),
+      cents(closing.totalTTC),
+      total(byDay.map(({ revenue }) => revenue)),
+      total(methods.map((method) => method.total)),
+    ],
     vat: [column("TVA"), account("4457"), cents(closing.totalTVA)],
     net: [column("Total HT"), account("707"), cents(closing.totalHT)],
     z: { turnover: cents(report.totalRevenue), vat: cents(report.sales.totalTVA) },
@@ -128,7 +186,12 @@ let waiting: { madeAt: Date; session: string } | undefined;
 function playEvening(day: string, index: number): void {
   const hour = (hours: number) => instantOf(day, hours * 60, ZONE);
   // Clocks change in the last nights of March and October, while the last guests pay.
-  const evening: Evening = { day, month: day.slice(0, 7), session: at(hour(18), (desk) => new Till(desk).open(TILL, 100)), drawer: 10_000 };
+  const evening: Evening = {
+    day,
+    month: day.slice(0, 7),
+    session: at(hour(18), (desk) => new Till(desk).open(TILL, 100)),
+    drawer: 10_000,
+  };
 
   // A sale of last night that found no network until now: its cash is in the float.
   if (waiting) {
@@ -139,15 +202,35 @@ function playEvening(day: string, index: number): void {
     evening.drawer -= cents(order.total);
   }
   paid.push(pay(evening, hour(19), at(hour(19), (desk) => ring(desk, ["soup", "wine"], { tip: 1 })).id, "CASH"));
-  paid.push(pay(evening, hour(20), at(hour(20), (desk) => ring(desk, ["steak", "juice", "wine"], { discount: { type: "percent", value: index % 9 } })).id, "CARD"));
+  paid.push(
+    pay(
+      evening,
+      hour(20),
+      at(hour(20), (desk) =>
+        ring(desk, ["steak", "juice", "wine"], { discount: { type: "percent", value: index % 9 } }),
+      ).id,
+      "CARD",
+    ),
+  );
   pay(evening, hour(26.5), at(hour(26.5), (desk) => ring(desk, ["juice", "juice"])).id, "MEAL_VOUCHER");
 
   if (index % 6 === 0) {
     // Sold and sent in one evening, by a tablet whose clock is three hours behind.
     const madeAt = hour(17.5);
-    pay(evening, hour(21), at(hour(21), (desk) => ring(desk, ["wine"], { offlineCreatedAt: madeAt.toISOString() })).id, "CASH", { sessionOpenedAt: evening.session.openedAt }, madeAt);
+    pay(
+      evening,
+      hour(21),
+      at(hour(21), (desk) => ring(desk, ["wine"], { offlineCreatedAt: madeAt.toISOString() })).id,
+      "CASH",
+      { sessionOpenedAt: evening.session.openedAt },
+      madeAt,
+    );
   }
-  if (index % 10 === 0) owed.push({ id: at(hour(21.2), (desk) => ring(desk, ["steak", "wine"], { paymentDeferred: true, customerName: "Ana" })).id, due: shiftDateKey(day, -13) });
+  if (index % 10 === 0)
+    owed.push({
+      id: at(hour(21.2), (desk) => ring(desk, ["steak", "wine"], { paymentDeferred: true, customerName: "Ana" })).id,
+      due: shiftDateKey(day, -13),
+    });
   for (const { id } of owed.filter(({ due }) => due === day)) pay(evening, hour(21.5), id, "CARD");
 
   const earlier = paid.at(-45);
@@ -165,7 +248,8 @@ function playEvening(day: string, index: number): void {
     const [line] = other.items;
     const change = { remove: [line?.id ?? ""], add: [{ productId: index % 2 ? "wine" : "steak", quantity: 1 }] };
     const { delta, order } = at(hour(22.2), (desk) => adjustOrder(desk, other.id, itemsEdit.parse(change)));
-    if (delta > 0) at(hour(22.3), (desk) => collectAdjustment(desk, order.id, { method: "CARD", amount: delta, deviceId: TILL }));
+    if (delta > 0)
+      at(hour(22.3), (desk) => collectAdjustment(desk, order.id, { method: "CARD", amount: delta, deviceId: TILL }));
     book(evening, hour(22.2), delta);
   }
   const unhappy = paid.at(-30);
@@ -173,11 +257,14 @@ function playEvening(day: string, index: number): void {
     at(hour(22.5), (desk) => creditOrder(desk, unhappy.id, { amount: 1.23, reason: "Attente", itemIds: [] }), "office");
     book(evening, hour(22.5), -1.23);
   }
-  if (index % 15 === 14 || shiftDateKey(day, -1).endsWith("-01")) waiting = { madeAt: hour(23), session: evening.session.openedAt };
+  if (index % 15 === 14 || shiftDateKey(day, -1).endsWith("-01"))
+    waiting = { madeAt: hour(23), session: evening.session.openedAt };
 
   const closing = hour(27);
   const x = at(closing, (desk) => new Till(desk).figures(new Till(desk).session(undefined, evening.session.openedAt)));
-  const z = at(closing, (desk) => new Till(desk).close(new Till(desk).session(undefined, evening.session.openedAt), evening.drawer / 100));
+  const z = at(closing, (desk) =>
+    new Till(desk).close(new Till(desk).session(undefined, evening.session.openedAt), evening.drawer / 100),
+  );
   expect([day, z.cashDifference, z.totalRevenue, z.sales]).toEqual([day, 0, x.totalRevenue, x.sales]);
 }
 

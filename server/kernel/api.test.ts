@@ -14,7 +14,11 @@ const post = (path: string, body: string, headers: Record<string, string> = {}) 
   fetch(server.url + path, { method: "POST", headers: { "content-type": "application/json", ...headers }, body });
 
 it("answers its health, and survives a restart on the same port", async () => {
-  expect(await (await fetch(`${server.url}/health`)).json()).toMatchObject({ status: "ok", db: "connected", checks: { disk: { ok: true } } });
+  expect(await (await fetch(`${server.url}/health`)).json()).toMatchObject({
+    status: "ok",
+    db: "connected",
+    checks: { disk: { ok: true } },
+  });
   await server.restart();
   expect((await fetch(`${server.url}/health`)).status).toBe(200);
 });
@@ -41,7 +45,14 @@ it("reads nothing of a stranger's request, and no more than a till has to say", 
 });
 
 it("goes on answering while passwords are tried, and shuts out the device that tries them", async () => {
-  const statuses = await Promise.all(Array.from({ length: 40 }, async (_, index) => (await post("/api/auth/login", JSON.stringify({ email: `m${index}@comptoir.example`, password: "guess" }))).status));
+  const statuses = await Promise.all(
+    Array.from(
+      { length: 40 },
+      async (_, index) =>
+        (await post("/api/auth/login", JSON.stringify({ email: `m${index}@comptoir.example`, password: "guess" })))
+          .status,
+    ),
+  );
   expect(statuses.filter((status) => status === 401)).toHaveLength(30);
   expect(statuses.filter((status) => status === 429)).toHaveLength(10);
 });
@@ -56,7 +67,12 @@ it("answers pages of the till, and no other website", async () => {
   }
   const connect = (origin: string) =>
     new Promise<string>((resolve) => {
-      const socket = io(server.url, { transports: ["websocket"], reconnection: false, extraHeaders: { origin }, auth: { token: demoClient(server).token } });
+      const socket = io(server.url, {
+        transports: ["websocket"],
+        reconnection: false,
+        extraHeaders: { origin },
+        auth: { token: demoClient(server).token },
+      });
       const end = (how: string) => () => {
         socket.disconnect();
         resolve(how);
@@ -67,7 +83,11 @@ it("answers pages of the till, and no other website", async () => {
 });
 
 it("tells news once, and hangs up on whoever talks on the channel for listeners", async () => {
-  const socket = io(server.url, { transports: ["websocket"], reconnection: false, auth: { token: demoClient(server).token } });
+  const socket = io(server.url, {
+    transports: ["websocket"],
+    reconnection: false,
+    auth: { token: demoClient(server).token },
+  });
   await new Promise<void>((resolve) => socket.on("connect", resolve));
   const heard: string[] = [];
   socket.onAny((event: string) => heard.push(event));
@@ -91,12 +111,25 @@ it("gives a repeat its first answer, and nothing to another write under the same
   expect([other.status, ((await other.json()) as { code: string }).code]).toEqual([409, "KEY_ALREADY_USED"]);
 
   // Nor to a colleague; but their till may ask again when somebody else is signed in there.
-  const sentBy = async (memberId: string, deviceId?: string) => (await post("/api/admin/cash/movements", movement(7), { authorization: `Bearer ${demoClient(server, memberId, deviceId).token}`, "idempotency-key": "two" })).status;
-  expect([await sentBy("lea", "till-1"), await sentBy("hugo"), await sentBy("hugo", "till-2"), await sentBy("karim", "till-1")]).toEqual([200, 409, 409, 200]);
+  const sentBy = async (memberId: string, deviceId?: string) =>
+    (
+      await post("/api/admin/cash/movements", movement(7), {
+        authorization: `Bearer ${demoClient(server, memberId, deviceId).token}`,
+        "idempotency-key": "two",
+      })
+    ).status;
+  expect([
+    await sentBy("lea", "till-1"),
+    await sentBy("hugo"),
+    await sentBy("hugo", "till-2"),
+    await sentBy("karim", "till-1"),
+  ]).toEqual([200, 409, 409, 200]);
 
   // A session is never an answer that somebody can ask for again.
   const signIn = (pin: string) => post("/api/auth/pin-login", JSON.stringify({ userId: "claire", pin }), headers);
-  const tokens = [await signIn("1234"), await signIn("1234")].map(async (answer) => ((await answer.json()) as { token: string }).token);
+  const tokens = [await signIn("1234"), await signIn("1234")].map(
+    async (answer) => ((await answer.json()) as { token: string }).token,
+  );
   expect(await tokens[0]).not.toBe(await tokens[1]);
 });
 
@@ -106,7 +139,8 @@ it("says that the disk is full, loses nothing, and goes on when there is room ag
   const { page_count: pages } = db.prepare("PRAGMA page_count").get() as { page_count: number };
   const shown = vi.spyOn(console, "error").mockImplementation(() => {});
   db.exec(`PRAGMA max_page_count = ${pages}`);
-  const sell = () => owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "the", quantity: 1 }] });
+  const sell = () =>
+    owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "the", quantity: 1 }] });
   let refused = await sell();
   for (let tries = 0; tries < 500 && refused.status === 200; tries++) refused = await sell();
   expect([refused.status, refused.body.code]).toEqual([507, "DISK_FULL"]);

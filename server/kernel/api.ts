@@ -87,7 +87,8 @@ const MEBIBYTE = 1024 * 1024;
 /** A sign-in is short. Nobody who has no session can fill the memory with long requests. */
 export const OPEN_BYTES = 32 * 1024;
 
-const bearer = (request: FastifyRequest): string | undefined => /^Bearer (.+)$/.exec(request.headers.authorization ?? "")?.[1];
+const bearer = (request: FastifyRequest): string | undefined =>
+  /^Bearer (.+)$/.exec(request.headers.authorization ?? "")?.[1];
 
 function parseBody<Schema extends z.ZodType>(schema: Schema | undefined, body: unknown): z.infer<Schema> {
   if (!schema) return body as z.infer<Schema>;
@@ -97,7 +98,9 @@ function parseBody<Schema extends z.ZodType>(schema: Schema | undefined, body: u
   const isForPeople = ({ message }: { message: string }) => !/^(Invalid|Too |Unrecognized|Expected)/.test(message);
   const { issues } = result.error;
   throw new ApiError(400, "VALIDATION_ERROR", issues.find(isForPeople)?.message ?? "Données invalides", {
-    errors: issues.filter((issue) => !isForPeople(issue)).map((issue) => `${issue.path.join(".") || "corps"} : ${issue.message}`),
+    errors: issues
+      .filter((issue) => !isForPeople(issue))
+      .map((issue) => `${issue.path.join(".") || "corps"} : ${issue.message}`),
   });
 }
 
@@ -115,7 +118,10 @@ function isRepeat(first: GivenTo, now: GivenTo): boolean {
 const SECRETS = /(pin|password|secret|token|apikey|affiliatekey)$/i;
 
 /** Compares repeats without their secrets. There are only ten thousand PINs, so anybody could find the PIN from a quick digest of the request. A till that sends another PIN uses a new key. */
-const contentOf = (body: unknown): string => createHash("sha256").update(JSON.stringify(body ?? null, (name, value: unknown) => (SECRETS.test(name) ? "" : value))).digest("base64url");
+const contentOf = (body: unknown): string =>
+  createHash("sha256")
+    .update(JSON.stringify(body ?? null, (name, value: unknown) => (SECRETS.test(name) ? "" : value)))
+    .digest("base64url");
 
 /**
  * Registers endpoints. Unless a call says `open`, the member must be signed in, and the whole endpoint runs in
@@ -153,7 +159,9 @@ export class Api {
       return this.seenBy(session, work());
     } catch (error) {
       // A refusal may carry the order that it is about, with the customer's phone number in it.
-      throw error instanceof ApiError ? new ApiError(error.status, error.code, error.message, this.seenBy(session, error.details)) : error;
+      throw error instanceof ApiError
+        ? new ApiError(error.status, error.code, error.message, this.seenBy(session, error.details))
+        : error;
     }
   }
 
@@ -181,7 +189,9 @@ export class Api {
       const { session, restaurantId, params, query, now } = this.signedIn(request, reply, options).call;
       const answer = await read({ session, restaurantId, params: { ...params }, query: { ...query }, now });
       if (typeof answer === "string") return reply.type("application/json; charset=utf-8").send(answer);
-      return reply.headers({ "content-type": answer.type, "content-disposition": `attachment; filename="${answer.name}"` }).send(answer.content);
+      return reply
+        .headers({ "content-type": answer.type, "content-disposition": `attachment; filename="${answer.name}"` })
+        .send(answer.content);
     });
   }
 
@@ -212,13 +222,25 @@ export class Api {
     return handle(question as never);
   }
 
-  post<T, S extends z.ZodType>(url: string, options: EndpointOptions<S>, handle: (call: Call<z.infer<S>>) => Answer<T>): void {
+  post<T, S extends z.ZodType>(
+    url: string,
+    options: EndpointOptions<S>,
+    handle: (call: Call<z.infer<S>>) => Answer<T>,
+  ): void {
     this.add("POST", url, options, handle);
   }
-  put<T, S extends z.ZodType>(url: string, options: EndpointOptions<S>, handle: (call: Call<z.infer<S>>) => Answer<T>): void {
+  put<T, S extends z.ZodType>(
+    url: string,
+    options: EndpointOptions<S>,
+    handle: (call: Call<z.infer<S>>) => Answer<T>,
+  ): void {
     this.add("PUT", url, options, handle);
   }
-  patch<T, S extends z.ZodType>(url: string, options: EndpointOptions<S>, handle: (call: Call<z.infer<S>>) => Answer<T>): void {
+  patch<T, S extends z.ZodType>(
+    url: string,
+    options: EndpointOptions<S>,
+    handle: (call: Call<z.infer<S>>) => Answer<T>,
+  ): void {
     this.add("PATCH", url, options, handle);
   }
   delete<T>(url: string, options: EndpointOptions<z.ZodType>, handle: (call: Call) => Answer<T>): void {
@@ -226,17 +248,28 @@ export class Api {
   }
 
   /** An endpoint without a session (sign-in, health, public menu). It opens its own transaction where it writes. */
-  open<T, S extends z.ZodType>(method: Method, url: string, options: { body?: S }, handle: (call: Omit<Call<z.infer<S>>, "session" | "restaurantId" | "emit" | "require">) => T | Promise<T>): void {
+  open<T, S extends z.ZodType>(
+    method: Method,
+    url: string,
+    options: { body?: S },
+    handle: (call: Omit<Call<z.infer<S>>, "session" | "restaurantId" | "emit" | "require">) => T | Promise<T>,
+  ): void {
     this.served?.app.route({
       method,
       url,
       bodyLimit: OPEN_BYTES,
-      handler: async (request, reply) => (await handle({ ...this.describe(request, reply), body: parseBody(options.body, request.body) })) ?? {},
+      handler: async (request, reply) =>
+        (await handle({ ...this.describe(request, reply), body: parseBody(options.body, request.body) })) ?? {},
     });
   }
 
   /** An endpoint that must wait for something (a file, a terminal, a slow digest). It wraps its writes in `call.once`. */
-  waiting<T, S extends z.ZodType>(method: Method, url: string, options: EndpointOptions<S>, handle: (call: WaitingCall<z.infer<S>>) => Promise<T>): void {
+  waiting<T, S extends z.ZodType>(
+    method: Method,
+    url: string,
+    options: EndpointOptions<S>,
+    handle: (call: WaitingCall<z.infer<S>>) => Promise<T>,
+  ): void {
     this.route(method, url, options, async (request, reply) => {
       const { call, tellEveryone } = this.signedIn(request, reply, options);
       const once = <R>(work: () => R): R => this.once(call, method, work);
@@ -246,7 +279,12 @@ export class Api {
     });
   }
 
-  private add<T, S extends z.ZodType>(method: Method, url: string, options: EndpointOptions<S>, handle: (call: Call<z.infer<S>>) => T): void {
+  private add<T, S extends z.ZodType>(
+    method: Method,
+    url: string,
+    options: EndpointOptions<S>,
+    handle: (call: Call<z.infer<S>>) => T,
+  ): void {
     this.route(method, url, options, (request, reply) => {
       const { call, tellEveryone } = this.signedIn(request, reply, options);
       const run = () => handle({ ...call, body: parseBody(options.body, request.body) }) ?? {};
@@ -257,7 +295,12 @@ export class Api {
   }
 
   /** Who calls, and with which right, is known before anything of the body is read. */
-  private route(method: Method, url: string, options: EndpointOptions<z.ZodType>, handler: (request: FastifyRequest, reply: FastifyReply) => unknown): void {
+  private route(
+    method: Method,
+    url: string,
+    options: EndpointOptions<z.ZodType>,
+    handler: (request: FastifyRequest, reply: FastifyReply) => unknown,
+  ): void {
     this.served?.app.route({
       method,
       url,
@@ -272,12 +315,26 @@ export class Api {
     });
   }
 
-  private once<T>({ request, reply, restaurantId, session, now }: Pick<Call, "request" | "reply" | "restaurantId" | "session" | "now">, method: Method, work: () => T): T {
+  private once<T>(
+    {
+      request,
+      reply,
+      restaurantId,
+      session,
+      now,
+    }: Pick<Call, "request" | "reply" | "restaurantId" | "session" | "now">,
+    method: Method,
+    work: () => T,
+  ): T {
     const { store } = this.context;
     const header = request.headers["idempotency-key"];
     if (typeof header !== "string" || header === "") return store.transaction(work);
     const key = `${method} ${request.url.split("?")[0]} ${header}`;
-    const givenTo: GivenTo = { memberId: session.account.id, content: contentOf(request.body), ...(session.deviceId ? { deviceId: session.deviceId } : {}) };
+    const givenTo: GivenTo = {
+      memberId: session.account.id,
+      content: contentOf(request.body),
+      ...(session.deviceId ? { deviceId: session.deviceId } : {}),
+    };
     return store.transaction(() => {
       const known = store.recall(restaurantId, key);
       if (known?.givenTo && !isRepeat(known.givenTo, givenTo)) throw keyAlreadyUsed();
@@ -306,7 +363,8 @@ export class Api {
     const session = sessions.read(bearer(request));
     const wanted = [permission ?? []].flat();
     if (wanted.length > 0 && !wanted.some((key) => sessions.can(session, key))) throw forbidden();
-    if (isForManagers && !isManagerRole(session.account.role)) throw new ApiError(403, "FORBIDDEN", "Réservé au patron ou au manager.");
+    if (isForManagers && !isManagerRole(session.account.role))
+      throw new ApiError(403, "FORBIDDEN", "Réservé au patron ou au manager.");
     return session;
   }
 

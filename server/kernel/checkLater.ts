@@ -10,8 +10,11 @@ export function checkLater(dataDir: string, tellDamage: () => void): () => void 
   const path = dataFile(dataDir);
   const reading = execFile(process.execPath, [PROGRAM, path], (error, found) => {
     if (reading.killed || (!error && found === "ok")) return;
-    if (error && !/CORRUPT|NOTADB|malformed|not a database/i.test(error.message)) return console.error("The data file could not be checked", error);
-    console.error(`The data file ${path} is damaged: ${found || "parts of it cannot be read"}. Stop the program, keep a copy of the whole folder, and put back your last copy of before.`);
+    if (error && !/CORRUPT|NOTADB|malformed|not a database/i.test(error.message))
+      return console.error("The data file could not be checked", error);
+    console.error(
+      `The data file ${path} is damaged: ${found || "parts of it cannot be read"}. Stop the program, keep a copy of the whole folder, and put back your last copy of before.`,
+    );
     tellDamage();
   });
   return () => void reading.kill();

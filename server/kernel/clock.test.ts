@@ -15,7 +15,11 @@ it("never goes below what was written, also after a restart, until the clock has
   const open = () => {
     const store = new Store(openDatabase(folder));
     const clock = new BusinessClock(store, () => new Date(wall));
-    return { store, now: () => (clock.now().getTime() - START) / HOUR, write: () => store.transaction(() => store.saveSetting("r", "x", 1)) };
+    return {
+      store,
+      now: () => (clock.now().getTime() - START) / HOUR,
+      write: () => store.transaction(() => store.saveSetting("r", "x", 1)),
+    };
   };
   let { store, now, write } = open();
   const hours: number[] = [];

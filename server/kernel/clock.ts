@@ -26,7 +26,9 @@ export class BusinessClock {
     private readonly store: Store,
     private readonly wall: () => Date,
   ) {
-    const kept = store.db.prepare("SELECT value FROM counters WHERE restaurant_id = ? AND name = ?").get(EVERYBODY, COUNTER) as Row | undefined;
+    const kept = store.db
+      .prepare("SELECT value FROM counters WHERE restaurant_id = ? AND name = ?")
+      .get(EVERYBODY, COUNTER) as Row | undefined;
     this.written = Number(kept?.value ?? 0);
     this.wallThen = wall().getTime();
     store.beforeCommit(() => this.keep());
@@ -46,6 +48,10 @@ export class BusinessClock {
     this.wallThen = this.wall().getTime();
     if (now === this.written) return;
     this.written = now;
-    this.store.db.prepare("INSERT INTO counters (restaurant_id, name, value) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET value = excluded.value").run(EVERYBODY, COUNTER, now);
+    this.store.db
+      .prepare(
+        "INSERT INTO counters (restaurant_id, name, value) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET value = excluded.value",
+      )
+      .run(EVERYBODY, COUNTER, now);
   }
 }

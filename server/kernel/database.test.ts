@@ -62,7 +62,8 @@ it("refuses data that it may read but not change", () => {
 it("keeps a subject's tables when the first call that needs them is refused", () => {
   const db = openDatabase(folder);
   const store = new Store(db);
-  const notes = () => store.withSchema("CREATE TABLE IF NOT EXISTS notes (text TEXT)").prepare("SELECT COUNT(*) AS n FROM notes").get();
+  const notes = () =>
+    store.withSchema("CREATE TABLE IF NOT EXISTS notes (text TEXT)").prepare("SELECT COUNT(*) AS n FROM notes").get();
   expect(() =>
     store.transaction(() => {
       notes();

@@ -44,7 +44,9 @@ CREATE TABLE IF NOT EXISTS counters (
 const MAGIC = "SQLite format 3\0";
 
 const damaged = (path: string) =>
-  new StartError(`The data file ${path} is damaged or is not a VARNO data file. It was left untouched: put back a copy of the whole folder, or set DATA_DIR to another one.`);
+  new StartError(
+    `The data file ${path} is damaged or is not a VARNO data file. It was left untouched: put back a copy of the whole folder, or set DATA_DIR to another one.`,
+  );
 
 /** A file that is not ours must never be opened for writing: opening would already change it. */
 function refuseForeignFile(dataDir: string, path: string) {
@@ -81,7 +83,9 @@ function isQuickOrCut(path: string): boolean {
 
 /** Another program's data file may be a sound one of the same format. */
 function refuseForeignTables(db: Database.Database, path: string) {
-  const tables = (db.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").all() as Row[]).map(({ name }) => name);
+  const tables = (db.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").all() as Row[]).map(
+    ({ name }) => name,
+  );
   if (tables.length > 0 && !tables.includes("records")) throw damaged(path);
 }
 
@@ -90,7 +94,8 @@ function refuseForeignTables(db: Database.Database, path: string) {
  * year ahead would otherwise outlive all the others. This is also the first write of each start: a file that may only
  * be read fails here.
  */
-const FORGET_OLD_ANSWERS = "DELETE FROM answers WHERE substr(at, 1, 10) < (SELECT DISTINCT substr(at, 1, 10) AS day FROM answers ORDER BY day DESC LIMIT 1 OFFSET 89)";
+const FORGET_OLD_ANSWERS =
+  "DELETE FROM answers WHERE substr(at, 1, 10) < (SELECT DISTINCT substr(at, 1, 10) AS day FROM answers ORDER BY day DESC LIMIT 1 OFFSET 89)";
 
 /** Data files of earlier versions. */
 function addMissingColumns(db: Database.Database) {
@@ -102,7 +107,9 @@ function addMissingColumns(db: Database.Database) {
 function forgetSecretAnswers(db: Database.Database): void {
   const { user_version: version } = db.prepare("PRAGMA user_version").get() as Row;
   if (Number(version) >= 1) return;
-  db.exec("DELETE FROM answers WHERE key LIKE '%/api/admin/employees%' OR key LIKE '%/api/admin/account/%' OR key LIKE '%/api/delivery/admin/%' OR key LIKE '%/api/admin/tpe/config%'");
+  db.exec(
+    "DELETE FROM answers WHERE key LIKE '%/api/admin/employees%' OR key LIKE '%/api/admin/account/%' OR key LIKE '%/api/delivery/admin/%' OR key LIKE '%/api/admin/tpe/config%'",
+  );
   db.exec("PRAGMA user_version = 1");
 }
 

@@ -10,7 +10,8 @@ const IS_DUE = "erasure-due";
 export const eraseAtStop = (store: Store): void => void store.saveSetting(EVERYBODY, IS_DUE, true);
 
 /** It holds for all data files of this process. */
-const draftIn = (db: Store["db"], folder: string): void => void db.exec(`PRAGMA temp_store_directory = '${folder.replaceAll("'", "''")}'`);
+const draftIn = (db: Store["db"], folder: string): void =>
+  void db.exec(`PRAGMA temp_store_directory = '${folder.replaceAll("'", "''")}'`);
 
 /** Cut short, it leaves the data as it was, and is done at the stop after. */
 export function eraseIfDue(store: Store, dataDir: string): void {
@@ -20,8 +21,14 @@ export function eraseIfDue(store: Store, dataDir: string): void {
   const { bavail, bsize } = statfsSync(dataDir);
   // Once as a draft, and once in the log.
   const needed = 2 * used;
-  if (bavail * bsize < needed) return console.error(`What forgotten customers have left in the data file is erased at a stop with ${Math.ceil(needed / 1e9)} GB free on the disk.`);
-  if (used > QUICK_BYTES) console.log("Erasing what forgotten customers have left in the data file. With years of sales this takes a minute or two.");
+  if (bavail * bsize < needed)
+    return console.error(
+      `What forgotten customers have left in the data file is erased at a stop with ${Math.ceil(needed / 1e9)} GB free on the disk.`,
+    );
+  if (used > QUICK_BYTES)
+    console.log(
+      "Erasing what forgotten customers have left in the data file. With years of sales this takes a minute or two.",
+    );
   try {
     // The draft would else stand in memory, or in the system's folder for temporary files, which may be small.
     draftIn(db, dataDir);

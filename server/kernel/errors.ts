@@ -18,10 +18,15 @@ export function isDiskFull(error: unknown): boolean {
 }
 
 export const diskFull = () =>
-  new ApiError(507, "DISK_FULL", "Le disque du serveur est plein : rien n'a été enregistré. Libérez de la place sur cet ordinateur, puis recommencez.");
+  new ApiError(
+    507,
+    "DISK_FULL",
+    "Le disque du serveur est plein : rien n'a été enregistré. Libérez de la place sur cet ordinateur, puis recommencez.",
+  );
 
 /** Other contents came under a key that was used before: the answer of that time would be the answer to something else. */
-export const keyAlreadyUsed = () => new ApiError(409, "KEY_ALREADY_USED", "Cette opération a déjà été enregistrée avec un autre contenu.");
+export const keyAlreadyUsed = () =>
+  new ApiError(409, "KEY_ALREADY_USED", "Cette opération a déjà été enregistrée avec un autre contenu.");
 
 export const notFound = (what: string) => new ApiError(404, "NOT_FOUND", `${what} introuvable`);
 

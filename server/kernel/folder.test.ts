@@ -1,6 +1,16 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { copyFileSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs";
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
@@ -20,9 +30,17 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
 const sell = async (server: Awaited<ReturnType<typeof startTestServer>>) =>
-  (await demoClient(server)("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "the", quantity: 1 }] })).body.order as { id: string };
+  (
+    await demoClient(server)("POST", "/api/orders", {
+      restaurantId: COMPTOIR.id,
+      items: [{ productId: "the", quantity: 1 }],
+    })
+  ).body.order as { id: string };
 
-const contents = () => readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile()).map((entry) => [entry.name, readFileSync(join(entry.parentPath, entry.name), "latin1")]);
+const contents = () =>
+  readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => [entry.name, readFileSync(join(entry.parentPath, entry.name), "latin1")]);
 
 const photo = () => {
   mkdirSync(join(folder, "uploads"));
@@ -36,7 +54,9 @@ it.each([
 ])("makes no new restaurant beside %s when the data file is %s", async (_name, state, prepare) => {
   prepare();
   const before = contents();
-  await expect(startServer({ dataDir: folder, port: 0, demo: "quick" })).rejects.toThrow(new RegExp(`is ${state}.*put back`));
+  await expect(startServer({ dataDir: folder, port: 0, demo: "quick" })).rejects.toThrow(
+    new RegExp(`is ${state}.*put back`),
+  );
   expect(contents()).toEqual(before);
 });
 
@@ -56,7 +76,9 @@ it("has every sale in the one data file after a stop", async () => {
 
 it("refuses a second server on the folder with the address of the first, and none after a power cut", async () => {
   const program = `import { startServer } from ${JSON.stringify(new URL("../server.ts", import.meta.url).href)}; console.log((await startServer({ dataDir: ${JSON.stringify(folder)}, port: 0, demo: "quick" })).url);`;
-  const first = spawn(process.execPath, ["--import", "tsx", "--input-type=module", "--eval", program], { stdio: ["ignore", "pipe", "inherit"] });
+  const first = spawn(process.execPath, ["--import", "tsx", "--input-type=module", "--eval", program], {
+    stdio: ["ignore", "pipe", "inherit"],
+  });
   const [said] = (await once(first.stdout, "data")) as [Buffer];
   const url = String(said).trim();
   await expect(startServer({ dataDir: folder, port: 0, demo: "quick" })).rejects.toThrow(`already running at ${url}`);
@@ -71,7 +93,17 @@ it("refuses a second server on the folder with the address of the first, and non
 });
 
 const startIn = (dataDir: string) =>
-  spawn(process.execPath, ["--import", "tsx", "--input-type=module", "--eval", `import { startServer } from ${JSON.stringify(new URL("../server.ts", import.meta.url).href)}; await startServer({ dataDir: ${JSON.stringify(dataDir)}, port: 0, demo: "quick" });`], { stdio: "inherit" });
+  spawn(
+    process.execPath,
+    [
+      "--import",
+      "tsx",
+      "--input-type=module",
+      "--eval",
+      `import { startServer } from ${JSON.stringify(new URL("../server.ts", import.meta.url).href)}; await startServer({ dataDir: ${JSON.stringify(dataDir)}, port: 0, demo: "quick" });`,
+    ],
+    { stdio: "inherit" },
+  );
 
 it("begins again after a very first start that was killed at once", async () => {
   for (const left of ["varno.lock", "varno.db"]) {
@@ -101,7 +133,9 @@ it("says that a port is taken before it writes the data file anew, which may tak
     return result;
   };
   reading(eraseAtStop);
-  await expect(startServer({ dataDir: folder, port: Number(new URL(other.url).port) })).rejects.toThrow(/already in use/);
+  await expect(startServer({ dataDir: folder, port: Number(new URL(other.url).port) })).rejects.toThrow(
+    /already in use/,
+  );
   const isDue = () => reading((store) => store.setting(EVERYBODY, "erasure-due", false));
   expect(isDue()).toBe(true);
   await (await startTestServer({ dataDir: folder })).stop();
@@ -110,15 +144,33 @@ it("says that a port is taken before it writes the data file anew, which may tak
 });
 
 // No file of this process may grow, as on a full disk.
-it.runIf(process.platform !== "win32")("leaves nothing behind when the very first start finds no room", async () => {
-  const program = `import { startServer } from ${JSON.stringify(new URL("../server.ts", import.meta.url).href)}; await startServer({ dataDir: ${JSON.stringify(folder)}, port: 0, demo: "quick" }).catch((error) => console.log(error.message)); process.exit();`;
-  const first = spawn("sh", ["-c", 'ulimit -f 0; exec "$@"', "sh", process.execPath, "--import", "tsx", "--input-type=module", "--eval", program], { env: { ...process.env, TSX_DISABLE_CACHE: "1" }, stdio: ["ignore", "pipe", "inherit"] });
-  const [[said]] = (await Promise.all([once(first.stdout, "data"), once(first, "exit")])) as [[Buffer], unknown];
-  expect([String(said), readdirSync(folder)]).toEqual([expect.stringContaining("cannot be written to"), []]);
-  const next = await startTestServer({ dataDir: folder });
-  await sell(next);
-  await next.stop();
-}, 120_000);
+it.runIf(process.platform !== "win32")(
+  "leaves nothing behind when the very first start finds no room",
+  async () => {
+    const program = `import { startServer } from ${JSON.stringify(new URL("../server.ts", import.meta.url).href)}; await startServer({ dataDir: ${JSON.stringify(folder)}, port: 0, demo: "quick" }).catch((error) => console.log(error.message)); process.exit();`;
+    const first = spawn(
+      "sh",
+      [
+        "-c",
+        'ulimit -f 0; exec "$@"',
+        "sh",
+        process.execPath,
+        "--import",
+        "tsx",
+        "--input-type=module",
+        "--eval",
+        program,
+      ],
+      { env: { ...process.env, TSX_DISABLE_CACHE: "1" }, stdio: ["ignore", "pipe", "inherit"] },
+    );
+    const [[said]] = (await Promise.all([once(first.stdout, "data"), once(first, "exit")])) as [[Buffer], unknown];
+    expect([String(said), readdirSync(folder)]).toEqual([expect.stringContaining("cannot be written to"), []]);
+    const next = await startTestServer({ dataDir: folder });
+    await sell(next);
+    await next.stop();
+  },
+  120_000,
+);
 
 it("refuses a data file that was cut", async () => {
   await (await startTestServer({ dataDir: folder })).stop();

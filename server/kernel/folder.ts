@@ -21,7 +21,11 @@ function isFull(dataDir: string): boolean {
 
 /** SQLite reports the same error for a full disk and for a folder that this user may not write to. */
 export const unwritable = (dataDir: string) =>
-  new StartError(isFull(dataDir) ? diskFull().message : `The data folder ${dataDir} cannot be written to. Set DATA_DIR to a folder that you may write to.`);
+  new StartError(
+    isFull(dataDir)
+      ? diskFull().message
+      : `The data folder ${dataDir} cannot be written to. Set DATA_DIR to a folder that you may write to.`,
+  );
 
 const LOCK = "varno.lock";
 
@@ -37,7 +41,16 @@ const isEmpty = (path: string): boolean => statSync(path).isFile() && statSync(p
 function clearIfUnused(dataDir: string): void {
   const path = dataFile(dataDir);
   if (existsSync(path) && !isEmpty(path)) return;
-  for (const left of [path, `${path}-journal`, `${path}-wal`, `${path}-shm`, join(dataDir, LOCK), join(dataDir, `${LOCK}-journal`), join(dataDir, FIRST_START)]) if (existsSync(left)) rmSync(left);
+  for (const left of [
+    path,
+    `${path}-journal`,
+    `${path}-wal`,
+    `${path}-shm`,
+    join(dataDir, LOCK),
+    join(dataDir, `${LOCK}-journal`),
+    join(dataDir, FIRST_START),
+  ])
+    if (existsSync(left)) rmSync(left);
 }
 
 /**
@@ -72,7 +85,9 @@ function addressOf(dataDir: string): string | undefined {
     const db = new Database(dataFile(dataDir));
     try {
       db.exec("PRAGMA query_only = ON");
-      const row = db.prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = 'setting' AND id = ?").get(EVERYBODY, ADDRESS) as Row | undefined;
+      const row = db
+        .prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = 'setting' AND id = ?")
+        .get(EVERYBODY, ADDRESS) as Row | undefined;
       return row && (JSON.parse(String(row.body)) as { value: string }).value;
     } finally {
       db.close();
@@ -95,7 +110,9 @@ export function takeFolder(dataDir: string): () => void {
   try {
     mkdirSync(dataDir, { recursive: true });
   } catch {
-    throw new StartError(`The data folder ${dataDir} cannot be created. Set DATA_DIR to a folder that you may write to.`);
+    throw new StartError(
+      `The data folder ${dataDir} cannot be created. Set DATA_DIR to a folder that you may write to.`,
+    );
   }
   refuseLostData(dataDir);
   // What is gone from a folder that had data was taken by somebody, and the log beside it may be all that is left.
@@ -121,6 +138,8 @@ export function takeFolder(dataDir: string): () => void {
       throw refusal;
     }
     const address = addressOf(dataDir);
-    throw new StartError(`VARNO is already running ${address ? `at ${address} ` : ""}with the data folder ${dataDir}. Open that address, or stop the other one first.`);
+    throw new StartError(
+      `VARNO is already running ${address ? `at ${address} ` : ""}with the data folder ${dataDir}. Open that address, or stop the other one first.`,
+    );
   }
 }

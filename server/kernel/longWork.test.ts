@@ -29,8 +29,17 @@ async function prepare(): Promise<string> {
   const shared = kinds(store);
   const program = store.setting(ID, LOYALTY_SETTING, {});
   store.saveSetting(ID, LOYALTY_SETTING, { ...program, enabled: false });
-  const { customer } = (await owner("POST", "/api/admin/customers", { name: "Zoé Zanzibar", phone: PHONE })).body as { customer: { id: string } };
-  const { order } = (await owner("POST", "/api/orders", { restaurantId: ID, items: [], customItems: [{ name: "Menu", price: 10, quantity: 1 }], customerId: customer.id })).body as { order: { id: string } };
+  const { customer } = (await owner("POST", "/api/admin/customers", { name: "Zoé Zanzibar", phone: PHONE })).body as {
+    customer: { id: string };
+  };
+  const { order } = (
+    await owner("POST", "/api/orders", {
+      restaurantId: ID,
+      items: [],
+      customItems: [{ name: "Menu", price: 10, quantity: 1 }],
+      customerId: customer.id,
+    })
+  ).body as { order: { id: string } };
   await owner("POST", "/api/payments/counter", { orderId: order.id });
   await owner("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH", deviceId: "till" });
   const sold = shared.orders.get(ID, order.id);
@@ -49,13 +58,26 @@ async function prepare(): Promise<string> {
 /** Starts the work in a back end of its own, and takes its power away in the middle. */
 async function cutOff(method: string, path: string, body: object, afterMs: number): Promise<void> {
   const program = `import { startServer } from ${JSON.stringify(new URL("../server.ts", import.meta.url).href)}; console.log((await startServer({ dataDir: ${JSON.stringify(dataDir)}, port: 0, demo: "quick" })).url);`;
-  const child = spawn(process.execPath, ["--import", "tsx", "--input-type=module", "--eval", program], { stdio: ["ignore", "pipe", "inherit"] });
+  const child = spawn(process.execPath, ["--import", "tsx", "--input-type=module", "--eval", program], {
+    stdio: ["ignore", "pipe", "inherit"],
+  });
   const [said] = (await once(child.stdout, "data")) as [Buffer];
   const url = String(said).trim();
-  const ask = (verb: string, at: string, content: object, token = "") => fetch(url + at, { method: verb, headers: { "content-type": "application/json", authorization: `Bearer ${token}` }, body: JSON.stringify(content) });
-  const { token } = (await (await ask("POST", "/api/auth/login", { email: COMPTOIR.members[0]?.email, password: demoPassword() })).json()) as { token: string };
+  const ask = (verb: string, at: string, content: object, token = "") =>
+    fetch(url + at, {
+      method: verb,
+      headers: { "content-type": "application/json", authorization: `Bearer ${token}` },
+      body: JSON.stringify(content),
+    });
+  const { token } = (await (
+    await ask("POST", "/api/auth/login", { email: COMPTOIR.members[0]?.email, password: demoPassword() })
+  ).json()) as { token: string };
   // The reading thread is there by then, and the steps begin at once.
-  await (await fetch(`${url}/api/admin/stats/payment-methods?from=2026-01-01&to=2026-01-02`, { headers: { authorization: `Bearer ${token}` } })).text();
+  await (
+    await fetch(`${url}/api/admin/stats/payment-methods?from=2026-01-01&to=2026-01-02`, {
+      headers: { authorization: `Bearer ${token}` },
+    })
+  ).text();
   const asked = ask(method, path, body, token).catch(() => undefined);
   await wait(afterMs);
   const ended = once(child, "exit");
@@ -65,23 +87,36 @@ async function cutOff(method: string, path: string, body: object, afterMs: numbe
 
 it("goes on after a power cut where it was, and does nothing twice", async () => {
   const customerId = await prepare();
-  for (const afterMs of [150, 350]) await cutOff("POST", "/api/admin/loyalty/convert-history", { months: 3, dryRun: false }, afterMs);
+  for (const afterMs of [150, 350])
+    await cutOff("POST", "/api/admin/loyalty/convert-history", { months: 3, dryRun: false }, afterMs);
   const server = await startTestServer({ dataDir });
   const { store } = server.context;
   const shared = kinds(store);
-  const isOver = () => vi.waitFor(() => expect(store.restaurants("long-work")).toEqual([]), { timeout: 60_000, interval: 100 });
+  const isOver = () =>
+    vi.waitFor(() => expect(store.restaurants("long-work")).toEqual([]), { timeout: 60_000, interval: 100 });
   await isOver();
   const account = shared.loyaltyAccounts.findByRef("0699001122", ID)?.record;
   const earned = shared.loyaltyTransactions.list(ID, { state: account?.id ?? "" });
-  expect([earned.length, new Set(earned.map(({ orderId }) => orderId)).size, account?.points]).toEqual([ORDERS, ORDERS, ORDERS * 10]);
+  expect([earned.length, new Set(earned.map(({ orderId }) => orderId)).size, account?.points]).toEqual([
+    ORDERS,
+    ORDERS,
+    ORDERS * 10,
+  ]);
   await server.stop();
 
   await cutOff("DELETE", `/api/admin/customers/${customerId}`, {}, 600);
   await server.restart();
-  await vi.waitFor(() => expect(server.context.store.restaurants("long-work")).toEqual([]), { timeout: 60_000, interval: 100 });
+  await vi.waitFor(() => expect(server.context.store.restaurants("long-work")).toEqual([]), {
+    timeout: 60_000,
+    interval: 100,
+  });
   const { db } = server.context.store;
-  expect(db.prepare("SELECT COUNT(*) AS n FROM records WHERE instr(body, 'Zanzibar') OR instr(body, '99 00 11 22')").get()).toMatchObject({ n: 0 });
-  expect(db.prepare("SELECT COUNT(*) AS n FROM order_index WHERE instr(text, 'zanzibar')").get()).toMatchObject({ n: 0 });
+  expect(
+    db.prepare("SELECT COUNT(*) AS n FROM records WHERE instr(body, 'Zanzibar') OR instr(body, '99 00 11 22')").get(),
+  ).toMatchObject({ n: 0 });
+  expect(db.prepare("SELECT COUNT(*) AS n FROM order_index WHERE instr(text, 'zanzibar')").get()).toMatchObject({
+    n: 0,
+  });
   expect((await demoClient(server)("GET", "/api/admin/fiscal/chain-status")).body.valid).toBe(true);
   await server.stop();
 }, 180_000);
@@ -91,7 +126,10 @@ it("lets the till start although nothing can be written, and goes on when that i
   const store = new Store(openDatabase(folder));
   const open = store.kind("long-work", { state: () => "count" });
   open.put(ID, { id: "count 1", name: "count", question: 1 } as { id: string });
-  const start = () => new LongWorks(store).define("count", (restaurantId, question: number, step) => step(() => store.saveSetting(restaurantId, "counted", question)));
+  const start = () =>
+    new LongWorks(store).define("count", (restaurantId, question: number, step) =>
+      step(() => store.saveSetting(restaurantId, "counted", question)),
+    );
   const shown = vi.spyOn(console, "error").mockImplementation(() => {});
   store.db.exec("PRAGMA query_only = ON");
   start();

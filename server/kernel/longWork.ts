@@ -51,10 +51,21 @@ export class LongWorks {
     for (const restaurantId of this.store.restaurants("long-work")) {
       for (const entry of this.open.list(restaurantId, { state: name })) {
         // Not at once: the other families of endpoints, which the work may need, are still being built.
-        setImmediate(() => run(restaurantId, entry).catch((error: unknown) => this.store.db.open && console.error(name, error)));
+        setImmediate(() =>
+          run(restaurantId, entry).catch((error: unknown) => this.store.db.open && console.error(name, error)),
+        );
       }
     }
-    return async (restaurantId, question) => run(restaurantId, this.open.put(restaurantId, { id: `${name} ${JSON.stringify(question)}`, name, question, createdAt: new Date().toISOString() }));
+    return async (restaurantId, question) =>
+      run(
+        restaurantId,
+        this.open.put(restaurantId, {
+          id: `${name} ${JSON.stringify(question)}`,
+          name,
+          question,
+          createdAt: new Date().toISOString(),
+        }),
+      );
   }
 
   private readonly step: Step = async (work) => {

@@ -10,7 +10,8 @@ function isLocalName(name: string): boolean {
 }
 
 /** This very device: the page of the development server, and that of a tablet's own web view. No website is there. */
-const isThisDevice = ({ hostname: name }: URL): boolean => name === "localhost" || name === "127.0.0.1" || name === "[::1]";
+const isThisDevice = ({ hostname: name }: URL): boolean =>
+  name === "localhost" || name === "127.0.0.1" || name === "[::1]";
 
 /**
  * Whether a page may call the back end. A browser says where the page that calls comes from; what is no browser says
@@ -28,4 +29,8 @@ export const readOrigins = (text: string | undefined): string[] =>
   (text ?? "")
     .split(/[\s,]+/)
     .filter(Boolean)
-    .map((address) => (URL.canParse(address) && new URL(address).origin !== "null" ? new URL(address).origin : address.replace(/\/+$/, "")));
+    .map((address) =>
+      URL.canParse(address) && new URL(address).origin !== "null"
+        ? new URL(address).origin
+        : address.replace(/\/+$/, ""),
+    );

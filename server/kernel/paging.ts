@@ -21,7 +21,11 @@ export function pageOf({ page, limit }: PageQuery, usual: number): Page {
 }
 
 /** What an answer says about the whole of a list. */
-export const pageCount = (total: number, { page, limit }: Page) => ({ total, page, totalPages: Math.max(1, Math.ceil(total / limit)) });
+export const pageCount = (total: number, { page, limit }: Page) => ({
+  total,
+  page,
+  totalPages: Math.max(1, Math.ceil(total / limit)),
+});
 
 /** The part of a list that a call asks for, and how long the whole is. */
 export function paged<T>(list: readonly T[], query: PageQuery, usual: number) {

@@ -24,16 +24,29 @@ it("answers with the rights, the restaurant and the refusals of any other endpoi
   expect(await file.text()).toMatch(/Numéro;Date[^]*Thé/);
 
   expect((await fetch(server.url + EXPORT)).status).toBe(401);
-  expect((await demoClient(server, "hugo")("GET", "/api/admin/stats/payment-methods?from=2026-01-01&to=2026-01-31")).status).toBe(403);
-  expect(await owner("GET", "/api/admin/stats/payment-methods?from=soon&to=2026-01-31")).toMatchObject({ status: 400, body: { code: "VALIDATION_ERROR", message: "Période invalide" } });
+  expect(
+    (await demoClient(server, "hugo")("GET", "/api/admin/stats/payment-methods?from=2026-01-01&to=2026-01-31")).status,
+  ).toBe(403);
+  expect(await owner("GET", "/api/admin/stats/payment-methods?from=soon&to=2026-01-31")).toMatchObject({
+    status: 400,
+    body: { code: "VALIDATION_ERROR", message: "Période invalide" },
+  });
   const adele = sessions.open("kiosque-des-quais", sessions.accounts.get("kiosque-des-quais", "adele"));
-  expect(await (await fetch(server.url + EXPORT, { headers: { authorization: `Bearer ${adele}` } })).text()).not.toContain("Thé");
+  expect(
+    await (await fetch(server.url + EXPORT, { headers: { authorization: `Bearer ${adele}` } })).text(),
+  ).not.toContain("Thé");
 });
 
 it("writes a long file while others sell and ask, and never passes off a part of it as the whole", async () => {
   const owner = demoClient(server);
   const { store, sessions } = server.context;
-  const { order } = (await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [], customItems: [{ name: "Menu ".repeat(40), price: 9, quantity: 1 }] })).body as { order: { id: string } };
+  const { order } = (
+    await owner("POST", "/api/orders", {
+      restaurantId: COMPTOIR.id,
+      items: [],
+      customItems: [{ name: "Menu ".repeat(40), price: 9, quantity: 1 }],
+    })
+  ).body as { order: { id: string } };
   const sold = kinds(store).orders.get(COMPTOIR.id, order.id);
   const most = 12_000;
   store.transaction(() => {
@@ -44,7 +57,10 @@ it("writes a long file while others sell and ask, and never passes off a part of
     }
   });
   const answer = await fetch(server.url + EXPORT, { headers: { authorization: `Bearer ${owner.token}` } });
-  expect((await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "the", quantity: 1 }] })).status).toBe(200);
+  expect(
+    (await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "the", quantity: 1 }] }))
+      .status,
+  ).toBe(200);
   expect((await owner("GET", "/api/admin/stats/payment-methods?from=2026-01-01&to=2026-01-31")).status).toBe(200);
   const lines = (await answer.text()).split("\r\n");
   expect(new Set(lines.filter((line) => line.startsWith("copy-")).map((line) => line.split(";")[0])).size).toBe(most);
@@ -52,7 +68,14 @@ it("writes a long file while others sell and ask, and never passes off a part of
   const reader = new Reader(server.dataDir);
   const now = new Date();
   const session = { account: sessions.accounts.get(COMPTOIR.id, "claire"), restaurantId: COMPTOIR.id };
-  const ask = async () => ((await reader.ask({ name: `GET ${EXPORT}`, question: { session, restaurantId: COMPTOIR.id, params: {}, query: {}, now }, now })) as SentFile).content;
+  const ask = async () =>
+    (
+      (await reader.ask({
+        name: `GET ${EXPORT}`,
+        question: { session, restaurantId: COMPTOIR.id, params: {}, query: {}, now },
+        now,
+      })) as SentFile
+    ).content;
   // Awaited before it can fail: it may break off while the thread is still ending.
   const isCut = expect(text(await ask())).rejects.toThrow(/ended/);
   await reader.close();

@@ -50,7 +50,8 @@ export interface SentFile {
 }
 
 const errorOf = (answer: FromThread): Error | undefined => {
-  if ("refusal" in answer) return new ApiError(answer.refusal.status, answer.refusal.code, answer.refusal.message, answer.refusal.details);
+  if ("refusal" in answer)
+    return new ApiError(answer.refusal.status, answer.refusal.code, answer.refusal.message, answer.refusal.details);
   return "failure" in answer ? new Error(answer.failure) : undefined;
 };
 
@@ -73,7 +74,10 @@ export class Reader {
   /** Called soon after the start, so that the first question of the day does not wait for the thread to load its code. */
   start(): Worker {
     if (this.thread) return this.thread;
-    const thread = new Worker(THREAD, { workerData: { dataDir: this.dataDir, isEnding: this.isEnding } satisfies ThreadData, execArgv: [] });
+    const thread = new Worker(THREAD, {
+      workerData: { dataDir: this.dataDir, isEnding: this.isEnding } satisfies ThreadData,
+      execArgv: [],
+    });
     this.thread = thread;
     thread.unref();
     thread.on("message", (answer: FromThread) => this.waiting.get(answer.id)?.(answer));

@@ -27,7 +27,8 @@ interface Waiting {
   restricted: Restricted | undefined;
 }
 
-const isEmpty = (payload: unknown): boolean => typeof payload === "object" && payload !== null && Object.keys(payload).length === 0;
+const isEmpty = (payload: unknown): boolean =>
+  typeof payload === "object" && payload !== null && Object.keys(payload).length === 0;
 
 /** The event channel: one room a restaurant, entered with the token of the session. */
 export class Realtime {
@@ -68,7 +69,13 @@ export class Realtime {
   /** Tells all tills once the answers of this moment are given: a sale never waits for the events of others. */
   emit(restaurantId: string, event: string, payload: unknown, restricted?: Restricted): void {
     // "Something of the menu changed", said twenty times in a row, is one piece of news.
-    if (isEmpty(payload) && this.waiting.some((other) => other.restaurantId === restaurantId && other.event === event && isEmpty(other.payload))) return;
+    if (
+      isEmpty(payload) &&
+      this.waiting.some(
+        (other) => other.restaurantId === restaurantId && other.event === event && isEmpty(other.payload),
+      )
+    )
+      return;
     this.waiting.push({ restaurantId, event, payload, restricted });
     this.timer ??= setImmediate(() => this.flush());
   }
@@ -87,7 +94,9 @@ export class Realtime {
 
   private listeners(restaurantId: string) {
     const channels = this.io?.of("/");
-    return [...(channels?.adapter.rooms.get(room(restaurantId)) ?? [])].flatMap((id) => channels?.sockets.get(id) ?? []);
+    return [...(channels?.adapter.rooms.get(room(restaurantId)) ?? [])].flatMap(
+      (id) => channels?.sockets.get(id) ?? [],
+    );
   }
 
   /** The rooms of those who listen and do not hold a right. Rights change while people are at work, so they are asked for each time. */
@@ -105,7 +114,8 @@ export class Realtime {
 
   /** A token is looked at when a channel opens: one that is open would go on hearing after the sign-out. */
   dropSignedOut(restaurantId: string): void {
-    for (const socket of this.listeners(restaurantId)) if (this.sessions?.isOver(socket.data.session)) socket.disconnect(true);
+    for (const socket of this.listeners(restaurantId))
+      if (this.sessions?.isOver(socket.data.session)) socket.disconnect(true);
   }
 
   async close(): Promise<void> {

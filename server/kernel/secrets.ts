@@ -3,7 +3,8 @@ import { createHash, randomBytes, scrypt, scryptSync, timingSafeEqual } from "no
 const COST = 16384;
 const LENGTH = 32;
 
-const written = (cost: number, salt: Buffer, key: Buffer) => `scrypt$${cost}$${salt.toString("base64url")}$${key.toString("base64url")}`;
+const written = (cost: number, salt: Buffer, key: Buffer) =>
+  `scrypt$${cost}$${salt.toString("base64url")}$${key.toString("base64url")}`;
 
 interface Digest {
   cost: number;
@@ -13,11 +14,15 @@ interface Digest {
 
 function readDigest(digest: string | null | undefined): Digest | undefined {
   const [scheme, cost, salt, key] = (digest ?? "").split("$");
-  return scheme === "scrypt" && cost && salt && key ? { cost: Number(cost), salt: Buffer.from(salt, "base64url"), key: Buffer.from(key, "base64url") } : undefined;
+  return scheme === "scrypt" && cost && salt && key
+    ? { cost: Number(cost), salt: Buffer.from(salt, "base64url"), key: Buffer.from(key, "base64url") }
+    : undefined;
 }
 
 const derive = (secret: string, salt: Buffer, cost: number): Promise<Buffer> =>
-  new Promise((resolve, reject) => scrypt(secret, salt, LENGTH, { N: cost }, (error, key) => (error ? reject(error) : resolve(key))));
+  new Promise((resolve, reject) =>
+    scrypt(secret, salt, LENGTH, { N: cost }, (error, key) => (error ? reject(error) : resolve(key))),
+  );
 
 /**
  * Passwords and PINs are kept only as slow salted digests: four digits would fall in a blink otherwise. What is slow

@@ -68,13 +68,22 @@ export class Sessions {
     private readonly now: () => Date,
   ) {
     this.accounts = store.kind<Account>("account", { ref: (account) => account.email.toLowerCase(), label: "Membre" });
-    this.sessions = store.kind<StoredSession>("session", { ref: (session) => session.id, state: (session) => session.accountId });
+    this.sessions = store.kind<StoredSession>("session", {
+      ref: (session) => session.id,
+      state: (session) => session.accountId,
+    });
     this.signOuts = store.kind("sign-out");
   }
 
   open(restaurantId: string, account: Account, deviceId?: string, signInId?: string): string {
     const token = newToken();
-    this.sessions.put(restaurantId, { id: digestToken(token), accountId: account.id, createdAt: this.now().toISOString(), ...(deviceId ? { deviceId } : {}), ...(signInId ? { signInId } : {}) });
+    this.sessions.put(restaurantId, {
+      id: digestToken(token),
+      accountId: account.id,
+      createdAt: this.now().toISOString(),
+      ...(deviceId ? { deviceId } : {}),
+      ...(signInId ? { signInId } : {}),
+    });
     return token;
   }
 
@@ -87,7 +96,8 @@ export class Sessions {
 
   /** Ends every session of a member: a removed member's till must stop at its next call. */
   closeAll(restaurantId: string, accountId: string): void {
-    for (const session of this.sessions.list(restaurantId, { state: accountId })) this.sessions.remove(restaurantId, session.id);
+    for (const session of this.sessions.list(restaurantId, { state: accountId }))
+      this.sessions.remove(restaurantId, session.id);
   }
 
   /**
@@ -101,12 +111,16 @@ export class Sessions {
     this.signOuts.put(restaurantId, { id: signOutOf(own), createdAt: endedAt });
     for (const session of this.sessions.list(restaurantId, { state: account.id })) {
       const isFormer = deviceId !== undefined && session.deviceId === deviceId && session.createdAt < own.createdAt;
-      if ((session.id === id || isFormer) && !session.endedAt) this.sessions.patch(restaurantId, session.id, { endedAt });
+      if ((session.id === id || isFormer) && !session.endedAt)
+        this.sessions.patch(restaurantId, session.id, { endedAt });
     }
   }
 
   private hasEnded(restaurantId: string, session: StoredSession): boolean {
-    return session.endedAt !== undefined || [signOutOf(session), signInOf(session)].some((id) => this.signOuts.find(restaurantId, id) !== undefined);
+    return (
+      session.endedAt !== undefined ||
+      [signOutOf(session), signInOf(session)].some((id) => this.signOuts.find(restaurantId, id) !== undefined)
+    );
   }
 
   /** Whether a session has ended since it was read. */
@@ -128,7 +142,8 @@ export class Sessions {
   forgetOld(): void {
     const to = new Date(this.now().getTime() - LIFETIME_MS).toISOString();
     for (const restaurantId of this.store.restaurants("session")) {
-      for (const kind of [this.sessions, this.signOuts]) for (const { id } of kind.list(restaurantId, { to, limit: 1000 })) kind.remove(restaurantId, id);
+      for (const kind of [this.sessions, this.signOuts])
+        for (const { id } of kind.list(restaurantId, { to, limit: 1000 })) kind.remove(restaurantId, id);
     }
   }
 
@@ -140,11 +155,13 @@ export class Sessions {
     const found = token ? this.sessions.findByRef(digestToken(token)) : undefined;
     if (!token || !found) throw new ApiError(401, "TOKEN_INVALID", "Session invalide. Merci de vous reconnecter.");
     const { restaurantId, record } = found;
-    if (this.hasEnded(restaurantId, record)) throw new ApiError(401, "TOKEN_INVALID", "Session invalide. Merci de vous reconnecter.");
+    if (this.hasEnded(restaurantId, record))
+      throw new ApiError(401, "TOKEN_INVALID", "Session invalide. Merci de vous reconnecter.");
     const age = this.ageOf(record);
     if (age > LIFETIME_MS) throw new ApiError(401, "TOKEN_EXPIRED", "Session expirée. Merci de vous reconnecter.");
     const account = this.accounts.find(restaurantId, record.accountId);
-    if (!account) throw new ApiError(401, "SESSION_REVOKED", "Votre session a ete revoquee. Merci de vous reconnecter.");
+    if (!account)
+      throw new ApiError(401, "SESSION_REVOKED", "Votre session a ete revoquee. Merci de vous reconnecter.");
     if (!account.active) throw new ApiError(401, "ACCOUNT_DISABLED", "Ce compte est désactivé.");
     return {
       id: record.id,
@@ -158,9 +175,15 @@ export class Sessions {
 
   /** What the member may do: the restaurant's grid for the role, changed by the member's own exceptions. */
   permissions(restaurantId: string, account: Account): PermissionKey[] {
-    const grid = this.store.setting<Record<"MANAGER" | "CASHIER", readonly PermissionKey[]>>(restaurantId, "role-permissions", DEFAULT_ROLE_PERMISSIONS);
+    const grid = this.store.setting<Record<"MANAGER" | "CASHIER", readonly PermissionKey[]>>(
+      restaurantId,
+      "role-permissions",
+      DEFAULT_ROLE_PERMISSIONS,
+    );
     const { granted, revoked } = account.overrides ?? { granted: [], revoked: [] };
-    return [...new Set([...grid[account.role === "MANAGER" ? "MANAGER" : "CASHIER"], ...granted])].filter((key) => !revoked.includes(key));
+    return [...new Set([...grid[account.role === "MANAGER" ? "MANAGER" : "CASHIER"], ...granted])].filter(
+      (key) => !revoked.includes(key),
+    );
   }
 
   can(session: Session, key: PermissionKey): boolean {
@@ -174,7 +197,9 @@ export class Sessions {
 
   /** Whether anybody has signed in on a device, other than by going on there with this session. */
   isUsed({ id, restaurantId }: Session, deviceId: string): boolean {
-    return this.sessions.list(restaurantId, onDevice(deviceId)).some(({ copyOf }) => copyOf === undefined || copyOf !== id);
+    return this.sessions
+      .list(restaurantId, onDevice(deviceId))
+      .some(({ copyOf }) => copyOf === undefined || copyOf !== id);
   }
 
   /** Whether a member has been at a device since then, or left it only a moment before. */
@@ -184,7 +209,9 @@ export class Sessions {
     const before = new Date(since.getTime() - JUST_MS).toISOString();
     if (!latest || (latest.endedAt && latest.endedAt < before)) return false;
     // Whoever signed in after them has taken their place.
-    return !this.sessions.list(restaurantId, { from: latest.createdAt, to: before, ...ofDevice }).some((session) => session.accountId !== accountId);
+    return !this.sessions
+      .list(restaurantId, { from: latest.createdAt, to: before, ...ofDevice })
+      .some((session) => session.accountId !== accountId);
   }
 
   /** Whether a member holds a right at this moment, whatever session they opened before. */

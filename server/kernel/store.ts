@@ -33,7 +33,8 @@ export interface ListQuery {
 }
 
 /** How a field stands in the stored JSON. The types find this place too when the field gets another name. */
-export const fieldText = <T>(field: keyof T & string, value: string | boolean): string => `${JSON.stringify(field)}:${JSON.stringify(value)}`;
+export const fieldText = <T>(field: keyof T & string, value: string | boolean): string =>
+  `${JSON.stringify(field)}:${JSON.stringify(value)}`;
 
 /**
  * One kind of record of every restaurant. All calls are synchronous and run inside the transaction of
@@ -47,7 +48,9 @@ export class Kind<T extends StoredRecord> {
   ) {}
 
   find(restaurantId: string, id: string): T | undefined {
-    const row = this.db.prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = ? AND id = ?").get(restaurantId, this.kind, id) as Row | undefined;
+    const row = this.db
+      .prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = ? AND id = ?")
+      .get(restaurantId, this.kind, id) as Row | undefined;
     return row && this.read(row);
   }
 
@@ -61,8 +64,12 @@ export class Kind<T extends StoredRecord> {
   findByRef(ref: string, restaurantId?: string): { restaurantId: string; record: T } | undefined {
     const row = (
       restaurantId === undefined
-        ? this.db.prepare("SELECT restaurant_id, body FROM records WHERE kind = ? AND ref = ? LIMIT 1").get(this.kind, ref)
-        : this.db.prepare("SELECT restaurant_id, body FROM records WHERE kind = ? AND ref = ? AND restaurant_id = ? LIMIT 1").get(this.kind, ref, restaurantId)
+        ? this.db
+            .prepare("SELECT restaurant_id, body FROM records WHERE kind = ? AND ref = ? LIMIT 1")
+            .get(this.kind, ref)
+        : this.db
+            .prepare("SELECT restaurant_id, body FROM records WHERE kind = ? AND ref = ? AND restaurant_id = ? LIMIT 1")
+            .get(this.kind, ref, restaurantId)
     ) as Row | undefined;
     return row && { restaurantId: String(row.restaurant_id), record: this.read(row) };
   }
@@ -74,7 +81,9 @@ export class Kind<T extends StoredRecord> {
     const paging = query.limit === undefined ? [] : [query.limit, query.offset ?? 0];
     // Without the named index, SQLite reads the whole history in the order of time to find the few records of several states.
     const source = query.state === undefined ? "records" : "records INDEXED BY records_by_state";
-    const rows = this.db.prepare(`SELECT body FROM ${source} ${sql} ORDER BY at ${direction}, id ${direction}${page}`).all(...values, ...paging) as Row[];
+    const rows = this.db
+      .prepare(`SELECT body FROM ${source} ${sql} ORDER BY at ${direction}, id ${direction}${page}`)
+      .all(...values, ...paging) as Row[];
     return rows.map((row) => this.read(row));
   }
 
@@ -86,7 +95,9 @@ export class Kind<T extends StoredRecord> {
   /** Every state that records of this kind are in, or those that begin so. */
   states(restaurantId: string, beginning = ""): string[] {
     const rows = this.db
-      .prepare("SELECT DISTINCT state FROM records INDEXED BY records_by_state WHERE restaurant_id = ? AND kind = ? AND state >= ? AND state < ?")
+      .prepare(
+        "SELECT DISTINCT state FROM records INDEXED BY records_by_state WHERE restaurant_id = ? AND kind = ? AND state >= ? AND state < ?",
+      )
       .all(restaurantId, this.kind, beginning, `${beginning}\u{10FFFF}`) as Row[];
     return rows.map((row) => String(row.state));
   }
@@ -94,10 +105,24 @@ export class Kind<T extends StoredRecord> {
   /** Stores the record whole, new or not. */
   put(restaurantId: string, record: T): T {
     const { ref, state, at, written } = this.options;
-    const moment = at?.(record) ?? (record as { createdAt?: string }).createdAt ?? this.momentOf(restaurantId, record.id) ?? new Date().toISOString();
+    const moment =
+      at?.(record) ??
+      (record as { createdAt?: string }).createdAt ??
+      this.momentOf(restaurantId, record.id) ??
+      new Date().toISOString();
     this.db
-      .prepare("INSERT INTO records (restaurant_id, kind, id, ref, state, at, body) VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET ref = excluded.ref, state = excluded.state, at = excluded.at, body = excluded.body")
-      .run(restaurantId, this.kind, record.id, ref?.(record) ?? null, state?.(record) ?? null, moment, JSON.stringify(record));
+      .prepare(
+        "INSERT INTO records (restaurant_id, kind, id, ref, state, at, body) VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET ref = excluded.ref, state = excluded.state, at = excluded.at, body = excluded.body",
+      )
+      .run(
+        restaurantId,
+        this.kind,
+        record.id,
+        ref?.(record) ?? null,
+        state?.(record) ?? null,
+        moment,
+        JSON.stringify(record),
+      );
     written?.(restaurantId, record);
     return record;
   }
@@ -111,11 +136,17 @@ export class Kind<T extends StoredRecord> {
   }
 
   remove(restaurantId: string, id: string): boolean {
-    return this.db.prepare("DELETE FROM records WHERE restaurant_id = ? AND kind = ? AND id = ?").run(restaurantId, this.kind, id).changes > 0;
+    return (
+      this.db
+        .prepare("DELETE FROM records WHERE restaurant_id = ? AND kind = ? AND id = ?")
+        .run(restaurantId, this.kind, id).changes > 0
+    );
   }
 
   private momentOf(restaurantId: string, id: string): string | undefined {
-    const row = this.db.prepare("SELECT at FROM records WHERE restaurant_id = ? AND kind = ? AND id = ?").get(restaurantId, this.kind, id) as Row | undefined;
+    const row = this.db
+      .prepare("SELECT at FROM records WHERE restaurant_id = ? AND kind = ? AND id = ?")
+      .get(restaurantId, this.kind, id) as Row | undefined;
     return row && String(row.at);
   }
 
@@ -209,14 +240,18 @@ export class Store {
   /** The next whole number of a gapless series (order numbers, closings, fiscal numbers). */
   next(restaurantId: string, name: string): number {
     const row = this.db
-      .prepare("INSERT INTO counters (restaurant_id, name, value) VALUES (?, ?, 1) ON CONFLICT DO UPDATE SET value = value + 1 RETURNING value")
+      .prepare(
+        "INSERT INTO counters (restaurant_id, name, value) VALUES (?, ?, 1) ON CONFLICT DO UPDATE SET value = value + 1 RETURNING value",
+      )
       .get(restaurantId, name) as Row;
     return Number(row.value);
   }
 
   /** The last number that a series has given; 0 before the first. */
   last(restaurantId: string, name: string): number {
-    const row = this.db.prepare("SELECT value FROM counters WHERE restaurant_id = ? AND name = ?").get(restaurantId, name) as Row | undefined;
+    const row = this.db
+      .prepare("SELECT value FROM counters WHERE restaurant_id = ? AND name = ?")
+      .get(restaurantId, name) as Row | undefined;
     return Number(row?.value ?? 0);
   }
 
@@ -264,8 +299,13 @@ export class Store {
   }
 
   /** The answer already given to a write with this key, if there was one, and to what and whom it was given. */
-  recall(restaurantId: string, key: string): { status: number; body: unknown; givenTo: GivenTo | undefined } | undefined {
-    const row = this.db.prepare("SELECT status, body, given_to FROM answers WHERE restaurant_id = ? AND key = ?").get(restaurantId, key) as Row | undefined;
+  recall(
+    restaurantId: string,
+    key: string,
+  ): { status: number; body: unknown; givenTo: GivenTo | undefined } | undefined {
+    const row = this.db
+      .prepare("SELECT status, body, given_to FROM answers WHERE restaurant_id = ? AND key = ?")
+      .get(restaurantId, key) as Row | undefined;
     return (
       row && {
         status: Number(row.status),
@@ -279,7 +319,9 @@ export class Store {
   /** The keys of the kept answers for which this holds. It reads them all. */
   answersWhere(restaurantId: string, holds: (body: unknown) => boolean): string[] {
     const keys: string[] = [];
-    for (const { key, body } of this.db.prepare("SELECT key, body FROM answers WHERE restaurant_id = ?").iterate(restaurantId) as Iterable<Row>) {
+    for (const { key, body } of this.db
+      .prepare("SELECT key, body FROM answers WHERE restaurant_id = ?")
+      .iterate(restaurantId) as Iterable<Row>) {
       if (holds(JSON.parse(String(body)))) keys.push(String(key));
     }
     return keys;
@@ -288,12 +330,17 @@ export class Store {
   /** Changes what a kept answer says. Its write stays known, and is not done again. */
   reword(restaurantId: string, key: string, change: (body: unknown) => unknown): void {
     const known = this.recall(restaurantId, key);
-    if (known) this.db.prepare("UPDATE answers SET body = ? WHERE restaurant_id = ? AND key = ?").run(JSON.stringify(change(known.body)), restaurantId, key);
+    if (known)
+      this.db
+        .prepare("UPDATE answers SET body = ? WHERE restaurant_id = ? AND key = ?")
+        .run(JSON.stringify(change(known.body)), restaurantId, key);
   }
 
   remember(restaurantId: string, key: string, givenTo: GivenTo, status: number, body: unknown, at: Date): void {
     this.db
-      .prepare("INSERT OR IGNORE INTO answers (restaurant_id, key, status, body, at, given_to) VALUES (?, ?, ?, ?, ?, ?)")
+      .prepare(
+        "INSERT OR IGNORE INTO answers (restaurant_id, key, status, body, at, given_to) VALUES (?, ?, ?, ?, ?, ?)",
+      )
       .run(restaurantId, key, status, JSON.stringify(body ?? null), at.toISOString(), JSON.stringify(givenTo));
   }
 }

@@ -54,7 +54,10 @@ export class TryLimiter {
   async check(name: string, device: string, isRight: () => Promise<boolean>): Promise<boolean> {
     const now = this.now().getTime();
     const wait = Math.max(this.names.shutFor(name, now), this.devices.shutFor(device, now));
-    if (wait > 0) throw new ApiError(429, "TOO_MANY_TRIES", "Trop d'essais. Patientez quelques minutes avant de recommencer.", { retryAfterSeconds: Math.ceil(wait / 1000) });
+    if (wait > 0)
+      throw new ApiError(429, "TOO_MANY_TRIES", "Trop d'essais. Patientez quelques minutes avant de recommencer.", {
+        retryAfterSeconds: Math.ceil(wait / 1000),
+      });
     // Counted before the answer is known: a hundred guesses sent at once would all be let in otherwise.
     this.names.add(name, now);
     this.devices.add(device, now);

@@ -11,7 +11,11 @@ import { Store } from "./store";
 const disk = vi.hoisted(() => ({ freeBytes: undefined as number | undefined }));
 vi.mock("node:fs", async (original) => {
   const fs = await original<typeof import("node:fs")>();
-  return { ...fs, statfsSync: (path: string) => (disk.freeBytes === undefined ? fs.statfsSync(path) : { bavail: disk.freeBytes, bsize: 1 }) };
+  return {
+    ...fs,
+    statfsSync: (path: string) =>
+      disk.freeBytes === undefined ? fs.statfsSync(path) : { bavail: disk.freeBytes, bsize: 1 },
+  };
 });
 
 let folder = "";
@@ -33,7 +37,8 @@ it("takes over every record of an earlier version, also when its first start was
     BEGIN;
   `);
   const insert = old.prepare("INSERT INTO records VALUES (?, 'order', ?, NULL, 'PAID', '2026-01-01T10:00:00.000Z', ?)");
-  for (let index = 0; index < MANY; index++) insert.run(index % 2 === 0 ? "r" : "s", `${index}`, JSON.stringify({ id: `${index}` }));
+  for (let index = 0; index < MANY; index++)
+    insert.run(index % 2 === 0 ? "r" : "s", `${index}`, JSON.stringify({ id: `${index}` }));
   old.exec("COMMIT");
   old.close();
 
@@ -43,8 +48,18 @@ it("takes over every record of an earlier version, also when its first start was
   expect([orders.count("r"), orders.count("s")]).toEqual([MANY / 2, MANY / 2]);
   expect([orders.find("r", "0"), orders.find("s", `${MANY - 1}`)]).toEqual([{ id: "0" }, { id: `${MANY - 1}` }]);
   expect(store.recall("r", "sale")).toMatchObject({ status: 200, body: { order: 1 } });
-  expect(db.prepare("SELECT COUNT(*) AS n FROM records INDEXED BY orders_of_s WHERE kind = 'order' AND restaurant_id = 's'").get()).toMatchObject({ n: MANY / 2 });
-  expect(db.prepare("SELECT COUNT(*) AS n FROM sqlite_master WHERE sql LIKE '%records%WITHOUT ROWID%' OR name LIKE '%draft%'").get()).toMatchObject({ n: 0 });
+  expect(
+    db
+      .prepare("SELECT COUNT(*) AS n FROM records INDEXED BY orders_of_s WHERE kind = 'order' AND restaurant_id = 's'")
+      .get(),
+  ).toMatchObject({ n: MANY / 2 });
+  expect(
+    db
+      .prepare(
+        "SELECT COUNT(*) AS n FROM sqlite_master WHERE sql LIKE '%records%WITHOUT ROWID%' OR name LIKE '%draft%'",
+      )
+      .get(),
+  ).toMatchObject({ n: 0 });
   closeDatabase(db);
 }, 60_000);
 
@@ -59,7 +74,13 @@ it("takes them over on a disk with little room, though half a copy of an earlier
   disk.freeBytes = 1_200_000;
   const db = openDatabase(folder);
   disk.freeBytes = undefined;
-  expect(db.prepare("SELECT COUNT(*) AS n FROM sqlite_master WHERE sql LIKE '%records%WITHOUT ROWID%' OR name LIKE '%draft%'").get()).toMatchObject({ n: 0 });
+  expect(
+    db
+      .prepare(
+        "SELECT COUNT(*) AS n FROM sqlite_master WHERE sql LIKE '%records%WITHOUT ROWID%' OR name LIKE '%draft%'",
+      )
+      .get(),
+  ).toMatchObject({ n: 0 });
   expect(new Store(db).kind("order").find("r", "1")).toMatchObject({ id: "1" });
   closeDatabase(db);
 });

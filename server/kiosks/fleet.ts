@@ -35,11 +35,14 @@ const EVERY_MS = 20_000;
 
 export const kioskKind = (store: Store): Kind<KioskRecord> => store.kind<KioskRecord>("kiosk", { label: "Borne" });
 
-export const kioskPilot = (store: Store, restaurantId: string): KioskPilot => store.setting(restaurantId, PILOT, NO_PILOT);
+export const kioskPilot = (store: Store, restaurantId: string): KioskPilot =>
+  store.setting(restaurantId, PILOT, NO_PILOT);
 
-export const saveKioskPilot = (store: Store, restaurantId: string, changes: Partial<KioskPilot>): KioskPilot => store.saveSetting(restaurantId, PILOT, { ...kioskPilot(store, restaurantId), ...changes });
+export const saveKioskPilot = (store: Store, restaurantId: string, changes: Partial<KioskPilot>): KioskPilot =>
+  store.saveSetting(restaurantId, PILOT, { ...kioskPilot(store, restaurantId), ...changes });
 
-export const isReachable = ({ lastHeartbeat }: KioskRecord, now: Date): boolean => lastHeartbeat !== null && now.getTime() - Date.parse(lastHeartbeat) <= ONLINE_MS;
+export const isReachable = ({ lastHeartbeat }: KioskRecord, now: Date): boolean =>
+  lastHeartbeat !== null && now.getTime() - Date.parse(lastHeartbeat) <= ONLINE_MS;
 
 function setLocked(kiosk: KioskRecord, locked: boolean, now: Date): KioskRecord {
   if (kiosk.locked === locked) return kiosk;
@@ -58,7 +61,10 @@ const IS_HELD = fieldText<OrderLine>("isHeld", true);
 /** As many orders as stand under "À préparer" on the board: those that are paid, and those with a dish that waits. A table that is being served is not one. */
 function countToPrepare(store: Store, restaurantId: string): number {
   const { orders } = kinds(store);
-  return orders.count(restaurantId, { state: "PAID" }) + orders.count(restaurantId, { state: ["PENDING", "PREPARING", "READY"], holding: [IS_HELD] });
+  return (
+    orders.count(restaurantId, { state: "PAID" }) +
+    orders.count(restaurantId, { state: ["PENDING", "PREPARING", "READY"], holding: [IS_HELD] })
+  );
 }
 
 /** Pauses and resumes the kiosks of a restaurant as its settings say. */
@@ -69,7 +75,10 @@ export function steerKiosks(store: Store, restaurantId: string, now: Date): void
   const isOverrun = autoPauseThreshold !== null && toPrepare > autoPauseThreshold;
   const isRushOver = autoPauseThreshold === null || toPrepare < autoPauseThreshold;
   for (const kiosk of kiosks.list(restaurantId)) {
-    const isRested = kiosk.locked && autoResumeMinutes !== null && now.getTime() - Date.parse(kiosk.lockedAt ?? now.toISOString()) >= autoResumeMinutes * 60_000;
+    const isRested =
+      kiosk.locked &&
+      autoResumeMinutes !== null &&
+      now.getTime() - Date.parse(kiosk.lockedAt ?? now.toISOString()) >= autoResumeMinutes * 60_000;
     const isToPause = isOverrun && !kiosk.isRushAccepted;
     const steered = setLocked(kiosk, isToPause || (kiosk.locked && !isRested), now);
     const { isRushAccepted, ...watched } = steered;
@@ -80,4 +89,8 @@ export function steerKiosks(store: Store, restaurantId: string, now: Date): void
 
 /** Steers every restaurant's kiosks for as long as the back end runs. */
 export const startKioskClock = ({ store, now }: Context): void =>
-  regularly(store, "kiosk clock", EVERY_MS, () => store.transaction(() => store.restaurants("kiosk").forEach((restaurantId) => steerKiosks(store, restaurantId, now()))));
+  regularly(store, "kiosk clock", EVERY_MS, () =>
+    store.transaction(() =>
+      store.restaurants("kiosk").forEach((restaurantId) => steerKiosks(store, restaurantId, now())),
+    ),
+  );

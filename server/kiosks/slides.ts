@@ -2,7 +2,11 @@ import { overOthers } from "@/core/lib/edits";
 import { isSameJson } from "@/core/lib/json";
 
 /** What somebody made of the kiosks' slides since they read them, laid over what a colleague has made of them meanwhile. */
-export function mergedSlides<Slide extends { id: string }>(before: readonly Slide[], edited: readonly Slide[], current: readonly Slide[]): Slide[] {
+export function mergedSlides<Slide extends { id: string }>(
+  before: readonly Slide[],
+  edited: readonly Slide[],
+  current: readonly Slide[],
+): Slide[] {
   const isIn = (slides: readonly Slide[], { id }: Slide) => slides.some((slide) => slide.id === id);
   const kept = edited.flatMap((slide) => {
     const was = before.find(({ id }) => id === slide.id);

@@ -8,7 +8,16 @@ import { optionItemPrice } from "@/pricing/options";
 import { specialPriceOf } from "@/pricing/productPrice";
 import { definedOnly } from "../kernel/definedOnly";
 import type { Store } from "../kernel/store";
-import type { CategoryRecord, DailySpecialRecord, Kinds, OfferRecord, OptionGroupRecord, OptionItemRecord, ProductRecord, StockState } from "../model";
+import type {
+  CategoryRecord,
+  DailySpecialRecord,
+  Kinds,
+  OfferRecord,
+  OptionGroupRecord,
+  OptionItemRecord,
+  ProductRecord,
+  StockState,
+} from "../model";
 import { businessSettings } from "../settings/business";
 import { recordsAt } from "./formerPrices";
 
@@ -66,14 +75,19 @@ export class Catalogue {
   product(id: string): ProductRecord | undefined {
     let found = this.products.get(id);
     if (found === undefined) {
-      found = this.kinds.products.find(this.restaurantId, id) ?? this.kinds.removedProducts.find(this.restaurantId, id) ?? null;
+      found =
+        this.kinds.products.find(this.restaurantId, id) ??
+        this.kinds.removedProducts.find(this.restaurantId, id) ??
+        null;
       this.products.set(id, found);
     }
     return found ?? undefined;
   }
 
   get categories(): Map<string, CategoryRecord> {
-    this.categoriesById ??= new Map(this.kinds.categories.list(this.restaurantId).map((category) => [category.id, category]));
+    this.categoriesById ??= new Map(
+      this.kinds.categories.list(this.restaurantId).map((category) => [category.id, category]),
+    );
     return this.categoriesById;
   }
 
@@ -124,7 +138,15 @@ export class Catalogue {
   isOpen(record: Window, at: Date): boolean {
     if (!record.availableFrom && !record.availableTo && !record.availableDays?.length) return true;
     const { day, time } = zonedDayTime(at, this.timeZone);
-    return isFormulaAvailableAt({ availableFrom: record.availableFrom, availableTo: record.availableTo, availableDays: record.availableDays ?? [] }, day, time);
+    return isFormulaAvailableAt(
+      {
+        availableFrom: record.availableFrom,
+        availableTo: record.availableTo,
+        availableDays: record.availableDays ?? [],
+      },
+      day,
+      time,
+    );
   }
 
   sold(product: ProductRecord, at: Date): SoldProduct {
@@ -187,7 +209,10 @@ export class Catalogue {
       this.shared ??= new Map(
         this.kinds.optionCatalog
           .list(this.restaurantId)
-          .map(({ id, active, stock: quantity, isAvailable, temporaryUnavailableUntil }) => [id, isProductAvailable({ active, stock: { quantity, isAvailable, temporaryUnavailableUntil } }, at)]),
+          .map(({ id, active, stock: quantity, isAvailable, temporaryUnavailableUntil }) => [
+            id,
+            isProductAvailable({ active, stock: { quantity, isAvailable, temporaryUnavailableUntil } }, at),
+          ]),
       );
       if (this.shared.get(item.catalogId) === false) return false;
     }
@@ -199,37 +224,66 @@ export class Catalogue {
   private reduction(product: ProductRecord, at: Date): Reduction | undefined {
     const candidates: Reduction[] = [];
     if (product.happyHourEnabled && typeof product.happyHourPrice === "number") {
-      const window = { availableFrom: product.happyHourFrom ?? null, availableTo: product.happyHourTo ?? null, availableDays: product.happyHourDays ?? [] };
+      const window = {
+        availableFrom: product.happyHourFrom ?? null,
+        availableTo: product.happyHourTo ?? null,
+        availableDays: product.happyHourDays ?? [],
+      };
       const label = product.happyHourLabel ?? "Happy hour";
-      if (this.isOpen(window, at)) candidates.push({ price: product.happyHourPrice, source: "happy-hour", label, badge: label });
+      if (this.isOpen(window, at))
+        candidates.push({ price: product.happyHourPrice, source: "happy-hour", label, badge: label });
     }
-    if (product.isPromo && typeof product.promoPrice === "number") candidates.push({ price: product.promoPrice, source: "promo", label: "Promo" });
+    if (product.isPromo && typeof product.promoPrice === "number")
+      candidates.push({ price: product.promoPrice, source: "promo", label: "Promo" });
     for (const offer of this.offersFor(product, at)) {
-      const off = offer.discountType === "PERCENT" ? (product.price * Math.min(100, offer.discountValue ?? 0)) / 100 : (offer.discountValue ?? 0);
-      candidates.push({ price: round2(Math.max(0, product.price - off)), source: "promo", label: offer.name, badge: offer.badgeText ?? offer.name, offerId: offer.id });
+      const off =
+        offer.discountType === "PERCENT"
+          ? (product.price * Math.min(100, offer.discountValue ?? 0)) / 100
+          : (offer.discountValue ?? 0);
+      candidates.push({
+        price: round2(Math.max(0, product.price - off)),
+        source: "promo",
+        label: offer.name,
+        badge: offer.badgeText ?? offer.name,
+        offerId: offer.id,
+      });
     }
     for (const special of this.specialsFor(product, at)) {
-      candidates.push({ price: specialPriceOf(product.price, special), source: "promo", label: special.badge ?? "Plat du jour", badge: special.badge ?? "Plat du jour" });
+      candidates.push({
+        price: specialPriceOf(product.price, special),
+        source: "promo",
+        label: special.badge ?? "Plat du jour",
+        badge: special.badge ?? "Plat du jour",
+      });
     }
     return candidates.filter(({ price }) => price >= 0 && price < product.price).sort((a, b) => a.price - b.price)[0];
   }
 
   private isOffered(product: ProductRecord, { productIds, categoryIds }: OfferRecord): boolean {
     const isForAll = productIds.length === 0 && categoryIds.length === 0;
-    return isForAll || productIds.includes(product.id) || this.categoriesWithAncestors(product).some((id) => categoryIds.includes(id));
+    return (
+      isForAll ||
+      productIds.includes(product.id) ||
+      this.categoriesWithAncestors(product).some((id) => categoryIds.includes(id))
+    );
   }
 
   private offersFor(product: ProductRecord, at: Date): OfferRecord[] {
     this.offerList ??= this.kinds.offers.list(this.restaurantId);
-    const offers = this.now ? recordsAt(this.store, this.restaurantId, "offer", this.offerList, at, this.now) : this.offerList;
+    const offers = this.now
+      ? recordsAt(this.store, this.restaurantId, "offer", this.offerList, at, this.now)
+      : this.offerList;
     const today = wallClockOf(at, this.timeZone).date;
-    const isInForce = (offer: OfferRecord) => offer.active && offer.discountType && isOfferOn(offer, today, this.timeZone) && this.isOpen(offer, at);
+    const isInForce = (offer: OfferRecord) =>
+      offer.active && offer.discountType && isOfferOn(offer, today, this.timeZone) && this.isOpen(offer, at);
     return offers.filter((offer) => isInForce(offer) && this.isOffered(product, offer));
   }
 
   private specialsFor(product: ProductRecord, at: Date): DailySpecialRecord[] {
     this.specialList ??= this.kinds.dailySpecials.list(this.restaurantId);
-    const specials = this.now ? recordsAt(this.store, this.restaurantId, "special", this.specialList, at, this.now) : this.specialList;
+    const specials = this.now
+      ? recordsAt(this.store, this.restaurantId, "special", this.specialList, at, this.now)
+      : this.specialList;
     const own = specials.filter((special) => special.isActive && special.productId === product.id);
     if (own.length === 0) return own;
     const { day } = zonedDayTime(at, this.timeZone);

@@ -11,11 +11,16 @@ const EVERY_MS = 60_000;
 const BACK_ON_SALE = { isAvailable: true, temporaryUnavailableUntil: null, temporaryUnavailableReason: null };
 
 /** Taken off sale by hand, with no day for its return. What is counted and used up waits for a delivery. */
-const isForgotten = ({ isAvailable, temporaryUnavailableUntil }: { isAvailable: boolean; temporaryUnavailableUntil?: string | null }, left: number | null | undefined): boolean =>
-  !isAvailable && !temporaryUnavailableUntil && (left ?? 1) > 0;
+const isForgotten = (
+  { isAvailable, temporaryUnavailableUntil }: { isAvailable: boolean; temporaryUnavailableUntil?: string | null },
+  left: number | null | undefined,
+): boolean => !isAvailable && !temporaryUnavailableUntil && (left ?? 1) > 0;
 
 /** With a new business day, puts back on sale what somebody took off it the day before. */
-export function runDailyRestock({ store, realtime, now }: Context, { products, optionCatalog }: Pick<Kinds, "products" | "optionCatalog">): void {
+export function runDailyRestock(
+  { store, realtime, now }: Context,
+  { products, optionCatalog }: Pick<Kinds, "products" | "optionCatalog">,
+): void {
   for (const restaurantId of store.restaurants("account")) {
     const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
     const today = businessDateOf(now(), timeZone, dayStartMinutes);
@@ -25,7 +30,13 @@ export function runDailyRestock({ store, realtime, now }: Context, { products, o
     const changed = store.transaction(() => {
       store.saveSetting(restaurantId, LAST_RESTOCK, today);
       if (!isWanted) return false;
-      const dishes = products.list(restaurantId).flatMap((product) => (product.stock && isForgotten(product.stock, product.stock.quantity) ? [{ ...product, stock: { ...product.stock, ...BACK_ON_SALE } }] : []));
+      const dishes = products
+        .list(restaurantId)
+        .flatMap((product) =>
+          product.stock && isForgotten(product.stock, product.stock.quantity)
+            ? [{ ...product, stock: { ...product.stock, ...BACK_ON_SALE } }]
+            : [],
+        );
       const ingredients = optionCatalog.list(restaurantId).filter((entry) => isForgotten(entry, entry.stock));
       for (const product of dishes) products.put(restaurantId, product);
       for (const { id } of ingredients) optionCatalog.patch(restaurantId, id, BACK_ON_SALE);
@@ -35,4 +46,5 @@ export function runDailyRestock({ store, realtime, now }: Context, { products, o
   }
 }
 
-export const startDailyRestock = (context: Context, kinds: Kinds): void => regularly(context.store, "daily restock", EVERY_MS, () => runDailyRestock(context, kinds));
+export const startDailyRestock = (context: Context, kinds: Kinds): void =>
+  regularly(context.store, "daily restock", EVERY_MS, () => runDailyRestock(context, kinds));

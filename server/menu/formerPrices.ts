@@ -1,5 +1,12 @@
 import type { Store } from "../kernel/store";
-import type { DailySpecialRecord, FormulaRecord, MenuRecord, OfferRecord, OptionGroupRecord, ProductRecord } from "../model";
+import type {
+  DailySpecialRecord,
+  FormulaRecord,
+  MenuRecord,
+  OfferRecord,
+  OptionGroupRecord,
+  ProductRecord,
+} from "../model";
 
 /** A price that the customer was told this long ago still holds: a deal may end while somebody looks for their card. */
 export const SHOWN_PRICE_HOLDS_MINUTES = 15;
@@ -24,28 +31,55 @@ interface FormerRecord {
   record: Priced[keyof Priced];
 }
 
-const formerOf = (store: Store, kind: keyof Priced) => store.kind<FormerRecord>(`former-${kind}`, { at: ({ until }) => until });
+const formerOf = (store: Store, kind: keyof Priced) =>
+  store.kind<FormerRecord>(`former-${kind}`, { at: ({ until }) => until });
 
 /** Called before something that decides on prices is changed or deleted, with how it was: sales under way are paid at the old price. */
-export function keepFormerPrice<K extends keyof Priced>(store: Store, restaurantId: string, kind: K, record: Priced[K] | undefined, now: Date): void {
+export function keepFormerPrice<K extends keyof Priced>(
+  store: Store,
+  restaurantId: string,
+  kind: K,
+  record: Priced[K] | undefined,
+  now: Date,
+): void {
   if (!record) return;
   const former = formerOf(store, kind);
-  for (const { id } of former.list(restaurantId, { to: new Date(now.getTime() - KEPT_MS).toISOString() })) former.remove(restaurantId, id);
+  for (const { id } of former.list(restaurantId, { to: new Date(now.getTime() - KEPT_MS).toISOString() }))
+    former.remove(restaurantId, id);
   former.put(restaurantId, { id: `${record.id}@${now.toISOString()}`, until: now.toISOString(), record });
 }
 
 /** What was changed since a moment, the latest first. A clock that ran ahead has changes of next month: they have not happened yet. */
 const changedSince = (store: Store, restaurantId: string, kind: keyof Priced, at: Date, now: Date): FormerRecord[] =>
-  at < now ? formerOf(store, kind).list(restaurantId, { from: at.toISOString(), to: new Date(now.getTime() + 1).toISOString(), order: "newest" }) : [];
+  at < now
+    ? formerOf(store, kind).list(restaurantId, {
+        from: at.toISOString(),
+        to: new Date(now.getTime() + 1).toISOString(),
+        order: "newest",
+      })
+    : [];
 
 /** A product as it was at a moment, if somebody has changed it since. */
-export const formerProduct = (store: Store, restaurantId: string, id: string, at: Date, now: Date): ProductRecord | undefined =>
+export const formerProduct = (
+  store: Store,
+  restaurantId: string,
+  id: string,
+  at: Date,
+  now: Date,
+): ProductRecord | undefined =>
   changedSince(store, restaurantId, "product", at, now)
     .map(({ record }) => record as ProductRecord)
     .findLast((record) => record.id === id);
 
 /** All of a kind as they were at a moment, with those that were deleted since. */
-export function recordsAt<K extends Exclude<keyof Priced, "product">>(store: Store, restaurantId: string, kind: K, current: readonly Priced[K][], at: Date, now: Date): readonly Priced[K][] {
+export function recordsAt<K extends Exclude<keyof Priced, "product">>(
+  store: Store,
+  restaurantId: string,
+  kind: K,
+  current: readonly Priced[K][],
+  at: Date,
+  now: Date,
+): readonly Priced[K][] {
   const changed = changedSince(store, restaurantId, kind, at, now);
   if (changed.length === 0) return current;
   // Of several changes since, the first one ended what held then.

@@ -30,7 +30,10 @@ export interface ImportFinding {
 
 interface PlannedProduct {
   category: PlannedCategory;
-  fields: Pick<ProductRecord, "name" | "price" | "vatRate" | "description" | "takeawayPrice" | "image" | "allergens" | "active">;
+  fields: Pick<
+    ProductRecord,
+    "name" | "price" | "vatRate" | "description" | "takeawayPrice" | "image" | "allergens" | "active"
+  >;
   optionGroups: PlannedGroup[];
   isFormula: boolean;
 }
@@ -61,17 +64,21 @@ export interface CurrentMenu {
 }
 
 type Fields = Readonly<Record<string, unknown>>;
-const asFields = (value: unknown): Fields => (typeof value === "object" && value !== null && !Array.isArray(value) ? (value as Fields) : {});
+const asFields = (value: unknown): Fields =>
+  typeof value === "object" && value !== null && !Array.isArray(value) ? (value as Fields) : {};
 const listOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.map(asFields) : []);
 const textOf = (value: unknown, max: number): string => (typeof value === "string" ? value.trim().slice(0, max) : "");
 const amountOf = (value: unknown): number | undefined => {
   const amount = typeof value === "string" && value.trim() !== "" ? Number(value.replace(",", ".")) : value;
   return typeof amount === "number" && amount >= 0 && amount <= 1_000_000 ? Math.round(amount * 100) / 100 : undefined;
 };
-const rateOf = (value: unknown): number | undefined => (typeof value === "number" && value >= 0 && value <= 100 ? value : undefined);
-const countOf = (value: unknown): number | undefined => (typeof value === "number" && Number.isInteger(value) && value >= 0 && value <= 1000 ? value : undefined);
+const rateOf = (value: unknown): number | undefined =>
+  typeof value === "number" && value >= 0 && value <= 100 ? value : undefined;
+const countOf = (value: unknown): number | undefined =>
+  typeof value === "number" && Number.isInteger(value) && value >= 0 && value <= 1000 ? value : undefined;
 /** Photos that stand somewhere else, or on this server. */
-const imageOf = (value: unknown): string | null => (typeof value === "string" && value.length <= 2000 && /^(https?:\/\/|\/uploads\/)/.test(value) ? value : null);
+const imageOf = (value: unknown): string | null =>
+  typeof value === "string" && value.length <= 2000 && /^(https?:\/\/|\/uploads\/)/.test(value) ? value : null;
 
 const GROUP_TYPES = ["SINGLE", "MULTIPLE", "QUANTITY", "INGREDIENT"] as const;
 /** Where formulas of another till are sold: they become plain articles. */
@@ -92,11 +99,14 @@ const firstBy = <T, K>(list: readonly T[], by: (entry: T) => K): Map<K, T> => {
 /** What an import would do, and what is to be said about it. Writes nothing. */
 export function planImport(options: ImportOptions, current: CurrentMenu): ImportPlan {
   const { catalog, mode, requireVat } = options;
-  const known: CurrentMenu = mode === "merge" ? current : { categories: [], products: [], optionGroups: current.optionGroups };
+  const known: CurrentMenu =
+    mode === "merge" ? current : { categories: [], products: [], optionGroups: current.optionGroups };
   const plan: ImportPlan = { categories: [], products: [], optionGroups: [], notImported: [], findings: [] };
-  const find = (severity: Severity, code: string, message: string, path?: string) => void plan.findings.push({ severity, code, message, ...(path ? { path } : {}) });
+  const find = (severity: Severity, code: string, message: string, path?: string) =>
+    void plan.findings.push({ severity, code, message, ...(path ? { path } : {}) });
 
-  const vatOf = (item: Fields, category: string): number | undefined => rateOf(item.vatRate) ?? options.vatRateByCategory?.[category] ?? options.defaultVatRate;
+  const vatOf = (item: Fields, category: string): number | undefined =>
+    rateOf(item.vatRate) ?? options.vatRateByCategory?.[category] ?? options.defaultVatRate;
 
   const plannedGroups = new Map<string, PlannedGroup>();
   const knownGroups = firstBy(known.optionGroups, ({ name }) => keyOf(name));
@@ -113,7 +123,17 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
     if (planned) return planned;
     const existingId = knownGroups.get(keyOf(name))?.id;
     const type = GROUP_TYPES.find((each) => each === source.type) ?? "MULTIPLE";
-    const group = { fields: { name, type, minSelect: countOf(source.minSelect) ?? 0, maxSelect: countOf(source.maxSelect) ?? null, freeCount: countOf(source.freeCount) ?? 0 }, items, existingId };
+    const group = {
+      fields: {
+        name,
+        type,
+        minSelect: countOf(source.minSelect) ?? 0,
+        maxSelect: countOf(source.maxSelect) ?? null,
+        freeCount: countOf(source.freeCount) ?? 0,
+      },
+      items,
+      existingId,
+    };
     plan.optionGroups.push(group);
     plannedGroups.set(key, group);
     return group;
@@ -143,7 +163,13 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
     }
     if (isThere(name, category)) return find("info", "ALREADY_THERE", "Déjà sur la carte : il garde son prix.", at);
     const siblings = planned.get(category) ?? new Set();
-    if (siblings.has(keyOf(name))) return find("warning", "DUPLICATE_NAME", "Cet article est deux fois dans sa catégorie : il n'est repris qu'une fois.", at);
+    if (siblings.has(keyOf(name)))
+      return find(
+        "warning",
+        "DUPLICATE_NAME",
+        "Cet article est deux fois dans sa catégorie : il n'est repris qu'une fois.",
+        at,
+      );
     const vatRate = vatOf(item, category.name) ?? (isFormula || !requireVat ? options.restaurantVatRate : undefined);
     if (vatRate === undefined) return find("error", "VAT_MISSING", "Cet article n'a pas de taux de TVA.", at);
     if (plan.products.length >= MAX_PRODUCTS) return void (isTooLong = true);
@@ -161,7 +187,9 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
         description: textOf(item.description, 2000) || null,
         takeawayPrice: amountOf(item.takeawayPrice) ?? null,
         image,
-        allergens: Array.isArray(item.allergens) ? item.allergens.filter((allergen) => typeof allergen === "string").slice(0, 50) : [],
+        allergens: Array.isArray(item.allergens)
+          ? item.allergens.filter((allergen) => typeof allergen === "string").slice(0, 50)
+          : [],
         active: item.active !== false,
       },
     });
@@ -170,7 +198,11 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
   const knownCategories = firstBy(known.categories, ({ name, parentId }) => placeOf(parentId ?? undefined, name));
   const plannedCategories = new Map<PlannedCategory | undefined, Map<string, PlannedCategory>>();
 
-  const categoryNamed = (name: string, description: string | null, parent: PlannedCategory | undefined): PlannedCategory => {
+  const categoryNamed = (
+    name: string,
+    description: string | null,
+    parent: PlannedCategory | undefined,
+  ): PlannedCategory => {
     const siblings = plannedCategories.get(parent) ?? new Map<string, PlannedCategory>();
     const same = siblings.get(keyOf(name));
     if (same) return same;
@@ -186,26 +218,43 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
     if (!name) return find("error", "NAME_MISSING", "Une catégorie n'a pas de nom.", above);
     const path = above ? `${above} > ${name}` : name;
     // The menu has two levels: what is deeper stands beside what it was in.
-    if (parent?.parent) find("warning", "TOO_DEEP", "La carte a deux niveaux : cette catégorie est remontée d'un niveau.", path);
+    if (parent?.parent)
+      find("warning", "TOO_DEEP", "La carte a deux niveaux : cette catégorie est remontée d'un niveau.", path);
     const category = categoryNamed(name, textOf(source.description, 2000) || null, parent?.parent ?? parent);
     for (const item of listOf(source.items)) addProduct(item, category, path);
     for (const child of listOf(source.children)) addCategory(child, category, path);
   };
 
-  if (catalog.version !== 1) find("warning", "VERSION_UNKNOWN", "Ce format est plus récent ou plus ancien que celui attendu : vérifiez le résultat.");
+  if (catalog.version !== 1)
+    find(
+      "warning",
+      "VERSION_UNKNOWN",
+      "Ce format est plus récent ou plus ancien que celui attendu : vérifiez le résultat.",
+    );
   for (const category of listOf(catalog.categories)) addCategory(category, undefined, "");
   const formulas = listOf(catalog.formulas);
   if (formulas.length > 0) {
-    const sold = formulas.some((formula) => amountOf(formula.price) !== undefined) ? categoryNamed(FORMULAS, null, undefined) : { name: FORMULAS, description: null, parent: undefined, existingId: undefined };
+    const sold = formulas.some((formula) => amountOf(formula.price) !== undefined)
+      ? categoryNamed(FORMULAS, null, undefined)
+      : { name: FORMULAS, description: null, parent: undefined, existingId: undefined };
     for (const formula of formulas) addProduct(formula, sold, FORMULAS, true);
   }
-  if (isTooLong) find("error", "TOO_LONG", "Ce fichier compte plus d'articles qu'une carte n'en peut avoir : importez-le en plusieurs fois.");
+  if (isTooLong)
+    find(
+      "error",
+      "TOO_LONG",
+      "Ce fichier compte plus d'articles qu'une carte n'en peut avoir : importez-le en plusieurs fois.",
+    );
   return plan;
 }
 
 export const analysisOf = ({ findings }: ImportPlan) => {
   const count = (severity: Severity) => findings.filter((finding) => finding.severity === severity).length;
-  return { ok: count("error") === 0, counts: { errors: count("error"), warnings: count("warning"), infos: count("info") }, findings };
+  return {
+    ok: count("error") === 0,
+    counts: { errors: count("error"), warnings: count("warning"), infos: count("info") },
+    findings,
+  };
 };
 
 /** What is new in it. */

@@ -22,7 +22,15 @@ async function longestWait(work: Promise<unknown>): Promise<number> {
   }
   return longest;
 }
-const dishes = (count: number) => ({ catalog: { version: 1, categories: [{ name: "Tout", items: Array.from({ length: count }, (_, n) => ({ name: `Plat ${n}`, price: 10, vatRate: 10 })) }] }, mode: "merge" });
+const dishes = (count: number) => ({
+  catalog: {
+    version: 1,
+    categories: [
+      { name: "Tout", items: Array.from({ length: count }, (_, n) => ({ name: `Plat ${n}`, price: 10, vatRate: 10 })) },
+    ],
+  },
+  mode: "merge",
+});
 
 it("answers other tills while somebody sends a menu or a spreadsheet far longer than any real one", async () => {
   const owner = demoClient(server);
@@ -33,13 +41,25 @@ it("answers other tills while somebody sends a menu or a spreadsheet far longer 
   waits.push(await longestWait(imported));
   expect((await imported).body.data.created.products).toBe(6000);
   const rows = Array.from({ length: 40_000 }, (_, n) => [n, "Bavette", 12.5]);
-  const sheets = owner("POST", "/api/admin/exports/xlsx", { fileName: "x", sheets: [{ name: "a", rows }, { name: "b", rows }] });
+  const sheets = owner("POST", "/api/admin/exports/xlsx", {
+    fileName: "x",
+    sheets: [
+      { name: "a", rows },
+      { name: "b", rows },
+    ],
+  });
   waits.push(await longestWait(sheets));
   expect((await sheets).status).toBe(200);
   const empty = Array.from({ length: 100_000 }, () => []);
-  const huge = owner("POST", "/api/admin/exports/xlsx", { fileName: "x", sheets: Array.from({ length: 20 }, () => ({ name: "a", rows: empty })) });
+  const huge = owner("POST", "/api/admin/exports/xlsx", {
+    fileName: "x",
+    sheets: Array.from({ length: 20 }, () => ({ name: "a", rows: empty })),
+  });
   waits.push(await longestWait(huge));
-  expect(await huge).toMatchObject({ status: 400, body: { message: "Ce tableau est trop grand : choisissez une période plus courte." } });
+  expect(await huge).toMatchObject({
+    status: 400,
+    body: { message: "Ce tableau est trop grand : choisissez une période plus courte." },
+  });
   // Alone on its machine it is half a second.
   expect(Math.max(...waits)).toBeLessThan(3000);
 }, 60_000);

@@ -6,9 +6,13 @@ const DEFAULTS = { vatRates: [5.5, 10, 20], defaultVatRate: 10, country: "FR", a
 
 export type MenuSettings = typeof DEFAULTS;
 
-export const menuSettings = (store: Store, restaurantId: string): MenuSettings => store.setting(restaurantId, MENU_SETTINGS, DEFAULTS);
+export const menuSettings = (store: Store, restaurantId: string): MenuSettings =>
+  store.setting(restaurantId, MENU_SETTINGS, DEFAULTS);
 
 export function saveMenuSettings(store: Store, restaurantId: string, changes: Partial<MenuSettings>): MenuSettings {
   const settings = { ...menuSettings(store, restaurantId), ...changes };
-  return store.saveSetting(restaurantId, MENU_SETTINGS, { ...settings, defaultVatRate: defaultVatRateAmong(settings.vatRates, settings.defaultVatRate) });
+  return store.saveSetting(restaurantId, MENU_SETTINGS, {
+    ...settings,
+    defaultVatRate: defaultVatRateAmong(settings.vatRates, settings.defaultVatRate),
+  });
 }

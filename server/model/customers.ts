@@ -95,4 +95,5 @@ export const LOYALTY_DEFAULTS: LoyaltyProgramSetting = {
 };
 
 /** Phone numbers are compared by their digits, French ones with or without their country: "+33 6 12…" is "06 12…". */
-export const phoneDigits = (phone: string | null | undefined): string | null => phone?.replace(/\D/g, "").replace(/^(?:00)?330?(?=\d{9}$)/, "0") || null;
+export const phoneDigits = (phone: string | null | undefined): string | null =>
+  phone?.replace(/\D/g, "").replace(/^(?:00)?330?(?=\d{9}$)/, "0") || null;

@@ -2,11 +2,38 @@ import { recordDiscounts } from "../cash/discountedOrders";
 import { recordSold } from "../cash/soldOrders";
 import { indexCustomer } from "../customers/search";
 import type { Store } from "../kernel/store";
-import { type CustomerGroupRecord, type CustomerRecord, type LoyaltyAccountRecord, type LoyaltyTransactionRecord, phoneDigits } from "./customers";
+import {
+  type CustomerGroupRecord,
+  type CustomerRecord,
+  type LoyaltyAccountRecord,
+  type LoyaltyTransactionRecord,
+  phoneDigits,
+} from "./customers";
 import type { DecorRecord, RoomRecord, TableRecord } from "./floor";
-import type { CategoryRecord, ComboRecord, DailySpecialRecord, FormulaRecord, MenuRecord, OfferRecord, OptionCatalogRecord, OptionGroupRecord, OptionMovementRecord, ProductRecord, StockMovementRecord, SupplierRecord, UpsellRuleRecord } from "./menu";
+import type {
+  CategoryRecord,
+  ComboRecord,
+  DailySpecialRecord,
+  FormulaRecord,
+  MenuRecord,
+  OfferRecord,
+  OptionCatalogRecord,
+  OptionGroupRecord,
+  OptionMovementRecord,
+  ProductRecord,
+  StockMovementRecord,
+  SupplierRecord,
+  UpsellRuleRecord,
+} from "./menu";
 import { recordVisit } from "../stats/visits";
-import { type CreditNoteRecord, type DeliveryZoneRecord, type OrderRecord, type PaymentRecord, soldAt, type TraceRecord } from "./orders";
+import {
+  type CreditNoteRecord,
+  type DeliveryZoneRecord,
+  type OrderRecord,
+  type PaymentRecord,
+  soldAt,
+  type TraceRecord,
+} from "./orders";
 import type { ReservationRecord } from "./reservations";
 
 export * from "./customers";
@@ -21,7 +48,11 @@ export * from "./reservations";
  */
 export function kinds(store: Store) {
   return {
-    products: store.kind<ProductRecord>("product", { ref: (product) => product.barcode, state: (product) => product.categoryId, label: "Produit" }),
+    products: store.kind<ProductRecord>("product", {
+      ref: (product) => product.barcode,
+      state: (product) => product.categoryId,
+      label: "Produit",
+    }),
     /** Deleted products. An offline sale that names one is still priced, and old orders keep their category. */
     removedProducts: store.kind<ProductRecord>("removed-product"),
     categories: store.kind<CategoryRecord>("category", { state: (category) => category.parentId, label: "Catégorie" }),
@@ -44,8 +75,13 @@ export function kinds(store: Store) {
       written: (restaurantId, customer) => indexCustomer(store, restaurantId, customer),
     }),
     customerGroups: store.kind<CustomerGroupRecord>("customer-group", { label: "Groupe client" }),
-    loyaltyAccounts: store.kind<LoyaltyAccountRecord>("loyalty-account", { ref: (account) => phoneDigits(account.phone), label: "Compte fidélité" }),
-    loyaltyTransactions: store.kind<LoyaltyTransactionRecord>("loyalty-transaction", { state: (transaction) => transaction.accountId }),
+    loyaltyAccounts: store.kind<LoyaltyAccountRecord>("loyalty-account", {
+      ref: (account) => phoneDigits(account.phone),
+      label: "Compte fidélité",
+    }),
+    loyaltyTransactions: store.kind<LoyaltyTransactionRecord>("loyalty-transaction", {
+      state: (transaction) => transaction.accountId,
+    }),
     /** Found again by the key of their creation; listed by status. */
     orders: store.kind<OrderRecord>("order", {
       ref: (order) => order.idempotencyKey,
@@ -59,14 +95,22 @@ export function kinds(store: Store) {
     }),
     /** `state` is the order: `payments.list(restaurantId, { state: orderId })`. By time: `{ from, to }`. */
     payments: store.kind<PaymentRecord>("payment", { state: (leg) => leg.orderId, at: soldAt }),
-    creditNotes: store.kind<CreditNoteRecord>("credit-note", { ref: (note) => note.code, state: (note) => note.status, label: "Avoir" }),
+    creditNotes: store.kind<CreditNoteRecord>("credit-note", {
+      ref: (note) => note.code,
+      state: (note) => note.status,
+      label: "Avoir",
+    }),
     /** `state` is the order. The activity of a member is read by time. */
     traces: store.kind<TraceRecord>("trace", { state: (trace) => trace.orderId, at: (trace) => trace.at }),
     rooms: store.kind<RoomRecord>("floor-room", { label: "Salle" }),
     tables: store.kind<TableRecord>("floor-table", { state: (table) => table.roomId, label: "Table" }),
     decor: store.kind<DecorRecord>("floor-decor", { state: (item) => item.roomId, label: "Élément" }),
     /** By the moment they are for: `{ from, to }`. */
-    reservations: store.kind<ReservationRecord>("reservation", { ref: (reservation) => phoneDigits(reservation.customerPhone), at: (reservation) => reservation.date, label: "Réservation" }),
+    reservations: store.kind<ReservationRecord>("reservation", {
+      ref: (reservation) => phoneDigits(reservation.customerPhone),
+      at: (reservation) => reservation.date,
+      label: "Réservation",
+    }),
   };
 }
 

@@ -114,9 +114,12 @@ const LINE_FIELDS = {
   note: ["sealed", "shown"],
 } as const satisfies Record<keyof OrderLine, ReadonlyArray<Exclude<Use, "moved">>>;
 
-type FieldsFor<F extends Record<string, readonly Use[]>, U extends Use> = { [K in keyof F]: U extends F[K][number] ? K : never }[keyof F];
+type FieldsFor<F extends Record<string, readonly Use[]>, U extends Use> = {
+  [K in keyof F]: U extends F[K][number] ? K : never;
+}[keyof F];
 
-const fieldsFor = (fields: Record<string, readonly Use[]>, use: Use): string[] => Object.keys(fields).filter((name) => fields[name]?.includes(use));
+const fieldsFor = (fields: Record<string, readonly Use[]>, use: Use): string[] =>
+  Object.keys(fields).filter((name) => fields[name]?.includes(use));
 
 /** Copies those fields that the record has. */
 const picker =
@@ -127,10 +130,18 @@ const picker =
     return picked as Pick<T, K>;
   };
 
-export const shownOfOrder = picker<OrderRecord, FieldsFor<typeof ORDER_FIELDS, "shown">>(fieldsFor(ORDER_FIELDS, "shown"));
+export const shownOfOrder = picker<OrderRecord, FieldsFor<typeof ORDER_FIELDS, "shown">>(
+  fieldsFor(ORDER_FIELDS, "shown"),
+);
 export const shownOfLine = picker<OrderLine, FieldsFor<typeof LINE_FIELDS, "shown">>(fieldsFor(LINE_FIELDS, "shown"));
-export const movedOfOrder = picker<OrderRecord, FieldsFor<typeof ORDER_FIELDS, "moved">>(fieldsFor(ORDER_FIELDS, "moved"));
+export const movedOfOrder = picker<OrderRecord, FieldsFor<typeof ORDER_FIELDS, "moved">>(
+  fieldsFor(ORDER_FIELDS, "moved"),
+);
 
 // By name: a seal must not depend on the order in which the fields stand here.
-export const sealedOfOrder = picker<OrderRecord, FieldsFor<typeof ORDER_FIELDS, "sealed">>(fieldsFor(ORDER_FIELDS, "sealed").sort());
-export const sealedOfLine = picker<OrderLine, FieldsFor<typeof LINE_FIELDS, "sealed">>(fieldsFor(LINE_FIELDS, "sealed").sort());
+export const sealedOfOrder = picker<OrderRecord, FieldsFor<typeof ORDER_FIELDS, "sealed">>(
+  fieldsFor(ORDER_FIELDS, "sealed").sort(),
+);
+export const sealedOfLine = picker<OrderLine, FieldsFor<typeof LINE_FIELDS, "sealed">>(
+  fieldsFor(LINE_FIELDS, "sealed").sort(),
+);

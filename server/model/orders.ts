@@ -3,7 +3,13 @@ import type { OrderCharge } from "@/core/orders/orderActs";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 
 export type OrderStatus = "PENDING" | "AWAITING_PAYMENT" | "PAID" | "PREPARING" | "READY" | "COMPLETED" | "CANCELLED";
-export const OPEN_ORDER_STATUSES: readonly OrderStatus[] = ["PENDING", "AWAITING_PAYMENT", "PAID", "PREPARING", "READY"];
+export const OPEN_ORDER_STATUSES: readonly OrderStatus[] = [
+  "PENDING",
+  "AWAITING_PAYMENT",
+  "PAID",
+  "PREPARING",
+  "READY",
+];
 
 export type PaymentMethod = "CASH" | "CARD" | "COUNTER" | "MEAL_VOUCHER" | "CREDIT_NOTE" | "MIXED";
 
@@ -72,7 +78,8 @@ export interface OrderLine {
 }
 
 /** What the customer chose on the line, by name. */
-export const optionNames = (line: OrderLine): string[] => (line.selectedOptions ?? []).map((entry) => ("stepId" in entry ? entry.productName : entry.name));
+export const optionNames = (line: OrderLine): string[] =>
+  (line.selectedOptions ?? []).map((entry) => ("stepId" in entry ? entry.productName : entry.name));
 
 export interface OrderRecord {
   id: string;
@@ -171,7 +178,10 @@ export interface OrderRecord {
 }
 
 /** The fields of an order that say which dishes and which VAT its money was for. */
-export interface SoldVersion extends Pick<OrderRecord, "items" | "total" | "deliveryFee" | "discountAmount" | "promoDiscountAmount" | "loyaltyDiscountAmount"> {
+export interface SoldVersion extends Pick<
+  OrderRecord,
+  "items" | "total" | "deliveryFee" | "discountAmount" | "promoDiscountAmount" | "loyaltyDiscountAmount"
+> {
   refundedItemIds: string[];
 }
 

@@ -30,24 +30,34 @@ const ok = async (answer: ReturnType<DemoClient>) => {
   return body;
 };
 const line = (productId: string, more: object = {}) => ({ productId, quantity: 1, ...more });
-const make = async (items: object[], more: object = {}, by = owner) => (await ok(by("POST", "/api/orders", { restaurantId, items, ...more }))).order;
+const make = async (items: object[], more: object = {}, by = owner) =>
+  (await ok(by("POST", "/api/orders", { restaurantId, items, ...more }))).order;
 const read = async (id: string) => (await ok(owner("GET", `/api/admin/orders/${id}`))).order;
 const move = (id: string, status: string) => ok(owner("PUT", `/api/admin/kds/${id}/status`, { status }));
-const open = (id: string, more: object = {}, by = owner) => by("POST", "/api/payments/counter", { orderId: id, ...more });
-const confirm = (id: string, more: object = {}, by = owner) => by("POST", "/api/payments/counter/confirm", { orderId: id, paymentMethod: "CASH", ...more });
+const open = (id: string, more: object = {}, by = owner) =>
+  by("POST", "/api/payments/counter", { orderId: id, ...more });
+const confirm = (id: string, more: object = {}, by = owner) =>
+  by("POST", "/api/payments/counter/confirm", { orderId: id, paymentMethod: "CASH", ...more });
 const pay = async (id: string, more: object = {}) => {
   await ok(open(id));
   return (await ok(confirm(id, more))).order;
 };
 const legs = (id: string) => kinds(server.context.store).payments.list(restaurantId, { state: id });
 const sold = (id: string) => legs(id).flatMap(({ kind, amount, tip }) => (kind === "SALE" ? [{ amount, tip }] : []));
-const traces = async (id: string) => (await ok(owner("GET", `/api/admin/orders/${id}/trace`))).data.entries as Array<{ action: string; detail?: Record<string, unknown> }>;
-const pointsOf = (digits: string) => kinds(server.context.store).loyaltyAccounts.findByRef(digits, restaurantId)?.record.points;
-const deposit = (orderId: string, amount: number) => ok(owner("POST", "/api/admin/cash/deposits", { orderId, amount, deviceId: "till-1" }));
+const traces = async (id: string) =>
+  (await ok(owner("GET", `/api/admin/orders/${id}/trace`))).data.entries as Array<{
+    action: string;
+    detail?: Record<string, unknown>;
+  }>;
+const pointsOf = (digits: string) =>
+  kinds(server.context.store).loyaltyAccounts.findByRef(digits, restaurantId)?.record.points;
+const deposit = (orderId: string, amount: number) =>
+  ok(owner("POST", "/api/admin/cash/deposits", { orderId, amount, deviceId: "till-1" }));
 
 it("takes back nothing that a colleague has done since when a move arrives late", async () => {
   const { id } = await make([line("the")]);
-  const late = async (status: string, from: string) => (await ok(owner("PUT", `/api/admin/kds/${id}/status`, { status, from }))).order.status;
+  const late = async (status: string, from: string) =>
+    (await ok(owner("PUT", `/api/admin/kds/${id}/status`, { status, from }))).order.status;
   await move(id, "PREPARING");
   await move(id, "READY");
   expect(await late("PREPARING", "PENDING")).toBe("READY");
@@ -60,10 +70,14 @@ it("takes back nothing that a colleague has done since when a move arrives late"
 
 it("calls no order paid that is not", async () => {
   const { id } = await make([line("the")]);
-  const claim = async (more: object = {}) => (await owner("PUT", `/api/admin/kds/${id}/status`, { status: "PAID", ...more })).body.code;
+  const claim = async (more: object = {}) =>
+    (await owner("PUT", `/api/admin/kds/${id}/status`, { status: "PAID", ...more })).body.code;
   expect(await claim()).toBe("ORDER_NOT_PAID");
   await ok(open(id));
-  expect([await claim({ from: "AWAITING_PAYMENT" }), (await read(id)).status]).toEqual(["ORDER_NOT_PAID", "AWAITING_PAYMENT"]);
+  expect([await claim({ from: "AWAITING_PAYMENT" }), (await read(id)).status]).toEqual([
+    "ORDER_NOT_PAID",
+    "AWAITING_PAYMENT",
+  ]);
   await ok(confirm(id));
   expect((await move(id, "READY")).order.status).toBe("READY");
 });
@@ -98,11 +112,17 @@ const doors: Partial<Record<OrderAct, Array<(order: Order, by: DemoClient) => Re
     ({ id }, by) => by("PATCH", `/api/orders/${id}/items`, { add: [line("cola")] }),
   ],
   adjust: [({ id }, by) => by("PATCH", `/api/orders/${id}/adjust`, { add: [line("cola")] })],
-  voidItem: [({ id, items }, by) => by("POST", `/api/orders/${id}/items/${items[0]?.id}/cancel`, { quantity: 1, reason: "Erreur" })],
-  moveItem: [({ id, items }, by) => by("POST", `/api/orders/${id}/items/${items[0]?.id}/split`, { quantity: 1, toTable: "9" })],
+  voidItem: [
+    ({ id, items }, by) =>
+      by("POST", `/api/orders/${id}/items/${items[0]?.id}/cancel`, { quantity: 1, reason: "Erreur" }),
+  ],
+  moveItem: [
+    ({ id, items }, by) => by("POST", `/api/orders/${id}/items/${items[0]?.id}/split`, { quantity: 1, toTable: "9" }),
+  ],
   discount: [
     ({ id }, by) => by("PATCH", `/api/orders/${id}/discount`, { discount: { type: "percent", value: 10 } }),
-    ({ id, items }, by) => by("PATCH", `/api/orders/${id}/items/${items[0]?.id}/discount`, { discount: { type: "percent", value: 10 } }),
+    ({ id, items }, by) =>
+      by("PATCH", `/api/orders/${id}/items/${items[0]?.id}/discount`, { discount: { type: "percent", value: 10 } }),
   ],
   tip: [({ id }, by) => by("PATCH", `/api/orders/${id}/tip`, { tip: 2 })],
   cancel: [
@@ -115,7 +135,9 @@ const doors: Partial<Record<OrderAct, Array<(order: Order, by: DemoClient) => Re
 };
 
 describe("what may be done with an order", () => {
-  const cases = (Object.keys(doors) as OrderAct[]).flatMap((act) => (Object.keys(stages) as OrderStage[]).map((stage) => [act, stage] as const));
+  const cases = (Object.keys(doors) as OrderAct[]).flatMap((act) =>
+    (Object.keys(stages) as OrderStage[]).map((stage) => [act, stage] as const),
+  );
 
   it.each(cases)("%s · %s", async (act, stage) => {
     for (const door of doors[act] ?? []) {
@@ -151,12 +173,20 @@ describe("two people at one order", () => {
     await ok(edit([line("the"), line("frites")], owner));
     // With its `editId`, an edit repeated after a lost answer changes nothing more. The same dishes from a colleague's edit are added.
     const at = (await read(order.id)).edition;
-    const save = (editId: string, frites: number, by: DemoClient) => by("PATCH", `/api/orders/${order.id}/full-edit`, { items: [line("the"), line("frites", { quantity: frites })], seen: at, editId });
+    const save = (editId: string, frites: number, by: DemoClient) =>
+      by("PATCH", `/api/orders/${order.id}/full-edit`, {
+        items: [line("the"), line("frites", { quantity: frites })],
+        seen: at,
+        editId,
+      });
     await ok(save("here", 2, owner));
     await ok(save("here", 2, owner));
     await ok(save("here", 3, owner));
     await ok(save("here", 2, owner));
-    expect((await save("there", 2, other)).body).toMatchObject({ code: "ORDER_CHANGED", order: { items: [{}, { quantity: 2 }] } });
+    expect((await save("there", 2, other)).body).toMatchObject({
+      code: "ORDER_CHANGED",
+      order: { items: [{}, { quantity: 2 }] },
+    });
     // What the kitchen does is no change of what was ordered.
     const { edition } = await read(order.id);
     await move(order.id, "PREPARING");
@@ -168,7 +198,10 @@ describe("two people at one order", () => {
     expect(order.due).toMatchObject({ total: 3.9, tip: 1, left: 4.9 });
     await ok(other("PATCH", `/api/orders/${order.id}/items`, { add: [line("frites")] }));
     const stale = { expected: order.due.left };
-    expect((await open(order.id, { ...stale, charging: true })).body).toMatchObject({ code: "AMOUNT_CHANGED", order: { total: 8.8 } });
+    expect((await open(order.id, { ...stale, charging: true })).body).toMatchObject({
+      code: "AMOUNT_CHANGED",
+      order: { total: 8.8 },
+    });
     await ok(open(order.id));
     expect((await confirm(order.id, stale)).body.code).toBe("AMOUNT_CHANGED");
     expect(legs(order.id)).toEqual([]);
@@ -201,7 +234,17 @@ describe("what is owed", () => {
     // deposit, tip, what is left in the order, what is due, what is sold
     ["less than the meal", 5, 0, "frites", { left: 0, toReturn: 0.1 }, [{ amount: 4.9, tip: 0 }]],
     ["more than the meal that is left", 5, 0, "the", { left: 0, toReturn: 1.1 }, [{ amount: 3.9, tip: 0 }]],
-    ["into the tip", 5, 3, "the", { left: 1.9, toReturn: 0 }, [{ amount: 1.9, tip: 1.9 }, { amount: 5, tip: 1.1 }]],
+    [
+      "into the tip",
+      5,
+      3,
+      "the",
+      { left: 1.9, toReturn: 0 },
+      [
+        { amount: 1.9, tip: 1.9 },
+        { amount: 5, tip: 1.1 },
+      ],
+    ],
   ])("a deposit that reaches %s", async (_name, taken, tip, kept, due, sales) => {
     const order = await make([line("the"), line("frites")], { tip });
     await deposit(order.id, taken);
@@ -209,17 +252,25 @@ describe("what is owed", () => {
     await ok(owner("PATCH", `/api/orders/${order.id}/items`, { remove: [gone.id] }));
     expect((await read(order.id)).due).toMatchObject({ deposit: taken, ...due });
     await pay(order.id, { expected: due.left - due.toReturn });
-    expect(sold(order.id).filter(({ amount }) => amount !== 0).sort((a, b) => a.amount - b.amount)).toEqual(sales);
+    expect(
+      sold(order.id)
+        .filter(({ amount }) => amount !== 0)
+        .sort((a, b) => a.amount - b.amount),
+    ).toEqual(sales);
     const sum = legs(order.id).reduce((total, leg) => total + leg.amount, 0);
     expect(sum).toBeCloseTo((await read(order.id)).total + tip);
     // The receipt lists what was taken before too: it adds up to what the order costs.
-    expect((await read(order.id)).paymentLines).toEqual(due.left > 0 ? [taken, due.left].map((amount) => ({ method: "CASH", amount })) : undefined);
+    expect((await read(order.id)).paymentLines).toEqual(
+      due.left > 0 ? [taken, due.left].map((amount) => ({ method: "CASH", amount })) : undefined,
+    );
   });
 
   it("asks for what a change of a paid order costs more until it is paid, and not once more", async () => {
     const order = await make([line("the")]);
     await pay(order.id);
-    expect((await ok(owner("PATCH", `/api/orders/${order.id}/adjust`, { add: [line("frites")] }))).order.due.left).toBe(4.9);
+    expect((await ok(owner("PATCH", `/api/orders/${order.id}/adjust`, { add: [line("frites")] }))).order.due.left).toBe(
+      4.9,
+    );
     await ok(open(order.id, { expected: 4.9, charging: true }));
     await ok(owner("POST", `/api/orders/${order.id}/adjust/collect`, { method: "CASH", amount: 4.9 }));
     expect((await read(order.id)).due.left).toBe(0);
@@ -230,7 +281,9 @@ describe("points", () => {
   it("go back as far as the order costs less, and with the reward's dish", async () => {
     await pay((await make([line("entrecote", { quantity: 8 })], { customerId: "nadia-benali" })).id);
     const before = pointsOf("0639980245") ?? 0;
-    const order = await make([line("the"), line("bavette")], { loyaltyRedeem: { phone: "06 39 98 02 45", points: 100 } });
+    const order = await make([line("the"), line("bavette")], {
+      loyaltyRedeem: { phone: "06 39 98 02 45", points: 100 },
+    });
     expect(pointsOf("0639980245")).toBe(before - 100);
     await ok(owner("PATCH", `/api/orders/${order.id}/items`, { remove: [order.items[1].id] }));
     // The tea costs 3.90: so much of the five euros is used.
@@ -258,7 +311,11 @@ describe("points", () => {
     const earned = Math.floor(total);
     expect(balances()).toEqual([camille + earned, nadia]);
     // Camille had the order before, and gave those points back then: a dish takes along its share of the others only.
-    await ok(owner("POST", `/api/admin/orders/${order.id}/refund`, { itemIds: [items.find(({ productId }: { productId: string }) => productId === "frites").id] }));
+    await ok(
+      owner("POST", `/api/admin/orders/${order.id}/refund`, {
+        itemIds: [items.find(({ productId }: { productId: string }) => productId === "frites").id],
+      }),
+    );
     expect(balances()).toEqual([camille + earned - Math.round((earned * 4.9) / total), nadia]);
     await ok(owner("POST", `/api/admin/orders/${order.id}/refund`, {}));
     expect(balances()).toEqual([camille, nadia]);
@@ -291,22 +348,46 @@ it("lets nobody take off a dish that the kitchen has without the right, at any d
     by("PATCH", `/api/orders/${unpaid.id}/full-edit`, { items: [line("the")] }),
     by("PATCH", `/api/orders/${paid.id}/adjust`, { remove: [paid.items[1].id] }),
   ];
-  expect((await Promise.all([...attempts(hugo), hugo("PATCH", `/api/orders/${unpaid.id}/items`, { remove: [unpaid.items[1].id] })])).map(({ status }) => status)).toEqual([403, 403, 403, 403]);
+  expect(
+    (
+      await Promise.all([
+        ...attempts(hugo),
+        hugo("PATCH", `/api/orders/${unpaid.id}/items`, { remove: [unpaid.items[1].id] }),
+      ])
+    ).map(({ status }) => status),
+  ).toEqual([403, 403, 403, 403]);
   // He may still add a dish: only taking one off needs the right.
   await ok(hugo("PATCH", `/api/orders/${unpaid.id}/items`, { add: [line("the")] }));
   await Promise.all(attempts(owner).map(ok));
   accounts.patch(restaurantId, "hugo", { overrides: { granted: [], revoked: [] } });
   const { entries } = await ok(owner("GET", "/api/admin/cash/controls?days=1"));
   const voids = entries.filter(({ kind }: { kind: string }) => kind === "Annulation");
-  expect(voids).toEqual(expect.arrayContaining([expect.objectContaining({ orderNumber: unpaid.displayOrderNumber, detail: "Frites maison, Thé ou infusion", amount: 8.8, operator: "Claire" })]));
-  expect((await traces(unpaid.id)).map(({ action }) => action)).toEqual(["ORDER_CREATED", "ITEM_MODIFIED", "ORDER_ADJUSTMENT"]);
+  expect(voids).toEqual(
+    expect.arrayContaining([
+      expect.objectContaining({
+        orderNumber: unpaid.displayOrderNumber,
+        detail: "Frites maison, Thé ou infusion",
+        amount: 8.8,
+        operator: "Claire",
+      }),
+    ]),
+  );
+  expect((await traces(unpaid.id)).map(({ action }) => action)).toEqual([
+    "ORDER_CREATED",
+    "ITEM_MODIFIED",
+    "ORDER_ADJUSTMENT",
+  ]);
 });
 
 it("is the only way to write an order that exists", () => {
   const folder = join(import.meta.dirname, "..");
-  const files = readdirSync(folder, { recursive: true, encoding: "utf8" }).filter((file) => file.endsWith(".ts") && !file.endsWith(".test.ts"));
+  const files = readdirSync(folder, { recursive: true, encoding: "utf8" }).filter(
+    (file) => file.endsWith(".ts") && !file.endsWith(".test.ts"),
+  );
   // A new order has nothing before it; an offline sale may find the order of its first attempt.
-  const writers = files.filter((file) => /saveOrder\(\s*desk,(?!\s*null)/.test(readFileSync(join(folder, file), "utf8")));
+  const writers = files.filter((file) =>
+    /saveOrder\(\s*desk,(?!\s*null)/.test(readFileSync(join(folder, file), "utf8")),
+  );
   expect(writers.sort()).toEqual(["orders/change.ts", "orders/create.ts"]);
 });
 

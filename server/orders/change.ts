@@ -32,11 +32,18 @@ const CHANGED = "Un collègue a modifié cette commande entre-temps. Reprenez à
 function requireStage(act: OrderAct, order: OrderRecord): void {
   if (rightsToAct(act, order)) return;
   const stage = stageOf(order);
-  if (stage === "cancelled" && order.paymentStatus !== "REFUNDED") throw new ApiError(400, "ORDER_CANCELLED", "Cette commande est annulée.");
-  if (stage !== "paid") throw new ApiError(400, "ORDER_NOT_PAID", "Cette commande n'est pas payée ou est déjà remboursée.");
+  if (stage === "cancelled" && order.paymentStatus !== "REFUNDED")
+    throw new ApiError(400, "ORDER_CANCELLED", "Cette commande est annulée.");
+  if (stage !== "paid")
+    throw new ApiError(400, "ORDER_NOT_PAID", "Cette commande n'est pas payée ou est déjà remboursée.");
   if (act === "pay") throw new ApiError(400, "ORDER_ALREADY_CONFIRMED", "Cette commande est déjà encaissée.");
-  if (act === "cancel") throw new ApiError(400, "ORDER_PAID", "Cette commande est déjà payée : remboursez-la pour l'annuler.");
-  throw new ApiError(400, "ORDER_PAID", "Cette commande est déjà payée : passez par un remboursement ou une modification de commande payée.");
+  if (act === "cancel")
+    throw new ApiError(400, "ORDER_PAID", "Cette commande est déjà payée : remboursez-la pour l'annuler.");
+  throw new ApiError(
+    400,
+    "ORDER_PAID",
+    "Cette commande est déjà payée : passez par un remboursement ou une modification de commande payée.",
+  );
 }
 
 /** The order as it is now, when the act fits its stage, whoever acts may do it, and nobody else is in the middle of it. */
@@ -46,16 +53,39 @@ export function orderFor(desk: Desk, orderId: string | undefined, { act }: Pick<
   const rights = rightsToAct(act, order) ?? [];
   if (rights[0] && desk.actor && !rights.some(desk.actor.can)) desk.require(rights[0]);
   if (waitsForCharge(act) && isChargedElsewhere(order, desk.deviceId, desk.now)) {
-    throw new ApiError(409, "ORDER_CHARGING", "Un paiement par carte est en cours pour cette commande sur une autre caisse.");
+    throw new ApiError(
+      409,
+      "ORDER_CHARGING",
+      "Un paiement par carte est en cours pour cette commande sur une autre caisse.",
+    );
   }
   return order;
 }
 
 /** What a person looks at before changing an order: if any of it has changed since, they decided on something outdated. How far the kitchen is does not count. */
-const contentsOf = ({ items, total, tip, serviceMode, paymentStatus, refundedAmount, discountType, discountValue }: OrderRecord): string =>
-  JSON.stringify([items.map(({ id, quantity, note, subtotal, selectedOptions }) => [id, quantity, note, subtotal, selectedOptions]), total, tip, serviceMode, paymentStatus, refundedAmount, discountType, discountValue]);
+const contentsOf = ({
+  items,
+  total,
+  tip,
+  serviceMode,
+  paymentStatus,
+  refundedAmount,
+  discountType,
+  discountValue,
+}: OrderRecord): string =>
+  JSON.stringify([
+    items.map(({ id, quantity, note, subtotal, selectedOptions }) => [id, quantity, note, subtotal, selectedOptions]),
+    total,
+    tip,
+    serviceMode,
+    paymentStatus,
+    refundedAmount,
+    discountType,
+    discountValue,
+  ]);
 
-const changedMeanwhile = (desk: Desk, order: OrderRecord) => new ApiError(409, "ORDER_CHANGED", CHANGED, { order: orderAnswer(desk, order) });
+const changedMeanwhile = (desk: Desk, order: OrderRecord) =>
+  new ApiError(409, "ORDER_CHANGED", CHANGED, { order: orderAnswer(desk, order) });
 
 /** Two people who both take one coffee off mean the same coffee: the second of them has to look again. */
 export function requireAsSeen(desk: Desk, order: OrderRecord, line: OrderLine): void {
@@ -69,12 +99,21 @@ const LEAVES_A_REST: readonly OrderAct[] = ["edit", "adjust", "voidItem", "moveI
 
 /** A discounted line leaves a rest too. Whoever gives the whole order another discount is asked for the right to that one. */
 function leavesRest(act: OrderAct, before: OrderRecord, after: OrderRecord): boolean {
-  if (act === "discount") return before.discountType === after.discountType && before.discountValue === after.discountValue;
+  if (act === "discount")
+    return before.discountType === after.discountType && before.discountValue === after.discountValue;
   return LEAVES_A_REST.includes(act);
 }
 
-function editionAfter({ editedBy: _former, ...order }: OrderRecord, editId: string | undefined, from: number): OrderRecord {
-  return { ...order, edition: (order.edition ?? 0) + 1, ...(editId === undefined ? {} : { editedBy: { editId, from } }) };
+function editionAfter(
+  { editedBy: _former, ...order }: OrderRecord,
+  editId: string | undefined,
+  from: number,
+): OrderRecord {
+  return {
+    ...order,
+    edition: (order.edition ?? 0) + 1,
+    ...(editId === undefined ? {} : { editedBy: { editId, from } }),
+  };
 }
 
 /**
@@ -82,7 +121,12 @@ function editionAfter({ editedBy: _former, ...order }: OrderRecord, editId: stri
  * the right to take a dish off that the kitchen has, or to leave a rest for which the discount pays whole, points that are
  * no longer used, who gave a discount, the history, the stock, the kitchen's ticket, the tills.
  */
-export function changeOrder(desk: Desk, orderId: string | undefined, change: Change, work: (order: OrderRecord) => OrderRecord): OrderRecord {
+export function changeOrder(
+  desk: Desk,
+  orderId: string | undefined,
+  change: Change,
+  work: (order: OrderRecord) => OrderRecord,
+): OrderRecord {
   const before = orderFor(desk, orderId, change);
   const made = work(before);
   if (made === before) return before;
@@ -98,7 +142,11 @@ export function changeOrder(desk: Desk, orderId: string | undefined, change: Cha
   // To cancel a whole order is a right of its own.
   if (voided.length > 0 && change.act !== "cancel") desk.require("void_item");
   if (leavesRest(change.act, before, made)) requireRights(desk, rightsForRest(before, made), before);
-  const after = releaseUnusedPoints(desk, before, withGrantors(desk, before, keepSentMoments(before, withCookingResumed(before, made))));
+  const after = releaseUnusedPoints(
+    desk,
+    before,
+    withGrantors(desk, before, keepSentMoments(before, withCookingResumed(before, made))),
+  );
   const seenBefore = isOwn && editedBy ? editedBy.from : edition;
   const saved = saveOrder(desk, before, isChanged ? editionAfter(after, editId, seenBefore) : after);
   // A dish that goes to another table is still being made.
@@ -107,7 +155,10 @@ export function changeOrder(desk: Desk, orderId: string | undefined, change: Cha
   if (told) {
     const delta = round2(saved.total - before.total);
     const detail = { ...(delta === 0 ? {} : { delta }), ...told.detail, ...(voided.length > 0 ? { voided } : {}) };
-    desk.trace(told.action, saved, { ...(told.label === undefined ? {} : { label: told.label }), ...(Object.keys(detail).length > 0 ? { detail } : {}) });
+    desk.trace(told.action, saved, {
+      ...(told.label === undefined ? {} : { label: told.label }),
+      ...(Object.keys(detail).length > 0 ? { detail } : {}),
+    });
   }
   return saved;
 }

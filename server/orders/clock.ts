@@ -11,18 +11,32 @@ export const DEFAULT_AUTO_CLOSE = { orderAutoCloseHours: 24 };
 const EVERY_MS = 20_000;
 
 const withDueSent = (order: OrderRecord, now: Date): OrderRecord =>
-  withSent(order, ({ holdDelayMinutes }) => holdDelayMinutes !== undefined && Date.parse(order.createdAt) + holdDelayMinutes * 60_000 <= now.getTime(), now);
+  withSent(
+    order,
+    ({ holdDelayMinutes }) =>
+      holdDelayMinutes !== undefined && Date.parse(order.createdAt) + holdDelayMinutes * 60_000 <= now.getTime(),
+    now,
+  );
 
 /** Served and forgotten. An order that was never paid nor sent stays open: somebody has to say what became of it. */
 const isForgotten = ({ status, createdAt }: OrderRecord, hours: number, now: Date) =>
-  hours > 0 && ["PAID", "PREPARING", "READY"].includes(status) && now.getTime() - Date.parse(createdAt) > hours * 3_600_000;
+  hours > 0 &&
+  ["PAID", "PREPARING", "READY"].includes(status) &&
+  now.getTime() - Date.parse(createdAt) > hours * 3_600_000;
 
 /** What happens to open orders by itself: held lines whose time has come go to the kitchen, old orders are closed. */
 export function runOrderClock({ store, realtime, now }: Context, kinds: Kinds): void {
   for (const restaurantId of store.restaurants("account")) {
     const at = now();
     const events: Array<Parameters<Desk["emit"]>> = [];
-    const desk = new Desk({ store, kinds, restaurantId, now: at, actor: null, emit: (...event) => void events.push(event) });
+    const desk = new Desk({
+      store,
+      kinds,
+      restaurantId,
+      now: at,
+      actor: null,
+      emit: (...event) => void events.push(event),
+    });
     const hours = store.setting(restaurantId, AUTO_CLOSE_SETTING, DEFAULT_AUTO_CLOSE).orderAutoCloseHours;
     const open = kinds.orders.list(restaurantId, { state: OPEN_ORDER_STATUSES });
     const isOver = (order: OrderRecord) => isForgotten(order, hours, at);
@@ -31,7 +45,12 @@ export function runOrderClock({ store, realtime, now }: Context, kinds: Kinds): 
     store.transaction(() => {
       for (const order of due) {
         const { id } = order;
-        if (isOver(order)) changeOrder(desk, id, { act: "advanceStatus" }, (now) => ({ ...now, status: "COMPLETED", autoClosedAt: at.toISOString() }));
+        if (isOver(order))
+          changeOrder(desk, id, { act: "advanceStatus" }, (now) => ({
+            ...now,
+            status: "COMPLETED",
+            autoClosedAt: at.toISOString(),
+          }));
         else changeOrder(desk, id, { act: "fire" }, (now) => withDueSent(now, at));
       }
     });
@@ -39,4 +58,5 @@ export function runOrderClock({ store, realtime, now }: Context, kinds: Kinds): 
   }
 }
 
-export const startOrderClock = (context: Context, kinds: Kinds): void => regularly(context.store, "order clock", EVERY_MS, () => runOrderClock(context, kinds));
+export const startOrderClock = (context: Context, kinds: Kinds): void =>
+  regularly(context.store, "order clock", EVERY_MS, () => runOrderClock(context, kinds));

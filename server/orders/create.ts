@@ -15,19 +15,54 @@ import { requireStock } from "./stock";
 import { attachToBill } from "./tableBills";
 import { requireRights, rightsForLines, rightsForOrderDiscount } from "./rights";
 import { saveOrder } from "./saveOrder";
-import { applyCartFormulas, formulasAt, keepPercent, requireOneDiscount, requireShownTotal, totalOrder } from "./totals";
+import {
+  applyCartFormulas,
+  formulasAt,
+  keepPercent,
+  requireOneDiscount,
+  requireShownTotal,
+  totalOrder,
+} from "./totals";
 
 export const deliveryFields = (from: OrderEditRequest | OrderRecord): Partial<OrderRecord> => {
-  const { deliveryZoneId, deliveryAddress, deliveryAddressComplement, deliveryPostalCode, deliveryCity, deliveryInstructions } = from;
-  return definedOnly({ deliveryZoneId, deliveryAddress, deliveryAddressComplement, deliveryPostalCode, deliveryCity, deliveryInstructions });
+  const {
+    deliveryZoneId,
+    deliveryAddress,
+    deliveryAddressComplement,
+    deliveryPostalCode,
+    deliveryCity,
+    deliveryInstructions,
+  } = from;
+  return definedOnly({
+    deliveryZoneId,
+    deliveryAddress,
+    deliveryAddressComplement,
+    deliveryPostalCode,
+    deliveryCity,
+    deliveryInstructions,
+  });
 };
 
-export const deliveryFeeOf = (desk: Desk, serviceMode: OrderRecord["serviceMode"], zoneId: string | undefined): number =>
+export const deliveryFeeOf = (
+  desk: Desk,
+  serviceMode: OrderRecord["serviceMode"],
+  zoneId: string | undefined,
+): number =>
   serviceMode === "DELIVERY" && zoneId ? (desk.kinds.deliveryZones.find(desk.restaurantId, zoneId)?.fee ?? 0) : 0;
 
-export function priceRequest(desk: Desk, request: OrderEditRequest, at: Date, serviceMode: OrderRecord["serviceMode"], prices: Prices = "menu", shownAt = at): OrderLine[] {
+export function priceRequest(
+  desk: Desk,
+  request: OrderEditRequest,
+  at: Date,
+  serviceMode: OrderRecord["serviceMode"],
+  prices: Prices = "menu",
+  shownAt = at,
+): OrderLine[] {
   const pricer = new LinePricer(desk, { at, serviceMode, prices, shownAt });
-  const lines = [...request.items.map((line) => pricer.product(line)), ...(request.customItems ?? []).map((line) => pricer.custom(line))];
+  const lines = [
+    ...request.items.map((line) => pricer.product(line)),
+    ...(request.customItems ?? []).map((line) => pricer.custom(line)),
+  ];
   if (lines.length === 0) throw new ApiError(400, "ORDER_EMPTY", "La commande ne contient aucun article.");
   return lines;
 }
@@ -53,7 +88,12 @@ function customerFields(desk: Desk, request: NewOrderRequest): Partial<OrderReco
 
 /** What is sold, and how much of it. A repeat may come with a note or a price of another moment. */
 const contentsOf = ({ items, customItems = [] }: NewOrderRequest): string =>
-  [...items.map(({ productId, quantity }) => `${quantity} ${productId}`), ...customItems.map(({ name, price, quantity }) => `${quantity} ${price} ${name}`)].sort().join("\n");
+  [
+    ...items.map(({ productId, quantity }) => `${quantity} ${productId}`),
+    ...customItems.map(({ name, price, quantity }) => `${quantity} ${price} ${name}`),
+  ]
+    .sort()
+    .join("\n");
 
 /** The order of a request, added up and not written down yet. */
 function draftOrder(desk: Desk, request: NewOrderRequest, at: Date, prices: Prices = "menu"): OrderRecord {
@@ -74,14 +114,28 @@ function draftOrder(desk: Desk, request: NewOrderRequest, at: Date, prices: Pric
     total: 0,
     tip: request.tip ?? 0,
     deliveryFee: deliveryFeeOf(desk, serviceMode, request.deliveryZoneId),
-    ...(discount ? { discountType: discount.type, discountValue: discount.value, ...definedOnly({ discountGrantedBy: discount.grantedBy }) } : {}),
+    ...(discount
+      ? {
+          discountType: discount.type,
+          discountValue: discount.value,
+          ...definedOnly({ discountGrantedBy: discount.grantedBy }),
+        }
+      : {}),
     discountAmount: 0,
     applyFormulas: request.applyFormulas === true,
-    ...(group?.active ? { customerGroupId: group.id, customerGroupName: group.name, groupDiscountPercent: group.discountPercent } : {}),
+    ...(group?.active
+      ? { customerGroupId: group.id, customerGroupName: group.name, groupDiscountPercent: group.discountPercent }
+      : {}),
     groupDiscountAmount: 0,
     loyaltyDiscountAmount: 0,
     promoDiscountAmount: 0,
-    ...definedOnly({ kitchenNote: request.kitchenNote, posId: request.posId, tableName: request.tableName || undefined, externalTableBillId: request.externalTableBillId, idempotencyKey: request.idempotencyKey }),
+    ...definedOnly({
+      kitchenNote: request.kitchenNote,
+      posId: request.posId,
+      tableName: request.tableName || undefined,
+      externalTableBillId: request.externalTableBillId,
+      idempotencyKey: request.idempotencyKey,
+    }),
     ...(request.table ? { table: { id: request.table.id, ...definedOnly(request.table) } } : {}),
     ...(request.paymentDeferred ? { paymentDeferred: true, ...definedOnly({ deferReason: request.deferReason }) } : {}),
     ...customerFields(desk, request),
@@ -95,7 +149,10 @@ function draftOrder(desk: Desk, request: NewOrderRequest, at: Date, prices: Pric
     updatedAt: now.toISOString(),
     receivedAt: now.toISOString(),
   };
-  const withDeals = () => (prices === "paid" ? withPaidFormulas(order, request) : applyCartFormulas(desk, order, { formulas: formulasAt(desk, pricedAt) }));
+  const withDeals = () =>
+    prices === "paid"
+      ? withPaidFormulas(order, request)
+      : applyCartFormulas(desk, order, { formulas: formulasAt(desk, pricedAt) });
   return keepPercent(desk, totalOrder(desk, order.applyFormulas ? withDeals() : order), discount?.percent);
 }
 
@@ -114,13 +171,22 @@ interface Origin extends Pick<OrderRecord, "kioskId" | "kioskName"> {
 }
 
 /** Takes an order. The same key again gives the first order back, whatever became of it since. */
-export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS", { isPaidFor = false, ...origin }: Origin = {}): OrderRecord {
+export function createOrder(
+  desk: Desk,
+  request: NewOrderRequest,
+  source = "POS",
+  { isPaidFor = false, ...origin }: Origin = {},
+): OrderRecord {
   const { kinds, restaurantId } = desk;
-  if (request.restaurantId !== restaurantId) throw new ApiError(403, "WRONG_RESTAURANT", "Cette commande appartient à un autre restaurant.");
-  const known = request.idempotencyKey ? kinds.orders.findByRef(request.idempotencyKey, restaurantId)?.record : undefined;
+  if (request.restaurantId !== restaurantId)
+    throw new ApiError(403, "WRONG_RESTAURANT", "Cette commande appartient à un autre restaurant.");
+  const known = request.idempotencyKey
+    ? kinds.orders.findByRef(request.idempotencyKey, restaurantId)?.record
+    : undefined;
   // Another sale under the same key: with the first order as the answer, this customer would pay for what others ordered.
   if (known?.askedFor !== undefined && known.askedFor !== contentsOf(request)) throw keyAlreadyUsed();
-  if (request.offlineCreatedAt !== undefined) return takeOfflineSale(desk.as(request.offlineUserId), desk, request, known);
+  if (request.offlineCreatedAt !== undefined)
+    return takeOfflineSale(desk.as(request.offlineUserId), desk, request, known);
   if (known) return known;
 
   if (request.paymentDeferred) desk.require("defer_payment");
@@ -130,7 +196,12 @@ export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS"
   requireOneDiscount(desk, order);
   requireShownTotal(order, request);
   if (!isPaidFor) requireStock(desk, null, order);
-  const saved = saveOrder(desk, null, { ...order, ...origin, source, ...nextOrderNumber(desk, desk.now, request.posId) });
+  const saved = saveOrder(desk, null, {
+    ...order,
+    ...origin,
+    source,
+    ...nextOrderNumber(desk, desk.now, request.posId),
+  });
   attachToBill(desk, saved);
   traceCreation(desk, saved, false);
   return saved;
@@ -141,15 +212,34 @@ export function createOrder(desk: Desk, request: NewOrderRequest, source = "POS"
  * paid; what the back end would not have let pass is put before the manager. An attempt of before the till went
  * offline may have made the order already, at another price.
  */
-function takeOfflineSale(desk: Desk, sender: Desk, request: NewOrderRequest, known: OrderRecord | undefined): OrderRecord {
+function takeOfflineSale(
+  desk: Desk,
+  sender: Desk,
+  request: NewOrderRequest,
+  known: OrderRecord | undefined,
+): OrderRecord {
   if (known && (known.offlineBy !== undefined || !isUnpaid(known))) return known;
   requireOfflineSale(request);
   const at = madeAt(desk, request.offlineCreatedAt);
   const byMenu = draftOrder(desk, request, at, "menu-offline");
   // Earlier versions of the till do not send what was paid: their sales get the prices of their hour.
-  const sold = request.items.some(({ offline }) => offline !== undefined) ? draftOrder(desk, request, at, "paid") : byMenu;
-  const { id, orderNumber, displayOrderNumber, status, createdAt, receivedAt } = known ?? { ...sold, ...nextOrderNumber(desk, at, request.posId) };
-  const saved = saveOrder(desk, known ?? null, { ...sold, id, orderNumber, displayOrderNumber, status, createdAt, receivedAt, offlineBy: desk.actor?.id ?? "" });
+  const sold = request.items.some(({ offline }) => offline !== undefined)
+    ? draftOrder(desk, request, at, "paid")
+    : byMenu;
+  const { id, orderNumber, displayOrderNumber, status, createdAt, receivedAt } = known ?? {
+    ...sold,
+    ...nextOrderNumber(desk, at, request.posId),
+  };
+  const saved = saveOrder(desk, known ?? null, {
+    ...sold,
+    id,
+    orderNumber,
+    displayOrderNumber,
+    status,
+    createdAt,
+    receivedAt,
+    offlineBy: desk.actor?.id ?? "",
+  });
   if (!known) traceCreation(desk, saved, true);
   reviewOfflineSale(desk, sender, saved, byMenu, request.offlineCreatedAt);
   return saved;
@@ -161,20 +251,42 @@ function traceCreation(desk: Desk, order: OrderRecord, isOffline: boolean): void
     detail: {
       source: order.source,
       amount: order.total,
-      lines: order.items.map((line) => ({ name: line.productName, quantity: line.quantity, options: optionNames(line) })),
+      lines: order.items.map((line) => ({
+        name: line.productName,
+        quantity: line.quantity,
+        options: optionNames(line),
+      })),
       ...(isOffline ? { offline: true } : {}),
     },
   });
-  if (order.discountAmount > 0) desk.trace("DISCOUNT_APPLIED", order, { detail: { discountType: order.discountType, discountValue: order.discountValue, discountAmount: order.discountAmount } });
+  if (order.discountAmount > 0)
+    desk.trace("DISCOUNT_APPLIED", order, {
+      detail: {
+        discountType: order.discountType,
+        discountValue: order.discountValue,
+        discountAmount: order.discountAmount,
+      },
+    });
   for (const line of order.items) {
     const { lineDiscount: discount } = line;
     if (discount) {
       desk.trace("DISCOUNT_APPLIED", order, {
         label: line.productName,
-        detail: { scope: "line", discountType: discount.type, discountValue: discount.value, discountAmount: line.discountAmount, productName: line.productName },
+        detail: {
+          scope: "line",
+          discountType: discount.type,
+          discountValue: discount.value,
+          discountAmount: line.discountAmount,
+          productName: line.productName,
+        },
       });
     }
   }
-  if (order.groupDiscountAmount > 0) desk.trace("GROUP_DISCOUNT_APPLIED", order, { label: order.customerGroupName ?? "", detail: { discountAmount: order.groupDiscountAmount } });
-  if (order.loyaltyDiscountAmount > 0) desk.trace("LOYALTY_REDEEMED", order, { detail: { discountAmount: order.loyaltyDiscountAmount } });
+  if (order.groupDiscountAmount > 0)
+    desk.trace("GROUP_DISCOUNT_APPLIED", order, {
+      label: order.customerGroupName ?? "",
+      detail: { discountAmount: order.groupDiscountAmount },
+    });
+  if (order.loyaltyDiscountAmount > 0)
+    desk.trace("LOYALTY_REDEEMED", order, { detail: { discountAmount: order.loyaltyDiscountAmount } });
 }

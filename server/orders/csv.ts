@@ -2,13 +2,30 @@ import { spreadsheetPhone } from "@/core/lib/spreadsheetText";
 import { csv } from "../files/csv";
 import { optionNames, type OrderRecord } from "../model";
 
-const COLUMNS = ["Numéro", "Date", "Statut", "Source", "Service", "Client", "Téléphone", "Articles", "Total TTC", "Pourboire", "Remise", "Paiement", "N° fiscal", "Employé"];
+const COLUMNS = [
+  "Numéro",
+  "Date",
+  "Statut",
+  "Source",
+  "Service",
+  "Client",
+  "Téléphone",
+  "Articles",
+  "Total TTC",
+  "Pourboire",
+  "Remise",
+  "Paiement",
+  "N° fiscal",
+  "Employé",
+];
 
 function* rowsOf(orders: Iterable<OrderRecord>, timeZone: string, withPhones: boolean) {
   const date = new Intl.DateTimeFormat("fr-FR", { timeZone, dateStyle: "short", timeStyle: "short" });
   yield COLUMNS;
   for (const order of orders) {
-    const lines = order.items.map((line) => `${line.quantity} x ${[line.productName, ...optionNames(line)].join(" + ")}`).join(", ");
+    const lines = order.items
+      .map((line) => `${line.quantity} x ${[line.productName, ...optionNames(line)].join(" + ")}`)
+      .join(", ");
     yield [
       order.orderNumber,
       date.format(new Date(order.createdAt)),
@@ -29,4 +46,5 @@ function* rowsOf(orders: Iterable<OrderRecord>, timeZone: string, withPhones: bo
 }
 
 /** The orders for a spreadsheet. */
-export const ordersCsv = (orders: Iterable<OrderRecord>, timeZone: string, withPhones: boolean): Generator<string> => csv(rowsOf(orders, timeZone, withPhones));
+export const ordersCsv = (orders: Iterable<OrderRecord>, timeZone: string, withPhones: boolean): Generator<string> =>
+  csv(rowsOf(orders, timeZone, withPhones));

@@ -8,12 +8,25 @@ import { earnLoyalty, takeBackEarned } from "./money/loyalty";
 /** Says whose order it is. What a paid order counts and earns goes from the former customer to this one. */
 export function nameCustomer(desk: Desk, orderId: string | undefined, customerId: string): OrderRecord {
   const customer = desk.kinds.customers.get(desk.restaurantId, customerId);
-  const contact = definedOnly({ customerPhone: customer.phone ?? undefined, customerEmail: customer.email ?? undefined });
+  const contact = definedOnly({
+    customerPhone: customer.phone ?? undefined,
+    customerEmail: customer.email ?? undefined,
+  });
   const former = desk.order(orderId);
   const isOther = former.customerId !== customer.id;
   if (isOther && isPaid(former)) takeBackEarned(desk, former, 1);
   const trace = () => ({ action: "CUSTOMER_CHANGED", detail: { customerId: customer.id } });
-  const changed = changeOrder(desk, orderId, { act: "nameCustomer", ...(isOther ? { trace } : {}) }, ({ customerPhone: _phone, customerEmail: _email, ...rest }) => ({ ...rest, customerId: customer.id, customerName: customer.name, ...contact }));
+  const changed = changeOrder(
+    desk,
+    orderId,
+    { act: "nameCustomer", ...(isOther ? { trace } : {}) },
+    ({ customerPhone: _phone, customerEmail: _email, ...rest }) => ({
+      ...rest,
+      customerId: customer.id,
+      customerName: customer.name,
+      ...contact,
+    }),
+  );
   if (isOther && isPaid(changed)) {
     // What a change of it still costs counts once it is paid.
     const spent = keptFor(legsOf(desk, changed));

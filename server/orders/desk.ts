@@ -68,8 +68,23 @@ export class Desk {
     this.menu = parts.catalogue;
   }
 
-  static of({ restaurantId, now, session, emit, request }: Pick<Call, "restaurantId" | "now" | "session" | "emit"> & Partial<Pick<Call, "request">>, { store, sessions }: Pick<Context, "store" | "sessions">, kinds: Kinds): Desk {
-    const asActor = ({ id, name, email, role }: Account, can: Actor["can"]): Actor => ({ id, name: name || email, role, can });
+  static of(
+    {
+      restaurantId,
+      now,
+      session,
+      emit,
+      request,
+    }: Pick<Call, "restaurantId" | "now" | "session" | "emit"> & Partial<Pick<Call, "request">>,
+    { store, sessions }: Pick<Context, "store" | "sessions">,
+    kinds: Kinds,
+  ): Desk {
+    const asActor = ({ id, name, email, role }: Account, can: Actor["can"]): Actor => ({
+      id,
+      name: name || email,
+      role,
+      can,
+    });
     return new Desk({
       store,
       kinds,
@@ -77,10 +92,13 @@ export class Desk {
       now,
       actor: asActor(session.account, (key) => sessions.can(session, key)),
       emit,
-      ...(request ? { isPrintedAtTill: isPrintedAtTill(request), tableSaid: tableSaidBy(request), seenLine: seenLineBy(request) } : {}),
+      ...(request
+        ? { isPrintedAtTill: isPrintedAtTill(request), tableSaid: tableSaidBy(request), seenLine: seenLineBy(request) }
+        : {}),
       ...(session.deviceId ? { deviceId: session.deviceId } : {}),
       hasWorkedHere: (id) => session.deviceId !== undefined && sessions.hasUsed(restaurantId, id, session.deviceId),
-      hasBeenHere: (id, since) => session.deviceId !== undefined && sessions.hasBeenHere(restaurantId, id, session.deviceId, since),
+      hasBeenHere: (id, since) =>
+        session.deviceId !== undefined && sessions.hasBeenHere(restaurantId, id, session.deviceId, since),
       memberOf: (id) => {
         const account = sessions.accounts.find(restaurantId, id);
         return account && asActor(account, (key) => sessions.mayNow(restaurantId, id, key));
@@ -119,7 +137,8 @@ export class Desk {
   }
 
   require(key: PermissionKey): void {
-    if (this.actor && !this.actor.can(key)) throw new ApiError(403, "FORBIDDEN", "Vous n'avez pas le droit de faire cette action");
+    if (this.actor && !this.actor.can(key))
+      throw new ApiError(403, "FORBIDDEN", "Vous n'avez pas le droit de faire cette action");
   }
 
   order(id: string | undefined): OrderRecord {

@@ -16,16 +16,29 @@ import { requireRights, rightsForEdit, rightsForLines } from "./rights";
 import { requireStock } from "./stock";
 import { applyCartFormulas, formulasAt, keepPercent, requireOneDiscount, totalOrder } from "./totals";
 
-const sameDish = (a: OrderLine, b: OrderLine) => a.productId === b.productId && a.productName === b.productName && JSON.stringify(optionNames(a)) === JSON.stringify(optionNames(b));
+const sameDish = (a: OrderLine, b: OrderLine) =>
+  a.productId === b.productId &&
+  a.productName === b.productName &&
+  JSON.stringify(optionNames(a)) === JSON.stringify(optionNames(b));
 
 /**
  * What the line was sold for beyond what the menu asks now. A happy hour that ended, or an option that left the
  * menu, must not change what somebody ordered before; a new quantity or service mode still counts.
  */
-function priceDrift(desk: Desk, { serviceMode }: OrderRecord, { productId, comboMenuId, quantity, grossUnitPrice, selectedOptions }: OrderLine): number {
+function priceDrift(
+  desk: Desk,
+  { serviceMode }: OrderRecord,
+  { productId, comboMenuId, quantity, grossUnitPrice, selectedOptions }: OrderLine,
+): number {
   if (!productId || comboMenuId || !desk.catalogue.product(productId)) return 0;
-  const options = (selectedOptions ?? []).filter((option) => "name" in option).map((option) => ({ ...option, id: option.id ?? option.name }));
-  const now = new LinePricer(desk, { at: desk.now, serviceMode }).product({ productId, quantity, selectedOptions: options });
+  const options = (selectedOptions ?? [])
+    .filter((option) => "name" in option)
+    .map((option) => ({ ...option, id: option.id ?? option.name }));
+  const now = new LinePricer(desk, { at: desk.now, serviceMode }).product({
+    productId,
+    quantity,
+    selectedOptions: options,
+  });
   return round2(grossUnitPrice - now.grossUnitPrice);
 }
 
@@ -33,7 +46,8 @@ function priceDrift(desk: Desk, { serviceMode }: OrderRecord, { productId, combo
 function withDelay(desk: Desk, order: OrderRecord, line: OrderLine, old: OrderLine | undefined): OrderLine {
   if (!line.isHeld) return line;
   const minutesSince = Math.ceil((desk.now.getTime() - Date.parse(order.createdAt)) / 60_000);
-  const holdDelayMinutes = line.holdDelayMinutes === undefined ? old?.holdDelayMinutes : line.holdDelayMinutes + minutesSince;
+  const holdDelayMinutes =
+    line.holdDelayMinutes === undefined ? old?.holdDelayMinutes : line.holdDelayMinutes + minutesSince;
   return { ...line, ...definedOnly({ holdDelayMinutes }) };
 }
 
@@ -48,7 +62,11 @@ function keepIdentities(desk: Desk, order: OrderRecord, after: readonly OrderLin
     if (!old) return line;
     // A dish keeps the ingredients it was made with, even when one of them has run out since.
     const { offerUnitAmount: _now, ingredients: _left, ...plain } = line;
-    const priced = { ...plain, ...definedOnly({ offerUnitAmount: old.offerUnitAmount, ingredients: old.ingredients }), grossUnitPrice: Math.max(0, round2(line.grossUnitPrice + priceDrift(desk, order, old))) };
+    const priced = {
+      ...plain,
+      ...definedOnly({ offerUnitAmount: old.offerUnitAmount, ingredients: old.ingredients }),
+      grossUnitPrice: Math.max(0, round2(line.grossUnitPrice + priceDrift(desk, order, old))),
+    };
     // Another note is news to the kitchen.
     if (old.note !== line.note) return priced;
     const { firedAt: _new, ...rest } = priced;
@@ -59,24 +77,49 @@ function keepIdentities(desk: Desk, order: OrderRecord, after: readonly OrderLin
   });
 }
 
-const price = (desk: Desk, order: OrderRecord, offersAt?: Date): OrderRecord => totalOrder(desk, order.applyFormulas ? applyCartFormulas(desk, order, { formulas: formulasAt(desk), offersAt }) : order);
+const price = (desk: Desk, order: OrderRecord, offersAt?: Date): OrderRecord =>
+  totalOrder(
+    desk,
+    order.applyFormulas ? applyCartFormulas(desk, order, { formulas: formulasAt(desk), offersAt }) : order,
+  );
 
 /** What the history says of an order whose lines were changed. */
-const adjustment = (action: string) => (after: OrderRecord) => ({ action, label: `#${after.displayOrderNumber}`, detail: { lines: describe(after.items) } });
+const adjustment = (action: string) => (after: OrderRecord) => ({
+  action,
+  label: `#${after.displayOrderNumber}`,
+  detail: { lines: describe(after.items) },
+});
 
-const describe = (lines: readonly OrderLine[]) => lines.map((line) => ({ name: line.productName, quantity: line.quantity, options: optionNames(line) }));
+const describe = (lines: readonly OrderLine[]) =>
+  lines.map((line) => ({ name: line.productName, quantity: line.quantity, options: optionNames(line) }));
 
 /** The order as the register sends it back. What the register does not edit (customer, note, loyalty) stays. */
 export const rewriteOrder = (desk: Desk, orderId: string | undefined, request: OrderEditRequest): OrderRecord =>
-  changeOrder(desk, orderId, { act: "edit", seen: request.seen, editId: request.editId, trace: adjustment("ORDER_ADJUSTMENT") }, (order) => rewritten(desk, order, request));
+  changeOrder(
+    desk,
+    orderId,
+    { act: "edit", seen: request.seen, editId: request.editId, trace: adjustment("ORDER_ADJUSTMENT") },
+    (order) => rewritten(desk, order, request),
+  );
 
 function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): OrderRecord {
   const serviceMode = request.serviceMode ?? order.serviceMode;
   const { discountType: _type, discountValue: _value, discountGrantedBy: _by, ...kept } = order;
   // An address comes whole: its zone, door code and instructions are not those of the former one.
   const delivery = request.deliveryAddress ? deliveryFields(request) : deliveryFields(order);
-  const isSamePlace = serviceMode === order.serviceMode && delivery.deliveryZoneId === order.deliveryZoneId && delivery.deliveryAddress === order.deliveryAddress;
-  const { deliveryZoneId: _zone, deliveryAddress: _address, deliveryAddressComplement: _complement, deliveryPostalCode: _code, deliveryCity: _city, deliveryInstructions: _instructions, ...rest } = kept;
+  const isSamePlace =
+    serviceMode === order.serviceMode &&
+    delivery.deliveryZoneId === order.deliveryZoneId &&
+    delivery.deliveryAddress === order.deliveryAddress;
+  const {
+    deliveryZoneId: _zone,
+    deliveryAddress: _address,
+    deliveryAddressComplement: _complement,
+    deliveryPostalCode: _code,
+    deliveryCity: _city,
+    deliveryInstructions: _instructions,
+    ...rest
+  } = kept;
   // Priced with the menu of this moment, because the register did the same when it showed the new total.
   const priced = price(
     desk,
@@ -85,7 +128,13 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
       serviceMode,
       items: keepIdentities(desk, order, priceRequest(desk, request, desk.now, serviceMode)),
       tip: request.tip ?? 0,
-      ...(request.discount && request.discount.value > 0 ? { discountType: request.discount.type, discountValue: request.discount.value, ...definedOnly({ discountGrantedBy: request.discount.grantedBy }) } : {}),
+      ...(request.discount && request.discount.value > 0
+        ? {
+            discountType: request.discount.type,
+            discountValue: request.discount.value,
+            ...definedOnly({ discountGrantedBy: request.discount.grantedBy }),
+          }
+        : {}),
       applyFormulas: request.applyFormulas === true,
       // The customer was told this fee, whatever the zone costs by now.
       deliveryFee: isSamePlace ? order.deliveryFee : deliveryFeeOf(desk, serviceMode, delivery.deliveryZoneId),
@@ -95,7 +144,8 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
   );
   const { isDiscountOfTable, ...edited } = keepPercent(desk, priced, request.discount?.percent);
   // A discount that somebody has changed here is this order's own from now on.
-  const isStillOfTable = isDiscountOfTable && edited.discountType === order.discountType && edited.discountValue === order.discountValue;
+  const isStillOfTable =
+    isDiscountOfTable && edited.discountType === order.discountType && edited.discountValue === order.discountValue;
   const changed: OrderRecord = isStillOfTable ? { ...edited, isDiscountOfTable } : edited;
   requireRights(desk, rightsForEdit(order, changed), order);
   requireOneDiscount(desk, changed);
@@ -104,20 +154,31 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
 }
 
 function withItems(desk: Desk, order: OrderRecord, { remove, add }: ItemsEditRequest): OrderRecord {
-  if (remove.some((id) => !order.items.some((line) => line.id === id))) throw new ApiError(400, "ITEM_NOT_FOUND", "Un des articles n'est plus dans cette commande.");
+  if (remove.some((id) => !order.items.some((line) => line.id === id)))
+    throw new ApiError(400, "ITEM_NOT_FOUND", "Un des articles n'est plus dans cette commande.");
   for (const line of order.items) if (remove.includes(line.id)) requireAsSeen(desk, order, line);
   const pricer = new LinePricer(desk, { at: desk.now, serviceMode: order.serviceMode });
   const added = add.map((line) => pricer.product(line));
   requireRights(desk, rightsForLines(added), order);
   const items = [...order.items.filter((line) => !remove.includes(line.id)), ...added];
-  if (items.length === 0) throw new ApiError(400, "ORDER_EMPTY", "Une commande garde au moins un article : annulez-la ou remboursez-la.");
+  if (items.length === 0)
+    throw new ApiError(400, "ORDER_EMPTY", "Une commande garde au moins un article : annulez-la ou remboursez-la.");
   const changed = price(desk, { ...order, items });
   requireStock(desk, order, changed);
   return changed;
 }
 
 export const editItems = (desk: Desk, orderId: string | undefined, request: ItemsEditRequest): OrderRecord =>
-  changeOrder(desk, orderId, { act: "edit", seen: request.seen, trace: (after) => ({ action: "ITEM_MODIFIED", detail: { lines: describe(after.items) } }) }, (order) => withItems(desk, order, request));
+  changeOrder(
+    desk,
+    orderId,
+    {
+      act: "edit",
+      seen: request.seen,
+      trace: (after) => ({ action: "ITEM_MODIFIED", detail: { lines: describe(after.items) } }),
+    },
+    (order) => withItems(desk, order, request),
+  );
 
 export type DeltaKind = "NONE" | "TO_COLLECT" | "CREDIT_NOTE_ISSUED";
 
@@ -125,8 +186,11 @@ export type DeltaKind = "NONE" | "TO_COLLECT" | "CREDIT_NOTE_ISSUED";
 export function adjustOrder(desk: Desk, orderId: string | undefined, request: ItemsEditRequest) {
   const change = { act: "adjust" as const, seen: request.seen };
   const order = orderFor(desk, orderId, change);
-  if (request.remove.some((id) => order.refundedItemIds?.includes(id))) throw new ApiError(400, "ALREADY_REFUNDED", "Un des articles choisis est déjà remboursé.");
-  const changed = changeOrder(desk, orderId, { ...change, trace: adjustment("ORDER_ADJUSTMENT") }, () => withItems(desk, order, request));
+  if (request.remove.some((id) => order.refundedItemIds?.includes(id)))
+    throw new ApiError(400, "ALREADY_REFUNDED", "Un des articles choisis est déjà remboursé.");
+  const changed = changeOrder(desk, orderId, { ...change, trace: adjustment("ORDER_ADJUSTMENT") }, () =>
+    withItems(desk, order, request),
+  );
   const kept = keptFor(legsOf(desk, order));
   // A credit note may have given back already what the dishes cost that go now.
   const delta = isPaid(order) ? Math.max(balanceOf(changed, kept), -kept) : 0;
@@ -143,7 +207,9 @@ export const adjustmentPayment = z.object({
   method: z.enum(["CASH", "CARD", "COUNTER"]),
   amount: z.number().positive(),
   deviceId: z.string().max(200).nullish(),
-  paymentDetails: z.object({ tpeTransactionId: z.string().max(500).nullish(), providerPaymentId: z.string().max(500).nullish() }).nullish(),
+  paymentDetails: z
+    .object({ tpeTransactionId: z.string().max(500).nullish(), providerPaymentId: z.string().max(500).nullish() })
+    .nullish(),
 });
 
 export function collectAdjustment(desk: Desk, orderId: string | undefined, payment: z.infer<typeof adjustmentPayment>) {
@@ -154,10 +220,24 @@ export function collectAdjustment(desk: Desk, orderId: string | undefined, payme
   if (known) return { order, collected: known.amount };
   const due = isPaid(order) ? dueOf(desk, order).left : 0;
   if (due <= 0) throw new ApiError(400, "NOTHING_DUE", "Il ne reste rien à encaisser sur cette commande.");
-  if (Math.abs(due - payment.amount) > 0.01) throw new ApiError(400, "PAYMENT_MISMATCH", "Le montant ne correspond pas au solde de la commande.");
-  bookLeg(desk, order, { kind: "ADJUSTMENT", method: payment.method, amount: due, deviceId: payment.deviceId ?? null, ...definedOnly({ transactionId: transactionId ?? undefined }) });
+  if (Math.abs(due - payment.amount) > 0.01)
+    throw new ApiError(400, "PAYMENT_MISMATCH", "Le montant ne correspond pas au solde de la commande.");
+  bookLeg(desk, order, {
+    kind: "ADJUSTMENT",
+    method: payment.method,
+    amount: due,
+    deviceId: payment.deviceId ?? null,
+    ...definedOnly({ transactionId: transactionId ?? undefined }),
+  });
   countForCustomer(desk, order.customerId, 0, due);
   earnOnTop(desk, order, due);
-  const trace = () => ({ action: "PAYMENT_COUNTER_CONFIRM", label: `#${order.displayOrderNumber}`, detail: { amount: due } });
-  return { order: changeOrder(desk, order.id, { act: "payBalance", trace }, ({ charging: _charging, ...now }) => now), collected: due };
+  const trace = () => ({
+    action: "PAYMENT_COUNTER_CONFIRM",
+    label: `#${order.displayOrderNumber}`,
+    detail: { amount: due },
+  });
+  return {
+    order: changeOrder(desk, order.id, { act: "payBalance", trace }, ({ charging: _charging, ...now }) => now),
+    collected: due,
+  };
 }

@@ -28,7 +28,9 @@ export function withGrantors(desk: Desk, before: OrderRecord | null, after: Orde
   const named = (line: OrderLine): OrderLine => {
     const { lineDiscount } = line;
     if (!lineDiscount) return line;
-    const old = [...former.filter(({ id }) => id === line.id), ...replaced].find((each) => each.productId === line.productId && isGrantedOn(each, line));
+    const old = [...former.filter(({ id }) => id === line.id), ...replaced].find(
+      (each) => each.productId === line.productId && isGrantedOn(each, line),
+    );
     const { grantedBy: claimed, ...discount } = lineDiscount;
     const newGrantor = wasThere(claimed) ? claimed : desk.actor?.id;
     const grantedBy = old ? old.lineDiscount?.grantedBy : newGrantor;

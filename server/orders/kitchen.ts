@@ -8,7 +8,8 @@ import { cancelOrder } from "./money/payments";
 const STEPS: readonly OrderStatus[] = ["PENDING", "AWAITING_PAYMENT", "PAID", "PREPARING", "READY", "COMPLETED"];
 
 /** On hold and not refunded: the guest wants the dish, and the kitchen has not been told to make it yet. */
-const isStillHeld = ({ refundedItemIds }: OrderRecord, { id, isHeld }: OrderLine): boolean => isHeld === true && !refundedItemIds?.includes(id);
+const isStillHeld = ({ refundedItemIds }: OrderRecord, { id, isHeld }: OrderLine): boolean =>
+  isHeld === true && !refundedItemIds?.includes(id);
 
 /** Sends the held dishes that `isWanted` picks to the kitchen. When it picks none, the same record comes back. */
 export function withSent(order: OrderRecord, isWanted: (line: OrderLine) => boolean, at: Date): OrderRecord {
@@ -27,18 +28,31 @@ export function withSent(order: OrderRecord, isWanted: (line: OrderLine) => bool
 const isBefore = (one: OrderStatus, other: OrderStatus): boolean => STEPS.indexOf(one) < STEPS.indexOf(other);
 
 /** Moves an order through the kitchen. Tills repeat a move that they queued offline: the same status again is fine. `from` is the stage that the person saw. */
-export function moveOrder(desk: Desk, orderId: string | undefined, status: OrderStatus, from?: OrderStatus): OrderRecord {
+export function moveOrder(
+  desk: Desk,
+  orderId: string | undefined,
+  status: OrderStatus,
+  from?: OrderStatus,
+): OrderRecord {
   const known = desk.order(orderId);
   if (known.status === status) return known;
   // It was to go forward, and others have brought it further since: what is ready must not be cooked again.
   if (from && isBefore(from, status) && isBefore(status, known.status)) return known;
   if (status === "CANCELLED") return cancelOrder(desk, known.id);
   const isOver = status === "COMPLETED";
-  const trace = ({ displayOrderNumber }: OrderRecord) => ({ action: "ORDER_COMPLETED", label: `#${displayOrderNumber}` });
+  const trace = ({ displayOrderNumber }: OrderRecord) => ({
+    action: "ORDER_COMPLETED",
+    label: `#${displayOrderNumber}`,
+  });
   return changeOrder(desk, known.id, { act: "advanceStatus", ...(isOver ? { trace } : {}) }, (order) => {
-    if (status === "PAID" && !isPaid(order)) throw new ApiError(400, "ORDER_NOT_PAID", "Cette commande n'est pas payée ou est déjà remboursée.");
+    if (status === "PAID" && !isPaid(order))
+      throw new ApiError(400, "ORDER_NOT_PAID", "Cette commande n'est pas payée ou est déjà remboursée.");
     if (isOver && order.items.some((line) => isStillHeld(order, line))) {
-      throw new ApiError(400, "DISH_HELD", "Un article « Plus tard » n'est pas encore parti en cuisine : envoyez-le avant de remettre la commande.");
+      throw new ApiError(
+        400,
+        "DISH_HELD",
+        "Un article « Plus tard » n'est pas encore parti en cuisine : envoyez-le avant de remettre la commande.",
+      );
     }
     const goesBack = isBefore(status, order.status);
     if (goesBack && (order.isFinalized || !(order.status === "READY" && status === "PREPARING"))) {

@@ -22,13 +22,19 @@ beforeEach(() => {
   clock += 60_000;
   // It does not wait for the held dishes of the orders before it either.
   const { orders } = kinds(server.context.store);
-  for (const { id } of orders.list(restaurantId, { state: OPEN_ORDER_STATUSES })) orders.patch(restaurantId, id, { status: "COMPLETED" });
+  for (const { id } of orders.list(restaurantId, { state: OPEN_ORDER_STATUSES }))
+    orders.patch(restaurantId, id, { status: "COMPLETED" });
 });
 afterAll(() => server.dispose());
 
 const tickets = () => server.context.store.kind<KitchenTicketRecord>("waiter-ticket").list(restaurantId);
 const legible = ({ ticket }: KitchenTicketRecord) =>
-  [ticket.label, ...ticket.lines.map(({ quantity, name, options = [] }) => [`${quantity} ${name}`, ...(options as Array<{ name: string }>).map((option) => option.name)].join(" > "))].join(" / ");
+  [
+    ticket.label,
+    ...ticket.lines.map(({ quantity, name, options = [] }) =>
+      [`${quantity} ${name}`, ...(options as Array<{ name: string }>).map((option) => option.name)].join(" > "),
+    ),
+  ].join(" / ");
 /** The tickets that come of some work. */
 async function papersOf(work: () => unknown): Promise<string[]> {
   const before = new Set(tickets().map(({ id }) => id));
@@ -45,7 +51,11 @@ async function call(method: string, path: string, body?: unknown, by = owner) {
 }
 
 type State = "new" | "to be paid" | "paid" | "in preparation" | "ready" | "served" | "at a table" | "paid later";
-const DISHES = [{ productId: "frites", quantity: 2 }, { productId: "soupe-oignon", quantity: 1 }, { productId: "creme-brulee", quantity: 1, isHeld: true, holdDelayMinutes: 30, note: "bougie" }];
+const DISHES = [
+  { productId: "frites", quantity: 2 },
+  { productId: "soupe-oignon", quantity: 1 },
+  { productId: "creme-brulee", quantity: 1, isHeld: true, holdDelayMinutes: 30, note: "bougie" },
+];
 
 interface Known {
   id: string;
@@ -55,7 +65,10 @@ interface Known {
 
 async function orderIn(state: State, more: object = {}): Promise<Known> {
   const items = state === "served" ? DISHES.slice(0, 2) : DISHES;
-  const place = { ...(state === "at a table" ? { tableName: "Terrasse 4" } : {}), ...(state === "paid later" ? { paymentDeferred: true } : {}) };
+  const place = {
+    ...(state === "at a table" ? { tableName: "Terrasse 4" } : {}),
+    ...(state === "paid later" ? { paymentDeferred: true } : {}),
+  };
   const { order } = await call("POST", "/api/orders", { restaurantId, items, ...place, ...more });
   const move = (status: string) => call("PUT", `/api/admin/kds/${order.id}/status`, { status });
   if (state === "at a table") await move("PREPARING");
@@ -63,7 +76,12 @@ async function orderIn(state: State, more: object = {}): Promise<Known> {
   await call("POST", "/api/payments/counter", { orderId: order.id });
   if (state === "to be paid") return order;
   await call("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH" });
-  const steps = { paid: [], "in preparation": ["PREPARING"], ready: ["PREPARING", "READY"], served: ["PREPARING", "READY", "COMPLETED"] }[state as "paid"] as string[];
+  const steps = {
+    paid: [],
+    "in preparation": ["PREPARING"],
+    ready: ["PREPARING", "READY"],
+    served: ["PREPARING", "READY", "COMPLETED"],
+  }[state as "paid"] as string[];
   for (const step of steps) await move(step);
   return order;
 }
@@ -73,23 +91,51 @@ const plain = DISHES.map((line) => ({ ...line, holdDelayMinutes: undefined }));
 
 type Act = (order: Known) => Promise<unknown>;
 const ACTS = {
-  adjust: (order) => call("PATCH", `/api/orders/${order.id}/adjust`, { remove: [lineOf(order, "soupe-oignon")], add: [{ productId: "the", quantity: 1, note: "sans lait" }] }),
-  "adjust with a dish for later": (order) => call("PATCH", `/api/orders/${order.id}/adjust`, { add: [{ productId: "the", quantity: 1, isHeld: true }] }),
-  "edit the lines": (order) => call("PATCH", `/api/orders/${order.id}/items`, { remove: [lineOf(order, "soupe-oignon")], add: [{ productId: "the", quantity: 1 }] }),
-  "rewrite with less": (order) => call("PATCH", `/api/orders/${order.id}/full-edit`, { items: [{ ...plain[0], quantity: 1 }, plain[1], plain[2]] }),
-  "rewrite to go": (order) => call("PATCH", `/api/orders/${order.id}/full-edit`, { items: plain, serviceMode: "TAKEAWAY" }),
-  "rewrite with the dish now": (order) => call("PATCH", `/api/orders/${order.id}/full-edit`, { items: [plain[0], plain[1], { ...plain[2], isHeld: false }] }),
+  adjust: (order) =>
+    call("PATCH", `/api/orders/${order.id}/adjust`, {
+      remove: [lineOf(order, "soupe-oignon")],
+      add: [{ productId: "the", quantity: 1, note: "sans lait" }],
+    }),
+  "adjust with a dish for later": (order) =>
+    call("PATCH", `/api/orders/${order.id}/adjust`, { add: [{ productId: "the", quantity: 1, isHeld: true }] }),
+  "edit the lines": (order) =>
+    call("PATCH", `/api/orders/${order.id}/items`, {
+      remove: [lineOf(order, "soupe-oignon")],
+      add: [{ productId: "the", quantity: 1 }],
+    }),
+  "rewrite with less": (order) =>
+    call("PATCH", `/api/orders/${order.id}/full-edit`, { items: [{ ...plain[0], quantity: 1 }, plain[1], plain[2]] }),
+  "rewrite to go": (order) =>
+    call("PATCH", `/api/orders/${order.id}/full-edit`, { items: plain, serviceMode: "TAKEAWAY" }),
+  "rewrite with the dish now": (order) =>
+    call("PATCH", `/api/orders/${order.id}/full-edit`, { items: [plain[0], plain[1], { ...plain[2], isHeld: false }] }),
   "rewrite with the same": (order) => call("PATCH", `/api/orders/${order.id}/full-edit`, { items: plain, tip: 2 }),
   "send the held dish": (order) => call("PATCH", `/api/orders/${order.id}/items/${lineOf(order, "creme-brulee")}/fire`),
   "let its time come": async () => {
     clock += 31 * 60_000;
     runOrderClock(server.context, kinds(server.context.store));
   },
-  "take a dish off": (order) => call("POST", `/api/orders/${order.id}/items/${lineOf(order, "frites")}/cancel`, { quantity: 1, reason: "Froides" }, demoClient(server, "claire", undefined, { "x-table": "Terrasse%20%C3%A9t%C3%A9" })),
-  "move a dish": (order) => call("POST", `/api/orders/${order.id}/items/${lineOf(order, "soupe-oignon")}/split`, { quantity: 1, toTable: "9" }),
-  "discount a part": (order) => call("PATCH", `/api/orders/${order.id}/items/${lineOf(order, "frites")}/discount`, { discount: { type: "percent", value: 50 }, quantity: 1 }),
-  "refund a dish": (order) => call("POST", `/api/admin/orders/${order.id}/refund`, { itemIds: [lineOf(order, "soupe-oignon")], reason: "Trop longue" }),
-  "refund the held dish": (order) => call("POST", `/api/admin/orders/${order.id}/refund`, { itemIds: [lineOf(order, "creme-brulee")] }),
+  "take a dish off": (order) =>
+    call(
+      "POST",
+      `/api/orders/${order.id}/items/${lineOf(order, "frites")}/cancel`,
+      { quantity: 1, reason: "Froides" },
+      demoClient(server, "claire", undefined, { "x-table": "Terrasse%20%C3%A9t%C3%A9" }),
+    ),
+  "move a dish": (order) =>
+    call("POST", `/api/orders/${order.id}/items/${lineOf(order, "soupe-oignon")}/split`, { quantity: 1, toTable: "9" }),
+  "discount a part": (order) =>
+    call("PATCH", `/api/orders/${order.id}/items/${lineOf(order, "frites")}/discount`, {
+      discount: { type: "percent", value: 50 },
+      quantity: 1,
+    }),
+  "refund a dish": (order) =>
+    call("POST", `/api/admin/orders/${order.id}/refund`, {
+      itemIds: [lineOf(order, "soupe-oignon")],
+      reason: "Trop longue",
+    }),
+  "refund the held dish": (order) =>
+    call("POST", `/api/admin/orders/${order.id}/refund`, { itemIds: [lineOf(order, "creme-brulee")] }),
   refund: (order) => call("POST", `/api/admin/orders/${order.id}/refund`, {}),
   cancel: (order) => call("PUT", `/api/admin/kds/${order.id}/status`, { status: "CANCELLED" }),
   reject: (order) => call("POST", "/api/payments/counter/reject", { orderId: order.id, reason: "Table annulée" }),
@@ -97,7 +143,8 @@ const ACTS = {
 } satisfies Record<string, Act>;
 
 const HELD = "1 Crème brûlée à la vanille > MAINTENANT > NOTE: bougie";
-const ALL_OFF = "2 RETIRE: Frites maison / 1 RETIRE: Soupe à l'oignon gratinée / 1 RETIRE: Crème brûlée à la vanille > Plus tard > NOTE: bougie";
+const ALL_OFF =
+  "2 RETIRE: Frites maison / 1 RETIRE: Soupe à l'oignon gratinée / 1 RETIRE: Crème brûlée à la vanille > Plus tard > NOTE: bougie";
 const TEA = "1 RETIRE: Soupe à l'oignon gratinée / 1 AJOUT: Thé ou infusion";
 
 describe("what the kitchen reads", () => {
@@ -110,7 +157,11 @@ describe("what the kitchen reads", () => {
     ["edit the lines", "to be paid", null],
     ["rewrite with less", "new", null],
     ["rewrite with less", "at a table", "Terrasse 4 / 1 RETIRE: Frites maison"],
-    ["rewrite to go", "paid later", "# / 2 Frites maison > - SUR PLACE > + A EMPORTER / 1 Soupe à l'oignon gratinée > - SUR PLACE > + A EMPORTER / 1 Crème brûlée à la vanille > - SUR PLACE > + A EMPORTER"],
+    [
+      "rewrite to go",
+      "paid later",
+      "# / 2 Frites maison > - SUR PLACE > + A EMPORTER / 1 Soupe à l'oignon gratinée > - SUR PLACE > + A EMPORTER / 1 Crème brûlée à la vanille > - SUR PLACE > + A EMPORTER",
+    ],
     ["rewrite with the dish now", "at a table", `Terrasse 4 / ${HELD}`],
     ["rewrite with the same", "at a table", null],
     ["send the held dish", "paid", `# / ${HELD}`],
@@ -132,7 +183,9 @@ describe("what the kitchen reads", () => {
   ])("%s, %s: %s", async (act, state, paper) => {
     const order = await orderIn(state);
     clock += 60_000;
-    expect(await papersOf(() => ACTS[act](order))).toEqual(paper === null ? [] : [paper.replace(/^#/, `#${order.displayOrderNumber}`)]);
+    expect(await papersOf(() => ACTS[act](order))).toEqual(
+      paper === null ? [] : [paper.replace(/^#/, `#${order.displayOrderNumber}`)],
+    );
   });
 });
 
@@ -161,13 +214,19 @@ it("sends no refunded dish to the kitchen any more, and hands nothing over befor
 it("leaves the ticket to a till of an earlier version, which prints it itself", async () => {
   const order = await orderIn("at a table");
   const send = (method: string, path: string, body: object) =>
-    fetch(server.url + path, { method, headers: { authorization: `Bearer ${owner.token}`, "content-type": "application/json" }, body: JSON.stringify(body) });
+    fetch(server.url + path, {
+      method,
+      headers: { authorization: `Bearer ${owner.token}`, "content-type": "application/json" },
+      body: JSON.stringify(body),
+    });
   const papers = await papersOf(async () => {
     await send("PATCH", `/api/orders/${order.id}/full-edit`, { items: [plain[0], plain[2]] });
     await send("POST", `/api/orders/${order.id}/items/${lineOf(order, "frites")}/cancel`, { quantity: 1, reason: "" });
   });
   expect(papers).toEqual([]);
-  expect(await papersOf(() => send("PUT", `/api/admin/kds/${order.id}/status`, { status: "CANCELLED" }))).toHaveLength(1);
+  expect(await papersOf(() => send("PUT", `/api/admin/kds/${order.id}/status`, { status: "CANCELLED" }))).toHaveLength(
+    1,
+  );
 
   // It does not say that a ticket is out either, and gives back what it has no printer for.
   const path = `/api/admin/table-bill-events/${tickets().at(-1)?.id}/kitchen-claim`;
@@ -185,41 +244,59 @@ it("gives a ticket to one till, and to another when that one does not say that i
   await ACTS["refund a dish"](order);
   const id = tickets().at(-1)?.id ?? "";
   const [a, b] = [demoClient(server, "claire", "till-a"), demoClient(server, "lea", "till-b")];
-  const claim = async (till: DemoClient) => (await call("POST", `/api/admin/table-bill-events/${id}/kitchen-claim`, undefined, till)).data;
-  const isPending = async () => (await call("GET", "/api/admin/table-bill-events/kitchen-pending")).data.eventIds.includes(id);
+  const claim = async (till: DemoClient) =>
+    (await call("POST", `/api/admin/table-bill-events/${id}/kitchen-claim`, undefined, till)).data;
+  const isPending = async () =>
+    (await call("GET", "/api/admin/table-bill-events/kitchen-pending")).data.eventIds.includes(id);
   expect(await claim(a)).toMatchObject({ granted: true });
   // A second window of the till, and another till.
-  expect([await claim(a), await claim(b)]).toEqual([{ granted: false, alreadyPrinted: false }, { granted: false, alreadyPrinted: false }]);
+  expect([await claim(a), await claim(b)]).toEqual([
+    { granted: false, alreadyPrinted: false },
+    { granted: false, alreadyPrinted: false },
+  ]);
   clock += 15_000;
   expect([(await claim(a)).granted, (await claim(b)).granted, await isPending()]).toEqual([true, false, true]);
   clock += 121_000;
-  expect(await claim(b)).toMatchObject({ granted: true, ticket: { lines: [{ name: "RETIRE: Soupe à l'oignon gratinée" }] } });
+  expect(await claim(b)).toMatchObject({
+    granted: true,
+    ticket: { lines: [{ name: "RETIRE: Soupe à l'oignon gratinée" }] },
+  });
   await call("POST", `/api/admin/table-bill-events/${id}/kitchen-done`, undefined, b);
   clock += 121_000;
   expect([await claim(a), await isPending()]).toEqual([{ granted: false, alreadyPrinted: true }, false]);
 });
 
-it.each(["a change", "an outside order"])("hears that the ticket of %s is out only from the till that has it, or gave it back", async (kind) => {
-  const order = await orderIn("paid");
-  await ACTS["refund a dish"](order);
-  const path = kind === "a change" ? `/api/admin/table-bill-events/${tickets().at(-1)?.id}/kitchen` : `/api/orders/${order.id}/kitchen-print`;
-  const [a, b, stranger] = [demoClient(server, "claire", "till-a"), demoClient(server, "lea", "till-b"), demoClient(server, "hugo", "till-c")];
-  const claim = async (till: DemoClient) => (await call("POST", `${path}-claim`, undefined, till)).data;
-  const done = (till: DemoClient) => call("POST", `${path}-done`, undefined, till);
-  await done(stranger);
-  const first = await claim(a);
-  await done(stranger);
-  await call("DELETE", `${path}-claim`, {}, stranger);
-  expect([first.granted, await claim(b)]).toMatchObject([true, { granted: false, alreadyPrinted: false }]);
-  await call("DELETE", `${path}-claim`, { token: first.token }, a);
-  await done(stranger);
-  const second = await claim(b);
-  await done(a);
-  expect([second.granted, (await claim(stranger)).alreadyPrinted]).toEqual([true, false]);
-  await call("DELETE", `${path}-claim`, { token: second.token }, b);
-  await done(a);
-  expect((await claim(b)).alreadyPrinted).toBe(true);
-});
+it.each(["a change", "an outside order"])(
+  "hears that the ticket of %s is out only from the till that has it, or gave it back",
+  async (kind) => {
+    const order = await orderIn("paid");
+    await ACTS["refund a dish"](order);
+    const path =
+      kind === "a change"
+        ? `/api/admin/table-bill-events/${tickets().at(-1)?.id}/kitchen`
+        : `/api/orders/${order.id}/kitchen-print`;
+    const [a, b, stranger] = [
+      demoClient(server, "claire", "till-a"),
+      demoClient(server, "lea", "till-b"),
+      demoClient(server, "hugo", "till-c"),
+    ];
+    const claim = async (till: DemoClient) => (await call("POST", `${path}-claim`, undefined, till)).data;
+    const done = (till: DemoClient) => call("POST", `${path}-done`, undefined, till);
+    await done(stranger);
+    const first = await claim(a);
+    await done(stranger);
+    await call("DELETE", `${path}-claim`, {}, stranger);
+    expect([first.granted, await claim(b)]).toMatchObject([true, { granted: false, alreadyPrinted: false }]);
+    await call("DELETE", `${path}-claim`, { token: first.token }, a);
+    await done(stranger);
+    const second = await claim(b);
+    await done(a);
+    expect([second.granted, (await claim(stranger)).alreadyPrinted]).toEqual([true, false]);
+    await call("DELETE", `${path}-claim`, { token: second.token }, b);
+    await done(a);
+    expect((await claim(b)).alreadyPrinted).toBe(true);
+  },
+);
 
 it.each<[keyof typeof ACTS, string]>([
   ["edit the lines", "PREPARING"],
@@ -240,13 +317,27 @@ it("names the choices of a waiter's combo, each with the product by which it fin
   const { bill } = (await call("POST", "/api/waiter/bills", { tableName: "22" })).data;
   const chosen = { "mb-burger": "burger-comptoir", "mb-garniture": "frites", "mb-boisson": "cola" };
   const comboSelections = Object.entries(chosen).map(([stepId, productId]) => ({ stepId, productId }));
-  await call("POST", `/api/waiter/bills/${bill.id}/orders`, { idempotencyKey: "combo", items: [{ productId: "menu-burger", comboMenuId: "menu-burger", comboSelections, quantity: 1 }] });
-  expect(tickets().at(-1)?.ticket.lines).toMatchObject([{ comboMenuId: "menu-burger", options: [{ name: "Burger du Comptoir", productId: "burger-comptoir" }, { productId: "frites" }, { productId: "cola" }] }]);
+  await call("POST", `/api/waiter/bills/${bill.id}/orders`, {
+    idempotencyKey: "combo",
+    items: [{ productId: "menu-burger", comboMenuId: "menu-burger", comboSelections, quantity: 1 }],
+  });
+  expect(tickets().at(-1)?.ticket.lines).toMatchObject([
+    {
+      comboMenuId: "menu-burger",
+      options: [
+        { name: "Burger du Comptoir", productId: "burger-comptoir" },
+        { productId: "frites" },
+        { productId: "cola" },
+      ],
+    },
+  ]);
 });
 
 it("says on a waiter's first ticket which dish has to wait", async () => {
   const { bill } = (await call("POST", "/api/waiter/bills", { tableName: "21" })).data;
-  expect(await papersOf(() => call("POST", `/api/waiter/bills/${bill.id}/orders`, { idempotencyKey: "held", items: DISHES.slice(1) }))).toEqual([
-    "21 / 1 Soupe à l'oignon gratinée / 1 Crème brûlée à la vanille > Plus tard > bougie",
-  ]);
+  expect(
+    await papersOf(() =>
+      call("POST", `/api/waiter/bills/${bill.id}/orders`, { idempotencyKey: "held", items: DISHES.slice(1) }),
+    ),
+  ).toEqual(["21 / 1 Soupe à l'oignon gratinée / 1 Crème brûlée à la vanille > Plus tard > bougie"]);
 });

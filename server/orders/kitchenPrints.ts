@@ -17,8 +17,10 @@ interface KitchenPrint {
  * Whether a till may say that a ticket is out. One that gave it back because its printer failed still shows it as late,
  * and somebody there may have told the kitchen: that counts while no other till has it.
  */
-export const mayEnd = ({ claimedBy, returnedBy = [] }: Pick<KitchenPrint, "claimedBy" | "returnedBy">, till: string): boolean =>
-  claimedBy === null ? returnedBy.includes(till) : (claimedBy ?? till) === till;
+export const mayEnd = (
+  { claimedBy, returnedBy = [] }: Pick<KitchenPrint, "claimedBy" | "returnedBy">,
+  till: string,
+): boolean => (claimedBy === null ? returnedBy.includes(till) : (claimedBy ?? till) === till);
 
 const tillAt = ({ deviceId, actor }: Desk): string => deviceId ?? actor?.id ?? "";
 
@@ -42,19 +44,31 @@ export class KitchenPrints {
       if (isItsTurn) this.prints.patch(restaurantId, orderId, { claimedAt: now.toISOString() });
       return { granted: isItsTurn, token: isItsTurn ? ownToken : null, alreadyPrinted: false };
     }
-    if (known?.token && now.getTime() - Date.parse(known.claimedAt) < CLAIM_MS) return { granted: false, token: null, alreadyPrinted: false };
-    const { token } = this.prints.put(restaurantId, { ...known, id: orderId, token: randomUUID(), claimedBy: tillAt(desk), claimedAt: now.toISOString() });
+    if (known?.token && now.getTime() - Date.parse(known.claimedAt) < CLAIM_MS)
+      return { granted: false, token: null, alreadyPrinted: false };
+    const { token } = this.prints.put(restaurantId, {
+      ...known,
+      id: orderId,
+      token: randomUUID(),
+      claimedBy: tillAt(desk),
+      claimedAt: now.toISOString(),
+    });
     return { granted: true, token, alreadyPrinted: false };
   }
 
   release(desk: Desk, orderId: string, token: string | undefined): void {
     const known = this.prints.find(desk.restaurantId, orderId);
     if (!token || known?.token !== token || known.printedAt) return;
-    this.prints.patch(desk.restaurantId, orderId, { token: "", claimedBy: null, returnedBy: [...new Set(known.returnedBy).add(tillAt(desk))] });
+    this.prints.patch(desk.restaurantId, orderId, {
+      token: "",
+      claimedBy: null,
+      returnedBy: [...new Set(known.returnedBy).add(tillAt(desk))],
+    });
   }
 
   done(desk: Desk, orderId: string): void {
     const known = this.prints.find(desk.restaurantId, orderId);
-    if (known && mayEnd(known, tillAt(desk))) this.prints.patch(desk.restaurantId, orderId, { printedAt: desk.now.toISOString() });
+    if (known && mayEnd(known, tillAt(desk)))
+      this.prints.patch(desk.restaurantId, orderId, { printedAt: desk.now.toISOString() });
   }
 }

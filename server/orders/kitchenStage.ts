@@ -15,5 +15,7 @@ export function withCookingResumed(before: OrderRecord, after: OrderRecord): Ord
   if (before.status !== "READY" || after.status !== "READY" || before.items === after.items) return after;
   const made = calledFor(before);
   // Weights that were split and are added up again differ by a trifle.
-  return [...calledFor(after)].some(([dish, units]) => units > (made.get(dish) ?? 0) + 1e-6) ? { ...after, status: "PREPARING" } : after;
+  return [...calledFor(after)].some(([dish, units]) => units > (made.get(dish) ?? 0) + 1e-6)
+    ? { ...after, status: "PREPARING" }
+    : after;
 }

@@ -21,7 +21,14 @@ export interface KitchenTicketRecord {
     orderNumber?: string;
     serviceMode?: OrderRecord["serviceMode"];
     source?: string;
-    lines: Array<{ productId?: string; categoryId: string | null; name: string; quantity: number; options?: unknown[]; calls?: string }>;
+    lines: Array<{
+      productId?: string;
+      categoryId: string | null;
+      name: string;
+      quantity: number;
+      options?: unknown[];
+      calls?: string;
+    }>;
   };
   /** The till that prints it, or has. */
   claimedBy: string | null;
@@ -46,7 +53,8 @@ const SAME_TILL_MS = 10_000;
 const TOGETHER_MS = 2000;
 const LONGEST_MS = 30_000;
 
-const isPrinted = ({ claimedBy, claimedAt, printedAt }: KitchenTicketRecord): boolean => printedAt !== undefined || (claimedBy !== null && claimedAt === undefined);
+const isPrinted = ({ claimedBy, claimedAt, printedAt }: KitchenTicketRecord): boolean =>
+  printedAt !== undefined || (claimedBy !== null && claimedAt === undefined);
 
 const ago = (now: Date, ms: number): string => new Date(now.getTime() - ms).toISOString();
 
@@ -54,27 +62,52 @@ export class KitchenTickets {
   private readonly kind: Kind<KitchenTicketRecord>;
 
   constructor(store: Store) {
-    this.kind = store.kind<KitchenTicketRecord>("waiter-ticket", { state: (ticket) => (isPrinted(ticket) ? null : WAITING), label: "Bon cuisine" });
+    this.kind = store.kind<KitchenTicketRecord>("waiter-ticket", {
+      state: (ticket) => (isPrinted(ticket) ? null : WAITING),
+      label: "Bon cuisine",
+    });
   }
 
   add(restaurantId: string, now: Date, ticket: KitchenTicketRecord["ticket"], about?: string): KitchenTicketRecord {
-    return this.kind.create(restaurantId, { ticket, claimedBy: null, ...(about ? { about } : {}), createdAt: now.toISOString() });
+    return this.kind.create(restaurantId, {
+      ticket,
+      claimedBy: null,
+      ...(about ? { about } : {}),
+      createdAt: now.toISOString(),
+    });
   }
 
   /** Puts lines on the ticket of the same moment, while no till has it. */
   extend(restaurantId: string, now: Date, about: string, lines: readonly PaperLine[]): KitchenTicketRecord | undefined {
     const recent = this.kind.list(restaurantId, { state: WAITING, from: ago(now, LONGEST_MS) });
-    const open = recent.find((ticket) => ticket.about === about && ticket.claimedBy === null && (ticket.grownAt ?? ticket.createdAt) >= ago(now, TOGETHER_MS));
-    return open && this.kind.patch(restaurantId, open.id, { grownAt: now.toISOString(), ticket: { ...open.ticket, lines: [...open.ticket.lines, ...lines] } });
+    const open = recent.find(
+      (ticket) =>
+        ticket.about === about &&
+        ticket.claimedBy === null &&
+        (ticket.grownAt ?? ticket.createdAt) >= ago(now, TOGETHER_MS),
+    );
+    return (
+      open &&
+      this.kind.patch(restaurantId, open.id, {
+        grownAt: now.toISOString(),
+        ticket: { ...open.ticket, lines: [...open.ticket.lines, ...lines] },
+      })
+    );
   }
 
   /** A till has printed the call for this held line itself: it leaves the ticket that no till has taken. Whether there was one. */
   withdrawCall(restaurantId: string, now: Date, lineId: string): boolean {
     const waiting = this.kind.list(restaurantId, { state: WAITING, from: ago(now, PRINTABLE_MS) });
-    const open = waiting.find(({ claimedBy, ticket }) => claimedBy === null && ticket.lines.some(({ calls }) => calls === lineId));
+    const open = waiting.find(
+      ({ claimedBy, ticket }) => claimedBy === null && ticket.lines.some(({ calls }) => calls === lineId),
+    );
     if (!open) return false;
     const lines = open.ticket.lines.filter(({ calls }) => calls !== lineId);
-    this.kind.patch(restaurantId, open.id, lines.length > 0 ? { ticket: { ...open.ticket, lines } } : { printedAt: now.toISOString() });
+    this.kind.patch(
+      restaurantId,
+      open.id,
+      lines.length > 0 ? { ticket: { ...open.ticket, lines } } : { printedAt: now.toISOString() },
+    );
     return true;
   }
 
@@ -85,16 +118,26 @@ export class KitchenTickets {
 
   /** Those that no till has taken: nobody in the kitchen knows of them. */
   untaken(restaurantId: string, now: Date): string[] {
-    return this.kind.list(restaurantId, { state: WAITING, from: ago(now, PRINTABLE_MS) }).flatMap(({ id, claimedBy }) => (claimedBy === null ? [id] : []));
+    return this.kind
+      .list(restaurantId, { state: WAITING, from: ago(now, PRINTABLE_MS) })
+      .flatMap(({ id, claimedBy }) => (claimedBy === null ? [id] : []));
   }
 
   claim({ restaurantId, now, request, params, ...call }: Call) {
     const record = this.kind.get(restaurantId, params.id ?? "");
-    if (isPrinted(record)) return { granted: false, alreadyPrinted: record.presumedAt === undefined || record.presumedAt < ago(now, SAME_TILL_MS) };
+    if (isPrinted(record))
+      return {
+        granted: false,
+        alreadyPrinted: record.presumedAt === undefined || record.presumedAt < ago(now, SAME_TILL_MS),
+      };
     const till = tillOf(call);
     const age = now.getTime() - Date.parse(record.claimedAt ?? "");
-    if (record.claimedBy !== null && age < (record.claimedBy === till ? SAME_TILL_MS : CLAIM_MS)) return { granted: false, alreadyPrinted: false };
-    this.kind.patch(restaurantId, record.id, { claimedBy: till, [leavesChanges(request) ? "claimedAt" : "presumedAt"]: now.toISOString() });
+    if (record.claimedBy !== null && age < (record.claimedBy === till ? SAME_TILL_MS : CLAIM_MS))
+      return { granted: false, alreadyPrinted: false };
+    this.kind.patch(restaurantId, record.id, {
+      claimedBy: till,
+      [leavesChanges(request) ? "claimedAt" : "presumedAt"]: now.toISOString(),
+    });
     return { granted: true, ticket: record.ticket, at: record.createdAt };
   }
 
@@ -102,19 +145,28 @@ export class KitchenTickets {
     const { claimedAt: _at, presumedAt: _presumed, ...record } = this.kind.get(restaurantId, params.id ?? "");
     // A till may only give back what it took: another one may be printing the ticket right now.
     const till = tillOf(call);
-    if (record.claimedBy === till && record.printedAt === undefined) this.kind.put(restaurantId, { ...record, claimedBy: null, returnedBy: [...new Set(record.returnedBy).add(till)] });
+    if (record.claimedBy === till && record.printedAt === undefined)
+      this.kind.put(restaurantId, {
+        ...record,
+        claimedBy: null,
+        returnedBy: [...new Set(record.returnedBy).add(till)],
+      });
   }
 
   done({ restaurantId, now, params, ...call }: Call): void {
     const record = this.kind.get(restaurantId, params.id ?? "");
-    if (!isPrinted(record) && mayEnd(record, tillOf(call))) this.kind.patch(restaurantId, record.id, { claimedBy: tillOf(call), printedAt: now.toISOString() });
+    if (!isPrinted(record) && mayEnd(record, tillOf(call)))
+      this.kind.patch(restaurantId, record.id, { claimedBy: tillOf(call), printedAt: now.toISOString() });
   }
 }
 
 const tillOf = ({ session }: Pick<Call, "session">): string => session.deviceId ?? session.account.id;
 
 /** What stands on the ticket for where the dishes go, and what the next changes of the same place have in common with it. */
-function placeOf(desk: Desk, order: OrderRecord): { about: string; label: string; covers?: number; orderNumber?: string } {
+function placeOf(
+  desk: Desk,
+  order: OrderRecord,
+): { about: string; label: string; covers?: number; orderNumber?: string } {
   const { table, covers } = whereEaten(desk, order);
   const { id, displayOrderNumber: orderNumber } = order;
   if (!table) return { about: id, label: `#${orderNumber}`, orderNumber };
@@ -130,7 +182,14 @@ export function tellKitchen(desk: Desk, before: OrderRecord, after: OrderRecord,
   const tickets = new KitchenTickets(desk.store);
   const { serviceMode, source } = after;
   const { about, ...place } = placeOf(desk, after);
-  const { id } = tickets.extend(restaurantId, now, about, lines) ?? tickets.add(restaurantId, now, { ...place, kind: "MODIFICATION", serviceMode, source, lines }, about);
+  const { id } =
+    tickets.extend(restaurantId, now, about, lines) ??
+    tickets.add(restaurantId, now, { ...place, kind: "MODIFICATION", serviceMode, source, lines }, about);
   // The till where it was changed says so when no other one prints it.
-  desk.emit("table-bill:kitchen-ticket", { eventId: id, mayGrow: true, place: place.label, changedAt: desk.deviceId ?? null });
+  desk.emit("table-bill:kitchen-ticket", {
+    eventId: id,
+    mayGrow: true,
+    place: place.label,
+    changedAt: desk.deviceId ?? null,
+  });
 }

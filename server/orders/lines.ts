@@ -24,40 +24,74 @@ function lineOf(order: OrderRecord, itemId: string | undefined): OrderLine {
 }
 
 /** A share of a line, with its share of the deals. */
-const portion = (line: OrderLine, quantity: number): OrderLine => ({ ...line, quantity, formulaAmount: round2((line.formulaAmount * quantity) / line.quantity) });
+const portion = (line: OrderLine, quantity: number): OrderLine => ({
+  ...line,
+  quantity,
+  formulaAmount: round2((line.formulaAmount * quantity) / line.quantity),
+});
 
-const replaceLine = (order: OrderRecord, line: OrderLine, parts: readonly OrderLine[]): OrderLine[] => order.items.flatMap((other) => (other.id === line.id ? parts : [other]));
+const replaceLine = (order: OrderRecord, line: OrderLine, parts: readonly OrderLine[]): OrderLine[] =>
+  order.items.flatMap((other) => (other.id === line.id ? parts : [other]));
 
 function without(order: OrderRecord, line: OrderLine, quantity: number): OrderLine[] {
-  if (quantity > line.quantity) throw new ApiError(400, "QUANTITY_TOO_HIGH", "La commande ne contient pas autant de cet article.");
+  if (quantity > line.quantity)
+    throw new ApiError(400, "QUANTITY_TOO_HIGH", "La commande ne contient pas autant de cet article.");
   const rest = round2(line.quantity - quantity);
   return replaceLine(order, line, rest > 0 ? [portion(line, rest)] : []);
 }
 
 /** Sends a held line to the kitchen. Doing it twice changes nothing: offline tills repeat it. `isKitchenTold`: by an earlier call, whose paper some till has. */
-export function fireLine(desk: Desk, orderId: string | undefined, itemId: string | undefined, isPrintedAtTill: boolean) {
+export function fireLine(
+  desk: Desk,
+  orderId: string | undefined,
+  itemId: string | undefined,
+  isPrintedAtTill: boolean,
+) {
   const { id, isHeld } = lineOf(orderFor(desk, orderId, { act: "fire" }), itemId);
-  const order = changeOrder(desk, orderId, { act: "fire", isPrintedAtTill }, (now) => withSent(now, (line) => line.id === id, desk.now));
-  const isWithdrawn = isPrintedAtTill && !isHeld && new KitchenTickets(desk.store).withdrawCall(desk.restaurantId, desk.now, id);
+  const order = changeOrder(desk, orderId, { act: "fire", isPrintedAtTill }, (now) =>
+    withSent(now, (line) => line.id === id, desk.now),
+  );
+  const isWithdrawn =
+    isPrintedAtTill && !isHeld && new KitchenTickets(desk.store).withdrawCall(desk.restaurantId, desk.now, id);
   return { order, isKitchenTold: !isHeld && !isWithdrawn };
 }
 
-export function cancelLine(desk: Desk, orderId: string | undefined, itemId: string | undefined, quantity: number, reason: string) {
+export function cancelLine(
+  desk: Desk,
+  orderId: string | undefined,
+  itemId: string | undefined,
+  quantity: number,
+  reason: string,
+) {
   const order = orderFor(desk, orderId, { act: "voidItem" });
   const line = lineOf(order, itemId);
   requireAsSeen(desk, order, line);
   const items = without(order, line, quantity);
-  const detail = { productName: line.productName, quantity, amount: round2((line.subtotal * quantity) / line.quantity), cancelReason: reason };
+  const detail = {
+    productName: line.productName,
+    quantity,
+    amount: round2((line.subtotal * quantity) / line.quantity),
+    cancelReason: reason,
+  };
   if (items.length === 0) {
     desk.trace("ORDER_ITEM_CANCELLED", order, { label: line.productName, detail });
     return { order: emptyOrder(desk, order.id, "voidItem", reason), orderCancelled: true };
   }
   const trace = () => ({ action: "ORDER_ITEM_CANCELLED", label: line.productName, detail });
-  return { order: changeOrder(desk, orderId, { act: "voidItem", trace, reason }, () => totalOrder(desk, { ...order, items })), orderCancelled: false };
+  return {
+    order: changeOrder(desk, orderId, { act: "voidItem", trace, reason }, () => totalOrder(desk, { ...order, items })),
+    orderCancelled: false,
+  };
 }
 
 /** Moves some of a line to an order of its own, at another table. */
-export function splitLine(desk: Desk, orderId: string | undefined, itemId: string | undefined, quantity: number, target: { name?: string; id?: string }) {
+export function splitLine(
+  desk: Desk,
+  orderId: string | undefined,
+  itemId: string | undefined,
+  quantity: number,
+  target: { name?: string; id?: string },
+) {
   const source = orderFor(desk, orderId, { act: "moveItem" });
   const line = lineOf(source, itemId);
   requireAsSeen(desk, source, line);
@@ -89,48 +123,86 @@ export function splitLine(desk: Desk, orderId: string | undefined, itemId: strin
     }),
   );
   const sourceCancelled = items.length === 0;
-  if (sourceCancelled) emptyOrder(desk, source.id, "moveItem", target.name ? `Déplacée vers ${target.name}` : "Déplacée");
+  if (sourceCancelled)
+    emptyOrder(desk, source.id, "moveItem", target.name ? `Déplacée vers ${target.name}` : "Déplacée");
   else changeOrder(desk, source.id, { act: "moveItem" }, () => rest);
   for (const order of [source, moved]) {
-    desk.trace("ORDER_ITEM_MOVED", order, { label: line.productName, detail: { productName: line.productName, quantity, ...(target.name ? { toTable: target.name } : {}) } });
+    desk.trace("ORDER_ITEM_MOVED", order, {
+      label: line.productName,
+      detail: { productName: line.productName, quantity, ...(target.name ? { toTable: target.name } : {}) },
+    });
   }
   return { order: moved, sourceCancelled };
 }
 
 /** Discounts a line, or a part of it that becomes a line of its own. */
-export function discountLine(desk: Desk, orderId: string | undefined, itemId: string | undefined, discount: RequestedLineDiscount | null, quantity: number | undefined) {
+export function discountLine(
+  desk: Desk,
+  orderId: string | undefined,
+  itemId: string | undefined,
+  discount: RequestedLineDiscount | null,
+  quantity: number | undefined,
+) {
   const order = orderFor(desk, orderId, { act: "discount" });
   const line = lineOf(order, itemId);
-  requireRights(desk, discount ? rightsForLines([{ productId: line.id, grossUnitPrice: line.grossUnitPrice, lineDiscount: discount }]) : [{ right: "apply_discount" }], order);
+  requireRights(
+    desk,
+    discount
+      ? rightsForLines([{ productId: line.id, grossUnitPrice: line.grossUnitPrice, lineDiscount: discount }])
+      : [{ right: "apply_discount" }],
+    order,
+  );
   const isPart = quantity !== undefined && quantity > 0 && quantity < line.quantity;
   const isDone = !isPart && line.lineDiscount?.type === discount?.type && line.lineDiscount?.value === discount?.value;
   // Given again after a lost answer, or by two people: that takes nobody's discount away.
   if (!isDone) requireAsSeen(desk, order, line);
   const { lineDiscount: _old, formulaName: _deal, ...plain } = isPart ? portion(line, quantity) : line;
   // A discounted line takes no part in the deals, like in the register's cart.
-  const target: OrderLine = { ...plain, ...(isPart ? { id: randomUUID() } : {}), formulaAmount: 0, ...(discount ? { lineDiscount: discount } : {}) };
+  const target: OrderLine = {
+    ...plain,
+    ...(isPart ? { id: randomUUID() } : {}),
+    formulaAmount: 0,
+    ...(discount ? { lineDiscount: discount } : {}),
+  };
   const items = replaceLine(order, line, isPart ? [portion(line, round2(line.quantity - quantity)), target] : [target]);
   const changed = totalOrder(desk, { ...order, items });
   const trace = (after: OrderRecord) => ({
     action: "DISCOUNT_APPLIED",
     label: line.productName,
     detail: discount
-      ? { scope: "line", productName: line.productName, discountType: discount.type, discountValue: discount.value, discountAmount: after.items.find(({ id }) => id === target.id)?.discountAmount ?? 0 }
+      ? {
+          scope: "line",
+          productName: line.productName,
+          discountType: discount.type,
+          discountValue: discount.value,
+          discountAmount: after.items.find(({ id }) => id === target.id)?.discountAmount ?? 0,
+        }
       : { scope: "line", productName: line.productName, removed: true },
   });
   return { order: changeOrder(desk, orderId, { act: "discount", trace }, () => changed), itemId: target.id };
 }
 
 /** `isOfTable`: what a till or a waiter gives the whole table, of which this order gets its share. */
-export function discountOrder(desk: Desk, orderId: string | undefined, discount: RequestedOrderDiscount | null, isOfTable = false): OrderRecord {
-  const trace = ({ discountAmount }: OrderRecord) => ({ action: "DISCOUNT_APPLIED", detail: discount ? { discountType: discount.type, discountValue: discount.value, discountAmount } : { removed: true } });
+export function discountOrder(
+  desk: Desk,
+  orderId: string | undefined,
+  discount: RequestedOrderDiscount | null,
+  isOfTable = false,
+): OrderRecord {
+  const trace = ({ discountAmount }: OrderRecord) => ({
+    action: "DISCOUNT_APPLIED",
+    detail: discount
+      ? { discountType: discount.type, discountValue: discount.value, discountAmount }
+      : { removed: true },
+  });
   return changeOrder(desk, orderId, { act: "discount", trace }, (order) => {
     const changed = isOfTable ? withTableDiscount(desk, order, discount) : withOrderDiscount(desk, order, discount);
     // The same share is given again whenever somebody looks at the bill: that is no news for the order's history.
     if (isOfTable && isSameDiscount(order, changed)) return order;
     const grantedBy = discount?.grantedBy;
     const isTakenBack = isOfTable && !changed.discountType;
-    if (!isTakenBack && (!discount || !isOnBill(desk, order, discount))) requireRights(desk, [{ right: "apply_discount", grantedBy }, ...rightsForOrderDiscount(changed)], changed);
+    if (!isTakenBack && (!discount || !isOnBill(desk, order, discount)))
+      requireRights(desk, [{ right: "apply_discount", grantedBy }, ...rightsForOrderDiscount(changed)], changed);
     requireOneDiscount(desk, changed);
     return changed;
   });

@@ -14,10 +14,15 @@ export function businessDate(desk: Pick<Desk, "store" | "restaurantId">, at: Dat
 const seriesOf = (day: string): string => `order:${day}`;
 
 /** What the next order is called where the numbers begin again each day. */
-export const nextOfDay = (desk: Pick<Desk, "store" | "restaurantId">, now: Date): number => desk.store.last(desk.restaurantId, seriesOf(businessDate(desk, now))) + 1;
+export const nextOfDay = (desk: Pick<Desk, "store" | "restaurantId">, now: Date): number =>
+  desk.store.last(desk.restaurantId, seriesOf(businessDate(desk, now))) + 1;
 
 /** People call an order by its number of the day, or by the next one of the range that its till goes round in. */
-export function nextOrderNumber(desk: Desk, at: Date, posId: string | undefined): { orderNumber: string; displayOrderNumber: string } {
+export function nextOrderNumber(
+  desk: Desk,
+  at: Date,
+  posId: string | undefined,
+): { orderNumber: string; displayOrderNumber: string } {
   const { store, restaurantId, deviceId } = desk;
   const day = businessDate(desk, at);
   const ofDay = store.next(restaurantId, seriesOf(day));
@@ -25,6 +30,8 @@ export function nextOrderNumber(desk: Desk, at: Date, posId: string | undefined)
   const { orderNumberSettings } = deviceId ? deviceSettings(store, restaurantId, deviceId, posId) : {};
   const { mode, min, max, next } = normalizeOrderNumberSettings(asRecord(orderNumberSettings));
   if (!deviceId || mode !== "cyclic") return { orderNumber, displayOrderNumber: String(ofDay) };
-  saveDeviceSettings(store, restaurantId, deviceId, posId, { orderNumberSettings: { mode, min, max, next: next >= max ? min : next + 1 } });
+  saveDeviceSettings(store, restaurantId, deviceId, posId, {
+    orderNumberSettings: { mode, min, max, next: next >= max ? min : next + 1 },
+  });
   return { orderNumber, displayOrderNumber: String(next) };
 }

@@ -85,7 +85,8 @@ interface TableRest {
   deviceId: string;
 }
 
-const recordsIn = ({ store }: Pick<Desk, "store">) => store.kind<OpenTableRecord>("table-hold", { state: ({ takenOverBy }) => (takenOverBy ? "TAKEN_OVER" : "OPEN") });
+const recordsIn = ({ store }: Pick<Desk, "store">) =>
+  store.kind<OpenTableRecord>("table-hold", { state: ({ takenOverBy }) => (takenOverBy ? "TAKEN_OVER" : "OPEN") });
 const recordId = (deviceId: string, sessionId: string) => `${deviceId}|${sessionId}`;
 
 /** The table that has an order open, and what was taken there for it. */
@@ -103,7 +104,13 @@ export function openTableOf(desk: Pick<Desk, "store" | "restaurantId">, orderId:
   let known = openOrders.get(desk);
   if (!known) {
     const open = recordsIn(desk).list(desk.restaurantId, { state: "OPEN" });
-    known = new Map(open.flatMap(({ tableId, tableName, deviceId, taken }) => Object.entries(taken).map(([order, amountTaken]) => [order, { tableId, tableName, deviceId, taken: amountTaken }] as const)));
+    known = new Map(
+      open.flatMap(({ tableId, tableName, deviceId, taken }) =>
+        Object.entries(taken).map(
+          ([order, amountTaken]) => [order, { tableId, tableName, deviceId, taken: amountTaken }] as const,
+        ),
+      ),
+    );
     openOrders.set(desk, known);
   }
   return known.get(orderId);
@@ -118,19 +125,30 @@ export function seatedSince({ now }: Pick<Desk, "now">, heardAt: string | undefi
 }
 
 /** Whether this member granted a discount at the order's table before this till had it. */
-export function hasGrantedAtTable(desk: Desk, { id: orderId, table }: Pick<OrderRecord, "id" | "table">, memberId: string): boolean {
-  const ownTables = recordsIn(desk).list(desk.restaurantId, { state: "OPEN" }).filter(({ deviceId }) => deviceId === desk.deviceId);
+export function hasGrantedAtTable(
+  desk: Desk,
+  { id: orderId, table }: Pick<OrderRecord, "id" | "table">,
+  memberId: string,
+): boolean {
+  const ownTables = recordsIn(desk)
+    .list(desk.restaurantId, { state: "OPEN" })
+    .filter(({ deviceId }) => deviceId === desk.deviceId);
   const isOfOrder = ({ tableId, taken }: OpenTableRecord) => orderId in taken || tableId === table?.id;
   return ownTables.some((open) => isOfOrder(open) && open.grantedBy?.includes(memberId));
 }
 
 const grant = z.object({ grantedBy: id }).nullish().catch(null);
-const grantsOfTable = z.object({ discount: grant, items: z.array(z.object({ lineDiscount: grant }).catch({ lineDiscount: null })).catch([]) });
+const grantsOfTable = z.object({
+  discount: grant,
+  items: z.array(z.object({ lineDiscount: grant }).catch({ lineDiscount: null })).catch([]),
+});
 
 /** The members who are named as having taken something off this table's bill. */
 function namedIn(snapshot: TableSnapshot["session"]): string[] {
   const { discount, items } = grantsOfTable.parse(snapshot);
-  return [...new Set([discount, ...items.map(({ lineDiscount }) => lineDiscount)].flatMap((each) => each?.grantedBy ?? []))];
+  return [
+    ...new Set([discount, ...items.map(({ lineDiscount }) => lineDiscount)].flatMap((each) => each?.grantedBy ?? [])),
+  ];
 }
 
 /** The tables that tills have open. A till tells them as they change, so that another one can go on when it breaks. */
@@ -172,7 +190,11 @@ export class OpenTables {
 
   private put(record: OpenTableRecord, snapshot: TableSnapshot["session"], customerPhone?: string): void {
     this.records.put(this.desk.restaurantId, record);
-    this.snapshots.put(this.desk.restaurantId, { id: record.id, session: snapshot, ...(customerPhone ? { customerPhone } : {}) });
+    this.snapshots.put(this.desk.restaurantId, {
+      id: record.id,
+      session: snapshot,
+      ...(customerPhone ? { customerPhone } : {}),
+    });
     openOrders.delete(this.desk);
   }
 
@@ -189,12 +211,17 @@ export class OpenTables {
   /** Gives a table to the till that goes on with it, without phone numbers where its staff may not see them. The same copy is stored: later changes of the table are found by comparing with it. */
   private giveTo(record: OpenTableRecord, { session: whole, customerPhone }: Omit<TableSnapshot, "id">): void {
     const { mayCall } = this;
-    this.put(record, mayCall ? withPhone(whole, customerPhone) : withoutPhones(whole), mayCall ? undefined : (phoneIn(whole) ?? customerPhone));
+    this.put(
+      record,
+      mayCall ? withPhone(whole, customerPhone) : withoutPhones(whole),
+      mayCall ? undefined : (phoneIn(whole) ?? customerPhone),
+    );
   }
 
   private given = (record: OpenTableRecord) => ({ tableName: record.tableName, session: this.sessionOf(record) });
 
-  private sessionOf = ({ id: snapshotId }: OpenTableRecord) => this.snapshots.find(this.desk.restaurantId, snapshotId)?.session ?? {};
+  private sessionOf = ({ id: snapshotId }: OpenTableRecord) =>
+    this.snapshots.find(this.desk.restaurantId, snapshotId)?.session ?? {};
 
   /** Has every till read again who serves which table. The tills named here also ask what has become of their own tables. */
   private say(...deviceIds: string[]): void {
@@ -216,28 +243,50 @@ export class OpenTables {
       this.say();
     }
     const closing = this.closings.find(restaurantId, deviceId)?.revision ?? 0;
-    if (closed.length > 0 && revision !== undefined && revision > closing) this.closings.put(restaurantId, { id: deviceId, revision });
+    if (closed.length > 0 && revision !== undefined && revision > closing)
+      this.closings.put(restaurantId, { id: deviceId, revision });
     const copied = tables.flatMap((table) => this.keep(deviceId, table, closing) ?? []);
-    const takenOver = [...this.records.list(restaurantId, { state: "TAKEN_OVER" }).filter((record) => record.deviceId === deviceId), ...copied];
-    const yours = this.open().filter((record) => record.deviceId === deviceId && !known.includes(record.sessionId) && !tables.some(({ sessionId }) => sessionId === record.sessionId));
+    const takenOver = [
+      ...this.records.list(restaurantId, { state: "TAKEN_OVER" }).filter((record) => record.deviceId === deviceId),
+      ...copied,
+    ];
+    const yours = this.open().filter(
+      (record) =>
+        record.deviceId === deviceId &&
+        !known.includes(record.sessionId) &&
+        !tables.some(({ sessionId }) => sessionId === record.sessionId),
+    );
     // The till has lost its storage and gets its tables back. Somebody else may be signed in there by now, who may not see phone numbers.
     for (const record of yours) this.giveTo(record, this.snapshots.find(restaurantId, record.id) ?? { session: {} });
     const rests = this.rests.list(restaurantId, { state: deviceId });
     return {
-      takenOver: takenOver.map((record) => ({ sessionId: record.sessionId, by: this.nameOf(record.takenOverBy ?? record.deviceId), session: this.sessionOf(record) })),
+      takenOver: takenOver.map((record) => ({
+        sessionId: record.sessionId,
+        by: this.nameOf(record.takenOverBy ?? record.deviceId),
+        session: this.sessionOf(record),
+      })),
       yours: yours.map(this.given),
-      rests: rests.map(({ deviceId: _to, ...rest }) => ({ ...rest, rest: rest.rest && !this.mayCall ? withoutPhones(rest.rest) : rest.rest })),
+      rests: rests.map(({ deviceId: _to, ...rest }) => ({
+        ...rest,
+        rest: rest.rest && !this.mayCall ? withoutPhones(rest.rest) : rest.rest,
+      })),
     };
   }
 
   /** Keeps a table as its till tells it. Gives the record of another till that has the very same one. */
-  private keep(deviceId: string, { session: snapshot, orderIds, taken, ...table }: OpenTable, closing: number): OpenTableRecord | undefined {
+  private keep(
+    deviceId: string,
+    { session: snapshot, orderIds, taken, ...table }: OpenTable,
+    closing: number,
+  ): OpenTableRecord | undefined {
     const before = this.records.find(this.desk.restaurantId, recordId(deviceId, table.sessionId));
     if (before?.takenOverBy || (before && before.revision > table.revision)) return undefined;
     // An old call that arrives late: the guests may have left since, and their table would be open again.
     if (!before && table.revision < closing) return undefined;
     // A copied device begins with the tables of its original.
-    const elsewhere = before ? undefined : this.open().find((record) => record.deviceId !== deviceId && record.sessionId === table.sessionId);
+    const elsewhere = before
+      ? undefined
+      : this.open().find((record) => record.deviceId !== deviceId && record.sessionId === table.sessionId);
     if (elsewhere) return elsewhere;
     const heardAt = before ? (before.heardAt ?? before.openedAt) : this.desk.now.toISOString();
     const grantedBy = this.grantors(deviceId, { ...table, heardAt }, snapshot);
@@ -246,18 +295,38 @@ export class OpenTables {
       const joined = this.records.find(this.desk.restaurantId, recordId(deviceId, joinedId));
       if (joined && !joined.takenOverBy) this.remove(joined);
     }
-    this.put({ ...table, id: recordId(deviceId, table.sessionId), deviceId, heardAt, taken: this.perOrder({ orderIds, taken }), ...(grantedBy.length > 0 ? { grantedBy } : {}) }, snapshot, before && this.snapshots.find(this.desk.restaurantId, before.id)?.customerPhone);
+    this.put(
+      {
+        ...table,
+        id: recordId(deviceId, table.sessionId),
+        deviceId,
+        heardAt,
+        taken: this.perOrder({ orderIds, taken }),
+        ...(grantedBy.length > 0 ? { grantedBy } : {}),
+      },
+      snapshot,
+      before && this.snapshots.find(this.desk.restaurantId, before.id)?.customerPhone,
+    );
     if (!before || before.status !== table.status || before.tableId !== table.tableId) this.say();
     return undefined;
   }
 
   /** Those of the named who have really been at a till that had these guests. */
-  private grantors(deviceId: string, { sessionId, joinedIds, heardAt }: Pick<OpenTableRecord, "sessionId" | "joinedIds" | "heardAt">, snapshot: TableSnapshot["session"]): string[] {
+  private grantors(
+    deviceId: string,
+    { sessionId, joinedIds, heardAt }: Pick<OpenTableRecord, "sessionId" | "joinedIds" | "heardAt">,
+    snapshot: TableSnapshot["session"],
+  ): string[] {
     const named = namedIn(snapshot);
     if (named.length === 0) return [];
-    const before = [sessionId, ...joinedIds].flatMap((visit) => this.records.find(this.desk.restaurantId, recordId(deviceId, visit))?.grantedBy ?? []);
+    const before = [sessionId, ...joinedIds].flatMap(
+      (visit) => this.records.find(this.desk.restaurantId, recordId(deviceId, visit))?.grantedBy ?? [],
+    );
     const since = seatedSince(this.desk, heardAt);
-    return named.filter((member) => before.includes(member) || member === this.desk.actor?.id || this.desk.grantorHere(member, since) !== undefined);
+    return named.filter(
+      (member) =>
+        before.includes(member) || member === this.desk.actor?.id || this.desk.grantorHere(member, since) !== undefined,
+    );
   }
 
   private giveUp(deviceId: string, { id: restId, sessionId, tableName, rest }: ToldTables["givenUp"][number]): void {
@@ -274,10 +343,16 @@ export class OpenTables {
   /** Another till goes on with a table. Asked again after a lost answer, it gets the same table. */
   take({ deviceId, fromDeviceId, tableId }: z.infer<typeof takeOver>) {
     const { restaurantId } = this.desk;
-    const at = this.records.list(restaurantId).filter((record) => record.deviceId === fromDeviceId && record.tableId === tableId);
+    const at = this.records
+      .list(restaurantId)
+      .filter((record) => record.deviceId === fromDeviceId && record.tableId === tableId);
     const from = at.find(({ takenOverBy }) => !takenOverBy);
     if (!from) {
-      const own = at.flatMap(({ sessionId, takenOverBy }) => (takenOverBy === deviceId ? (this.records.find(restaurantId, recordId(deviceId, sessionId)) ?? []) : [])).find(({ takenOverBy }) => !takenOverBy);
+      const own = at
+        .flatMap(({ sessionId, takenOverBy }) =>
+          takenOverBy === deviceId ? (this.records.find(restaurantId, recordId(deviceId, sessionId)) ?? []) : [],
+        )
+        .find(({ takenOverBy }) => !takenOverBy);
       if (!own) throw new ApiError(404, "TABLE_NOT_OPEN", "Cette table n'est plus ouverte sur l'autre caisse.");
       return this.given(own);
     }
@@ -286,13 +361,19 @@ export class OpenTables {
       return this.given(from);
     }
     // This till had the table before, and still shows it as it was then: it must hear that it lost the table before it gets it back.
-    if (this.records.find(restaurantId, recordId(deviceId, from.sessionId))?.takenOverBy) throw new ApiError(409, "TABLE_NOT_LEFT", "Cette caisse n'a pas encore rendu cette table. Réessayez dans un instant.");
+    if (this.records.find(restaurantId, recordId(deviceId, from.sessionId))?.takenOverBy)
+      throw new ApiError(
+        409,
+        "TABLE_NOT_LEFT",
+        "Cette caisse n'a pas encore rendu cette table. Réessayez dans un instant.",
+      );
     const snapshot = this.snapshots.find(restaurantId, from.id) ?? { session: {} };
     this.records.put(restaurantId, { ...from, takenOverBy: deviceId });
     const own = { ...from, id: recordId(deviceId, from.sessionId), deviceId, revision: 0 };
     this.giveTo(own, snapshot);
     for (const rest of this.rests.list(restaurantId, { state: fromDeviceId })) {
-      if (rest.sessionId === from.sessionId || from.joinedIds.includes(rest.sessionId)) this.rests.put(restaurantId, { ...rest, deviceId });
+      if (rest.sessionId === from.sessionId || from.joinedIds.includes(rest.sessionId))
+        this.rests.put(restaurantId, { ...rest, deviceId });
     }
     this.say(fromDeviceId);
     return this.given(own);

@@ -29,7 +29,11 @@ interface Line {
   quantity?: number;
   [field: string]: unknown;
 }
-const request = (items: Line[], more: object = {}) => ({ restaurantId, items: items.map((line) => ({ quantity: 1, ...line })), ...more });
+const request = (items: Line[], more: object = {}) => ({
+  restaurantId,
+  items: items.map((line) => ({ quantity: 1, ...line })),
+  ...more,
+});
 
 async function order(items: Line[], more: object = {}, by = owner) {
   const answer = await by("POST", "/api/orders", request(items, more));
@@ -42,19 +46,70 @@ async function pay(orderId: string, paymentMethod = "CASH", paymentDetails?: obj
 }
 const legs = (orderId: string) => kinds(server.context.store).payments.list(restaurantId, { state: orderId });
 const kept = (orderId: string) => Math.round(legs(orderId).reduce((sum, leg) => sum + leg.amount, 0) * 100) / 100 + 0;
-const stockOf = (productId: string) => kinds(server.context.store).products.get(restaurantId, productId).stock?.quantity;
+const stockOf = (productId: string) =>
+  kinds(server.context.store).products.get(restaurantId, productId).stock?.quantity;
 
 describe("what an order costs", () => {
   it.each([
     ["a claimed price is not read", [{ productId: "expresso", price: 0.01, unitPrice: 0.01, subtotal: 0 }], {}, 2.2],
-    ["the first sauce is free, the dearest one", [{ productId: "entrecote", selectedOptions: [{ id: "s-mayo", price: -50 }, { id: "s-poivre" }, { id: "g-gratin" }] }], {}, 26.5 + 0.8 + 1.5],
-    ["an option counted twice costs twice", [{ productId: "burger-comptoir", selectedOptions: [{ id: "x-cheddar" }, { id: "x-cheddar" }, { id: "i-tomate", removed: true }] }], {}, 16.5 + 3],
+    [
+      "the first sauce is free, the dearest one",
+      [
+        {
+          productId: "entrecote",
+          selectedOptions: [{ id: "s-mayo", price: -50 }, { id: "s-poivre" }, { id: "g-gratin" }],
+        },
+      ],
+      {},
+      26.5 + 0.8 + 1.5,
+    ],
+    [
+      "an option counted twice costs twice",
+      [
+        {
+          productId: "burger-comptoir",
+          selectedOptions: [{ id: "x-cheddar" }, { id: "x-cheddar" }, { id: "i-tomate", removed: true }],
+        },
+      ],
+      {},
+      16.5 + 3,
+    ],
     ["oysters by the dozen", [{ productId: "huitres", quantity: 12 }], {}, 24],
     ["takeaway prices", [{ productId: "burger-comptoir" }], { serviceMode: "TAKEAWAY" }, 14.9],
-    ["a combo with a dearer choice", [{ productId: "menu-burger", comboMenuId: "menu-burger", comboSelections: [{ stepId: "mb-burger", productId: "burger-bleu" }, { stepId: "mb-garniture", productId: "frites" }, { stepId: "mb-boisson", productId: "cola" }] }], {}, 22],
-    ["the children's menu", [{ productId: "pates-enfant" }, { productId: "sirop-enfant" }, { productId: "glace-enfant" }], { applyFormulas: true }, 10.9],
-    ["a customer group, then a discount", [{ productId: "cola", quantity: 2 }], { customerGroupId: "voisins", discount: { type: "amount", value: 1 } }, 6.56],
-    ["a delivery with the fee of its zone", [{ productId: "curry" }], { serviceMode: "DELIVERY", deliveryZoneId: "centre", deliveryAddress: "1 rue X" }, 19.4],
+    [
+      "a combo with a dearer choice",
+      [
+        {
+          productId: "menu-burger",
+          comboMenuId: "menu-burger",
+          comboSelections: [
+            { stepId: "mb-burger", productId: "burger-bleu" },
+            { stepId: "mb-garniture", productId: "frites" },
+            { stepId: "mb-boisson", productId: "cola" },
+          ],
+        },
+      ],
+      {},
+      22,
+    ],
+    [
+      "the children's menu",
+      [{ productId: "pates-enfant" }, { productId: "sirop-enfant" }, { productId: "glace-enfant" }],
+      { applyFormulas: true },
+      10.9,
+    ],
+    [
+      "a customer group, then a discount",
+      [{ productId: "cola", quantity: 2 }],
+      { customerGroupId: "voisins", discount: { type: "amount", value: 1 } },
+      6.56,
+    ],
+    [
+      "a delivery with the fee of its zone",
+      [{ productId: "curry" }],
+      { serviceMode: "DELIVERY", deliveryZoneId: "centre", deliveryAddress: "1 rue X" },
+      19.4,
+    ],
   ])("%s", async (_name, items, more, total) => {
     expect((await order(items as Line[], more)).total).toBe(total);
   });
@@ -79,10 +134,19 @@ describe("what an order costs", () => {
   });
 
   it("holds to the deal that the customer was told, though somebody deletes it meanwhile, and not for ever", async () => {
-    const deal = { name: "Thé offert", kind: "PERCENT", percent: 100, groups: [{ role: "TRIGGER", name: "Plat", quantity: 1, productIds: ["entrecote"] }, { role: "TARGET", name: "Thé", quantity: 1, productIds: ["the"] }] };
+    const deal = {
+      name: "Thé offert",
+      kind: "PERCENT",
+      percent: 100,
+      groups: [
+        { role: "TRIGGER", name: "Plat", quantity: 1, productIds: ["entrecote"] },
+        { role: "TARGET", name: "Thé", quantity: 1, productIds: ["the"] },
+      ],
+    };
     const { data } = (await owner("POST", "/api/admin/formulas", deal)).body;
     const pricedAt = server.context.now().toISOString();
-    const total = async () => (await order([{ productId: "entrecote" }, { productId: "the" }], { applyFormulas: true, pricedAt })).total;
+    const total = async () =>
+      (await order([{ productId: "entrecote" }, { productId: "the" }], { applyFormulas: true, pricedAt })).total;
     expect(await total()).toBe(26.5);
     clock += 60_000;
     await owner("DELETE", `/api/admin/formulas/${data.id}`);
@@ -93,7 +157,15 @@ describe("what an order costs", () => {
   });
 
   it("holds to the price of an offer that somebody ends while the customer pays", async () => {
-    const { offer } = (await owner("POST", "/api/admin/offers", { name: "Thé à moitié prix", discountType: "PERCENT", discountValue: 50, productIds: ["the"], startsAt: "2026-03-01T00:00:00Z" })).body;
+    const { offer } = (
+      await owner("POST", "/api/admin/offers", {
+        name: "Thé à moitié prix",
+        discountType: "PERCENT",
+        discountValue: 50,
+        productIds: ["the"],
+        startsAt: "2026-03-01T00:00:00Z",
+      })
+    ).body;
     const pricedAt = server.context.now().toISOString();
     clock += 60_000;
     await owner("PUT", `/api/admin/offers/${offer.id}`, { active: false });
@@ -104,10 +176,12 @@ describe("what an order costs", () => {
   });
 
   it("holds to what an option cost, though the owner reprices it or takes its group off the menu while the customer pays", async () => {
-    const change = (method: string, path: string, body?: object) => owner(method, `/api/admin/options${path && `/${path}`}`, body);
+    const change = (method: string, path: string, body?: object) =>
+      owner(method, `/api/admin/options${path && `/${path}`}`, body);
     const { group } = (await change("POST", "", { name: "Extras", type: "MULTIPLE", productIds: ["the"] })).body;
     const { item } = (await change("POST", `${group.id}/items`, { name: "Miel", price: 1 })).body;
-    const price = async (more: object = {}) => (await order([{ productId: "the", selectedOptions: [{ id: item.id, name: "Miel" }] }], more)).total;
+    const price = async (more: object = {}) =>
+      (await order([{ productId: "the", selectedOptions: [{ id: item.id, name: "Miel" }] }], more)).total;
     const pricedAt = server.context.now().toISOString();
     clock += 60_000;
     await change("PUT", `items/${item.id}`, { price: 2 });
@@ -126,9 +200,13 @@ describe("what an order costs", () => {
   });
 
   it("still takes an offline sale of a product that was deleted meanwhile", async () => {
-    const { product } = (await owner("POST", "/api/admin/products", { name: "Soupe du jour", price: 6, categoryId: "entrees" })).body;
+    const { product } = (
+      await owner("POST", "/api/admin/products", { name: "Soupe du jour", price: 6, categoryId: "entrees" })
+    ).body;
     await owner("DELETE", `/api/admin/products/${product.id}`);
-    expect((await order([{ productId: product.id }], { offlineCreatedAt: new Date(START - 60_000).toISOString() })).total).toBe(6);
+    expect(
+      (await order([{ productId: product.id }], { offlineCreatedAt: new Date(START - 60_000).toISOString() })).total,
+    ).toBe(6);
   });
 });
 
@@ -142,12 +220,20 @@ it("makes one order, one stock movement and one fiscal number of a sale that is 
   expect(stockOf("cola")).toBe(before - 2);
 
   await owner("POST", "/api/payments/counter", { orderId });
-  const confirmations = await Promise.all(Array.from({ length: 5 }, () => owner("POST", "/api/payments/counter/confirm", { orderId, paymentMethod: "CARD" })));
+  const confirmations = await Promise.all(
+    Array.from({ length: 5 }, () => owner("POST", "/api/payments/counter/confirm", { orderId, paymentMethod: "CARD" })),
+  );
   expect(confirmations.filter(({ status }) => status === 200)).toHaveLength(1);
-  for (const { status, body: refusal } of confirmations) if (status !== 200) expect([status, refusal.code]).toEqual([400, "ORDER_ALREADY_CONFIRMED"]);
+  for (const { status, body: refusal } of confirmations)
+    if (status !== 200) expect([status, refusal.code]).toEqual([400, "ORDER_ALREADY_CONFIRMED"]);
   expect(kept(orderId)).toBe(8.4);
-  expect((await owner("POST", "/api/orders", body)).body.order).toMatchObject({ id: orderId, paymentStatus: "SUCCEEDED" });
-  expect((await owner("POST", "/api/orders", { ...body, items: [{ productId: "cola", quantity: 20 }] })).body.code).toBe("KEY_ALREADY_USED");
+  expect((await owner("POST", "/api/orders", body)).body.order).toMatchObject({
+    id: orderId,
+    paymentStatus: "SUCCEEDED",
+  });
+  expect(
+    (await owner("POST", "/api/orders", { ...body, items: [{ productId: "cola", quantity: 20 }] })).body.code,
+  ).toBe("KEY_ALREADY_USED");
 });
 
 it("numbers paid orders without a gap, whatever happens between them", async () => {
@@ -155,9 +241,18 @@ it("numbers paid orders without a gap, whatever happens between them", async () 
   const waiting = await order([{ productId: "the" }]);
   const early = await owner("POST", "/api/payments/counter/confirm", { orderId: waiting.id, paymentMethod: "CASH" });
   expect([early.status, early.body.code]).toEqual([400, "ORDER_NOT_READY"]);
-  expect((await pay(waiting.id, "MIXED", { payments: [{ method: "CASH", amount: 1 }] })).body.code).toBe("PAYMENT_MISMATCH");
-  expect((await owner("POST", "/api/payments/counter/reject", { orderId: waiting.id })).body.order.status).toBe("CANCELLED");
-  const many = await Promise.all(Array.from({ length: 6 }, async () => (await pay((await order([{ productId: "the" }])).id)).body.order.fiscalNumber));
+  expect((await pay(waiting.id, "MIXED", { payments: [{ method: "CASH", amount: 1 }] })).body.code).toBe(
+    "PAYMENT_MISMATCH",
+  );
+  expect((await owner("POST", "/api/payments/counter/reject", { orderId: waiting.id })).body.order.status).toBe(
+    "CANCELLED",
+  );
+  const many = await Promise.all(
+    Array.from(
+      { length: 6 },
+      async () => (await pay((await order([{ productId: "the" }])).id)).body.order.fiscalNumber,
+    ),
+  );
   expect(many.sort((a, b) => a - b)).toEqual(Array.from({ length: 6 }, (_, index) => first + 1 + index));
 });
 
@@ -166,25 +261,49 @@ it("books a payment in several parts with its tip, and pays with a credit note o
   await owner("POST", "/api/payments/counter", { orderId: paid.id });
   await owner("POST", "/api/payments/counter/confirm", { orderId: paid.id, paymentMethod: "CASH" });
   // The tartare leaves, a tea comes: what is too much becomes a credit note.
-  const adjusted = (await owner("PATCH", `/api/orders/${paid.id}/adjust`, { remove: [paid.items[0].id], add: [{ productId: "the", quantity: 1 }] })).body;
+  const adjusted = (
+    await owner("PATCH", `/api/orders/${paid.id}/adjust`, {
+      remove: [paid.items[0].id],
+      add: [{ productId: "the", quantity: 1 }],
+    })
+  ).body;
   expect(adjusted).toMatchObject({ deltaKind: "CREDIT_NOTE_ISSUED", delta: -15 });
   expect(kept(paid.id)).toBe(3.9);
 
   const next = await order([{ productId: "bavette" }], { tip: 3 });
-  const details = { creditNoteCode: adjusted.creditNoteCode, payments: [{ method: "CREDIT_NOTE", amount: 15 }, { method: "CASH", amount: 7.9 }] };
-  expect((await pay(next.id, "MIXED", details)).body.order).toMatchObject({ paymentMethod: "MIXED", total: 19.9, paymentLines: details.payments });
-  expect(legs(next.id).map(({ method, amount, tip }) => ({ method, amount, tip }))).toEqual(expect.arrayContaining([{ method: "CREDIT_NOTE", amount: 15, tip: 0 }, { method: "CASH", amount: 7.9, tip: 3 }]));
+  const details = {
+    creditNoteCode: adjusted.creditNoteCode,
+    payments: [
+      { method: "CREDIT_NOTE", amount: 15 },
+      { method: "CASH", amount: 7.9 },
+    ],
+  };
+  expect((await pay(next.id, "MIXED", details)).body.order).toMatchObject({
+    paymentMethod: "MIXED",
+    total: 19.9,
+    paymentLines: details.payments,
+  });
+  expect(legs(next.id).map(({ method, amount, tip }) => ({ method, amount, tip }))).toEqual(
+    expect.arrayContaining([
+      { method: "CREDIT_NOTE", amount: 15, tip: 0 },
+      { method: "CASH", amount: 7.9, tip: 3 },
+    ]),
+  );
   // For another total, another receipt.
   await owner("PATCH", `/api/orders/${next.id}/adjust`, { add: [{ productId: "the", quantity: 1 }] });
   expect((await owner("GET", `/api/admin/orders/${next.id}`)).body.order).not.toHaveProperty("paymentLines");
-  const again = await pay((await order([{ productId: "the" }])).id, "CREDIT_NOTE", { creditNoteCode: adjusted.creditNoteCode });
+  const again = await pay((await order([{ productId: "the" }])).id, "CREDIT_NOTE", {
+    creditNoteCode: adjusted.creditNoteCode,
+  });
   expect([again.status, again.body.code]).toEqual([400, "CREDIT_NOTE_INVALID"]);
 });
 
 it("gives back what a credit note paid, even when the note ran out meanwhile", async () => {
   const first = await order([{ productId: "tartare" }]);
   await pay(first.id);
-  const { code } = (await owner("POST", "/api/admin/credit-notes", { orderId: first.id, amount: 18.9, reason: "Geste" })).body.creditNote;
+  const { code } = (
+    await owner("POST", "/api/admin/credit-notes", { orderId: first.id, amount: 18.9, reason: "Geste" })
+  ).body.creditNote;
   const second = await order([{ productId: "the" }]);
   await pay(second.id, "CREDIT_NOTE", { creditNoteCode: code });
   clock = START + 400 * 86_400_000;
@@ -198,20 +317,27 @@ it("gives back what a credit note paid, even when the note ran out meanwhile", a
 
 it("calls orders by the numbers that their till goes round in", async () => {
   const bar = demoClient(server, "lea", "caisse-bar");
-  await bar("PUT", "/api/device/settings/caisse-bar?posId=2", { settings: { orderNumberSettings: { mode: "cyclic", min: 98, max: 99, next: 99 } } });
+  await bar("PUT", "/api/device/settings/caisse-bar?posId=2", {
+    settings: { orderNumberSettings: { mode: "cyclic", min: 98, max: 99, next: 99 } },
+  });
   const sold = [];
   for (let count = 0; count < 3; count += 1) sold.push(await order([{ productId: "the" }], { posId: "2" }, bar));
   expect(sold.map((made) => made.displayOrderNumber)).toEqual(["99", "98", "99"]);
   expect(new Set(sold.map((made) => made.orderNumber)).size).toBe(3);
-  expect((await order([{ productId: "the" }])).displayOrderNumber).toBe(String(Number(sold[2].orderNumber.slice(-4)) + 1));
+  expect((await order([{ productId: "the" }])).displayOrderNumber).toBe(
+    String(Number(sold[2].orderNumber.slice(-4)) + 1),
+  );
 });
 
 it("collects the balance of a paid order that became dearer, exactly once", async () => {
   const paid = await order([{ productId: "expresso" }]);
   await pay(paid.id, "CARD");
-  const adjusted = (await owner("PATCH", `/api/orders/${paid.id}/adjust`, { remove: [], add: [{ productId: "fondant", quantity: 1 }] })).body;
+  const adjusted = (
+    await owner("PATCH", `/api/orders/${paid.id}/adjust`, { remove: [], add: [{ productId: "fondant", quantity: 1 }] })
+  ).body;
   expect(adjusted).toMatchObject({ deltaKind: "TO_COLLECT", delta: 8.5, creditNoteCode: null });
-  const collect = (amount: number) => owner("POST", `/api/orders/${paid.id}/adjust/collect`, { method: "CASH", amount });
+  const collect = (amount: number) =>
+    owner("POST", `/api/orders/${paid.id}/adjust/collect`, { method: "CASH", amount });
   expect((await collect(5)).status).toBe(400);
   expect((await collect(8.5)).status).toBe(200);
   expect((await collect(8.5)).body.code).toBe("NOTHING_DUE");
@@ -222,17 +348,33 @@ it("refunds lines once, never more than was paid, and takes back what the custom
   const { customers, loyaltyAccounts } = kinds(server.context.store);
   const customer = () => customers.get(restaurantId, "camille-roux");
   const balance = () => loyaltyAccounts.findByRef("0639980112", restaurantId)?.record.points;
-  const sale = await order([{ productId: "saumon" }, { productId: "fondant" }], { customerId: "camille-roux", discount: { type: "percent", value: 10 } });
-  const { loyalty } = (await pay(sale.id, "MIXED", { payments: [{ method: "CASH", amount: 10 }, { method: "CARD", amount: 17.36 }] })).body;
+  const sale = await order([{ productId: "saumon" }, { productId: "fondant" }], {
+    customerId: "camille-roux",
+    discount: { type: "percent", value: 10 },
+  });
+  const { loyalty } = (
+    await pay(sale.id, "MIXED", {
+      payments: [
+        { method: "CASH", amount: 10 },
+        { method: "CARD", amount: 17.36 },
+      ],
+    })
+  ).body;
   expect(loyalty).toMatchObject({ mode: "POINTS", pointsEarned: 27, balance: 27, balanceEuros: 1.35 });
   expect(customer()).toMatchObject({ orderCount: 1, totalSpent: 27.36 });
 
   const refund = (itemIds?: string[]) => owner("POST", `/api/admin/orders/${sale.id}/refund`, { itemIds });
   const dessert = sale.items[1].id;
-  expect((await refund([dessert])).body).toMatchObject({ refundAmount: 7.65, order: { status: "PAID", paymentStatus: "SUCCEEDED" } });
+  expect((await refund([dessert])).body).toMatchObject({
+    refundAmount: 7.65,
+    order: { status: "PAID", paymentStatus: "SUCCEEDED" },
+  });
   expect(legs(sale.id).find(({ kind }) => kind === "REFUND")).toMatchObject({ method: "CARD", amount: -7.65 });
   expect((await refund([dessert])).body.code).toBe("ALREADY_REFUNDED");
-  expect((await refund()).body).toMatchObject({ refundAmount: 19.71, order: { status: "CANCELLED", paymentStatus: "REFUNDED" } });
+  expect((await refund()).body).toMatchObject({
+    refundAmount: 19.71,
+    order: { status: "CANCELLED", paymentStatus: "REFUNDED" },
+  });
   expect((await refund()).status).toBe(400);
   expect(kept(sale.id)).toBe(0);
   expect(customer()).toMatchObject({ orderCount: 0, totalSpent: 0 });
@@ -242,8 +384,15 @@ it("refunds lines once, never more than was paid, and takes back what the custom
 it("gives back no more by credit notes than was paid, whichever way they came about", async () => {
   const sale = await order([{ productId: "the" }, { productId: "cola", quantity: 3 }]);
   await pay(sale.id);
-  await owner("POST", "/api/admin/credit-notes", { orderId: sale.id, amount: sale.totalAmount ?? sale.total, reason: "Attente" });
-  expect((await owner("PATCH", `/api/orders/${sale.id}/adjust`, { remove: [sale.items[1].id] })).body).toMatchObject({ deltaKind: "NONE", creditNoteCode: null });
+  await owner("POST", "/api/admin/credit-notes", {
+    orderId: sale.id,
+    amount: sale.totalAmount ?? sale.total,
+    reason: "Attente",
+  });
+  expect((await owner("PATCH", `/api/orders/${sale.id}/adjust`, { remove: [sale.items[1].id] })).body).toMatchObject({
+    deltaKind: "NONE",
+    creditNoteCode: null,
+  });
   expect(kept(sale.id)).toBe(0);
 });
 
@@ -252,7 +401,8 @@ it("lets points be spent once, and gives them back with a cancelled order", asyn
   const account = () => kinds(server.context.store).loyaltyAccounts.findByRef("0639980245", restaurantId)?.record;
   await pay((await order([{ productId: "entrecote", quantity: 4 }], { customerId: "nadia-benali" })).id);
   expect(account()?.points).toBe(106);
-  const redeem = (points: number, items: Line[] = [{ productId: "bavette" }]) => owner("POST", "/api/orders", request(items, { loyaltyRedeem: { phone, points } }));
+  const redeem = (points: number, items: Line[] = [{ productId: "bavette" }]) =>
+    owner("POST", "/api/orders", request(items, { loyaltyRedeem: { phone, points } }));
   expect((await redeem(107)).body.code).toBe("LOYALTY_INSUFFICIENT_POINTS");
   expect((await redeem(100, [{ productId: "expresso" }])).body.code).toBe("LOYALTY_EXCEEDS_TOTAL");
   const both = await Promise.all([redeem(100), redeem(100)]);
@@ -264,40 +414,85 @@ it("lets points be spent once, and gives them back with a cancelled order", asyn
 });
 
 describe("a table", () => {
-  const kitchen = (items: Line[]) => order(items, { kitchenNote: "Table 4 — sans sel", table: { id: "table-4", covers: 2 }, idempotencyKey: `kitchen-${randomUUID()}` });
+  const kitchen = (items: Line[]) =>
+    order(items, {
+      kitchenNote: "Table 4 — sans sel",
+      table: { id: "table-4", covers: 2 },
+      idempotencyKey: `kitchen-${randomUUID()}`,
+    });
 
   it("gets its deals over all its orders, and keeps them when a discount comes on top", async () => {
-    const orders = [await kitchen([{ productId: "pates-enfant" }]), await kitchen([{ productId: "sirop-enfant" }, { productId: "glace-enfant" }])];
+    const orders = [
+      await kitchen([{ productId: "pates-enfant" }]),
+      await kitchen([{ productId: "sirop-enfant" }, { productId: "glace-enfant" }]),
+    ];
     const orderIds = orders.map(({ id }) => id);
-    const total = (answer: { body: { orders: { total: number }[] } }) => Math.round(answer.body.orders.reduce((sum, { total: amount }) => sum + amount, 0) * 100) / 100;
-    expect(total(await owner("POST", "/api/orders/formulas/reapply", { orderIds, orderLevelDiscount: false }))).toBe(10.9);
+    const total = (answer: { body: { orders: { total: number }[] } }) =>
+      Math.round(answer.body.orders.reduce((sum, { total: amount }) => sum + amount, 0) * 100) / 100;
+    expect(total(await owner("POST", "/api/orders/formulas/reapply", { orderIds, orderLevelDiscount: false }))).toBe(
+      10.9,
+    );
     const line = (await owner("GET", `/api/admin/orders/${orderIds[0]}`)).body.order.items[0];
     expect(line).toMatchObject({ unitPrice: 7.9, lineDiscountType: "formula", formulaName: "Menu enfant" });
-    expect((await owner("PATCH", `/api/orders/${orderIds[0]}/discount`, { discount: { type: "percent", value: 100 } })).body.order.total).toBe(0);
-    expect((await owner("PATCH", `/api/orders/${orderIds[0]}/discount`, { discount: null })).body.order.total).toBe(line.subtotal);
+    expect(
+      (await owner("PATCH", `/api/orders/${orderIds[0]}/discount`, { discount: { type: "percent", value: 100 } })).body
+        .order.total,
+    ).toBe(0);
+    expect((await owner("PATCH", `/api/orders/${orderIds[0]}/discount`, { discount: null })).body.order.total).toBe(
+      line.subtotal,
+    );
   });
 
   it("moves, offers and cancels some of a line", async () => {
     const sent = await kitchen([{ productId: "spritz", quantity: 4 }, { productId: "planche" }]);
     const [spritz, board] = sent.items;
-    const split = (await owner("POST", `/api/orders/${sent.id}/items/${spritz.id}/split`, { quantity: 1, toTable: "7", toTableId: "table-7" })).body;
-    expect(split).toMatchObject({ sourceCancelled: false, order: { total: 9, kitchenNote: "Table 7 — sans sel", items: [{ quantity: 1 }] } });
-    const { itemId, order: offered } = (await owner("PATCH", `/api/orders/${sent.id}/items/${spritz.id}/discount`, { discount: { type: "free", value: 0 }, quantity: 1 })).body;
+    const split = (
+      await owner("POST", `/api/orders/${sent.id}/items/${spritz.id}/split`, {
+        quantity: 1,
+        toTable: "7",
+        toTableId: "table-7",
+      })
+    ).body;
+    expect(split).toMatchObject({
+      sourceCancelled: false,
+      order: { total: 9, kitchenNote: "Table 7 — sans sel", items: [{ quantity: 1 }] },
+    });
+    const { itemId, order: offered } = (
+      await owner("PATCH", `/api/orders/${sent.id}/items/${spritz.id}/discount`, {
+        discount: { type: "free", value: 0 },
+        quantity: 1,
+      })
+    ).body;
     expect(itemId).not.toBe(spritz.id);
     expect(offered.total).toBe(18 + 16);
-    const cancel = (id: string, quantity: number) => owner("POST", `/api/orders/${sent.id}/items/${id}/cancel`, { quantity, reason: "Erreur de saisie" });
+    const cancel = (id: string, quantity: number) =>
+      owner("POST", `/api/orders/${sent.id}/items/${id}/cancel`, { quantity, reason: "Erreur de saisie" });
     expect((await cancel(spritz.id, 3)).status).toBe(400);
     expect((await cancel(spritz.id, 2)).body.orderCancelled).toBe(false);
     expect((await cancel(board.id, 1)).body.order.total).toBe(0);
     expect((await cancel(itemId, 1)).body).toMatchObject({ orderCancelled: true, order: { status: "CANCELLED" } });
     const { entries } = (await owner("GET", `/api/admin/orders/${sent.id}/trace`)).body.data;
-    expect(entries.map(({ action }: { action: string }) => action)).toEqual(expect.arrayContaining(["ORDER_CREATED", "ORDER_ITEM_MOVED", "DISCOUNT_APPLIED", "ORDER_ITEM_CANCELLED", "ORDER_CANCELLED"]));
+    expect(entries.map(({ action }: { action: string }) => action)).toEqual(
+      expect.arrayContaining([
+        "ORDER_CREATED",
+        "ORDER_ITEM_MOVED",
+        "DISCOUNT_APPLIED",
+        "ORDER_ITEM_CANCELLED",
+        "ORDER_CANCELLED",
+      ]),
+    );
   });
 });
 
 it("gives new guests a bill of their own after the former ones left without paying", async () => {
   const open = async () => (await owner("POST", "/api/waiter/bills", { tableName: "Fenêtre" })).body.data.bill;
-  const say = async (billId: string, productId: string) => (await owner("POST", `/api/waiter/bills/${billId}/orders`, { items: [{ productId, quantity: 1 }], idempotencyKey: randomUUID() })).body.order;
+  const say = async (billId: string, productId: string) =>
+    (
+      await owner("POST", `/api/waiter/bills/${billId}/orders`, {
+        items: [{ productId, quantity: 1 }],
+        idempotencyKey: randomUUID(),
+      })
+    ).body.order;
   const defer = (id: string) => owner("POST", `/api/orders/${id}/defer`, { reason: "Partis" });
   const state = (id: string) => kinds(server.context.store).orders.get(restaurantId, id).paymentStatus;
 
@@ -313,7 +508,11 @@ it("gives new guests a bill of their own after the former ones left without payi
   const second = await open();
   expect(second).toMatchObject({ orders: [], remainingAmount: 0 });
   const dish = await say(second.id, "cola");
-  expect((await owner("GET", "/api/admin/table-bills")).body.data.bills.filter(({ tableName }: { tableName: string }) => tableName === "Fenêtre")).toMatchObject([{ id: second.id, orders: [{ id: dish.id }] }]);
+  expect(
+    (await owner("GET", "/api/admin/table-bills")).body.data.bills.filter(
+      ({ tableName }: { tableName: string }) => tableName === "Fenêtre",
+    ),
+  ).toMatchObject([{ id: second.id, orders: [{ id: dish.id }] }]);
   await pay(dish.id);
   expect([state(debt.id), state(ofTill.id)]).toEqual(["PENDING", "PENDING"]);
   expect((await pay(debt.id)).status).toBe(200);
@@ -321,27 +520,52 @@ it("gives new guests a bill of their own after the former ones left without payi
   // A data folder of before has such bills still open.
   const third = await open();
   await defer((await say(third.id, "cola")).id);
-  server.context.store.kind<{ id: string; status: string }>("table-bill", {}).patch(restaurantId, third.id, { status: "OPEN" });
+  server.context.store
+    .kind<{ id: string; status: string }>("table-bill", {})
+    .patch(restaurantId, third.id, { status: "OPEN" });
   expect(await open()).toMatchObject({ orders: [] });
 });
 
 it("rewrites an unpaid order, and keeps the lines that did not change", async () => {
-  const first = await order([{ productId: "bavette" }, { productId: "frites" }], { customerId: "paul-marchand", kitchenNote: "Sans sel" });
-  const edited = (await owner("PATCH", `/api/orders/${first.id}/full-edit`, { items: [{ productId: "frites", quantity: 2 }, { productId: "the", quantity: 1 }], tip: 0 })).body.order;
+  const first = await order([{ productId: "bavette" }, { productId: "frites" }], {
+    customerId: "paul-marchand",
+    kitchenNote: "Sans sel",
+  });
+  const edited = (
+    await owner("PATCH", `/api/orders/${first.id}/full-edit`, {
+      items: [
+        { productId: "frites", quantity: 2 },
+        { productId: "the", quantity: 1 },
+      ],
+      tip: 0,
+    })
+  ).body.order;
   expect(edited).toMatchObject({ total: 13.7, customerName: "Paul Marchand", kitchenNote: "Sans sel" });
   expect(edited.items[0].id).toBe(first.items[1].id);
   await pay(first.id);
-  expect((await owner("PATCH", `/api/orders/${first.id}/full-edit`, { items: [{ productId: "the", quantity: 1 }], tip: 0 })).body.code).toBe("ORDER_PAID");
+  expect(
+    (await owner("PATCH", `/api/orders/${first.id}/full-edit`, { items: [{ productId: "the", quantity: 1 }], tip: 0 }))
+      .body.code,
+  ).toBe("ORDER_PAID");
 });
 
 it("changes a delivery address as a whole: nothing of the former one stays, and the total follows", async () => {
   const items = [{ productId: "curry", quantity: 1 }];
-  const first = await order(items, { serviceMode: "DELIVERY", deliveryZoneId: "centre", deliveryAddress: "1 rue X", deliveryAddressComplement: "Code 1234", deliveryInstructions: "Sonner" });
-  const rewrite = async (more: object) => (await owner("PATCH", `/api/orders/${first.id}/full-edit`, { items, tip: 0, serviceMode: "DELIVERY", ...more })).body.order;
+  const first = await order(items, {
+    serviceMode: "DELIVERY",
+    deliveryZoneId: "centre",
+    deliveryAddress: "1 rue X",
+    deliveryAddressComplement: "Code 1234",
+    deliveryInstructions: "Sonner",
+  });
+  const rewrite = async (more: object) =>
+    (await owner("PATCH", `/api/orders/${first.id}/full-edit`, { items, tip: 0, serviceMode: "DELIVERY", ...more }))
+      .body.order;
   expect(await rewrite({})).toMatchObject({ total: first.total, deliveryAddressComplement: "Code 1234" });
   const moved = await rewrite({ deliveryAddress: "9 chemin Y", deliveryZoneId: null, deliveryAddressComplement: null });
   expect(moved).toMatchObject({ deliveryAddress: "9 chemin Y", deliveryFee: 0 });
-  for (const field of ["deliveryZoneId", "deliveryAddressComplement", "deliveryInstructions"]) expect(moved[field] ?? null).toBeNull();
+  for (const field of ["deliveryZoneId", "deliveryAddressComplement", "deliveryInstructions"])
+    expect(moved[field] ?? null).toBeNull();
 });
 
 it("keeps the price of what was ordered before the menu changed", async () => {
@@ -350,10 +574,25 @@ it("keeps the price of what was ordered before the menu changed", async () => {
   const [frites, the] = first.items.map((line: { unitPrice: number }) => line.unitPrice);
   products.patch(COMPTOIR.id, "frites", { price: frites + 2 });
   try {
-    const rewrite = async (items: object[]) => (await owner("PATCH", `/api/orders/${first.id}/full-edit`, { items, tip: 0 })).body.order;
-    expect((await rewrite([{ productId: "frites", quantity: 2, note: "Bien salées" }, { productId: "the", quantity: 1 }])).total).toBeCloseTo(frites * 2 + the);
+    const rewrite = async (items: object[]) =>
+      (await owner("PATCH", `/api/orders/${first.id}/full-edit`, { items, tip: 0 })).body.order;
+    expect(
+      (
+        await rewrite([
+          { productId: "frites", quantity: 2, note: "Bien salées" },
+          { productId: "the", quantity: 1 },
+        ])
+      ).total,
+    ).toBeCloseTo(frites * 2 + the);
     // One more, added as a line of its own, is sold at today's price.
-    expect((await rewrite([{ productId: "frites", quantity: 2, note: "Bien salées" }, { productId: "frites", quantity: 1 }])).total).toBeCloseTo(frites * 3 + 2);
+    expect(
+      (
+        await rewrite([
+          { productId: "frites", quantity: 2, note: "Bien salées" },
+          { productId: "frites", quantity: 1 },
+        ])
+      ).total,
+    ).toBeCloseTo(frites * 3 + 2);
   } finally {
     products.patch(COMPTOIR.id, "frites", { price: frites });
   }
@@ -364,21 +603,30 @@ it("asks each member for the right that the action needs", async () => {
   const paid = await order([{ productId: "the" }]);
   await pay(paid.id);
   expect((await cashier("POST", `/api/admin/orders/${paid.id}/refund`, {})).status).toBe(403);
-  expect((await cashier("PATCH", `/api/orders/${paid.id}/adjust`, { remove: [], add: [{ productId: "the", quantity: 1 }] })).status).toBe(403);
+  expect(
+    (await cashier("PATCH", `/api/orders/${paid.id}/adjust`, { remove: [], add: [{ productId: "the", quantity: 1 }] }))
+      .status,
+  ).toBe(403);
 
   store.saveSetting(restaurantId, "sales-rules", { discountRoles: "OWNER_MANAGER" });
   const discounted = request([{ productId: "the", lineDiscount: { type: "percent", value: 10 } }]);
   expect((await cashier("POST", "/api/orders", discounted)).status).toBe(403);
   expect((await demoClient(server, "karim")("POST", "/api/orders", discounted)).status).toBe(200);
   // A discount given offline by a manager may well be sent while a cashier is signed in.
-  expect((await cashier("POST", "/api/orders", { ...discounted, offlineCreatedAt: new Date(START - 1000).toISOString() })).status).toBe(200);
+  expect(
+    (await cashier("POST", "/api/orders", { ...discounted, offlineCreatedAt: new Date(START - 1000).toISOString() }))
+      .status,
+  ).toBe(200);
   store.saveSetting(restaurantId, "sales-rules", { discountRoles: "ALL" });
 
   const { accounts } = server.context.sessions;
   accounts.patch(restaurantId, "lea", { overrides: { granted: [], revoked: ["view_history", "open_item"] } });
   expect((await cashier("GET", "/api/admin/orders?status=ACTIVE")).status).toBe(200);
   expect((await cashier("GET", "/api/admin/orders")).status).toBe(403);
-  expect((await cashier("POST", "/api/orders", request([], { customItems: [{ name: "Divers", price: 3, quantity: 1 }] }))).status).toBe(403);
+  expect(
+    (await cashier("POST", "/api/orders", request([], { customItems: [{ name: "Divers", price: 3, quantity: 1 }] })))
+      .status,
+  ).toBe(403);
   accounts.patch(restaurantId, "lea", { overrides: { granted: [], revoked: [] } });
 });
 
@@ -386,51 +634,82 @@ it("judges a discount by what it takes off, and sells whole dishes", async () =>
   const { accounts } = server.context.sessions;
   accounts.patch(COMPTOIR.id, "hugo", { overrides: { granted: [], revoked: ["offer_item"] } });
   const hugo = demoClient(server, "hugo");
-  const sell = (line: object, more: object = {}) => hugo("POST", "/api/orders", request([{ productId: "the", ...line }], more));
+  const sell = (line: object, more: object = {}) =>
+    hugo("POST", "/api/orders", request([{ productId: "the", ...line }], more));
   const lineOff = (type: string, value: number) => sell({ lineDiscount: { type, value } });
-  const refused = [await lineOff("percent", 100), await lineOff("percent", 99.999), await lineOff("amount", 500), await sell({}, { discount: { type: "amount", value: 500 } })];
+  const refused = [
+    await lineOff("percent", 100),
+    await lineOff("percent", 99.999),
+    await lineOff("amount", 500),
+    await sell({}, { discount: { type: "amount", value: 500 } }),
+  ];
   expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403]);
   expect((await lineOff("percent", 50)).status).toBe(200);
   const { body } = await sell({});
-  const change = (path: string, discount: object) => hugo("PATCH", `/api/orders/${body.order.id}/${path}`, { discount });
+  const change = (path: string, discount: object) =>
+    hugo("PATCH", `/api/orders/${body.order.id}/${path}`, { discount });
   expect((await change(`items/${body.order.items[0].id}/discount`, { type: "amount", value: 500 })).status).toBe(403);
   expect((await change("discount", { type: "percent", value: 99.999 })).status).toBe(403);
   expect([(await sell({ quantity: 0.001 })).status, (await sell({ quantity: 1.5 })).status]).toEqual([400, 400]);
 });
 
 it("makes no gift of what a colleague discounted when the order changes", async () => {
-  server.context.sessions.accounts.patch(COMPTOIR.id, "hugo", { overrides: { granted: ["void_item"], revoked: ["offer_item"] } });
+  server.context.sessions.accounts.patch(COMPTOIR.id, "hugo", {
+    overrides: { granted: ["void_item"], revoked: ["offer_item"] },
+  });
   const hugo = demoClient(server, "hugo");
   const free = { type: "free", value: 0 };
   const gift = await order([{ productId: "the", lineDiscount: free }]);
-  const rewrite = (id: string, quantity: number) => hugo("PATCH", `/api/orders/${id}/full-edit`, { items: [{ productId: "the", quantity, lineDiscount: free }] });
+  const rewrite = (id: string, quantity: number) =>
+    hugo("PATCH", `/api/orders/${id}/full-edit`, { items: [{ productId: "the", quantity, lineDiscount: free }] });
   expect([(await rewrite(gift.id, 40)).status, (await rewrite(gift.id, 1)).status]).toEqual([403, 200]);
 
   // The discount is as much as the steak costs: without the tea nothing would be left to pay.
   const steak = server.context.store.kind<{ id: string; price: number }>("product").get(restaurantId, "entrecote");
   const discount = { type: "amount", value: steak.price };
-  const both = (await hugo("POST", "/api/orders", request([{ productId: "the" }, { productId: "entrecote" }], { discount }))).body.order;
+  const both = (
+    await hugo("POST", "/api/orders", request([{ productId: "the" }, { productId: "entrecote" }], { discount }))
+  ).body.order;
   const tea = both.items[0].id as string;
   const refused = [
-    await hugo("PATCH", `/api/orders/${both.id}/full-edit`, { items: [{ productId: "entrecote", quantity: 1 }], discount }),
+    await hugo("PATCH", `/api/orders/${both.id}/full-edit`, {
+      items: [{ productId: "entrecote", quantity: 1 }],
+      discount,
+    }),
     await hugo("PATCH", `/api/orders/${both.id}/items`, { remove: [tea] }),
     await hugo("POST", `/api/orders/${both.id}/items/${tea}/split`, { quantity: 1, toTable: "9" }),
     await hugo("POST", `/api/orders/${both.id}/items/${tea}/cancel`, { quantity: 1, reason: "Erreur" }),
-    await hugo("PATCH", `/api/orders/${both.id}/items/${both.items[1].id}/discount`, { discount: { type: "amount", value: 4 } }),
+    await hugo("PATCH", `/api/orders/${both.id}/items/${both.items[1].id}/discount`, {
+      discount: { type: "amount", value: 4 },
+    }),
   ];
   expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403, 403]);
   expect((await cashier("PATCH", `/api/orders/${both.id}/items`, { remove: [tea] })).status).toBe(200);
 });
 
 it("finds orders by what people remember of them, and exports them safely", async () => {
-  const sale = await order([{ productId: "creme-brulee" }], { customerName: '=HYPERLINK("x")', kitchenNote: "Table 12" });
+  const sale = await order([{ productId: "creme-brulee" }], {
+    customerName: '=HYPERLINK("x")',
+    kitchenNote: "Table 12",
+  });
   await pay(sale.id, "CARD");
   const find = async (query: string) => (await owner("GET", `/api/admin/orders?${query}`)).body;
-  for (const search of ["CREME BRULEE", "hyperlink", "table 12", sale.orderNumber, sale.displayOrderNumber, `#${sale.displayOrderNumber.padStart(4, "0")}`]) expect((await find(`search=${encodeURIComponent(search)}`)).orders[0]?.id, search).toBe(sale.id);
+  for (const search of [
+    "CREME BRULEE",
+    "hyperlink",
+    "table 12",
+    sale.orderNumber,
+    sale.displayOrderNumber,
+    `#${sale.displayOrderNumber.padStart(4, "0")}`,
+  ])
+    expect((await find(`search=${encodeURIComponent(search)}`)).orders[0]?.id, search).toBe(sale.id);
   expect((await find("search=100%25")).total).toBe(0);
   // The year is part of every order's number, and nobody's own.
   expect((await find(`search=${sale.orderNumber.slice(0, 4)}`)).total).toBe(0);
-  expect(await find("paymentMethod=CARD&minTotal=7.9&maxTotal=7.9&origin=MANUAL&limit=1&page=1")).toMatchObject({ total: 1, totalPages: 1 });
+  expect(await find("paymentMethod=CARD&minTotal=7.9&maxTotal=7.9&origin=MANUAL&limit=1&page=1")).toMatchObject({
+    total: 1,
+    totalPages: 1,
+  });
   expect((await find("origin=KIOSK")).total).toBe(0);
   const { total, totalPages, orders } = await find("limit=2&page=2");
   expect([totalPages, orders.length]).toEqual([Math.ceil(total / 2), 2]);
@@ -444,12 +723,24 @@ it("still sends a held dish in time when its order was rewritten meanwhile", asy
   const tick = async (minutes: number) => {
     clock = START + minutes * 60_000;
     runOrderClock(server.context, kinds(server.context.store));
-    return (await owner("GET", `/api/admin/orders/${held.id}`)).body.order.items.map((line: { isHeld?: boolean }) => line.isHeld === true);
+    return (await owner("GET", `/api/admin/orders/${held.id}`)).body.order.items.map(
+      (line: { isHeld?: boolean }) => line.isHeld === true,
+    );
   };
   await tick(20);
   // A delay that runs is not sent back by the register; a new one begins now.
-  await owner("PATCH", `/api/orders/${held.id}/full-edit`, { items: [{ productId: "fondant", quantity: 1, isHeld: true }, { productId: "frites", quantity: 1, isHeld: true, holdDelayMinutes: 15 }], tip: 0 });
-  expect([await tick(29), await tick(31), await tick(36)]).toEqual([[true, true], [false, true], [false, false]]);
+  await owner("PATCH", `/api/orders/${held.id}/full-edit`, {
+    items: [
+      { productId: "fondant", quantity: 1, isHeld: true },
+      { productId: "frites", quantity: 1, isHeld: true, holdDelayMinutes: 15 },
+    ],
+    tip: 0,
+  });
+  expect([await tick(29), await tick(31), await tick(36)]).toEqual([
+    [true, true],
+    [false, true],
+    [false, false],
+  ]);
   clock = START;
 });
 
@@ -457,7 +748,13 @@ it("sends held lines to the kitchen in time, and closes what everybody forgot", 
   // The next day: the back end's time does not go back with the tests'.
   const start = START + 86_400_000;
   clock = start;
-  const { order: held } = (await owner("POST", "/api/orders", request([{ productId: "fondant", isHeld: true, holdDelayMinutes: 30 }, { productId: "the" }]))).body;
+  const { order: held } = (
+    await owner(
+      "POST",
+      "/api/orders",
+      request([{ productId: "fondant", isHeld: true, holdDelayMinutes: 30 }, { productId: "the" }]),
+    )
+  ).body;
   await pay(held.id);
   const forgotten = await order([{ productId: "the" }]);
   const tick = async (hours: number) => {
@@ -471,7 +768,9 @@ it("sends held lines to the kitchen in time, and closes what everybody forgot", 
   expect(fired.items[0].firedAt).toBe(new Date(clock).toISOString());
   await owner("PUT", "/api/admin/settings/order-auto-close", { orderAutoCloseHours: 48 });
   expect((await tick(25)).status).not.toBe("COMPLETED");
-  expect((await owner("PUT", "/api/admin/settings/order-auto-close", { orderAutoCloseHours: 24 })).body).toEqual({ orderAutoClose: { orderAutoCloseHours: 24 } });
+  expect((await owner("PUT", "/api/admin/settings/order-auto-close", { orderAutoCloseHours: 24 })).body).toEqual({
+    orderAutoClose: { orderAutoCloseHours: 24 },
+  });
   expect(await tick(25)).toMatchObject({ status: "COMPLETED", autoClosedAt: new Date(clock).toISOString() });
   expect((await owner("GET", `/api/admin/orders/${forgotten.id}`)).body.order.status).toBe("PENDING");
 });
@@ -496,7 +795,12 @@ it("keeps a deal with hours for the dishes that were ordered in them, however la
   formulas.put(restaurantId, { ...deal, availableTo: "14:30" });
   const orderAt = async (time: string, ...products: string[]) => {
     clock = Date.parse(`2026-03-06T${time}:00Z`);
-    return (await order(products.map((productId) => ({ productId })), { table: { id: "table-4", covers: 2 } })).id as string;
+    return (
+      await order(
+        products.map((productId) => ({ productId })),
+        { table: { id: "table-4", covers: 2 } },
+      )
+    ).id as string;
   };
   const dueAt = async (time: string, orderIds: string[]) => {
     clock = Date.parse(`2026-03-06T${time}:00Z`);
@@ -513,7 +817,11 @@ it("keeps a deal with hours for the dishes that were ordered in them, however la
   // A dish that moves to another table was ordered when it was ordered.
   const sent = (await owner("GET", `/api/admin/orders/${inTime[1]}`)).body.order;
   const syrup = sent.items.find((line: { productId: string }) => line.productId === "sirop-enfant");
-  const moved = await owner("POST", `/api/orders/${sent.id}/items/${syrup.id}/split`, { quantity: 1, toTableId: "table-5", toTable: "5" });
+  const moved = await owner("POST", `/api/orders/${sent.id}/items/${syrup.id}/split`, {
+    quantity: 1,
+    toTableId: "table-5",
+    toTable: "5",
+  });
   expect(moved.status, JSON.stringify(moved.body)).toBe(200);
   expect(await dueAt("14:50", [...inTime, moved.body.order.id])).toBe(10.9);
   formulas.put(restaurantId, deal);

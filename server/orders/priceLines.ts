@@ -3,7 +3,13 @@ import { round2 } from "@/core/lib/money";
 import type { SelectedOption, ServiceMode } from "@/core/orders/order";
 import { menuPriceOverrides, menusInForce } from "@/pricing/menuSelection";
 import { applyMenuPrice, effectivePriceOf, tierPriceDelta } from "@/pricing/productPrice";
-import { isIngredientGroup, isOptionAvailable, optionsSurcharge, priceOptionSelections, toOptionSelection } from "@/pricing/options";
+import {
+  isIngredientGroup,
+  isOptionAvailable,
+  optionsSurcharge,
+  priceOptionSelections,
+  toOptionSelection,
+} from "@/pricing/options";
 import { definedOnly } from "../kernel/definedOnly";
 import { ApiError } from "../kernel/errors";
 import type { SoldOptionGroup } from "../menu/catalogue";
@@ -30,12 +36,22 @@ export interface SaleMoment {
 }
 
 /** What the dish is made with beyond what was chosen. What had run out, or was taken out, is not in it. */
-function keptIngredients(groups: readonly SoldOptionGroup[], chosen: readonly ChosenOption[]): { ingredients?: KeptIngredient[] } {
+function keptIngredients(
+  groups: readonly SoldOptionGroup[],
+  chosen: readonly ChosenOption[],
+): { ingredients?: KeptIngredient[] } {
   const removed = new Set(chosen.filter((option) => option.removed).map(({ id }) => id));
   const items = groups.filter(isIngredientGroup).flatMap((group) => group.items);
   const isCounted = ({ catalogId, productId }: (typeof items)[number]) => Boolean(catalogId || productId);
   const kept = items.filter((item) => isCounted(item) && isOptionAvailable(item) && !removed.has(item.id));
-  return kept.length > 0 ? { ingredients: kept.map(({ productId, catalogId }) => ({ productId: productId ?? null, ...(catalogId ? { catalogId } : {}) })) } : {};
+  return kept.length > 0
+    ? {
+        ingredients: kept.map(({ productId, catalogId }) => ({
+          productId: productId ?? null,
+          ...(catalogId ? { catalogId } : {}),
+        })),
+      }
+    : {};
 }
 
 interface PricedOptions {
@@ -88,7 +104,10 @@ export class LinePricer {
     if (isShown(line)) return line;
     // The till's clock may be behind: it then shows a new price at a time when the old one held here.
     const minutesBack = (minutes: number) => new Date(shownAt.getTime() - minutes * 60_000);
-    for (const moment of [at, ...Array.from({ length: SHOWN_PRICE_HOLDS_MINUTES }, (_, index) => minutesBack(index + 1))]) {
+    for (const moment of [
+      at,
+      ...Array.from({ length: SHOWN_PRICE_HOLDS_MINUTES }, (_, index) => minutesBack(index + 1)),
+    ]) {
       const other = this.fromMenu(request, moment);
       if (isShown(other)) return other;
     }
@@ -99,19 +118,26 @@ export class LinePricer {
     if (request.comboMenuId) return this.combo(request, request.comboMenuId);
     const { store, restaurantId } = this.desk;
     const isBefore = at < this.desk.now && this.moment.prices === "menu-shown";
-    const record = (isBefore ? formerProduct(store, restaurantId, request.productId, at, this.desk.now) : undefined) ?? this.desk.catalogue.product(request.productId);
+    const record =
+      (isBefore ? formerProduct(store, restaurantId, request.productId, at, this.desk.now) : undefined) ??
+      this.desk.catalogue.product(request.productId);
     if (!record) throw new ApiError(400, "PRODUCT_NOT_FOUND", "Un article de la commande n'existe plus dans la carte.");
     const sold = this.desk.catalogue.sold(record, at);
     const { serviceMode } = this.moment;
-    const override = menuPriceOverrides(menusInForce(isBefore ? this.menusOf(at) : this.menus, at, this.desk.catalogue.timeZone)).get(record.id);
+    const override = menuPriceOverrides(
+      menusInForce(isBefore ? this.menusOf(at) : this.menus, at, this.desk.catalogue.timeZone),
+    ).get(record.id);
     const options = this.options(sold.optionGroups, request.selectedOptions ?? []);
     const priced = applyMenuPrice(sold, serviceMode, override);
     const base = effectivePriceOf(priced);
     const unit = round2(base + options.surcharge) + tierPriceDelta(sold, serviceMode, override, request.quantity);
-    const offerUnitAmount = override === undefined && priced.originalPrice !== undefined ? round2(priced.originalPrice - base) : 0;
+    const offerUnitAmount =
+      override === undefined && priced.originalPrice !== undefined ? round2(priced.originalPrice - base) : 0;
     return {
       ...this.line(request, record.name, Math.max(0, round2(unit)), record.vatRate),
-      ...(offerUnitAmount > 0 ? { offerUnitAmount, ...definedOnly({ offerId: sold.offerId, offerName: sold.priceLabel ?? undefined }) } : {}),
+      ...(offerUnitAmount > 0
+        ? { offerUnitAmount, ...definedOnly({ offerId: sold.offerId, offerName: sold.priceLabel ?? undefined }) }
+        : {}),
       productId: record.id,
       categoryId: record.categoryId,
       ...(options.lines.length > 0 ? { selectedOptions: options.lines } : {}),
@@ -120,14 +146,21 @@ export class LinePricer {
   }
 
   custom(request: CustomLineRequest): OrderLine {
-    return { ...this.line(request, request.name || "Article divers", round2(request.price), DEFAULT_VAT), productId: null, categoryId: null };
+    return {
+      ...this.line(request, request.name || "Article divers", round2(request.price), DEFAULT_VAT),
+      productId: null,
+      categoryId: null,
+    };
   }
 
   private combo(request: ProductLineRequest, comboId: string): OrderLine {
     const combo = this.desk.kinds.combos.find(this.desk.restaurantId, comboId);
     if (!combo) throw new ApiError(400, "PRODUCT_NOT_FOUND", "Une formule de la commande n'existe plus dans la carte.");
     const selections = (request.comboSelections ?? []).map((choice) => this.comboChoice(combo, choice));
-    const extras = selections.reduce((sum, { extraPrice, options }) => sum + extraPrice + options.reduce((total, option) => total + option.price, 0), 0);
+    const extras = selections.reduce(
+      (sum, { extraPrice, options }) => sum + extraPrice + options.reduce((total, option) => total + option.price, 0),
+      0,
+    );
     const mainVat = selections[0] && this.desk.catalogue.product(selections[0].productId)?.vatRate;
     return {
       ...this.line(request, combo.name, round2(combo.price + extras), combo.vatRate ?? mainVat ?? DEFAULT_VAT),
@@ -138,11 +171,15 @@ export class LinePricer {
     };
   }
 
-  private comboChoice(combo: ComboRecord, choice: NonNullable<ProductLineRequest["comboSelections"]>[number]): OrderComboSelection {
+  private comboChoice(
+    combo: ComboRecord,
+    choice: NonNullable<ProductLineRequest["comboSelections"]>[number],
+  ): OrderComboSelection {
     const step = combo.steps.find(({ id }) => id === choice.stepId);
     const offered = step?.products.find(({ productId }) => productId === choice.productId);
     const record = offered && this.desk.catalogue.product(offered.productId);
-    if (!step || !offered || !record) throw new ApiError(400, "COMBO_INVALID", "Une formule de la commande a changé : composez-la à nouveau.");
+    if (!step || !offered || !record)
+      throw new ApiError(400, "COMBO_INVALID", "Une formule de la commande a changé : composez-la à nouveau.");
     const { optionGroups } = this.desk.catalogue.sold(record, this.moment.at);
     return {
       stepId: step.id,
@@ -155,8 +192,16 @@ export class LinePricer {
     };
   }
 
-  private line(request: ProductLineRequest | CustomLineRequest, name: string, menuPrice: number, taxRate: number): OrderLine {
-    const price = this.moment.prices === "paid" && "offline" in request && request.offline ? round2(request.offline.price) : menuPrice;
+  private line(
+    request: ProductLineRequest | CustomLineRequest,
+    name: string,
+    menuPrice: number,
+    taxRate: number,
+  ): OrderLine {
+    const price =
+      this.moment.prices === "paid" && "offline" in request && request.offline
+        ? round2(request.offline.price)
+        : menuPrice;
     const isHeld = request.isHeld === true;
     const discount = "lineDiscount" in request ? request.lineDiscount : undefined;
     const delay = request.holdDelayMinutes ? { holdDelayMinutes: request.holdDelayMinutes } : {};
@@ -190,7 +235,13 @@ export class LinePricer {
       const item = group?.items.find(({ id }) => id === choice.id);
       if (choice.removed || !group || !item) {
         // An option that left the menu meanwhile still tells the kitchen what was ordered.
-        places.push({ id: choice.id, name: choice.removed && item ? `Sans ${item.name}` : (choice.name ?? "Option"), price: 0, groupName: group?.name ?? null, ...(choice.removed ? { removed: true } : {}) });
+        places.push({
+          id: choice.id,
+          name: choice.removed && item ? `Sans ${item.name}` : (choice.name ?? "Option"),
+          price: 0,
+          groupName: group?.name ?? null,
+          ...(choice.removed ? { removed: true } : {}),
+        });
         continue;
       }
       const list = (selection[group.id] ??= []);
@@ -202,7 +253,12 @@ export class LinePricer {
       surcharge: optionsSurcharge(groups, selection),
       lines: places.map((place) => {
         if (!("groupId" in place)) return place;
-        const { groupId: _group, subOptions, removed: _removed, ...option } = (priced[place.groupId] ?? [])[place.index] as SelectedOption;
+        const {
+          groupId: _group,
+          subOptions,
+          removed: _removed,
+          ...option
+        } = (priced[place.groupId] ?? [])[place.index] as SelectedOption;
         return {
           ...option,
           isDefault: option.isDefault ?? false,
@@ -223,7 +279,13 @@ export class LinePricer {
       name: `${option.name} · ${inner.lines.map(({ name }) => name).join(", ")}`,
       price: round2(option.price + inner.surcharge),
       // Whole: an order that is changed later is priced from them again.
-      subOptions: inner.lines.map(({ id = "", name, price, removed, subOptions: further }) => ({ id, name, price, ...(removed ? { removed } : {}), ...(further ? { subOptions: further } : {}) })),
+      subOptions: inner.lines.map(({ id = "", name, price, removed, subOptions: further }) => ({
+        id,
+        name,
+        price,
+        ...(removed ? { removed } : {}),
+        ...(further ? { subOptions: further } : {}),
+      })),
     };
   }
 }

@@ -23,13 +23,27 @@ export interface ChosenOption {
   /** The options of an option that is itself a product. */
   subOptions?: ChosenOption[];
 }
-const chosenOption: z.ZodType<ChosenOption> = z.object({ id, name: text(500), removed: z.boolean().nullish(), subOptions: optional(z.array(z.lazy(() => chosenOption)).max(100)) });
+const chosenOption: z.ZodType<ChosenOption> = z.object({
+  id,
+  name: text(500),
+  removed: z.boolean().nullish(),
+  subOptions: optional(z.array(z.lazy(() => chosenOption)).max(100)),
+});
 
-export const lineDiscount = z.object({ type: z.enum(["percent", "amount", "free"]), value: z.number().min(0).default(0), grantedBy: optional(id) });
+export const lineDiscount = z.object({
+  type: z.enum(["percent", "amount", "free"]),
+  value: z.number().min(0).default(0),
+  grantedBy: optional(id),
+});
 export type RequestedLineDiscount = z.infer<typeof lineDiscount>;
 
 /** Tills send a percentage as the amount that it came to, and say in `percent` what it was. */
-export const orderDiscount = z.object({ type: z.enum(["percent", "amount"]), value: z.number().min(0), percent: optional(z.number().min(0).max(100)), grantedBy: optional(id) });
+export const orderDiscount = z.object({
+  type: z.enum(["percent", "amount"]),
+  value: z.number().min(0),
+  percent: optional(z.number().min(0).max(100)),
+  grantedBy: optional(id),
+});
 export type RequestedOrderDiscount = z.infer<typeof orderDiscount>;
 
 const tail = {
@@ -44,12 +58,23 @@ const productLine = z.object({
   productId: id,
   selectedOptions: optional(z.array(chosenOption).max(200)),
   comboMenuId: optional(id),
-  comboSelections: optional(z.array(z.object({ stepId: id, productId: id, selectedOptions: optional(z.array(chosenOption).max(200)) })).max(100)),
+  comboSelections: optional(
+    z
+      .array(z.object({ stepId: id, productId: id, selectedOptions: optional(z.array(chosenOption).max(200)) }))
+      .max(100),
+  ),
   lineDiscount: optional(lineDiscount),
   /** The price that the till's tile showed. */
   shownPrice: optional(amount),
   // How the till sold it while the server was away. Nobody reads it of a sale that is made now.
-  offline: optional(z.object({ name: cut(200), price: amount, taxRate: optional(z.number().min(0).max(100)), formula: optional(z.object({ name: cut(500), amount })) })),
+  offline: optional(
+    z.object({
+      name: cut(200),
+      price: amount,
+      taxRate: optional(z.number().min(0).max(100)),
+      formula: optional(z.object({ name: cut(500), amount })),
+    }),
+  ),
   ...tail,
 });
 export type ProductLineRequest = z.infer<typeof productLine>;
@@ -100,7 +125,9 @@ export const newOrder = z.object({
       covers: optional(z.number().min(0).max(999)),
     }),
   ),
-  loyaltyRedeem: optional(z.object({ phone: z.string().min(1).max(40), points: z.number().int().positive(), rewardId: optional(id) })),
+  loyaltyRedeem: optional(
+    z.object({ phone: z.string().min(1).max(40), points: z.number().int().positive(), rewardId: optional(id) }),
+  ),
   posId: optional(z.string().max(100)),
   customerId: optional(id),
   customerGroupId: optional(id),
@@ -121,5 +148,9 @@ export const newOrder = z.object({
 export type NewOrderRequest = z.infer<typeof newOrder>;
 
 /** Lines taken out and products added: the small edit of an order that cannot go back to the register. */
-export const itemsEdit = z.object({ remove: z.array(id).max(500).default([]), add: z.array(productLine).max(500).default([]), seen });
+export const itemsEdit = z.object({
+  remove: z.array(id).max(500).default([]),
+  add: z.array(productLine).max(500).default([]),
+  seen,
+});
 export type ItemsEditRequest = z.infer<typeof itemsEdit>;

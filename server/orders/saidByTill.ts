@@ -3,10 +3,12 @@ import type { Call } from "../kernel/api";
 /** Said by tills that leave the tickets of changes to the back end, and tell it what they have printed. */
 const LEAVES_CHANGES = "x-kitchen-changes";
 /** Where tills of earlier versions print the change themselves: a second ticket would have the dish made, or left, twice. */
-const PRINTED_AT_TILL = /^\/api\/(orders\/[^/]+\/(full-edit|items|items\/[^/]+\/cancel)|payments\/counter\/reject)(\?|$)/;
+const PRINTED_AT_TILL =
+  /^\/api\/(orders\/[^/]+\/(full-edit|items|items\/[^/]+\/cancel)|payments\/counter\/reject)(\?|$)/;
 
 export const leavesChanges = ({ headers }: Call["request"]): boolean => headers[LEAVES_CHANGES] !== undefined;
-export const isPrintedAtTill = (request: Call["request"]): boolean => !leavesChanges(request) && PRINTED_AT_TILL.test(request.url);
+export const isPrintedAtTill = (request: Call["request"]): boolean =>
+  !leavesChanges(request) && PRINTED_AT_TILL.test(request.url);
 
 /** What the table showed of the line that is changed there. Waiters and tills of earlier versions do not say it. */
 export function seenLineBy({ headers }: Call["request"]): string | undefined {

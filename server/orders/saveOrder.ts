@@ -16,9 +16,13 @@ export function saveOrder(desk: Desk, before: OrderRecord | null, after: OrderRe
   sealOrder(store, restaurantId, saved);
   moveStock(desk, before, saved);
   if ((saved.soldBefore?.length ?? 0) > (before?.soldBefore?.length ?? 0)) bookExchange(desk, saved);
-  if (saved.paymentStatus === "REFUNDED" && before?.paymentStatus !== "REFUNDED") takeBackGiven(store, restaurantId, now.getTime(), saved);
+  if (saved.paymentStatus === "REFUNDED" && before?.paymentStatus !== "REFUNDED")
+    takeBackGiven(store, restaurantId, now.getTime(), saved);
   if (saved.readyAt && saved.readyAt !== before?.readyAt) recordPreparation(store, restaurantId, saved);
   const answer = orderAnswer(desk, saved);
-  desk.emit(before ? "order:updated" : "order:created", answer, { needs: "view_customers", without: withoutContact(answer) });
+  desk.emit(before ? "order:updated" : "order:created", answer, {
+    needs: "view_customers",
+    without: withoutContact(answer),
+  });
   return saved;
 }

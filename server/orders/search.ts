@@ -43,15 +43,40 @@ CREATE INDEX IF NOT EXISTS order_index_by_state ON order_index (restaurant_id, s
 
 const words = (order: OrderRecord): string =>
   foldText(
-    [order.orderNumber, order.displayOrderNumber, order.customerName, order.customerPhone, order.customerPhone?.replace(/\s/g, ""), order.customerEmail, order.kitchenNote, order.user.name, ...order.items.map((line) => line.productName)]
+    [
+      order.orderNumber,
+      order.displayOrderNumber,
+      order.customerName,
+      order.customerPhone,
+      order.customerPhone?.replace(/\s/g, ""),
+      order.customerEmail,
+      order.kitchenNote,
+      order.user.name,
+      ...order.items.map((line) => line.productName),
+    ]
       .filter(Boolean)
       .join(" "),
   );
 
 export function indexOrder(store: Store, restaurantId: string, order: OrderRecord): void {
-  store.withSchema(ORDER_SEARCH_SCHEMA)
-    .prepare("INSERT OR REPLACE INTO order_index (restaurant_id, id, at, state, is_kiosk, source, payment_method, service_mode, user_id, total, text) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)")
-    .run(restaurantId, order.id, order.createdAt, order.status, order.kioskId || order.kioskName ? 1 : 0, order.source, order.paymentMethod ?? null, order.serviceMode, order.userId, order.total, words(order));
+  store
+    .withSchema(ORDER_SEARCH_SCHEMA)
+    .prepare(
+      "INSERT OR REPLACE INTO order_index (restaurant_id, id, at, state, is_kiosk, source, payment_method, service_mode, user_id, total, text) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
+    )
+    .run(
+      restaurantId,
+      order.id,
+      order.createdAt,
+      order.status,
+      order.kioskId || order.kioskName ? 1 : 0,
+      order.source,
+      order.paymentMethod ?? null,
+      order.serviceMode,
+      order.userId,
+      order.total,
+      words(order),
+    );
 }
 
 const likeText = (text: string) => `%${foldText(text.trim()).replace(/[\\%_]/g, "\\$&")}%`;
@@ -64,7 +89,8 @@ function conditions(restaurantId: string, query: OrderSearch): { where: string; 
     clauses.push(clause);
     values.push(...more);
   };
-  if (query.status === "ACTIVE") add(`state IN (${OPEN_ORDER_STATUSES.map(() => "?").join(", ")})`, ...OPEN_ORDER_STATUSES);
+  if (query.status === "ACTIVE")
+    add(`state IN (${OPEN_ORDER_STATUSES.map(() => "?").join(", ")})`, ...OPEN_ORDER_STATUSES);
   else if (query.status && query.status !== "ALL") add("state = ?", query.status);
   if (isTime(query.from)) add("at >= ?", new Date(query.from).toISOString());
   if (isTime(query.to)) add("at <= ?", new Date(query.to).toISOString());
@@ -85,7 +111,9 @@ function conditions(restaurantId: string, query: OrderSearch): { where: string; 
 }
 
 const read = (store: Store, restaurantId: string, id: unknown): OrderRecord[] => {
-  const row = store.db.prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = 'order' AND id = ?").get(restaurantId, id) as Row | undefined;
+  const row = store.db
+    .prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = 'order' AND id = ?")
+    .get(restaurantId, id) as Row | undefined;
   return row ? [JSON.parse(String(row.body)) as OrderRecord] : [];
 };
 
@@ -98,27 +126,38 @@ export function findOrders(store: Store, restaurantId: string, query: OrderSearc
   const { where, values } = conditions(restaurantId, query);
   if (query.search?.trim()) {
     // To read all texts of all years takes a moment, so what is rare is counted, sorted and shown from one reading.
-    const found = db.prepare(`SELECT id, at FROM order_index WHERE ${where} LIMIT ${FEW}`).all(...values) as Array<{ id: string; at: string }>;
+    const found = db.prepare(`SELECT id, at FROM order_index WHERE ${where} LIMIT ${FEW}`).all(...values) as Array<{
+      id: string;
+      at: string;
+    }>;
     const newestFirst = found.sort((a, b) => compareTexts(b.at, a.at) || compareTexts(b.id, a.id));
     const ids = newestFirst.slice(part.offset, part.offset + part.limit);
-    if (found.length < FEW) return { orders: ids.flatMap(({ id }) => read(store, restaurantId, id)), ...pageCount(found.length, part) };
+    if (found.length < FEW)
+      return { orders: ids.flatMap(({ id }) => read(store, restaurantId, id)), ...pageCount(found.length, part) };
   }
   const total = Number((db.prepare(`SELECT COUNT(*) AS n FROM order_index WHERE ${where}`).get(...values) as Row).n);
   // In the order of time the whole history would be read for a few orders, such as the open ones.
   const moment = total < FEW ? "+at" : "at";
-  const rows = db.prepare(`SELECT id FROM order_index WHERE ${where} ORDER BY ${moment} DESC, id DESC LIMIT ? OFFSET ?`).all(...values, part.limit, part.offset) as Row[];
+  const rows = db
+    .prepare(`SELECT id FROM order_index WHERE ${where} ORDER BY ${moment} DESC, id DESC LIMIT ? OFFSET ?`)
+    .all(...values, part.limit, part.offset) as Row[];
   return { orders: rows.flatMap(({ id }) => read(store, restaurantId, id)), ...pageCount(total, part) };
 }
 
 /** The first reading of all texts takes five times as long as later ones: they come from the disk, and memory has to be found for them. */
-export const readTextsAhead = (store: Store): void => void store.db.prepare("SELECT SUM(length(text)) FROM order_index NOT INDEXED").get();
+export const readTextsAhead = (store: Store): void =>
+  void store.db.prepare("SELECT SUM(length(text)) FROM order_index NOT INDEXED").get();
 
 const PORTION = 200;
 
 /** The orders that match, newest first. They are read in portions: while one long reading lasts, the log of the data file cannot shrink. */
 export function* eachOrder(store: Store, restaurantId: string, query: OrderSearch): Generator<OrderRecord> {
   const { where, values } = conditions(restaurantId, query);
-  const portion = store.withSchema(ORDER_SEARCH_SCHEMA).prepare(`SELECT id, at FROM order_index WHERE ${where} AND (at, id) < (?, ?) ORDER BY at DESC, id DESC LIMIT ${PORTION}`);
+  const portion = store
+    .withSchema(ORDER_SEARCH_SCHEMA)
+    .prepare(
+      `SELECT id, at FROM order_index WHERE ${where} AND (at, id) < (?, ?) ORDER BY at DESC, id DESC LIMIT ${PORTION}`,
+    );
   let last = { at: "~", id: "" };
   for (;;) {
     const rows = portion.all(...values, last.at, last.id) as Array<typeof last>;

@@ -48,7 +48,8 @@ function useOfLine(line: OrderLine, use: Use, which: Which): void {
 /** What an order takes out of the stock, signed. A cancelled order takes nothing, nor does a dish that was paid back. */
 function addUse(use: Use, order: OrderRecord | null, sign: 1 | -1, which: Which): void {
   if (!order || order.status === "CANCELLED") return;
-  for (const line of order.items) if (!order.refundedItemIds?.includes(line.id)) useOfLine({ ...line, quantity: line.quantity * sign }, use, which);
+  for (const line of order.items)
+    if (!order.refundedItemIds?.includes(line.id)) useOfLine({ ...line, quantity: line.quantity * sign }, use, which);
 }
 
 function useBetween(before: OrderRecord | null, after: OrderRecord, which: Which): Use {
@@ -63,13 +64,18 @@ function useBetween(before: OrderRecord | null, after: OrderRecord, which: Which
  * sold without the server is on the plate already, and never comes here. Nor does what a dish is always made with: with
  * the last slice of cheese gone, the till still sells the burger.
  */
-export function requireStock({ catalogue, kinds, restaurantId }: Desk, before: OrderRecord | null, after: OrderRecord): void {
+export function requireStock(
+  { catalogue, kinds, restaurantId }: Desk,
+  before: OrderRecord | null,
+  after: OrderRecord,
+): void {
   const use = useBetween(before, after, "chosen");
   const missing: string[] = [];
   const check = (name: string | undefined, left: number | null | undefined, wanted: number) => {
     if (name && typeof left === "number" && wanted > 0 && wanted > left) missing.push(`${name} : ${Math.max(0, left)}`);
   };
-  for (const [id, wanted] of use.products) check(catalogue.product(id)?.name, catalogue.product(id)?.stock?.quantity, wanted);
+  for (const [id, wanted] of use.products)
+    check(catalogue.product(id)?.name, catalogue.product(id)?.stock?.quantity, wanted);
   for (const [id, wanted] of use.ingredients) {
     const entry = kinds.optionCatalog.find(restaurantId, id);
     check(entry?.name, entry?.stock, wanted);
@@ -102,7 +108,10 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
     const stock = product?.stock;
     if (!product || typeof stock?.quantity !== "number") continue;
     // Who counted the shelf after that sale did not find the dish there any more.
-    const left = soldAt !== undefined && isCountedSince(kinds.stockMovements, restaurantId, id, soldAt) ? stock.quantity : stock.quantity - quantity;
+    const left =
+      soldAt !== undefined && isCountedSince(kinds.stockMovements, restaurantId, id, soldAt)
+        ? stock.quantity
+        : stock.quantity - quantity;
     sellableChanged ||= left > 0 !== stock.quantity > 0;
     countsChanged = true;
     kinds.products.put(restaurantId, { ...product, stock: { ...stock, quantity: left } });
@@ -111,7 +120,10 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
   for (const [id, quantity] of use.ingredients) {
     const entry = isGone(quantity) ? undefined : kinds.optionCatalog.find(restaurantId, id);
     if (typeof entry?.stock !== "number") continue;
-    const left = soldAt !== undefined && isCountedSince(kinds.optionMovements, restaurantId, id, soldAt) ? entry.stock : entry.stock - quantity;
+    const left =
+      soldAt !== undefined && isCountedSince(kinds.optionMovements, restaurantId, id, soldAt)
+        ? entry.stock
+        : entry.stock - quantity;
     sellableChanged ||= left > 0 !== entry.stock > 0;
     countsChanged = true;
     kinds.optionCatalog.put(restaurantId, { ...entry, stock: left, updatedAt: now.toISOString() });

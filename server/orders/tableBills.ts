@@ -64,9 +64,14 @@ export interface TableBillRecord {
   createdAt: string;
 }
 
-export const tableBills = (store: Store): Kind<TableBillRecord> => store.kind<TableBillRecord>("table-bill", { state: (bill) => bill.status, label: "Addition" });
+export const tableBills = (store: Store): Kind<TableBillRecord> =>
+  store.kind<TableBillRecord>("table-bill", { state: (bill) => bill.status, label: "Addition" });
 
-export const openBill = z.object({ tableId: id.nullish(), tableName: name.nullish(), covers: z.number().int().min(1).max(999).default(1) });
+export const openBill = z.object({
+  tableId: id.nullish(),
+  tableName: name.nullish(),
+  covers: z.number().int().min(1).max(999).default(1),
+});
 
 const lineAnswer = (line: OrderLine) => {
   const chosen = (line.selectedOptions ?? []).filter((option) => "name" in option);
@@ -77,12 +82,22 @@ const lineAnswer = (line: OrderLine) => {
     unitPrice: line.unitPrice,
     ...definedOnly({ productId: line.productId ?? undefined, note: line.note }),
     options: optionNames(line),
-    ...(chosen.length > 0 ? { selectedOptions: chosen.map((option) => ({ ...option, id: option.id ?? option.name })) } : {}),
-    ...(line.lineDiscount ? { lineDiscount: { ...line.lineDiscount, amount: round2((line.grossUnitPrice - line.unitPrice) * line.quantity) } } : {}),
+    ...(chosen.length > 0
+      ? { selectedOptions: chosen.map((option) => ({ ...option, id: option.id ?? option.name })) }
+      : {}),
+    ...(line.lineDiscount
+      ? {
+          lineDiscount: {
+            ...line.lineDiscount,
+            amount: round2((line.grossUnitPrice - line.unitPrice) * line.quantity),
+          },
+        }
+      : {}),
   };
 };
 
-const isPutOff = (unpaid: readonly OrderRecord[]): boolean => unpaid.length > 0 && unpaid.every((order) => order.paymentDeferred);
+const isPutOff = (unpaid: readonly OrderRecord[]): boolean =>
+  unpaid.length > 0 && unpaid.every((order) => order.paymentDeferred);
 
 /** The bills of tables, changed by a member through an endpoint. */
 export class TableBills {
@@ -94,7 +109,9 @@ export class TableBills {
 
   /** None once all of them are cancelled: tills would take the table for served, and close it under whoever serves it next. */
   private ordersOf(bill: TableBillRecord): OrderRecord[] {
-    const orders = bill.orderIds.flatMap((orderId) => this.desk.kinds.orders.find(this.desk.restaurantId, orderId) ?? []);
+    const orders = bill.orderIds.flatMap(
+      (orderId) => this.desk.kinds.orders.find(this.desk.restaurantId, orderId) ?? [],
+    );
     return orders.some(({ status }) => status !== "CANCELLED") ? orders : [];
   }
 
@@ -182,7 +199,8 @@ export class TableBills {
     const known = orderIds.filter((orderId) => kinds.orders.find(restaurantId, orderId));
     // An order is on one bill: moved dishes take it along.
     for (const other of this.active()) {
-      if (other.id !== bill.id && other.orderIds.some((orderId) => known.includes(orderId))) this.save({ ...other, orderIds: other.orderIds.filter((orderId) => !known.includes(orderId)) });
+      if (other.id !== bill.id && other.orderIds.some((orderId) => known.includes(orderId)))
+        this.save({ ...other, orderIds: other.orderIds.filter((orderId) => !known.includes(orderId)) });
     }
     return this.save({ ...bill, orderIds: [...new Set([...bill.orderIds, ...known])] });
   }
@@ -197,7 +215,12 @@ export class TableBills {
       fromName: fromName ?? null,
       toName,
       at: this.desk.now.toISOString(),
-      ...definedOnly({ toId: staffId ?? undefined, byName: byName ?? this.desk.actor?.name, reason: reason || undefined, quantity: quantity ?? undefined }),
+      ...definedOnly({
+        toId: staffId ?? undefined,
+        byName: byName ?? this.desk.actor?.name,
+        reason: reason || undefined,
+        quantity: quantity ?? undefined,
+      }),
     };
     return this.save({ ...bill, events: [...bill.events, entry] });
   }
@@ -211,14 +234,19 @@ export class TableBills {
   relocate(bill: TableBillRecord, toTableId: string): TableBillRecord {
     const table = this.desk.kinds.tables.get(this.desk.restaurantId, toTableId);
     if (table.id === bill.tableId) return bill;
-    return this.record({ ...bill, tableId: table.id, tableName: table.name }, { eventId: randomUUID(), type: "TABLE_MOVED", fromName: bill.tableName, toName: table.name });
+    return this.record(
+      { ...bill, tableId: table.id, tableName: table.name },
+      { eventId: randomUUID(), type: "TABLE_MOVED", fromName: bill.tableName, toName: table.name },
+    );
   }
 }
 
-const billOf = (desk: Desk, { externalTableBillId: billId }: OrderRecord) => (billId ? tableBills(desk.store).find(desk.restaurantId, billId) : undefined);
+const billOf = (desk: Desk, { externalTableBillId: billId }: OrderRecord) =>
+  billId ? tableBills(desk.store).find(desk.restaurantId, billId) : undefined;
 
 /** Who gave the discount that the order's bill carries. */
-export const billGrantor = (desk: Desk, order: OrderRecord): string | undefined => billOf(desk, order)?.discountGrantedBy;
+export const billGrantor = (desk: Desk, order: OrderRecord): string | undefined =>
+  billOf(desk, order)?.discountGrantedBy;
 
 /** A discount that the order's own bill carries was granted when the waiter gave it: whoever collects only spreads it. */
 export function isOnBill(desk: Desk, order: OrderRecord, { type, value }: { type: string; value: number }): boolean {
@@ -235,6 +263,8 @@ export function closeSettledBill(desk: Desk, order: OrderRecord): void {
 
 /** An order says whose bill it is on: the bill has it from then on. */
 export function attachToBill(desk: Desk, order: OrderRecord): void {
-  const bill = order.externalTableBillId ? tableBills(desk.store).find(desk.restaurantId, order.externalTableBillId) : undefined;
+  const bill = order.externalTableBillId
+    ? tableBills(desk.store).find(desk.restaurantId, order.externalTableBillId)
+    : undefined;
   if (bill && bill.status !== "SETTLED") new TableBills(desk).attach(bill, [order.id]);
 }

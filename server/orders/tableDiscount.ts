@@ -7,8 +7,27 @@ import type { RequestedOrderDiscount } from "./requests";
 import { applyTableFormulas, formulasAt, totalOrder } from "./totals";
 
 /** An order with another discount, or without one. */
-export function withOrderDiscount(desk: Desk, { discountType: _type, discountValue: _value, discountGrantedBy: _by, isDiscountOfTable: _ofTable, ...order }: OrderRecord, discount: RequestedOrderDiscount | null): OrderRecord {
-  return totalOrder(desk, { ...order, ...(discount && discount.value > 0 ? { discountType: discount.type, discountValue: discount.value, ...definedOnly({ discountGrantedBy: discount.grantedBy }) } : {}) });
+export function withOrderDiscount(
+  desk: Desk,
+  {
+    discountType: _type,
+    discountValue: _value,
+    discountGrantedBy: _by,
+    isDiscountOfTable: _ofTable,
+    ...order
+  }: OrderRecord,
+  discount: RequestedOrderDiscount | null,
+): OrderRecord {
+  return totalOrder(desk, {
+    ...order,
+    ...(discount && discount.value > 0
+      ? {
+          discountType: discount.type,
+          discountValue: discount.value,
+          ...definedOnly({ discountGrantedBy: discount.grantedBy }),
+        }
+      : {}),
+  });
 }
 
 /** An order with its share of its table's discount. A larger one that a colleague gave to this order alone stays. */
@@ -19,8 +38,16 @@ export function withTableDiscount(desk: Desk, order: OrderRecord, share: Request
 }
 
 /** What a bill's unpaid orders come to once a till collects them together: with the deals over all of them, and the bill's discount. Writes nothing. */
-export function chargedTogether(desk: Desk, unpaid: readonly OrderRecord[], paid: readonly OrderRecord[], discount: RequestedOrderDiscount | null): OrderRecord[] {
-  const orders = formulasAt(desk).length > 0 ? applyTableFormulas(desk, unpaid, discount !== null).map((order) => totalOrder(desk, order)) : unpaid;
+export function chargedTogether(
+  desk: Desk,
+  unpaid: readonly OrderRecord[],
+  paid: readonly OrderRecord[],
+  discount: RequestedOrderDiscount | null,
+): OrderRecord[] {
+  const orders =
+    formulasAt(desk).length > 0
+      ? applyTableFormulas(desk, unpaid, discount !== null).map((order) => totalOrder(desk, order))
+      : unpaid;
   if (!discount) return [...orders];
   const given = discount.type === "amount" ? paid.reduce((sum, order) => sum + order.discountAmount, 0) : 0;
   const bases = orders.map(({ id, items }) => ({ id, base: items.reduce((sum, { subtotal }) => sum + subtotal, 0) }));

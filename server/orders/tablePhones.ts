@@ -23,8 +23,22 @@ export function withoutPhones(session: Fields): Fields {
   return {
     ...session,
     ...(customer ? { customer: unnamed(customer) } : {}),
-    ...(loyaltyShares ? { loyaltyShares: asList(loyaltyShares).map(asRecord).map((share) => ({ ...unnamed(share), phone: "", shareKey: share.id })) } : {}),
-    ...(paymentLog ? { paymentLog: asList(paymentLog).map(asRecord).map((entry) => (isRecord(entry.loyalty) ? { ...entry, loyalty: { ...unnamed(entry.loyalty), phone: "" } } : entry)) } : {}),
+    ...(loyaltyShares
+      ? {
+          loyaltyShares: asList(loyaltyShares)
+            .map(asRecord)
+            .map((share) => ({ ...unnamed(share), phone: "", shareKey: share.id })),
+        }
+      : {}),
+    ...(paymentLog
+      ? {
+          paymentLog: asList(paymentLog)
+            .map(asRecord)
+            .map((entry) =>
+              isRecord(entry.loyalty) ? { ...entry, loyalty: { ...unnamed(entry.loyalty), phone: "" } } : entry,
+            ),
+        }
+      : {}),
     // Points go by the number: without it nobody can use them.
     ...(isRecord(guestPart) ? { guestPart: { ...guestPart, payer: null, redeem: null } } : {}),
     // What a till did at a table after it had lost it (`rest`) contains a part of such a table.

@@ -1,7 +1,13 @@
 import { round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
 import { CUSTOM_ITEM_PREFIX, type SelectedOption } from "@/core/orders/order";
-import { type CategoryIndex, computeCartFormulas, computeOrderFormulas, eligibleFormulas, type FormulaCartLine } from "@/pricing/formulas";
+import {
+  type CategoryIndex,
+  computeCartFormulas,
+  computeOrderFormulas,
+  eligibleFormulas,
+  type FormulaCartLine,
+} from "@/pricing/formulas";
 import type { FormulaResult } from "@/pricing/formulaEngine";
 import type { GroupRule } from "@/pricing/groupDiscount";
 import { amountDue, lineAmounts } from "@/pricing/orderTotals";
@@ -16,11 +22,17 @@ export const asCartLine = (line: OrderLine): FormulaCartLine => ({
   menuItemId: line.productId ?? `${CUSTOM_ITEM_PREFIX}${line.id}`,
   price: line.grossUnitPrice,
   quantity: line.quantity,
-  ...(line.comboMenuId ? { comboMenuId: line.comboMenuId } : { selectedOptions: (line.selectedOptions ?? []) as SelectedOption[] }),
+  ...(line.comboMenuId
+    ? { comboMenuId: line.comboMenuId }
+    : { selectedOptions: (line.selectedOptions ?? []) as SelectedOption[] }),
   ...(line.lineDiscount ? { lineDiscount: line.lineDiscount } : {}),
 });
 
-const index = (desk: Desk, lines: readonly OrderLine[], categoriesOf: "directCategories" | "categoriesWithAncestors"): CategoryIndex =>
+const index = (
+  desk: Desk,
+  lines: readonly OrderLine[],
+  categoriesOf: "directCategories" | "categoriesWithAncestors",
+): CategoryIndex =>
   new Map(
     lines.flatMap(({ productId }) => {
       const product = productId ? desk.catalogue.product(productId) : undefined;
@@ -28,39 +40,61 @@ const index = (desk: Desk, lines: readonly OrderLine[], categoriesOf: "directCat
     }),
   );
 
-export const groupIndex = (desk: Desk, lines: readonly OrderLine[]): CategoryIndex => index(desk, lines, "directCategories");
+export const groupIndex = (desk: Desk, lines: readonly OrderLine[]): CategoryIndex =>
+  index(desk, lines, "directCategories");
 
 /** The restaurant's deals as they were at that moment; what is older than a sale under way counts as it is now. */
 export function formulasAt(desk: Desk, at = desk.now): FormulaRecord[] {
   const { store, kinds, restaurantId, now } = desk;
-  return recordsAt(store, restaurantId, "formula", kinds.formulas.list(restaurantId), at, now).toSorted((a, b) => a.order - b.order);
+  return recordsAt(store, restaurantId, "formula", kinds.formulas.list(restaurantId), at, now).toSorted(
+    (a, b) => a.order - b.order,
+  );
 }
 
 /** The moment whose deals an order gets. */
-const momentOf = ({ pricedAt, createdAt }: Pick<OrderRecord, "pricedAt" | "createdAt">): Date => new Date(pricedAt ?? createdAt);
+const momentOf = ({ pricedAt, createdAt }: Pick<OrderRecord, "pricedAt" | "createdAt">): Date =>
+  new Date(pricedAt ?? createdAt);
 
 /** Gives each line its share of the deals; a line without one loses what it had. */
 function withFormulas(lines: readonly OrderLine[], result: FormulaResult): OrderLine[] {
   const names = new Map<string, Set<string>>();
   for (const { name, allocations } of result.applications) {
-    for (const { key, discount } of allocations) if (discount > 0) names.set(key, (names.get(key) ?? new Set()).add(name));
+    for (const { key, discount } of allocations)
+      if (discount > 0) names.set(key, (names.get(key) ?? new Set()).add(name));
   }
   return lines.map(({ formulaName: _name, ...line }) => {
     const formulaAmount = result.lineDiscounts.get(line.id) ?? 0;
-    return { ...line, formulaAmount, ...(formulaAmount > 0 ? { formulaName: [...(names.get(line.id) ?? [])].join(" + ") } : {}) };
+    return {
+      ...line,
+      formulaAmount,
+      ...(formulaAmount > 0 ? { formulaName: [...(names.get(line.id) ?? [])].join(" + ") } : {}),
+    };
   });
 }
 
 /** The deals of an order taken at the register: those of its own hour. What is on offer takes no part; `offersAt` says when. */
-export function applyCartFormulas(desk: Desk, order: OrderRecord, { formulas, offersAt = momentOf(order) }: { formulas: readonly FormulaRecord[]; offersAt?: Date | undefined }): OrderRecord {
-  const eligible = eligibleFormulas(formulas, { now: momentOf(order), timeZone: desk.catalogue.timeZone, orderLevelDiscount: Boolean(order.discountType || order.customerGroupId) });
+export function applyCartFormulas(
+  desk: Desk,
+  order: OrderRecord,
+  { formulas, offersAt = momentOf(order) }: { formulas: readonly FormulaRecord[]; offersAt?: Date | undefined },
+): OrderRecord {
+  const eligible = eligibleFormulas(formulas, {
+    now: momentOf(order),
+    timeZone: desk.catalogue.timeZone,
+    orderLevelDiscount: Boolean(order.discountType || order.customerGroupId),
+  });
   const onOffer = new Set(
     order.items.flatMap(({ productId }) => {
       const product = productId ? desk.catalogue.product(productId) : undefined;
       return product && desk.catalogue.sold(product, offersAt).originalPrice !== undefined ? [product.id] : [];
     }),
   );
-  const result = computeCartFormulas(order.items.map(asCartLine), eligible, index(desk, order.items, "categoriesWithAncestors"), onOffer);
+  const result = computeCartFormulas(
+    order.items.map(asCartLine),
+    eligible,
+    index(desk, order.items, "categoriesWithAncestors"),
+    onOffer,
+  );
   return { ...order, items: withFormulas(order.items, result) };
 }
 
@@ -68,17 +102,31 @@ export function applyCartFormulas(desk: Desk, order: OrderRecord, { formulas, of
  * The deals over all orders of a table: a main from the first send and a dessert from the third make one set. Each dish
  * counts with the moment at which it was ordered, however late the guests pay.
  */
-export function applyTableFormulas(desk: Desk, orders: readonly OrderRecord[], orderLevelDiscount: boolean): OrderRecord[] {
+export function applyTableFormulas(
+  desk: Desk,
+  orders: readonly OrderRecord[],
+  orderLevelDiscount: boolean,
+): OrderRecord[] {
   const lines = orders.flatMap((order) => order.items);
-  const tableLines = orders.flatMap((order) => order.items.map((line) => ({ ...asCartLine(line), id: line.id, orderedAt: momentOf(order).toISOString() })));
+  const tableLines = orders.flatMap((order) =>
+    order.items.map((line) => ({ ...asCartLine(line), id: line.id, orderedAt: momentOf(order).toISOString() })),
+  );
   const moment = { now: desk.now, timeZone: desk.catalogue.timeZone, orderLevelDiscount };
-  const result = computeOrderFormulas(tableLines, formulasAt(desk), index(desk, lines, "categoriesWithAncestors"), moment);
+  const result = computeOrderFormulas(
+    tableLines,
+    formulasAt(desk),
+    index(desk, lines, "categoriesWithAncestors"),
+    moment,
+  );
   return orders.map((order) => ({ ...order, items: withFormulas(order.items, result) }));
 }
 
 /** The customer group as the order was sold with it: its percentage may have changed since. */
 function groupOf(desk: Desk, { customerGroupId, groupDiscountPercent = 0 }: OrderRecord): GroupRule | null {
-  const group = customerGroupId && groupDiscountPercent > 0 ? desk.kinds.customerGroups.find(desk.restaurantId, customerGroupId) : undefined;
+  const group =
+    customerGroupId && groupDiscountPercent > 0
+      ? desk.kinds.customerGroups.find(desk.restaurantId, customerGroupId)
+      : undefined;
   return group ? { ...group, discountPercent: groupDiscountPercent } : null;
 }
 
@@ -89,7 +137,14 @@ function totalLines(desk: Desk, order: OrderRecord): OrderLine[] {
   return order.items.map((line) => {
     const { formula, group: groupAmount, net } = lineAmounts(asCartLine(line), line.formulaAmount, group, categories);
     const unitPrice = applyDiscount(line.grossUnitPrice, line.lineDiscount);
-    return { ...line, unitPrice, formulaAmount: formula, groupAmount, subtotal: net, discountAmount: round2(line.grossUnitPrice * line.quantity - net) };
+    return {
+      ...line,
+      unitPrice,
+      formulaAmount: formula,
+      groupAmount,
+      subtotal: net,
+      discountAmount: round2(line.grossUnitPrice * line.quantity - net),
+    };
   });
 }
 
@@ -98,17 +153,30 @@ export const loyaltyBase = (order: Pick<OrderRecord, "items" | "discountAmount">
   round2(Math.max(0, order.items.reduce((sum, line) => sum + line.subtotal, 0) - order.discountAmount));
 
 /** The till's sum and this one may differ by a cent of rounding. Whoever is told another sum than they pay must hear of it first. */
-export function requireShownTotal({ total, tip, items }: OrderRecord, { shownTotal }: { shownTotal?: number | undefined }): void {
+export function requireShownTotal(
+  { total, tip, items }: OrderRecord,
+  { shownTotal }: { shownTotal?: number | undefined },
+): void {
   const due = round2(total + tip);
   if (shownTotal === undefined || Math.abs(Math.round(due * 100) - Math.round(shownTotal * 100)) <= 1) return;
-  throw new ApiError(409, "TOTAL_CHANGED", "Le total a changé : vérifiez-le avant d'encaisser.", { total: due, unitPrices: items.map(({ grossUnitPrice }) => grossUnitPrice) });
+  throw new ApiError(409, "TOTAL_CHANGED", "Le total a changé : vérifiez-le avant d'encaisser.", {
+    total: due,
+    unitPrices: items.map(({ grossUnitPrice }) => grossUnitPrice),
+  });
 }
 
 /** "No other discount on top": of a customer group that does not add up. */
-export function requireOneDiscount(desk: Desk, { customerGroupId, discountAmount, loyaltyDiscountAmount, promoDiscountAmount }: OrderRecord): void {
+export function requireOneDiscount(
+  desk: Desk,
+  { customerGroupId, discountAmount, loyaltyDiscountAmount, promoDiscountAmount }: OrderRecord,
+): void {
   const group = customerGroupId ? desk.kinds.customerGroups.find(desk.restaurantId, customerGroupId) : undefined;
   if (group && !group.stackable && discountAmount + loyaltyDiscountAmount + promoDiscountAmount > 0) {
-    throw new ApiError(400, "GROUP_NOT_STACKABLE", "La remise de ce groupe de clients ne se cumule pas avec une autre.");
+    throw new ApiError(
+      400,
+      "GROUP_NOT_STACKABLE",
+      "La remise de ce groupe de clients ne se cumule pas avec une autre.",
+    );
   }
 }
 
@@ -135,6 +203,8 @@ export function totalOrder(desk: Desk, order: OrderRecord): OrderRecord {
     discountAmount: round2(discountAmount),
     loyaltyDiscountAmount,
     groupDiscountAmount: round2(items.reduce((sum, line) => sum + line.groupAmount, 0)),
-    total: round2(amountDue(nets, { discount, given: order.promoDiscountAmount + loyaltyDiscountAmount }).total + order.deliveryFee),
+    total: round2(
+      amountDue(nets, { discount, given: order.promoDiscountAmount + loyaltyDiscountAmount }).total + order.deliveryFee,
+    ),
   };
 }

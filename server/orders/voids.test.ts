@@ -14,7 +14,9 @@ let lea: DemoClient;
 
 beforeAll(async () => {
   server = await startTestServer({ now: () => new Date(clock) });
-  server.context.sessions.accounts.patch(restaurantId, "lea", { overrides: { granted: ["defer_payment"], revoked: ["void_item", "apply_discount", "offer_item"] } });
+  server.context.sessions.accounts.patch(restaurantId, "lea", {
+    overrides: { granted: ["defer_payment"], revoked: ["void_item", "apply_discount", "offer_item"] },
+  });
   claire = demoClient(server, "claire", "till-1");
   karim = demoClient(server, "karim", "till-2");
   lea = demoClient(server, "lea", "till-3");
@@ -35,8 +37,10 @@ const ok = async (answer: ReturnType<DemoClient>) => {
   return body;
 };
 const line = (productId: string, more: object = {}) => ({ productId, quantity: 1, ...more });
-const make = async (by: DemoClient, items: object[], more: object = {}) => (await ok(by("POST", "/api/orders", { restaurantId, items, ...more }))).order;
-const edit = (by: DemoClient, { id }: Order, items: object[], more: object = {}) => by("PATCH", `/api/orders/${id}/full-edit`, { items, ...more });
+const make = async (by: DemoClient, items: object[], more: object = {}) =>
+  (await ok(by("POST", "/api/orders", { restaurantId, items, ...more }))).order;
+const edit = (by: DemoClient, { id }: Order, items: object[], more: object = {}) =>
+  by("PATCH", `/api/orders/${id}/full-edit`, { items, ...more });
 
 async function controlsOf({ displayOrderNumber }: Order): Promise<Array<Record<string, unknown>>> {
   const { entries } = await ok(claire("GET", "/api/admin/cash/controls?days=1"));
@@ -46,7 +50,8 @@ async function controlsOf({ displayOrderNumber }: Order): Promise<Array<Record<s
 describe("what the kitchen has had", () => {
   async function ready(items: object[]) {
     const order = await make(claire, items);
-    for (const status of ["PREPARING", "READY"]) await ok(claire("PUT", `/api/admin/kds/${order.id}/status`, { status }));
+    for (const status of ["PREPARING", "READY"])
+      await ok(claire("PUT", `/api/admin/kds/${order.id}/status`, { status }));
     return order;
   }
   const drink = line("limonade");
@@ -58,13 +63,44 @@ describe("what the kitchen has had", () => {
 
   it.each<[string, object[], object[][], object[], string, number]>([
     // what was made, edits that anybody may save, the edit that needs the right, what the controls say of it
-    ["put on hold first", [salmon(), drink], [[salmon(later), drink]], [drink], "Pavé de saumon, beurre blanc × 2", 43.8],
-    ["put on hold with a note, and saved twice", [salmon(), drink], [[salmon({ ...later, note: "x" }), drink], [salmon(later), drink]], [drink], "Pavé de saumon, beurre blanc × 2", 43.8],
-    ["swapped for one on hold", [line("saumon"), line("saumon", later), drink], [[line("saumon", later), drink]], [drink], "Pavé de saumon, beurre blanc", 21.9],
+    [
+      "put on hold first",
+      [salmon(), drink],
+      [[salmon(later), drink]],
+      [drink],
+      "Pavé de saumon, beurre blanc × 2",
+      43.8,
+    ],
+    [
+      "put on hold with a note, and saved twice",
+      [salmon(), drink],
+      [
+        [salmon({ ...later, note: "x" }), drink],
+        [salmon(later), drink],
+      ],
+      [drink],
+      "Pavé de saumon, beurre blanc × 2",
+      43.8,
+    ],
+    [
+      "swapped for one on hold",
+      [line("saumon"), line("saumon", later), drink],
+      [[line("saumon", later), drink]],
+      [drink],
+      "Pavé de saumon, beurre blanc",
+      21.9,
+    ],
     ["made cheaper by its options", [bottle], [], [glass], toGlass, 21],
     ["put on hold, then made cheaper", [bottle], [[{ ...bottle, ...later }]], [{ ...glass, ...later }], toGlass, 21],
     ["made cheaper among its like", [bottle, glass], [], [{ ...glass, quantity: 2 }], toGlass, 21],
-    ["given an option of the same name that costs nothing", [bottle], [], [line("cotes-du-rhone", { selectedOptions: [{ id: "none", name: "Bouteille 75 cl" }] })], "Côtes-du-rhône rouge", 21],
+    [
+      "given an option of the same name that costs nothing",
+      [bottle],
+      [],
+      [line("cotes-du-rhone", { selectedOptions: [{ id: "none", name: "Bouteille 75 cl" }] })],
+      "Côtes-du-rhône rouge",
+      21,
+    ],
   ])("needs the right and stands in the controls when it is %s", async (_name, made, steps, last, detail, amount) => {
     const order = await ready(made);
     for (const items of steps) await ok(edit(lea, order, items));
@@ -76,7 +112,8 @@ describe("what the kitchen has had", () => {
 
   it("is no cheaper by one line taken out and another put in, as a table does it", async () => {
     const order = await ready([{ ...bottle, quantity: 2, lineDiscount: { type: "percent", value: 50 } }]);
-    const swap = (by: DemoClient) => by("PATCH", `/api/orders/${order.id}/items`, { remove: [order.items[0].id], add: [{ ...glass, quantity: 2 }] });
+    const swap = (by: DemoClient) =>
+      by("PATCH", `/api/orders/${order.id}/items`, { remove: [order.items[0].id], add: [{ ...glass, quantity: 2 }] });
     expect((await swap(lea)).status).toBe(403);
     await ok(swap(claire));
     expect(await controlsOf(order)).toMatchObject([{ detail: `${toGlass} × 2`, amount: 21 }]);
@@ -87,17 +124,27 @@ describe("what the kitchen has had", () => {
     const order = await make(claire, [drink], { customItems: [free(40), free(15)] });
     await ok(claire("PUT", `/api/admin/kds/${order.id}/status`, { status: "PREPARING" }));
     const retype = (by: DemoClient, ...customItems: object[]) => edit(by, order, [drink], { customItems });
-    for (const same of [[free(15), free(40)], [free(40), free(15, { note: "frais" })], [free(15), free(45)], [free(45), free(15), free(1)]]) await ok(retype(lea, ...same));
+    for (const same of [
+      [free(15), free(40)],
+      [free(40), free(15, { note: "frais" })],
+      [free(15), free(45)],
+      [free(45), free(15), free(1)],
+    ])
+      await ok(retype(lea, ...same));
     expect(await controlsOf(order)).toEqual([]);
 
     expect((await retype(lea, free(1), free(15), free(1))).status).toBe(403);
     await ok(retype(karim, free(1), free(15), free(1)));
-    expect(await controlsOf(order)).toMatchObject([{ kind: "Annulation", detail: "Magnum", amount: 45, operator: "Karim" }]);
+    expect(await controlsOf(order)).toMatchObject([
+      { kind: "Annulation", detail: "Magnum", amount: 45, operator: "Karim" },
+    ]);
   });
 
   it("is no free article that has the name of a dish", async () => {
     const order = await ready([line("saumon"), drink]);
-    expect((await edit(lea, order, [drink], { customItems: [{ name: "saumon", quantity: 1, price: 1 }] })).status).toBe(403);
+    expect((await edit(lea, order, [drink], { customItems: [{ name: "saumon", quantity: 1, price: 1 }] })).status).toBe(
+      403,
+    );
   });
 
   it.each<[string, object[], object[][]]>([
@@ -133,7 +180,11 @@ describe("who gave a discount", () => {
     const order = await make(lea, [line("saumon"), line("limonade"), line("frites")]);
     await ok(edit(claire, order, [line("saumon"), line("limonade", off(100)), line("frites", off(10))], half(13.16)));
     // The register knows 100 % as an offered line.
-    const items = [line("saumon", { quantity: 2 }), line("limonade", { lineDiscount: { type: "free", value: 100 } }), line("frites", off(10, { grantedBy: "lea" }))];
+    const items = [
+      line("saumon", { quantity: 2 }),
+      line("limonade", { lineDiscount: { type: "free", value: 100 } }),
+      line("frites", off(10, { grantedBy: "lea" })),
+    ];
     await ok(edit(lea, order, items, half(24.11, { grantedBy: "lea" })));
     expect(await named(order)).toEqual(["Claire", "Claire", "Claire"]);
   });
@@ -142,8 +193,15 @@ describe("who gave a discount", () => {
     ["an edit", (order, more) => edit(karim, order, [line("saumon")], half(10.95, more))],
     ["an edit of a line", (order, more) => edit(karim, order, [line("saumon", off(50, more))])],
     ["a discount", ({ id }, more) => karim("PATCH", `/api/orders/${id}/discount`, half(10.95, more))],
-    ["a discount of a line", ({ id, items }, more) => karim("PATCH", `/api/orders/${id}/items/${items[0]?.id}/discount`, { discount: off(50, more).lineDiscount })],
-    ["an added line", ({ id }, more) => karim("PATCH", `/api/orders/${id}/items`, { add: [line("frites", off(50, more))] })],
+    [
+      "a discount of a line",
+      ({ id, items }, more) =>
+        karim("PATCH", `/api/orders/${id}/items/${items[0]?.id}/discount`, { discount: off(50, more).lineDiscount }),
+    ],
+    [
+      "an added line",
+      ({ id }, more) => karim("PATCH", `/api/orders/${id}/items`, { add: [line("frites", off(50, more))] }),
+    ],
   ])("is the caller of %s that names nobody, or somebody who was not there", async (_name, give) => {
     for (const more of [{}, { grantedBy: "claire" }]) {
       const order = await make(lea, [line("saumon")]);
@@ -163,7 +221,9 @@ describe("who gave a discount", () => {
 
   it("is the waiter who gave it to the bill, not the till that spreads it", async () => {
     const { bill } = (await ok(claire("POST", "/api/waiter/bills", { tableName: "T3", covers: 2 }))).data;
-    const { order } = await ok(claire("POST", `/api/waiter/bills/${bill.id}/orders`, { items: [line("saumon")], idempotencyKey: "bill" }));
+    const { order } = await ok(
+      claire("POST", `/api/waiter/bills/${bill.id}/orders`, { items: [line("saumon")], idempotencyKey: "bill" }),
+    );
     const discount = { type: "amount", value: 5 };
     await ok(karim("PATCH", `/api/waiter/bills/${bill.id}`, { discount }));
     await ok(lea("PATCH", `/api/orders/${order.id}/discount`, { discount, isOfTable: true }));
@@ -178,12 +238,35 @@ describe("who gave a discount", () => {
     clock += 3 * 3_600_000;
     const table = { id: "t9", openedAt };
     const discount = { type: "percent", value: 50, grantedBy: "claire" };
-    const sell = (more: object) => cashier("POST", "/api/orders", { restaurantId, items: [line("saumon")], table, ...more });
+    const sell = (more: object) =>
+      cashier("POST", "/api/orders", { restaurantId, items: [line("saumon")], table, ...more });
     expect((await sell({ discount })).status).toBe(403);
     const { order } = await ok(sell({}));
     for (const revision of [1, 2]) {
-      const told = { sessionId: "visit", joinedIds: [], tableId: "t9", tableName: "9", revision, status: "OPEN", covers: 2, openedAt, orderIds: [order.id], taken: 0, left: 10, session: { discount, items: [] } };
-      await ok(cashier("PUT", "/api/admin/table-holds", { deviceId: "terrace", tables: [told], closed: [], known: [], givenUp: [], received: [] }));
+      const told = {
+        sessionId: "visit",
+        joinedIds: [],
+        tableId: "t9",
+        tableName: "9",
+        revision,
+        status: "OPEN",
+        covers: 2,
+        openedAt,
+        orderIds: [order.id],
+        taken: 0,
+        left: 10,
+        session: { discount, items: [] },
+      };
+      await ok(
+        cashier("PUT", "/api/admin/table-holds", {
+          deviceId: "terrace",
+          tables: [told],
+          closed: [],
+          known: [],
+          givenUp: [],
+          received: [],
+        }),
+      );
     }
     expect((await cashier("PATCH", `/api/orders/${order.id}/discount`, { discount })).status).toBe(403);
   });

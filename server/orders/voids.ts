@@ -21,14 +21,26 @@ interface Fate {
 const wasSent = ({ isHeld, firedAt }: OrderLine): boolean => !isHeld || firedAt !== undefined;
 
 const choicesOf = ({ selectedOptions = [] }: OrderLine): OrderOption[] =>
-  selectedOptions.flatMap((entry) => ("stepId" in entry ? [{ id: entry.productId, name: entry.productName, price: entry.extraPrice }, ...entry.options] : [entry]));
+  selectedOptions.flatMap((entry) =>
+    "stepId" in entry
+      ? [{ id: entry.productId, name: entry.productName, price: entry.extraPrice }, ...entry.options]
+      : [entry],
+  );
 
 const surchargeOf = (line: OrderLine): number => optionsPrice(choicesOf(line));
-const dishOf = ({ productId, productName }: OrderLine): string => (productId === null ? `free:${productName}` : `menu:${productId}`);
+const dishOf = ({ productId, productName }: OrderLine): string =>
+  productId === null ? `free:${productName}` : `menu:${productId}`;
 /** A free article costs what somebody typed: one of the same name for less is another article, and not the one that was sent. */
-const staysWorth = (was: OrderLine, now: OrderLine): boolean => was.productId !== null || now.grossUnitPrice >= was.grossUnitPrice;
+const staysWorth = (was: OrderLine, now: OrderLine): boolean =>
+  was.productId !== null || now.grossUnitPrice >= was.grossUnitPrice;
 const worthOf = (line: OrderLine): number => (line.productId === null ? line.grossUnitPrice : surchargeOf(line));
-const variantOf = (line: OrderLine): string => JSON.stringify([dishOf(line), choicesOf(line).map(({ id, name }) => id ?? name).sort()]);
+const variantOf = (line: OrderLine): string =>
+  JSON.stringify([
+    dishOf(line),
+    choicesOf(line)
+      .map(({ id, name }) => id ?? name)
+      .sort(),
+  ]);
 
 /**
  * What has become of the dishes that were sent. The ids of lines do not tell: an edit brings its lines anew. Of equal
@@ -37,7 +49,8 @@ const variantOf = (line: OrderLine): string => JSON.stringify([dishOf(line), cho
 function fatesOfSent(before: readonly OrderLine[], after: readonly OrderLine[]): Fate[] {
   const sentFirst = (a: OrderLine, b: OrderLine) => Number(!wasSent(a)) - Number(!wasSent(b));
   const dearestFirst = (a: OrderLine, b: OrderLine) => worthOf(b) - worthOf(a);
-  const unitsOf = (lines: readonly OrderLine[]) => lines.toSorted((a, b) => sentFirst(a, b) || dearestFirst(a, b)).map((line) => ({ line, left: line.quantity }));
+  const unitsOf = (lines: readonly OrderLine[]) =>
+    lines.toSorted((a, b) => sentFirst(a, b) || dearestFirst(a, b)).map((line) => ({ line, left: line.quantity }));
   const [had, has] = [unitsOf(before), unitsOf(after)];
   const fates: Fate[] = [];
   for (const keyOf of [variantOf, dishOf]) {
@@ -55,7 +68,9 @@ function fatesOfSent(before: readonly OrderLine[], after: readonly OrderLine[]):
     }
   }
   const gone = had.flatMap(({ line, left }) => (left > 0 ? [{ was: line, quantity: left }] : []));
-  return [...fates, ...gone].filter(({ was }) => wasSent(was)).sort((a, b) => before.indexOf(a.was) - before.indexOf(b.was));
+  return [...fates, ...gone]
+    .filter(({ was }) => wasSent(was))
+    .sort((a, b) => before.indexOf(a.was) - before.indexOf(b.was));
 }
 
 /** "Côtes-du-rhône (Bouteille → Verre)", "Burger (- Bacon)". */
@@ -73,13 +88,17 @@ function withChangedOptions(was: OrderLine, now: OrderLine): string {
 /** The dishes that the kitchen has had and that nobody will pay for any more, or less, with what that takes off the bill. */
 export function voidedDishes(before: OrderRecord, after: OrderRecord): VoidedDish[] {
   if (!isInKitchen(before)) return [];
-  return fatesOfSent(before.items, after.status === "CANCELLED" ? [] : after.items).flatMap(({ was, now, quantity }) => {
-    const cost = (was.subtotal * quantity) / was.quantity;
-    if (!now) return [{ name: was.productName, quantity, amount: round2(cost) }];
-    // Prices also fall with the quantity, for takeaway and on the menu: only what the options take off counts.
-    const less = round2(Math.min(surchargeOf(was) - surchargeOf(now), was.grossUnitPrice - now.grossUnitPrice));
-    return less > 0 && variantOf(was) !== variantOf(now) ? [{ name: withChangedOptions(was, now), quantity, amount: round2((cost * less) / was.grossUnitPrice) }] : [];
-  });
+  return fatesOfSent(before.items, after.status === "CANCELLED" ? [] : after.items).flatMap(
+    ({ was, now, quantity }) => {
+      const cost = (was.subtotal * quantity) / was.quantity;
+      if (!now) return [{ name: was.productName, quantity, amount: round2(cost) }];
+      // Prices also fall with the quantity, for takeaway and on the menu: only what the options take off counts.
+      const less = round2(Math.min(surchargeOf(was) - surchargeOf(now), was.grossUnitPrice - now.grossUnitPrice));
+      return less > 0 && variantOf(was) !== variantOf(now)
+        ? [{ name: withChangedOptions(was, now), quantity, amount: round2((cost * less) / was.grossUnitPrice) }]
+        : [];
+    },
+  );
 }
 
 /** A dish that goes on hold after the kitchen had it keeps the moment at which it was sent. */

@@ -9,7 +9,13 @@ export function whereEaten(desk: Desk, order: OrderRecord): { table?: string; co
   const { kinds, store, restaurantId, tableSaid } = desk;
   const bill = order.externalTableBillId ? tableBills(store).find(restaurantId, order.externalTableBillId) : undefined;
   const onPlan = order.table ? kinds.tables.find(restaurantId, order.table.id) : undefined;
-  const table = tableSaid || openTableOf(desk, order.id)?.tableName || bill?.tableName || onPlan?.name || order.tableName || readTableNote(order.kitchenNote).tableName;
+  const table =
+    tableSaid ||
+    openTableOf(desk, order.id)?.tableName ||
+    bill?.tableName ||
+    onPlan?.name ||
+    order.tableName ||
+    readTableNote(order.kitchenNote).tableName;
   const covers = order.table?.covers ?? bill?.covers;
   return { ...(table ? { table } : {}), ...(covers ? { covers } : {}) };
 }

@@ -34,33 +34,74 @@ export const assistantRoutes: RouteFamily = (api, { store, sessions }) => {
   const questions = new Map<string, number[]>();
   const conversations = conversationsIn(store);
 
-  const answerOf = api.question("assistant", ({ restaurantId, message, now, seesCustomers }: Question) => answerFromFigures(store, restaurantId, message, now, seesCustomers) ?? null);
+  const answerOf = api.question(
+    "assistant",
+    ({ restaurantId, message, now, seesCustomers }: Question) =>
+      answerFromFigures(store, restaurantId, message, now, seesCustomers) ?? null,
+  );
 
-  api.waiting("POST", "/api/admin/assistant/chat", { permission: "access_stats", isForManagers: true, body: z.object({ message: text(4000).min(1), conversationId: z.string().max(100).optional(), pageContext: text(200).optional() }) }, async (call) => {
-    const { restaurantId, session, body, now } = call;
-    if (!store.setting(restaurantId, AI_ASSISTANT_SETTING, true)) throw new ApiError(403, "ASSISTANT_OFF", "L'assistant IA est désactivé dans les réglages.");
-    const member = `${restaurantId} ${session.account.id}`;
-    const lately = (questions.get(member) ?? []).filter((at) => at > now.getTime() - HOUR_MS);
-    if (lately.length >= QUESTIONS_AN_HOUR) throw new ApiError(429, "TOO_MANY_QUESTIONS", "Trop de questions posees a l'assistant IA. Reessayez dans quelques minutes.");
-    questions.set(member, [...lately, now.getTime()]);
-    const known = body.conversationId ? conversations.find(restaurantId, body.conversationId) : undefined;
-    const conversation = known?.memberId === session.account.id ? known : { id: randomUUID(), memberId: session.account.id, said: [], createdAt: now.toISOString() };
-    const question: Said = { role: "user", content: body.message };
+  api.waiting(
+    "POST",
+    "/api/admin/assistant/chat",
+    {
+      permission: "access_stats",
+      isForManagers: true,
+      body: z.object({
+        message: text(4000).min(1),
+        conversationId: z.string().max(100).optional(),
+        pageContext: text(200).optional(),
+      }),
+    },
+    async (call) => {
+      const { restaurantId, session, body, now } = call;
+      if (!store.setting(restaurantId, AI_ASSISTANT_SETTING, true))
+        throw new ApiError(403, "ASSISTANT_OFF", "L'assistant IA est désactivé dans les réglages.");
+      const member = `${restaurantId} ${session.account.id}`;
+      const lately = (questions.get(member) ?? []).filter((at) => at > now.getTime() - HOUR_MS);
+      if (lately.length >= QUESTIONS_AN_HOUR)
+        throw new ApiError(
+          429,
+          "TOO_MANY_QUESTIONS",
+          "Trop de questions posees a l'assistant IA. Reessayez dans quelques minutes.",
+        );
+      questions.set(member, [...lately, now.getTime()]);
+      const known = body.conversationId ? conversations.find(restaurantId, body.conversationId) : undefined;
+      const conversation =
+        known?.memberId === session.account.id
+          ? known
+          : { id: randomUUID(), memberId: session.account.id, said: [], createdAt: now.toISOString() };
+      const question: Said = { role: "user", content: body.message };
 
-    const figures = await answerOf({ restaurantId, message: body.message, now, seesCustomers: sessions.can(session, "view_customers") });
-    const model = languageModel();
-    const askModel = (by: NonNullable<typeof model>) => {
-      const seen = body.pageContext ?? "la caisse";
-      const known = figures ? `Chiffres de sa caisse sur la question : ${figures.answer} ` : "";
-      const today = businessDateOf(now, businessSettings(store, restaurantId).timeZone);
-      const content = `Tu aides le patron d'un restaurant, qui regarde : ${seen}. ${known}Réponds en français, brièvement. Nous sommes le ${today}. Pour proposer des actions, réponds en JSON {"answer", "proposedActions":[{"type","label","payload"}]} avec ces types : ${ACTIONS}. La carte :\n${menuInWords(store, restaurantId)}`;
-      return askLanguageModel(by, [{ role: "system", content }, ...conversation.said, question]);
-    };
-    const answer = model ? await askModel(model) : (figures ?? NO_FIGURES);
-    call.once(() => {
-      for (const { id } of conversations.list(restaurantId, { to: new Date(now.getTime() - KEPT_MS).toISOString() })) conversations.remove(restaurantId, id);
-      return conversations.put(restaurantId, { ...conversation, said: [...conversation.said, question, { role: "assistant" as const, content: answer.answer }].slice(-REMEMBERED) });
-    });
-    return { conversationId: conversation.id, answer: answer.answer, proposedActions: withTargets(store, restaurantId, answer.proposedActions) };
-  });
+      const figures = await answerOf({
+        restaurantId,
+        message: body.message,
+        now,
+        seesCustomers: sessions.can(session, "view_customers"),
+      });
+      const model = languageModel();
+      const askModel = (by: NonNullable<typeof model>) => {
+        const seen = body.pageContext ?? "la caisse";
+        const known = figures ? `Chiffres de sa caisse sur la question : ${figures.answer} ` : "";
+        const today = businessDateOf(now, businessSettings(store, restaurantId).timeZone);
+        const content = `Tu aides le patron d'un restaurant, qui regarde : ${seen}. ${known}Réponds en français, brièvement. Nous sommes le ${today}. Pour proposer des actions, réponds en JSON {"answer", "proposedActions":[{"type","label","payload"}]} avec ces types : ${ACTIONS}. La carte :\n${menuInWords(store, restaurantId)}`;
+        return askLanguageModel(by, [{ role: "system", content }, ...conversation.said, question]);
+      };
+      const answer = model ? await askModel(model) : (figures ?? NO_FIGURES);
+      call.once(() => {
+        for (const { id } of conversations.list(restaurantId, { to: new Date(now.getTime() - KEPT_MS).toISOString() }))
+          conversations.remove(restaurantId, id);
+        return conversations.put(restaurantId, {
+          ...conversation,
+          said: [...conversation.said, question, { role: "assistant" as const, content: answer.answer }].slice(
+            -REMEMBERED,
+          ),
+        });
+      });
+      return {
+        conversationId: conversation.id,
+        answer: answer.answer,
+        proposedActions: withTargets(store, restaurantId, answer.proposedActions),
+      };
+    },
+  );
 };

@@ -2,7 +2,11 @@ import { z } from "zod";
 import type { RouteFamily } from "../kernel/api";
 import { logForStranger } from "../kernel/strangersLog";
 
-const report = z.object({ context: z.string().max(500), message: z.string().max(2000), stack: z.string().max(8000).optional() });
+const report = z.object({
+  context: z.string().max(500),
+  message: z.string().max(2000),
+  stack: z.string().max(8000).optional(),
+});
 
 /** Failures that a till handled but wants known. They go to the console, where whoever looks after the till reads them. */
 export const clientErrorRoutes: RouteFamily = (api) => {

@@ -41,18 +41,24 @@ const settingsChange = z.object({
 
 /** The tills and screens of the restaurant: each says once a minute that it is there. */
 export const deviceRoutes: RouteFamily = (api, { store, sessions, dataDir }) => {
-  const devices = store.kind<DeviceRecord>("device", { ref: (device) => device.identifier, state: (device) => device.type, label: "Appareil" });
+  const devices = store.kind<DeviceRecord>("device", {
+    ref: (device) => device.identifier,
+    state: (device) => device.type,
+    label: "Appareil",
+  });
 
   api.post("/api/device/heartbeat", { body: heartbeat }, ({ restaurantId, session, body, now, reply }) => {
     const known = devices.findByRef(body.identifier, restaurantId)?.record;
     // A copied disk image or browser profile: two machines would share one cash session.
     const isOtherHardware = known?.hardwareId && body.hardwareId && known.hardwareId !== body.hardwareId;
-    if (known && (isOtherHardware || known.type !== body.type)) throw new ApiError(409, "DEVICE_DUPLICATE", "Un autre appareil utilise déjà cet identifiant.");
+    if (known && (isOtherHardware || known.type !== body.type))
+      throw new ApiError(409, "DEVICE_DUPLICATE", "Un autre appareil utilise déjà cet identifiant.");
     const beat = { ...body, systemInfo: body.systemInfo ?? {}, lastHeartbeat: now.toISOString() };
     if (known) devices.patch(restaurantId, known.id, beat);
     else devices.create(restaurantId, { ...beat, active: true, createdAt: now.toISOString() });
     const isCopy = body.type === "CAISSE" && session.deviceId !== undefined && session.deviceId !== body.identifier;
-    if (isCopy && isOwnTill({ store, sessions }, session, body.identifier)) void reply.header("x-renewed-token", sessions.openForCopy(session, body.identifier));
+    if (isCopy && isOwnTill({ store, sessions }, session, body.identifier))
+      void reply.header("x-renewed-token", sessions.openForCopy(session, body.identifier));
     return { ok: true };
   });
 
@@ -61,15 +67,28 @@ export const deviceRoutes: RouteFamily = (api, { store, sessions, dataDir }) => 
     nextOrderOfDay: nextOfDay({ store, restaurantId }, now),
   }));
 
-  api.put("/api/device/settings/:deviceId", { body: settingsChange, maxBytes: LOGO_BYTES }, ({ restaurantId, session, params, query, body, require }) => {
-    // A till may always save its own settings. To change those of another till needs the right.
-    if (session.deviceId !== params.deviceId) require("manage_printers");
-    const { orderNumberSettings } = body.settings;
-    const numbering = orderNumberSettings && { orderNumberSettings: editedParts(orderNumberSettings, body.startedFrom?.settings.orderNumberSettings) };
-    return { settings: saveDeviceSettings(store, restaurantId, params.deviceId ?? "", query.posId, { ...body.settings, ...numbering }) };
-  });
+  api.put(
+    "/api/device/settings/:deviceId",
+    { body: settingsChange, maxBytes: LOGO_BYTES },
+    ({ restaurantId, session, params, query, body, require }) => {
+      // A till may always save its own settings. To change those of another till needs the right.
+      if (session.deviceId !== params.deviceId) require("manage_printers");
+      const { orderNumberSettings } = body.settings;
+      const numbering = orderNumberSettings && {
+        orderNumberSettings: editedParts(orderNumberSettings, body.startedFrom?.settings.orderNumberSettings),
+      };
+      return {
+        settings: saveDeviceSettings(store, restaurantId, params.deviceId ?? "", query.posId, {
+          ...body.settings,
+          ...numbering,
+        }),
+      };
+    },
+  );
 
   api.get("/api/admin/devices", {}, ({ restaurantId }) => ({ devices: devices.list(restaurantId) }));
 
-  api.get("/api/admin/app-update/check", {}, ({ query }) => availableUpdate(dataDir, query.currentVersion ?? "", query.platform ?? "web"));
+  api.get("/api/admin/app-update/check", {}, ({ query }) =>
+    availableUpdate(dataDir, query.currentVersion ?? "", query.platform ?? "web"),
+  );
 };

@@ -25,32 +25,51 @@ const table = { name: "12", seats: 4, x: 10, y: 20, width: 110, height: 110, rot
 
 it("shares one plan: what one till changes, the others hear and find again", async () => {
   const rooms = (await floor("GET", "rooms")).body.data;
-  expect(rooms.map((room: { name: string; tables: unknown[] }) => [room.name, room.tables.length])).toEqual([["Salle", 12], ["Terrasse", 8]]);
+  expect(rooms.map((room: { name: string; tables: unknown[] }) => [room.name, room.tables.length])).toEqual([
+    ["Salle", 12],
+    ["Terrasse", 8],
+  ]);
 
   const room = (await floor("POST", "rooms", { name: "Étage", order: 2 })).body.data;
   const created = (await floor("POST", `rooms/${room.id}/tables`, table)).body.data;
-  const wall = (await floor("POST", `rooms/${room.id}/decor`, { kind: "polywall", x: 0, y: 0, width: 200, height: 200, points: [0, 0, 200, 200] })).body.data;
+  const wall = (
+    await floor("POST", `rooms/${room.id}/decor`, {
+      kind: "polywall",
+      x: 0,
+      y: 0,
+      width: 200,
+      height: 200,
+      points: [0, 0, 200, 200],
+    })
+  ).body.data;
   await floor("PATCH", `rooms/${room.id}`, { canvasWidth: 1800 });
   const moved = (await floor("PATCH", `tables/${created.id}`, { x: 300, version: created.version })).body.data;
   await floor("PATCH", `decor/${wall.id}`, { x: 50 });
   await floor("PUT", "overview", { backgroundImage: "/uploads/plan.png" });
 
-  expect((await floor("GET", "rooms")).body.data[2]).toMatchObject({ name: "Étage", canvasWidth: 1800, tables: [{ ...table, x: 300, version: moved.version }], decor: [{ kind: "polywall", x: 50, points: [0, 0, 200, 200] }] });
+  expect((await floor("GET", "rooms")).body.data[2]).toMatchObject({
+    name: "Étage",
+    canvasWidth: 1800,
+    tables: [{ ...table, x: 300, version: moved.version }],
+    decor: [{ kind: "polywall", x: 50, points: [0, 0, 200, 200] }],
+  });
   expect((await floor("GET", "overview")).body.data).toEqual({ backgroundImage: "/uploads/plan.png" });
 
   await floor("DELETE", `rooms/${room.id}`);
   expect((await floor("DELETE", `rooms/${room.id}`)).status).toBe(200);
   expect((await floor("PATCH", `tables/${created.id}`, { x: 1, version: 2 })).status).toBe(404);
-  await expect.poll(() => heard.map(([event]) => event)).toEqual([
-    "floor:room:created",
-    "floor:table:created",
-    "floor:decor:created",
-    "floor:room:updated",
-    "floor:table:updated",
-    "floor:decor:updated",
-    "floor:overview:updated",
-    "floor:room:deleted",
-  ]);
+  await expect
+    .poll(() => heard.map(([event]) => event))
+    .toEqual([
+      "floor:room:created",
+      "floor:table:created",
+      "floor:decor:created",
+      "floor:room:updated",
+      "floor:table:updated",
+      "floor:decor:updated",
+      "floor:overview:updated",
+      "floor:room:deleted",
+    ]);
   expect(heard[4]?.[1]).toMatchObject({ tableId: created.id, x: 300 });
   expect(heard[5]?.[1]).toMatchObject({ decorId: wall.id, kind: "polywall", width: 200 });
 });

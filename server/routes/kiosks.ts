@@ -1,7 +1,15 @@
 import { randomInt } from "node:crypto";
 import { z } from "zod";
 import { editOf, patchOver } from "../kernel/edits";
-import { isReachable, type KioskRecord, kioskKind, kioskPilot, saveKioskPilot, startKioskClock, steerByHand } from "../kiosks/fleet";
+import {
+  isReachable,
+  type KioskRecord,
+  kioskKind,
+  kioskPilot,
+  saveKioskPilot,
+  startKioskClock,
+  steerByHand,
+} from "../kiosks/fleet";
 import { mergedSlides } from "../kiosks/slides";
 import type { RouteFamily } from "../kernel/api";
 import { ApiError } from "../kernel/errors";
@@ -31,14 +39,27 @@ const profileFields = z.object({
   name: z.string().trim().min(1).max(60),
   hoursFrom: clock,
   hoursTo: clock,
-  serviceModes: z.object({ dineIn: z.boolean(), takeaway: z.boolean() }).refine(({ dineIn, takeaway }) => dineIn || takeaway, "un mode de service au moins"),
+  serviceModes: z
+    .object({ dineIn: z.boolean(), takeaway: z.boolean() })
+    .refine(({ dineIn, takeaway }) => dineIn || takeaway, "un mode de service au moins"),
   hiddenCategoryIds: ids,
   flow: z.object({ upsell: z.boolean(), loyalty: z.boolean() }),
 });
 
-const slide = z.object({ id, kicker: text(30), title: z.string().trim().min(1).max(60), text: text(140), meta: text(40), image, enabled: z.boolean() });
+const slide = z.object({
+  id,
+  kicker: text(30),
+  title: z.string().trim().min(1).max(60),
+  text: text(140),
+  meta: text(40),
+  image,
+  enabled: z.boolean(),
+});
 const MAX_SLIDES = 8;
-const carousel = z.object({ slides: z.array(slide).max(MAX_SLIDES), seconds: z.union([3, 4, 6, 8, 10, 15].map((seconds) => z.literal(seconds))) });
+const carousel = z.object({
+  slides: z.array(slide).max(MAX_SLIDES),
+  seconds: z.union([3, 4, 6, 8, 10, 15].map((seconds) => z.literal(seconds))),
+});
 const CAROUSEL = "kiosk-slides";
 const NO_CAROUSEL: z.infer<typeof carousel> = { slides: [], seconds: 6 };
 
@@ -82,15 +103,25 @@ export const kioskRoutes: RouteFamily = (api, context) => {
   const pairingCodes = store.kind<PairingCodeRecord>("pairing-code", { ref: ({ code }) => code });
   api.atStart(() => startKioskClock(context));
 
-  const kioskAnswer = ({ lockedAt: _lockedAt, restartAskedAt: _restart, isRushAccepted: _accepted, ...kiosk }: KioskRecord) => kiosk;
+  const kioskAnswer = ({
+    lockedAt: _lockedAt,
+    restartAskedAt: _restart,
+    isRushAccepted: _accepted,
+    ...kiosk
+  }: KioskRecord) => kiosk;
   const profileAnswer = (restaurantId: string, { kioskIds, ...profile }: KioskProfileRecord) => ({
     ...profile,
-    kiosks: kioskIds.flatMap((kioskId) => kiosks.find(restaurantId, kioskId) ?? []).map(({ id: kioskId, name }) => ({ id: kioskId, name })),
+    kiosks: kioskIds
+      .flatMap((kioskId) => kiosks.find(restaurantId, kioskId) ?? [])
+      .map(({ id: kioskId, name }) => ({ id: kioskId, name })),
   });
 
   api.get("/api/admin/kiosks", STEERS, ({ restaurantId }) => ({ kiosks: kiosks.list(restaurantId).map(kioskAnswer) }));
 
-  for (const [action, locked] of [["lock", true], ["unlock", false]] as const) {
+  for (const [action, locked] of [
+    ["lock", true],
+    ["unlock", false],
+  ] as const) {
     api.post(`/api/admin/kiosks/:id/${action}`, STEERS, ({ restaurantId, params, now }) => ({
       kiosk: kioskAnswer(kiosks.put(restaurantId, steerByHand(kiosks.get(restaurantId, params.id ?? ""), locked, now))),
     }));
@@ -101,30 +132,54 @@ export const kioskRoutes: RouteFamily = (api, context) => {
     return { success: true, queued: !isReachable(kiosk, now) };
   });
 
-  api.put("/api/admin/kiosks/:id/feature-flags", { ...STEERS, body: z.object({ cardPayment: z.boolean() }) }, ({ restaurantId, params, body }) => {
-    const kiosk = kiosks.get(restaurantId, params.id ?? "");
-    return { kiosk: kioskAnswer(kiosks.put(restaurantId, { ...kiosk, featureFlags: { ...kiosk.featureFlags, ...body } })) };
-  });
+  api.put(
+    "/api/admin/kiosks/:id/feature-flags",
+    { ...STEERS, body: z.object({ cardPayment: z.boolean() }) },
+    ({ restaurantId, params, body }) => {
+      const kiosk = kiosks.get(restaurantId, params.id ?? "");
+      return {
+        kiosk: kioskAnswer(kiosks.put(restaurantId, { ...kiosk, featureFlags: { ...kiosk.featureFlags, ...body } })),
+      };
+    },
+  );
 
   api.post("/api/admin/pairing-codes", STEERS, ({ restaurantId, now }) => {
-    for (const old of pairingCodes.list(restaurantId)) if (Date.parse(old.expiresAt) <= now.getTime()) pairingCodes.remove(restaurantId, old.id);
-    const { code, expiresAt } = pairingCodes.create(restaurantId, { code: newPairingCode(), expiresAt: new Date(now.getTime() + PAIRING_MS).toISOString(), createdAt: now.toISOString() });
+    for (const old of pairingCodes.list(restaurantId))
+      if (Date.parse(old.expiresAt) <= now.getTime()) pairingCodes.remove(restaurantId, old.id);
+    const { code, expiresAt } = pairingCodes.create(restaurantId, {
+      code: newPairingCode(),
+      expiresAt: new Date(now.getTime() + PAIRING_MS).toISOString(),
+      createdAt: now.toISOString(),
+    });
     return { pairingCode: { code, expiresAt } };
   });
 
-  api.get("/api/admin/kiosk-profiles", STEERS, ({ restaurantId }) => ({ profiles: profiles.list(restaurantId).map((profile) => profileAnswer(restaurantId, profile)) }));
+  api.get("/api/admin/kiosk-profiles", STEERS, ({ restaurantId }) => ({
+    profiles: profiles.list(restaurantId).map((profile) => profileAnswer(restaurantId, profile)),
+  }));
 
   api.post("/api/admin/kiosk-profiles", { ...STEERS, body: profileFields }, ({ restaurantId, body, now }) => ({
-    profile: profileAnswer(restaurantId, profiles.create(restaurantId, { ...body, kioskIds: [], createdAt: now.toISOString() })),
+    profile: profileAnswer(
+      restaurantId,
+      profiles.create(restaurantId, { ...body, kioskIds: [], createdAt: now.toISOString() }),
+    ),
   }));
 
-  api.put("/api/admin/kiosk-profiles/:id", { ...STEERS, body: editOf(profileFields) }, ({ restaurantId, params, body }) => ({
-    profile: profileAnswer(restaurantId, patchOver(profiles, restaurantId, params.id, body)),
-  }));
+  api.put(
+    "/api/admin/kiosk-profiles/:id",
+    { ...STEERS, body: editOf(profileFields) },
+    ({ restaurantId, params, body }) => ({
+      profile: profileAnswer(restaurantId, patchOver(profiles, restaurantId, params.id, body)),
+    }),
+  );
 
-  api.put("/api/admin/kiosk-profiles/:id/kiosks", { ...STEERS, body: editOf(z.object({ kioskIds: ids })) }, ({ restaurantId, params, body }) => ({
-    profile: profileAnswer(restaurantId, patchOver(profiles, restaurantId, params.id, body)),
-  }));
+  api.put(
+    "/api/admin/kiosk-profiles/:id/kiosks",
+    { ...STEERS, body: editOf(z.object({ kioskIds: ids })) },
+    ({ restaurantId, params, body }) => ({
+      profile: profileAnswer(restaurantId, patchOver(profiles, restaurantId, params.id, body)),
+    }),
+  );
 
   api.delete("/api/admin/kiosk-profiles/:id", STEERS, ({ restaurantId, params }) => {
     profiles.remove(restaurantId, params.id ?? "");
@@ -134,18 +189,31 @@ export const kioskRoutes: RouteFamily = (api, context) => {
   api.get("/api/admin/kiosk-slides", STEERS, ({ restaurantId }) => store.setting(restaurantId, CAROUSEL, NO_CAROUSEL));
   api.put("/api/admin/kiosk-slides", { ...STEERS, body: editOf(carousel) }, ({ restaurantId, body }) => {
     const known = store.setting(restaurantId, CAROUSEL, NO_CAROUSEL);
-    const slides = body.slides ? mergedSlides(body.startedFrom?.slides ?? known.slides, body.slides, known.slides) : known.slides;
-    if (slides.length > MAX_SLIDES) throw new ApiError(409, "CAROUSEL_FULL", "Avec les diapositives qu'un collègue vient d'ajouter, le carrousel en contiendrait plus de 8.");
+    const slides = body.slides
+      ? mergedSlides(body.startedFrom?.slides ?? known.slides, body.slides, known.slides)
+      : known.slides;
+    if (slides.length > MAX_SLIDES)
+      throw new ApiError(
+        409,
+        "CAROUSEL_FULL",
+        "Avec les diapositives qu'un collègue vient d'ajouter, le carrousel en contiendrait plus de 8.",
+      );
     return store.saveSetting(restaurantId, CAROUSEL, { slides, seconds: body.seconds ?? known.seconds });
   });
 
   api.get("/api/admin/kiosk-pilot", STEERS, ({ restaurantId }) => ({ settings: kioskPilot(store, restaurantId) }));
-  api.put("/api/admin/kiosk-pilot", { ...STEERS, body: pilot.partial() }, ({ restaurantId, body }) => ({ settings: saveKioskPilot(store, restaurantId, body) }));
+  api.put("/api/admin/kiosk-pilot", { ...STEERS, body: pilot.partial() }, ({ restaurantId, body }) => ({
+    settings: saveKioskPilot(store, restaurantId, body),
+  }));
 
   api.get("/api/admin/config", {}, ({ restaurantId }) => ({ config: kioskConfig(store, restaurantId) }));
-  api.put("/api/admin/config", { permission: ["manage_kiosk", "manage_devices", "access_settings"], body: display }, ({ restaurantId, body, emit }) => {
-    const config = saveKioskConfig(store, restaurantId, body);
-    emit("menu:updated", {});
-    return { config };
-  });
+  api.put(
+    "/api/admin/config",
+    { permission: ["manage_kiosk", "manage_devices", "access_settings"], body: display },
+    ({ restaurantId, body, emit }) => {
+      const config = saveKioskConfig(store, restaurantId, body);
+      emit("menu:updated", {});
+      return { config };
+    },
+  );
 };

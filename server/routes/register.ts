@@ -25,17 +25,24 @@ export const registerRoutes: RouteFamily = (api, { store }) => {
 
   api.get("/api/admin/settings/sales-rules", {}, ({ restaurantId }) => rulesOf(restaurantId));
 
-  api.put("/api/admin/settings/sales-rules", { permission: "access_settings", isForManagers: true, body: salesRules }, (call) => {
-    const { restaurantId, body, emit } = call;
-    const rules = store.saveSetting(restaurantId, SALES_RULES, { ...rulesOf(restaurantId), ...body });
-    emit("config:updated", { salesRules: rules });
-    return rules;
-  });
+  api.put(
+    "/api/admin/settings/sales-rules",
+    { permission: "access_settings", isForManagers: true, body: salesRules },
+    (call) => {
+      const { restaurantId, body, emit } = call;
+      const rules = store.saveSetting(restaurantId, SALES_RULES, { ...rulesOf(restaurantId), ...body });
+      emit("config:updated", { salesRules: rules });
+      return rules;
+    },
+  );
 
   api.get("/api/admin/stock/barcode/:code", {}, ({ restaurantId, params, now }) => {
     const found = shared.products.findByRef(params.code ?? "", restaurantId);
     if (!found) throw notFound("Produit");
     // The stock screens ask too, and read the other half.
-    return { product: new Catalogue(store, shared, restaurantId).sold(found.record, now), data: stockOf(shared, restaurantId, found.record, now) };
+    return {
+      product: new Catalogue(store, shared, restaurantId).sold(found.record, now),
+      data: stockOf(shared, restaurantId, found.record, now),
+    };
   });
 };

@@ -12,7 +12,8 @@ afterAll(() => server.dispose());
 
 const PATH = "/api/admin/reservations";
 const guest = { customerName: "Martin", customerPhone: "06 12 34 56 78", partySize: 4, source: "PHONE" };
-const namesOf = async (query: string) => (await claire("GET", `${PATH}?${query}`)).body.data.map(({ customerName }: { customerName: string }) => customerName);
+const namesOf = async (query: string) =>
+  (await claire("GET", `${PATH}?${query}`)).body.data.map(({ customerName }: { customerName: string }) => customerName);
 
 it("lists a reservation on its day of the restaurant's calendar, past midnight too", async () => {
   // 00:30 on the 15th in Paris is still the 14th in UTC.
@@ -24,9 +25,14 @@ it("lists a reservation on its day of the restaurant's calendar, past midnight t
   expect(await namesOf("date=2026-06-15")).toEqual(["Martin", "Durand"]);
   expect((await claire("GET", `${PATH}?date=hier`)).status).toBe(400);
 
-  expect((await claire("PUT", `${PATH}/${id}`, { status: "SEATED" })).body.data).toMatchObject({ ...guest, status: "SEATED" });
+  expect((await claire("PUT", `${PATH}/${id}`, { status: "SEATED" })).body.data).toMatchObject({
+    ...guest,
+    status: "SEATED",
+  });
   expect(await namesOf("date=2026-06-15&status=CONFIRMED")).toEqual(["Durand"]);
-  const { customer } = (await claire("POST", "/api/admin/customers", { name: "Léa Martin", phone: "0612345678", consentGiven: true })).body;
+  const { customer } = (
+    await claire("POST", "/api/admin/customers", { name: "Léa Martin", phone: "0612345678", consentGiven: true })
+  ).body;
   expect((await claire("GET", `/api/admin/customers/${customer.id}/reservations`)).body.data).toHaveLength(3);
 });
 

@@ -26,7 +26,13 @@ const fields = z.object({
   tableId: z.string().max(200).nullable(),
 });
 const status = z.enum(["CONFIRMED", "SEATED", "CANCELLED", "COMPLETED", "NO_SHOW"]);
-const newReservation = fields.partial({ customerPhone: true, customerEmail: true, notes: true, source: true, tableId: true });
+const newReservation = fields.partial({
+  customerPhone: true,
+  customerEmail: true,
+  notes: true,
+  source: true,
+  tableId: true,
+});
 const changes = fields.extend({ status }).partial();
 
 const DAY = /^\d{4}-\d{2}-\d{2}$/;
@@ -40,32 +46,46 @@ export const reservationRoutes: RouteFamily = (api, { store, sessions }) => {
   const dayOf = (restaurantId: string, day: string) => {
     if (!DAY.test(day)) throw new ApiError(400, "VALIDATION_ERROR", "Données invalides", { errors: ["date"] });
     const { timeZone } = businessSettings(store, restaurantId);
-    return { from: instantOf(day, 0, timeZone).toISOString(), to: instantOf(shiftDateKey(day, -1), 0, timeZone).toISOString() };
+    return {
+      from: instantOf(day, 0, timeZone).toISOString(),
+      to: instantOf(shiftDateKey(day, -1), 0, timeZone).toISOString(),
+    };
   };
 
   /** Whoever serves tables sees for whom they are kept; the number is for who may call them. */
   const shownTo = (session: Session) => {
     const mayCall = sessions.can(session, "view_customers") || sessions.can(session, "manage_reservations");
-    return (reservation: ReservationRecord) => (mayCall ? reservation : { ...reservation, customerPhone: null, customerEmail: null });
+    return (reservation: ReservationRecord) =>
+      mayCall ? reservation : { ...reservation, customerPhone: null, customerEmail: null };
   };
 
   api.get("/api/admin/reservations", {}, ({ restaurantId, query, session }) => {
-    const wanted = query.date ? reservations.list(restaurantId, dayOf(restaurantId, query.date)) : reservations.list(restaurantId);
-    return { data: (query.status ? wanted.filter((reservation) => reservation.status === query.status) : wanted).map(shownTo(session)) };
+    const wanted = query.date
+      ? reservations.list(restaurantId, dayOf(restaurantId, query.date))
+      : reservations.list(restaurantId);
+    return {
+      data: (query.status ? wanted.filter((reservation) => reservation.status === query.status) : wanted).map(
+        shownTo(session),
+      ),
+    };
   });
 
-  api.post("/api/admin/reservations", { permission: "manage_reservations", body: newReservation }, ({ restaurantId, body, now }) => ({
-    data: reservations.create(restaurantId, {
-      customerPhone: null,
-      customerEmail: null,
-      notes: null,
-      source: "PHONE",
-      tableId: null,
-      ...body,
-      status: "CONFIRMED",
-      createdAt: now.toISOString(),
+  api.post(
+    "/api/admin/reservations",
+    { permission: "manage_reservations", body: newReservation },
+    ({ restaurantId, body, now }) => ({
+      data: reservations.create(restaurantId, {
+        customerPhone: null,
+        customerEmail: null,
+        notes: null,
+        source: "PHONE",
+        tableId: null,
+        ...body,
+        status: "CONFIRMED",
+        createdAt: now.toISOString(),
+      }),
     }),
-  }));
+  );
 
   api.put("/api/admin/reservations/:id", { body: changes }, ({ restaurantId, params, body, require, session }) => {
     // Seating the guests belongs to opening their table.

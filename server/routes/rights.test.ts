@@ -18,7 +18,8 @@ beforeAll(async () => {
     now: () => new Date(clock),
     extend: (app) => {
       app.addHook("onRoute", ({ method, url, config }) => {
-        if (!["GET", "HEAD"].includes(String(method))) bodies.set(`${String(method)} ${url}`, (config as { body?: z.ZodType } | undefined)?.body);
+        if (!["GET", "HEAD"].includes(String(method)))
+          bodies.set(`${String(method)} ${url}`, (config as { body?: z.ZodType } | undefined)?.body);
       });
     },
   });
@@ -56,28 +57,104 @@ describe("where the right depends on what is sent", () => {
   const CASES: ReadonlyArray<readonly [what: string, request: () => Request, needs: readonly PermissionKey[]]> = [
     ["an order", () => ["POST /api/orders", newOrder()], ["process_payment"]],
     ["an order to be paid later", () => ["POST /api/orders", newOrder({ paymentDeferred: true })], ["defer_payment"]],
-    ["a free price", () => ["POST /api/orders", newOrder({ customItems: [{ name: "x", price: 1, quantity: 1 }] })], ["process_payment", "open_item"]],
-    ["an order with a discount", () => ["POST /api/orders", newOrder({ discount: { type: "percent", value: 10 } })], ["process_payment", "apply_discount"]],
-    ["an order given away", () => ["POST /api/orders", newOrder({ discount: { type: "percent", value: 100 } })], ["process_payment", "apply_discount", "offer_item"]],
-    ["a dish with a discount", () => ["POST /api/orders", newOrder({ items: [{ ...items[0], lineDiscount: { type: "percent", value: 10 } }] })], ["process_payment", "apply_discount"]],
-    ["a dish given away", () => ["POST /api/orders", newOrder({ items: [{ ...items[0], lineDiscount: { type: "free" } }] })], ["process_payment", "offer_item"]],
+    [
+      "a free price",
+      () => ["POST /api/orders", newOrder({ customItems: [{ name: "x", price: 1, quantity: 1 }] })],
+      ["process_payment", "open_item"],
+    ],
+    [
+      "an order with a discount",
+      () => ["POST /api/orders", newOrder({ discount: { type: "percent", value: 10 } })],
+      ["process_payment", "apply_discount"],
+    ],
+    [
+      "an order given away",
+      () => ["POST /api/orders", newOrder({ discount: { type: "percent", value: 100 } })],
+      ["process_payment", "apply_discount", "offer_item"],
+    ],
+    [
+      "a dish with a discount",
+      () => ["POST /api/orders", newOrder({ items: [{ ...items[0], lineDiscount: { type: "percent", value: 10 } }] })],
+      ["process_payment", "apply_discount"],
+    ],
+    [
+      "a dish given away",
+      () => ["POST /api/orders", newOrder({ items: [{ ...items[0], lineDiscount: { type: "free" } }] })],
+      ["process_payment", "offer_item"],
+    ],
     ["a payment", () => ["POST /api/payments/counter", { orderId: ids.order }], ["process_payment"]],
-    ["money taken", () => ["POST /api/payments/counter/confirm", { orderId: ids.opened, paymentMethod: "CASH" }], ["process_payment"]],
-    ["a discount afterwards", () => [`PATCH /api/orders/${ids.order}/discount`, { discount: { type: "percent", value: 10 } }], ["manage_tables", "apply_discount"]],
-    ["a dish discounted afterwards", () => [`PATCH /api/orders/${ids.order}/items/${ids.line}/discount`, { discount: { type: "percent", value: 10 } }], ["manage_tables", "apply_discount"]],
-    ["a paid order changed", () => [`PATCH /api/orders/${ids.paid}/adjust`, { add: items }], ["manage_tables", "edit_order"]],
-    ["an order moved to the cancelled ones", () => [`PUT /api/admin/kds/${ids.order}/status`, { status: "CANCELLED" }], ["manage_tables", "cancel_order"]],
-    ["a waiter's discount before the first order", () => [`PATCH /api/waiter/bills/${ids.bill}`, { discount: { type: "percent", value: 10 } }], ["manage_tables", "apply_discount"]],
-    ["a waiter's discount as an amount", () => [`PATCH /api/waiter/bills/${ids.bill}`, { discount: { type: "amount", value: 5 } }], ["manage_tables", "apply_discount"]],
-    ["a waiter's gift", () => [`PATCH /api/waiter/bills/${ids.bill}`, { discount: { type: "percent", value: 100 } }], ["manage_tables", "apply_discount", "offer_item"]],
-    ["the drawer opened by hand", () => ["POST /api/admin/cash/drawer-open", { reason: "x", source: "MANUAL" }], ["open_drawer"]],
-    ["the drawer opened by a payment", () => ["POST /api/admin/cash/drawer-open", { reason: "x", source: "CASH_PAYMENT" }], []],
-    ["the drawer of another till counted", () => ["POST /api/admin/cash/open", { openingFloat: 0, deviceId: `till-${ids.order}` }], ["close_cash_session"]],
+    [
+      "money taken",
+      () => ["POST /api/payments/counter/confirm", { orderId: ids.opened, paymentMethod: "CASH" }],
+      ["process_payment"],
+    ],
+    [
+      "a discount afterwards",
+      () => [`PATCH /api/orders/${ids.order}/discount`, { discount: { type: "percent", value: 10 } }],
+      ["manage_tables", "apply_discount"],
+    ],
+    [
+      "a dish discounted afterwards",
+      () => [`PATCH /api/orders/${ids.order}/items/${ids.line}/discount`, { discount: { type: "percent", value: 10 } }],
+      ["manage_tables", "apply_discount"],
+    ],
+    [
+      "a paid order changed",
+      () => [`PATCH /api/orders/${ids.paid}/adjust`, { add: items }],
+      ["manage_tables", "edit_order"],
+    ],
+    [
+      "an order moved to the cancelled ones",
+      () => [`PUT /api/admin/kds/${ids.order}/status`, { status: "CANCELLED" }],
+      ["manage_tables", "cancel_order"],
+    ],
+    [
+      "a waiter's discount before the first order",
+      () => [`PATCH /api/waiter/bills/${ids.bill}`, { discount: { type: "percent", value: 10 } }],
+      ["manage_tables", "apply_discount"],
+    ],
+    [
+      "a waiter's discount as an amount",
+      () => [`PATCH /api/waiter/bills/${ids.bill}`, { discount: { type: "amount", value: 5 } }],
+      ["manage_tables", "apply_discount"],
+    ],
+    [
+      "a waiter's gift",
+      () => [`PATCH /api/waiter/bills/${ids.bill}`, { discount: { type: "percent", value: 100 } }],
+      ["manage_tables", "apply_discount", "offer_item"],
+    ],
+    [
+      "the drawer opened by hand",
+      () => ["POST /api/admin/cash/drawer-open", { reason: "x", source: "MANUAL" }],
+      ["open_drawer"],
+    ],
+    [
+      "the drawer opened by a payment",
+      () => ["POST /api/admin/cash/drawer-open", { reason: "x", source: "CASH_PAYMENT" }],
+      [],
+    ],
+    [
+      "the drawer of another till counted",
+      () => ["POST /api/admin/cash/open", { openingFloat: 0, deviceId: `till-${ids.order}` }],
+      ["close_cash_session"],
+    ],
     ["this till's own settings", () => ["PUT /api/device/settings/till-1", { settings: {} }], []],
     ["another till's settings", () => ["PUT /api/device/settings/till-2", { settings: {} }], ["manage_printers"]],
-    ["a feature of the restaurant", () => ["PUT /api/admin/settings/business-features", { features: { kds: true } }], ["access_settings"]],
-    ["the board's own switch", () => ["PUT /api/admin/settings/business-features", { features: { autoPreparation: true } }], ["process_payment"]],
-    ["the rights of the cashiers", () => ["PUT /api/admin/team/role-permissions", { ...DEFAULT_ROLE_PERMISSIONS, CASHIER: [] }], ["manage_roles"]],
+    [
+      "a feature of the restaurant",
+      () => ["PUT /api/admin/settings/business-features", { features: { kds: true } }],
+      ["access_settings"],
+    ],
+    [
+      "the board's own switch",
+      () => ["PUT /api/admin/settings/business-features", { features: { autoPreparation: true } }],
+      ["process_payment"],
+    ],
+    [
+      "the rights of the cashiers",
+      () => ["PUT /api/admin/team/role-permissions", { ...DEFAULT_ROLE_PERMISSIONS, CASHIER: [] }],
+      ["manage_roles"],
+    ],
     // What is read, so that every right of the grid holds somewhere.
     ["the history", () => ["GET /api/admin/orders"], ["view_history"]],
     ["the trace of an order", () => [`GET /api/admin/orders/${ids.order}/trace`], ["view_activity_log"]],
@@ -102,7 +179,9 @@ describe("where the right depends on what is sent", () => {
   });
 
   it("leaves no right of the grid without effect", () => {
-    const inTable = Object.values(ENDPOINT_RIGHTS).flatMap((needs) => (typeof needs === "string" ? [] : "anyOf" in needs ? needs.anyOf : needs));
+    const inTable = Object.values(ENDPOINT_RIGHTS).flatMap((needs) =>
+      typeof needs === "string" ? [] : "anyOf" in needs ? needs.anyOf : needs,
+    );
     const known = new Set([...inTable, ...CASES.flatMap(([, , needs]) => needs)]);
     expect(PERMISSION_KEYS.filter((key) => !known.has(key))).toEqual([]);
     const byContent = Object.keys(ENDPOINT_RIGHTS).filter((endpoint) => ENDPOINT_RIGHTS[endpoint] === BY_CONTENT);
@@ -129,8 +208,16 @@ it("lets nobody with the right to manage the team touch somebody above them", as
 
 it("gives no telephone number to who may not see customers", async () => {
   const contact = { customerName: "Inès", customerPhone: "0611223344", customerEmail: "ines@example.com" };
-  const made = (await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1 }], ...contact })).body.order;
-  const customer = (await owner("POST", "/api/admin/customers", { name: "Inès", phone: contact.customerPhone, consentGiven: true })).body.customer;
+  const made = (
+    await owner("POST", "/api/orders", {
+      restaurantId: COMPTOIR.id,
+      items: [{ productId: "expresso", quantity: 1 }],
+      ...contact,
+    })
+  ).body.order;
+  const customer = (
+    await owner("POST", "/api/admin/customers", { name: "Inès", phone: contact.customerPhone, consentGiven: true })
+  ).body.customer;
   grantOnly("process_payment", "view_history", "manage_customers");
   const told = [
     await cashier("PATCH", `/api/orders/${made.id}/tip`, { tip: 1 }),
@@ -147,12 +234,21 @@ it("gives no telephone number to who may not see customers", async () => {
 
 it("takes a discount from a colleague's name only while they have just been at that till", async () => {
   grantOnly("process_payment");
-  const discounted = () => cashier("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1 }], discount: { type: "percent", value: 10, grantedBy: "claire" } });
+  const discounted = () =>
+    cashier("POST", "/api/orders", {
+      restaurantId: COMPTOIR.id,
+      items: [{ productId: "expresso", quantity: 1 }],
+      discount: { type: "percent", value: 10, grantedBy: "claire" },
+    });
   const { sessions } = server.context;
-  const signIn = (id: string, deviceId: string) => void sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id), deviceId);
+  const signIn = (id: string, deviceId: string) =>
+    void sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id), deviceId);
   const from = clock;
   signIn("claire", "till-2");
-  expect(await discounted(), "the owner is at another till").toMatchObject({ status: 403, body: { message: "Remise refusée : vous n'avez pas le droit de l'accorder." } });
+  expect(await discounted(), "the owner is at another till").toMatchObject({
+    status: 403,
+    body: { message: "Remise refusée : vous n'avez pas le droit de l'accorder." },
+  });
   clock += 60_000;
   signIn("claire", "till-1");
   clock += 3 * 3_600_000;
@@ -167,9 +263,21 @@ it("takes a discount from a colleague's name only while they have just been at t
   const openedAt = new Date(clock).toISOString();
   clock += 60_000;
   signIn("lea", "till-1");
-  const { order } = (await cashier("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1 }], table: { id: "t", openedAt } })).body;
+  const { order } = (
+    await cashier("POST", "/api/orders", {
+      restaurantId: COMPTOIR.id,
+      items: [{ productId: "expresso", quantity: 1 }],
+      table: { id: "t", openedAt },
+    })
+  ).body;
   clock += 2 * 3_600_000;
-  expect((await cashier("PATCH", `/api/orders/${order.id}/discount`, { discount: { type: "percent", value: 10, grantedBy: "claire" } })).status).toBe(200);
+  expect(
+    (
+      await cashier("PATCH", `/api/orders/${order.id}/discount`, {
+        discount: { type: "percent", value: 10, grantedBy: "claire" },
+      })
+    ).status,
+  ).toBe(200);
   clock = from;
 });
 

@@ -9,13 +9,34 @@ let token = "";
 beforeAll(async () => {
   server = await startTestServer();
   const { sessions } = server.context;
-  token = sessions.open("bistro", sessions.accounts.create("bistro", { email: "ana@bistro.test", name: "Ana", role: "CASHIER", active: true, passwordDigest: "", createdAt: "2026-01-01" }));
+  token = sessions.open(
+    "bistro",
+    sessions.accounts.create("bistro", {
+      email: "ana@bistro.test",
+      name: "Ana",
+      role: "CASHIER",
+      active: true,
+      passwordDigest: "",
+      createdAt: "2026-01-01",
+    }),
+  );
 });
 afterAll(() => server.dispose());
 
-const PNG = Buffer.from("iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==", "base64");
+const PNG = Buffer.from(
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
+  "base64",
+);
 
-async function upload(content: string | Buffer, { name = "photo.png", type = "image/png", field = "image", headers = { authorization: `Bearer ${token}` } as Record<string, string> } = {}) {
+async function upload(
+  content: string | Buffer,
+  {
+    name = "photo.png",
+    type = "image/png",
+    field = "image",
+    headers = { authorization: `Bearer ${token}` } as Record<string, string>,
+  } = {},
+) {
   const form = new FormData();
   form.append(field, new File([new Uint8Array(Buffer.from(content))], name, { type }));
   const response = await fetch(`${server.url}/api/upload`, { method: "POST", headers, body: form });
@@ -28,7 +49,10 @@ it("stores a photo under a name of its own and shows it to everyone", async () =
   expect(existsSync(join(server.dataDir, body.url ?? ""))).toBe(true);
   await server.restart();
   const shown = await fetch(`${server.url}${body.url}`);
-  expect([shown.headers.get("content-type"), shown.headers.get("x-content-type-options")]).toEqual(["image/png", "nosniff"]);
+  expect([shown.headers.get("content-type"), shown.headers.get("x-content-type-options")]).toEqual([
+    "image/png",
+    "nosniff",
+  ]);
   expect(Buffer.from(await shown.arrayBuffer())).toEqual(PNG);
 });
 
@@ -49,5 +73,6 @@ it("takes nothing but photos of people who are signed in, and gives out nothing 
   expect((await upload(PNG, { headers: {} })).status).toBe(401);
   expect((await upload(Buffer.concat([PNG, Buffer.alloc(20 * 1024 * 1024)]))).status).toBe(413);
   expect((await upload(Buffer.concat([PNG, Buffer.alloc(8 * 1024 * 1024)]))).status).toBe(200);
-  for (const path of ["..%2fvarno.db", "%2e%2e%2fvarno.db", "varno.db"]) expect((await fetch(`${server.url}/uploads/${path}`)).status).toBe(404);
+  for (const path of ["..%2fvarno.db", "%2e%2e%2fvarno.db", "varno.db"])
+    expect((await fetch(`${server.url}/uploads/${path}`)).status).toBe(404);
 });

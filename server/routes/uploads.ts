@@ -40,9 +40,15 @@ export const uploadRoutes: RouteFamily = (api, { dataDir, store: records }) => {
   const folder = join(dataDir, "uploads");
 
   const requireRoom = async (restaurantId: string, bytes: number) => {
-    if (records.setting(restaurantId, USED, 0) + bytes > MAX_RESTAURANT_BYTES) throw new ApiError(413, "TOO_MANY_IMAGES", "La place prévue pour les photos de ce restaurant est pleine.");
+    if (records.setting(restaurantId, USED, 0) + bytes > MAX_RESTAURANT_BYTES)
+      throw new ApiError(413, "TOO_MANY_IMAGES", "La place prévue pour les photos de ce restaurant est pleine.");
     const { bavail, bsize } = await statfs(dataDir);
-    if (bavail * bsize - bytes < RESERVE_BYTES) throw new ApiError(507, "DISK_RESERVED", "Le disque du serveur est presque plein : la place qui reste est gardée pour les ventes.");
+    if (bavail * bsize - bytes < RESERVE_BYTES)
+      throw new ApiError(
+        507,
+        "DISK_RESERVED",
+        "Le disque du serveur est presque plein : la place qui reste est gardée pour les ventes.",
+      );
   };
 
   api.waiting("POST", "/api/upload", { maxBytes: MAX_REQUEST_BYTES }, async ({ request, restaurantId, once }) => {
@@ -51,7 +57,8 @@ export const uploadRoutes: RouteFamily = (api, { dataDir, store: records }) => {
     const content = await file.toBuffer();
     if (content.length > MAX_IMAGE_BYTES) throw new ApiError(413, "IMAGE_TOO_LARGE", "Fichier trop lourd (max 20 MB).");
     const kind = imageKind(content);
-    if (!kind) throw new ApiError(415, "IMAGE_FORMAT", "Format non supporte. Utilisez JPEG, PNG, WebP, GIF, AVIF ou HEIC.");
+    if (!kind)
+      throw new ApiError(415, "IMAGE_FORMAT", "Format non supporte. Utilisez JPEG, PNG, WebP, GIF, AVIF ou HEIC.");
     const name = `${randomUUID()}.${kind.extension}`;
     await requireRoom(restaurantId, content.length);
     await store(folder, name, content);
@@ -64,7 +71,12 @@ export const uploadRoutes: RouteFamily = (api, { dataDir, store: records }) => {
     const name = params.name ?? "";
     const type = imageTypeOf(name);
     if (!STORED_NAME.test(name) || !type || !existsSync(join(folder, name))) throw notFound("Image");
-    void reply.headers({ "content-type": type, "cache-control": "public, max-age=31536000, immutable", "x-content-type-options": "nosniff", "cross-origin-resource-policy": "cross-origin" });
+    void reply.headers({
+      "content-type": type,
+      "cache-control": "public, max-age=31536000, immutable",
+      "x-content-type-options": "nosniff",
+      "cross-origin-resource-policy": "cross-origin",
+    });
     return createReadStream(join(folder, name));
   });
 };

@@ -44,7 +44,15 @@ export function availableUpdate(dataDir: string, currentVersion: string, platfor
   const offer = readAnnouncement(dataDir);
   const isForPlatform = offer?.platforms?.includes(platform) ?? true;
   const isKnownVersion = versionText.safeParse(currentVersion).success;
-  if (!offer || !isForPlatform || !isKnownVersion || !isNewer(offer.version, currentVersion)) return { updateAvailable: false, allowed: true, version: "", downloadUrl: "", mandatory: false };
+  if (!offer || !isForPlatform || !isKnownVersion || !isNewer(offer.version, currentVersion))
+    return { updateAvailable: false, allowed: true, version: "", downloadUrl: "", mandatory: false };
   const { version, downloadUrl, mandatory, releaseNotes } = offer;
-  return { updateAvailable: true, allowed: true, version, downloadUrl, mandatory, ...(releaseNotes ? { releaseNotes } : {}) };
+  return {
+    updateAvailable: true,
+    allowed: true,
+    version,
+    downloadUrl,
+    mandatory,
+    ...(releaseNotes ? { releaseNotes } : {}),
+  };
 }

@@ -36,9 +36,17 @@ export function businessSettings(store: Store, restaurantId: string): BusinessSe
 }
 
 /** Changes the given settings and keeps the others; features likewise, flag by flag. */
-export function saveBusinessSettings(store: Store, restaurantId: string, changes: Partial<Omit<BusinessSettings, "features">> & { features?: Partial<BusinessFeatures> }): BusinessSettings {
+export function saveBusinessSettings(
+  store: Store,
+  restaurantId: string,
+  changes: Partial<Omit<BusinessSettings, "features">> & { features?: Partial<BusinessFeatures> },
+): BusinessSettings {
   const current = businessSettings(store, restaurantId);
-  return store.saveSetting(restaurantId, NAME, { ...current, ...changes, features: normalizeFeatures({ ...current.features, ...changes.features }) });
+  return store.saveSetting(restaurantId, NAME, {
+    ...current,
+    ...changes,
+    features: normalizeFeatures({ ...current.features, ...changes.features }),
+  });
 }
 
 /** Tells every till how the restaurant now counts its days and its money. The features are left out: a till may have made its own choice of some. */

@@ -39,7 +39,10 @@ const DEFAULTS: KioskConfig = {
   buttonRadius: "rounded",
 };
 
-export const kioskConfig = (store: Store, restaurantId: string): KioskConfig => ({ ...DEFAULTS, ...store.setting<Partial<KioskConfig>>(restaurantId, NAME, {}) });
+export const kioskConfig = (store: Store, restaurantId: string): KioskConfig => ({
+  ...DEFAULTS,
+  ...store.setting<Partial<KioskConfig>>(restaurantId, NAME, {}),
+});
 
 /** Changes the given fields and keeps the others. */
 export const saveKioskConfig = (store: Store, restaurantId: string, changes: Partial<KioskConfig>): KioskConfig =>

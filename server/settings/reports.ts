@@ -3,7 +3,14 @@ import type { Store } from "../kernel/store";
 
 const frequency = z.enum(["DAILY", "WEEKLY", "MONTHLY"]);
 const attachments = z.array(z.enum(["PDF", "EXCEL", "CSV"])).max(3);
-const address = z.union([z.literal(""), z.string().trim().max(254).regex(/^[^\s@]+@[^\s@]+\.[^\s@]+$/)]);
+const address = z.union([
+  z.literal(""),
+  z
+    .string()
+    .trim()
+    .max(254)
+    .regex(/^[^\s@]+@[^\s@]+\.[^\s@]+$/),
+]);
 
 /** What is sent once a business day is over, and to whom. */
 export const reportSettings = z.object({
@@ -38,8 +45,14 @@ const NO_REPORTS: ReportSettings = {
 const ALERTS = "ai-alerts";
 const NO_ALERTS: AlertSettings = { aiAlertsEnabled: false, aiAlertsEmail: "" };
 
-export const readReportSettings = (store: Store, restaurantId: string) => ({ ...store.setting(restaurantId, REPORTS, NO_REPORTS), ...SENDING });
-export const readAlertSettings = (store: Store, restaurantId: string) => ({ ...store.setting(restaurantId, ALERTS, NO_ALERTS), ...SENDING });
+export const readReportSettings = (store: Store, restaurantId: string) => ({
+  ...store.setting(restaurantId, REPORTS, NO_REPORTS),
+  ...SENDING,
+});
+export const readAlertSettings = (store: Store, restaurantId: string) => ({
+  ...store.setting(restaurantId, ALERTS, NO_ALERTS),
+  ...SENDING,
+});
 
 export function saveReportSettings(store: Store, restaurantId: string, changes: Partial<ReportSettings>) {
   store.saveSetting(restaurantId, REPORTS, { ...store.setting(restaurantId, REPORTS, NO_REPORTS), ...changes });

@@ -14,8 +14,12 @@ export interface RestaurantInfo {
 const NAME = "restaurant-info";
 const UNKNOWN: RestaurantInfo = { name: "", address: "", phone: "", siret: null, tvaNumber: null };
 
-export const restaurantInfo = (store: Store, restaurantId: string): RestaurantInfo => store.setting(restaurantId, NAME, UNKNOWN);
+export const restaurantInfo = (store: Store, restaurantId: string): RestaurantInfo =>
+  store.setting(restaurantId, NAME, UNKNOWN);
 
 /** Changes the given fields and keeps the others. */
-export const saveRestaurantInfo = (store: Store, restaurantId: string, changes: Partial<RestaurantInfo>): RestaurantInfo =>
-  store.saveSetting(restaurantId, NAME, { ...restaurantInfo(store, restaurantId), ...changes });
+export const saveRestaurantInfo = (
+  store: Store,
+  restaurantId: string,
+  changes: Partial<RestaurantInfo>,
+): RestaurantInfo => store.saveSetting(restaurantId, NAME, { ...restaurantInfo(store, restaurantId), ...changes });

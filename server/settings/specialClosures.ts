@@ -8,7 +8,16 @@ interface SpecialClosure {
 
 const NAME = "special-closures";
 
-export const specialClosures = (store: Store, restaurantId: string): SpecialClosure[] => store.setting<SpecialClosure[]>(restaurantId, NAME, []);
+export const specialClosures = (store: Store, restaurantId: string): SpecialClosure[] =>
+  store.setting<SpecialClosure[]>(restaurantId, NAME, []);
 
-export const saveSpecialClosures = (store: Store, restaurantId: string, closures: readonly SpecialClosure[]): SpecialClosure[] =>
-  store.saveSetting(restaurantId, NAME, [...closures].sort((a, b) => (a.date < b.date ? -1 : 1)));
+export const saveSpecialClosures = (
+  store: Store,
+  restaurantId: string,
+  closures: readonly SpecialClosure[],
+): SpecialClosure[] =>
+  store.saveSetting(
+    restaurantId,
+    NAME,
+    [...closures].sort((a, b) => (a.date < b.date ? -1 : 1)),
+  );

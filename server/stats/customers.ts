@@ -20,7 +20,14 @@ interface Visits {
 }
 
 const pointsByNumber = (store: Store, restaurantId: string): Map<string, number> =>
-  new Map(manyRows<[digits: string, points: number]>(store.db, "ref, json_extract(body, '$.points')", "FROM records WHERE restaurant_id = ? AND kind = 'loyalty-account' AND ref IS NOT NULL", restaurantId));
+  new Map(
+    manyRows<[digits: string, points: number]>(
+      store.db,
+      "ref, json_extract(body, '$.points')",
+      "FROM records WHERE restaurant_id = ? AND kind = 'loyalty-account' AND ref IS NOT NULL",
+      restaurantId,
+    ),
+  );
 
 function zonesOf(customers: readonly Guest[], address: string) {
   const homeCode = /\b\d{5}\b/.exec(address)?.[0];
@@ -29,20 +36,40 @@ function zonesOf(customers: readonly Guest[], address: string) {
   for (const { postalCode, city } of customers) {
     if (!postalCode) continue;
     const zone = counts.get(postalCode);
-    counts.set(postalCode, { city: zone?.city ?? city ?? placeOf(postalCode)?.city ?? null, customers: (zone?.customers ?? 0) + 1 });
+    counts.set(postalCode, {
+      city: zone?.city ?? city ?? placeOf(postalCode)?.city ?? null,
+      customers: (zone?.customers ?? 0) + 1,
+    });
   }
   const postalCodes = [...counts]
     .map(([code, zone]) => {
       const place = placeOf(code);
-      return { code, ...zone, lat: place?.lat ?? null, lng: place?.lng ?? null, distanceKm: home && place ? distanceKm(home, place) : null };
+      return {
+        code,
+        ...zone,
+        lat: place?.lat ?? null,
+        lng: place?.lng ?? null,
+        distanceKm: home && place ? distanceKm(home, place) : null,
+      };
     })
     .sort((a, b) => b.customers - a.customers || a.code.localeCompare(b.code));
-  const distances = postalCodes.flatMap((zone) => (zone.distanceKm === null ? [] : Array.from({ length: zone.customers }, () => zone.distanceKm ?? 0))).sort((a, b) => a - b);
+  const distances = postalCodes
+    .flatMap((zone) =>
+      zone.distanceKm === null ? [] : Array.from({ length: zone.customers }, () => zone.distanceKm ?? 0),
+    )
+    .sort((a, b) => a - b);
   const nearKm = 3;
   return {
     postalCodes,
     origin: home ? { lat: home.lat, lng: home.lng } : null,
-    reach: distances.length > 0 ? { nearKm, nearShare: percent(distances.filter((km) => km <= nearKm).length, distances.length), medianKm: distances[Math.floor(distances.length / 2)] ?? null } : null,
+    reach:
+      distances.length > 0
+        ? {
+            nearKm,
+            nearShare: percent(distances.filter((km) => km <= nearKm).length, distances.length),
+            medianKm: distances[Math.floor(distances.length / 2)] ?? null,
+          }
+        : null,
   };
 }
 
@@ -63,9 +90,17 @@ export function customerStatistics(store: Store, restaurantId: string, days: num
     const members = all.filter((visit) => segmentOf(visit.orders.length) === id);
     const bought = members.flatMap((visit) => visit.orders);
     const revenue = round2(bought.reduce((sum, { kept }) => sum + kept, 0));
-    return { id, customers: members.length, share: percent(members.length, all.length), revenue, avgBasket: bought.length > 0 ? round2(revenue / bought.length) : 0 };
+    return {
+      id,
+      customers: members.length,
+      share: percent(members.length, all.length),
+      revenue,
+      avgBasket: bought.length > 0 ? round2(revenue / bought.length) : 0,
+    };
   });
-  const absent = [...known].flatMap(([id, customer]) => (!visits.has(id) && customer.orderCount > 0 && !customer.isForgotten ? customer : []));
+  const absent = [...known].flatMap(([id, customer]) =>
+    !visits.has(id) && customer.orderCount > 0 && !customer.isForgotten ? customer : [],
+  );
   const points = pointsByNumber(store, restaurantId);
   const [topZone] = zonesOf(absent, "").postalCodes;
   return {
@@ -78,7 +113,12 @@ export function customerStatistics(store: Store, restaurantId: string, days: num
       restaurantInfo(store, restaurantId).address,
     ),
     trend: trendOf(store, restaurantId, all, days, now),
-    inactive: { customers: absent.length, days, loyaltyPoints: absent.reduce((sum, { digits }) => sum + (points.get(digits ?? "") ?? 0), 0), topZone: topZone ? { customers: topZone.customers, code: topZone.code } : null },
+    inactive: {
+      customers: absent.length,
+      days,
+      loyaltyPoints: absent.reduce((sum, { digits }) => sum + (points.get(digits ?? "") ?? 0), 0),
+      topZone: topZone ? { customers: topZone.customers, code: topZone.code } : null,
+    },
   };
 }
 
@@ -86,7 +126,12 @@ export function customerStatistics(store: Store, restaurantId: string, days: num
 function trendOf(store: Store, restaurantId: string, visits: readonly Visits[], days: number, now: Date) {
   const clock = new RestaurantClock(store, restaurantId);
   const today = clock.dayNumberOf(now.getTime());
-  const trend = Array.from({ length: days }, (_, index) => ({ date: new Date((today - days + 1 + index) * DAY_MS).toISOString().slice(0, 10), new: 0, occasional: 0, regular: 0 }));
+  const trend = Array.from({ length: days }, (_, index) => ({
+    date: new Date((today - days + 1 + index) * DAY_MS).toISOString().slice(0, 10),
+    new: 0,
+    occasional: 0,
+    regular: 0,
+  }));
   for (const { orders } of visits) {
     const segment = segmentOf(orders.length);
     let counted = -1;

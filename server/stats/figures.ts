@@ -13,13 +13,29 @@ interface Totals {
   avgTicket: number;
 }
 
-const totalsOf = (cents: number, orders: number): Totals => ({ revenue: cents / 100, orders, avgTicket: orders > 0 ? round2(cents / 100 / orders) : 0 });
+const totalsOf = (cents: number, orders: number): Totals => ({
+  revenue: cents / 100,
+  orders,
+  avgTicket: orders > 0 ? round2(cents / 100 / orders) : 0,
+});
 
-const variationOf = (now: number, before: number): number | null => (before === 0 ? null : Math.round(((now - before) / before) * 1000) / 10);
+const variationOf = (now: number, before: number): number | null =>
+  before === 0 ? null : Math.round(((now - before) / before) * 1000) / 10;
 
 /** Where an order came from and how it is served, in the words of the till. */
-const CHANNELS: Readonly<Record<string, string>> = { POS: "Caisse", KIOSK: "Borne", TABLE_QR: "QR table", CLICK_COLLECT: "Click & Collect", DELIVERY: "Livraison", WAITER_APP: "App serveurs" };
-const SERVICE_MODES: Readonly<Record<string, string>> = { DINE_IN: "Sur place", TAKEAWAY: "À emporter", DELIVERY: "Livraison" };
+const CHANNELS: Readonly<Record<string, string>> = {
+  POS: "Caisse",
+  KIOSK: "Borne",
+  TABLE_QR: "QR table",
+  CLICK_COLLECT: "Click & Collect",
+  DELIVERY: "Livraison",
+  WAITER_APP: "App serveurs",
+};
+const SERVICE_MODES: Readonly<Record<string, string>> = {
+  DINE_IN: "Sur place",
+  TAKEAWAY: "À emporter",
+  DELIVERY: "Livraison",
+};
 
 const SUMS = "SUM(cents) AS cents, SUM(opens_order) AS orders";
 const WHERE = "WHERE restaurant_id = ? AND at >= ? AND at < ?";
@@ -48,7 +64,10 @@ export class SalesStatistics {
   private totals(span: Span, isCounted?: (hour: number) => boolean): Totals {
     if (isCounted) {
       const quarters = this.byQuarter(span).filter(({ hour }) => isCounted(hour));
-      return totalsOf(quarters.reduce((sum, { cents }) => sum + cents, 0), quarters.reduce((sum, { orders }) => sum + orders, 0));
+      return totalsOf(
+        quarters.reduce((sum, { cents }) => sum + cents, 0),
+        quarters.reduce((sum, { orders }) => sum + orders, 0),
+      );
     }
     const [row] = this.rows(`SELECT ${SUMS} FROM stat_sale ${WHERE}`, span);
     return totalsOf(Number(row?.cents ?? 0), Number(row?.orders ?? 0));
@@ -56,21 +75,43 @@ export class SalesStatistics {
 
   /** The refunds of a product take it back, so what is left is what was sold. */
   topProducts(asked: StatsQuestion, limit: number) {
-    const products = new Map(kinds(this.store).products.list(this.restaurantId).map((product) => [product.id, product as { name: string; costPrice?: number | null }] as const));
+    const products = new Map(
+      kinds(this.store)
+        .products.list(this.restaurantId)
+        .map((product) => [product.id, product as { name: string; costPrice?: number | null }] as const),
+    );
     return this.lines(asked, BY_PRODUCT, "GROUP BY product_id ORDER BY cents DESC")
       .flatMap((row) => {
         const quantity = Math.round(Number(row.quantity));
         const revenue = round2(Number(row.cents) / 100);
         if (quantity <= 0 && revenue <= 0) return [];
         const { name = String(row.name), costPrice: cost = null } = products.get(String(row.product_id)) ?? {};
-        return [{ productId: String(row.product_id), name, categoryId: String(row.category_id) || null, quantity, revenue, hasMargin: cost !== null, margin: cost === null ? null : round2(revenue - cost * quantity) }];
+        return [
+          {
+            productId: String(row.product_id),
+            name,
+            categoryId: String(row.category_id) || null,
+            quantity,
+            revenue,
+            hasMargin: cost !== null,
+            margin: cost === null ? null : round2(revenue - cost * quantity),
+          },
+        ];
       })
       .slice(0, limit);
   }
 
   categorySales(asked: StatsQuestion) {
-    const categories = new Map(kinds(this.store).categories.list(this.restaurantId).map((category) => [category.id, category] as const));
-    return this.lines(asked, "category_id, SUM(quantity) AS quantity, SUM(cents) AS cents, COUNT(DISTINCT product_id) AS products", "GROUP BY category_id ORDER BY cents DESC").map((row) => {
+    const categories = new Map(
+      kinds(this.store)
+        .categories.list(this.restaurantId)
+        .map((category) => [category.id, category] as const),
+    );
+    return this.lines(
+      asked,
+      "category_id, SUM(quantity) AS quantity, SUM(cents) AS cents, COUNT(DISTINCT product_id) AS products",
+      "GROUP BY category_id ORDER BY cents DESC",
+    ).map((row) => {
       const category = categories.get(String(row.category_id));
       const parent = category?.parentId ? categories.get(category.parentId) : undefined;
       return {
@@ -97,9 +138,16 @@ export class SalesStatistics {
   private byQuarter(span: Span) {
     const isWhole = span.start % QUARTER_MS === 0 && span.end % QUARTER_MS === 0;
     const rows = isWhole
-      ? this.rows("SELECT quarter, cents, orders FROM stat_quarter WHERE restaurant_id = ? AND quarter >= ? AND quarter < ?", { start: span.start / QUARTER_MS, end: span.end / QUARTER_MS })
+      ? this.rows(
+          "SELECT quarter, cents, orders FROM stat_quarter WHERE restaurant_id = ? AND quarter >= ? AND quarter < ?",
+          { start: span.start / QUARTER_MS, end: span.end / QUARTER_MS },
+        )
       : this.rows(`SELECT at / ${QUARTER_MS} AS quarter, ${SUMS} FROM stat_sale ${WHERE} GROUP BY quarter`, span);
-    return rows.map((row) => ({ ...this.clock.hourOf(Number(row.quarter)), cents: Number(row.cents), orders: Number(row.orders) }));
+    return rows.map((row) => ({
+      ...this.clock.hourOf(Number(row.quarter)),
+      cents: Number(row.cents),
+      orders: Number(row.orders),
+    }));
   }
 
   revenueByHour(asked: StatsQuestion) {
@@ -114,7 +162,9 @@ export class SalesStatistics {
   }
 
   heatmap(asked: StatsQuestion) {
-    const matrix = Array.from({ length: 7 }, () => Array.from({ length: 24 }, (_, hour) => ({ hour, revenue: 0, orders: 0 })));
+    const matrix = Array.from({ length: 7 }, () =>
+      Array.from({ length: 24 }, (_, hour) => ({ hour, revenue: 0, orders: 0 })),
+    );
     for (const { weekday, hour, cents, orders } of this.byQuarter(this.clock.spanOf(asked))) {
       const cell = matrix[weekday]?.[hour];
       if (!cell) continue;
@@ -137,7 +187,11 @@ export class SalesStatistics {
     return {
       current: { from: asked.from, to: asked.to, ...current },
       previous: { from: before.from, to: before.to, ...previous },
-      variation: { revenue: variationOf(current.revenue, previous.revenue), orders: variationOf(current.orders, previous.orders), avgTicket: variationOf(current.avgTicket, previous.avgTicket) },
+      variation: {
+        revenue: variationOf(current.revenue, previous.revenue),
+        orders: variationOf(current.orders, previous.orders),
+        avgTicket: variationOf(current.avgTicket, previous.avgTicket),
+      },
     };
   }
 
@@ -153,12 +207,26 @@ export class SalesStatistics {
   operational(asked: StatsQuestion) {
     const span = this.clock.spanOf(asked);
     const kitchen = new Map(
-      this.rows(`SELECT seller_id, COUNT(*) AS orders, SUM(taking_ms) AS taking, SUM(preparation_ms) AS preparation FROM stat_kitchen ${WHERE} GROUP BY seller_id`, span).map(
-        (row) => [String(row.seller_id), { orders: Number(row.orders), taking: Number(row.taking), preparation: Number(row.preparation) }] as const,
+      this.rows(
+        `SELECT seller_id, COUNT(*) AS orders, SUM(taking_ms) AS taking, SUM(preparation_ms) AS preparation FROM stat_kitchen ${WHERE} GROUP BY seller_id`,
+        span,
+      ).map(
+        (row) =>
+          [
+            String(row.seller_id),
+            { orders: Number(row.orders), taking: Number(row.taking), preparation: Number(row.preparation) },
+          ] as const,
       ),
     );
     const minutes = (sum: number, orders: number) => (orders > 0 ? Math.round(sum / orders / 6000) / 10 : 0);
-    const all = [...kitchen.values()].reduce((sum, row) => ({ orders: sum.orders + row.orders, taking: sum.taking + row.taking, preparation: sum.preparation + row.preparation }), { orders: 0, taking: 0, preparation: 0 });
+    const all = [...kitchen.values()].reduce(
+      (sum, row) => ({
+        orders: sum.orders + row.orders,
+        taking: sum.taking + row.taking,
+        preparation: sum.preparation + row.preparation,
+      }),
+      { orders: 0, taking: 0, preparation: 0 },
+    );
     const sales = soldBySeller(this.store, this.restaurantId, span);
     const sum = (column: "cents" | "orders") => sales.reduce((total, row) => total + Number(row[column]), 0);
     const grouped = (column: "seller_id" | "source" | "service_mode") => {
@@ -166,24 +234,47 @@ export class SalesStatistics {
       for (const row of sales) {
         const key = String(row[column]);
         const known = groups.get(key);
-        groups.set(key, { name: known?.name ?? String(row.seller_name), cents: (known?.cents ?? 0) + Number(row.cents), orders: (known?.orders ?? 0) + Number(row.orders) });
+        groups.set(key, {
+          name: known?.name ?? String(row.seller_name),
+          cents: (known?.cents ?? 0) + Number(row.cents),
+          orders: (known?.orders ?? 0) + Number(row.orders),
+        });
       }
       return [...groups].sort(([, one], [, other]) => other.cents - one.cents);
     };
-    const labelled = (column: "source" | "service_mode", words: Readonly<Record<string, string>>) => grouped(column).map(([key, { cents, orders }]) => ({ label: words[key] ?? key, ...totalsOf(cents, orders) }));
-    const refunds = new Map(this.rows(`SELECT seller_id, COUNT(DISTINCT order_id) AS refunds FROM stat_sale ${WHERE} AND is_refund = 1 GROUP BY seller_id`, span).map((row) => [String(row.seller_id), Number(row.refunds)] as const));
+    const labelled = (column: "source" | "service_mode", words: Readonly<Record<string, string>>) =>
+      grouped(column).map(([key, { cents, orders }]) => ({ label: words[key] ?? key, ...totalsOf(cents, orders) }));
+    const refunds = new Map(
+      this.rows(
+        `SELECT seller_id, COUNT(DISTINCT order_id) AS refunds FROM stat_sale ${WHERE} AND is_refund = 1 GROUP BY seller_id`,
+        span,
+      ).map((row) => [String(row.seller_id), Number(row.refunds)] as const),
+    );
     return {
-      summary: { ...totalsOf(sum("cents"), sum("orders")), avgOrderTakingMinutes: minutes(all.taking, all.orders), avgPreparationMinutes: minutes(all.preparation, all.orders) },
+      summary: {
+        ...totalsOf(sum("cents"), sum("orders")),
+        avgOrderTakingMinutes: minutes(all.taking, all.orders),
+        avgPreparationMinutes: minutes(all.preparation, all.orders),
+      },
       // By the member's id: two people of one name stay apart.
       byEmployee: grouped("seller_id").map(([id, { name, cents, orders }]) => {
         const work = kitchen.get(id);
-        return { id, label: name, ...totalsOf(cents, orders), avgPreparationMinutes: work ? minutes(work.preparation, work.orders) : 0, refundCount: refunds.get(id) ?? 0 };
+        return {
+          id,
+          label: name,
+          ...totalsOf(cents, orders),
+          avgPreparationMinutes: work ? minutes(work.preparation, work.orders) : 0,
+          refundCount: refunds.get(id) ?? 0,
+        };
       }),
       byChannel: labelled("source", CHANNELS),
       byServiceMode: labelled("service_mode", SERVICE_MODES),
       rushByHour: sortHoursFromDayStart(this.revenueByHour(asked), this.clock.dayStartMinutes)
         .filter(({ orders }) => orders > 0)
-        .map(({ hour, revenue, orders }) => ({ label: `${String(hour).padStart(2, "0")}h`, ...totalsOf(Math.round(revenue * 100), orders) })),
+        .map(({ hour, revenue, orders }) => ({
+          label: `${String(hour).padStart(2, "0")}h`,
+          ...totalsOf(Math.round(revenue * 100), orders),
+        })),
     };
   }
 }

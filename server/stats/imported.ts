@@ -15,7 +15,14 @@ export interface ImportedReport {
   discounts: number;
   revenueBeforeDiscounts: number;
   days: Array<{ date: string; revenue: number }>;
-  products: Array<{ name: string; quantity: number; unitPrice: number; revenue: number; category: string; subcategory: string }>;
+  products: Array<{
+    name: string;
+    quantity: number;
+    unitPrice: number;
+    revenue: number;
+    category: string;
+    subcategory: string;
+  }>;
   staff: Array<{ name: string; revenue: number }>;
 }
 
@@ -36,12 +43,17 @@ const counted = (tags: readonly string[]) => {
 
 export function satisfaction(store: Store, restaurantId: string, { from, to }: StatsQuestion) {
   const { start, end } = new RestaurantClock(store, restaurantId).spanOf({ from, to });
-  const reviews = store.kind<ReviewRecord>("review").list(restaurantId, { from: new Date(start).toISOString(), to: new Date(end).toISOString() });
+  const reviews = store
+    .kind<ReviewRecord>("review")
+    .list(restaurantId, { from: new Date(start).toISOString(), to: new Date(end).toISOString() });
   const ratio = (list: readonly ReviewRecord[]) => {
     const up = list.filter(({ isGood }) => isGood).length;
     return { up, down: list.length - up, percent: list.length > 0 ? Math.round((up / list.length) * 100) : null };
   };
-  const dishes = [...new Set(reviews.map(({ dish }) => dish))].map((name) => ({ name, ...ratio(reviews.filter(({ dish }) => dish === name)) }));
+  const dishes = [...new Set(reviews.map(({ dish }) => dish))].map((name) => ({
+    name,
+    ...ratio(reviews.filter(({ dish }) => dish === name)),
+  }));
   return {
     total: reviews.length,
     ...ratio(reviews),

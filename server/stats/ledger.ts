@@ -121,7 +121,11 @@ function portionsOf(sold: SoldOrder, eaten?: number): Portion[] {
   const moved = order.total > 0 ? share : 0;
   // A dish comes back once, whatever is given back with it.
   const timesOf = ({ id }: OrderLine) => (refundedItemIds?.includes(id) ? 0 : (eaten ?? Math.max(-1, moved)));
-  return lines.map((line) => ({ line, quantity: line.quantity * timesOf(line), cents: line.subtotal * rate * moved * 100 }));
+  return lines.map((line) => ({
+    line,
+    quantity: line.quantity * timesOf(line),
+    cents: line.subtotal * rate * moved * 100,
+  }));
 }
 
 /** A credit note for less than the order, and for none of its dishes: the customer has eaten them all. */
@@ -131,56 +135,124 @@ function isGesture({ kind, method, creditNoteCode, itemIds, amount }: PaymentRec
 }
 
 /** How much of each dish left the kitchen, or came back, with this money. Undefined: as much as it paid for. */
-function eatenWith(store: Store, restaurantId: string, leg: PaymentRecord, sold: OrderRecord, paid: number, opensOrder: boolean): number | undefined {
+function eatenWith(
+  store: Store,
+  restaurantId: string,
+  leg: PaymentRecord,
+  sold: OrderRecord,
+  paid: number,
+  opensOrder: boolean,
+): number | undefined {
   // An order that costs nothing is sold all the same, once.
   if (sold.total <= 0 && opensOrder) return 1;
   if ((leg.kind === "ADJUSTMENT" && leg.version !== undefined) || isGesture(leg, sold)) return 0;
   if (leg.kind !== "REFUND" || leg.itemIds) return undefined;
   // All dishes come back with what is left after a gesture.
-  const given = kinds(store).payments.list(restaurantId, { state: leg.orderId }).reduce((sum, other) => (isGesture(other, sold) ? sum - other.amount : sum), 0);
+  const given = kinds(store)
+    .payments.list(restaurantId, { state: leg.orderId })
+    .reduce((sum, other) => (isGesture(other, sold) ? sum - other.amount : sum), 0);
   return given > 0 && given < sold.total ? paid / (sold.total - given) : undefined;
 }
 
 /** The dishes that a movement of money stands for. When a paid order was changed, the old dishes are taken out and the new ones put in, whatever was paid or given back for the difference. */
-function portionsFor(store: Store, restaurantId: string, leg: PaymentRecord, order: OrderRecord, paid: number, opensOrder: boolean): Portion[] {
+function portionsFor(
+  store: Store,
+  restaurantId: string,
+  leg: PaymentRecord,
+  order: OrderRecord,
+  paid: number,
+  opensOrder: boolean,
+): Portion[] {
   const exchange = exchangedWith(order, leg);
   if (exchange) return [...portionsOf(exchange.before, -1), ...portionsOf(exchange.after, 1)];
   const sold = orderAsOf(order, leg.version);
-  return portionsOf({ order: sold, paid, itemIds: leg.itemIds, refundedItemIds: leg.refundedItemIds }, eatenWith(store, restaurantId, leg, sold, paid, opensOrder));
+  return portionsOf(
+    { order: sold, paid, itemIds: leg.itemIds, refundedItemIds: leg.refundedItemIds },
+    eatenWith(store, restaurantId, leg, sold, paid, opensOrder),
+  );
 }
 
 /** Writes down what a movement of money sold. `opensOrder`: the first of its order, which counts the order. */
-export function recordSale(store: Store, restaurantId: string, leg: PaymentRecord, order: OrderRecord, opensOrder: boolean): void {
+export function recordSale(
+  store: Store,
+  restaurantId: string,
+  leg: PaymentRecord,
+  order: OrderRecord,
+  opensOrder: boolean,
+): void {
   if (isAdvance(leg)) return;
   const db = statisticsDb(store);
   const at = Date.parse(soldAt(leg));
   const paid = round2(withoutTip(leg));
   const source = order.kioskId || order.kioskName ? "KIOSK" : order.source;
   db.prepare("INSERT OR REPLACE INTO stat_sale VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)").run(
-    restaurantId, at, leg.id, order.id, opensOrder ? 1 : 0, leg.kind === "REFUND" ? 1 : 0, leg.method, Math.round(paid * 100), order.userId, order.user.name, source, order.serviceMode,
+    restaurantId,
+    at,
+    leg.id,
+    order.id,
+    opensOrder ? 1 : 0,
+    leg.kind === "REFUND" ? 1 : 0,
+    leg.method,
+    Math.round(paid * 100),
+    order.userId,
+    order.user.name,
+    source,
+    order.serviceMode,
   );
-  db.prepare("INSERT INTO stat_seller_day VALUES (?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET seller_name = MAX(seller_name, excluded.seller_name), cents = cents + excluded.cents, orders = orders + excluded.orders").run(
-    restaurantId, Math.floor(at / DAY_MS), order.userId, source, order.serviceMode, order.user.name, Math.round(paid * 100), opensOrder ? 1 : 0,
+  db.prepare(
+    "INSERT INTO stat_seller_day VALUES (?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET seller_name = MAX(seller_name, excluded.seller_name), cents = cents + excluded.cents, orders = orders + excluded.orders",
+  ).run(
+    restaurantId,
+    Math.floor(at / DAY_MS),
+    order.userId,
+    source,
+    order.serviceMode,
+    order.user.name,
+    Math.round(paid * 100),
+    opensOrder ? 1 : 0,
   );
-  db.prepare("INSERT INTO stat_quarter VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET cents = cents + excluded.cents, orders = orders + excluded.orders").run(restaurantId, Math.floor(at / QUARTER_MS), Math.round(paid * 100), opensOrder ? 1 : 0);
+  db.prepare(
+    "INSERT INTO stat_quarter VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET cents = cents + excluded.cents, orders = orders + excluded.orders",
+  ).run(restaurantId, Math.floor(at / QUARTER_MS), Math.round(paid * 100), opensOrder ? 1 : 0);
   const exchange = exchangedWith(order, leg);
   if (exchange) recordGiven(store, restaurantId, at, exchange.before.order, -1);
   if (exchange || opensOrder) recordGiven(store, restaurantId, at, orderAsOf(order, leg.version), 1);
   recordPerson(store, restaurantId, at, orderAsOf(order, leg.version), leg.tip, opensOrder);
   const insert = db.prepare("INSERT OR REPLACE INTO stat_line VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)");
-  const addToDay = db.prepare("INSERT INTO stat_day VALUES (?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET quantity = quantity + excluded.quantity, cents = cents + excluded.cents");
+  const addToDay = db.prepare(
+    "INSERT INTO stat_day VALUES (?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET quantity = quantity + excluded.quantity, cents = cents + excluded.cents",
+  );
   portionsFor(store, restaurantId, leg, order, paid, opensOrder).forEach(({ line, quantity, cents }, position) => {
     const productId = line.productId ?? `free:${line.productName}`;
     insert.run(restaurantId, at, leg.id, position, productId, line.productName, line.categoryId, quantity, cents);
-    addToDay.run(restaurantId, Math.floor(at / DAY_MS), productId, line.productName, line.categoryId ?? "", order.userId, quantity, cents);
+    addToDay.run(
+      restaurantId,
+      Math.floor(at / DAY_MS),
+      productId,
+      line.productName,
+      line.categoryId ?? "",
+      order.userId,
+      quantity,
+      cents,
+    );
   });
 }
 
 /** The tip of whoever served, and the reductions that the seller gave. */
-function recordPerson(store: Store, restaurantId: string, at: number, { id, userId, tipUserId, discountAmount }: OrderRecord, tip: number, opensOrder: boolean): void {
-  const add = statisticsDb(store).prepare("INSERT INTO stat_person VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET cents = cents + excluded.cents");
+function recordPerson(
+  store: Store,
+  restaurantId: string,
+  at: number,
+  { id, userId, tipUserId, discountAmount }: OrderRecord,
+  tip: number,
+  opensOrder: boolean,
+): void {
+  const add = statisticsDb(store).prepare(
+    "INSERT INTO stat_person VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET cents = cents + excluded.cents",
+  );
   if (tip !== 0) add.run(restaurantId, tipUserId ?? userId, "TIP", at, id, Math.round(tip * 100));
-  if (opensOrder && discountAmount > 0) add.run(restaurantId, userId, "DISCOUNT", at, id, Math.round(discountAmount * 100));
+  if (opensOrder && discountAmount > 0)
+    add.run(restaurantId, userId, "DISCOUNT", at, id, Math.round(discountAmount * 100));
 }
 
 interface Given {
@@ -197,8 +269,21 @@ function givenWith(order: OrderRecord): Given[] {
   const lines = order.items.flatMap((line): Given[] => {
     const { productName: name, quantity, subtotal: revenue, offerUnitAmount, offerId, offerName = "" } = line;
     return [
-      ...(isOffered(line) ? [{ kind: "GIFT" as const, key: line.id, name, quantity, cost: line.grossUnitPrice * quantity, revenue: 0 }] : []),
-      ...(offerUnitAmount ? [{ kind: "OFFER" as const, key: offerId ?? offerName, name: offerName, quantity, cost: offerUnitAmount * quantity, revenue }] : []),
+      ...(isOffered(line)
+        ? [{ kind: "GIFT" as const, key: line.id, name, quantity, cost: line.grossUnitPrice * quantity, revenue: 0 }]
+        : []),
+      ...(offerUnitAmount
+        ? [
+            {
+              kind: "OFFER" as const,
+              key: offerId ?? offerName,
+              name: offerName,
+              quantity,
+              cost: offerUnitAmount * quantity,
+              revenue,
+            },
+          ]
+        : []),
     ];
   });
   const { promoCode: code, promoDiscountAmount: cost, total: revenue } = order;
@@ -207,18 +292,38 @@ function givenWith(order: OrderRecord): Given[] {
 
 /** `sign`: -1 takes back what was given, in rows of their own with amounts below zero: the order may be given something new in the same moment. */
 function recordGiven(store: Store, restaurantId: string, at: number, order: OrderRecord, sign: 1 | -1): void {
-  const insert = statisticsDb(store).prepare("INSERT OR REPLACE INTO stat_given VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)");
+  const insert = statisticsDb(store).prepare(
+    "INSERT OR REPLACE INTO stat_given VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
+  );
   givenWith(order).forEach(({ kind, key, name, quantity, cost, revenue }, index) => {
     const position = sign > 0 ? index : -1 - index;
-    insert.run(restaurantId, at, order.id, position, kind, key, name, sign * quantity, sign * Math.round(cost * 100), sign * Math.round(revenue * 100), order.displayOrderNumber, order.user.name);
+    insert.run(
+      restaurantId,
+      at,
+      order.id,
+      position,
+      kind,
+      key,
+      name,
+      sign * quantity,
+      sign * Math.round(cost * 100),
+      sign * Math.round(revenue * 100),
+      order.displayOrderNumber,
+      order.user.name,
+    );
   });
 }
 
 /** The customer has all the money back: nothing was given to them after all. */
-export const takeBackGiven = (store: Store, restaurantId: string, at: number, order: OrderRecord): void => recordGiven(store, restaurantId, at, order, -1);
+export const takeBackGiven = (store: Store, restaurantId: string, at: number, order: OrderRecord): void =>
+  recordGiven(store, restaurantId, at, order, -1);
 
 /** How long an order waited and was prepared, once it is ready. */
-export function recordPreparation(store: Store, restaurantId: string, { id, createdAt, userId, preparingAt, readyAt }: OrderRecord): void {
+export function recordPreparation(
+  store: Store,
+  restaurantId: string,
+  { id, createdAt, userId, preparingAt, readyAt }: OrderRecord,
+): void {
   if (!preparingAt || !readyAt) return;
   const created = Date.parse(createdAt);
   const begun = Date.parse(preparingAt);
@@ -232,15 +337,22 @@ export function catchUpStatistics(store: Store): void {
   const db = statisticsDb(store);
   const isEmpty = (table: string) => !db.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get();
   if (!isEmpty("stat_day")) {
-    if (isEmpty("stat_seller_day")) db.exec(`INSERT INTO stat_seller_day SELECT restaurant_id, at / ${DAY_MS} AS day, seller_id, source, service_mode, MAX(seller_name), SUM(cents), SUM(opens_order) FROM stat_sale GROUP BY restaurant_id, day, seller_id, source, service_mode`);
+    if (isEmpty("stat_seller_day"))
+      db.exec(
+        `INSERT INTO stat_seller_day SELECT restaurant_id, at / ${DAY_MS} AS day, seller_id, source, service_mode, MAX(seller_name), SUM(cents), SUM(opens_order) FROM stat_sale GROUP BY restaurant_id, day, seller_id, source, service_mode`,
+      );
     return;
   }
   store.transaction(() => {
-    db.exec("DELETE FROM stat_seller_day; DELETE FROM stat_sale; DELETE FROM stat_quarter; DELETE FROM stat_line; DELETE FROM stat_given; DELETE FROM stat_person");
+    db.exec(
+      "DELETE FROM stat_seller_day; DELETE FROM stat_sale; DELETE FROM stat_quarter; DELETE FROM stat_line; DELETE FROM stat_given; DELETE FROM stat_person",
+    );
     const opened = new Set<string>();
     const refunded = new Map<string, [restaurantId: string, at: number, order: OrderRecord]>();
     const orderOf = db.prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = 'order' AND id = ?");
-    for (const row of db.prepare("SELECT restaurant_id, body FROM records WHERE kind = 'payment' ORDER BY at, id").iterate() as IterableIterator<Row>) {
+    for (const row of db
+      .prepare("SELECT restaurant_id, body FROM records WHERE kind = 'payment' ORDER BY at, id")
+      .iterate() as IterableIterator<Row>) {
       const restaurantId = String(row.restaurant_id);
       const leg = JSON.parse(String(row.body)) as PaymentRecord;
       const found = orderOf.get(restaurantId, leg.orderId) as Row | undefined;
@@ -249,7 +361,8 @@ export function catchUpStatistics(store: Store): void {
       if (opensOrder) opened.add(leg.orderId);
       const order = JSON.parse(String(found.body)) as OrderRecord;
       recordSale(store, restaurantId, leg, order, opensOrder);
-      if (order.paymentStatus === "REFUNDED" && leg.kind === "REFUND") refunded.set(order.id, [restaurantId, Date.parse(leg.at), order]);
+      if (order.paymentStatus === "REFUNDED" && leg.kind === "REFUND")
+        refunded.set(order.id, [restaurantId, Date.parse(leg.at), order]);
     }
     for (const last of refunded.values()) takeBackGiven(store, ...last);
   });

@@ -22,21 +22,38 @@ function giverOf(desk: Desk, { order_id: orderId, key }: Row): string | undefine
 export function offerStatistics(desk: Desk, asked: StatsQuestion) {
   const { store, restaurantId, now } = desk;
   const { start, end } = new RestaurantClock(store, restaurantId).spanOf(asked);
-  const rows = (sql: string, kind: string) => statisticsDb(store).prepare(sql).all(restaurantId, start, end, kind) as Row[];
+  const rows = (sql: string, kind: string) =>
+    statisticsDb(store).prepare(sql).all(restaurantId, start, end, kind) as Row[];
   const balances = (kind: "OFFER" | "PROMO") =>
-    rows(`SELECT key, MAX(name) AS name, SUM(CASE WHEN quantity < 0 THEN -1 ELSE 1 END) AS uses, SUM(cost_cents) AS cost, SUM(revenue_cents) AS revenue FROM stat_given ${WHERE} GROUP BY key ORDER BY cost DESC`, kind).map((row) => {
+    rows(
+      `SELECT key, MAX(name) AS name, SUM(CASE WHEN quantity < 0 THEN -1 ELSE 1 END) AS uses, SUM(cost_cents) AS cost, SUM(revenue_cents) AS revenue FROM stat_given ${WHERE} GROUP BY key ORDER BY cost DESC`,
+      kind,
+    ).map((row) => {
       const [cost, revenue] = [Number(row.cost) / 100, Number(row.revenue) / 100];
-      return { key: String(row.key), name: String(row.name), uses: Number(row.uses), revenue, cost, roi: cost > 0 ? round2(revenue / cost) : null };
+      return {
+        key: String(row.key),
+        name: String(row.name),
+        uses: Number(row.uses),
+        revenue,
+        cost,
+        roi: cost > 0 ? round2(revenue / cost) : null,
+      };
     });
   const offers = balances("OFFER");
   const promos = balances("PROMO");
   // What was taken back, because the order was refunded or changed, stands in rows below zero.
-  const gifts = rows(`SELECT SUM(quantity) AS quantity, SUM(cost_cents) AS cost FROM stat_given ${WHERE} GROUP BY order_id`, "GIFT");
+  const gifts = rows(
+    `SELECT SUM(quantity) AS quantity, SUM(cost_cents) AS cost FROM stat_given ${WHERE} GROUP BY order_id`,
+    "GIFT",
+  );
   const gifted = (column: "quantity" | "cost") => gifts.reduce((sum, row) => sum + Number(row[column]), 0);
   const { timeZone } = businessSettings(store, restaurantId);
   const today = wallClockOf(now, timeZone).date;
   return {
-    totals: { cost: round2([...offers, ...promos].reduce((sum, { cost }) => sum + cost, 0)), uses: [...offers, ...promos].reduce((sum, { uses }) => sum + uses, 0) },
+    totals: {
+      cost: round2([...offers, ...promos].reduce((sum, { cost }) => sum + cost, 0)),
+      uses: [...offers, ...promos].reduce((sum, { uses }) => sum + uses, 0),
+    },
     gifted: {
       lines: rows(
         `SELECT order_id, key, order_number, name, given_by, MAX(at) AS at, SUM(quantity) AS quantity, SUM(cost_cents) AS cost_cents FROM stat_given ${WHERE} GROUP BY order_id, key HAVING SUM(quantity) > 0 ORDER BY at DESC LIMIT ${SHOWN}`,

@@ -22,10 +22,16 @@ export interface Span {
 }
 
 export function readQuestion(query: Readonly<Record<string, string | undefined>>): StatsQuestion {
-  const asked = question.safeParse({ from: query.from, to: query.to, fromTime: query.fromTime || undefined, toTime: query.toTime || undefined });
+  const asked = question.safeParse({
+    from: query.from,
+    to: query.to,
+    fromTime: query.fromTime || undefined,
+    toTime: query.toTime || undefined,
+  });
   if (!asked.success) throw new ApiError(400, "VALIDATION_ERROR", "Période invalide");
   const [from, to] = [asked.data.from, asked.data.to].sort() as [string, string];
-  if (to > LAST_DAY || Date.parse(to) - Date.parse(from) > LONGEST_DAYS * DAY_MS) throw new ApiError(400, "VALIDATION_ERROR", "Période invalide");
+  if (to > LAST_DAY || Date.parse(to) - Date.parse(from) > LONGEST_DAYS * DAY_MS)
+    throw new ApiError(400, "VALIDATION_ERROR", "Période invalide");
   return { ...asked.data, from, to };
 }
 
@@ -61,8 +67,17 @@ export class RestaurantClock {
   }
 
   spanOf({ from, to, fromTime, toTime }: StatsQuestion): Span {
-    const { startDate, startTime, endDate, endTime } = getAnalysedWindow(from, to, fromTime, toTime, this.dayStartMinutes);
-    return { start: instantOf(startDate, timeToMinutes(startTime), this.timeZone).getTime(), end: instantOf(endDate, timeToMinutes(endTime), this.timeZone).getTime() };
+    const { startDate, startTime, endDate, endTime } = getAnalysedWindow(
+      from,
+      to,
+      fromTime,
+      toTime,
+      this.dayStartMinutes,
+    );
+    return {
+      start: instantOf(startDate, timeToMinutes(startTime), this.timeZone).getTime(),
+      end: instantOf(endDate, timeToMinutes(endTime), this.timeZone).getTime(),
+    };
   }
 
   dayOf(day: string): Span {

@@ -26,7 +26,9 @@ const stats = async <T>(path: string) => ((await call("GET", `/api/admin/stats/$
 const cents = (amounts: readonly number[]) => amounts.reduce((sum, amount) => sum + Math.round(amount * 100), 0);
 
 it("agrees with the cash reports to the cent, day by day", async () => {
-  const { revenueByDay } = (await call("GET", `/api/admin/stats?from=${shiftDateKey(today, 30)}&to=${shiftDateKey(today, 1)}`)).body as { revenueByDay: Array<Figures & { date: string }> };
+  const { revenueByDay } = (
+    await call("GET", `/api/admin/stats?from=${shiftDateKey(today, 30)}&to=${shiftDateKey(today, 1)}`)
+  ).body as { revenueByDay: Array<Figures & { date: string }> };
   const closings = cashKinds(server.context.store).closures.list(COMPTOIR.id, { state: "SESSION" });
   expect(closings.length).toBeGreaterThan(10);
   for (const { report } of closings) {
@@ -36,11 +38,29 @@ it("agrees with the cash reports to the cent, day by day", async () => {
   const period = `from=${shiftDateKey(today, 30)}&to=${shiftDateKey(today, 1)}`;
   const total = cents(revenueByDay.map(({ revenue }) => revenue));
   const orders = cents(revenueByDay.map((day) => day.orders)) / 100;
-  const methods = Object.values(await stats<Record<string, { total: number; count: number }>>(`payment-methods?${period}`));
-  expect([cents(methods.map((method) => method.total)), cents(methods.map(({ count }) => count)) / 100]).toEqual([total, orders]);
-  const { byEmployee, byChannel, summary } = await stats<{ byEmployee: Figures[]; byChannel: Figures[]; summary: Figures }>(`operational?${period}`);
-  for (const rows of [byEmployee, byChannel, [summary], await stats<Figures[]>(`revenue-by-hour?${period}`), (await stats<{ matrix: Figures[][] }>(`hourly-heatmap?${period}`)).matrix.flat()]) {
-    expect([cents(rows.map(({ revenue }) => revenue)), cents(rows.map((row) => row.orders)) / 100]).toEqual([total, orders]);
+  const methods = Object.values(
+    await stats<Record<string, { total: number; count: number }>>(`payment-methods?${period}`),
+  );
+  expect([cents(methods.map((method) => method.total)), cents(methods.map(({ count }) => count)) / 100]).toEqual([
+    total,
+    orders,
+  ]);
+  const { byEmployee, byChannel, summary } = await stats<{
+    byEmployee: Figures[];
+    byChannel: Figures[];
+    summary: Figures;
+  }>(`operational?${period}`);
+  for (const rows of [
+    byEmployee,
+    byChannel,
+    [summary],
+    await stats<Figures[]>(`revenue-by-hour?${period}`),
+    (await stats<{ matrix: Figures[][] }>(`hourly-heatmap?${period}`)).matrix.flat(),
+  ]) {
+    expect([cents(rows.map(({ revenue }) => revenue)), cents(rows.map((row) => row.orders)) / 100]).toEqual([
+      total,
+      orders,
+    ]);
   }
   // Each product is rounded by itself.
   const products = await stats<Figures[]>(`top-products?${period}&limit=500`);
@@ -51,27 +71,61 @@ it("counts an order paid in two ways once, and gives back what was refunded", as
   const at = (path: string) => `${path}?from=${today}&to=${today}`;
   const before = (await stats<{ summary: Figures }>(at("operational"))).summary;
   const sell = async (payment: object) => {
-    const { order } = (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [], customItems: [{ name: "Essai", price: 20, quantity: 2 }] })).body as { order: { id: string } };
+    const { order } = (
+      await call("POST", "/api/orders", {
+        restaurantId: COMPTOIR.id,
+        items: [],
+        customItems: [{ name: "Essai", price: 20, quantity: 2 }],
+      })
+    ).body as { order: { id: string } };
     await call("POST", "/api/payments/counter", { orderId: order.id });
     await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", ...payment });
     return order.id;
   };
   type Methods = Record<string, { count: number; uses: number }>;
-  const methods = async () => Object.values(await stats<Methods>(at("payment-methods")).then(({ CASH, CARD }) => [CASH, CARD])).map((method) => [method?.count ?? 0, method?.uses ?? 0]).flat();
+  const methods = async () =>
+    Object.values(await stats<Methods>(at("payment-methods")).then(({ CASH, CARD }) => [CASH, CARD]))
+      .map((method) => [method?.count ?? 0, method?.uses ?? 0])
+      .flat();
   const used = await methods();
-  await sell({ paymentMethod: "MIXED", paymentDetails: { payments: [{ method: "CASH", amount: 10 }, { method: "CARD", amount: 20 }, { method: "CASH", amount: 10 }] } });
+  await sell({
+    paymentMethod: "MIXED",
+    paymentDetails: {
+      payments: [
+        { method: "CASH", amount: 10 },
+        { method: "CARD", amount: 20 },
+        { method: "CASH", amount: 10 },
+      ],
+    },
+  });
   expect((await methods()).map((count, index) => count - (used[index] ?? 0))).toEqual([1, 1, 0, 1]);
   const taken = (await stats<{ summary: Figures }>(at("operational"))).summary;
   expect([taken.orders - before.orders, cents([taken.revenue, -before.revenue])]).toEqual([1, 4000]);
-  const gift = (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "fondant", quantity: 1, lineDiscount: { type: "free", value: 0 } }] })).body as { order: { id: string } };
+  const gift = (
+    await call("POST", "/api/orders", {
+      restaurantId: COMPTOIR.id,
+      items: [{ productId: "fondant", quantity: 1, lineDiscount: { type: "free", value: 0 } }],
+    })
+  ).body as { order: { id: string } };
   await call("POST", "/api/payments/counter", { orderId: gift.order.id });
-  await call("POST", "/api/payments/counter/confirm", { orderId: gift.order.id, deviceId: "till", paymentMethod: "CASH" });
+  await call("POST", "/api/payments/counter/confirm", {
+    orderId: gift.order.id,
+    deviceId: "till",
+    paymentMethod: "CASH",
+  });
   const { gifted } = (await call("GET", at("/api/admin/stats/offers"))).body;
   expect(gifted.lines[0]).toMatchObject({ productName: "Fondant au chocolat", quantity: 1, by: "Claire" });
   expect(gifted.quantity).toBeGreaterThanOrEqual(1);
   // The cashier rings it up, and the owner offers a dish of it.
-  const { order } = (await demoClient(server, "lea")("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "fondant", quantity: 1 }] })).body;
-  await call("PATCH", `/api/orders/${order.id}/items/${order.items[0].id}/discount`, { discount: { type: "free", value: 0 } });
+  const { order } = (
+    await demoClient(server, "lea")("POST", "/api/orders", {
+      restaurantId: COMPTOIR.id,
+      items: [{ productId: "fondant", quantity: 1 }],
+    })
+  ).body;
+  await call("PATCH", `/api/orders/${order.id}/items/${order.items[0].id}/discount`, {
+    discount: { type: "free", value: 0 },
+  });
   await call("POST", "/api/payments/counter", { orderId: order.id });
   await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", paymentMethod: "CASH" });
   const { lines } = (await call("GET", at("/api/admin/stats/offers"))).body.gifted;
@@ -79,42 +133,84 @@ it("counts an order paid in two ways once, and gives back what was refunded", as
 
   const refunded = await sell({ paymentMethod: "CASH" });
   expect((await call("POST", `/api/admin/orders/${refunded}/refund`, {})).status).toBeLessThan(300);
-  const product = (await stats<Array<{ name: string; quantity: number; revenue: number }>>(at("top-products"))).find(({ name }) => name === "Essai");
+  const product = (await stats<Array<{ name: string; quantity: number; revenue: number }>>(at("top-products"))).find(
+    ({ name }) => name === "Essai",
+  );
   expect(product).toMatchObject({ quantity: 2, revenue: 40 });
 });
 
 it("shows the dishes that were eaten, under the name that they have now", async () => {
   const at = (path: string) => `${path}?from=${today}&to=${today}&limit=1000`;
   const { products } = kinds(server.context.store);
-  for (const [id, price] of [["frites-maison", 4], ["steak-maison", 20], ["tarte-maison", 4]] as const) products.put(COMPTOIR.id, productRecord(id, price, { name: id, categoryId: "desserts" }));
+  for (const [id, price] of [
+    ["frites-maison", 4],
+    ["steak-maison", 20],
+    ["tarte-maison", 4],
+  ] as const)
+    products.put(COMPTOIR.id, productRecord(id, price, { name: id, categoryId: "desserts" }));
   const eaten = async () => {
-    const rows = await stats<Array<{ productId: string; name: string; quantity: number; revenue: number }>>(at("top-products"));
-    return rows.filter(({ productId }) => productId.endsWith("-maison")).map(({ name, quantity, revenue }) => [name, quantity, revenue]).sort();
+    const rows = await stats<Array<{ productId: string; name: string; quantity: number; revenue: number }>>(
+      at("top-products"),
+    );
+    return rows
+      .filter(({ productId }) => productId.endsWith("-maison"))
+      .map(({ name, quantity, revenue }) => [name, quantity, revenue])
+      .sort();
   };
   const line = (productId: string, quantity: number) => ({ productId, quantity });
-  const { order } = (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [line("frites-maison", 2)] })).body;
+  const { order } = (
+    await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [line("frites-maison", 2)] })
+  ).body;
   await call("POST", "/api/payments/counter", { orderId: order.id });
-  const paid = (await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", paymentMethod: "CARD" })).body.order;
+  const paid = (
+    await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", paymentMethod: "CARD" })
+  ).body.order;
   const change = async (body: object) => (await call("PATCH", `/api/orders/${order.id}/adjust`, body)).body;
 
   // A steak on top, then a tart in place of the frites: once with money to collect, once without.
   await change({ remove: [], add: [line("steak-maison", 1)] });
   await call("POST", `/api/orders/${order.id}/adjust/collect`, { method: "CASH", amount: 20, deviceId: "till" });
-  expect(await eaten()).toEqual([["frites-maison", 2, 8], ["steak-maison", 1, 20]]);
+  expect(await eaten()).toEqual([
+    ["frites-maison", 2, 8],
+    ["steak-maison", 1, 20],
+  ]);
   await change({ remove: [paid.items[0].id], add: [line("tarte-maison", 2)] });
-  expect(await eaten()).toEqual([["steak-maison", 1, 20], ["tarte-maison", 2, 8]]);
+  expect(await eaten()).toEqual([
+    ["steak-maison", 1, 20],
+    ["tarte-maison", 2, 8],
+  ]);
 
   products.patch(COMPTOIR.id, "tarte-maison", { name: "Tarte fine" });
-  await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [line("tarte-maison", 1)] }).then(async ({ body }) => {
-    await call("POST", "/api/payments/counter", { orderId: body.order.id });
-    await call("POST", "/api/payments/counter/confirm", { orderId: body.order.id, deviceId: "till", paymentMethod: "CARD" });
-  });
-  expect(await eaten()).toEqual([["Tarte fine", 3, 12], ["steak-maison", 1, 20]]);
+  await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [line("tarte-maison", 1)] }).then(
+    async ({ body }) => {
+      await call("POST", "/api/payments/counter", { orderId: body.order.id });
+      await call("POST", "/api/payments/counter/confirm", {
+        orderId: body.order.id,
+        deviceId: "till",
+        paymentMethod: "CARD",
+      });
+    },
+  );
+  expect(await eaten()).toEqual([
+    ["Tarte fine", 3, 12],
+    ["steak-maison", 1, 20],
+  ]);
 });
 
 it("keeps a dish as sold for which the customer got a credit note as a gesture", async () => {
-  const sold = async () => (await stats<Array<{ name: string; quantity: number; revenue: number }>>(`top-products?from=${today}&to=${today}&limit=1000`)).find(({ name }) => name === "Côte de veau");
-  const { order } = (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [], customItems: [{ name: "Côte de veau", price: 20, quantity: 1 }] })).body;
+  const sold = async () =>
+    (
+      await stats<Array<{ name: string; quantity: number; revenue: number }>>(
+        `top-products?from=${today}&to=${today}&limit=1000`,
+      )
+    ).find(({ name }) => name === "Côte de veau");
+  const { order } = (
+    await call("POST", "/api/orders", {
+      restaurantId: COMPTOIR.id,
+      items: [],
+      customItems: [{ name: "Côte de veau", price: 20, quantity: 1 }],
+    })
+  ).body;
   await call("POST", "/api/payments/counter", { orderId: order.id });
   await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", paymentMethod: "CASH" });
   await call("POST", "/api/admin/credit-notes", { orderId: order.id, amount: 12, reason: "Trop cuite" });
@@ -130,7 +226,10 @@ it("gave nothing to a customer who has all the money back", async () => {
     return [gifted, promos, totals];
   };
   const before = await given();
-  const items = [{ productId: "fondant", quantity: 1, lineDiscount: { type: "free", value: 0 } }, { productId: "expresso", quantity: 1 }];
+  const items = [
+    { productId: "fondant", quantity: 1, lineDiscount: { type: "free", value: 0 } },
+    { productId: "expresso", quantity: 1 },
+  ];
   const { order } = (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items })).body;
   await call("POST", "/api/payments/counter", { orderId: order.id });
   await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", paymentMethod: "CASH" });
@@ -142,31 +241,54 @@ it("gave nothing to a customer who has all the money back", async () => {
 it("knows the hour of the restaurant also in the nights on which clocks change", () => {
   const clock = new RestaurantClock(server.context.store, COMPTOIR.id);
   for (const night of ["2026-03-29T00:00:00Z", "2026-10-25T00:00:00Z"]) {
-    for (let quarter = Date.parse(night) / QUARTER_MS - 12; quarter <= Date.parse(night) / QUARTER_MS + 108; quarter++) {
+    for (
+      let quarter = Date.parse(night) / QUARTER_MS - 12;
+      quarter <= Date.parse(night) / QUARTER_MS + 108;
+      quarter++
+    ) {
       const { date, minutes } = wallClockOf(new Date(quarter * QUARTER_MS), "Europe/Paris");
-      expect(clock.hourOf(quarter)).toEqual({ hour: Math.floor(minutes / 60), weekday: new Date(`${date}T12:00:00Z`).getUTCDay() });
+      expect(clock.hourOf(quarter)).toEqual({
+        hour: Math.floor(minutes / 60),
+        weekday: new Date(`${date}T12:00:00Z`).getUTCDay(),
+      });
     }
   }
 });
 
 it("is not kept busy by a year that somebody is still typing", async () => {
   const ask = (period: string) => call("GET", `/api/admin/stats?${period}`);
-  for (const period of ["from=0002-12-25&to=2026-12-25", "from=9999-12-31&to=9999-12-31"]) expect((await ask(period)).status).toBe(400);
+  for (const period of ["from=0002-12-25&to=2026-12-25", "from=9999-12-31&to=9999-12-31"])
+    expect((await ask(period)).status).toBe(400);
   expect((await ask("from=2020-01-01&to=2026-12-25")).status).toBe(200);
 });
 
 it("adds up a member's own page from the same money as the reports, with the table of each tip", async () => {
   const span = `from=${shiftDateKey(today, 30)}&to=${today}`;
-  const { byEmployee } = await stats<{ byEmployee: Array<Figures & { id: string; refundCount: number }> }>(`operational?${span}`);
+  const { byEmployee } = await stats<{ byEmployee: Array<Figures & { id: string; refundCount: number }> }>(
+    `operational?${span}`,
+  );
   const clock = new RestaurantClock(server.context.store, COMPTOIR.id);
   const { start, end } = clock.spanOf({ from: shiftDateKey(today, 30), to: today });
-  const activityOf = async (id: string) => (await call("GET", `/api/admin/team/members/${id}/activity?from=${new Date(start).toISOString()}&to=${new Date(end).toISOString()}`)).body.data;
+  const activityOf = async (id: string) =>
+    (
+      await call(
+        "GET",
+        `/api/admin/team/members/${id}/activity?from=${new Date(start).toISOString()}&to=${new Date(end).toISOString()}`,
+      )
+    ).body.data;
   for (const { id, revenue, orders, refundCount } of byEmployee) {
     const { stats: own } = await activityOf(id);
     expect([id, own.revenue, own.orders, own.refunds]).toEqual([id, revenue, orders, refundCount]);
     expect(cents(own.byPaymentMethod.map((method: Figures) => method.revenue))).toBe(cents([revenue]));
   }
-  const { order } = (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "fondant", quantity: 1 }], tip: 3, table: { id: "table-4" } })).body;
+  const { order } = (
+    await call("POST", "/api/orders", {
+      restaurantId: COMPTOIR.id,
+      items: [{ productId: "fondant", quantity: 1 }],
+      tip: 3,
+      table: { id: "table-4" },
+    })
+  ).body;
   await call("POST", "/api/payments/counter", { orderId: order.id });
   await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", paymentMethod: "CASH" });
   const { tips, stats: own } = await activityOf("claire");
@@ -175,21 +297,35 @@ it("adds up a member's own page from the same money as the reports, with the tab
 });
 
 it("puts a period together from whole days and the hours around them", async () => {
-  const sold = async (query: string) => cents((await stats<Figures[]>(`top-products?limit=1000&${query}`)).map(({ revenue }) => revenue));
-  const taken = async (query: string) => cents((await stats<Figures[]>(`revenue-by-hour?${query}`)).map(({ revenue }) => revenue));
+  const sold = async (query: string) =>
+    cents((await stats<Figures[]>(`top-products?limit=1000&${query}`)).map(({ revenue }) => revenue));
+  const taken = async (query: string) =>
+    cents((await stats<Figures[]>(`revenue-by-hour?${query}`)).map(({ revenue }) => revenue));
   const [from, to] = [shiftDateKey(today, 9), shiftDateKey(today, 2)];
-  for (const query of [`from=${from}&to=${to}`, `from=${from}&to=${to}&fromTime=12:30&toTime=20:07`, `from=${to}&to=${to}&fromTime=12:00&toTime=13:15`, `from=${to}&to=${to}&toTime=01:30`]) {
+  for (const query of [
+    `from=${from}&to=${to}`,
+    `from=${from}&to=${to}&fromTime=12:30&toTime=20:07`,
+    `from=${to}&to=${to}&fromTime=12:00&toTime=13:15`,
+    `from=${to}&to=${to}&toTime=01:30`,
+  ]) {
     expect(Math.abs((await sold(query)) - (await taken(query)))).toBeLessThan(60);
   }
 });
 
 it("fills the figures of a data file that has sold before they were kept", async () => {
   const period = `from=${shiftDateKey(today, 30)}&to=${today}`;
-  const read = async () => [await stats(`top-products?${period}`), await stats(`revenue-by-hour?${period}`), await stats(`operational?${period}`), (await call("GET", "/api/admin/cash/controls?days=30")).body];
+  const read = async () => [
+    await stats(`top-products?${period}`),
+    await stats(`revenue-by-hour?${period}`),
+    await stats(`operational?${period}`),
+    (await call("GET", "/api/admin/cash/controls?days=30")).body,
+  ];
   const before = await read();
   expect(before[3]?.totals.Offert.count).toBeGreaterThan(0);
   const { store } = server.context;
-  store.db.exec("DELETE FROM stat_day; DELETE FROM stat_quarter; DELETE FROM stat_person; DELETE FROM discounted_order; DELETE FROM records WHERE id = 'discounted-orders'");
+  store.db.exec(
+    "DELETE FROM stat_day; DELETE FROM stat_quarter; DELETE FROM stat_person; DELETE FROM discounted_order; DELETE FROM records WHERE id = 'discounted-orders'",
+  );
   catchUpStatistics(store);
   recordOldDiscounts(store);
   expect(await read()).toEqual(before);

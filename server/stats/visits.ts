@@ -26,10 +26,16 @@ export interface Visit {
 const visitsDb = (store: Store) => store.withSchema(VISITS_SCHEMA);
 
 /** Told of each order that is written down. It counts from its payment on. */
-export function recordVisit(store: Store, restaurantId: string, { id, createdAt, customerId, isFinalized, paymentStatus, total, refundedAmount = 0 }: OrderRecord): void {
+export function recordVisit(
+  store: Store,
+  restaurantId: string,
+  { id, createdAt, customerId, isFinalized, paymentStatus, total, refundedAmount = 0 }: OrderRecord,
+): void {
   if (!isFinalized) return;
   visitsDb(store)
-    .prepare("INSERT OR REPLACE INTO stat_visit (restaurant_id, at, order_id, customer_id, is_refunded, total, refunded) VALUES (?, ?, ?, ?, ?, ?, ?)")
+    .prepare(
+      "INSERT OR REPLACE INTO stat_visit (restaurant_id, at, order_id, customer_id, is_refunded, total, refunded) VALUES (?, ?, ?, ?, ?, ?, ?)",
+    )
     .run(restaurantId, createdAt, id, customerId ?? null, paymentStatus === "REFUNDED" ? 1 : 0, total, refundedAmount);
 }
 
@@ -49,8 +55,18 @@ const SINCE = "FROM stat_visit WHERE restaurant_id = ? AND at >= ? AND at < ?";
 
 /** The orders of known customers that were not given back as a whole, oldest first. */
 export const visitsOf = (store: Store, restaurantId: string, from: string, to = "~"): Visit[] =>
-  manyRows<[at: string, customerId: string, kept: number]>(visitsDb(store), "at, customer_id, total - refunded", `${SINCE} AND is_refunded = 0 AND customer_id IS NOT NULL`, restaurantId, from, to).map(([at, customerId, kept]) => ({ at, customerId, kept }));
+  manyRows<[at: string, customerId: string, kept: number]>(
+    visitsDb(store),
+    "at, customer_id, total - refunded",
+    `${SINCE} AND is_refunded = 0 AND customer_id IS NOT NULL`,
+    restaurantId,
+    from,
+    to,
+  ).map(([at, customerId, kept]) => ({ at, customerId, kept }));
 
 /** All of them, whoever ordered. */
 export const countVisits = (store: Store, restaurantId: string, from: string): number =>
-  Number((visitsDb(store).prepare(`SELECT COUNT(*) AS n ${SINCE} AND is_refunded = 0`).get(restaurantId, from, "~") as Row).n);
+  Number(
+    (visitsDb(store).prepare(`SELECT COUNT(*) AS n ${SINCE} AND is_refunded = 0`).get(restaurantId, from, "~") as Row)
+      .n,
+  );

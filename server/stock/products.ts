@@ -10,14 +10,26 @@ export function stockList({ products, categories, suppliers }: Kinds, restaurant
     .list(restaurantId)
     .filter((product) => !product.isSystem)
     .sort((a, b) => a.order - b.order)
-    .map((product) => stockView(product, categoryNames.get(product.categoryId), supplierById.get(product.stock?.supplierId ?? ""), at));
+    .map((product) =>
+      stockView(product, categoryNames.get(product.categoryId), supplierById.get(product.stock?.supplierId ?? ""), at),
+    );
 }
 
 /** One of them. */
 export const stockOf = ({ categories, suppliers }: Kinds, restaurantId: string, product: ProductRecord, at: Date) =>
-  stockView(product, categories.find(restaurantId, product.categoryId)?.name, product.stock?.supplierId ? suppliers.find(restaurantId, product.stock.supplierId) : undefined, at);
+  stockView(
+    product,
+    categories.find(restaurantId, product.categoryId)?.name,
+    product.stock?.supplierId ? suppliers.find(restaurantId, product.stock.supplierId) : undefined,
+    at,
+  );
 
-function stockView({ id, name, barcode, stock }: ProductRecord, categoryName: string | undefined, supplier: SupplierRecord | undefined, at: Date) {
+function stockView(
+  { id, name, barcode, stock }: ProductRecord,
+  categoryName: string | undefined,
+  supplier: SupplierRecord | undefined,
+  at: Date,
+) {
   return {
     id,
     name,

@@ -12,12 +12,19 @@ const TOP_PRODUCTS = 10;
 /** A year of everything that somebody did is two hundred thousand entries. */
 const TRACES_SHOWN = 500;
 
-export const TRACES_SCHEMA = "CREATE INDEX IF NOT EXISTS traces_by_member ON records (restaurant_id, json_extract(body, '$.userId'), at) WHERE kind = 'trace';";
+export const TRACES_SCHEMA =
+  "CREATE INDEX IF NOT EXISTS traces_by_member ON records (restaurant_id, json_extract(body, '$.userId'), at) WHERE kind = 'trace';";
 
 const OF_MEMBER = "kind = 'trace' AND restaurant_id = ? AND json_extract(body, '$.userId') = ?";
 
 /** The next of a member's entries, oldest first. */
-export function tracesAfter(store: Store, restaurantId: string, memberId: string, last: Pick<TraceRecord, "at" | "id"> | undefined, limit: number): TraceRecord[] {
+export function tracesAfter(
+  store: Store,
+  restaurantId: string,
+  memberId: string,
+  last: Pick<TraceRecord, "at" | "id"> | undefined,
+  limit: number,
+): TraceRecord[] {
   const rows = store
     .withSchema(TRACES_SCHEMA)
     .prepare(`SELECT body FROM records WHERE ${OF_MEMBER} AND (at, id) > (?, ?) ORDER BY at, id LIMIT ?`)
@@ -51,16 +58,37 @@ function tipsOf(store: Store, restaurantId: string, rows: readonly Row[]) {
 }
 
 /** What a member sold, earned in tips and did between two moments. The takings are those of the statistics and of the cash reports. */
-export function memberActivity(store: Store, restaurantId: string, memberId: string, from = "1970-01-01T00:00:00.000Z", to = "2999-12-31T00:00:00.000Z") {
+export function memberActivity(
+  store: Store,
+  restaurantId: string,
+  memberId: string,
+  from = "1970-01-01T00:00:00.000Z",
+  to = "2999-12-31T00:00:00.000Z",
+) {
   const span: Span = { start: Date.parse(from), end: Date.parse(to) };
   const db = statisticsDb(store);
   const sales = soldByMethod(store, restaurantId, span, memberId);
-  const [refunds] = db.prepare("SELECT COUNT(DISTINCT order_id) AS orders FROM stat_sale WHERE restaurant_id = ? AND at >= ? AND at < ? AND seller_id = ? AND is_refund").all(restaurantId, span.start, span.end, memberId) as Row[];
+  const [refunds] = db
+    .prepare(
+      "SELECT COUNT(DISTINCT order_id) AS orders FROM stat_sale WHERE restaurant_id = ? AND at >= ? AND at < ? AND seller_id = ? AND is_refund",
+    )
+    .all(restaurantId, span.start, span.end, memberId) as Row[];
   const given = (kind: "TIP" | "DISCOUNT") =>
-    db.prepare("SELECT order_id, MAX(at) AS at, SUM(cents) AS cents FROM stat_person WHERE restaurant_id = ? AND person_id = ? AND kind = ? AND at >= ? AND at < ? GROUP BY order_id HAVING SUM(cents) > 0 ORDER BY MAX(at) DESC").all(restaurantId, memberId, kind, span.start, span.end) as Row[];
+    db
+      .prepare(
+        "SELECT order_id, MAX(at) AS at, SUM(cents) AS cents FROM stat_person WHERE restaurant_id = ? AND person_id = ? AND kind = ? AND at >= ? AND at < ? GROUP BY order_id HAVING SUM(cents) > 0 ORDER BY MAX(at) DESC",
+      )
+      .all(restaurantId, memberId, kind, span.start, span.end) as Row[];
   const total = (rows: readonly Row[], column: string) => rows.reduce((sum, row) => sum + Number(row[column]), 0);
   const tips = given("TIP");
-  const products = soldLines(store, restaurantId, span, BY_PRODUCT, "WHERE seller_id = ? GROUP BY product_id ORDER BY cents DESC", [memberId]);
+  const products = soldLines(
+    store,
+    restaurantId,
+    span,
+    BY_PRODUCT,
+    "WHERE seller_id = ? GROUP BY product_id ORDER BY cents DESC",
+    [memberId],
+  );
   const revenue = amountOf(total(sales, "cents"));
   const orders = total(sales, "orders");
   const cancelled = kinds(store).orders.list(restaurantId, { state: "CANCELLED", from, to });
@@ -79,11 +107,19 @@ export function memberActivity(store: Store, restaurantId: string, memberId: str
       refundedAmount: amountOf(total(sales, "refunded")),
       refunds: Number(refunds?.orders ?? 0),
       cancelled: cancelled.filter(({ userId }) => userId === memberId).length,
-      byPaymentMethod: sales.map((row) => ({ method: String(row.method), orders: Number(row.uses), revenue: amountOf(row.cents) })),
+      byPaymentMethod: sales.map((row) => ({
+        method: String(row.method),
+        orders: Number(row.uses),
+        revenue: amountOf(row.cents),
+      })),
       topProducts: products
         .filter((row) => Math.round(Number(row.quantity)) > 0)
         .slice(0, TOP_PRODUCTS)
-        .map((row) => ({ name: kinds(store).products.find(restaurantId, String(row.product_id))?.name ?? String(row.name), quantity: Math.round(Number(row.quantity)), revenue: amountOf(row.cents) })),
+        .map((row) => ({
+          name: kinds(store).products.find(restaurantId, String(row.product_id))?.name ?? String(row.name),
+          quantity: Math.round(Number(row.quantity)),
+          revenue: amountOf(row.cents),
+        })),
     },
     trace: traces.map((row) => traceAnswer(kinds(store), restaurantId, JSON.parse(String(row.body)) as TraceRecord)),
     tips: tipsOf(store, restaurantId, tips),

@@ -19,41 +19,66 @@ export interface AccountDeletion {
   effectiveAt: string;
 }
 
-export const deletionOf = ({ deletion }: Account): AccountDeletion | null => (deletion as AccountDeletion | undefined) ?? null;
+export const deletionOf = ({ deletion }: Account): AccountDeletion | null =>
+  (deletion as AccountDeletion | undefined) ?? null;
 
 /** Without an owner nobody could manage the restaurant any more, nor bring one back. */
 function isLastOwner(sessions: Sessions, restaurantId: string, account: Account): boolean {
   const others = sessions.accounts.list(restaurantId).filter(({ id }) => id !== account.id);
-  return isOwnerRole(account.role) && !others.some((other) => other.active && isOwnerRole(other.role) && !deletionOf(other));
+  return (
+    isOwnerRole(account.role) && !others.some((other) => other.active && isOwnerRole(other.role) && !deletionOf(other))
+  );
 }
 
 export function requestDeletion(sessions: Sessions, restaurantId: string, accountId: string, now: Date): void {
   const account = sessions.accounts.get(restaurantId, accountId);
   if (deletionOf(account)) return;
   if (isLastOwner(sessions, restaurantId, account)) {
-    throw new ApiError(409, "LAST_OWNER", "Ce compte est le seul patron de l'établissement. Nommez d'abord un autre patron dans Équipes.");
+    throw new ApiError(
+      409,
+      "LAST_OWNER",
+      "Ce compte est le seul patron de l'établissement. Nommez d'abord un autre patron dans Équipes.",
+    );
   }
-  const deletion: AccountDeletion = { pendingDeletionAt: now.toISOString(), effectiveAt: new Date(now.getTime() + DELAY_MS).toISOString() };
+  const deletion: AccountDeletion = {
+    pendingDeletionAt: now.toISOString(),
+    effectiveAt: new Date(now.getTime() + DELAY_MS).toISOString(),
+  };
   sessions.accounts.patch(restaurantId, accountId, { deletion });
 }
 
-export const cancelDeletion = (sessions: Sessions, restaurantId: string, accountId: string): void => void sessions.accounts.patch(restaurantId, accountId, { deletion: undefined });
+export const cancelDeletion = (sessions: Sessions, restaurantId: string, accountId: string): void =>
+  void sessions.accounts.patch(restaurantId, accountId, { deletion: undefined });
 
-const isDue = (account: Account, at: Date): boolean => account.active && Date.parse(deletionOf(account)?.effectiveAt ?? "") <= at.getTime();
+const isDue = (account: Account, at: Date): boolean =>
+  account.active && Date.parse(deletionOf(account)?.effectiveAt ?? "") <= at.getTime();
 
 const REMOVED = "Compte supprimé";
 /** Another till's sale waits for one step. */
 const TRACES_A_STEP = 200;
 
 /** Takes the person out of an account whose time has come. Their sales stay, as the law wants. */
-export async function removeMember({ store, sessions, now }: Context, restaurantId: string, { id }: { id: string }, step: Step): Promise<void> {
+export async function removeMember(
+  { store, sessions, now }: Context,
+  restaurantId: string,
+  { id }: { id: string },
+  step: Step,
+): Promise<void> {
   await step(() => {
     const account = sessions.accounts.get(restaurantId, id);
     if (!isDue(account, now())) return;
     sessions.closeAll(restaurantId, id);
     staffNotes(store)(restaurantId, { id, name: REMOVED, email: "" }, now(), "ACCOUNT_DELETED");
     // Nobody signs in with a password that nobody knows.
-    sessions.accounts.put(restaurantId, { id, email: `${randomUUID()}@deleted.invalid`, name: REMOVED, role: account.role, active: false, passwordDigest: newToken(), createdAt: account.createdAt });
+    sessions.accounts.put(restaurantId, {
+      id,
+      email: `${randomUUID()}@deleted.invalid`,
+      name: REMOVED,
+      role: account.role,
+      active: false,
+      passwordDigest: newToken(),
+      createdAt: account.createdAt,
+    });
   });
   const { traces } = kinds(store);
   let last: TraceRecord | undefined;
@@ -79,4 +104,10 @@ export async function runAccountDeletions({ store, sessions, now }: Context, rem
 }
 
 export const startAccountDeletions = (context: Context, remove: Remove): void =>
-  regularly(context.store, "account deletions", EVERY_MS, () => void runAccountDeletions(context, remove).catch((error: unknown) => console.error("account deletions", error)));
+  regularly(
+    context.store,
+    "account deletions",
+    EVERY_MS,
+    () =>
+      void runAccountDeletions(context, remove).catch((error: unknown) => console.error("account deletions", error)),
+  );

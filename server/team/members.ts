@@ -16,7 +16,11 @@ export const userAnswer = (account: Account, restaurantId: string) => ({
 });
 
 /** Everything a member may do; the owner has no list and gets them all. */
-export const effectivePermissions = (sessions: Sessions, restaurantId: string, account: Account): readonly PermissionKey[] =>
+export const effectivePermissions = (
+  sessions: Sessions,
+  restaurantId: string,
+  account: Account,
+): readonly PermissionKey[] =>
   isOwnerRole(account.role) ? PERMISSION_KEYS : sessions.permissions(restaurantId, account);
 
 /** Another one with each new PIN, so that a till forgets the PIN before. It says nothing of the PIN itself. */
@@ -26,7 +30,8 @@ export const pinMark = ({ pinDigest }: Account): string | undefined => pinDigest
  * A member may be kept to some tills. An empty list means every till. Nobody could lift that from an owner, who may have
  * been kept to a till that is broken by now.
  */
-export const isAllowedDevice = ({ role, allowedDeviceIds: allowed }: Account, deviceId: string | undefined): boolean => isOwnerRole(role) || !Array.isArray(allowed) || allowed.length === 0 || allowed.includes(deviceId);
+export const isAllowedDevice = ({ role, allowedDeviceIds: allowed }: Account, deviceId: string | undefined): boolean =>
+  isOwnerRole(role) || !Array.isArray(allowed) || allowed.length === 0 || allowed.includes(deviceId);
 
 export function requireAllowedDevice(account: Account, deviceId: string | undefined): void {
   if (isAllowedDevice(account, deviceId)) return;

@@ -11,20 +11,34 @@ export interface DemoClient {
 }
 
 /** Calls the back end as a member of the first demo restaurant: claire (owner), karim (manager), lea or hugo (cashiers); on a till, if its id is given. */
-export function demoClient(server: Pick<TestServer, "url" | "context">, memberId = "claire", deviceId?: string, headers: Readonly<Record<string, string>> = {}): DemoClient {
+export function demoClient(
+  server: Pick<TestServer, "url" | "context">,
+  memberId = "claire",
+  deviceId?: string,
+  headers: Readonly<Record<string, string>> = {},
+): DemoClient {
   const { sessions } = server.context;
   const token = sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, memberId), deviceId);
   const call = async (method: string, path: string, body?: unknown) => {
     const response = await fetch(server.url + path, {
       method,
-      headers: { authorization: `Bearer ${token}`, "x-kitchen-changes": "1", ...headers, ...(body === undefined ? {} : { "content-type": "application/json" }) },
+      headers: {
+        authorization: `Bearer ${token}`,
+        "x-kitchen-changes": "1",
+        ...headers,
+        ...(body === undefined ? {} : { "content-type": "application/json" }),
+      },
       ...(body === undefined ? {} : { body: JSON.stringify(body) }),
     });
     const text = await response.text();
-    return { status: response.status, body: response.headers.get("content-type")?.includes("json") ? JSON.parse(text) : text };
+    return {
+      status: response.status,
+      body: response.headers.get("content-type")?.includes("json") ? JSON.parse(text) : text,
+    };
   };
   return Object.assign(call, { token });
 }
 
 /** A real start loads the reading thread ahead. Left to a screen's first long question, a busy machine may take longer than the till waits. */
-export const startReadingThread = (server: Pick<TestServer, "url" | "context">): Promise<unknown> => demoClient(server)("GET", "/api/admin/stats");
+export const startReadingThread = (server: Pick<TestServer, "url" | "context">): Promise<unknown> =>
+  demoClient(server)("GET", "/api/admin/stats");

@@ -14,7 +14,9 @@ export const ANYBODY = "anybody";
 export const BY_CONTENT = "by content";
 
 /** Who may change what. Every endpoint that changes something has its line here. */
-export const ENDPOINT_RIGHTS: Readonly<Record<string, readonly PermissionKey[] | Needs | typeof ANYBODY | typeof BY_CONTENT>> = {
+export const ENDPOINT_RIGHTS: Readonly<
+  Record<string, readonly PermissionKey[] | Needs | typeof ANYBODY | typeof BY_CONTENT>
+> = {
   "POST /api/admin/account/delete-cancel": ANYBODY,
   "POST /api/admin/account/delete-request": ANYBODY,
   "POST /api/admin/assistant/chat": managers("access_stats"),

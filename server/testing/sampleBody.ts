@@ -11,7 +11,12 @@ const TEXTS: ReadonlyArray<readonly [name: RegExp, text: string]> = [
   [/timeZone/, "Europe/Paris"],
   [/^(date|day)$/i, "2026-12-20"],
 ];
-const FORMATS: Readonly<Record<string, string>> = { email: "a@b.example", date: "2026-12-20", "date-time": "2026-12-20T10:00:00.000Z", uuid: "0b0e7c1e-5d0a-4b57-9d3f-0f5f4f2d7c11" };
+const FORMATS: Readonly<Record<string, string>> = {
+  email: "a@b.example",
+  date: "2026-12-20",
+  "date-time": "2026-12-20T10:00:00.000Z",
+  uuid: "0b0e7c1e-5d0a-4b57-9d3f-0f5f4f2d7c11",
+};
 
 function sampleText(name: string, { pattern, format, minLength = 1 }: Schema): string {
   const known = FORMATS[format ?? ""] ?? TEXTS.find(([names]) => names.test(name))?.[1];
@@ -34,7 +39,12 @@ function sample(schema: Schema, name: string): unknown {
   if (choices) return sample(choices.find(({ type }) => type !== "null") ?? {}, name);
   switch (schema.type) {
     case "object":
-      return Object.fromEntries(Object.entries(schema.properties ?? {}).map(([key, field]) => [key, key === "startedFrom" ? otherThan(sample(field as Schema, key)) : sample(field as Schema, key)]));
+      return Object.fromEntries(
+        Object.entries(schema.properties ?? {}).map(([key, field]) => [
+          key,
+          key === "startedFrom" ? otherThan(sample(field as Schema, key)) : sample(field as Schema, key),
+        ]),
+      );
     case "array":
       return [sample((schema.items ?? {}) as Schema, name)];
     case "boolean":
@@ -50,7 +60,10 @@ function sample(schema: Schema, name: string): unknown {
 }
 
 /** Something for every field that an endpoint knows, of the right kind as far as its schema tells. */
-export const sampleBody = (body: z.ZodType | undefined): object => (body ? (sample(z.toJSONSchema(body, { unrepresentable: "any", io: "input", reused: "inline" }) as Schema, "") as object) : {});
+export const sampleBody = (body: z.ZodType | undefined): object =>
+  body
+    ? (sample(z.toJSONSchema(body, { unrepresentable: "any", io: "input", reused: "inline" }) as Schema, "") as object)
+    : {};
 
 /** Where each value of a body stands, lists and objects included. */
 export function pathsOf(value: unknown, before: Path = []): Path[] {

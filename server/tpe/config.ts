@@ -47,20 +47,35 @@ export const hasSimulator = (restaurantId: string): boolean => {
 };
 
 const read = (store: Store, restaurantId: string): TpeSettings =>
-  store.setting<TpeSettings>(restaurantId, SETTING, { provider: DEMO_RESTAURANTS.has(restaurantId) && hasSimulator(restaurantId) ? "simulator" : "manual", providers: {} });
+  store.setting<TpeSettings>(restaurantId, SETTING, {
+    provider: DEMO_RESTAURANTS.has(restaurantId) && hasSimulator(restaurantId) ? "simulator" : "manual",
+    providers: {},
+  });
 
 export function tpeSettings(store: Store, restaurantId: string): { provider: TpeProvider; own: ProviderSettings } {
   const { provider, providers } = read(store, restaurantId);
   return { provider, own: providers[provider] ?? {} };
 }
 
-export function saveTpeSettings(store: Store, restaurantId: string, { provider, extra, apiKey, startedFrom, ...fields }: z.infer<typeof tpeConfigChange>): void {
+export function saveTpeSettings(
+  store: Store,
+  restaurantId: string,
+  { provider, extra, apiKey, startedFrom, ...fields }: z.infer<typeof tpeConfigChange>,
+): void {
   const { providers } = read(store, restaurantId);
   const { apiKey: gatewayKey, ...more } = editedParts(extra ?? undefined, startedFrom?.extra);
-  const given = Object.entries({ ...fields, ...more, apiKey, gatewayKey }).filter((entry): entry is [string, string] => Boolean(entry[1]));
+  const given = Object.entries({ ...fields, ...more, apiKey, gatewayKey }).filter((entry): entry is [string, string] =>
+    Boolean(entry[1]),
+  );
   const { gatewayKey: known, ...own } = providers[provider] ?? {};
   const isKept = known !== undefined && !(more.baseUrl && isOtherService(own.baseUrl, more.baseUrl));
-  store.saveSetting<TpeSettings>(restaurantId, SETTING, { provider, providers: { ...providers, [provider]: { ...own, ...(isKept ? { gatewayKey: known } : {}), ...Object.fromEntries(given) } } });
+  store.saveSetting<TpeSettings>(restaurantId, SETTING, {
+    provider,
+    providers: {
+      ...providers,
+      [provider]: { ...own, ...(isKept ? { gatewayKey: known } : {}), ...Object.fromEntries(given) },
+    },
+  });
 }
 
 /** What is set up for a provider, as tills may see it: of a secret only that there is one. */
@@ -79,5 +94,9 @@ function shown(provider: string, own: ProviderSettings) {
 /** The terminal in use, and what is known of the others, for whoever changes to one of them. */
 export function tpeConfigAnswer(store: Store, restaurantId: string) {
   const { provider, providers } = read(store, restaurantId);
-  return { provider, ...shown(provider, providers[provider] ?? {}), providers: Object.fromEntries(Object.entries(providers).map(([name, own]) => [name, shown(name, own)])) };
+  return {
+    provider,
+    ...shown(provider, providers[provider] ?? {}),
+    providers: Object.fromEntries(Object.entries(providers).map(([name, own]) => [name, shown(name, own)])),
+  };
 }

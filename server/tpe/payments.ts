@@ -48,22 +48,35 @@ export class TpePayments {
     private readonly kinds: Kinds,
     private readonly now: () => Date,
   ) {
-    this.payments = store.kind("tpe-payment", { state: (payment) => payment.orderId, at: (payment) => payment.createdAt });
+    this.payments = store.kind("tpe-payment", {
+      state: (payment) => payment.orderId,
+      at: (payment) => payment.createdAt,
+    });
   }
 
   /** Starts a payment, or finds the one that this request or order has already. */
-  start(restaurantId: string, { requestId, ...request }: z.infer<typeof tpePaymentRequest>): { id: string; isNew: boolean } {
+  start(
+    restaurantId: string,
+    { requestId, ...request }: z.infer<typeof tpePaymentRequest>,
+  ): { id: string; isNew: boolean } {
     const known = requestId ? this.payments.find(restaurantId, requestId) : undefined;
     if (known?.isVoid) throw new ApiError(409, "TPE_REQUEST_VOID", "Cette demande de paiement carte a été abandonnée.");
     if (known) return { id: known.id, isNew: false };
     if (!request.isAdjustment) {
       const order = this.kinds.orders.find(restaurantId, request.orderId);
-      if (order && isPaid(order)) throw new ApiError(409, "ORDER_ALREADY_CONFIRMED", "Cette commande est déjà encaissée.");
+      if (order && isPaid(order))
+        throw new ApiError(409, "ORDER_ALREADY_CONFIRMED", "Cette commande est déjà encaissée.");
     }
     const earlier = this.unbooked(restaurantId, request.orderId);
-    if (earlier && !this.isDecided(earlier)) throw new ApiError(409, "TPE_PAYMENT_PENDING", "Un paiement carte est déjà en cours pour cette commande.");
+    if (earlier && !this.isDecided(earlier))
+      throw new ApiError(409, "TPE_PAYMENT_PENDING", "Un paiement carte est déjà en cours pour cette commande.");
     if (earlier?.amount === request.amount) return { id: earlier.id, isNew: false };
-    if (earlier) throw new ApiError(409, "TPE_ALREADY_CHARGED", "La carte a déjà été débitée d'un autre montant pour cette commande : remboursez-le depuis le TPE.");
+    if (earlier)
+      throw new ApiError(
+        409,
+        "TPE_ALREADY_CHARGED",
+        "La carte a déjà été débitée d'un autre montant pour cette commande : remboursez-le depuis le TPE.",
+      );
 
     if (tpeSettings(this.store, restaurantId).provider !== "simulator" || !hasSimulator(restaurantId)) {
       throw new ApiError(409, "TPE_UNAVAILABLE", "Ce serveur ne pilote pas ce terminal de paiement.");
@@ -94,7 +107,14 @@ export class TpePayments {
     const known = this.payments.find(restaurantId, id);
     if (!known) {
       const at = this.now().toISOString();
-      const nothing = { orderNumber: "", amount: 0, currency: "", isAccepted: false, answers: false, transactionId: "" };
+      const nothing = {
+        orderNumber: "",
+        amount: 0,
+        currency: "",
+        isAccepted: false,
+        answers: false,
+        transactionId: "",
+      };
       this.payments.put(restaurantId, { ...nothing, id, orderId, isVoid: true, createdAt: at, decidedAt: at });
     }
     if (!known || known.isVoid) return { state: "NONE" };
@@ -109,7 +129,9 @@ export class TpePayments {
   private unbooked(restaurantId: string, orderId: string): TpePayment | undefined {
     const booked = new Set(this.kinds.payments.list(restaurantId, { state: orderId }).map((leg) => leg.transactionId));
     const mayBeTaken = (payment: TpePayment) => payment.isAccepted || !this.isDecided(payment);
-    return this.payments.list(restaurantId, { state: orderId }).find((payment) => !payment.isVoid && !booked.has(payment.transactionId) && mayBeTaken(payment));
+    return this.payments
+      .list(restaurantId, { state: orderId })
+      .find((payment) => !payment.isVoid && !booked.has(payment.transactionId) && mayBeTaken(payment));
   }
 
   private result({ isAccepted, transactionId, id }: TpePayment) {

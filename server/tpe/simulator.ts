@@ -19,7 +19,8 @@ const OUTCOMES: Readonly<Record<SimulatedOutcome, { seconds: number; isAccepted:
 /** The cents of the amount choose, so that every outcome can be tried at a till: 12,66 is refused. */
 const BY_CENTS: Readonly<Record<number, SimulatedOutcome>> = { 66: "refuse", 67: "slow", 68: "silent", 69: "lost" };
 
-const isOutcome = (value: unknown): value is SimulatedOutcome => typeof value === "string" && Object.hasOwn(OUTCOMES, value);
+const isOutcome = (value: unknown): value is SimulatedOutcome =>
+  typeof value === "string" && Object.hasOwn(OUTCOMES, value);
 
 /** How the simulator of one restaurant behaves, over `TPE_SIMULATOR` and the cents of the amount. */
 export interface SimulatorSetting {
@@ -33,5 +34,9 @@ export function simulatePayment(store: Store, restaurantId: string, cents: numbe
   const wanted = process.env.TPE_SIMULATOR;
   const name = setting.outcome ?? (isOutcome(wanted) ? wanted : undefined) ?? BY_CENTS[cents % 100] ?? "accept";
   const { seconds, isAccepted, answers } = OUTCOMES[name];
-  return { isAccepted, answers, decidedAt: new Date(now.getTime() + (setting.seconds ?? seconds) * 1000).toISOString() };
+  return {
+    isAccepted,
+    answers,
+    decidedAt: new Date(now.getTime() + (setting.seconds ?? seconds) * 1000).toISOString(),
+  };
 }

@@ -14,9 +14,12 @@ beforeAll(async () => {
 afterEach(() => vi.unstubAllEnvs());
 afterAll(() => server.dispose());
 
-const simulate = (setting: SimulatorSetting) => server.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, setting);
-const pay = (orderId: string, requestId: string, amount = 1250, more: object = {}) => call("POST", "/api/admin/tpe/payment", { orderId, orderNumber: "1", amount, currency: "EUR", requestId, ...more });
-const lookUp = async (orderId: string, requestId: string) => (await call("POST", `/api/admin/tpe/payment/${requestId}/lookup`, { orderId })).body.data;
+const simulate = (setting: SimulatorSetting) =>
+  server.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, setting);
+const pay = (orderId: string, requestId: string, amount = 1250, more: object = {}) =>
+  call("POST", "/api/admin/tpe/payment", { orderId, orderNumber: "1", amount, currency: "EUR", requestId, ...more });
+const lookUp = async (orderId: string, requestId: string) =>
+  (await call("POST", `/api/admin/tpe/payment/${requestId}/lookup`, { orderId })).body.data;
 
 it("charges once for a request and for an order, whoever asks again", async () => {
   simulate({ seconds: 0 });
@@ -31,12 +34,17 @@ it("charges once for a request and for an order, whoever asks again", async () =
 it("says what became of a payment whose answer never came, also after a restart", async () => {
   simulate({ outcome: "silent", seconds: 1 });
   void pay("o2", "silent").catch(() => undefined);
-  await vi.waitFor(async () => expect(server.context.store.kind("tpe-payment").find(COMPTOIR.id, "silent")).toBeDefined());
+  await vi.waitFor(async () =>
+    expect(server.context.store.kind("tpe-payment").find(COMPTOIR.id, "silent")).toBeDefined(),
+  );
   expect(await lookUp("o2", "silent")).toEqual({ state: "PENDING" });
   expect(await pay("o2", "again")).toMatchObject({ status: 409, body: { code: "TPE_PAYMENT_PENDING" } });
   await server.restart();
   call = demoClient(server);
-  await vi.waitFor(async () => expect(await lookUp("o2", "silent")).toMatchObject({ state: "DONE", result: { success: true } }), { interval: 100 });
+  await vi.waitFor(
+    async () => expect(await lookUp("o2", "silent")).toMatchObject({ state: "DONE", result: { success: true } }),
+    { interval: 100 },
+  );
 });
 
 it("charges nobody for a request that arrives after the till has given it up", async () => {
@@ -48,25 +56,45 @@ it("charges nobody for a request that arrives after the till has given it up", a
 
 it("lets the cents of the amount choose, and a refused card try again", async () => {
   simulate({ seconds: 0 });
-  expect((await pay("o4", "a", 1266)).body.data).toMatchObject({ success: false, transactionId: null, errorMessage: "Paiement refusé par la banque" });
+  expect((await pay("o4", "a", 1266)).body.data).toMatchObject({
+    success: false,
+    transactionId: null,
+    errorMessage: "Paiement refusé par la banque",
+  });
   simulate({ seconds: 0, outcome: "accept" });
   expect((await pay("o4", "b", 1266)).body.data.success).toBe(true);
 });
 
 it("keeps secrets to itself, and has no simulator where the restaurant trades", async () => {
-  expect((await call("GET", "/api/admin/tpe/status")).body.data).toMatchObject({ provider: "simulator", connected: true });
+  expect((await call("GET", "/api/admin/tpe/status")).body.data).toMatchObject({
+    provider: "simulator",
+    connected: true,
+  });
   const cashier = demoClient(server, "lea");
   expect((await cashier("PUT", "/api/admin/tpe/config", { provider: "manual" })).status).toBe(403);
-  const saved = await call("PUT", "/api/admin/tpe/config", { provider: "sumup", merchantId: "M1", extra: { sumupMode: "android_payment_switch", sumupAffiliateKey: "clé-secrète" } });
+  const saved = await call("PUT", "/api/admin/tpe/config", {
+    provider: "sumup",
+    merchantId: "M1",
+    extra: { sumupMode: "android_payment_switch", sumupAffiliateKey: "clé-secrète" },
+  });
   expect(saved.body.data).toMatchObject({ provider: "sumup", merchantId: "M1", hasSumupAffiliateKey: true });
-  await call("PUT", "/api/admin/tpe/config", { provider: "sumup", extra: { sumupMode: "android_payment_switch", sumupAppId: "app" } });
+  await call("PUT", "/api/admin/tpe/config", {
+    provider: "sumup",
+    extra: { sumupMode: "android_payment_switch", sumupAppId: "app" },
+  });
   const config = await call("GET", "/api/admin/tpe/config");
   expect(JSON.stringify(config.body)).not.toContain("clé-secrète");
-  expect((await cashier("GET", "/api/admin/tpe/sumup-payment-switch-config")).body.data).toEqual({ affiliateKey: "clé-secrète", appId: "app" });
+  expect((await cashier("GET", "/api/admin/tpe/sumup-payment-switch-config")).body.data).toEqual({
+    affiliateKey: "clé-secrète",
+    appId: "app",
+  });
   expect(await pay("o5", "x")).toMatchObject({ status: 409, body: { code: "TPE_UNAVAILABLE" } });
 
   vi.stubEnv("TPE_SIMULATOR", "false");
   await call("PUT", "/api/admin/tpe/config", { provider: "simulator" });
   expect((await call("GET", "/api/admin/tpe/status")).body.data.connected).toBe(false);
-  expect((await call("GET", "/api/admin/tpe/providers")).body.data.map(({ type }: { type: string }) => type)).toEqual(["manual", "sumup"]);
+  expect((await call("GET", "/api/admin/tpe/providers")).body.data.map(({ type }: { type: string }) => type)).toEqual([
+    "manual",
+    "sumup",
+  ]);
 });

@@ -12,10 +12,15 @@
   const RETRIES = 4;
   const LATER_MS = 1000;
   const UNREACHABLE = "Pont d'impression injoignable : la caisse de ce poste est arrêtée.";
-  const MAYBE_SENT = "L'imprimante n'a pas confirmé l'impression : vérifie si le ticket est sorti avant de le réimprimer. (PRINT_MAYBE_SENT)";
+  const MAYBE_SENT =
+    "L'imprimante n'a pas confirmé l'impression : vérifie si le ticket est sorti avant de le réimprimer. (PRINT_MAYBE_SENT)";
 
   const ask = (name, args) =>
-    fetch(`/shell-bridge/${name}`, { method: "POST", headers: { "content-type": "application/json", "x-varno-shell": token }, body: JSON.stringify(args) });
+    fetch(`/shell-bridge/${name}`, {
+      method: "POST",
+      headers: { "content-type": "application/json", "x-varno-shell": token },
+      body: JSON.stringify(args),
+    });
 
   /** The program was started anew under an open page: its token is in the page that it gives now. */
   const renewToken = async () => {
@@ -89,5 +94,8 @@
   };
 
   // The copy that a browser kept for days without a network has no bridge in it, and here the page is always at hand.
-  navigator.serviceWorker?.getRegistrations().then((workers) => workers.forEach((worker) => worker.unregister()), () => undefined);
+  navigator.serviceWorker?.getRegistrations().then(
+    (workers) => workers.forEach((worker) => worker.unregister()),
+    () => undefined,
+  );
 })();

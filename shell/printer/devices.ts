@@ -45,10 +45,16 @@ async function writeAll(file: FileHandle, device: string, bytes: Uint8Array, sil
 
 /** Hands the bytes to a printer on a cable. */
 export async function sendToDevice(device: string, bytes: Uint8Array, silenceMs = SILENCE_MS): Promise<void> {
-  const file = await open(device, constants.O_WRONLY | constants.O_NONBLOCK | constants.O_NOCTTY).catch((error: unknown) => {
-    const cause = causeOf(error);
-    throw new PrinterError(cause === "EACCES" ? `Imprimante non connectee (${device} - ${cause})` : `Imprimante USB debranchee ou eteinte (${device})`);
-  });
+  const file = await open(device, constants.O_WRONLY | constants.O_NONBLOCK | constants.O_NOCTTY).catch(
+    (error: unknown) => {
+      const cause = causeOf(error);
+      throw new PrinterError(
+        cause === "EACCES"
+          ? `Imprimante non connectee (${device} - ${cause})`
+          : `Imprimante USB debranchee ou eteinte (${device})`,
+      );
+    },
+  );
   try {
     await writeAll(file, device, bytes, silenceMs);
     await file.close();
@@ -69,7 +75,9 @@ export async function sendSerial(device: string, baud: number, bytes: Uint8Array
 
 export const usbPrinters = (): string[] => {
   try {
-    return readdirSync("/dev/usb").filter((name) => /^lp\d+$/.test(name)).map((name) => `/dev/usb/${name}`);
+    return readdirSync("/dev/usb")
+      .filter((name) => /^lp\d+$/.test(name))
+      .map((name) => `/dev/usb/${name}`);
   } catch {
     return [];
   }
@@ -78,7 +86,10 @@ export const usbPrinters = (): string[] => {
 /** The printers that this computer's own print system knows. */
 export async function systemQueues(): Promise<string[]> {
   try {
-    return (await run("lpstat", ["-e"], { timeout: 3000 })).stdout.split("\n").map((name) => name.trim()).filter(Boolean);
+    return (await run("lpstat", ["-e"], { timeout: 3000 })).stdout
+      .split("\n")
+      .map((name) => name.trim())
+      .filter(Boolean);
   } catch {
     return [];
   }
@@ -90,7 +101,10 @@ const QUEUE_MS = 15_000;
 export async function sendToQueue(queue: string, bytes: Uint8Array): Promise<void> {
   if (!(await systemQueues()).includes(queue)) throw new PrinterError(`Imprimante systeme introuvable : ${queue}`);
   await new Promise<void>((resolve, reject) => {
-    const command = spawn("lp", ["-d", queue, "-o", "raw", "-s"], { stdio: ["pipe", "ignore", "ignore"], timeout: QUEUE_MS });
+    const command = spawn("lp", ["-d", queue, "-o", "raw", "-s"], {
+      stdio: ["pipe", "ignore", "ignore"],
+      timeout: QUEUE_MS,
+    });
     command.on("error", () => reject(new PrinterError(`Imprimante systeme introuvable : ${queue}`)));
     command.on("close", (code) => {
       if (code === 0) resolve();

@@ -9,10 +9,23 @@ const CONNECT_MS = 4000;
 const SILENCE_MS = 20_000;
 
 const local = new BlockList();
-for (const [network, bits] of [["10.0.0.0", 8], ["172.16.0.0", 12], ["192.168.0.0", 16], ["169.254.0.0", 16], ["127.0.0.0", 8]] as const) local.addSubnet(network, bits, "ipv4");
-for (const [network, bits] of [["fc00::", 7], ["fe80::", 10], ["::1", 128]] as const) local.addSubnet(network, bits, "ipv6");
+for (const [network, bits] of [
+  ["10.0.0.0", 8],
+  ["172.16.0.0", 12],
+  ["192.168.0.0", 16],
+  ["169.254.0.0", 16],
+  ["127.0.0.0", 8],
+] as const)
+  local.addSubnet(network, bits, "ipv4");
+for (const [network, bits] of [
+  ["fc00::", 7],
+  ["fe80::", 10],
+  ["::1", 128],
+] as const)
+  local.addSubnet(network, bits, "ipv6");
 
-export const isLocalAddress = (address: string): boolean => isIP(address) !== 0 && local.check(address, isIP(address) === 6 ? "ipv6" : "ipv4");
+export const isLocalAddress = (address: string): boolean =>
+  isIP(address) !== 0 && local.check(address, isIP(address) === 6 ? "ipv6" : "ipv4");
 
 const loopback = new BlockList();
 loopback.addSubnet("127.0.0.0", 8, "ipv4");
@@ -26,10 +39,16 @@ export const printerPortsOfThisMachine = new Set<number>();
 
 /** The address to connect to. A name is looked up once: asked again, it could lead out of the restaurant. */
 async function lanAddress(host: string, port: number): Promise<string> {
-  const address = isIP(host) ? host : await lookup(host).then((found) => found.address, () => undefined);
+  const address = isIP(host)
+    ? host
+    : await lookup(host).then(
+        (found) => found.address,
+        () => undefined,
+      );
   if (address === undefined) throw new PrinterError(`Imprimante reseau injoignable (${host})`);
   if (!isLocalAddress(address)) throw new PrinterError(`Hote imprimante non autorise (LAN uniquement): ${host}`);
-  if (loopback.check(address, isIP(address) === 6 ? "ipv6" : "ipv4") && !printerPortsOfThisMachine.has(port)) throw new PrinterError(`Hote imprimante non autorise (cet ordinateur): ${host}:${port}`);
+  if (loopback.check(address, isIP(address) === 6 ? "ipv6" : "ipv4") && !printerPortsOfThisMachine.has(port))
+    throw new PrinterError(`Hote imprimante non autorise (cet ordinateur): ${host}:${port}`);
   return address;
 }
 
@@ -57,7 +76,12 @@ export async function sendTcp(host: string, port: number, bytes: Uint8Array, sil
     });
     socket.on("close", (hadError) => {
       if (isWritten && !hadError) resolve();
-      else reject(isStarted ? new MaybeSentError() : new PrinterError(`Imprimante reseau injoignable (${host}:${port} - ${causeOf(cause)})`));
+      else
+        reject(
+          isStarted
+            ? new MaybeSentError()
+            : new PrinterError(`Imprimante reseau injoignable (${host}:${port} - ${causeOf(cause)})`),
+        );
     });
   });
 }
@@ -75,8 +99,15 @@ const isContainerBridge = (name: string) => /^(docker|veth|br-|virbr)/.test(name
 function localNetworks(): LocalNetwork[] {
   return Object.entries(networkInterfaces()).flatMap(([name, addresses = []]) =>
     addresses
-      .filter(({ family, internal, address }) => family === "IPv4" && !internal && !isContainerBridge(name) && isLocalAddress(address))
-      .map(({ address, cidr }) => ({ address, prefix: address.split(".").slice(0, 3).join("."), bits: Number(cidr?.split("/")[1] ?? 24) })),
+      .filter(
+        ({ family, internal, address }) =>
+          family === "IPv4" && !internal && !isContainerBridge(name) && isLocalAddress(address),
+      )
+      .map(({ address, cidr }) => ({
+        address,
+        prefix: address.split(".").slice(0, 3).join("."),
+        bits: Number(cidr?.split("/")[1] ?? 24),
+      })),
   );
 }
 
@@ -88,7 +119,10 @@ export const networkInfo = () => ({
 /** The devices that this machine has spoken with lately. */
 function neighbours(): string[] {
   try {
-    return readFileSync("/proc/net/arp", "utf8").split("\n").slice(1).flatMap((line) => line.split(/\s+/)[0] || []);
+    return readFileSync("/proc/net/arp", "utf8")
+      .split("\n")
+      .slice(1)
+      .flatMap((line) => line.split(/\s+/)[0] || []);
   } catch {
     return [];
   }
@@ -116,10 +150,17 @@ export interface NetworkSearch {
 
 /** Every address of these networks, or only those that this machine has heard of lately. */
 const hostsFor = (scan: "full" | "quick", networks: readonly LocalNetwork[]): string[] =>
-  scan === "quick" ? neighbours() : networks.flatMap(({ prefix }) => Array.from({ length: 254 }, (_, index) => `${prefix}.${index + 1}`));
+  scan === "quick"
+    ? neighbours()
+    : networks.flatMap(({ prefix }) => Array.from({ length: 254 }, (_, index) => `${prefix}.${index + 1}`));
 
 /** The addresses of the restaurant's network on which something takes print jobs. */
-export async function findNetworkPrinters({ scan, ports, timeoutMs, extra }: NetworkSearch): Promise<Array<{ host: string; port: number }>> {
+export async function findNetworkPrinters({
+  scan,
+  ports,
+  timeoutMs,
+  extra,
+}: NetworkSearch): Promise<Array<{ host: string; port: number }>> {
   const own = localNetworks();
   const hosts = scan ? hostsFor(scan, own) : [];
   const others = hosts.filter((host) => isLocalAddress(host) && !own.some(({ address }) => address === host));
@@ -131,7 +172,8 @@ export async function findNetworkPrinters({ scan, ports, timeoutMs, extra }: Net
     while (next < probes.length) {
       const probe = probes[next++];
       const address = probe && (await lanAddress(probe.host, probe.port).catch(() => undefined));
-      if (probe && address && (await answers(address, probe.port, timeoutMs))) found.set(`${probe.host}:${probe.port}`, probe);
+      if (probe && address && (await answers(address, probe.port, timeoutMs)))
+        found.set(`${probe.host}:${probe.port}`, probe);
     }
   };
   await Promise.all(Array.from({ length: PARALLEL_PROBES }, work));

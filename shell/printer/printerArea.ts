@@ -46,16 +46,32 @@ export class PrinterArea {
 
   print(payload: unknown): Promise<ShellResult> {
     const ticket = (payload ?? {}) as PrintPayload;
-    return this.send(ticket.printerPath, effectiveReceiptCustomization(ticket).paperWidth, async (paperWidth) => ({ bytes: await receiptBytes(ticket, paperWidth) }), () => orderLabels(ticket));
+    return this.send(
+      ticket.printerPath,
+      effectiveReceiptCustomization(ticket).paperWidth,
+      async (paperWidth) => ({ bytes: await receiptBytes(ticket, paperWidth) }),
+      () => orderLabels(ticket),
+    );
   }
 
   test(printerPath: unknown, message: unknown, feedLines: unknown): Promise<ShellResult> {
     const lines = typeof feedLines === "number" ? feedLines : undefined;
-    return this.send(printerPath, "80", (paperWidth) => ({ bytes: testPageBytes(paperWidth, textOf(message) || undefined, lines) }), () => testLabel(textOf(message)));
+    return this.send(
+      printerPath,
+      "80",
+      (paperWidth) => ({ bytes: testPageBytes(paperWidth, textOf(message) || undefined, lines) }),
+      () => testLabel(textOf(message)),
+    );
   }
 
   openDrawer(printerPath: unknown): Promise<ShellResult> {
-    return this.send(printerPath, "80", () => ({ bytes: DRAWER_PULSE, text: "[tiroir-caisse ouvert]" }), undefined, this.drawerPatienceMs);
+    return this.send(
+      printerPath,
+      "80",
+      () => ({ bytes: DRAWER_PULSE, text: "[tiroir-caisse ouvert]" }),
+      undefined,
+      this.drawerPatienceMs,
+    );
   }
 
   async detect(search: PrinterSearch = {}): Promise<ShellPrinter[]> {
@@ -80,7 +96,11 @@ export class PrinterArea {
       }),
     ]);
     return [
-      ...network.map(({ host, port }) => ({ path: `tcp://${host}:${port}`, name: `Reseau (${host}:${port})`, type: "network" })),
+      ...network.map(({ host, port }) => ({
+        path: `tcp://${host}:${port}`,
+        name: `Reseau (${host}:${port})`,
+        type: "network",
+      })),
       ...usbPrinters().map((path) => ({ path, name: `USB (${path})`, type: "usb" })),
       ...queues.map((queue) => ({ path: `printer:${queue}`, name: queue, type: "system" })),
       ...this.virtual.list(),
@@ -92,15 +112,24 @@ export class PrinterArea {
   }
 
   /** The address is checked before anything is laid out, and the job waits for those before it on the same printer. */
-  private async send(path: unknown, layoutWidth: string, render: (paperWidth: string) => Job | Promise<Job>, renderLabels?: () => Job, patienceMs?: number): Promise<ShellResult> {
+  private async send(
+    path: unknown,
+    layoutWidth: string,
+    render: (paperWidth: string) => Job | Promise<Job>,
+    renderLabels?: () => Job,
+    patienceMs?: number,
+  ): Promise<ShellResult> {
     try {
       const { address, isLabelPrinter, paperWidth = layoutWidth } = readPrinterAddress(textOf(path));
-      if (isLabelPrinter && !renderLabels) throw new PrinterError(`Chemin imprimante etiquette non autorise: tspl:${address}`);
+      if (isLabelPrinter && !renderLabels)
+        throw new PrinterError(`Chemin imprimante etiquette non autorise: tspl:${address}`);
       const target = parseTarget(address);
       const job = await (isLabelPrinter && renderLabels ? renderLabels() : render(paperWidth));
       const printer = target.kind === "serial" ? target.device : JSON.stringify(target);
       const deliver = () => this.deliver(target, job, paperColumns(paperWidth));
-      await (patienceMs === undefined ? this.inTurn(printer, deliver) : this.soon(printer, address, deliver, patienceMs));
+      await (patienceMs === undefined
+        ? this.inTurn(printer, deliver)
+        : this.soon(printer, address, deliver, patienceMs));
       return { success: true };
     } catch (error) {
       if (!(error instanceof PrinterError)) console.error("Printing failed", error);
@@ -130,9 +159,11 @@ export class PrinterArea {
   private async inTurn(printer: string, work: () => Promise<void>): Promise<void> {
     const before = this.queues.get(printer) ?? Promise.resolve();
     const own = before.then(work, work);
-    const end = own.catch(() => undefined).then(() => {
-      if (this.queues.get(printer) === end) this.queues.delete(printer);
-    });
+    const end = own
+      .catch(() => undefined)
+      .then(() => {
+        if (this.queues.get(printer) === end) this.queues.delete(printer);
+      });
     this.queues.set(printer, end);
     return own;
   }

@@ -16,9 +16,11 @@ export const VIRTUAL_SCHEME = "virtual://";
 
 function tcpTarget(address: string): PrinterTarget {
   const [, host = "", port] = /^([^:/?#\s]+)(?::([^:/?#\s]*))?$/.exec(address) ?? [];
-  if (!/^[a-z0-9](?:[a-z0-9.-]{0,251}[a-z0-9])?$/i.test(host)) throw new PrinterError(`Hote imprimante non autorise: ${address}`);
+  if (!/^[a-z0-9](?:[a-z0-9.-]{0,251}[a-z0-9])?$/i.test(host))
+    throw new PrinterError(`Hote imprimante non autorise: ${address}`);
   const number = port === undefined ? DEFAULT_PORT : Number(port);
-  if (!/^\d*$/.test(port ?? "") || !Number.isInteger(number) || number < 1 || number > 65_535) throw new PrinterError(`Port imprimante invalide: ${port}`);
+  if (!/^\d*$/.test(port ?? "") || !Number.isInteger(number) || number < 1 || number > 65_535)
+    throw new PrinterError(`Port imprimante invalide: ${port}`);
   return { kind: "tcp", host, port: number };
 }
 
@@ -33,7 +35,8 @@ function serialTarget(address: string): PrinterTarget {
 
 function systemTarget(queue: string): PrinterTarget {
   // A name that began with a dash would be an option of the command that prints.
-  if (!/^[\p{L}\d_][\p{L}\d_.@+-]{0,126}$/u.test(queue)) throw new PrinterError(`Imprimante systeme introuvable : ${queue}`);
+  if (!/^[\p{L}\d_][\p{L}\d_.@+-]{0,126}$/u.test(queue))
+    throw new PrinterError(`Imprimante systeme introuvable : ${queue}`);
   return { kind: "system", queue };
 }
 

@@ -38,7 +38,9 @@ class Spool {
     const name = `${new Date().toISOString().replace(/\D/g, "").slice(0, 17)}-${String(this.count).padStart(4, "0")}`;
     writeFileSync(join(this.folder, `${name}.bin`), bytes);
     writeFileSync(join(this.folder, `${name}.txt`), `${text}\n`);
-    const jobs = readdirSync(this.folder).filter((file) => /\.(bin|txt)$/.test(file)).sort();
+    const jobs = readdirSync(this.folder)
+      .filter((file) => /\.(bin|txt)$/.test(file))
+      .sort();
     for (const file of jobs.slice(0, -2 * MAX_JOBS)) rmSync(join(this.folder, file), { force: true });
   }
 }

@@ -8,7 +8,8 @@ import { expect, it } from "vitest";
 const ROOT = fileURLToPath(new URL("../../", import.meta.url));
 const FOLDERS = ["src", "server", "shell", "e2e", "bench", "scripts"];
 /** Started by the page, by a tool or by hand. */
-const isEntry = (path: string) => /^(src\/app\/start\/main\.tsx|e2e|bench|scripts|[^/]+$)/.test(path) || /\.test\.tsx?$/.test(path);
+const isEntry = (path: string) =>
+  /^(src\/app\/start\/main\.tsx|e2e|bench|scripts|[^/]+$)/.test(path) || /\.test\.tsx?$/.test(path);
 
 interface Export {
   name: string;
@@ -45,14 +46,33 @@ function resolve(from: string, name: string): string | undefined {
   return ["", ".ts", ".tsx", "/index.ts", "/index.tsx"].map((ending) => path + ending).find((file) => known.has(file));
 }
 
-const packageOf = (name: string) => name.split("/").slice(0, name.startsWith("@") ? 2 : 1).join("/");
+const packageOf = (name: string) =>
+  name
+    .split("/")
+    .slice(0, name.startsWith("@") ? 2 : 1)
+    .join("/");
 
 function read(path: string): Source {
   const text = readFileSync(join(ROOT, path), "utf8");
-  const file = ts.createSourceFile(path, text, ts.ScriptTarget.Latest, true, path.endsWith("x") ? ts.ScriptKind.TSX : ts.ScriptKind.TS);
-  const source: Source = { path, exports: new Map(), handsOn: [], imports: [], packages: new Set(), texts: new Set(), words: new Set() };
+  const file = ts.createSourceFile(
+    path,
+    text,
+    ts.ScriptTarget.Latest,
+    true,
+    path.endsWith("x") ? ts.ScriptKind.TSX : ts.ScriptKind.TS,
+  );
+  const source: Source = {
+    path,
+    exports: new Map(),
+    handsOn: [],
+    imports: [],
+    packages: new Set(),
+    texts: new Set(),
+    words: new Set(),
+  };
   const counts = new Map<string, number>();
-  const declare = (name: string, from?: Export["from"]) => source.exports.set(name, { name, isUsedHere: false, ...(from ? { from } : {}) });
+  const declare = (name: string, from?: Export["from"]) =>
+    source.exports.set(name, { name, isUsedHere: false, ...(from ? { from } : {}) });
   const target = (specifier: ts.Expression | undefined): string | undefined => {
     if (!specifier || !ts.isStringLiteral(specifier)) return undefined;
     const found = resolve(path, specifier.text);
@@ -63,7 +83,9 @@ function read(path: string): Source {
     if (ts.isIdentifier(node)) counts.set(node.text, (counts.get(node.text) ?? 0) + 1);
     if (ts.isStringLiteral(node) && !node.text.includes(" ")) {
       source.texts.add(node.text);
-      const started = /\.(ts|js)$/.test(node.text) ? (resolve(path, node.text) ?? (known.has(node.text) ? node.text : undefined)) : undefined;
+      const started = /\.(ts|js)$/.test(node.text)
+        ? (resolve(path, node.text) ?? (known.has(node.text) ? node.text : undefined))
+        : undefined;
       if (started) source.imports.push({ path: started, name: "" });
     }
     if (ts.isImportDeclaration(node)) {
@@ -72,7 +94,11 @@ function read(path: string): Source {
       const { importClause: clause } = node;
       if (from && clause?.name) source.imports.push({ path: from, name: "default" });
       const bindings = clause?.namedBindings;
-      if (from && bindings) for (const name of ts.isNamespaceImport(bindings) ? ["*"] : bindings.elements.map((element) => (element.propertyName ?? element.name).text)) source.imports.push({ path: from, name });
+      if (from && bindings)
+        for (const name of ts.isNamespaceImport(bindings)
+          ? ["*"]
+          : bindings.elements.map((element) => (element.propertyName ?? element.name).text))
+          source.imports.push({ path: from, name });
       return;
     }
     if (ts.isExportDeclaration(node)) {
@@ -80,7 +106,8 @@ function read(path: string): Source {
       if (!node.exportClause) {
         if (from) source.handsOn.push(from);
       } else if (ts.isNamedExports(node.exportClause)) {
-        for (const { name, propertyName } of node.exportClause.elements) declare(name.text, from ? { path: from, name: (propertyName ?? name).text } : undefined);
+        for (const { name, propertyName } of node.exportClause.elements)
+          declare(name.text, from ? { path: from, name: (propertyName ?? name).text } : undefined);
       }
       return;
     }
@@ -97,9 +124,12 @@ function read(path: string): Source {
       if (ts.isVariableStatement(node)) {
         for (const { name } of node.declarationList.declarations) {
           if (ts.isIdentifier(name)) declare(name.text);
-          else for (const element of name.elements) if (ts.isBindingElement(element) && ts.isIdentifier(element.name)) declare(element.name.text);
+          else
+            for (const element of name.elements)
+              if (ts.isBindingElement(element) && ts.isIdentifier(element.name)) declare(element.name.text);
         }
-      } else if ("name" in node && node.name && ts.isIdentifier(node.name as ts.Node)) declare((node.name as ts.Identifier).text);
+      } else if ("name" in node && node.name && ts.isIdentifier(node.name as ts.Node))
+        declare((node.name as ts.Identifier).text);
     }
     ts.forEachChild(node, visit);
   };
@@ -123,15 +153,25 @@ function unusedExports(): string[] {
     else if (!source.exports.has(name)) for (const next of source.handsOn) use(next, name);
   };
   // A module fetched later is handed around before its parts are named.
-  const isNamedElsewhere = (path: string, name: string) => [...sources.values()].some((source) => source.path !== path && source.words.has(name));
-  const namesOf = (path: string): string[] => [...(sources.get(path)?.exports.keys() ?? []), ...(sources.get(path)?.handsOn ?? []).flatMap(namesOf)];
+  const isNamedElsewhere = (path: string, name: string) =>
+    [...sources.values()].some((source) => source.path !== path && source.words.has(name));
+  const namesOf = (path: string): string[] => [
+    ...(sources.get(path)?.exports.keys() ?? []),
+    ...(sources.get(path)?.handsOn ?? []).flatMap(namesOf),
+  ];
   for (const { imports } of sources.values()) {
     for (const { path, name } of imports) {
       if (name !== "*") use(path, name);
       else for (const each of namesOf(path)) if (isNamedElsewhere(path, each)) use(path, each);
     }
   }
-  return [...sources.values()].flatMap(({ path, exports }) => (isEntry(path) ? [] : [...exports.values()].filter(({ name, isUsedHere }) => !isUsedHere && !used.has(`${path} ${name}`)).map(({ name }) => `${path}: ${name}`)));
+  return [...sources.values()].flatMap(({ path, exports }) =>
+    isEntry(path)
+      ? []
+      : [...exports.values()]
+          .filter(({ name, isUsedHere }) => !isUsedHere && !used.has(`${path} ${name}`))
+          .map(({ name }) => `${path}: ${name}`),
+  );
 }
 
 it("exports nothing that nobody imports", () => {
@@ -139,16 +179,30 @@ it("exports nothing that nobody imports", () => {
 });
 
 it("depends on no package that nobody uses", () => {
-  const { dependencies, devDependencies } = JSON.parse(readFileSync(join(ROOT, "package.json"), "utf8")) as Record<"dependencies" | "devDependencies", Record<string, string>>;
+  const { dependencies, devDependencies } = JSON.parse(readFileSync(join(ROOT, "package.json"), "utf8")) as Record<
+    "dependencies" | "devDependencies",
+    Record<string, string>
+  >;
   const styles = readFileSync(join(ROOT, "src/ui/styles/theme.css"), "utf8");
   const isUsed = (name: string): boolean => {
     if (name.startsWith("@types/")) return name === "@types/node" || isUsed(name.slice("@types/".length));
-    return styles.includes(`"${name}`) || [...sources.values()].some(({ packages, texts }) => packages.has(name) || [...texts].some((text) => packageOf(text) === name));
+    return (
+      styles.includes(`"${name}`) ||
+      [...sources.values()].some(
+        ({ packages, texts }) => packages.has(name) || [...texts].some((text) => packageOf(text) === name),
+      )
+    );
   };
   expect(Object.keys({ ...dependencies, ...devDependencies }).filter((name) => !isUsed(name))).toEqual([]);
 });
 
 it("keeps no file that nobody imports", () => {
-  const imported = new Set([...sources.values()].flatMap(({ imports, handsOn, exports }) => [...imports.map(({ path }) => path), ...handsOn, ...[...exports.values()].flatMap(({ from }) => (from ? [from.path] : []))]));
+  const imported = new Set(
+    [...sources.values()].flatMap(({ imports, handsOn, exports }) => [
+      ...imports.map(({ path }) => path),
+      ...handsOn,
+      ...[...exports.values()].flatMap(({ from }) => (from ? [from.path] : [])),
+    ]),
+  );
   expect([...sources.keys()].filter((path) => !isEntry(path) && !imported.has(path))).toEqual([]);
 });

@@ -33,7 +33,16 @@ beforeAll(async () => {
   await signIn();
   await createCustomer(client, { name: "Léa", email: "lea@example.com", consentGiven: true });
   const createdAt = new Date().toISOString();
-  kinds(backEnd.context.store).loyaltyAccounts.put("bistro", { id: "lea", phone: "0639980101", customerName: "Léa", points: 30, totalEarned: 30, totalRedeemed: 0, createdAt, updatedAt: createdAt });
+  kinds(backEnd.context.store).loyaltyAccounts.put("bistro", {
+    id: "lea",
+    phone: "0639980101",
+    customerName: "Léa",
+    points: 30,
+    totalEarned: 30,
+    totalRedeemed: 0,
+    createdAt,
+    updatedAt: createdAt,
+  });
 });
 afterEach(() => {
   cleanup();
@@ -42,13 +51,17 @@ afterEach(() => {
 });
 afterAll(() => backEnd.dispose());
 
-const campaign = () => createCampaign({ name: "Rentrée", channel: "EMAIL", segment: "all", subject: "Un café", message: "À bientôt" }, 0);
+const campaign = () =>
+  createCampaign({ name: "Rentrée", channel: "EMAIL", segment: "all", subject: "Un café", message: "À bientôt" }, 0);
 
 /** The write is done, and from then on nothing is heard of the server. */
 async function unanswered(write: () => Promise<unknown>): Promise<unknown> {
   let isCut = false;
   backEnd.faults.dropAnswer = ({ method }) => (isCut ||= method === "POST");
-  const error = await write().then(() => expect.unreachable(), (failure: unknown) => failure);
+  const error = await write().then(
+    () => expect.unreachable(),
+    (failure: unknown) => failure,
+  );
   backEnd.faults.dropAnswer = () => false;
   return error;
 }
@@ -56,8 +69,25 @@ async function unanswered(write: () => Promise<unknown>): Promise<unknown> {
 it.each<[string, () => Promise<unknown>, () => Promise<unknown[]>]>([
   ["a campaign", campaign, async () => mails],
   ["points", () => adjustLoyaltyPoints(client, "lea", 50, "Attente", 30), () => listLoyaltyTransactions(client, "lea")],
-  ["a customer", () => createCustomer(client, { name: "Tom", phone: "06 39 98 02 02", consentGiven: false }), () => searchCustomers(client, "Tom")],
-  ["a group", () => createCustomerGroup(client, { name: "Voisins", discountPercent: 10, scope: "ALL", categoryIds: [], productIds: [], stackable: true, active: true }), () => listCustomerGroups(client)],
+  [
+    "a customer",
+    () => createCustomer(client, { name: "Tom", phone: "06 39 98 02 02", consentGiven: false }),
+    () => searchCustomers(client, "Tom"),
+  ],
+  [
+    "a group",
+    () =>
+      createCustomerGroup(client, {
+        name: "Voisins",
+        discountPercent: 10,
+        scope: "ALL",
+        categoryIds: [],
+        productIds: [],
+        stackable: true,
+        active: true,
+      }),
+    () => listCustomerGroups(client),
+  ],
   ["a kiosk profile", () => createKioskProfile({ ...DEFAULT_KIOSK_PROFILE }, 0), fetchKioskProfiles],
 ])("finds %s at a plain server when somebody presses again after a lost answer", async (_name, write, made) => {
   await unanswered(write);
@@ -71,7 +101,8 @@ it.each([
   ["ana@bistro.test", "Enregistrement impossible"],
 ])("takes a member whose answer was lost for made only when they are new in the list: %s", async (email, said) => {
   render(<EmployeeSidePanel listed={await fetchEmployees()} onClose={vi.fn()} onSaved={vi.fn()} />);
-  for (const [label, value] of Object.entries({ Prénom: "Tom", Email: email, "Mot de passe": "un mot de passe" })) fireEvent.change(screen.getByLabelText(label), { target: { value } });
+  for (const [label, value] of Object.entries({ Prénom: "Tom", Email: email, "Mot de passe": "un mot de passe" }))
+    fireEvent.change(screen.getByLabelText(label), { target: { value } });
   backEnd.faults.dropAnswer = ({ method }) => method === "POST";
   fireEvent.click(screen.getByRole("button", { name: "Créer le caissier" }));
   await vi.waitFor(() => expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([said]));
@@ -89,7 +120,8 @@ it("gives points that did not arrive, though the same were given before", async 
 it("promises nothing of a campaign that is not listed, and sends it again once somebody has looked", async () => {
   mails.length = 0;
   isNextWriteLost = true;
-  for (let press = 0; press < 2; press += 1) expect(await campaign().catch(campaignFailureText)).toContain("peut-être partie");
+  for (let press = 0; press < 2; press += 1)
+    expect(await campaign().catch(campaignFailureText)).toContain("peut-être partie");
   expect(mails).toEqual([]);
   notifStore.getState().notifs[0]?.action?.run();
   await campaign();
@@ -97,8 +129,12 @@ it("promises nothing of a campaign that is not listed, and sends it again once s
 });
 
 it("says that it does not know what became of an action of the assistant, and shows a promo code in the server's own form", async () => {
-  const error = await unanswered(() => executeProposedAction({ type: "CREATE_CATEGORY", label: "", payload: { name: "Soupes" } }, "key"));
+  const error = await unanswered(() =>
+    executeProposedAction({ type: "CREATE_CATEGORY", label: "", payload: { name: "Soupes" } }, "key"),
+  );
   expect(actionErrorMessage(error)).toContain("vérifiez le résultat");
   expect((await getClient().get<{ categories: unknown[] }>("/api/admin/categories")).data.categories).toHaveLength(1);
-  expect(describeAction({ type: "CREATE_PROMO_CODE", label: "", payload: { code: "ETE", percent: 10 } })).toBe("code : ETE · percent : 10");
+  expect(describeAction({ type: "CREATE_PROMO_CODE", label: "", payload: { code: "ETE", percent: 10 } })).toBe(
+    "code : ETE · percent : 10",
+  );
 });

@@ -52,7 +52,14 @@ const slide = (title: string) => ({ id: title, title, kicker: "", text: "", meta
 const first = (list: unknown) => asList(list)[0];
 
 const SAVES: Record<string, Save> = {
-  identity: { path: `${SETTINGS}/restaurant-info`, within: ({ restaurantInfo }) => restaurantInfo, open: () => <EstablishmentSection />, steps: [["textbox", "Nom commercial", " Zinc "], SAVE], mine: { name: "Zinc" }, theirs: { phone: "0102030405" } },
+  identity: {
+    path: `${SETTINGS}/restaurant-info`,
+    within: ({ restaurantInfo }) => restaurantInfo,
+    open: () => <EstablishmentSection />,
+    steps: [["textbox", "Nom commercial", " Zinc "], SAVE],
+    mine: { name: "Zinc" },
+    theirs: { phone: "0102030405" },
+  },
   "opening hours": {
     path: `${SETTINGS}/hours`,
     open: () => <EstablishmentSection />,
@@ -63,21 +70,47 @@ const SAVES: Record<string, Save> = {
   "brand theme": {
     path: "/api/admin/brand-theme",
     within: ({ data }) => asRecord(data).theme,
-    open: () => brandThemeStore.getState().load().then(() => <BrandDesignGroup />),
+    open: () =>
+      brandThemeStore
+        .getState()
+        .load()
+        .then(() => <BrandDesignGroup />),
     steps: [["button", "Arrondis"]],
     mine: { radius: "round" },
     theirs: { accent: "#E04848" },
   },
-  "menu settings": { path: `${SETTINGS}/menu`, open: () => <MenuSettingsSection />, steps: [["button", "Chaque jour"]], mine: { autoRestock: "DAILY" }, theirs: { defaultVatRate: 20 } },
+  "menu settings": {
+    path: `${SETTINGS}/menu`,
+    open: () => <MenuSettingsSection />,
+    steps: [["button", "Chaque jour"]],
+    mine: { autoRestock: "DAILY" },
+    theirs: { defaultVatRate: 20 },
+  },
   "sales rules": {
     path: `${SETTINGS}/sales-rules`,
-    open: () => salesRulesStore.getState().load().then(() => <SalesSettings />),
+    open: () =>
+      salesRulesStore
+        .getState()
+        .load()
+        .then(() => <SalesSettings />),
     steps: [["switch", "Demander le prénom du client"]],
     mine: { askCustomerFirstName: true },
     theirs: { discountRoles: "OWNER" },
   },
-  reports: { path: `${SETTINGS}/reports`, open: () => <ReportSettings />, steps: [["switch", "Envoyer au patron"], ["textbox", "Adresse e-mail", "a@b.fr "], SAVE], mine: { ownerReportsEnabled: true, ownerReportEmail: "a@b.fr" }, theirs: { reportFrequency: "MONTHLY" } },
-  alerts: { path: `${SETTINGS}/ai-alerts`, open: () => <ReportSettings />, steps: [["textbox", "Adresse des alertes", "a@b.fr"], SAVE], mine: { aiAlertsEmail: "a@b.fr" }, theirs: { aiAlertsEnabled: true } },
+  reports: {
+    path: `${SETTINGS}/reports`,
+    open: () => <ReportSettings />,
+    steps: [["switch", "Envoyer au patron"], ["textbox", "Adresse e-mail", "a@b.fr "], SAVE],
+    mine: { ownerReportsEnabled: true, ownerReportEmail: "a@b.fr" },
+    theirs: { reportFrequency: "MONTHLY" },
+  },
+  alerts: {
+    path: `${SETTINGS}/ai-alerts`,
+    open: () => <ReportSettings />,
+    steps: [["textbox", "Adresse des alertes", "a@b.fr"], SAVE],
+    mine: { aiAlertsEmail: "a@b.fr" },
+    theirs: { aiAlertsEnabled: true },
+  },
   "live tracking": {
     path: "/api/admin/kds/settings",
     within: ({ settings }) => settings,
@@ -88,13 +121,26 @@ const SAVES: Record<string, Save> = {
   },
   delivery: {
     path: "/api/delivery/admin/config",
-    within: ({ config }) => config ?? { active: true, source: "CUSTOM", callbackUrl: null, apiBaseUrl: null, clientId: null },
+    within: ({ config }) =>
+      config ?? { active: true, source: "CUSTOM", callbackUrl: null, apiBaseUrl: null, clientId: null },
     open: () => <DeliverySection />,
-    steps: [["switch", "Réception des commandes livraison"], ["button", "Enregistrer la configuration livraison"]],
+    steps: [
+      ["switch", "Réception des commandes livraison"],
+      ["button", "Enregistrer la configuration livraison"],
+    ],
     mine: { active: false },
     theirs: { externalStoreId: "R-12" },
   },
-  "kiosk slides": { path: "/api/admin/kiosk-slides", open: () => <WelcomeCarousel />, steps: [["combobox", /^Défilement/, "10"], ["button", "Enregistrer le carrousel"]], mine: { seconds: 10 }, theirs: { slides: [slide("Glaces")] } },
+  "kiosk slides": {
+    path: "/api/admin/kiosk-slides",
+    open: () => <WelcomeCarousel />,
+    steps: [
+      ["combobox", /^Défilement/, "10"],
+      ["button", "Enregistrer le carrousel"],
+    ],
+    mine: { seconds: 10 },
+    theirs: { slides: [slide("Glaces")] },
+  },
   "kiosk display": {
     path: "/api/admin/config",
     within: ({ config }) => config,
@@ -122,7 +168,13 @@ const SAVES: Record<string, Save> = {
   },
   loyalty: {
     path: `${SETTINGS}/loyalty`,
-    within: ({ data }) => Object.fromEntries(["enabled", "mode", "expiryMonths", "kioskRedeem", "collectPhone"].map((field) => [field, asRecord(data)[field]])),
+    within: ({ data }) =>
+      Object.fromEntries(
+        ["enabled", "mode", "expiryMonths", "kioskRedeem", "collectPhone"].map((field) => [
+          field,
+          asRecord(data)[field],
+        ]),
+      ),
     open: () => <LoyaltySettingsSection />,
     steps: [["switch", /^Demander le numéro à la borne/], SAVE],
     mine: { collectPhone: true },
@@ -152,7 +204,9 @@ const SAVES: Record<string, Save> = {
     within: ({ data }) => asList(data).find((member) => asRecord(member).role === "CASHIER"),
     open: async () => {
       const tom = (await fetchEmployees()).find(({ role }) => role === "CASHIER") as Employee;
-      return <MemberSettingsTab employee={tom} roleLabel="" onSaved={vi.fn()} onToggleActive={vi.fn()} onDelete={vi.fn()} />;
+      return (
+        <MemberSettingsTab employee={tom} roleLabel="" onSaved={vi.fn()} onToggleActive={vi.fn()} onDelete={vi.fn()} />
+      );
     },
     steps: [["label", "Nouveau code PIN", "4321"], SAVE],
     mine: {},
@@ -161,9 +215,19 @@ const SAVES: Record<string, Save> = {
 };
 
 const laidOver = (record: unknown, changes: unknown): unknown =>
-  isRecord(changes) ? { ...asRecord(record), ...Object.fromEntries(Object.entries(changes).map(([field, value]) => [field, laidOver(asRecord(record)[field], value)])) } : changes;
+  isRecord(changes)
+    ? {
+        ...asRecord(record),
+        ...Object.fromEntries(
+          Object.entries(changes).map(([field, value]) => [field, laidOver(asRecord(record)[field], value)]),
+        ),
+      }
+    : changes;
 
-const find = async ([role, name]: Step) => (await (role === "label" ? screen.findAllByLabelText(name) : screen.findAllByRole(role, { name }))).at(-1) as HTMLElement;
+const find = async ([role, name]: Step) =>
+  (await (role === "label" ? screen.findAllByLabelText(name) : screen.findAllByRole(role, { name }))).at(
+    -1,
+  ) as HTMLElement;
 
 describe.each([
   ["our back end, where a colleague saves while the form is open", false],
@@ -176,7 +240,11 @@ describe.each([
     backEnd = await openPageOnBackEnd({
       demo: "none",
       additions: !plain,
-      extend: (app) => void app.addHook("onResponse", async ({ method, url }, { statusCode }) => void (method === "PUT" && answers.push([url, statusCode]))),
+      extend: (app) =>
+        void app.addHook(
+          "onResponse",
+          async ({ method, url }, { statusCode }) => void (method === "PUT" && answers.push([url, statusCode])),
+        ),
     });
     backEnd.addMember("bistro", "ana@bistro.test");
     await signIn();
@@ -187,34 +255,37 @@ describe.each([
   });
   afterAll(() => backEnd.dispose());
 
-  it.each(Object.entries(SAVES))("saves %s and keeps the rest", async (_name, { path, created, within = (answer) => answer, open, steps, mine, theirs }) => {
-    const read = async () => asRecord(within((await getClient().get<JsonRecord>(path)).data));
-    if (created) await getClient().post(path, created);
-    const id = created ? String((await read()).id) : "";
-    const address = created ? `${path}/${id}` : path;
-    const colleagueSaves = async () => getClient().put(address, laidOver(await read(), theirs));
+  it.each(Object.entries(SAVES))(
+    "saves %s and keeps the rest",
+    async (_name, { path, created, within = (answer) => answer, open, steps, mine, theirs }) => {
+      const read = async () => asRecord(within((await getClient().get<JsonRecord>(path)).data));
+      if (created) await getClient().post(path, created);
+      const id = created ? String((await read()).id) : "";
+      const address = created ? `${path}/${id}` : path;
+      const colleagueSaves = async () => getClient().put(address, laidOver(await read(), theirs));
 
-    if (plain) await colleagueSaves();
-    render(
-      <MemoryRouter initialEntries={[`/at/${id}`]}>
-        <Routes>
-          <Route path="/at/:id?" element={await open()} />
-        </Routes>
-      </MemoryRouter>,
-    );
-    await find(steps[0] as Step);
-    if (!plain) await colleagueSaves();
-    answers = [];
-    for (const step of steps) {
-      const [control, typed] = [await find(step), step[2]];
-      if (typed === undefined) fireEvent.click(control);
-      else fireEvent.change(control, { target: { value: typed } });
-    }
+      if (plain) await colleagueSaves();
+      render(
+        <MemoryRouter initialEntries={[`/at/${id}`]}>
+          <Routes>
+            <Route path="/at/:id?" element={await open()} />
+          </Routes>
+        </MemoryRouter>,
+      );
+      await find(steps[0] as Step);
+      if (!plain) await colleagueSaves();
+      answers = [];
+      for (const step of steps) {
+        const [control, typed] = [await find(step), step[2]];
+        if (typed === undefined) fireEvent.click(control);
+        else fireEvent.change(control, { target: { value: typed } });
+      }
 
-    await vi.waitFor(() => expect(answers).toContainEqual([address, 200]));
-    expect(await read()).toMatchObject(laidOver(theirs, mine) as object);
-    expect(backEnd.missed).toEqual([]);
-  });
+      await vi.waitFor(() => expect(answers).toContainEqual([address, 200]));
+      expect(await read()).toMatchObject(laidOver(theirs, mine) as object);
+      expect(backEnd.missed).toEqual([]);
+    },
+  );
 
   it("saves the terminal with every field that is filled in", async () => {
     const path = "/api/admin/tpe/config";
@@ -225,15 +296,27 @@ describe.each([
     if (!plain) await save({ terminalId: "T-2", extra: { saleId: "S-2" } });
     const put = vi.spyOn(getClient(), "put");
     fireEvent.click(await find(["button", "Enregistrer la configuration"]));
-    await vi.waitFor(() => expect(notifStore.getState().notifs).toMatchObject([{ message: "Configuration du terminal enregistree" }]));
-    expect(put).toHaveBeenCalledWith(path, { provider: "adyen", merchantId: "M-2", terminalId: "T-1", extra: { saleId: "S-1" }, startedFrom: expect.anything() });
+    await vi.waitFor(() =>
+      expect(notifStore.getState().notifs).toMatchObject([{ message: "Configuration du terminal enregistree" }]),
+    );
+    expect(put).toHaveBeenCalledWith(path, {
+      provider: "adyen",
+      merchantId: "M-2",
+      terminalId: "T-1",
+      extra: { saleId: "S-1" },
+      startedFrom: expect.anything(),
+    });
     put.mockRestore();
-    expect((await getClient().get<JsonRecord>(path)).data.data).toMatchObject({ merchantId: "M-2", ...(plain ? { terminalId: "T-1", saleId: "S-1" } : { terminalId: "T-2", saleId: "S-2" }) });
+    expect((await getClient().get<JsonRecord>(path)).data.data).toMatchObject({
+      merchantId: "M-2",
+      ...(plain ? { terminalId: "T-1", saleId: "S-1" } : { terminalId: "T-2", saleId: "S-2" }),
+    });
   });
 
   it("saves the range of order numbers with the next one, on which our back end may have counted on", async () => {
     const path = `/api/device/settings/${getDeviceId()}`;
-    const numbering = async () => (await getClient().get<{ settings: JsonRecord }>(path)).data.settings.orderNumberSettings;
+    const numbering = async () =>
+      (await getClient().get<{ settings: JsonRecord }>(path)).data.settings.orderNumberSettings;
     const { setOrderNumberSettings } = deviceSettingsStore.getState();
     const range = { mode: "cyclic", min: 10, max: 50, next: 20 } as const;
     setOrderNumberSettings(range);

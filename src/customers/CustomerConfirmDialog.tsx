@@ -3,5 +3,9 @@ import { customerTranslate } from "./i18n";
 
 /** A question with its buttons in the customers' own words. */
 export const CustomerConfirmDialog = ({ confirmText, cancelText, ...props }: ConfirmDialogProps) => (
-  <ConfirmDialog {...props} confirmText={confirmText ?? customerTranslate("Confirmer")} cancelText={cancelText ?? customerTranslate("Annuler")} />
+  <ConfirmDialog
+    {...props}
+    confirmText={confirmText ?? customerTranslate("Confirmer")}
+    cancelText={cancelText ?? customerTranslate("Annuler")}
+  />
 );

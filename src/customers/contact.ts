@@ -13,7 +13,9 @@ export const isValidCustomerPhone = (text: string): boolean => /^\+?[\d\s.()-]{6
 export function validateCustomerContact(name: string, phone: string, email: string): ContactErrors {
   return {
     ...(name.trim() ? {} : { name: customerTranslate("Le nom est obligatoire") }),
-    ...(!phone.trim() || isValidCustomerPhone(phone) ? {} : { phone: customerTranslate("Numero de telephone invalide") }),
+    ...(!phone.trim() || isValidCustomerPhone(phone)
+      ? {}
+      : { phone: customerTranslate("Numero de telephone invalide") }),
     ...(!email.trim() || isValidCustomerEmail(email) ? {} : { email: customerTranslate("Adresse email invalide") }),
   };
 }

@@ -2,7 +2,13 @@ import { findsNewRecord } from "@/core/http/newRecord";
 import type { Edit } from "@/core/lib/edits";
 import { asList, asRecord, toNumber } from "@/core/lib/json";
 import type { CustomerApiClient } from "./client/customerApiClient";
-import { type Customer, type CustomerGroup, type CustomerOrder, type CustomerReservation, normalizeCustomer } from "./records";
+import {
+  type Customer,
+  type CustomerGroup,
+  type CustomerOrder,
+  type CustomerReservation,
+  normalizeCustomer,
+} from "./records";
 
 const CUSTOMERS = "/api/admin/customers";
 const GROUPS = "/api/admin/customer-groups";
@@ -42,7 +48,20 @@ export interface NewCustomer {
 
 /** Null clears a field; a field that is not named stays. */
 export type CustomerChanges = Partial<
-  Pick<Customer, "name" | "phone" | "email" | "notes" | "birthDate" | "allergens" | "addressLine1" | "addressLine2" | "postalCode" | "city" | "customerGroupId">
+  Pick<
+    Customer,
+    | "name"
+    | "phone"
+    | "email"
+    | "notes"
+    | "birthDate"
+    | "allergens"
+    | "addressLine1"
+    | "addressLine2"
+    | "postalCode"
+    | "city"
+    | "customerGroupId"
+  >
 >;
 
 export type CustomerGroupBody = Omit<CustomerGroup, "id" | "customerCount">;
@@ -57,7 +76,10 @@ export interface CustomerCatalogCategory {
 
 const customerOf = (data: unknown): Customer => normalizeCustomer(asRecord(data).customer);
 
-export async function listCustomers(client: CustomerApiClient, query: CustomerListQuery = {}): Promise<CustomerListResult> {
+export async function listCustomers(
+  client: CustomerApiClient,
+  query: CustomerListQuery = {},
+): Promise<CustomerListResult> {
   const { data } = await client.get(CUSTOMERS, { params: { ...query } });
   const answer = asRecord(data);
   const customers = asList(answer.customers ?? answer.data).map(normalizeCustomer);
@@ -78,21 +100,40 @@ export async function createCustomer(client: CustomerApiClient, body: NewCustome
   const contact = body.phone ?? body.email;
   const read = async () => {
     const found = await searchCustomers(client, contact ?? "").catch(() => []);
-    const customer = found.find(({ name, phone, email }) => name === body.name && (phone === contact || email === contact));
+    const customer = found.find(
+      ({ name, phone, email }) => name === body.name && (phone === contact || email === contact),
+    );
     return customer && { customer };
   };
-  return customerOf((await client.post(CUSTOMERS, body, { once: { about: "customer" }, plan: contact ? { read } : {} })).data);
+  return customerOf(
+    (await client.post(CUSTOMERS, body, { once: { about: "customer" }, plan: contact ? { read } : {} })).data,
+  );
 }
 
-export const updateCustomer = async (client: CustomerApiClient, id: string, changes: CustomerChanges): Promise<Customer> => customerOf((await client.put(`${CUSTOMERS}/${id}`, changes)).data);
+export const updateCustomer = async (
+  client: CustomerApiClient,
+  id: string,
+  changes: CustomerChanges,
+): Promise<Customer> => customerOf((await client.put(`${CUSTOMERS}/${id}`, changes)).data);
 
-export const getCustomer = async (client: CustomerApiClient, id: string): Promise<Customer> => customerOf((await client.get(`${CUSTOMERS}/${id}`)).data);
+export const getCustomer = async (client: CustomerApiClient, id: string): Promise<Customer> =>
+  customerOf((await client.get(`${CUSTOMERS}/${id}`)).data);
 
-export async function listCustomerOrders(client: CustomerApiClient, id: string, page = 1, limit = 20): Promise<CustomerOrdersResult> {
+export async function listCustomerOrders(
+  client: CustomerApiClient,
+  id: string,
+  page = 1,
+  limit = 20,
+): Promise<CustomerOrdersResult> {
   const { data } = await client.get(`${CUSTOMERS}/${id}/orders`, { params: { page, limit } });
   const answer = asRecord(data);
   const orders = (asList(answer.data) as CustomerOrder[]).map((order) => ({ ...order, total: toNumber(order.total) }));
-  return { orders, total: toNumber(answer.total, orders.length), page: toNumber(answer.page, page), totalPages: toNumber(answer.totalPages, 1) };
+  return {
+    orders,
+    total: toNumber(answer.total, orders.length),
+    page: toNumber(answer.page, page),
+    totalPages: toNumber(answer.totalPages, 1),
+  };
 }
 
 export const listCustomerReservations = async (client: CustomerApiClient, id: string): Promise<CustomerReservation[]> =>
@@ -113,18 +154,30 @@ export async function anonymizeCustomer(client: CustomerApiClient, id: string): 
   await client.delete(`${CUSTOMERS}/${id}`, { timeout: 0 });
 }
 
-export const setCustomerConsent = async (client: CustomerApiClient, id: string, consentGiven: boolean): Promise<Customer> =>
-  customerOf((await client.patch(`${CUSTOMERS}/${id}/consent`, { consentGiven })).data);
+export const setCustomerConsent = async (
+  client: CustomerApiClient,
+  id: string,
+  consentGiven: boolean,
+): Promise<Customer> => customerOf((await client.patch(`${CUSTOMERS}/${id}/consent`, { consentGiven })).data);
 
-export const listCustomerGroups = async (client: CustomerApiClient): Promise<CustomerGroup[]> => asList(asRecord((await client.get(GROUPS)).data).data) as CustomerGroup[];
+export const listCustomerGroups = async (client: CustomerApiClient): Promise<CustomerGroup[]> =>
+  asList(asRecord((await client.get(GROUPS)).data).data) as CustomerGroup[];
 
 export async function createCustomerGroup(client: CustomerApiClient, body: CustomerGroupBody): Promise<CustomerGroup> {
-  const plan = findsNewRecord(() => listCustomerGroups(client), ({ name }) => name === body.name, (data) => data && { data });
-  return asRecord((await client.post(GROUPS, body, { once: { about: "customer-group" }, plan })).data).data as CustomerGroup;
+  const plan = findsNewRecord(
+    () => listCustomerGroups(client),
+    ({ name }) => name === body.name,
+    (data) => data && { data },
+  );
+  return asRecord((await client.post(GROUPS, body, { once: { about: "customer-group" }, plan })).data)
+    .data as CustomerGroup;
 }
 
-export const updateCustomerGroup = async (client: CustomerApiClient, id: string, body: Edit<CustomerGroupBody>): Promise<CustomerGroup> =>
-  asRecord((await client.put(`${GROUPS}/${id}`, body)).data).data as CustomerGroup;
+export const updateCustomerGroup = async (
+  client: CustomerApiClient,
+  id: string,
+  body: Edit<CustomerGroupBody>,
+): Promise<CustomerGroup> => asRecord((await client.put(`${GROUPS}/${id}`, body)).data).data as CustomerGroup;
 
 export async function deleteCustomerGroup(client: CustomerApiClient, id: string): Promise<void> {
   await client.delete(`${GROUPS}/${id}`);

@@ -28,27 +28,46 @@ describe("answers of servers that say less", () => {
     expect(all).toMatchObject({ total: 45, page: 1, totalPages: 3 });
     expect(all.customers.slice(0, 2).map(({ totalSpent }) => totalSpent)).toEqual([12.5, 0]);
     await searchCustomers(client, "lé");
-    expect(requests).toEqual([["/api/admin/customers", { params: {} }], ["/api/admin/customers", { params: { search: "lé", limit: 20 } }]]);
+    expect(requests).toEqual([
+      ["/api/admin/customers", { params: {} }],
+      ["/api/admin/customers", { params: { search: "lé", limit: 20 } }],
+    ]);
   });
 
   it("finds a loyalty account under either name, and counts only numbers", async () => {
     expect(await lookupLoyaltyAccount(serverThat({ account: { id: "a" } }).client, "r", "06")).toEqual({ id: "a" });
     expect(await lookupLoyaltyAccount(serverThat({ data: null }).client, "r", "06")).toBeNull();
-    const converted = await convertLoyaltyHistory(serverThat({ data: { orders: 3, points: "40" }, truncated: true }).client, 12, true);
+    const converted = await convertLoyaltyHistory(
+      serverThat({ data: { orders: 3, points: "40" }, truncated: true }).client,
+      12,
+      true,
+    );
     expect(converted).toEqual({ orders: 3, customers: 0, points: 0, newAccounts: 0, truncated: true });
   });
 
   it("makes files of what the transport had decoded", async () => {
     const csv = await exportCustomersCsv(serverThat("a;b").client);
     const json = await exportCustomerData(serverThat({ a: 1 }).client, "x");
-    expect([csv.type, await csv.text(), json.type, await json.text()]).toEqual(["text/csv", "a;b", "application/json", '{\n  "a": 1\n}']);
+    expect([csv.type, await csv.text(), json.type, await json.text()]).toEqual([
+      "text/csv",
+      "a;b",
+      "application/json",
+      '{\n  "a": 1\n}',
+    ]);
   });
 });
 
 it("hands the till what an order needs of a customer", () => {
   const record = { id: "1", name: "Léa", phone: null, email: "", notes: "allergique", totalSpent: 4 };
   expect(toCustomerRef(record)).toEqual({ id: "1", name: "Léa", email: "", customerGroupId: null });
-  expect([{ addressLine1: "3 rue Haute", city: "Lyon" }, { postalCode: "69001" }, { postalCode: "69001", city: "Lyon" }, {}].map(formatCustomerAddressLine)).toEqual(["3 rue Haute, Lyon", "69001", "69001 Lyon", null]);
+  expect(
+    [
+      { addressLine1: "3 rue Haute", city: "Lyon" },
+      { postalCode: "69001" },
+      { postalCode: "69001", city: "Lyon" },
+      {},
+    ].map(formatCustomerAddressLine),
+  ).toEqual(["3 rue Haute, Lyon", "69001", "69001 Lyon", null]);
 });
 
 it("tells a number and an address from a typing error", () => {
@@ -61,9 +80,22 @@ it("tells a number and an address from a typing error", () => {
 });
 
 it("writes amounts, balances and movements", () => {
-  expect([formatCustomerAmount(12.5), formatCustomerAmount(0), formatCustomerAmount(-0.125)]).toEqual(["12.50 €", "0.00 €", "-0.13 €"]);
-  expect([formatLoyaltyCount(1500), formatLoyaltyCount(-1, "stamps"), formatLoyaltyCount(50, "points", true), formatLoyaltyCount(0, "points", true)]).toEqual(["1\u202f500 pts", "-1 tampon", "+50 pts", "0 pts"]);
-  expect([loyaltyTransactionLabel("REDEEM_REFUND", "stamps"), loyaltyTransactionLabel("constructor"), loyaltyTransactionTone("BONUS")]).toEqual(["Tampons rendus", "constructor", "muted"]);
+  expect([formatCustomerAmount(12.5), formatCustomerAmount(0), formatCustomerAmount(-0.125)]).toEqual([
+    "12.50 €",
+    "0.00 €",
+    "-0.13 €",
+  ]);
+  expect([
+    formatLoyaltyCount(1500),
+    formatLoyaltyCount(-1, "stamps"),
+    formatLoyaltyCount(50, "points", true),
+    formatLoyaltyCount(0, "points", true),
+  ]).toEqual(["1\u202f500 pts", "-1 tampon", "+50 pts", "0 pts"]);
+  expect([
+    loyaltyTransactionLabel("REDEEM_REFUND", "stamps"),
+    loyaltyTransactionLabel("constructor"),
+    loyaltyTransactionTone("BONUS"),
+  ]).toEqual(["Tampons rendus", "constructor", "muted"]);
   expect([acquisitionSourceLabel("MANUAL"), acquisitionSourceLabel("IMPORT")]).toEqual([null, "Importé"]);
 });
 

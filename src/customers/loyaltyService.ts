@@ -50,34 +50,75 @@ export interface LoyaltyConversionResult {
 }
 
 /** The account of a phone number, or null when it has none. */
-export async function lookupLoyaltyAccount(client: CustomerApiClient, restaurantId: string, phone: string): Promise<LoyaltyAccount | null> {
+export async function lookupLoyaltyAccount(
+  client: CustomerApiClient,
+  restaurantId: string,
+  phone: string,
+): Promise<LoyaltyAccount | null> {
   const answer = asRecord((await client.get("/api/loyalty/lookup", { params: { phone, restaurantId } })).data);
   return (answer.data ?? answer.account ?? null) as LoyaltyAccount | null;
 }
 
-export const listLoyaltyTransactions = async (client: CustomerApiClient, accountId: string): Promise<LoyaltyTransaction[]> =>
+export const listLoyaltyTransactions = async (
+  client: CustomerApiClient,
+  accountId: string,
+): Promise<LoyaltyTransaction[]> =>
   asList(asRecord((await client.get(`/api/loyalty/transactions/${accountId}`)).data).data) as LoyaltyTransaction[];
 
 const aboutBalance = (accountId: string): string => `loyalty:${accountId}`;
 
 /** `shown` is the balance on the screen: as long as it stands there, the same correction again is the same one. */
-export async function adjustLoyaltyPoints(client: CustomerApiClient, accountId: string, points: number, reason: string, shown: number): Promise<LoyaltyAdjustResult> {
+export async function adjustLoyaltyPoints(
+  client: CustomerApiClient,
+  accountId: string,
+  points: number,
+  reason: string,
+  shown: number,
+): Promise<LoyaltyAdjustResult> {
   const plan = findsNewRecord(
     () => listLoyaltyTransactions(client, accountId),
     (transaction) => transaction.type === "ADJUST" && transaction.points === points,
     (transaction) => transaction && { data: { account: { points: shown + points }, transaction } },
   );
-  return asRecord((await client.post(`/api/admin/loyalty/accounts/${accountId}/adjust`, { points, reason }, { once: { about: aboutBalance(accountId), shown }, plan })).data).data as LoyaltyAdjustResult;
+  return asRecord(
+    (
+      await client.post(
+        `/api/admin/loyalty/accounts/${accountId}/adjust`,
+        { points, reason },
+        { once: { about: aboutBalance(accountId), shown }, plan },
+      )
+    ).data,
+  ).data as LoyaltyAdjustResult;
 }
 
 /** The balance was read anew: a correction whose answer was lost shows in it, or was never made. */
-export const seeLoyaltyBalance = ({ id, points }: Pick<LoyaltyAccount, "id" | "points">): void => endEntry(aboutBalance(id), points);
+export const seeLoyaltyBalance = ({ id, points }: Pick<LoyaltyAccount, "id" | "points">): void =>
+  endEntry(aboutBalance(id), points);
 
 const count = (value: unknown): number => (typeof value === "number" && Number.isFinite(value) ? value : 0);
 
 /** Credits past orders to their customers; a dry run only says what would happen. Asked for again with the same key, it says what was done. */
-export async function convertLoyaltyHistory(client: CustomerApiClient, months: number, dryRun: boolean, key?: string): Promise<LoyaltyConversionResult> {
-  const answer = asRecord((await client.post("/api/admin/loyalty/convert-history", { months, dryRun }, { timeout: 0, ...(key ? { headers: { "idempotency-key": key } } : {}) })).data);
+export async function convertLoyaltyHistory(
+  client: CustomerApiClient,
+  months: number,
+  dryRun: boolean,
+  key?: string,
+): Promise<LoyaltyConversionResult> {
+  const answer = asRecord(
+    (
+      await client.post(
+        "/api/admin/loyalty/convert-history",
+        { months, dryRun },
+        { timeout: 0, ...(key ? { headers: { "idempotency-key": key } } : {}) },
+      )
+    ).data,
+  );
   const { orders, customers, points, newAccounts, truncated } = asRecord(answer.data);
-  return { orders: count(orders), customers: count(customers), points: count(points), newAccounts: count(newAccounts), truncated: truncated === true || answer.truncated === true };
+  return {
+    orders: count(orders),
+    customers: count(customers),
+    points: count(points),
+    newAccounts: count(newAccounts),
+    truncated: truncated === true || answer.truncated === true,
+  };
 }

@@ -96,7 +96,11 @@ export function toCustomerRef(customer: Pick<Customer, "id" | "name"> & Partial<
 }
 
 /** "3 rue Haute, 69001 Lyon", or null without any address. */
-export function formatCustomerAddressLine({ addressLine1, postalCode, city }: Partial<Pick<Customer, "addressLine1" | "postalCode" | "city">>): string | null {
+export function formatCustomerAddressLine({
+  addressLine1,
+  postalCode,
+  city,
+}: Partial<Pick<Customer, "addressLine1" | "postalCode" | "city">>): string | null {
   const town = [postalCode, city].filter(Boolean).join(" ");
   return [addressLine1, town].filter(Boolean).join(", ") || null;
 }

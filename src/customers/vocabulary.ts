@@ -15,15 +15,22 @@ interface TransactionKind {
 export const LOYALTY_TRANSACTION_TYPES: Readonly<Record<LoyaltyTransactionType, TransactionKind>> = {
   EARN: { tone: "action", label: () => customerTranslate("Gain") },
   REDEEM: { tone: "warning", label: () => customerTranslate("Utilisation") },
-  REDEEM_REFUND: { tone: "action", label: (unit) => (unit === "stamps" ? customerTranslate("Tampons rendus") : customerTranslate("Points rendus")) },
+  REDEEM_REFUND: {
+    tone: "action",
+    label: (unit) => (unit === "stamps" ? customerTranslate("Tampons rendus") : customerTranslate("Points rendus")),
+  },
   EARN_REVERSAL: { tone: "error", label: () => customerTranslate("Gain annulé") },
   ADJUST: { tone: "info", label: () => customerTranslate("Ajustement manuel") },
   EXPIRE: { tone: "error", label: () => customerTranslate("Expiration") },
 };
 
-const kindOf = (type: string): TransactionKind | undefined => (Object.hasOwn(LOYALTY_TRANSACTION_TYPES, type) ? LOYALTY_TRANSACTION_TYPES[type as LoyaltyTransactionType] : undefined);
+const kindOf = (type: string): TransactionKind | undefined =>
+  Object.hasOwn(LOYALTY_TRANSACTION_TYPES, type)
+    ? LOYALTY_TRANSACTION_TYPES[type as LoyaltyTransactionType]
+    : undefined;
 
-export const loyaltyTransactionLabel = (type: string, unit: LoyaltyUnit = "points"): string => kindOf(type)?.label(unit) ?? type;
+export const loyaltyTransactionLabel = (type: string, unit: LoyaltyUnit = "points"): string =>
+  kindOf(type)?.label(unit) ?? type;
 export const loyaltyTransactionTone = (type: string): LoyaltyTone => kindOf(type)?.tone ?? "muted";
 
 const online = () => customerTranslate("Brivon (en ligne)");
@@ -54,7 +61,22 @@ interface LoyaltyModeChoice {
 }
 
 export const LOYALTY_MODE_CHOICES: readonly LoyaltyModeChoice[] = [
-  { mode: "POINTS", icon: Wallet, title: () => customerTranslate("Cagnotte"), subtitle: () => customerTranslate("Chaque achat remplit sa cagnotte") },
-  { mode: "STAMPS", icon: Stamp, title: () => customerTranslate("Visites"), subtitle: () => customerTranslate("Un produit offert après N visites") },
-  { mode: "REWARDS", icon: Gift, title: () => customerTranslate("Points"), subtitle: () => customerTranslate("Il gagne des points et choisit sa récompense") },
+  {
+    mode: "POINTS",
+    icon: Wallet,
+    title: () => customerTranslate("Cagnotte"),
+    subtitle: () => customerTranslate("Chaque achat remplit sa cagnotte"),
+  },
+  {
+    mode: "STAMPS",
+    icon: Stamp,
+    title: () => customerTranslate("Visites"),
+    subtitle: () => customerTranslate("Un produit offert après N visites"),
+  },
+  {
+    mode: "REWARDS",
+    icon: Gift,
+    title: () => customerTranslate("Points"),
+    subtitle: () => customerTranslate("Il gagne des points et choisit sa récompense"),
+  },
 ];

@@ -38,91 +38,110 @@ function chanceOf(seed: number) {
     state = (state * 1_103_515_245 + 12_345) % 2_147_483_648;
     return state / 2_147_483_648;
   };
-  return { next, upTo: (most: number) => 1 + Math.floor(next() * most), pick: <T>(list: readonly T[]) => list[Math.floor(next() * list.length)] };
+  return {
+    next,
+    upTo: (most: number) => 1 + Math.floor(next() * most),
+    pick: <T>(list: readonly T[]) => list[Math.floor(next() * list.length)],
+  };
 }
 
-it.each([2, 10, 17])("loses no cent and no dish in a wild evening (%i)", async (seed) => {
-  const shared = kinds(backEnd.context.store);
-  const before = new Set(shared.orders.list(restaurantId).map(({ id }) => id));
-  const { next, upTo, pick } = chanceOf(seed);
-  let page = await openTillPage(backEnd);
-  const handedOver: number[] = [];
-  const openIds = () => Object.keys(page.store().sessions);
+it.each([2, 10, 17])(
+  "loses no cent and no dish in a wild evening (%i)",
+  async (seed) => {
+    const shared = kinds(backEnd.context.store);
+    const before = new Set(shared.orders.list(restaurantId).map(({ id }) => id));
+    const { next, upTo, pick } = chanceOf(seed);
+    let page = await openTillPage(backEnd);
+    const handedOver: number[] = [];
+    const openIds = () => Object.keys(page.store().sessions);
 
-  const payUnits = async (id: string, isChosen: () => boolean) => {
-    if (page.session(id)?.booking) return;
-    const { outcome, amount } = await page.payUnits(id, isChosen, pick(["CASH", "COUNTER"]) ?? "CASH");
-    // Refused after it was written down: the guest has paid, and only the server does not know.
-    if (outcome !== "refused" || page.session(id)?.booking) handedOver.push(amount);
-  };
-  const lineAt = (id: string) => pick(page.session(id)?.items.filter(({ sent, quantity, paidQuantity }) => sent && paidQuantity < quantity) ?? []);
-  const steps: Array<(id: string, other: string) => Promise<unknown>> = [
-    async (id) => {
-      page.store().addLinesToTable(id, [1, 2].map(() => ({ ...(pick(DISHES) ?? DISHES[0]!), quantity: upTo(3) })));
-      await page.send(() => true, id);
-    },
-    async (id) => {
-      const line = lineAt(id);
-      if (!line || page.session(id)?.booking) return;
-      const { stageLineCancel, sendTableModifications } = await import("@/kitchen/table/tableChanges");
-      stageLineCancel(id, line, upTo(line.quantity - line.paidQuantity), "Erreur de saisie");
-      await sendTableModifications(id);
-    },
-    async (id, other) => {
-      const line = lineAt(id);
-      if (!line || id === other || page.session(id)?.booking || page.session(other)?.booking) return;
-      await (await import("@/tables/server/lineActions")).transferTableLine(id, line, upTo(line.quantity - line.paidQuantity), other, other);
-    },
-    async (id, other) => {
-      const { mergeTables, transferTable } = await import("./table/actions/moveTable");
-      await (page.session(other) ? mergeTables(id, other) : transferTable(id, other));
-    },
-    (id) => payUnits(id, () => next() < 0.5),
-    async (id) => {
-      const left = await page.left(id);
-      if (left < 5 || !page.session(id)?.items.length) return;
-      const amount = upTo(Math.floor(left) - 1);
-      if ((await page.payAmount(amount, "CASH", id)) !== "refused") handedOver.push(amount);
-    },
-    async () => {
-      page = await openTillPage(backEnd);
-    },
-  ];
+    const payUnits = async (id: string, isChosen: () => boolean) => {
+      if (page.session(id)?.booking) return;
+      const { outcome, amount } = await page.payUnits(id, isChosen, pick(["CASH", "COUNTER"]) ?? "CASH");
+      // Refused after it was written down: the guest has paid, and only the server does not know.
+      if (outcome !== "refused" || page.session(id)?.booking) handedOver.push(amount);
+    };
+    const lineAt = (id: string) =>
+      pick(page.session(id)?.items.filter(({ sent, quantity, paidQuantity }) => sent && paidQuantity < quantity) ?? []);
+    const steps: Array<(id: string, other: string) => Promise<unknown>> = [
+      async (id) => {
+        page.store().addLinesToTable(
+          id,
+          [1, 2].map(() => ({ ...(pick(DISHES) ?? DISHES[0]!), quantity: upTo(3) })),
+        );
+        await page.send(() => true, id);
+      },
+      async (id) => {
+        const line = lineAt(id);
+        if (!line || page.session(id)?.booking) return;
+        const { stageLineCancel, sendTableModifications } = await import("@/kitchen/table/tableChanges");
+        stageLineCancel(id, line, upTo(line.quantity - line.paidQuantity), "Erreur de saisie");
+        await sendTableModifications(id);
+      },
+      async (id, other) => {
+        const line = lineAt(id);
+        if (!line || id === other || page.session(id)?.booking || page.session(other)?.booking) return;
+        await (
+          await import("@/tables/server/lineActions")
+        ).transferTableLine(id, line, upTo(line.quantity - line.paidQuantity), other, other);
+      },
+      async (id, other) => {
+        const { mergeTables, transferTable } = await import("./table/actions/moveTable");
+        await (page.session(other) ? mergeTables(id, other) : transferTable(id, other));
+      },
+      (id) => payUnits(id, () => next() < 0.5),
+      async (id) => {
+        const left = await page.left(id);
+        if (left < 5 || !page.session(id)?.items.length) return;
+        const amount = upTo(Math.floor(left) - 1);
+        if ((await page.payAmount(amount, "CASH", id)) !== "refused") handedOver.push(amount);
+      },
+      async () => {
+        page = await openTillPage(backEnd);
+      },
+    ];
 
-  backEnd.faults.dropAnswer = ({ method }) => method !== "GET" && next() < LOST_ANSWERS;
-  for (let count = 0; count < STEPS; count += 1) {
-    const free = TABLES.find((id) => !page.session(id));
-    if (free && next() < 0.3) page.store().openSession(free, upTo(4));
-    const id = pick(openIds());
-    if (id) await pick([...steps, ...steps.slice(0, 1)])?.(id, pick(TABLES) ?? id);
-  }
+    backEnd.faults.dropAnswer = ({ method }) => method !== "GET" && next() < LOST_ANSWERS;
+    for (let count = 0; count < STEPS; count += 1) {
+      const free = TABLES.find((id) => !page.session(id));
+      if (free && next() < 0.3) page.store().openSession(free, upTo(4));
+      const id = pick(openIds());
+      if (id) await pick([...steps, ...steps.slice(0, 1)])?.(id, pick(TABLES) ?? id);
+    }
 
-  backEnd.faults.dropAnswer = () => false;
-  page = await openTillPage(backEnd);
-  const [{ resumeTableSends }, { resumeTableBookings }, { cancelTable }, { sendTableModifications }] = await Promise.all([
-    import("@/kitchen/table/sendTableItems"),
-    import("./settlement/service/resumeBookings"),
-    import("./table/actions/closeTable"),
-    import("@/kitchen/table/tableChanges"),
-  ]);
-  await resumeTableSends();
-  await resumeTableBookings();
-  for (let round = 0; round < 4; round += 1) {
-    for (const id of openIds()) {
-      await sendTableModifications(id);
-      await page.send(() => true, id);
-      if (page.session(id)?.items.length) await payUnits(id, () => true);
-      else {
-        handedOver.push(...(page.session(id)?.pendingPayments ?? []).map(({ amount }) => -amount));
-        await cancelTable(id);
+    backEnd.faults.dropAnswer = () => false;
+    page = await openTillPage(backEnd);
+    const [{ resumeTableSends }, { resumeTableBookings }, { cancelTable }, { sendTableModifications }] =
+      await Promise.all([
+        import("@/kitchen/table/sendTableItems"),
+        import("./settlement/service/resumeBookings"),
+        import("./table/actions/closeTable"),
+        import("@/kitchen/table/tableChanges"),
+      ]);
+    await resumeTableSends();
+    await resumeTableBookings();
+    for (let round = 0; round < 4; round += 1) {
+      for (const id of openIds()) {
+        await sendTableModifications(id);
+        await page.send(() => true, id);
+        if (page.session(id)?.items.length) await payUnits(id, () => true);
+        else {
+          handedOver.push(...(page.session(id)?.pendingPayments ?? []).map(({ amount }) => -amount));
+          await cancelTable(id);
+        }
       }
     }
-  }
 
-  expect(openIds()).toEqual([]);
-  const orders = shared.orders.list(restaurantId).filter(({ id }) => !before.has(id));
-  expect(orders.filter(({ status, paymentStatus }) => status !== "CANCELLED" && paymentStatus !== "SUCCEEDED")).toEqual([]);
-  const legs = () => shared.payments.list(restaurantId).filter(({ orderId }) => !before.has(orderId));
-  expect(cents(legs().flatMap(({ kind, amount }) => (kind === "SALE" ? [amount] : [])))).toBe(cents(handedOver));
-  await vi.waitFor(() => expect(cents(legs().flatMap(({ kind, amount }) => (kind === "TABLE_PARTIAL" ? [amount] : [])))).toBe(0));
-}, 120_000);
+    expect(openIds()).toEqual([]);
+    const orders = shared.orders.list(restaurantId).filter(({ id }) => !before.has(id));
+    expect(
+      orders.filter(({ status, paymentStatus }) => status !== "CANCELLED" && paymentStatus !== "SUCCEEDED"),
+    ).toEqual([]);
+    const legs = () => shared.payments.list(restaurantId).filter(({ orderId }) => !before.has(orderId));
+    expect(cents(legs().flatMap(({ kind, amount }) => (kind === "SALE" ? [amount] : [])))).toBe(cents(handedOver));
+    await vi.waitFor(() =>
+      expect(cents(legs().flatMap(({ kind, amount }) => (kind === "TABLE_PARTIAL" ? [amount] : [])))).toBe(0),
+    );
+  },
+  120_000,
+);

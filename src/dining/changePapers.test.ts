@@ -36,7 +36,13 @@ import { cancelTable } from "./table/actions/closeTable";
 const restaurantId = COMPTOIR.id;
 const T1 = "default-t1";
 const option = (id: string, name: string) => ({ id, name, price: 0 });
-const BURGER = { menuItemId: "burger-comptoir", name: "Burger du Comptoir", price: 16.5, quantity: 1, selectedOptions: [option("saignant", "Saignant")] };
+const BURGER = {
+  menuItemId: "burger-comptoir",
+  name: "Burger du Comptoir",
+  price: 16.5,
+  quantity: 1,
+  selectedOptions: [option("saignant", "Saignant")],
+};
 const FRITES = { menuItemId: "frites", name: "Frites maison", price: 4.9, quantity: 3 };
 const TEA = { menuItemId: "the", name: "Thé ou infusion", price: 3.5, quantity: 1 };
 
@@ -60,7 +66,8 @@ describe.each([
   });
   afterEach(() => shell.close());
 
-  const loseAnswers = (isLost: (url: string) => boolean = () => false) => void (backEnd.faults.dropAnswer = ({ url }) => isLost(url));
+  const loseAnswers = (isLost: (url: string) => boolean = () => false) =>
+    void (backEnd.faults.dropAnswer = ({ url }) => isLost(url));
   const printed = async () => {
     await vi.waitFor(() => expect(readKitchenRetryQueue()).toEqual([]));
     return shell.tickets(KITCHEN).map((ticket) => ticket.replaceAll(/\s+/g, " "));
@@ -105,7 +112,11 @@ describe.each([
       const order = await edit();
       await end();
       const out = await papers();
-      expect(out).toEqual([expect.stringMatching(new RegExp(`N° ${getDisplayOrderNumber(order)} .*1x RETIRE: Frites maison .*1x AJOUT: Thé`))]);
+      expect(out).toEqual([
+        expect.stringMatching(
+          new RegExp(`N° ${getDisplayOrderNumber(order)} .*1x RETIRE: Frites maison .*1x AJOUT: Thé`),
+        ),
+      ]);
       expect(out[0]).not.toContain("Plat du chef");
     });
 
@@ -122,7 +133,13 @@ describe.each([
     beforeEach(async () => {
       const { openSession, addLinesToTable } = tableStore.getState();
       openSession(T1, 2);
-      for (const line of [BURGER, FRITES]) await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId, items: addLinesToTable(T1, [line]) });
+      for (const line of [BURGER, FRITES])
+        await sendTableItemsToKitchen({
+          tableId: T1,
+          tableName: "T1",
+          restaurantId,
+          items: addLinesToTable(T1, [line]),
+        });
       await printed();
       shell.clear(KITCHEN);
     });
@@ -132,7 +149,11 @@ describe.each([
       stageLineOptions(T1, burger, [option("bleu", "Bleu")], 16.5);
       stageLineCancel(T1, frites, 1, "Froides");
     };
-    const CHANGES = [/TABLE T1/, /1x RETIRE: Frites maison > Motif: Froides/, /1x Burger du Comptoir > - Saignant > \+ Bleu/];
+    const CHANGES = [
+      /TABLE T1/,
+      /1x RETIRE: Frites maison > Motif: Froides/,
+      /1x Burger du Comptoir > - Saignant > \+ Bleu/,
+    ];
 
     it("changed and cancelled dishes stand on one ticket", async () => {
       stage();
@@ -145,33 +166,46 @@ describe.each([
     it.each([
       ["its own answers are lost", false],
       ["no answer comes any more once it is done", true],
-    ])("a change comes out once when %s, and the waiter presses again", async (_how, isSilent) => {
-      stage();
-      let isDone = false;
-      loseAnswers((url) => {
-        const isWrite = /\/(items|cancel)$/.test(url);
-        isDone ||= isWrite;
-        return isWrite || (isSilent && isDone);
-      });
-      await sendTableModifications(T1);
-      loseAnswers();
-      await sendTableModifications(T1);
-      const out = (await papers()).join();
-      expect([out.match(/\dx RETIRE: \w+/g), out.match(/\+ Bleu/g)]).toEqual([["1x RETIRE: Frites"], ["+ Bleu"]]);
-    }, 30_000);
+    ])(
+      "a change comes out once when %s, and the waiter presses again",
+      async (_how, isSilent) => {
+        stage();
+        let isDone = false;
+        loseAnswers((url) => {
+          const isWrite = /\/(items|cancel)$/.test(url);
+          isDone ||= isWrite;
+          return isWrite || (isSilent && isDone);
+        });
+        await sendTableModifications(T1);
+        loseAnswers();
+        await sendTableModifications(T1);
+        const out = (await papers()).join();
+        expect([out.match(/\dx RETIRE: \w+/g), out.match(/\+ Bleu/g)]).toEqual([["1x RETIRE: Frites"], ["+ Bleu"]]);
+      },
+      30_000,
+    );
 
     it.each([false, true])("a cancelled table takes all its dishes back (answers lost: %s)", async (isLost) => {
       loseAnswers((url) => isLost && url.endsWith("/reject"));
       expect(await cancelTable(T1)).toBe(true);
       const [paper, ...more] = await papers();
-      for (const line of [/TABLE T1/, /1x RETIRE: Burger/, /3x RETIRE: Frites maison > Motif: Table annulée/]) expect(paper).toMatch(line);
+      for (const line of [/TABLE T1/, /1x RETIRE: Burger/, /3x RETIRE: Frites maison > Motif: Table annulée/])
+        expect(paper).toMatch(line);
       expect(more).toEqual([]);
     });
   });
 
   describe("a held dish", () => {
-    const DISHES = [BURGER, { ...BURGER, selectedOptions: [option("bleu", "Bleu")], isHeld: true }, { ...BURGER, selectedOptions: [option("saignant", "Saignant")], note: "sans sel" }];
-    const calledFor = (order: Order) => [expect.stringMatching(new RegExp(`N° ${getDisplayOrderNumber(order)} .*1x Burger du Comptoir > MAINTENANT > Bleu`))];
+    const DISHES = [
+      BURGER,
+      { ...BURGER, selectedOptions: [option("bleu", "Bleu")], isHeld: true },
+      { ...BURGER, selectedOptions: [option("saignant", "Saignant")], note: "sans sel" },
+    ];
+    const calledFor = (order: Order) => [
+      expect.stringMatching(
+        new RegExp(`N° ${getDisplayOrderNumber(order)} .*1x Burger du Comptoir > MAINTENANT > Bleu`),
+      ),
+    ];
     const onBoard = (order: Order) => {
       ordersStore.setState({ isInitialized: true, orders: [order] });
       return order;
@@ -204,45 +238,68 @@ describe.each([
 
     it("of a waiter names the table, as its first ticket did", async () => {
       const { bill } = (await getClient().post("/api/waiter/bills", { tableName: "21" })).data.data;
-      const items = [{ productId: "frites", quantity: 1 }, { productId: "creme-brulee", quantity: 1, isHeld: true }];
-      const { order } = (await getClient().post(`/api/waiter/bills/${bill.id}/orders`, { idempotencyKey: "held", items })).data;
+      const items = [
+        { productId: "frites", quantity: 1 },
+        { productId: "creme-brulee", quantity: 1, isHeld: true },
+      ];
+      const { order } = (
+        await getClient().post(`/api/waiter/bills/${bill.id}/orders`, { idempotencyKey: "held", items })
+      ).data;
       await papers();
       shell.clear(KITCHEN);
       await send(onBoard(await fetchOrder(order.id)));
       expect(await papers()).toEqual([expect.stringMatching(/TABLE 21 .*Crème brûlée à la vanille > MAINTENANT/)]);
     });
 
-    it.each(["before", "after"])("of a sale of an outage has the number of its first ticket, %s the sale has arrived", async (when) => {
-      await backEnd.stop();
-      const sale = onBoard(ConnectionStore.getState().addToOfflineQueue({ restaurantId, items: DISHES }, "CASH"));
-      if (when === "before") await send(sale);
-      await backEnd.restart();
-      await catchUp();
-      if (when === "after") {
-        await ordersStore.getState().initLoad();
-        await send(ordersStore.getState().orders.find(({ status, items }) => status === "PAID" && items[1]?.isHeld && items[2]?.note === "sans sel") ?? sale);
-      }
-      expect(await papers()).toEqual(calledFor(sale));
-    });
+    it.each(["before", "after"])(
+      "of a sale of an outage has the number of its first ticket, %s the sale has arrived",
+      async (when) => {
+        await backEnd.stop();
+        const sale = onBoard(ConnectionStore.getState().addToOfflineQueue({ restaurantId, items: DISHES }, "CASH"));
+        if (when === "before") await send(sale);
+        await backEnd.restart();
+        await catchUp();
+        if (when === "after") {
+          await ordersStore.getState().initLoad();
+          await send(
+            ordersStore
+              .getState()
+              .orders.find(
+                ({ status, items }) => status === "PAID" && items[1]?.isHeld && items[2]?.note === "sans sel",
+              ) ?? sale,
+          );
+        }
+        expect(await papers()).toEqual(calledFor(sale));
+      },
+    );
 
-    if (!plain) it.each(["its tickets", "its queue"])("whose time came at the server meanwhile is not called for again, when the till goes on with %s", async (first) => {
-      const order = onBoard(await cooking(DISHES));
-      await backEnd.stop();
-      await send(order);
-      await backEnd.restart();
-      await fireOrderItem(order.id, order.items[1]?.id ?? "");
-      if (first === "its tickets") await catchUpWaiterKitchenTickets();
-      await catchUp();
-      expect(await papers()).toEqual(calledFor(order));
-    });
+    if (!plain)
+      it.each(["its tickets", "its queue"])(
+        "whose time came at the server meanwhile is not called for again, when the till goes on with %s",
+        async (first) => {
+          const order = onBoard(await cooking(DISHES));
+          await backEnd.stop();
+          await send(order);
+          await backEnd.restart();
+          await fireOrderItem(order.id, order.items[1]?.id ?? "");
+          if (first === "its tickets") await catchUpWaiterKitchenTickets();
+          await catchUp();
+          expect(await papers()).toEqual(calledFor(order));
+        },
+      );
 
-    if (!plain) it("that a colleague has just called for has their paper only", async () => {
-      const order = onBoard(await cooking(DISHES));
-      await demoClient(backEnd, "lea", "till-b")("PATCH", `/api/orders/${order.id}/items/${order.items[1]?.id}/fire`, { printsItself: true });
-      await send(order);
-      await catchUpWaiterKitchenTickets();
-      expect(await printed()).toEqual([]);
-    });
+    if (!plain)
+      it("that a colleague has just called for has their paper only", async () => {
+        const order = onBoard(await cooking(DISHES));
+        await demoClient(backEnd, "lea", "till-b")(
+          "PATCH",
+          `/api/orders/${order.id}/items/${order.items[1]?.id}/fire`,
+          { printsItself: true },
+        );
+        await send(order);
+        await catchUpWaiterKitchenTickets();
+        expect(await printed()).toEqual([]);
+      });
   });
 
   if (plain) it("was asked for nothing that it does not have", () => expect(backEnd.missed).toEqual([]));

@@ -29,19 +29,37 @@ afterAll(() => backEnd.dispose());
 /** A table that a waiter serves with the app, on this till. */
 async function serveTable(discount: object | null) {
   const page = await openTillPage(backEnd);
-  const [{ reconcileTableBills, adoptExternalBill }, { fetchActiveTableBills }] = await Promise.all([import("@/tables/sync/tableStatusSync"), import("@/tables/sync/tableBills")]);
+  const [{ reconcileTableBills, adoptExternalBill }, { fetchActiveTableBills }] = await Promise.all([
+    import("@/tables/sync/tableStatusSync"),
+    import("@/tables/sync/tableBills"),
+  ]);
   const waiter = demoClient(backEnd, "lea");
   const { bill } = (await waiter("POST", "/api/waiter/bills", { tableId: TABLE, covers: 2 })).body.data;
-  const order = async (productId: string, quantity: number) => (await waiter("POST", `/api/waiter/bills/${bill.id}/orders`, { items: [{ productId, quantity }], idempotencyKey: randomUUID() })).body.order;
+  const order = async (productId: string, quantity: number) =>
+    (
+      await waiter("POST", `/api/waiter/bills/${bill.id}/orders`, {
+        items: [{ productId, quantity }],
+        idempotencyKey: randomUUID(),
+      })
+    ).body.order;
   const takeOver = async () => {
     const [found] = await fetchActiveTableBills();
     if (found) adoptExternalBill(TABLE, found);
   };
   await order("risotto", 2);
   if (discount) await waiter("PATCH", `/api/waiter/bills/${bill.id}`, { discount });
-  const cancel = ({ id, items }: { id: string; items: Array<{ id: string }> }) => waiter("POST", `/api/waiter/bills/${bill.id}/orders/${id}/items/${items[0]?.id}/cancel`, { quantity: 1 });
+  const cancel = ({ id, items }: { id: string; items: Array<{ id: string }> }) =>
+    waiter("POST", `/api/waiter/bills/${bill.id}/orders/${id}/items/${items[0]?.id}/cancel`, { quantity: 1 });
   const giveOff = () => waiter("PATCH", `/api/waiter/bills/${bill.id}`, { discount: percent });
-  return { page, order, cancel, giveOff, takeOver, reconcileTableBills, payAll: () => page.payUnits(TABLE, () => true, "COUNTER") };
+  return {
+    page,
+    order,
+    cancel,
+    giveOff,
+    takeOver,
+    reconcileTableBills,
+    payAll: () => page.payUnits(TABLE, () => true, "COUNTER"),
+  };
 }
 
 const percent = { type: "percent", value: 10 };
@@ -49,9 +67,21 @@ const amount = { type: "amount", value: 2 };
 
 it.each([
   { what: "has the waiter's percentage too", discount: percent, isSeen: true, paid: 31.5, late: 3.78 },
-  { what: "has the waiter's percentage too, on a table that was free already", discount: percent, isSeen: false, paid: 31.5, late: 3.78 },
+  {
+    what: "has the waiter's percentage too, on a table that was free already",
+    discount: percent,
+    isSeen: false,
+    paid: 31.5,
+    late: 3.78,
+  },
   { what: "does not have the waiter's two euros once more", discount: amount, isSeen: true, paid: 33, late: 4.2 },
-  { what: "does not have the waiter's two euros once more, on a table that was free already", discount: amount, isSeen: false, paid: 33, late: 4.2 },
+  {
+    what: "does not have the waiter's two euros once more, on a table that was free already",
+    discount: amount,
+    isSeen: false,
+    paid: 33,
+    late: 4.2,
+  },
 ])("asks for a dish that was ordered as the guests paid: it $what", async ({ discount, isSeen, paid, late }) => {
   const { page, order, takeOver, reconcileTableBills, payAll } = await serveTable(discount);
   await takeOver();
@@ -104,12 +134,19 @@ it("shows on an open bill that another till has taken a dish off a waiter's orde
     import("@/core/orders/orderService"),
   ]);
   const opened = page.session() as TableSession;
-  const { result, unmount } = renderHook(() => useTableBill(useStore(tableStore, ({ sessions }) => sessions[TABLE] ?? opened)));
+  const { result, unmount } = renderHook(() =>
+    useTableBill(useStore(tableStore, ({ sessions }) => sessions[TABLE] ?? opened)),
+  );
   await waitFor(() => expect(result.current.state).toBe("read"));
   const { left } = result.current.figures;
-  await demoClient(backEnd, "claire")("POST", `/api/orders/${drinks.id}/items/${drinks.items[0].id}/cancel`, { quantity: 1, reason: "Erreur" });
+  await demoClient(backEnd, "claire")("POST", `/api/orders/${drinks.id}/items/${drinks.items[0].id}/cancel`, {
+    quantity: 1,
+    reason: "Erreur",
+  });
   ordersStore.getState().onOrderUpdated(await fetchOrder(drinks.id));
-  await waitFor(() => expect([result.current.state, result.current.figures.left]).toEqual(["read", expect.closeTo(left - 4.2)]));
+  await waitFor(() =>
+    expect([result.current.state, result.current.figures.left]).toEqual(["read", expect.closeTo(left - 4.2)]),
+  );
   expect(page.lineOf(drinks.items[0].productName).quantity).toBe(1);
   unmount();
 });

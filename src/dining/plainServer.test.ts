@@ -28,7 +28,12 @@ beforeAll(async () => {
       });
     },
   });
-  backEnd.context.store.saveSetting(COMPTOIR.id, LOYALTY_SETTING, { enabled: true, mode: "POINTS", pointsPerEuro: 1, eurosPer100: 5 });
+  backEnd.context.store.saveSetting(COMPTOIR.id, LOYALTY_SETTING, {
+    enabled: true,
+    mode: "POINTS",
+    pointsPerEuro: 1,
+    eurosPer100: 5,
+  });
 });
 const mend = () => {
   isCut = () => false;
@@ -38,8 +43,13 @@ beforeEach(() => {
   localStorage.clear();
   calls.length = 0;
   // What an earlier test has left open would pass for another table's order.
-  for (const { id } of data().orders.list(COMPTOIR.id, { state: OPEN_ORDER_STATUSES })) data().orders.patch(COMPTOIR.id, id, { status: "CANCELLED" });
-  before = new Set(data().orders.list(COMPTOIR.id).map(({ id }) => id));
+  for (const { id } of data().orders.list(COMPTOIR.id, { state: OPEN_ORDER_STATUSES }))
+    data().orders.patch(COMPTOIR.id, id, { status: "CANCELLED" });
+  before = new Set(
+    data()
+      .orders.list(COMPTOIR.id)
+      .map(({ id }) => id),
+  );
 });
 afterEach(() => {
   mend();
@@ -48,8 +58,14 @@ afterEach(() => {
 afterAll(() => backEnd.dispose());
 
 const data = () => kinds(backEnd.context.store);
-const orders = () => data().orders.list(COMPTOIR.id).filter(({ id, status }) => !before.has(id) && status !== "CANCELLED");
-const money = (kind: string) => data().payments.list(COMPTOIR.id).flatMap((leg) => (!before.has(leg.orderId) && leg.kind === kind ? [leg.amount] : []));
+const orders = () =>
+  data()
+    .orders.list(COMPTOIR.id)
+    .filter(({ id, status }) => !before.has(id) && status !== "CANCELLED");
+const money = (kind: string) =>
+  data()
+    .payments.list(COMPTOIR.id)
+    .flatMap((leg) => (!before.has(leg.orderId) && leg.kind === kind ? [leg.amount] : []));
 const sum = (amounts: number[]) => Math.round(amounts.reduce((total, amount) => total + amount, 0) * 100) / 100;
 const dish = (menuItemId: string, name: string, price: number, quantity = 1) => ({ menuItemId, name, price, quantity });
 const SOUPS = dish("soupe-oignon", "Soupe", 8.9, 3);
@@ -63,7 +79,11 @@ async function byHand(method: string, path: string, body: object) {
 
 async function openPage() {
   const page = await openTillPage(backEnd);
-  const [lines, changes, { notifStore }] = await Promise.all([import("@/tables/server/lineActions"), import("@/kitchen/table/tableChanges"), import("@/core/notify/notifStore")]);
+  const [lines, changes, { notifStore }] = await Promise.all([
+    import("@/tables/server/lineActions"),
+    import("@/kitchen/table/tableChanges"),
+    import("@/core/notify/notifStore"),
+  ]);
   return { ...page, ...lines, ...changes, messages: () => notifStore.getState().notifs.map(({ message }) => message) };
 }
 type Page = Awaited<ReturnType<typeof openPage>>;
@@ -100,16 +120,58 @@ interface LineWrite {
 
 const move = (page: Page) => page.transferTableLine(TABLE, page.lineOf("Soupe"), 1, OTHER, "6");
 const LINE_WRITES: LineWrite[] = [
-  { name: "a cancelled dish", write: /\/cancel$/, press: (page) => (page.stageCancel("Soupe", "Erreur"), page.sendModifications()), resume: (page) => page.sendModifications(), ordered: [[[2, 17.8]]], left: [17.8, 0] },
-  { name: "one free soup", write: /items.*\/discount$/, press: (page) => page.discountTableLine(TABLE, page.lineOf("Soupe"), { type: "free", value: 0 }, 1), ordered: [[[2, 17.8], [1, 0]]], left: [17.8, 0] },
-  { name: "a line's discount", write: /items.*\/discount$/, press: (page) => page.discountTableLine(TABLE, page.lineOf("Soupe"), { type: "percent", value: 50 }), ordered: [[[3, 13.35]]], left: [13.35, 0] },
-  { name: "a moved dish", write: /\/split$/, press: move, resume: (page) => page.finishOpenMoves(TABLE), ordered: [[[2, 17.8]], [[1, 8.9]]], left: [17.8, 8.9] },
-  { name: "the only dish, moved", write: /\/split$/, dishes: [{ ...SOUPS, quantity: 1 }], press: move, resume: (page) => page.finishOpenMoves(TABLE), ordered: [[[1, 8.9]]], left: [0, 8.9] },
+  {
+    name: "a cancelled dish",
+    write: /\/cancel$/,
+    press: (page) => (page.stageCancel("Soupe", "Erreur"), page.sendModifications()),
+    resume: (page) => page.sendModifications(),
+    ordered: [[[2, 17.8]]],
+    left: [17.8, 0],
+  },
+  {
+    name: "one free soup",
+    write: /items.*\/discount$/,
+    press: (page) => page.discountTableLine(TABLE, page.lineOf("Soupe"), { type: "free", value: 0 }, 1),
+    ordered: [
+      [
+        [2, 17.8],
+        [1, 0],
+      ],
+    ],
+    left: [17.8, 0],
+  },
+  {
+    name: "a line's discount",
+    write: /items.*\/discount$/,
+    press: (page) => page.discountTableLine(TABLE, page.lineOf("Soupe"), { type: "percent", value: 50 }),
+    ordered: [[[3, 13.35]]],
+    left: [13.35, 0],
+  },
+  {
+    name: "a moved dish",
+    write: /\/split$/,
+    press: move,
+    resume: (page) => page.finishOpenMoves(TABLE),
+    ordered: [[[2, 17.8]], [[1, 8.9]]],
+    left: [17.8, 8.9],
+  },
+  {
+    name: "the only dish, moved",
+    write: /\/split$/,
+    dishes: [{ ...SOUPS, quantity: 1 }],
+    press: move,
+    resume: (page) => page.finishOpenMoves(TABLE),
+    ordered: [[[1, 8.9]]],
+    left: [0, 8.9],
+  },
   {
     name: "other options",
     write: /PATCH .*\/items$/,
     dishes: [{ ...dish("burger-comptoir", "Burger", 16.5), selectedOptions: option("saignant") }],
-    press: (page) => (page.stageLineOptions(TABLE, page.lineOf("Burger"), option("bleu"), 16.5), page.sendModifications()),
+    press: (page) => (
+      page.stageLineOptions(TABLE, page.lineOf("Burger"), option("bleu"), 16.5),
+      page.sendModifications()
+    ),
     resume: (page) => page.sendModifications(),
     ordered: [[[1, 16.5]]],
     left: [16.5, 0],
@@ -130,16 +192,19 @@ describe.each(LINE_WRITES)("$name", ({ write, dishes = [SOUPS], press, resume = 
     await expectOnce(page, 1);
   });
 
-  it.each([{ hasArrived: true }, { hasArrived: false }])("is done once after an outage and a reload (arrived: $hasArrived)", async ({ hasArrived }) => {
-    const page = await tableWith(...dishes);
-    if (hasArrived) loseAnswer(write, true);
-    else isCut = (call) => write.test(call);
-    expect(await press(page)).toBeFalsy();
-    mend();
-    const next = await openPage();
-    expect(await resume(next)).toBeTruthy();
-    await expectOnce(next, hasArrived ? 1 : 2);
-  });
+  it.each([{ hasArrived: true }, { hasArrived: false }])(
+    "is done once after an outage and a reload (arrived: $hasArrived)",
+    async ({ hasArrived }) => {
+      const page = await tableWith(...dishes);
+      if (hasArrived) loseAnswer(write, true);
+      else isCut = (call) => write.test(call);
+      expect(await press(page)).toBeFalsy();
+      mend();
+      const next = await openPage();
+      expect(await resume(next)).toBeTruthy();
+      await expectOnce(next, hasArrived ? 1 : 2);
+    },
+  );
 });
 
 it("moves a dish though the server refuses the browser's own repeat of the call", async () => {
@@ -154,7 +219,8 @@ it("moves a dish though the server refuses the browser's own repeat of the call"
 it("ends a move that the version before left open, and never takes another table's order for it", async () => {
   const page = await tableWith(SOUPS);
   const { id, backendOrderId, backendLineId } = page.lineOf("Soupe");
-  const leaveOpen = () => page.store().setItemOpenMove(TABLE, id, { quantity: 1, targetId: OTHER, targetName: "6", key: "of-before" });
+  const leaveOpen = () =>
+    page.store().setItemOpenMove(TABLE, id, { quantity: 1, targetId: OTHER, targetName: "6", key: "of-before" });
   const split = () => byHand("POST", `/api/orders/${backendOrderId}/items/${backendLineId}/split`, { quantity: 1 });
   await split();
   leaveOpen();
@@ -162,7 +228,10 @@ it("ends a move that the version before left open, and never takes another table
   expect([await page.left(), await page.left(OTHER)]).toEqual([17.8, 8.9]);
 
   // A soup of another till looks just the same.
-  await Promise.all([split(), byHand("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: SOUPS.menuItemId, quantity: 1 }] })]);
+  await Promise.all([
+    split(),
+    byHand("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: SOUPS.menuItemId, quantity: 1 }] }),
+  ]);
   for (const order of orders()) data().orders.patch(COMPTOIR.id, order.id, { createdAt: orders()[0]?.updatedAt });
   leaveOpen();
   expect(await page.finishOpenMoves(TABLE)).toBe(true);
@@ -174,7 +243,11 @@ it("does each write of an evening once, though its answer is lost, and asks for 
   loseAnswer(/POST \/api\/orders$/);
   const page = await tableWith(SOUPS);
   expect(orders()).toHaveLength(1);
-  const [{ traceStaffHandoffs }, { readOtherTills }, { resumeTableBookings }] = await Promise.all([import("@/tables/sync/handoffTrace"), import("@/tables/otherTills/otherTills"), import("./settlement/service/resumeBookings")]);
+  const [{ traceStaffHandoffs }, { readOtherTills }, { resumeTableBookings }] = await Promise.all([
+    import("@/tables/sync/handoffTrace"),
+    import("@/tables/otherTills/otherTills"),
+    import("./settlement/service/resumeBookings"),
+  ]);
   await readOtherTills();
 
   page.store().recordHandoff(TABLE, { type: "TAKEN_FROM_WAITER", fromName: "App serveur" });
@@ -182,11 +255,18 @@ it("does each write of an evening once, though its answer is lost, and asks for 
   await traceStaffHandoffs();
   mend();
   await traceStaffHandoffs();
-  expect(data().traces.list(COMPTOIR.id, { state: orders()[0]?.id }).filter(({ action }) => action === "TAKEN_FROM_WAITER")).toHaveLength(1);
+  expect(
+    data()
+      .traces.list(COMPTOIR.id, { state: orders()[0]?.id })
+      .filter(({ action }) => action === "TAKEN_FROM_WAITER"),
+  ).toHaveLength(1);
 
   loseAnswer(/table-partials$/);
   expect(await page.payAmount(9.85, "CASH")).toBe("part");
-  await vi.waitFor(() => expect(page.messages()).toContainEqual(expect.stringMatching(/^Paiement partiel non transmis/)), 10_000);
+  await vi.waitFor(
+    () => expect(page.messages()).toContainEqual(expect.stringMatching(/^Paiement partiel non transmis/)),
+    10_000,
+  );
   expect(money("TABLE_PARTIAL")).toEqual([9.85]);
 
   loseAnswer(/loyalty-shares$/);
@@ -194,11 +274,15 @@ it("does each write of an evening once, though its answer is lost, and asks for 
   expect(page.messages()).toContainEqual(expect.stringMatching(/^Fidélité non enregistrée/));
 
   loseAnswer(/counter\/confirm$/, true);
-  expect(await page.pay(["Soupe"], "COUNTER", await page.left(), { payer: { phone: PHONE }, shareKey: "second" })).toBe("refused");
+  expect(await page.pay(["Soupe"], "COUNTER", await page.left(), { payer: { phone: PHONE }, shareKey: "second" })).toBe(
+    "refused",
+  );
   mend();
   await resumeTableBookings();
   expect([page.session(), sum(money("SALE"))]).toEqual([undefined, 26.7]);
-  expect(["0611111111", PHONE].map((phone) => data().loyaltyAccounts.findByRef(phone, COMPTOIR.id)?.record.points)).toEqual([8, 7]);
+  expect(
+    ["0611111111", PHONE].map((phone) => data().loyaltyAccounts.findByRef(phone, COMPTOIR.id)?.record.points),
+  ).toEqual([8, 7]);
   expect(calls.map(({ call }) => call)).toContain("POST /api/admin/table-loyalty-shares/settle");
 }, 60_000);
 
@@ -218,18 +302,30 @@ it("makes a table of the plan and a reservation once, though their answers are l
   const { createReservation, listReservations } = await import("./reservations/reservationsClient");
   loseAnswer(/POST .*\/tables$/);
   store().addTablesBulk([{ name: "42", seats: 2, roomId: "salle" }]);
-  await vi.waitFor(() => expect(data().tables.list(COMPTOIR.id).map(({ name }) => name)).toContain("42"), 10_000);
+  await vi.waitFor(
+    () =>
+      expect(
+        data()
+          .tables.list(COMPTOIR.id)
+          .map(({ name }) => name),
+      ).toContain("42"),
+    10_000,
+  );
   loseAnswer(/POST .*\/reservations$/);
   await createReservation({ customerName: "Morel", partySize: 4, date: "2040-06-15", time: "12:00", source: "PHONE" });
   await vi.waitFor(async () => {
     await store().loadFloorPlanFromBackend();
-    const made = [...store().tables.filter(({ name }) => name === "42"), ...(await listReservations({ date: "2040-06-15" })).data];
+    const made = [
+      ...store().tables.filter(({ name }) => name === "42"),
+      ...(await listReservations({ date: "2040-06-15" })).data,
+    ];
     expect(made.map(({ id }) => id.startsWith("offline-temp"))).toEqual([false, false]);
   }, 10_000);
   vi.unstubAllGlobals();
 });
 
-const giveHalf = (orderId: string | undefined) => byHand("PATCH", `/api/orders/${orderId}/discount`, { discount: { type: "percent", value: 50 } });
+const giveHalf = (orderId: string | undefined) =>
+  byHand("PATCH", `/api/orders/${orderId}/discount`, { discount: { type: "percent", value: 50 } });
 
 it("leaves an order its own discount, and takes back only what the table gave", async () => {
   const page = await tableWith({ ...SOUPS, quantity: 2 });
@@ -237,12 +333,21 @@ it("leaves an order its own discount, and takes back only what the table gave", 
   expect(await page.left()).toBe(8.9);
   page.store().addLinesToTable(TABLE, [dish("cola", "Cola", 4.2)]);
   await page.send(() => true);
-  for (const [percent, left] of [[20, 12.26], [10, 12.68], [10, 12.68], [0, 13.1]] as const) {
+  for (const [percent, left] of [
+    [20, 12.26],
+    [10, 12.68],
+    [10, 12.68],
+    [0, 13.1],
+  ] as const) {
     page.store().setSessionDiscount(TABLE, percent ? { type: "percent", value: percent } : null);
     expect(await page.left()).toBe(left);
   }
   const given = calls.filter(({ call }) => call.endsWith("/discount")).slice(1);
-  expect(given.map(({ body }) => body)).toEqual([{ discount: { type: "percent", value: 20 } }, { discount: { type: "percent", value: 10 } }, { discount: null }]);
+  expect(given.map(({ body }) => body)).toEqual([
+    { discount: { type: "percent", value: 20 } },
+    { discount: { type: "percent", value: 10 } },
+    { discount: null },
+  ]);
 });
 
 it("sends a share of nothing as null", async () => {
@@ -251,12 +356,18 @@ it("sends a share of nothing as null", async () => {
   await page.send(() => true);
   page.store().setSessionDiscount(TABLE, { type: "amount", value: 0.01 });
   expect(await page.left()).toBe(30.89);
-  expect(calls.filter(({ call }) => call.endsWith("/discount")).map(({ body }) => body)).toEqual([{ discount: { type: "amount", value: 0.01 } }, { discount: null }]);
+  expect(calls.filter(({ call }) => call.endsWith("/discount")).map(({ body }) => body)).toEqual([
+    { discount: { type: "amount", value: 0.01 } },
+    { discount: null },
+  ]);
 });
 
 async function waitersBill(table: object) {
   const { id } = (await byHand("POST", "/api/waiter/bills", { covers: 2, ...table })).data.bill;
-  await byHand("POST", `/api/waiter/bills/${id}/orders`, { items: [{ productId: SOUPS.menuItemId, quantity: 2 }], idempotencyKey: id });
+  await byHand("POST", `/api/waiter/bills/${id}/orders`, {
+    items: [{ productId: SOUPS.menuItemId, quantity: 2 }],
+    idempotencyKey: id,
+  });
   await byHand("POST", `/api/admin/table-bills/${id}/request`, {});
   const { fetchBillRequestedTableBills } = await import("@/tables/sync/tableBills");
   return { id, read: async () => (await fetchBillRequestedTableBills()).filter((bill) => bill.id === id) };
@@ -267,13 +378,17 @@ it("books a waiter's bill as it was shown, with its order's own discount", async
   const { payWaiterBill } = await import("./bills/payWaiterBill");
   const bill = await waitersBill({ tableName: "Péniche" });
   await giveHalf(orders()[0]?.id);
-  for (const shown of await bill.read()) expect([shown.remainingAmount, await payWaiterBill(shown, "CASH")]).toEqual([8.9, [orders()[0]?.id]]);
+  for (const shown of await bill.read())
+    expect([shown.remainingAmount, await payWaiterBill(shown, "CASH")]).toEqual([8.9, [orders()[0]?.id]]);
   expect(money("SALE")).toEqual([8.9]);
 });
 
 it("replaces the discount that a waiter gave the whole bill by a smaller one of the till", async () => {
   const page = await openPage();
-  const [{ adoptExternalBill }, { pushTableDiscount }] = await Promise.all([import("@/tables/sync/tableStatusSync"), import("@/tables/server/tableDiscount")]);
+  const [{ adoptExternalBill }, { pushTableDiscount }] = await Promise.all([
+    import("@/tables/sync/tableStatusSync"),
+    import("@/tables/server/tableDiscount"),
+  ]);
   const bill = await waitersBill({ tableId: TABLE });
   await byHand("PATCH", `/api/waiter/bills/${bill.id}`, { discount: { type: "percent", value: 50 } });
   for (const shown of await bill.read()) adoptExternalBill(TABLE, shown);

@@ -16,18 +16,26 @@ beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
     extend: (app) => {
       app.addHook("preHandler", async ({ url, body }) => {
-        if (broken && url === "/api/payments/counter/confirm" && JSON.stringify(body).includes(broken)) throw Object.assign(new Error("no"), { statusCode: 400 });
+        if (broken && url === "/api/payments/counter/confirm" && JSON.stringify(body).includes(broken))
+          throw Object.assign(new Error("no"), { statusCode: 400 });
       });
     },
   });
 });
 beforeEach(() => {
   localStorage.clear();
-  before = new Set(kinds(backEnd.context.store).orders.list(COMPTOIR.id).map(({ id }) => id));
+  before = new Set(
+    kinds(backEnd.context.store)
+      .orders.list(COMPTOIR.id)
+      .map(({ id }) => id),
+  );
 });
 afterAll(() => backEnd.dispose());
 
-const orders = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id).filter(({ id }) => !before.has(id));
+const orders = () =>
+  kinds(backEnd.context.store)
+    .orders.list(COMPTOIR.id)
+    .filter(({ id }) => !before.has(id));
 const dish = (menuItemId: string, name: string, price: number) => ({ menuItemId, name, price, quantity: 1 });
 
 async function soupAndSalmon() {
@@ -42,7 +50,10 @@ async function soupAndSalmon() {
 async function giveHalfElsewhere() {
   const [order] = orders();
   const items = order?.items.map(({ productId, quantity }) => ({ productId, quantity }));
-  const { status } = await demoClient(backEnd, "claire", "terrace")("PATCH", `/api/orders/${order?.id}/full-edit`, { items, discount: { type: "amount", value: 15.4, percent: 50 } });
+  const { status } = await demoClient(backEnd, "claire", "terrace")("PATCH", `/api/orders/${order?.id}/full-edit`, {
+    items,
+    discount: { type: "amount", value: 15.4, percent: 50 },
+  });
   expect(status).toBe(200);
 }
 
@@ -57,17 +68,29 @@ it("leaves an order the larger discount that a colleague gave it at another till
   page.store().setSessionDiscount(TABLE, null);
   expect(await page.left()).toBe(19.6);
   expect(await page.payAmount(19.6, "CASH")).toBe("closed");
-  expect(orders().map(({ total }) => total).sort()).toEqual([15.4, 4.2]);
+  expect(
+    orders()
+      .map(({ total }) => total)
+      .sort(),
+  ).toEqual([15.4, 4.2]);
 });
 
 it("asks for the whole bill again once its discount was taken back, and notes each change of it once", async () => {
   const page = await soupAndSalmon();
-  for (const [discount, left] of [[10, 27.72], [10, 27.72], [20, 24.64], [0, 30.8], [0, 30.8]]) {
+  for (const [discount, left] of [
+    [10, 27.72],
+    [10, 27.72],
+    [20, 24.64],
+    [0, 30.8],
+    [0, 30.8],
+  ]) {
     page.store().setSessionDiscount(TABLE, discount ? { type: "percent", value: discount } : null);
     expect(await page.left()).toBe(left);
     await page.left();
   }
-  const told = kinds(backEnd.context.store).traces.list(COMPTOIR.id).filter(({ action, orderId }) => action === "DISCOUNT_APPLIED" && orderId === orders()[0]?.id);
+  const told = kinds(backEnd.context.store)
+    .traces.list(COMPTOIR.id)
+    .filter(({ action, orderId }) => action === "DISCOUNT_APPLIED" && orderId === orders()[0]?.id);
   expect(told).toHaveLength(3);
 });
 

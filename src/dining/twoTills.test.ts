@@ -27,7 +27,11 @@ beforeEach(() => {
   localStorage.clear();
   devices.clear();
   backEnd.faults.dropAnswer = () => false;
-  before = new Set(kinds(backEnd.context.store).orders.list(restaurantId).map(({ id }) => id));
+  before = new Set(
+    kinds(backEnd.context.store)
+      .orders.list(restaurantId)
+      .map(({ id }) => id),
+  );
 });
 afterAll(() => backEnd.dispose());
 
@@ -48,15 +52,31 @@ async function at(device: string) {
   for (const [key, value] of Object.entries(devices.get(device) ?? {})) localStorage.setItem(key, value);
   current = device;
   const page = await openTillPage(backEnd);
-  const [{ tellTables, tableRests }, { payPlace }] = await Promise.all([import("@/tables/otherTills/tellTables"), import("@/tables/otherTills/payPlace")]);
+  const [{ tellTables, tableRests }, { payPlace }] = await Promise.all([
+    import("@/tables/otherTills/tellTables"),
+    import("@/tables/otherTills/payPlace"),
+  ]);
   const tell = () => tellTables({ isAsked: true });
   await tell();
-  return { ...page, tell, rests: () => tableRests.read(), take: (deviceId: string, tableId = TABLE) => payPlace({ tableId, tableName: "5", deviceId }).open() };
+  return {
+    ...page,
+    tell,
+    rests: () => tableRests.read(),
+    take: (deviceId: string, tableId = TABLE) => payPlace({ tableId, tableName: "5", deviceId }).open(),
+  };
 }
 
-const orders = () => kinds(backEnd.context.store).orders.list(restaurantId).filter(({ id }) => !before.has(id));
+const orders = () =>
+  kinds(backEnd.context.store)
+    .orders.list(restaurantId)
+    .filter(({ id }) => !before.has(id));
 const booked = () =>
-  Math.round(kinds(backEnd.context.store).payments.list(restaurantId).reduce((sum, { orderId, kind, amount }) => (before.has(orderId) || kind !== "SALE" ? sum : sum + amount), 0) * 100) / 100;
+  Math.round(
+    kinds(backEnd.context.store)
+      .payments.list(restaurantId)
+      .reduce((sum, { orderId, kind, amount }) => (before.has(orderId) || kind !== "SALE" ? sum : sum + amount), 0) *
+      100,
+  ) / 100;
 
 async function soupAndSalmon(page: Awaited<ReturnType<typeof at>>) {
   page.store().openSession(TABLE, 2);
@@ -65,28 +85,31 @@ async function soupAndSalmon(page: Awaited<ReturnType<typeof at>>) {
   expect(await page.left()).toBe(30.8);
 }
 
-it.each([{ isBad: false }, { isBad: true }])("asks only for the rest when another till goes on with the table of one that broke (lost answers: $isBad)", async ({ isBad }) => {
-  const bar = await at("bar");
-  await soupAndSalmon(bar);
-  expect(await bar.pay(["Soupe"], "COUNTER", 8.9)).toBe("part");
-  await bar.tell();
+it.each([{ isBad: false }, { isBad: true }])(
+  "asks only for the rest when another till goes on with the table of one that broke (lost answers: $isBad)",
+  async ({ isBad }) => {
+    const bar = await at("bar");
+    await soupAndSalmon(bar);
+    expect(await bar.pay(["Soupe"], "COUNTER", 8.9)).toBe("part");
+    await bar.tell();
 
-  const terrace = await at("terrace");
-  expect(terrace.session()).toBeUndefined();
-  let lost = 0;
-  if (isBad) backEnd.faults.dropAnswer = ({ url }) => url.includes("table-holds") && lost++ < 2;
-  await terrace.take(bar.deviceId);
-  await vi.waitFor(async () => {
-    await terrace.tell();
-    expect(terrace.session()?.items).toHaveLength(2);
-  });
-  expect(await terrace.left()).toBe(21.9);
-  expect(await terrace.payAmount(21.9, "CASH")).toBe("closed");
-  expect(booked()).toBe(30.8);
+    const terrace = await at("terrace");
+    expect(terrace.session()).toBeUndefined();
+    let lost = 0;
+    if (isBad) backEnd.faults.dropAnswer = ({ url }) => url.includes("table-holds") && lost++ < 2;
+    await terrace.take(bar.deviceId);
+    await vi.waitFor(async () => {
+      await terrace.tell();
+      expect(terrace.session()?.items).toHaveLength(2);
+    });
+    expect(await terrace.left()).toBe(21.9);
+    expect(await terrace.payAmount(21.9, "CASH")).toBe("closed");
+    expect(booked()).toBe(30.8);
 
-  const back = await at("bar");
-  expect([back.session(), back.rests()]).toEqual([undefined, []]);
-});
+    const back = await at("bar");
+    expect([back.session(), back.rests()]).toEqual([undefined, []]);
+  },
+);
 
 /** The server is away while a guest gives 10 €. */
 async function payTenUnheard(bar: Awaited<ReturnType<typeof at>>) {
@@ -125,7 +148,11 @@ it("takes no money at a till that has lost the table, and shows what it took bef
   await soupAndSalmon(bar);
   await bar.tell();
   const call = demoClient(backEnd, "claire", "terrace");
-  await call("POST", "/api/admin/table-holds/take", { deviceId: "terrace", fromDeviceId: bar.deviceId, tableId: TABLE });
+  await call("POST", "/api/admin/table-holds/take", {
+    deviceId: "terrace",
+    fromDeviceId: bar.deviceId,
+    tableId: TABLE,
+  });
   expect(await bar.payAmount(10, "CASH")).toBe("refused");
   expect([bar.session(), bar.rests()]).toEqual([undefined, []]);
 
@@ -139,7 +166,9 @@ it("takes no money at a till that has lost the table, and shows what it took bef
   await terrace.tell();
   const back = await at("bar");
   expect(back.session()).toBeUndefined();
-  expect(back.rests()).toMatchObject([{ tableName: "5", isOver: true, rest: { session: { pendingPayments: [{ method: "CASH", amount: 10 }] } } }]);
+  expect(back.rests()).toMatchObject([
+    { tableName: "5", isOver: true, rest: { session: { pendingPayments: [{ method: "CASH", amount: 10 }] } } },
+  ]);
 });
 
 it("lets the new till count what a guest has given of a part that the former one did not end", async () => {
@@ -151,7 +180,11 @@ it("lets the new till count what a guest has given of a part that the former one
   await backEnd.stop();
   bar.store().noteGuestPart(TABLE, { units: { [bar.lineOf("Soupe").id]: 1 }, legs: [{ method: "CASH", amount: 5 }] });
   await backEnd.restart();
-  await demoClient(backEnd, "claire", deviceId)("POST", "/api/admin/table-holds/take", { deviceId, fromDeviceId: bar.deviceId, tableId: TABLE });
+  await demoClient(backEnd, "claire", deviceId)("POST", "/api/admin/table-holds/take", {
+    deviceId,
+    fromDeviceId: bar.deviceId,
+    tableId: TABLE,
+  });
   expect(await bar.pay(["Soupe"], "COUNTER", 8.9)).toBe("part");
   expect([bar.session(), bar.rests()]).toEqual([undefined, []]);
 
@@ -190,7 +223,16 @@ it("takes no more than is left when the former till's money turns up at that mom
   // The till at the bar is back, and the one on the terrace has not heard of it.
   const call = demoClient(backEnd, "claire", bar.deviceId);
   const session = { pendingPayments: [{ method: "CASH", amount: 10 }], amountPaid: 10 };
-  await call("PUT", "/api/admin/table-holds", { deviceId: bar.deviceId, tables: [], closed: [], known: [], givenUp: [{ id: "rest", sessionId: terrace.session()?.visitId, tableName: "5", rest: { items: [], paid: [], session } }], received: [] });
+  await call("PUT", "/api/admin/table-holds", {
+    deviceId: bar.deviceId,
+    tables: [],
+    closed: [],
+    known: [],
+    givenUp: [
+      { id: "rest", sessionId: terrace.session()?.visitId, tableName: "5", rest: { items: [], paid: [], session } },
+    ],
+    received: [],
+  });
   expect(await terrace.payAmount(25, "CASH")).toBe("refused");
   expect(await terrace.left()).toBe(20.8);
 });
@@ -213,12 +255,18 @@ it("hands on once what was paid at a table that it had lost, though two of its w
   await soupAndSalmon(bar);
   await bar.tell();
   await payTenUnheard(bar);
-  await demoClient(backEnd, "claire", "terrace")("POST", "/api/admin/table-holds/take", { deviceId: "terrace", fromDeviceId: bar.deviceId, tableId: TABLE });
+  await demoClient(backEnd, "claire", "terrace")("POST", "/api/admin/table-holds/take", {
+    deviceId: "terrace",
+    fromDeviceId: bar.deviceId,
+    tableId: TABLE,
+  });
   await openTillPage(backEnd);
   const { tellTables } = await import("@/tables/otherTills/tellTables");
   await Promise.all([bar.tell(), tellTables({ isAsked: true })]);
   await Promise.all([bar.tell(), tellTables({ isAsked: true })]);
-  expect(backEnd.context.store.kind<{ id: string; deviceId: string }>("table-rest").list(restaurantId, { state: "terrace" })).toHaveLength(1);
+  expect(
+    backEnd.context.store.kind<{ id: string; deviceId: string }>("table-rest").list(restaurantId, { state: "terrace" }),
+  ).toHaveLength(1);
 });
 
 it("follows what another till changes on an order of its table, and asks for that", async () => {
@@ -228,11 +276,20 @@ it("follows what another till changes on an order of its table, and asks for tha
   const [order] = orders();
   const salmon = order?.items.find(({ productName }) => productName.includes("aumon"));
   const call = demoClient(backEnd, "claire", "terrace");
-  await call("POST", `/api/orders/${order?.id}/items/${salmon?.id}/cancel`, { quantity: 1, reason: "Erreur de saisie" });
-  const { body } = await call("PATCH", `/api/orders/${order?.id}/items`, { remove: [], add: [{ productId: "cola", quantity: 2 }] });
+  await call("POST", `/api/orders/${order?.id}/items/${salmon?.id}/cancel`, {
+    quantity: 1,
+    reason: "Erreur de saisie",
+  });
+  const { body } = await call("PATCH", `/api/orders/${order?.id}/items`, {
+    remove: [],
+    add: [{ productId: "cola", quantity: 2 }],
+  });
   const { onTableOrderChanged } = await import("@/tables/sync/followOrders");
   await onTableOrderChanged(normalizeOrder(body.order));
-  expect(page.session()?.items.map(({ name, quantity, paidQuantity }) => [name, quantity, paidQuantity])).toEqual([["Soupe", 1, 1], [expect.stringContaining("Co"), 2, 0]]);
+  expect(page.session()?.items.map(({ name, quantity, paidQuantity }) => [name, quantity, paidQuantity])).toEqual([
+    ["Soupe", 1, 1],
+    [expect.stringContaining("Co"), 2, 0],
+  ]);
   expect(page.session()?.cancelledItems).toMatchObject([{ name: "Saumon", quantity: 1 }]);
   expect(await page.left()).toBe(8.4);
   expect(await page.payAmount(8.4, "COUNTER")).toBe("closed");
@@ -240,7 +297,10 @@ it("follows what another till changes on an order of its table, and asks for tha
 });
 
 const isOpenOn = (device: string, table: string): boolean =>
-  backEnd.context.store.kind<{ id: string; tableId: string; deviceId: string }>("table-hold").list(restaurantId, { state: "OPEN" }).some(({ tableId, deviceId }) => tableId === table && deviceId === device);
+  backEnd.context.store
+    .kind<{ id: string; tableId: string; deviceId: string }>("table-hold")
+    .list(restaurantId, { state: "OPEN" })
+    .some(({ tableId, deviceId }) => tableId === table && deviceId === device);
 
 /** The same evening for the same number. */
 function chanceOf(seed: number) {
@@ -251,54 +311,60 @@ function chanceOf(seed: number) {
   };
 }
 
-it.each([3, 8])("loses no cent and no dish while two tills take tables from each other, cut off now and then (%i)", async (seed) => {
-  const next = chanceOf(seed);
-  const tables = ["table-1", "table-2"];
-  const tills = ["bar", "terrace"] as const;
-  const ids = new Map<string, string>();
-  let keyed = 0;
-  let handedOver = 0;
-  backEnd.faults.dropAnswer = ({ url }) => url.includes("table-holds") && next() < 0.3;
-  for (let step = 0; step < 16; step += 1) {
-    const name = tills[next() < 0.5 ? 0 : 1];
-    const other = tills[name === "bar" ? 1 : 0];
-    const page = await at(name);
-    ids.set(name, page.deviceId);
-    const table = tables[next() < 0.5 ? 0 : 1]!;
-    const former = ids.get(other);
-    const isTheirs = former !== undefined && isOpenOn(former, table);
-    if (isTheirs && former) await page.take(former, table);
-    else page.store().openSession(table, 2);
-    // Its answer was lost: the table comes with the next one.
-    if (!page.session(table)) continue;
-    const isCutOff = next() < 0.4;
-    if (isCutOff) await backEnd.stop();
-    page.store().addLinesToTable(table, [dish("soupe-oignon", "Soupe", 8.9, 2)]);
-    keyed += 2;
-    if (!isCutOff) await page.send(() => true, table);
-    const left = isCutOff ? 10 : await page.left(table);
-    const amount = Math.round((1 + next() * 4) * 100) / 100;
-    if (left > amount && (await page.payAmount(amount, "CASH", table)) !== "refused") handedOver += amount;
-    if (isCutOff) {
+it.each([3, 8])(
+  "loses no cent and no dish while two tills take tables from each other, cut off now and then (%i)",
+  async (seed) => {
+    const next = chanceOf(seed);
+    const tables = ["table-1", "table-2"];
+    const tills = ["bar", "terrace"] as const;
+    const ids = new Map<string, string>();
+    let keyed = 0;
+    let handedOver = 0;
+    backEnd.faults.dropAnswer = ({ url }) => url.includes("table-holds") && next() < 0.3;
+    for (let step = 0; step < 16; step += 1) {
+      const name = tills[next() < 0.5 ? 0 : 1];
+      const other = tills[name === "bar" ? 1 : 0];
+      const page = await at(name);
+      ids.set(name, page.deviceId);
+      const table = tables[next() < 0.5 ? 0 : 1]!;
+      const former = ids.get(other);
+      const isTheirs = former !== undefined && isOpenOn(former, table);
+      if (isTheirs && former) await page.take(former, table);
+      else page.store().openSession(table, 2);
+      // Its answer was lost: the table comes with the next one.
+      if (!page.session(table)) continue;
+      const isCutOff = next() < 0.4;
+      if (isCutOff) await backEnd.stop();
+      page.store().addLinesToTable(table, [dish("soupe-oignon", "Soupe", 8.9, 2)]);
+      keyed += 2;
+      if (!isCutOff) await page.send(() => true, table);
+      const left = isCutOff ? 10 : await page.left(table);
+      const amount = Math.round((1 + next() * 4) * 100) / 100;
+      if (left > amount && (await page.payAmount(amount, "CASH", table)) !== "refused") handedOver += amount;
+      if (isCutOff) {
+        await page.tell();
+        await backEnd.restart();
+      }
+    }
+    backEnd.faults.dropAnswer = () => false;
+    // Everybody is back and has heard of everything, and the guests leave.
+    for (const name of [...tills, ...tills]) await at(name);
+    for (const name of [...tills, ...tills]) {
+      const page = await at(name);
+      for (const id of Object.keys(page.store().sessions)) {
+        await page.send(() => true, id);
+        const { outcome, amount } = await page.payUnits(id, () => true, "COUNTER");
+        expect(outcome).toBe("closed");
+        handedOver += amount;
+      }
       await page.tell();
-      await backEnd.restart();
+      expect(page.rests()).toEqual([]);
     }
-  }
-  backEnd.faults.dropAnswer = () => false;
-  // Everybody is back and has heard of everything, and the guests leave.
-  for (const name of [...tills, ...tills]) await at(name);
-  for (const name of [...tills, ...tills]) {
-    const page = await at(name);
-    for (const id of Object.keys(page.store().sessions)) {
-      await page.send(() => true, id);
-      const { outcome, amount } = await page.payUnits(id, () => true, "COUNTER");
-      expect(outcome).toBe("closed");
-      handedOver += amount;
-    }
-    await page.tell();
-    expect(page.rests()).toEqual([]);
-  }
-  expect(booked()).toBe(Math.round(handedOver * 100) / 100);
-  expect(orders().reduce((sum, { items }) => sum + items.reduce((count, { quantity }) => count + quantity, 0), 0)).toBe(keyed);
-  expect(orders().every(({ paymentStatus }) => paymentStatus === "SUCCEEDED")).toBe(true);
-}, 120_000);
+    expect(booked()).toBe(Math.round(handedOver * 100) / 100);
+    expect(
+      orders().reduce((sum, { items }) => sum + items.reduce((count, { quantity }) => count + quantity, 0), 0),
+    ).toBe(keyed);
+    expect(orders().every(({ paymentStatus }) => paymentStatus === "SUCCEEDED")).toBe(true);
+  },
+  120_000,
+);

@@ -2,4 +2,9 @@ import type { OtherTillsTable } from "@/tables/otherTills/otherTills";
 import type { PlanBill } from "./canvas/TableCard";
 
 /** A table of another till as the plan shows it. */
-export const otherTillBill = ({ status, covers, left }: OtherTillsTable): PlanBill => ({ status: status === "BILL" ? "BILL_REQUESTED" : "OPEN", covers, remainingAmount: left, isOnTill: true });
+export const otherTillBill = ({ status, covers, left }: OtherTillsTable): PlanBill => ({
+  status: status === "BILL" ? "BILL_REQUESTED" : "OPEN",
+  covers,
+  remainingAmount: left,
+  isOnTill: true,
+});

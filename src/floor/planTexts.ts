@@ -10,7 +10,8 @@ export function formatMinutes(minutes: number): string {
   return `${Math.floor(minutes / 60)}h${rest === 0 ? "" : rest}`;
 }
 
-const fullMinutes = (since: string | Date, now: Date) => Math.max(0, Math.floor((now.getTime() - new Date(since).getTime()) / MINUTE_MS));
+const fullMinutes = (since: string | Date, now: Date) =>
+  Math.max(0, Math.floor((now.getTime() - new Date(since).getTime()) / MINUTE_MS));
 
 export function formatElapsed(since: string | Date, now: Date): string {
   const minutes = fullMinutes(since, now);
@@ -24,12 +25,14 @@ export function formatElapsedFigures(since: string | Date, now: Date): string {
 }
 
 /** A table that has been open for an hour and a half is worth a look. */
-export const isTableOverdue = (openedAt: string | Date, now: Date): boolean => now.getTime() - new Date(openedAt).getTime() >= OVERDUE_MS;
+export const isTableOverdue = (openedAt: string | Date, now: Date): boolean =>
+  now.getTime() - new Date(openedAt).getTime() >= OVERDUE_MS;
 
 export const reservationChipLabel = (time: string, partySize: number): string => `${time} · ${partySize} pers.`;
 
 /** The whole minutes between two moments. */
-export const durationMinutes = (from: string | Date, to: string | Date): number => Math.max(0, Math.round((new Date(to).getTime() - new Date(from).getTime()) / MINUTE_MS));
+export const durationMinutes = (from: string | Date, to: string | Date): number =>
+  Math.max(0, Math.round((new Date(to).getTime() - new Date(from).getTime()) / MINUTE_MS));
 
 export const coversWord = (count: number): string => tr("couvert{{p0}}", { p0: count > 1 ? "s" : "" });
 

@@ -19,7 +19,8 @@ export type Currency = keyof typeof CURRENCY_LOCALES;
 
 export const SUPPORTED_CURRENCIES = Object.keys(CURRENCY_LOCALES) as Currency[];
 
-export const isSupportedCurrency = (value: unknown): value is Currency => typeof value === "string" && Object.hasOwn(CURRENCY_LOCALES, value);
+export const isSupportedCurrency = (value: unknown): value is Currency =>
+  typeof value === "string" && Object.hasOwn(CURRENCY_LOCALES, value);
 
 const CURRENCY_KEY = "caisse-currency";
 

@@ -50,13 +50,20 @@ function translatedTexts(): { uses: Use[]; written: Set<string>; builtAtRunTime:
   const written = new Set<string>();
   const builtAtRunTime: string[] = [];
   for (const { path, code } of [...sources("src"), ...sources("server"), ...sources("shell")]) {
-    const file = ts.createSourceFile(path, code, ts.ScriptTarget.Latest, true, path.endsWith("x") ? ts.ScriptKind.TSX : ts.ScriptKind.TS);
+    const file = ts.createSourceFile(
+      path,
+      code,
+      ts.ScriptTarget.Latest,
+      true,
+      path.endsWith("x") ? ts.ScriptKind.TSX : ts.ScriptKind.TS,
+    );
     const visit = (node: ts.Node) => {
       if (ts.isStringLiteralLike(node)) written.add(node.text);
       if ((ts.isCallExpression(node) || ts.isNewExpression(node)) && ts.isIdentifier(node.expression)) {
         const name = node.expression.text;
         // The back end names what it did not find: "Produit introuvable".
-        if (name === "notFound") uses.push(...literals(node.arguments?.[0]).map((what) => ({ text: `${what} introuvable`, at: path })));
+        if (name === "notFound")
+          uses.push(...literals(node.arguments?.[0]).map((what) => ({ text: `${what} introuvable`, at: path })));
         const positions = Object.hasOwn(TEXT_ARGUMENTS, name) ? TEXT_ARGUMENTS[name] : undefined;
         for (const position of positions ?? []) {
           const at = `${path}:${file.getLineAndCharacterOfPosition(node.getStart()).line + 1}`;
@@ -67,7 +74,12 @@ function translatedTexts(): { uses: Use[]; written: Set<string>; builtAtRunTime:
           }
         }
       }
-      if (path.startsWith("server/") && ts.isPropertyAssignment(node) && node.name.getText() === "label" && /\.kind\b/.test(node.parent.parent.getText().split("(")[0] ?? "")) {
+      if (
+        path.startsWith("server/") &&
+        ts.isPropertyAssignment(node) &&
+        node.name.getText() === "label" &&
+        /\.kind\b/.test(node.parent.parent.getText().split("(")[0] ?? "")
+      ) {
         uses.push(...literals(node.initializer).map((what) => ({ text: `${what} introuvable`, at: path })));
       }
       ts.forEachChild(node, visit);
@@ -77,7 +89,9 @@ function translatedTexts(): { uses: Use[]; written: Set<string>; builtAtRunTime:
   return { uses, written, builtAtRunTime };
 }
 
-const placeholders = (text: string) => [...new Set(Array.from(text.matchAll(/\{\{(\w+)\}\}/g), (match) => match[1] ?? ""))];
+const placeholders = (text: string) => [
+  ...new Set(Array.from(text.matchAll(/\{\{(\w+)\}\}/g), (match) => match[1] ?? "")),
+];
 
 /** `article{{p1}}` carries a French plural ending; English may do without it. */
 const isEnding = (french: string, name: string) => !new RegExp(`(^|[^\\p{L}])\\{\\{${name}\\}\\}`, "u").test(french);
@@ -87,7 +101,11 @@ const edges = (text: string) => [/^\s*/.exec(text)?.[0], /\s*$/.exec(text)?.[0]]
 function fault(french: string, english: string): string | undefined {
   const wanted = placeholders(french);
   const given = placeholders(english);
-  if (given.some((name) => !wanted.includes(name)) || wanted.some((name) => !given.includes(name) && !isEnding(french, name))) return "other placeholders";
+  if (
+    given.some((name) => !wanted.includes(name)) ||
+    wanted.some((name) => !given.includes(name) && !isEnding(french, name))
+  )
+    return "other placeholders";
   if (String(edges(french)) !== String(edges(english))) return "other spaces at its ends";
   if (french.includes("€") !== english.includes("€")) return "€ lost or added";
   return undefined;
@@ -96,7 +114,9 @@ function fault(french: string, english: string): string | undefined {
 const { uses, written, builtAtRunTime } = translatedTexts();
 
 it("has an English text for every French one", () => {
-  const missing = uses.filter(({ text }) => !Object.hasOwn(englishTexts, text)).map(({ text, at }) => `${at} ${JSON.stringify(text)}`);
+  const missing = uses
+    .filter(({ text }) => !Object.hasOwn(englishTexts, text))
+    .map(({ text, at }) => `${at} ${JSON.stringify(text)}`);
   expect(missing).toEqual([]);
 });
 
@@ -126,10 +146,16 @@ it("gives a French text one English only", async () => {
   const seen = new Map<string, { english: string; file: string }>();
   const twice: string[] = [];
   for (const file of files) {
-    const texts = Object.values((await import(`./en/${file.replace(".ts", "")}.ts`)) as Record<string, Record<string, string>>)[0] ?? {};
+    const texts =
+      Object.values(
+        (await import(`./en/${file.replace(".ts", "")}.ts`)) as Record<string, Record<string, string>>,
+      )[0] ?? {};
     for (const [french, english] of Object.entries(texts)) {
       const earlier = seen.get(french);
-      if (earlier && earlier.english !== english) twice.push(`${JSON.stringify(french)}: ${JSON.stringify(earlier.english)} in ${earlier.file}, ${JSON.stringify(english)} in ${file}`);
+      if (earlier && earlier.english !== english)
+        twice.push(
+          `${JSON.stringify(french)}: ${JSON.stringify(earlier.english)} in ${earlier.file}, ${JSON.stringify(english)} in ${file}`,
+        );
       seen.set(french, { english, file });
     }
   }

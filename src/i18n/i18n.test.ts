@@ -10,17 +10,19 @@ async function startWith(stored: Record<string, string> = {}) {
   return texts;
 }
 
-beforeEach(() => vi.doMock("./en", () => ({
-  englishTexts: {
-    "fr-FR": "en-GB",
-    "Prix €": "Price €",
-    "Format de l'heure : 24h.": "Time format: 24h.",
-    "{{n}} jour": "{{n}} day",
-    "{{n}} jours": "{{n}} days",
-    " (en pause)": " (paused)",
-    "{{p0}} article{{p1}} supprime{{p1}}": "{{p0}} items deleted",
-  },
-})));
+beforeEach(() =>
+  vi.doMock("./en", () => ({
+    englishTexts: {
+      "fr-FR": "en-GB",
+      "Prix €": "Price €",
+      "Format de l'heure : 24h.": "Time format: 24h.",
+      "{{n}} jour": "{{n}} day",
+      "{{n}} jours": "{{n}} days",
+      " (en pause)": " (paused)",
+      "{{p0}} article{{p1}} supprime{{p1}}": "{{p0}} items deleted",
+    },
+  })),
+);
 afterEach(() => vi.doUnmock("./en"));
 
 describe("texts", () => {
@@ -32,7 +34,14 @@ describe("texts", () => {
     expect(tr(" (en pause)")).toBe(" (paused)");
     expect(tr("{{p0}} article{{p1}} supprime{{p1}}", { p0: 2, p1: "s" })).toBe("2 items deleted");
     expect(tr("Texte sans anglais : {{p0}}", { p0: "<b>" })).toBe("Texte sans anglais : <b>");
-    expect([0, 1, -1, 0.5, 1.5, 2].map((n) => trPlural(n, "{{n}} jour", "{{n}} jours"))).toEqual(["0 day", "1 day", "-1 day", "0.5 day", "1.5 days", "2 days"]);
+    expect([0, 1, -1, 0.5, 1.5, 2].map((n) => trPlural(n, "{{n}} jour", "{{n}} jours"))).toEqual([
+      "0 day",
+      "1 day",
+      "-1 day",
+      "0.5 day",
+      "1.5 days",
+      "2 days",
+    ]);
     expect(dateLocale()).toBe("en-GB");
     await i18n.changeLanguage("ar");
     expect([tr("Prix €"), dateLocale(), document.documentElement.dir]).toEqual(["Prix €", "fr-FR", "rtl"]);
@@ -72,7 +81,14 @@ describe("texts", () => {
 
 it("finds a language by its tag", async () => {
   const { getLanguage } = await startWith();
-  expect(["en-US", "es-ES", "de", "", undefined, null].map((tag) => getLanguage(tag).code)).toEqual(["en", "es", "fr", "fr", "fr", "fr"]);
+  expect(["en-US", "es-ES", "de", "", undefined, null].map((tag) => getLanguage(tag).code)).toEqual([
+    "en",
+    "es",
+    "fr",
+    "fr",
+    "fr",
+    "fr",
+  ]);
 });
 
 describe("money", () => {
@@ -98,7 +114,23 @@ describe("money", () => {
   it("writes euros exactly as the browser does", async () => {
     const { formatMoney } = await startWith();
     const browser = new Intl.NumberFormat("fr-FR", { style: "currency", currency: "EUR" });
-    for (const amount of [0, -0, 0.01, -0.05, 0.1 + 0.2, 1.005, 2.675, 999.99, 999.995, 1000, -1234.5, 1234567.89, 999999999.99, 1e9, 1e21]) {
+    for (const amount of [
+      0,
+      -0,
+      0.01,
+      -0.05,
+      0.1 + 0.2,
+      1.005,
+      2.675,
+      999.99,
+      999.995,
+      1000,
+      -1234.5,
+      1234567.89,
+      999999999.99,
+      1e9,
+      1e21,
+    ]) {
       expect(formatMoney(amount)).toBe(browser.format(amount).replace(/\s/g, " "));
     }
   });
@@ -111,7 +143,11 @@ describe("a package's own translator", () => {
     const own = createPackageTranslator();
     expect(own.tr("{{p0}} article{{p1}}", { p0: 2 })).toBe("2 article");
     expect(own.tr("{{p0}} article{{p1}}")).toBe("{{p0}} article{{p1}}");
-    expect([own.trPlural(2, "{{n}} jour", "{{n}} jours"), own.currencySymbol(), own.dateLocale()]).toEqual(["2 jours", "€", "fr-FR"]);
+    expect([own.trPlural(2, "{{n}} jour", "{{n}} jours"), own.currencySymbol(), own.dateLocale()]).toEqual([
+      "2 jours",
+      "€",
+      "fr-FR",
+    ]);
     let symbol = "$";
     own.setTranslator((text) => `«${text}»`);
     own.setCurrencyProvider(() => symbol);

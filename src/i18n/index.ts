@@ -1,4 +1,12 @@
-export { CURRENCY_LOCALES, SUPPORTED_CURRENCIES, currencySymbol, getCurrency, isSupportedCurrency, setCurrency, type Currency } from "./currency";
+export {
+  CURRENCY_LOCALES,
+  SUPPORTED_CURRENCIES,
+  currencySymbol,
+  getCurrency,
+  isSupportedCurrency,
+  setCurrency,
+  type Currency,
+} from "./currency";
 export { formatDay, formatDayAndTime, formatTime } from "./dates";
 export { LANGUAGES, getLanguage, i18n, type Language } from "./language";
 export { formatAmount, formatMoney, type MoneyOptions } from "./money";

@@ -108,7 +108,12 @@ const TEXTS = {
     dark: ["Sombre", "Dark", "داكن", "Oscuro"],
     system: ["Système", "System", "النظام", "Sistema"],
     training: ["Mode formation", "Training mode", "وضع التدريب", "Modo formación"],
-    trainingDesc: ["S'entraîner sans enregistrer de vente", "Practise without recording sales", "التدرب دون تسجيل المبيعات", "Practicar sin registrar ventas"],
+    trainingDesc: [
+      "S'entraîner sans enregistrer de vente",
+      "Practise without recording sales",
+      "التدرب دون تسجيل المبيعات",
+      "Practicar sin registrar ventas",
+    ],
     actions: ["Actions", "Actions", "إجراءات", "Acciones"],
     restart: ["Redémarrer", "Restart", "إعادة التشغيل", "Reiniciar"],
     quit: ["Quitter", "Quit", "خروج", "Salir"],
@@ -165,7 +170,11 @@ const TEXTS = {
 type Groups = typeof TEXTS;
 export type TextKey = { [Group in keyof Groups]: `${Group}.${keyof Groups[Group] & string}` }[keyof Groups];
 
-const ALL = new Map<string, Texts>(Object.entries(TEXTS).flatMap(([group, texts]) => Object.entries(texts).map(([key, text]) => [`${group}.${key}`, text] as const)));
+const ALL = new Map<string, Texts>(
+  Object.entries(TEXTS).flatMap(([group, texts]) =>
+    Object.entries(texts).map(([key, text]) => [`${group}.${key}`, text] as const),
+  ),
+);
 
 /** The text of a key in the language in force; French where that language has none. */
 export function keyedText(key: TextKey): string {

@@ -72,4 +72,5 @@ export const i18n = {
 };
 
 /** The English text for a French one, when English is in force and the dictionary holds it. */
-export const lookUp = (french: string): string | undefined => (language === "en" && english && Object.hasOwn(english, french) ? english[french] : undefined);
+export const lookUp = (french: string): string | undefined =>
+  language === "en" && english && Object.hasOwn(english, french) ? english[french] : undefined;

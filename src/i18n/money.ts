@@ -10,11 +10,21 @@ export interface MoneyOptions {
 // Building a formatter costs more than using it a hundred times; a cart redraws dozens of amounts at each tap.
 const formatters = new Map<string, Intl.NumberFormat>();
 
-function formatterFor(locale: string, currency: string, signDisplay: "auto" | "always" | "exceptZero"): Intl.NumberFormat {
+function formatterFor(
+  locale: string,
+  currency: string,
+  signDisplay: "auto" | "always" | "exceptZero",
+): Intl.NumberFormat {
   const key = `${locale}|${currency}|${signDisplay}`;
   let formatter = formatters.get(key);
   if (!formatter) {
-    formatter = new Intl.NumberFormat(locale, { style: "currency", currency, signDisplay, minimumFractionDigits: 2, maximumFractionDigits: 2 });
+    formatter = new Intl.NumberFormat(locale, {
+      style: "currency",
+      currency,
+      signDisplay,
+      minimumFractionDigits: 2,
+      maximumFractionDigits: 2,
+    });
     formatters.set(key, formatter);
   }
   return formatter;

@@ -15,7 +15,8 @@ export function createPackageTranslator() {
   };
   return {
     tr: text,
-    trPlural: (n: number, singular: string, plural: string, params?: TextParams) => text(Math.abs(n) > 1 ? plural : singular, { n, ...params }),
+    trPlural: (n: number, singular: string, plural: string, params?: TextParams) =>
+      text(Math.abs(n) > 1 ? plural : singular, { n, ...params }),
     currencySymbol: () => symbol?.() ?? "€",
     dateLocale: () => text("fr-FR"),
     setTranslator: (next: Translate) => {

@@ -4,7 +4,8 @@ import { lookUp } from "./language";
 export type TextParams = Readonly<Record<string, string | number | null | undefined>>;
 
 /** `{{name}}` becomes the value of that name; a name without a value becomes nothing. */
-export const fillPlaceholders = (text: string, params: TextParams): string => text.replace(/\{\{(\w+)\}\}/g, (_, name: string) => String(params[name] ?? ""));
+export const fillPlaceholders = (text: string, params: TextParams): string =>
+  text.replace(/\{\{(\w+)\}\}/g, (_, name: string) => String(params[name] ?? ""));
 
 /**
  * The text in the language in force. French is the key: what the dictionary does not hold is shown as written.
@@ -17,7 +18,8 @@ export function tr(french: string, params?: TextParams): string {
 }
 
 /** French counts 0 and 1 as singular, and everything above one as plural. */
-export const trPlural = (n: number, singular: string, plural: string, params?: TextParams): string => tr(Math.abs(n) > 1 ? plural : singular, { n, ...params });
+export const trPlural = (n: number, singular: string, plural: string, params?: TextParams): string =>
+  tr(Math.abs(n) > 1 ? plural : singular, { n, ...params });
 
 /** The locale of dates, times and plain numbers. Amounts have their own: see formatMoney. */
 export const dateLocale = (): string => tr("fr-FR");

@@ -14,7 +14,13 @@ import { authStore } from "@/core/session/authStore";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { collect, resumeSetAside } from "@/payments/collect/collect";
-import { type Booking, type Collection, defineCollector, type OrderPayment, type Outcome } from "@/payments/collect/collection";
+import {
+  type Booking,
+  type Collection,
+  defineCollector,
+  type OrderPayment,
+  type Outcome,
+} from "@/payments/collect/collection";
 import { openDrawerForCash } from "@/payments/collect/drawer";
 import { tellTrouble } from "@/payments/collect/tellTrouble";
 
@@ -46,7 +52,8 @@ interface DoubtedBalance {
   payment: OrderPayment;
 }
 
-const isDoubtedBalance = (value: unknown): value is DoubtedBalance => isRecord(value) && typeof value.id === "string" && isRecord(value.payment);
+const isDoubtedBalance = (value: unknown): value is DoubtedBalance =>
+  isRecord(value) && typeof value.id === "string" && isRecord(value.payment);
 const doubted = storedRecords("caisse_doubted_balances", isDoubtedBalance, ({ id }) => id, { most: 50 });
 
 const restaurantNow = () => authStore.getState().user?.restaurantId;
@@ -60,12 +67,23 @@ function askWhetherBooked(doubt: DoubtedBalance): void {
     else if (doubted.read().some((left) => left.id === id)) void collectNow(payment, 0, { isLate: true });
   };
   const p = { p0: getDisplayOrderNumber(payment.order), p1: formatMoney(payment.balance ?? 0) };
-  const message = tr("Commande #{{p0}} : solde de {{p1}} reçu, sans réponse du serveur. Vérifiez qu'il est sur le ticket X : s'il manque, enregistrez-le.", p);
-  toast(message, "warning", { about: `balance:${id}`, action: { label: tr("Enregistrer"), run: bookAgain }, onClosed: () => doubted.drop(id) });
+  const message = tr(
+    "Commande #{{p0}} : solde de {{p1}} reçu, sans réponse du serveur. Vérifiez qu'il est sur le ticket X : s'il manque, enregistrez-le.",
+    p,
+  );
+  toast(message, "warning", {
+    about: `balance:${id}`,
+    action: { label: tr("Enregistrer"), run: bookAgain },
+    onClosed: () => doubted.drop(id),
+  });
 }
 
 function doubtBalance({ order, method, details, balance = 0 }: OrderPayment): void {
-  const doubt = { id: uuid(), restaurantId: restaurantNow(), payment: { order, method, balance, ...(details ? { details } : {}) } };
+  const doubt = {
+    id: uuid(),
+    restaurantId: restaurantNow(),
+    payment: { order, method, balance, ...(details ? { details } : {}) },
+  };
   doubted.put(doubt);
   for (const { orderId, forget } of unansweredBalances()) if (orderId === order.id) forget();
   askWhetherBooked(doubt);
@@ -74,23 +92,40 @@ function doubtBalance({ order, method, details, balance = 0 }: OrderPayment): vo
 const isUnknown = (booking: Booking): boolean => booking.state === "unconfirmed" && booking.isUnknown === true;
 
 /** The card has paid, and the till will book that by itself. An order that does not say what is owed would not show it, and be asked for again. */
-const isBookedUnseen = (booking: Booking): boolean => booking.state === "unconfirmed" && booking.isLater && Boolean(booking.details?.tpeTransactionId) && !booking.order.due;
+const isBookedUnseen = (booking: Booking): boolean =>
+  booking.state === "unconfirmed" &&
+  booking.isLater &&
+  Boolean(booking.details?.tpeTransactionId) &&
+  !booking.order.due;
 
 /** Nothing more is asked of the customer. */
-const isTaken = (outcome: Outcome): boolean => outcome.state === "booked" && outcome.bookings.every((booking) => booking.state === "paid" || isUnknown(booking) || isBookedUnseen(booking));
+const isTaken = (outcome: Outcome): boolean =>
+  outcome.state === "booked" &&
+  outcome.bookings.every((booking) => booking.state === "paid" || isUnknown(booking) || isBookedUnseen(booking));
 
 function tellUnbooked({ order, details, balance = 0, ...booking }: Booking): void {
   const transaction = details?.tpeTransactionId;
   if (booking.state !== "unconfirmed" || !transaction) {
     // A colleague may have collected it meanwhile.
-    toast(booking.state === "unconfirmed" ? apiErrorMessage(booking.error, tr("Erreur encaissement du solde")) : tr("Erreur encaissement du solde"), "error");
+    toast(
+      booking.state === "unconfirmed"
+        ? apiErrorMessage(booking.error, tr("Erreur encaissement du solde"))
+        : tr("Erreur encaissement du solde"),
+      "error",
+    );
     return;
   }
   reportError("AdjustOrderDialog:chargedButNotBooked", booking.error);
   const p = { p0: getDisplayOrderNumber(order), p1: formatMoney(balance), p2: transaction };
   const message = booking.isLater
-    ? tr("Commande #{{p0}} : carte débitée de {{p1}} (transaction {{p2}}). Le solde sera enregistré dès que le serveur répondra : ne l'encaissez pas une seconde fois.", p)
-    : tr("Commande #{{p0}} : carte débitée de {{p1}} (transaction {{p2}}), mais ce solde n'est plus dû. S'il a été réglé autrement, remboursez le client depuis le TPE.", p);
+    ? tr(
+        "Commande #{{p0}} : carte débitée de {{p1}} (transaction {{p2}}). Le solde sera enregistré dès que le serveur répondra : ne l'encaissez pas une seconde fois.",
+        p,
+      )
+    : tr(
+        "Commande #{{p0}} : carte débitée de {{p1}} (transaction {{p2}}), mais ce solde n'est plus dû. S'il a été réglé autrement, remboursez le client depuis le TPE.",
+        p,
+      );
   toast(message, "error", { about: order.id });
 }
 
@@ -107,7 +142,14 @@ function endBalance(collection: Collection<BalanceWork>, outcome: Outcome): void
       notifStore.getState().settleNotif(order.id);
       if (isUnknown(booking)) doubtBalance(booking);
       else toast(tr("Solde encaisse"), "success");
-      if (!collection.work?.isLate) openDrawerForCash({ method, details, orderId: order.id, reason: `Solde especes commande ${orderNumberText(order)}`, context: "AdjustOrderDialog:openCashDrawer" });
+      if (!collection.work?.isLate)
+        openDrawerForCash({
+          method,
+          details,
+          orderId: order.id,
+          reason: `Solde especes commande ${orderNumberText(order)}`,
+          context: "AdjustOrderDialog:openCashDrawer",
+        });
     }
   }
 }
@@ -117,7 +159,9 @@ defineCollector<BalanceWork>(COLLECTOR, { end: endBalance });
 /** Collects what the change of a paid order costs more. True once the customer has paid it. */
 export async function collectBalance(order: Order, method: BalanceMethod, balance: number): Promise<boolean> {
   // A card that was charged earlier may have paid it already: then only the booking is missing, and a second charge would take the money twice.
-  const earlier = await resumeSetAside(({ payments }) => payments.some((payment) => payment.balance !== undefined && payment.order.id === order.id));
+  const earlier = await resumeSetAside(({ payments }) =>
+    payments.some((payment) => payment.balance !== undefined && payment.order.id === order.id),
+  );
   if (earlier.some(isTaken)) return true;
   return isTaken(await collectNow({ order, method, balance }, method === "CARD" ? balance : 0, null));
 }
@@ -125,12 +169,14 @@ export async function collectBalance(order: Order, method: BalanceMethod, balanc
 /** The page was closed while a balance was on its way, and the order of a plain server shows nothing of it. What a card paid comes back with its charge. */
 async function askForUnheardBalances(): Promise<void> {
   for (const doubt of doubted.read()) if (doubt.restaurantId === restaurantNow()) askWhetherBooked(doubt);
-  const unheard = () => unansweredBalances().filter(({ orderId, paymentDetails }) => !paymentDetails && !underWay.has(orderId));
+  const unheard = () =>
+    unansweredBalances().filter(({ orderId, paymentDetails }) => !paymentDetails && !underWay.has(orderId));
   if (unheard().length === 0 || (await askAdditions())) return;
   for (const { orderId, method, amount } of unheard()) {
     const order = await fetchOrder(orderId);
     // Another window may have had its answer meanwhile.
-    if (unheard().some((left) => left.orderId === orderId)) doubtBalance({ order, method: method as BalanceMethod, balance: amount });
+    if (unheard().some((left) => left.orderId === orderId))
+      doubtBalance({ order, method: method as BalanceMethod, balance: amount });
   }
 }
 

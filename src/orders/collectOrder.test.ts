@@ -27,26 +27,35 @@ async function openPage() {
   return { ...page, createOrder, startCounterPayment, collectOrder, resumeBookings };
 }
 
-it.each([false, true])("an order of a list that was paid while the page was loaded anew gets its kitchen ticket once; its notes came from a copy: %s", async (isFromCopy) => {
-  const shell = openInShell();
-  try {
-    const before = await openPage();
-    const { order } = await before.createOrder(saleOf(RESTAURANT, "Galette"));
-    const opened = await before.startCounterPayment(order.id);
-    backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/confirm");
-    void before.collectOrder({ order: opened.order, method: "CASH" });
-    await vi.waitFor(async () => expect((await ordersOf(backEnd, RESTAURANT)).find(({ id }) => id === order.id)?.paymentStatus).toBe("SUCCEEDED"));
-    before.close();
-    backEnd.faults.dropAnswer = () => false;
-    if (isFromCopy) localStorage.setItem("caisse_restored_copies", JSON.stringify(["caisse_open_bookings"]));
+it.each([false, true])(
+  "an order of a list that was paid while the page was loaded anew gets its kitchen ticket once; its notes came from a copy: %s",
+  async (isFromCopy) => {
+    const shell = openInShell();
+    try {
+      const before = await openPage();
+      const { order } = await before.createOrder(saleOf(RESTAURANT, "Galette"));
+      const opened = await before.startCounterPayment(order.id);
+      backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/confirm");
+      void before.collectOrder({ order: opened.order, method: "CASH" });
+      await vi.waitFor(async () =>
+        expect((await ordersOf(backEnd, RESTAURANT)).find(({ id }) => id === order.id)?.paymentStatus).toBe(
+          "SUCCEEDED",
+        ),
+      );
+      before.close();
+      backEnd.faults.dropAnswer = () => false;
+      if (isFromCopy) localStorage.setItem("caisse_restored_copies", JSON.stringify(["caisse_open_bookings"]));
 
-    const page = await openPage();
-    await page.resumeBookings();
-    await page.resumeBookings();
-    expect(page.toasts()).toEqual([expect.stringContaining(isFromCopy ? "Verifiez que ses tickets sont sortis" : "Paiement confirme")]);
-    expect(shell.tickets(KITCHEN).filter((ticket) => ticket.includes("Galette"))).toHaveLength(isFromCopy ? 0 : 1);
-    page.close();
-  } finally {
-    shell.close();
-  }
-});
+      const page = await openPage();
+      await page.resumeBookings();
+      await page.resumeBookings();
+      expect(page.toasts()).toEqual([
+        expect.stringContaining(isFromCopy ? "Verifiez que ses tickets sont sortis" : "Paiement confirme"),
+      ]);
+      expect(shell.tickets(KITCHEN).filter((ticket) => ticket.includes("Galette"))).toHaveLength(isFromCopy ? 0 : 1);
+      page.close();
+    } finally {
+      shell.close();
+    }
+  },
+);

@@ -24,7 +24,13 @@ export const onOrderPaid = (listener: (paid: Order) => void): void => void liste
 
 async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Promise<void> {
   tellTrouble(collection, outcome);
-  if (outcome.state === "refused") toast(outcome.isStale ? outcome.reason : tr("TPE: {{p0}}. Commande conservee en attente paiement.", { p0: outcome.reason }), "error");
+  if (outcome.state === "refused")
+    toast(
+      outcome.isStale
+        ? outcome.reason
+        : tr("TPE: {{p0}}. Commande conservee en attente paiement.", { p0: outcome.reason }),
+      "error",
+    );
   if (outcome.state !== "booked") return;
   for (const booking of outcome.bookings) {
     if (booking.state !== "paid") continue;
@@ -56,4 +62,10 @@ export interface OrderCollection {
 /** Takes the money of an order of the lists, then opens the drawer and prints what this till prints by itself. */
 export const collectOrder = ({ order, method, details, cardAmount = 0, prints }: OrderCollection): Promise<Outcome> =>
   // After a lost answer the order is shown as paid, and nobody presses again: the drawer and the kitchen's ticket would never come.
-  collect<OrderWork>({ collector: COLLECTOR, work: { prints }, payments: [{ order, method, ...(details ? { details } : {}) }], cardAmount, attempts: 3 });
+  collect<OrderWork>({
+    collector: COLLECTOR,
+    work: { prints },
+    payments: [{ order, method, ...(details ? { details } : {}) }],
+    cardAmount,
+    attempts: 3,
+  });

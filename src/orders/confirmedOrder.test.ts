@@ -29,7 +29,12 @@ it("has the kitchen begin although the receipt printer is out of paper, and list
     },
   };
   const { paymentLines: _legs, ...order } = paidSale;
-  const finished = finishConfirmedOrder(order, "MIXED", { payments: [{ method: "CARD", amount: 67.22 }, { method: "MEAL_VOUCHER", amount: 20 }] });
+  const finished = finishConfirmedOrder(order, "MIXED", {
+    payments: [
+      { method: "CARD", amount: 67.22 },
+      { method: "MEAL_VOUCHER", amount: 20 },
+    ],
+  });
   await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(1));
   expect(shell.tickets(COUNTER)).toEqual([]);
   end();
@@ -45,6 +50,8 @@ it("ends the sale and tells the cashier when the code that prints receipts canno
   notifStore.setState({ notifs: [] });
   await finishConfirmedOrder(paidSale, "CARD");
   vi.doUnmock("@/printing/service/receipts");
-  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([expect.stringMatching(/^Ticket non imprime/)]);
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
+    expect.stringMatching(/^Ticket non imprime/),
+  ]);
   expect(shell.tickets(KITCHEN)).toHaveLength(1);
 });

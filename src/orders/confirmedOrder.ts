@@ -47,14 +47,30 @@ async function printForCustomer(order: OrderWithLoyalty): Promise<void> {
     });
   // Both at once: one that waited for the other would be lost with the page.
   await Promise.all([
-    (mode === "detailed" || mode === "both") && print("printReceipt", (reason) => tr("Ticket non imprime — {{p0}}", { p0: reason })),
-    (mode === "simplified" || mode === "both") && print("printSimplifiedReceipt", (reason) => tr("Ticket simplifie non imprime — {{p0}}", { p0: reason })),
+    (mode === "detailed" || mode === "both") &&
+      print("printReceipt", (reason) => tr("Ticket non imprime — {{p0}}", { p0: reason })),
+    (mode === "simplified" || mode === "both") &&
+      print("printSimplifiedReceipt", (reason) => tr("Ticket simplifie non imprime — {{p0}}", { p0: reason })),
   ]);
 }
 
 /** What follows a payment at the counter: the drawer, the customer's receipts, the kitchen's ticket. */
-export async function finishConfirmedOrder(order: OrderWithLoyalty, method: string, details?: PaymentDetails, { printReceipt = true, printKitchen = true }: ConfirmedOrderPrints = {}): Promise<void> {
-  openDrawerForCash({ method, details, orderId: order.id, reason: `Paiement especes commande ${orderNumberText(order)}`, context: "ordersStore:openCashDrawer" });
+export async function finishConfirmedOrder(
+  order: OrderWithLoyalty,
+  method: string,
+  details?: PaymentDetails,
+  { printReceipt = true, printKitchen = true }: ConfirmedOrderPrints = {},
+): Promise<void> {
+  openDrawerForCash({
+    method,
+    details,
+    orderId: order.id,
+    reason: `Paiement especes commande ${orderNumberText(order)}`,
+    context: "ordersStore:openCashDrawer",
+  });
   // A receipt printer without paper answers late: the kitchen begins meanwhile.
-  await Promise.all([printReceipt ? printForCustomer(withPaymentLines(order, method, details)) : undefined, printKitchen ? printInKitchen(order) : undefined]);
+  await Promise.all([
+    printReceipt ? printForCustomer(withPaymentLines(order, method, details)) : undefined,
+    printKitchen ? printInKitchen(order) : undefined,
+  ]);
 }

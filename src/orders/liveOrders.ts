@@ -6,11 +6,14 @@ export interface OrderEvent {
   order: Order;
 }
 
-export const isOlder = (order: Order, than: Order): boolean => Boolean(order.updatedAt && than.updatedAt) && Date.parse(order.updatedAt) < Date.parse(than.updatedAt);
+export const isOlder = (order: Order, than: Order): boolean =>
+  Boolean(order.updatedAt && than.updatedAt) && Date.parse(order.updatedAt) < Date.parse(than.updatedAt);
 
-export const replaceOrder = (orders: readonly Order[], order: Order): Order[] => orders.map((known) => (known.id === order.id ? order : known));
+export const replaceOrder = (orders: readonly Order[], order: Order): Order[] =>
+  orders.map((known) => (known.id === order.id ? order : known));
 
-export const withoutOrder = (orders: readonly Order[], id: string): Order[] => orders.filter((order) => order.id !== id);
+export const withoutOrder = (orders: readonly Order[], id: string): Order[] =>
+  orders.filter((order) => order.id !== id);
 
 /** The orders with the newest state of one of them. What arrives late changes nothing. */
 export function withNews(orders: Order[], order: Order): Order[] {

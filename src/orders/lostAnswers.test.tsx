@@ -29,18 +29,33 @@ let backEnd: BackEnd;
 let isHeldUp: (url: string) => boolean = () => false;
 
 const records = () => kinds(backEnd.context.store);
-const dishesOf = ({ id }: Order) => records().orders.get(COMPTOIR.id, id).items.map(({ quantity, productId }) => `${quantity} ${productId}`);
-const moneyOf = ({ id }: Pick<Order, "id">) => records().payments.list(COMPTOIR.id, { state: id }).flatMap(({ kind, amount }) => (amount === 0 ? [] : `${kind} ${amount}`));
-const notesOf = ({ id }: Order) => records().creditNotes.list(COMPTOIR.id).filter(({ orderId }) => orderId === id).map(({ code }) => code);
+const dishesOf = ({ id }: Order) =>
+  records()
+    .orders.get(COMPTOIR.id, id)
+    .items.map(({ quantity, productId }) => `${quantity} ${productId}`);
+const moneyOf = ({ id }: Pick<Order, "id">) =>
+  records()
+    .payments.list(COMPTOIR.id, { state: id })
+    .flatMap(({ kind, amount }) => (amount === 0 ? [] : `${kind} ${amount}`));
+const notesOf = ({ id }: Order) =>
+  records()
+    .creditNotes.list(COMPTOIR.id)
+    .filter(({ orderId }) => orderId === id)
+    .map(({ code }) => code);
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 const until = <T,>(look: () => T) => vi.waitFor(look, 10_000);
 
-const requestOf = (...products: string[]) => ({ restaurantId: COMPTOIR.id, items: products.map((menuItemId) => ({ menuItemId, quantity: 1 })) });
+const requestOf = (...products: string[]) => ({
+  restaurantId: COMPTOIR.id,
+  items: products.map((menuItemId) => ({ menuItemId, quantity: 1 })),
+});
 /** 2.20 and 4.90. */
-const take = async () => (await startCounterPayment((await createOrder(requestOf("expresso", "frites"))).order.id)).order;
+const take = async () =>
+  (await startCounterPayment((await createOrder(requestOf("expresso", "frites"))).order.id)).order;
 const sell = async () => (await confirmCounterPayment((await take()).id, "CASH")).order;
 
-const press = async (name: string | RegExp, index = 0) => void fireEvent.click(await until(() => screen.getAllByRole("button", { name })[index] as HTMLElement));
+const press = async (name: string | RegExp, index = 0) =>
+  void fireEvent.click(await until(() => screen.getAllByRole("button", { name })[index] as HTMLElement));
 async function addDessert() {
   fireEvent.change(screen.getByPlaceholderText("Rechercher un article..."), { target: { value: "brûlée" } });
   await press(/^Crème brûlée/);
@@ -49,11 +64,15 @@ async function addDessert() {
 async function save(): Promise<string> {
   notifStore.setState({ notifs: [] });
   await press(/^Enregistrer/);
-  const shown = await until(() => screen.queryByRole("dialog", { name: "Regler l'ajustement" })?.textContent ?? toasts()[0] ?? expect.unreachable());
+  const shown = await until(
+    () =>
+      screen.queryByRole("dialog", { name: "Regler l'ajustement" })?.textContent ?? toasts()[0] ?? expect.unreachable(),
+  );
   if (!shown.includes("Commande modifiee")) throw new Error(shown);
   return shown;
 }
-const edit = (Dialog: typeof AdjustOrderDialog, order: Order) => render(<Dialog order={order} onSaved={() => undefined} onClose={() => undefined} />);
+const edit = (Dialog: typeof AdjustOrderDialog, order: Order) =>
+  render(<Dialog order={order} onSaved={() => undefined} onClose={() => undefined} />);
 
 /** What a person does, and then what must be true, with what they were told. */
 type Act = [act: () => Promise<unknown>, check: (told: unknown) => void];
@@ -76,7 +95,14 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
       const order = await sell();
       edit(AdjustOrderDialog, order);
       await addDessert();
-      return [save, (told) => expect([dishesOf(order), told]).toEqual([["1 expresso", "1 frites", "1 creme-brulee"], expect.stringMatching(/Solde du : 7[.,]90/)])];
+      return [
+        save,
+        (told) =>
+          expect([dishesOf(order), told]).toEqual([
+            ["1 expresso", "1 frites", "1 creme-brulee"],
+            expect.stringMatching(/Solde du : 7[.,]90/),
+          ]),
+      ];
     },
   ],
   [
@@ -86,7 +112,15 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
       const order = await sell();
       edit(AdjustOrderDialog, order);
       await press("Retirer cet article", 1);
-      return [save, (told) => expect([dishesOf(order), notesOf(order).length, told]).toEqual([["1 expresso"], 1, expect.stringMatching(`4[.,]90.*${notesOf(order)[0]}`)])];
+      return [
+        save,
+        (told) =>
+          expect([dishesOf(order), notesOf(order).length, told]).toEqual([
+            ["1 expresso"],
+            1,
+            expect.stringMatching(`4[.,]90.*${notesOf(order)[0]}`),
+          ]),
+      ];
     },
   ],
   [
@@ -94,7 +128,10 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
     /\/full-edit$/,
     async () => {
       const [order, editId] = [await take(), uuid()];
-      return [() => fullEditOrder(order, requestOf("expresso", "creme-brulee"), editId), () => expect(dishesOf(order)).toEqual(["1 expresso", "1 creme-brulee"])];
+      return [
+        () => fullEditOrder(order, requestOf("expresso", "creme-brulee"), editId),
+        () => expect(dishesOf(order)).toEqual(["1 expresso", "1 creme-brulee"]),
+      ];
     },
   ],
   [
@@ -102,7 +139,10 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
     /\/defer$/,
     async () => {
       const order = await take();
-      return [() => deferOrder(order.id, "Repassera"), () => expect([records().orders.get(COMPTOIR.id, order.id).paymentDeferred, moneyOf(order)]).toEqual([true, []])];
+      return [
+        () => deferOrder(order.id, "Repassera"),
+        () => expect([records().orders.get(COMPTOIR.id, order.id).paymentDeferred, moneyOf(order)]).toEqual([true, []]),
+      ];
     },
   ],
   [
@@ -110,7 +150,8 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
     /\/counter\/confirm$/,
     async () => {
       const order = await take();
-      const pay = async () => expect(await bookPayments([{ order, method: "CASH" }], 2)).toMatchObject([{ state: "paid" }]);
+      const pay = async () =>
+        expect(await bookPayments([{ order, method: "CASH" }], 2)).toMatchObject([{ state: "paid" }]);
       return [pay, () => expect(moneyOf(order)).toEqual(["SALE 7.1"])];
     },
   ],
@@ -118,10 +159,18 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
     `an offline sale, at ${address.source}`,
     address,
     async () => {
-      const entry = { id: `offline-${uuid()}`, payload: requestOf("expresso"), paymentMethod: "CASH" as const, createdAt: new Date().toISOString() };
+      const entry = {
+        id: `offline-${uuid()}`,
+        payload: requestOf("expresso"),
+        paymentMethod: "CASH" as const,
+        createdAt: new Date().toISOString(),
+      };
       const count = () => records().orders.list(COMPTOIR.id).length;
       const before = count();
-      return [() => sendOfflineSale(entry), (sold) => expect([count() - before, moneyOf(sold as Order)]).toEqual([1, ["SALE 2.2"]])];
+      return [
+        () => sendOfflineSale(entry),
+        (sold) => expect([count() - before, moneyOf(sold as Order)]).toEqual([1, ["SALE 2.2"]]),
+      ];
     },
   ]),
   [
@@ -142,7 +191,14 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
       const [coffee = "", fries = ""] = order.items.map(({ id }) => id);
       await giveBack(order, [coffee]);
       const said = isPlain ? /^Remboursement de 4,90.€ effectue$/ : /^4,90.€ à rendre en espèces$/;
-      return [() => giveBack(order, [fries]), () => expect([moneyOf(order), toasts().filter((text) => said.test(text)).length]).toEqual([["SALE 7.1", "REFUND -2.2", "REFUND -4.9"], 1])];
+      return [
+        () => giveBack(order, [fries]),
+        () =>
+          expect([moneyOf(order), toasts().filter((text) => said.test(text)).length]).toEqual([
+            ["SALE 7.1", "REFUND -2.2", "REFUND -4.9"],
+            1,
+          ]),
+      ];
     },
   ],
   [
@@ -151,7 +207,10 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
     async () => {
       const order = await take();
       await createDeposit(order.id, 2);
-      return [() => createDeposit(order.id, 2, [], 2), (held) => expect([held, moneyOf(order)]).toEqual([4, ["DEPOSIT 2", "DEPOSIT 2"]])];
+      return [
+        () => createDeposit(order.id, 2, [], 2),
+        (held) => expect([held, moneyOf(order)]).toEqual([4, ["DEPOSIT 2", "DEPOSIT 2"]]),
+      ];
     },
   ],
   [
@@ -160,7 +219,10 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
     async () => {
       const order = await take();
       await createDeposit(order.id, 2);
-      return [() => refundDeposit(order.id, 2), (refunded) => expect([refunded, moneyOf(order)]).toEqual([2, ["DEPOSIT 2", "DEPOSIT -2"]])];
+      return [
+        () => refundDeposit(order.id, 2),
+        (refunded) => expect([refunded, moneyOf(order)]).toEqual([2, ["DEPOSIT 2", "DEPOSIT -2"]]),
+      ];
     },
   ],
   [
@@ -170,7 +232,10 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
       const { openSession } = cashSessionStore.getState();
       const count = () => cashKinds(backEnd.context.store).sessions.list(COMPTOIR.id).length;
       const before = count();
-      return [() => openSession(50), () => expect([count() - before, cashSessionStore.getState().session?.openingFloat]).toEqual([1, 50])];
+      return [
+        () => openSession(50),
+        () => expect([count() - before, cashSessionStore.getState().session?.openingFloat]).toEqual([1, 50]),
+      ];
     },
   ],
   [
@@ -183,7 +248,10 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
       const before = closings().map(({ id }) => id);
       let counted = 50;
       const made = () => closings().flatMap(({ id, report }) => (before.includes(id) ? [] : report.closingFloat));
-      return [async () => (await closeSession((counted += 1))).closingFloat, (shown) => expect([made(), cashSessionStore.getState().session]).toEqual([[shown], null])];
+      return [
+        async () => (await closeSession((counted += 1))).closingFloat,
+        (shown) => expect([made(), cashSessionStore.getState().session]).toEqual([[shown], null]),
+      ];
     },
   ],
 ];
@@ -214,7 +282,8 @@ beforeEach(() => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   // The pauses between tries only: a request keeps all its time.
   const later = globalThis.setTimeout;
-  vi.spyOn(globalThis, "setTimeout").mockImplementation(((run: () => void, ms?: number) => later(run, ms === 1000 || ms === 2000 ? 0 : ms)) as typeof setTimeout);
+  vi.spyOn(globalThis, "setTimeout").mockImplementation(((run: () => void, ms?: number) =>
+    later(run, ms === 1000 || ms === 2000 ? 0 : ms)) as typeof setTimeout);
 });
 afterEach(() => {
   mend();
@@ -269,7 +338,11 @@ describe.each([
     mend();
     await runReconnectTasks();
     await runReconnectTasks();
-    expect([moneyOf(sold), moneyOf(kept), toasts().filter((text) => text.includes("€"))]).toEqual([["SALE 7.1", "REFUND -4.9"], ["SALE 7.1"], [expect.stringContaining("4,90")]]);
+    expect([moneyOf(sold), moneyOf(kept), toasts().filter((text) => text.includes("€"))]).toEqual([
+      ["SALE 7.1", "REFUND -4.9"],
+      ["SALE 7.1"],
+      [expect.stringContaining("4,90")],
+    ]);
   });
 
   it("a credit note in other words shows what that order alone was given unseen", async () => {
@@ -279,7 +352,10 @@ describe.each([
     cutAt(/\/credit-notes$/);
     await expect(createCreditNote({ orderId: order.id, amount: 1, reason: "Froid" })).rejects.toThrow();
     mend();
-    expect(await givenBackUnseen({ orderId: order.id, amount: 1, reason: "Trop froid" })).toMatchObject({ notes: [{ reason: "Froid" }], refunded: 2.2 });
+    expect(await givenBackUnseen({ orderId: order.id, amount: 1, reason: "Trop froid" })).toMatchObject({
+      notes: [{ reason: "Froid" }],
+      refunded: 2.2,
+    });
   });
 
   if (!plain) return;
@@ -332,6 +408,9 @@ describe.each([
     await press("Augmenter la quantite");
     await press(/^Enregistrer/);
     await until(() => screen.getByText(/Solde du/));
-    expect([(await fetchOrder(order.id)).totalAmount, toasts().at(-1)]).toEqual([15, expect.stringMatching(/^Le premier essai était déjà enregistré/)]);
+    expect([(await fetchOrder(order.id)).totalAmount, toasts().at(-1)]).toEqual([
+      15,
+      expect.stringMatching(/^Le premier essai était déjà enregistré/),
+    ]);
   });
 });

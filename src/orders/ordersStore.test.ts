@@ -13,9 +13,28 @@ import { deliveryDraftStore } from "../register/delivery/deliveryDraftStore";
 import { applyOrderEvent } from "./liveOrders";
 import { onOrderHeard, ordersStore } from "./ordersStore";
 
-const item = (isHeld: boolean): OrderItem => ({ id: `i-${isHeld}`, menuItemId: "p", name: "Plat", quantity: 1, unitPrice: 8, totalPrice: 8, isHeld, firedAt: null, courseNumber: null });
+const item = (isHeld: boolean): OrderItem => ({
+  id: `i-${isHeld}`,
+  menuItemId: "p",
+  name: "Plat",
+  quantity: 1,
+  unitPrice: 8,
+  totalPrice: 8,
+  isHeld,
+  firedAt: null,
+  courseNumber: null,
+});
 const orderOf = (id: string, status: Order["status"], more: Partial<Order> = {}): Order =>
-  ({ id, status, totalAmount: 8, createdAt: "2026-04-01T12:00:00.000Z", updatedAt: "2026-04-01T12:00:00.000Z", items: [item(false)], isFinalized: false, ...more }) as Order;
+  ({
+    id,
+    status,
+    totalAmount: 8,
+    createdAt: "2026-04-01T12:00:00.000Z",
+    updatedAt: "2026-04-01T12:00:00.000Z",
+    items: [item(false)],
+    isFinalized: false,
+    ...more,
+  }) as Order;
 const ids = (orders: readonly Order[]) => orders.map(({ id }) => id);
 
 it("puts orders where the staff looks for them", () => {
@@ -35,14 +54,20 @@ it("puts orders where the staff looks for them", () => {
   ]);
   const now = new Date("2026-04-01T15:00:00");
   const at = (day: string) => ({ createdAt: new Date(`${day}T00:00:00`).toISOString() });
-  const today = ["PAID", "PENDING", "CANCELLED", "AWAITING_PAYMENT", "COMPLETED"].map((status) => orderOf(status, status as Order["status"], at("2026-04-01")));
-  expect(computeTodayStats([...today, orderOf("old", "PAID", at("2026-03-31"))], now)).toEqual({ orders: 3, revenue: 16 });
+  const today = ["PAID", "PENDING", "CANCELLED", "AWAITING_PAYMENT", "COMPLETED"].map((status) =>
+    orderOf(status, status as Order["status"], at("2026-04-01")),
+  );
+  expect(computeTodayStats([...today, orderOf("old", "PAID", at("2026-03-31"))], now)).toEqual({
+    orders: 3,
+    revenue: 16,
+  });
 });
 
 it("keeps the newest state of an order, however late and often its events come", () => {
   const held = orderOf("a", "PAID");
   const at = (updatedAt: string) => ({ updatedAt });
-  const after = (type: "created" | "updated", order: Order) => applyOrderEvent([held], { type, order }).map(({ id, status }) => `${id} ${status}`);
+  const after = (type: "created" | "updated", order: Order) =>
+    applyOrderEvent([held], { type, order }).map(({ id, status }) => `${id} ${status}`);
   expect(after("created", orderOf("a", "READY"))).toEqual(["a PAID"]);
   expect(after("updated", orderOf("a", "READY", at("2026-04-01T11:59:59.000Z")))).toEqual(["a PAID"]);
   expect(after("updated", orderOf("a", "READY"))).toEqual(["a READY"]);
@@ -56,7 +81,12 @@ it("never lets a customer's record overwrite an address typed by hand", () => {
   const { prefillFromCustomer, markManuallyEdited, setField, reset } = deliveryDraftStore.getState();
   setField("instructions", "2e étage");
   prefillFromCustomer({ addressLine1: "1 rue du Four", city: "Lille" });
-  expect(deliveryDraftStore.getState().draft).toMatchObject({ address: "1 rue du Four", postalCode: "", city: "Lille", instructions: "2e étage" });
+  expect(deliveryDraftStore.getState().draft).toMatchObject({
+    address: "1 rue du Four",
+    postalCode: "",
+    city: "Lille",
+    instructions: "2e étage",
+  });
   prefillFromCustomer({ city: "Paris" });
   expect(deliveryDraftStore.getState().draft).toMatchObject({ address: "", city: "", instructions: "2e étage" });
   markManuallyEdited();
@@ -83,7 +113,12 @@ it("misses nothing that happens while it loads, and forgets everything with the 
   onOrderUpdated(orderOf("a", "READY"));
   expect(ordersStore.getState().orders).toEqual([]);
   await loading;
-  expect(ordersStore.getState()).toMatchObject({ isInitialized: true, isLoading: false, loadError: false, pendingEvents: [] });
+  expect(ordersStore.getState()).toMatchObject({
+    isInitialized: true,
+    isLoading: false,
+    loadError: false,
+    pendingEvents: [],
+  });
   expect(ordersStore.getState().orders.map(({ status }) => status)).toEqual(["READY"]);
   const again = initLoad();
   onOrderUpdated(orderOf("b", "PREPARING"));
@@ -98,7 +133,15 @@ it("misses nothing that happens while it loads, and forgets everything with the 
 
 it("moves orders on while the server is away", async () => {
   const { advanceStatus, fireHeldItem, revertStatus, cancelOrder } = ordersStore.getState();
-  ordersStore.setState({ isInitialized: true, orders: [orderOf("a", "PAID", { items: [item(true)] }), orderOf("b", "READY"), orderOf("c", "READY", { isFinalized: true }), orderOf("d", "PENDING")] });
+  ordersStore.setState({
+    isInitialized: true,
+    orders: [
+      orderOf("a", "PAID", { items: [item(true)] }),
+      orderOf("b", "READY"),
+      orderOf("c", "READY", { isFinalized: true }),
+      orderOf("d", "PENDING"),
+    ],
+  });
   await backEnd.stop();
   await advanceStatus("a", "PREPARING");
   await fireHeldItem("a", "i-true");
@@ -106,10 +149,21 @@ it("moves orders on while the server is away", async () => {
   await revertStatus("c");
   await cancelOrder("d");
   await expect(fireHeldItem("gone", "i-true")).rejects.toThrow();
-  expect(ordersStore.getState().orders.map(({ id, status, items }) => `${id} ${status} ${items[0]?.isHeld}`)).toEqual(["a PREPARING false", "b PREPARING false", "c READY false"]);
+  expect(ordersStore.getState().orders.map(({ id, status, items }) => `${id} ${status} ${items[0]?.isHeld}`)).toEqual([
+    "a PREPARING false",
+    "b PREPARING false",
+    "c READY false",
+  ]);
   const queued = (await listAdminMutations()).map(({ method, path }) => `${method} ${path}`);
-  expect(queued).toEqual(["put /api/admin/kds/a/status", "patch /api/orders/a/items/i-true/fire", "put /api/admin/kds/b/status", "put /api/admin/kds/d/status"]);
-  expect(notifStore.getState().notifs.map(({ message }) => message)).toContain("Commande finalisee — retour interdit (NF525)");
+  expect(queued).toEqual([
+    "put /api/admin/kds/a/status",
+    "patch /api/orders/a/items/i-true/fire",
+    "put /api/admin/kds/b/status",
+    "put /api/admin/kds/d/status",
+  ]);
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toContain(
+    "Commande finalisee — retour interdit (NF525)",
+  );
   await backEnd.restart();
 });
 
@@ -119,7 +173,10 @@ it("does with a sale of an outage, once it has arrived, what the kitchen did wit
   const { addToOfflineQueue, processOfflineQueue, markServerReachable } = ConnectionStore.getState();
   await backEnd.stop();
   const line = (name: string, more = {}) => ({ menuItemId: `custom-${name}`, name, price: 5, quantity: 1, ...more });
-  const sale = addToOfflineQueue({ restaurantId: "resto-1", items: [line("Daube"), line("Tarte", { isHeld: true })] }, "CASH");
+  const sale = addToOfflineQueue(
+    { restaurantId: "resto-1", items: [line("Daube"), line("Tarte", { isHeld: true })] },
+    "CASH",
+  );
   ordersStore.setState({ isInitialized: true, orders: [sale] });
   await advanceStatus(sale.id, "PREPARING");
   await backEnd.restart();
@@ -130,7 +187,10 @@ it("does with a sale of an outage, once it has arrived, what the kitchen did wit
   expect(await listAdminMutations()).toHaveLength(3);
   markServerReachable();
   await processOfflineQueue();
-  const arrived = () => kinds(backEnd.context.store).orders.list("resto-1").find(({ items }) => items[0]?.productName === "Daube");
+  const arrived = () =>
+    kinds(backEnd.context.store)
+      .orders.list("resto-1")
+      .find(({ items }) => items[0]?.productName === "Daube");
   await vi.waitFor(() => expect(arrived()).toMatchObject({ status: "READY", paymentStatus: "SUCCEEDED" }));
   expect(arrived()?.items.map(({ isHeld = false }) => isHeld)).toEqual([false, false]);
   await vi.waitFor(async () => expect(await listAdminMutations()).toEqual([]));

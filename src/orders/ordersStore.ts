@@ -56,7 +56,12 @@ export interface OrdersState {
   onOrderUpdated: (order: Order) => void;
   onOrderRefunded: (orderId: string) => void;
   /** Books the payment of an order at the counter, as the person saw it, then opens the drawer and prints what this till prints by itself. False when somebody else had taken the money. */
-  confirmOrder: (order: Order, method?: CheckoutMethod, details?: PaymentDetails, prints?: ConfirmedOrderPrints) => Promise<boolean>;
+  confirmOrder: (
+    order: Order,
+    method?: CheckoutMethod,
+    details?: PaymentDetails,
+    prints?: ConfirmedOrderPrints,
+  ) => Promise<boolean>;
   rejectOrder: (orderId: string) => Promise<void>;
   cancelOrder: (orderId: string) => Promise<void>;
   /** Moves an order on through the kitchen, also while the server is away. */
@@ -81,7 +86,12 @@ const releaseSettled = ({ id, status, paymentStatus, tip, source }: Order) => {
   else if (status === "CANCELLED") {
     const tableId = releaseOrder(id);
     const name = tables.find((table) => table.id === tableId)?.name;
-    if (name && source === "WAITER_APP" && !isCancelledHere(id)) notifStore.getState().addNotif(tr("{{p0}} : article annulé depuis l’app serveurs, retiré de la table", { p0: name }), "info", { link: `/tables/${tableId}` });
+    if (name && source === "WAITER_APP" && !isCancelledHere(id))
+      notifStore
+        .getState()
+        .addNotif(tr("{{p0}} : article annulé depuis l’app serveurs, retiré de la table", { p0: name }), "info", {
+          link: `/tables/${tableId}`,
+        });
   }
 };
 
@@ -102,12 +112,18 @@ const ADVANCED: Partial<Record<OrderStatus, () => string>> = {
 };
 
 /** False when somebody else had taken it. */
-async function takeMoney(order: Order, method: CheckoutMethod, details?: PaymentDetails, prints?: ConfirmedOrderPrints): Promise<boolean> {
+async function takeMoney(
+  order: Order,
+  method: CheckoutMethod,
+  details?: PaymentDetails,
+  prints?: ConfirmedOrderPrints,
+): Promise<boolean> {
   // A terminal that the till drives charges the complement of vouchers only: "CARD" was taken on another.
   const cardAmount = method === "MIXED" && !details?.tpeTransactionId ? cardAmountToCharge(method, details, 0) : 0;
   const outcome = await collectOrder({ order, method, details, cardAmount, prints });
   const booking = outcome.state === "booked" ? outcome.bookings[0] : undefined;
-  if (booking?.state !== "paid") throw booking?.state === "unconfirmed" ? booking.error : new Error(`Order ${order.id} is not paid`);
+  if (booking?.state !== "paid")
+    throw booking?.state === "unconfirmed" ? booking.error : new Error(`Order ${order.id} is not paid`);
   return !booking.isReloaded;
 }
 
@@ -222,39 +238,63 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
 
     confirmOrder: async (order, method = "COUNTER", details, prints) => {
       if (trainingGuard()) return false;
-      return orFail("Erreur confirmation paiement:", () => tr("Erreur lors de la confirmation"), () => takeMoney(order, method, details, prints));
+      return orFail(
+        "Erreur confirmation paiement:",
+        () => tr("Erreur lors de la confirmation"),
+        () => takeMoney(order, method, details, prints),
+      );
     },
 
     rejectOrder: async (orderId) => {
       if (trainingGuard()) return;
-      await orFail("Erreur rejet paiement:", () => tr("Erreur lors du rejet"), async () => {
-        await rejectCounterPayment(orderId);
-        set(({ orders }) => ({ orders: withoutOrder(orders, orderId) }));
-        toast(tr("Paiement rejete — commande annulee"), "info");
-      });
+      await orFail(
+        "Erreur rejet paiement:",
+        () => tr("Erreur lors du rejet"),
+        async () => {
+          await rejectCounterPayment(orderId);
+          set(({ orders }) => ({ orders: withoutOrder(orders, orderId) }));
+          toast(tr("Paiement rejete — commande annulee"), "info");
+        },
+      );
     },
 
     cancelOrder: async (orderId) => {
       if (trainingGuard()) return;
-      await orFail("Erreur annulation commande:", () => tr("Erreur lors de l'annulation"), async () => {
-        await updateKdsStatus(orderId, "CANCELLED");
-        cacheWithStatus(orderId, "CANCELLED");
-        set(({ orders }) => ({ orders: withoutOrder(orders, orderId) }));
-        toast(tr("Commande annulée"), "info");
-      });
+      await orFail(
+        "Erreur annulation commande:",
+        () => tr("Erreur lors de l'annulation"),
+        async () => {
+          await updateKdsStatus(orderId, "CANCELLED");
+          cacheWithStatus(orderId, "CANCELLED");
+          set(({ orders }) => ({ orders: withoutOrder(orders, orderId) }));
+          toast(tr("Commande annulée"), "info");
+        },
+      );
     },
 
     advanceStatus: (orderId, status) =>
-      orFail("Erreur avancement statut:", () => tr("Erreur lors de la mise à jour"), async () => {
-        const order = find(orderId);
-        if (status === "COMPLETED" && order?.items.some(({ id, isHeld }) => isHeld && !order.refundedItemIds?.includes(id))) {
-          // Off the board, nobody would ever send that dish.
-          toast(tr("Un article « Plus tard » n'est pas encore parti en cuisine : envoyez-le avant de remettre la commande."), "info");
-          return;
-        }
-        await moveOn(orderId, status);
-        toast((ADVANCED[status] ?? (() => tr("Commande prête")))(), status === "COMPLETED" ? "success" : "info");
-      }),
+      orFail(
+        "Erreur avancement statut:",
+        () => tr("Erreur lors de la mise à jour"),
+        async () => {
+          const order = find(orderId);
+          if (
+            status === "COMPLETED" &&
+            order?.items.some(({ id, isHeld }) => isHeld && !order.refundedItemIds?.includes(id))
+          ) {
+            // Off the board, nobody would ever send that dish.
+            toast(
+              tr(
+                "Un article « Plus tard » n'est pas encore parti en cuisine : envoyez-le avant de remettre la commande.",
+              ),
+              "info",
+            );
+            return;
+          }
+          await moveOn(orderId, status);
+          toast((ADVANCED[status] ?? (() => tr("Commande prête")))(), status === "COMPLETED" ? "success" : "info");
+        },
+      ),
 
     revertStatus: async (orderId) => {
       const order = find(orderId);
@@ -273,18 +313,25 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
     },
 
     fireHeldItem: (orderId, itemId) =>
-      orFail("Erreur envoi article cuisine:", () => tr("Erreur lors de l'envoi en cuisine"), async () => {
-        const order = find(orderId);
-        const sent = order ? await sendHeldDish(order, itemId) : (await fireOrderItem(orderId, itemId)).order;
-        // As it is by now: another of its dishes may have been sent meanwhile.
-        const known = find(orderId);
-        const shown = sent ?? (known && withDishSent(known, itemId));
-        if (shown) {
-          cacheOrder(shown);
-          set(({ orders }) => ({ orders: replaceOrder(orders, shown) }));
-        }
-        toast(sent ? tr("Article envoyé en cuisine") : tr("Article envoyé en cuisine — synchronisation en attente"), "info");
-      }),
+      orFail(
+        "Erreur envoi article cuisine:",
+        () => tr("Erreur lors de l'envoi en cuisine"),
+        async () => {
+          const order = find(orderId);
+          const sent = order ? await sendHeldDish(order, itemId) : (await fireOrderItem(orderId, itemId)).order;
+          // As it is by now: another of its dishes may have been sent meanwhile.
+          const known = find(orderId);
+          const shown = sent ?? (known && withDishSent(known, itemId));
+          if (shown) {
+            cacheOrder(shown);
+            set(({ orders }) => ({ orders: replaceOrder(orders, shown) }));
+          }
+          toast(
+            sent ? tr("Article envoyé en cuisine") : tr("Article envoyé en cuisine — synchronisation en attente"),
+            "info",
+          );
+        },
+      ),
   };
 });
 
@@ -302,7 +349,10 @@ export class AmountChanged extends Error {
 }
 
 /** Why `collectUnpaidOrder` failed. */
-export const collectFailureText = (error: unknown): string => (error instanceof AmountChanged ? error.message : apiErrorMessage(error, tr("Encaissement impossible : réessaie ou vérifie la commande")));
+export const collectFailureText = (error: unknown): string =>
+  error instanceof AmountChanged
+    ? error.message
+    : apiErrorMessage(error, tr("Encaissement impossible : réessaie ou vérifie la commande"));
 
 /** Our back end refuses another sum than the one on the screen. A plain server would book it, so the till compares. */
 async function openAsShown(shown: Order): Promise<{ order: Order }> {
@@ -318,7 +368,11 @@ async function openAsShown(shown: Order): Promise<{ order: Order }> {
  * Collects an order that was left unpaid. One that was handed over to be paid later had its kitchen ticket then; a sale
  * that stopped at its payment has none yet. Whoever asks for it says why it failed, by `collectFailureText`.
  */
-export async function collectUnpaidOrder(shown: Order, method: CheckoutMethod, details?: PaymentDetails): Promise<void> {
+export async function collectUnpaidOrder(
+  shown: Order,
+  method: CheckoutMethod,
+  details?: PaymentDetails,
+): Promise<void> {
   if (trainingGuard()) return;
   try {
     const { order } = await openAsShown(shown).catch((error: unknown) => {
@@ -339,7 +393,8 @@ onOrderPaid((paid) => {
   releaseSettled(paid);
 });
 ConnectionStore.subscribe((state, previous) => {
-  if (state.offlineQueue !== previous.offlineQueue) ordersStore.setState(({ orders }) => ({ orders: withoutArrivedSales(orders) }));
+  if (state.offlineQueue !== previous.offlineQueue)
+    ordersStore.setState(({ orders }) => ({ orders: withoutArrivedSales(orders) }));
 });
 onReconnectFlush(() => ordersStore.getState().initLoad());
 onLogout(() => ordersStore.setState({ orders: [], isInitialized: false, pendingEvents: [] }));

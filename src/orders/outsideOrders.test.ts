@@ -26,16 +26,35 @@ let shell: ReturnType<typeof openInShell>;
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 
 it("prints what the kitchen may begin with", () => {
-  const cases: Array<[string, string, string?]> = [["KIOSK", "PAID", "PENDING"], ["KIOSK", "PAID", "SUCCEEDED"], ["KIOSK", "PENDING"], ["TABLE_QR", "PENDING"], ["DELIVERY", "READY"], ["POS", "PAID"]];
-  expect(cases.map(([source, status, paymentStatus]) => shouldPrintOutsideOrder({ source, status, paymentStatus } as never))).toEqual([false, true, false, true, false, false]);
+  const cases: Array<[string, string, string?]> = [
+    ["KIOSK", "PAID", "PENDING"],
+    ["KIOSK", "PAID", "SUCCEEDED"],
+    ["KIOSK", "PENDING"],
+    ["TABLE_QR", "PENDING"],
+    ["DELIVERY", "READY"],
+    ["POS", "PAID"],
+  ];
+  expect(
+    cases.map(([source, status, paymentStatus]) => shouldPrintOutsideOrder({ source, status, paymentStatus } as never)),
+  ).toEqual([false, true, false, true, false, false]);
 });
 
 it("prints an order placed at a table under the table's name", () => {
   const ticket = (kitchenNote: string, bill?: object) => {
-    const { kitchenTableName, kitchenNote: note, source } = tableTicketFromOutsideOrder({ source: "TABLE_QR", kitchenNote } as Order, bill);
+    const {
+      kitchenTableName,
+      kitchenNote: note,
+      source,
+    } = tableTicketFromOutsideOrder({ source: "TABLE_QR", kitchenNote } as Order, bill);
     return [kitchenTableName, note, source];
   };
-  expect([ticket("Table 12 — sans oignons"), ticket("Table Terrasse 4"), ticket("Table 5 - allergie"), ticket("sans sel"), ticket("sans sel", { tableName: " 7 " })]).toEqual([
+  expect([
+    ticket("Table 12 — sans oignons"),
+    ticket("Table Terrasse 4"),
+    ticket("Table 5 - allergie"),
+    ticket("sans sel"),
+    ticket("sans sel", { tableName: " 7 " }),
+  ]).toEqual([
     ["12", "sans oignons", "POS"],
     ["Terrasse 4", null, "POS"],
     ["5 - allergie", null, "POS"],
@@ -46,10 +65,15 @@ it("prints an order placed at a table under the table's name", () => {
 
 it("prints a table's ticket again under the table's name, with its covers", () => {
   const before = tableStore.getState();
-  tableStore.setState({ tables: [{ id: "t7", name: "7" }], sessions: { t7: { tableId: "t7", couverts: 3, backendOrderIds: ["order-7"] } } } as never);
+  tableStore.setState({
+    tables: [{ id: "t7", name: "7" }],
+    sessions: { t7: { tableId: "t7", couverts: 3, backendOrderIds: ["order-7"] } },
+  } as never);
   const { kitchenTableName, covers } = ticketToReprint({ id: "order-7", source: "POS", kitchenNote: null } as Order);
   expect([kitchenTableName, covers]).toEqual(["7", 3]);
-  expect(ticketToReprint({ id: "order-8", source: "POS", kitchenNote: "sans sel", tableName: "Terrasse 2" } as Order)).toMatchObject({ kitchenTableName: "Terrasse 2", kitchenNote: "sans sel" });
+  expect(
+    ticketToReprint({ id: "order-8", source: "POS", kitchenNote: "sans sel", tableName: "Terrasse 2" } as Order),
+  ).toMatchObject({ kitchenTableName: "Terrasse 2", kitchenNote: "sans sel" });
   tableStore.setState(before, true);
 });
 
@@ -68,7 +92,8 @@ describe("on a till with printers", () => {
     shell = openInShell();
     const { token, user } = await loginWithPassword("", "ana@example.com", PASSWORD);
     authStore.getState().setAuth(token, user, "");
-    const { setPrinters, setAutoPrintKitchen, setKitchenPrinterRoutes, setAutoPrintMode } = deviceSettingsStore.getState();
+    const { setPrinters, setAutoPrintKitchen, setKitchenPrinterRoutes, setAutoPrintMode } =
+      deviceSettingsStore.getState();
     setPrinters(null, KITCHEN);
     setAutoPrintKitchen(true);
     setAutoPrintMode("none");
@@ -82,16 +107,23 @@ describe("on a till with printers", () => {
   });
 
   const orderFrom = async (source: string, name: string): Promise<Order> => {
-    const { order } = await createOrder({ restaurantId: RESTAURANT, items: [{ menuItemId: "custom-1", name, price: 5, quantity: 1 }] });
+    const { order } = await createOrder({
+      restaurantId: RESTAURANT,
+      items: [{ menuItemId: "custom-1", name, price: 5, quantity: 1 }],
+    });
     return { ...order, source };
   };
-  const serverPrints = () => backEnd.context.store.kind<{ id: string; printedAt?: string }>("kitchen-print").list(RESTAURANT);
+  const serverPrints = () =>
+    backEnd.context.store.kind<{ id: string; printedAt?: string }>("kitchen-print").list(RESTAURANT);
   const isPrintedFor = (order: Order) => Boolean(serverPrints().find(({ id }) => id === order.id)?.printedAt);
 
   it("prints an order once, however often it is announced", async () => {
     const order = await orderFrom("TABLE_QR", "Gratin");
     await Promise.all([printExternalOrderKitchenTicket(order), printExternalOrderKitchenTicket(order)]);
-    await sweepRecentExternalOrders([order, { ...order, id: "old", createdAt: new Date(Date.now() - 7_260_000).toISOString() }]);
+    await sweepRecentExternalOrders([
+      order,
+      { ...order, id: "old", createdAt: new Date(Date.now() - 7_260_000).toISOString() },
+    ]);
     expect([shell.tickets(KITCHEN).length, isPrintedFor(order), readDonePending()]).toEqual([1, true, []]);
   });
 
@@ -131,7 +163,10 @@ describe("on a till with printers", () => {
     expect(shell.tickets(KITCHEN)).toEqual([]);
     await processKitchenRetryQueue(now + 60_000);
     expect([shell.tickets(KITCHEN).length, isPrintedFor(order), readKitchenRetryQueue()]).toEqual([1, true, []]);
-    expect(toasts()).toEqual([expect.stringContaining("le bon sortira automatiquement"), expect.stringContaining("imprimante de nouveau joignable")]);
+    expect(toasts()).toEqual([
+      expect.stringContaining("le bon sortira automatiquement"),
+      expect.stringContaining("imprimante de nouveau joignable"),
+    ]);
   });
 
   it("finishes by itself a ticket of which some copies are out, and gives up after a while", async () => {
@@ -140,10 +175,16 @@ describe("on a till with printers", () => {
     const order = await orderFrom("TABLE_QR", "Salade");
     const [dish] = order.items;
     if (!dish) throw new Error("The order is empty");
-    deviceSettingsStore.getState().setKitchenPrinterRoutes([{ ...zone, printerPath: COUNTER, productIds: [dish.menuItemId] }, { ...zone, id: "2", name: "Pass", printerPath: KITCHEN, productIds: [dish.menuItemId] }]);
+    deviceSettingsStore.getState().setKitchenPrinterRoutes([
+      { ...zone, printerPath: COUNTER, productIds: [dish.menuItemId] },
+      { ...zone, id: "2", name: "Pass", printerPath: KITCHEN, productIds: [dish.menuItemId] },
+    ]);
     shell.setState(KITCHEN, "off");
     await printExternalOrderKitchenTicket(order);
-    expect([isPrintedFor(order), readKitchenRetryQueue()]).toMatchObject([true, [{ owned: true, printedRoutes: [`Bar|${COUNTER}|0`] }]]);
+    expect([isPrintedFor(order), readKitchenRetryQueue()]).toMatchObject([
+      true,
+      [{ owned: true, printedRoutes: [`Bar|${COUNTER}|0`] }],
+    ]);
     shell.setState(KITCHEN, "ok");
     await processKitchenRetryQueue(Date.now() + 21_000);
     expect([shell.tickets(COUNTER).length, shell.tickets(KITCHEN).length, readKitchenRetryQueue()]).toEqual([1, 1, []]);
@@ -158,8 +199,14 @@ describe("on a till with printers", () => {
 
   it("prints what another till took and never printed", async () => {
     const order = await orderFrom("TABLE_QR", "Blanquette");
-    backEnd.context.store.kind<{ id: string; token: string; claimedAt: string }>("kitchen-print").put(RESTAURANT, { id: order.id, token: "of a till without power", claimedAt: new Date(Date.now() + laterMs).toISOString() });
-    backEnd.context.store.kind<{ id: string; source: string }>("order").patch(RESTAURANT, order.id, { source: "TABLE_QR" });
+    backEnd.context.store.kind<{ id: string; token: string; claimedAt: string }>("kitchen-print").put(RESTAURANT, {
+      id: order.id,
+      token: "of a till without power",
+      claimedAt: new Date(Date.now() + laterMs).toISOString(),
+    });
+    backEnd.context.store
+      .kind<{ id: string; source: string }>("order")
+      .patch(RESTAURANT, order.id, { source: "TABLE_QR" });
     await printExternalOrderKitchenTicket(order);
     expect(shell.tickets(KITCHEN)).toEqual([]);
     laterMs += 130_000;
@@ -178,7 +225,10 @@ describe("on a till with printers", () => {
     };
     await pay("Soupe");
     await vi.waitFor(() => expect(shell.tickets(COUNTER)).toHaveLength(3));
-    expect([shell.tickets(COUNTER).join().includes("[tiroir-caisse ouvert]"), shell.tickets(KITCHEN).length]).toEqual([true, 1]);
+    expect([shell.tickets(COUNTER).join().includes("[tiroir-caisse ouvert]"), shell.tickets(KITCHEN).length]).toEqual([
+      true,
+      1,
+    ]);
     shell.clear(COUNTER);
     await pay("Soupe", { printReceipt: false, printKitchen: false });
     await vi.waitFor(() => expect(shell.tickets(COUNTER)).toEqual(["[tiroir-caisse ouvert]\n"]));
@@ -189,50 +239,85 @@ describe("on a till with printers", () => {
     shell.setState(COUNTER, "off");
     await pay("Soupe");
     expect(shell.tickets(KITCHEN)).toHaveLength(2);
-    expect(toasts()).toEqual(expect.arrayContaining(["Paiement confirme", "Ticket non imprime — Imprimante non connectee (comptoir)", "Tiroir caisse : ouverture echouee, ouvrir manuellement"]));
+    expect(toasts()).toEqual(
+      expect.arrayContaining([
+        "Paiement confirme",
+        "Ticket non imprime — Imprimante non connectee (comptoir)",
+        "Tiroir caisse : ouverture echouee, ouvrir manuellement",
+      ]),
+    );
   });
 
   it("calls a waiter's ticket by its table: an order of that number is somebody else's", async () => {
     shell.setState(KITCHEN, "maybe-sent");
-    const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, { label: "5", kind: "COMMANDE", lines: [{ categoryId: null, name: "Daube", quantity: 1 }] });
-    await claimWaiterKitchenTicket(id);
-    expect(toasts()).toEqual([expect.stringMatching(/sans confirmation pour : .* le bon de la commande Table 5 est sorti/)]);
-  });
-
-  it.each(["a customer", "a waiter"])("leaves the ticket of %s to no other till while it waits behind others for paper", async (who) => {
-    backEnd.knowAdditions();
-    const { sessions } = backEnd.context;
-    const [account] = sessions.accounts.list(RESTAURANT);
-    if (!account) throw new Error("Nobody works here");
-    const headers = { authorization: `Bearer ${sessions.open(RESTAURANT, account, "the bar's till")}`, "x-kitchen-changes": "1" };
-    const order = await orderFrom("TABLE_QR", "Daube");
-    const eventId = who === "a waiter" ? announceWaiterTicket(backEnd.context, RESTAURANT, { label: "5", kind: "COMMANDE", lines: [{ categoryId: null, name: "Daube", quantity: 1 }] }).id : undefined;
-    const path = eventId ? `/api/admin/table-bill-events/${eventId}/kitchen-claim` : `/api/orders/${order.id}/kitchen-print-claim`;
-    const askAtTheBar = async () => (await (await fetch(backEnd.url + path, { method: "POST", headers })).json()).data;
-
-    const { printer } = shell.shell;
-    if (!printer) throw new Error("The shell has no printer");
-    let bringPaper = () => undefined as void;
-    const paper = new Promise<void>((resolve) => {
-      bringPaper = resolve;
+    const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, {
+      label: "5",
+      kind: "COMMANDE",
+      lines: [{ categoryId: null, name: "Daube", quantity: 1 }],
     });
-    const sent = vi.fn((payload: Parameters<typeof printer.print>[0]) => paper.then(() => printer.print(payload)));
-    shell.shell.printer = { ...printer, print: sent };
-    const printing = eventId ? claimWaiterKitchenTicket(eventId) : printExternalOrderKitchenTicket(order);
-    await vi.waitFor(() => expect(sent).toHaveBeenCalledOnce());
-    for (let waited = 0; waited < 180_000; waited += 30_000) {
-      laterMs += 30_000;
-      vi.advanceTimersByTime(30_000);
-      expect(await askAtTheBar()).toMatchObject({ granted: false, alreadyPrinted: false });
-    }
-    bringPaper();
-    await printing;
-    expect([await askAtTheBar(), shell.tickets(KITCHEN).length]).toMatchObject([{ granted: false, alreadyPrinted: true }, 1]);
+    await claimWaiterKitchenTicket(id);
+    expect(toasts()).toEqual([
+      expect.stringMatching(/sans confirmation pour : .* le bon de la commande Table 5 est sorti/),
+    ]);
   });
+
+  it.each(["a customer", "a waiter"])(
+    "leaves the ticket of %s to no other till while it waits behind others for paper",
+    async (who) => {
+      backEnd.knowAdditions();
+      const { sessions } = backEnd.context;
+      const [account] = sessions.accounts.list(RESTAURANT);
+      if (!account) throw new Error("Nobody works here");
+      const headers = {
+        authorization: `Bearer ${sessions.open(RESTAURANT, account, "the bar's till")}`,
+        "x-kitchen-changes": "1",
+      };
+      const order = await orderFrom("TABLE_QR", "Daube");
+      const eventId =
+        who === "a waiter"
+          ? announceWaiterTicket(backEnd.context, RESTAURANT, {
+              label: "5",
+              kind: "COMMANDE",
+              lines: [{ categoryId: null, name: "Daube", quantity: 1 }],
+            }).id
+          : undefined;
+      const path = eventId
+        ? `/api/admin/table-bill-events/${eventId}/kitchen-claim`
+        : `/api/orders/${order.id}/kitchen-print-claim`;
+      const askAtTheBar = async () =>
+        (await (await fetch(backEnd.url + path, { method: "POST", headers })).json()).data;
+
+      const { printer } = shell.shell;
+      if (!printer) throw new Error("The shell has no printer");
+      let bringPaper = () => undefined as void;
+      const paper = new Promise<void>((resolve) => {
+        bringPaper = resolve;
+      });
+      const sent = vi.fn((payload: Parameters<typeof printer.print>[0]) => paper.then(() => printer.print(payload)));
+      shell.shell.printer = { ...printer, print: sent };
+      const printing = eventId ? claimWaiterKitchenTicket(eventId) : printExternalOrderKitchenTicket(order);
+      await vi.waitFor(() => expect(sent).toHaveBeenCalledOnce());
+      for (let waited = 0; waited < 180_000; waited += 30_000) {
+        laterMs += 30_000;
+        vi.advanceTimersByTime(30_000);
+        expect(await askAtTheBar()).toMatchObject({ granted: false, alreadyPrinted: false });
+      }
+      bringPaper();
+      await printing;
+      expect([await askAtTheBar(), shell.tickets(KITCHEN).length]).toMatchObject([
+        { granted: false, alreadyPrinted: true },
+        1,
+      ]);
+    },
+  );
 
   it("prints a waiter's ticket that it could not ask for, although its channel to the server never closed", async () => {
     vi.spyOn(console, "error").mockImplementation(() => undefined);
-    const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, { label: "6", kind: "COMMANDE", lines: [{ categoryId: null, name: "Daube", quantity: 1 }] });
+    const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, {
+      label: "6",
+      kind: "COMMANDE",
+      lines: [{ categoryId: null, name: "Daube", quantity: 1 }],
+    });
     backEnd.faults.dropAnswer = ({ url }) => url.includes("kitchen-claim");
     await claimWaiterKitchenTicket(id);
     expect(shell.tickets(KITCHEN)).toEqual([]);
@@ -243,12 +328,22 @@ describe("on a till with printers", () => {
 
   it("prints a ticket that another till took before it was switched off", async () => {
     backEnd.knowAdditions();
-    const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, { label: "7", kind: "COMMANDE", lines: [{ categoryId: null, name: "Tripes", quantity: 1 }] });
+    const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, {
+      label: "7",
+      kind: "COMMANDE",
+      lines: [{ categoryId: null, name: "Tripes", quantity: 1 }],
+    });
     const { sessions } = backEnd.context;
     const [account] = sessions.accounts.list(RESTAURANT);
     if (!account) throw new Error("Nobody works here");
-    const headers = { authorization: `Bearer ${sessions.open(RESTAURANT, account, "till without power")}`, "x-kitchen-changes": "1" };
-    expect((await fetch(`${backEnd.url}/api/admin/table-bill-events/${id}/kitchen-claim`, { method: "POST", headers })).status).toBe(200);
+    const headers = {
+      authorization: `Bearer ${sessions.open(RESTAURANT, account, "till without power")}`,
+      "x-kitchen-changes": "1",
+    };
+    expect(
+      (await fetch(`${backEnd.url}/api/admin/table-bill-events/${id}/kitchen-claim`, { method: "POST", headers }))
+        .status,
+    ).toBe(200);
     await claimWaiterKitchenTicket(id);
     expect(shell.tickets(KITCHEN)).toEqual([]);
     laterMs += 130_000;
@@ -261,7 +356,10 @@ describe("on a till with printers", () => {
     const zone = { categoryIds: [], copies: 1, enabled: true };
     const order = await orderFrom("TABLE_QR", "Daube");
     const productIds = order.items.map(({ menuItemId }) => menuItemId);
-    deviceSettingsStore.getState().setKitchenPrinterRoutes([{ ...zone, id: "1", name: "Bar", printerPath: COUNTER, productIds }, { ...zone, id: "2", name: "Pass", printerPath: KITCHEN, productIds }]);
+    deviceSettingsStore.getState().setKitchenPrinterRoutes([
+      { ...zone, id: "1", name: "Bar", printerPath: COUNTER, productIds },
+      { ...zone, id: "2", name: "Pass", printerPath: KITCHEN, productIds },
+    ]);
     const { printer } = shell.shell;
     const sent = vi.fn(() => new Promise<never>(() => undefined));
     if (printer) shell.shell.printer = { ...printer, print: sent };
@@ -275,7 +373,14 @@ describe("on a till with printers", () => {
     const page = await import("@/kitchen/queue/kitchenRetries");
     const { notifStore: shown } = await import("@/core/notify/notifStore");
     await page.processKitchenRetryQueue();
-    expect([shell.tickets(COUNTER).length, shell.tickets(KITCHEN).length, isPrintedFor(order), readKitchenRetryQueue()]).toEqual([0, 1, true, []]);
-    expect(shown.getState().notifs.map(({ message }) => message)).toEqual([expect.stringMatching(/sans confirmation pour : Bar\./)]);
+    expect([
+      shell.tickets(COUNTER).length,
+      shell.tickets(KITCHEN).length,
+      isPrintedFor(order),
+      readKitchenRetryQueue(),
+    ]).toEqual([0, 1, true, []]);
+    expect(shown.getState().notifs.map(({ message }) => message)).toEqual([
+      expect.stringMatching(/sans confirmation pour : Bar\./),
+    ]);
   });
 });

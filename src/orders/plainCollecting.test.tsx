@@ -41,9 +41,13 @@ let unreached: string | undefined;
 let isTokenRefused = false;
 const asked: string[] = [];
 
-const charges = () => backEnd.context.store.kind<{ id: string; orderId: string; amount: number }>("tpe-payment").list(COMPTOIR.id);
+const charges = () =>
+  backEnd.context.store.kind<{ id: string; orderId: string; amount: number }>("tpe-payment").list(COMPTOIR.id);
 const chargesOf = ({ id }: Order) => charges().flatMap(({ orderId, amount }) => (orderId === id ? [amount] : []));
-const legsOf = ({ id }: Order, wanted: string) => kinds(backEnd.context.store).payments.list(COMPTOIR.id, { state: id }).flatMap(({ kind, method, amount }) => (kind === wanted && amount !== 0 ? [`${method} ${amount}`] : []));
+const legsOf = ({ id }: Order, wanted: string) =>
+  kinds(backEnd.context.store)
+    .payments.list(COMPTOIR.id, { state: id })
+    .flatMap(({ kind, method, amount }) => (kind === wanted && amount !== 0 ? [`${method} ${amount}`] : []));
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 const closeToasts = () => notifStore.getState().notifs.forEach(({ id }) => notifStore.getState().removeNotif(id));
 const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
@@ -52,7 +56,14 @@ const loseAnswers = (ending: string, count = 1) => {
   backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.endsWith(ending) && (left -= 1) >= 0;
 };
 
-const order = async (more: object = {}) => (await createOrder({ restaurantId: COMPTOIR.id, items: [{ menuItemId: "custom-plat", name: "Plat", price: 17, quantity: 1 }], ...more })).order;
+const order = async (more: object = {}) =>
+  (
+    await createOrder({
+      restaurantId: COMPTOIR.id,
+      items: [{ menuItemId: "custom-plat", name: "Plat", price: 17, quantity: 1 }],
+      ...more,
+    })
+  ).order;
 const awaiting = async () => (await startCounterPayment((await order()).id)).order;
 /** Paid, and a coffee was added: 2.20 more. */
 const dearer = async () => {
@@ -70,8 +81,12 @@ const withDeposit = async () => {
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
     extend: (app) => {
-      app.addHook("onRequest", async ({ url }, reply) => (unreached && url.includes(unreached) ? reply.status(504).send({}) : void asked.push(url)));
-      app.addHook("onRequest", async ({ url }, reply) => (isTokenRefused && url.endsWith("/adjust/collect") ? reply.status(401).send({}) : undefined));
+      app.addHook("onRequest", async ({ url }, reply) =>
+        unreached && url.includes(unreached) ? reply.status(504).send({}) : void asked.push(url),
+      );
+      app.addHook("onRequest", async ({ url }, reply) =>
+        isTokenRefused && url.endsWith("/adjust/collect") ? reply.status(401).send({}) : undefined,
+      );
     },
   });
   await signIn(COMPTOIR.members[0]?.email, demoPassword());
@@ -96,11 +111,20 @@ describe("the balance of a changed order at a plain server", () => {
   it("is paid by card", async () => {
     const changed = await dearer();
     expect(await collectBalance(changed, "CARD", 2.2)).toBe(true);
-    expect([chargesOf(changed), legsOf(changed, "ADJUSTMENT"), toasts()]).toEqual([[220], ["CARD 2.2"], ["Solde encaisse"]]);
+    expect([chargesOf(changed), legsOf(changed, "ADJUSTMENT"), toasts()]).toEqual([
+      [220],
+      ["CARD 2.2"],
+      ["Solde encaisse"],
+    ]);
   });
 
   it("is not promised for later", async () => {
-    render(<SettleAdjustment adjustment={{ order: await dearer(), delta: 2.2, deltaKind: "TO_COLLECT" }} onSettled={() => undefined} />);
+    render(
+      <SettleAdjustment
+        adjustment={{ order: await dearer(), delta: 2.2, deltaKind: "TO_COLLECT" }}
+        onSettled={() => undefined}
+      />,
+    );
     await press("Quitter sans encaisser");
     await screen.findByText(/n'affichera pas ce solde/);
   });
@@ -118,7 +142,10 @@ describe("the balance of a changed order at a plain server", () => {
     expect(await collectBalance(changed, method, 2.2)).toBe(true);
     unreached = undefined;
     await runReconnectTasks();
-    expect([asked.filter((url) => url.endsWith("/adjust/collect")).length, openCharges()]).toEqual([isLost ? 1 : 0, []]);
+    expect([asked.filter((url) => url.endsWith("/adjust/collect")).length, openCharges()]).toEqual([
+      isLost ? 1 : 0,
+      [],
+    ]);
     const questions = notifStore.getState().notifs.filter(({ action }) => action);
     expect(questions.map(({ message }) => message)).toEqual([expect.stringMatching(/sur le ticket X/)]);
     if (!isLost) questions[0]?.action?.run();
@@ -152,7 +179,10 @@ describe("the balance of a changed order at a plain server", () => {
     loseAnswers("/adjust/collect");
     await collectOrderAdjustment(changed.id, { method: "CASH", amount: 2.2 }).catch(() => undefined);
     await runReconnectTasks();
-    expect([asked.filter((url) => url.endsWith("/adjust/collect")).length, toasts().filter((text) => text.includes("ticket X")).length]).toEqual([1, 1]);
+    expect([
+      asked.filter((url) => url.endsWith("/adjust/collect")).length,
+      toasts().filter((text) => text.includes("ticket X")).length,
+    ]).toEqual([1, 1]);
   });
 });
 
@@ -162,7 +192,11 @@ describe("the payment of an order at a plain server", () => {
     loseAnswers("/counter/confirm");
     const outcome = await collectOrder({ order: open, method, cardAmount: method === "CARD" ? 17 : 0 });
     expect(outcome).toMatchObject({ bookings: [{ state: "paid", isReloaded: false }] });
-    expect([legsOf(open, "SALE"), chargesOf(open).length, toasts()]).toEqual([[`${method} 17`], method === "CARD" ? 1 : 0, expect.arrayContaining(["Paiement confirme"])]);
+    expect([legsOf(open, "SALE"), chargesOf(open).length, toasts()]).toEqual([
+      [`${method} 17`],
+      method === "CARD" ? 1 : 0,
+      expect.arrayContaining(["Paiement confirme"]),
+    ]);
   });
 
   it("has its tickets looked for when it is found paid only later", async () => {
@@ -170,14 +204,20 @@ describe("the payment of an order at a plain server", () => {
     loseAnswers("/counter/confirm", 3);
     expect(isAllPaid(await collectOrder({ order: open, method: "CASH" }))).toBe(false);
     await runReconnectTasks();
-    expect([legsOf(open, "SALE"), toasts()]).toEqual([["CASH 17"], expect.arrayContaining([expect.stringMatching(/Vérifiez que ses tickets sont sortis/)])]);
+    expect([legsOf(open, "SALE"), toasts()]).toEqual([
+      ["CASH 17"],
+      expect.arrayContaining([expect.stringMatching(/Vérifiez que ses tickets sont sortis/)]),
+    ]);
   }, 20_000);
 
   it("is left to the colleague who took it, and charges no card for it", async () => {
     const open = await awaiting();
     await confirmCounterPayment(open.id, "CASH");
     expect(await collectOrder({ order: open, method: "CASH" })).toMatchObject({ bookings: [{ isReloaded: true }] });
-    expect(await collectOrder({ order: open, method: "CARD", cardAmount: 17 })).toMatchObject({ state: "refused", reason: "Cette commande est déjà encaissée." });
+    expect(await collectOrder({ order: open, method: "CARD", cardAmount: 17 })).toMatchObject({
+      state: "refused",
+      reason: "Cette commande est déjà encaissée.",
+    });
     expect(chargesOf(open)).toEqual([]);
   });
 });
@@ -189,20 +229,36 @@ describe("an order that a colleague changes while its card is charged", () => {
   });
 
   it.each<[string, (order: Order) => Promise<unknown>, RegExp]>([
-    ["costs more", ({ id }) => getClient().patch(`/api/orders/${id}/items`, { add: [{ productId: "expresso", quantity: 1 }] }), /DEJA DEBITEE de 17,00.€ .*coûte maintenant 2,20.€ de plus.*"Paiement séparé", 17,00.€ en TPE externe et les 2,20.€/],
-    ["costs less", ({ id }) => getClient().patch(`/api/orders/${id}/discount`, { discount: { type: "amount", value: 5 } }), /DEJA DEBITEE de 17,00.€ .*coûte maintenant 5,00.€ de moins\. Remboursez 5,00.€/],
-    ["is cancelled", ({ id }) => getClient().post("/api/payments/counter/reject", { orderId: id }), /annulee pendant l'encaissement.*remboursez le client/],
-  ])("%s: the till names what the card has paid, and what is to be done about the rest", async (_what, change, told) => {
-    const open = await awaiting();
-    const later = globalThis.setTimeout;
-    vi.spyOn(globalThis, "setTimeout").mockImplementation(((run: () => void, ms = 0) => later(run, ms > 1000 && ms % 1000 === 0 && ms <= 5000 ? 0 : ms)) as typeof setTimeout);
-    backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 1 });
-    const running = collectOrder({ order: open, method: "CARD", cardAmount: 17 });
-    await waitFor(() => expect(chargesOf(open)).toEqual([1700]));
-    await change(open);
-    await running;
-    expect([legsOf(open, "SALE"), toasts()]).toEqual([[], [expect.stringMatching(told)]]);
-  });
+    [
+      "costs more",
+      ({ id }) => getClient().patch(`/api/orders/${id}/items`, { add: [{ productId: "expresso", quantity: 1 }] }),
+      /DEJA DEBITEE de 17,00.€ .*coûte maintenant 2,20.€ de plus.*"Paiement séparé", 17,00.€ en TPE externe et les 2,20.€/,
+    ],
+    [
+      "costs less",
+      ({ id }) => getClient().patch(`/api/orders/${id}/discount`, { discount: { type: "amount", value: 5 } }),
+      /DEJA DEBITEE de 17,00.€ .*coûte maintenant 5,00.€ de moins\. Remboursez 5,00.€/,
+    ],
+    [
+      "is cancelled",
+      ({ id }) => getClient().post("/api/payments/counter/reject", { orderId: id }),
+      /annulee pendant l'encaissement.*remboursez le client/,
+    ],
+  ])(
+    "%s: the till names what the card has paid, and what is to be done about the rest",
+    async (_what, change, told) => {
+      const open = await awaiting();
+      const later = globalThis.setTimeout;
+      vi.spyOn(globalThis, "setTimeout").mockImplementation(((run: () => void, ms = 0) =>
+        later(run, ms > 1000 && ms % 1000 === 0 && ms <= 5000 ? 0 : ms)) as typeof setTimeout);
+      backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 1 });
+      const running = collectOrder({ order: open, method: "CARD", cardAmount: 17 });
+      await waitFor(() => expect(chargesOf(open)).toEqual([1700]));
+      await change(open);
+      await running;
+      expect([legsOf(open, "SALE"), toasts()]).toEqual([[], [expect.stringMatching(told)]]);
+    },
+  );
 });
 
 describe("a card call that a plain server leaves unanswered", () => {
@@ -234,8 +290,10 @@ describe("a card call that a plain server leaves unanswered", () => {
 });
 
 describe("an order with a deposit at a plain server", () => {
-  const show = (shown: Order) => render(<HistoryOrderPanel order={shown} onClose={() => undefined} onChanged={() => undefined} />);
-  const shows = (amount: number) => waitFor(() => expect(screen.getByText("Reste dû").nextSibling?.textContent).toBe(formatMoney(amount)));
+  const show = (shown: Order) =>
+    render(<HistoryOrderPanel order={shown} onClose={() => undefined} onChanged={() => undefined} />);
+  const shows = (amount: number) =>
+    waitFor(() => expect(screen.getByText("Reste dû").nextSibling?.textContent).toBe(formatMoney(amount)));
 
   it("costs the rest in the history, and never another sum than the one on the screen", async () => {
     const owed = await withDeposit();
@@ -244,7 +302,10 @@ describe("an order with a deposit at a plain server", () => {
     await createDeposit(owed.id, 2);
     await press(/^TPE externe/);
     await shows(5);
-    expect([legsOf(owed, "SALE"), toasts()]).toEqual([[], [expect.stringMatching(/^Le montant de cette commande a changé/)]]);
+    expect([legsOf(owed, "SALE"), toasts()]).toEqual([
+      [],
+      [expect.stringMatching(/^Le montant de cette commande a changé/)],
+    ]);
     await press(/^TPE externe/);
     await waitFor(() => expect(legsOf(owed, "SALE")).toContain("COUNTER 5"));
   });
@@ -262,7 +323,8 @@ describe("an order with a deposit at a plain server", () => {
 
   it("costs the rest on the board, alone and with all that await their payment", async () => {
     const { orders } = kinds(backEnd.context.store);
-    for (const { id } of orders.list(COMPTOIR.id, { state: "AWAITING_PAYMENT" })) orders.patch(COMPTOIR.id, id, { status: "CANCELLED" });
+    for (const { id } of orders.list(COMPTOIR.id, { state: "AWAITING_PAYMENT" }))
+      orders.patch(COMPTOIR.id, id, { status: "CANCELLED" });
     await startCounterPayment((await withDeposit()).id);
     await awaiting();
     render(<OrderBoardPage />, { wrapper: MemoryRouter });
@@ -287,7 +349,13 @@ it("misses no list that only our back end keeps, and reads three pages of the hi
   const { orders } = kinds(backEnd.context.store);
   const model = orders.get(COMPTOIR.id, (await order({ paymentDeferred: true, customerName: "Bob" })).id);
   for (let index = 0; index < 400; index += 1) {
-    const old = orders.put(COMPTOIR.id, { ...model, id: `old-${index}`, idempotencyKey: `old-${index}`, status: "CANCELLED", createdAt: new Date(Date.parse(model.createdAt) - 60_000).toISOString() });
+    const old = orders.put(COMPTOIR.id, {
+      ...model,
+      id: `old-${index}`,
+      idempotencyKey: `old-${index}`,
+      status: "CANCELLED",
+      createdAt: new Date(Date.parse(model.createdAt) - 60_000).toISOString(),
+    });
     indexOrder(backEnd.context.store, COMPTOIR.id, old);
   }
   expect((await loadUnpaidOrders()).map(({ id }) => id)).toContain(model.id);
@@ -296,6 +364,9 @@ it("misses no list that only our back end keeps, and reads three pages of the hi
 
 it("shows the terminal as it was saved, though the answer does not say it", async () => {
   const before = await getTpeConfig();
-  expect(await saveTpeConfig({ provider: "stripe", locationId: "L-1" })).toMatchObject({ provider: "stripe", locationId: "L-1" });
+  expect(await saveTpeConfig({ provider: "stripe", locationId: "L-1" })).toMatchObject({
+    provider: "stripe",
+    locationId: "L-1",
+  });
   await saveTpeConfig({ provider: before?.provider ?? "manual" });
 });

@@ -25,12 +25,19 @@ function tellRefund(order: Order, { refundAmount, returned }: Refund): void {
   // It had cost nothing.
   if (refundAmount === 0) return toast(tr("Commande annulée"), "info");
   if (!returned) return toast(refundedText(refundAmount), "success");
-  const text = returned.map(({ method, amount }) => (TEXTS[method] ?? TEXTS.COUNTER)?.(formatMoney(amount))).join(" · ");
+  const text = returned
+    .map(({ method, amount }) => (TEXTS[method] ?? TEXTS.COUNTER)?.(formatMoney(amount)))
+    .join(" · ");
   const isOnTerminal = returned.some(({ method }) => method === "CARD" || method === "COUNTER");
   // Nobody has given that money yet: the message stays until somebody closes it.
   toast(text, isOnTerminal ? "warning" : "success", isOnTerminal ? { about: `refund:${order.id}` } : undefined);
   if (returned.some(({ method }) => method === "CASH")) {
-    openDrawerForCash({ method: "CASH", orderId: order.id, reason: `Remboursement commande ${orderNumberText(order)}`, context: "orderRefund:openCashDrawer" });
+    openDrawerForCash({
+      method: "CASH",
+      orderId: order.id,
+      reason: `Remboursement commande ${orderNumberText(order)}`,
+      context: "orderRefund:openCashDrawer",
+    });
   }
 }
 
@@ -52,7 +59,8 @@ type UnansweredRefund = ReturnType<typeof unansweredRefunds>[number];
 /** Our back end answers the same request as it did the first time. */
 async function askAgain(order: Order, { itemIds, forget }: UnansweredRefund): Promise<void> {
   const { paymentStatus, refundedItemIds = [] } = order;
-  if (paymentStatus !== "REFUNDED" && (itemIds.length === 0 || itemIds.some((id) => !refundedItemIds.includes(id)))) return;
+  if (paymentStatus !== "REFUNDED" && (itemIds.length === 0 || itemIds.some((id) => !refundedItemIds.includes(id))))
+    return;
   await giveBack(order, itemIds).catch((error: unknown) => {
     // A colleague was first.
     if (!mayHaveBeenDone(error)) forget();
@@ -61,7 +69,10 @@ async function askAgain(order: Order, { itemIds, forget }: UnansweredRefund): Pr
 
 /** A plain server is only read. Its order may not show the refund, so the message stays: whoever missed it would ask again. */
 async function lookUp(order: Order, { before, forget }: UnansweredRefund): Promise<void> {
-  const tell = (p1: string) => toast(tr("Commande #{{p0}} : {{p1}}", { p0: getDisplayOrderNumber(order), p1 }), "warning", { about: `refund:${order.id}` });
+  const tell = (p1: string) =>
+    toast(tr("Commande #{{p0}} : {{p1}}", { p0: getDisplayOrderNumber(order), p1 }), "warning", {
+      about: `refund:${order.id}`,
+    });
   try {
     if (!before) throw new OutcomeUnknown();
     const refund = await refundSince(order.id, before);

@@ -16,7 +16,10 @@ beforeAll(async () => {
 afterAll(() => backEnd.dispose());
 
 it("counts an order once from the counter to the history", async () => {
-  const { order } = await createOrder({ restaurantId: "bistro", items: [{ menuItemId: "custom-1", name: "Menu", price: 12, quantity: 1 }] });
+  const { order } = await createOrder({
+    restaurantId: "bistro",
+    items: [{ menuItemId: "custom-1", name: "Menu", price: 12, quantity: 1 }],
+  });
   const { orders } = kinds(backEnd.context.store);
   const stands = (status: "PAID" | "COMPLETED") => orders.patch("bistro", order.id, { status });
   stands("PAID");

@@ -20,7 +20,9 @@ async function fetchTodayOrders(signal: AbortSignal): Promise<Order[]> {
   const start = midnight();
   const found: Order[] = [];
   for (let page = 1; ; page += 1) {
-    const { orders, totalPages } = await fetchOrders(page, PAGE_SIZE, undefined, signal, { extra: { from: start.toISOString() } });
+    const { orders, totalPages } = await fetchOrders(page, PAGE_SIZE, undefined, signal, {
+      extra: { from: start.toISOString() },
+    });
     found.push(...orders);
     const oldest = orders.at(-1);
     if (!oldest || page >= totalPages || Date.parse(oldest.createdAt) < start.getTime()) return found;

@@ -31,16 +31,20 @@ export interface CartLine {
 }
 
 /** What a new product line is made of. */
-export type NewCartItem = Pick<CartLine, "menuItemId" | "name" | "price" | "selectedOptions" | "addedBy"> & { image?: string | null };
+export type NewCartItem = Pick<CartLine, "menuItemId" | "name" | "price" | "selectedOptions" | "addedBy"> & {
+  image?: string | null;
+};
 
 /** What a line costs after its own discount, before formulas and discounts on the order. */
 export const cartLineTotal = (line: { price: number; quantity: number; lineDiscount?: LineDiscount | null }): number =>
   round2(applyDiscount(line.price, line.lineDiscount) * line.quantity);
 
 /** What the options of a line add to one unit. */
-export const optionsPrice = (options: readonly { price: number }[] = []): number => round2(options.reduce((sum, { price }) => sum + price, 0));
+export const optionsPrice = (options: readonly { price: number }[] = []): number =>
+  round2(options.reduce((sum, { price }) => sum + price, 0));
 
-export const isFreeTextLine = (line: { menuItemId?: string | null }): boolean => line.menuItemId?.startsWith(CUSTOM_ITEM_PREFIX) ?? false;
+export const isFreeTextLine = (line: { menuItemId?: string | null }): boolean =>
+  line.menuItemId?.startsWith(CUSTOM_ITEM_PREFIX) ?? false;
 
 export const isComboLine = (line: { comboMenuId?: string | null }): boolean => Boolean(line.comboMenuId);
 

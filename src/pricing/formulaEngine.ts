@@ -118,10 +118,13 @@ interface Offer {
 export const matchesFormulaGroup = (
   unit: { productId: string | null; categoryIds: readonly string[] },
   group: Pick<FormulaGroup, "productIds" | "categoryIds">,
-): boolean => (unit.productId !== null && group.productIds.includes(unit.productId)) || unit.categoryIds.some((id) => group.categoryIds.includes(id));
+): boolean =>
+  (unit.productId !== null && group.productIds.includes(unit.productId)) ||
+  unit.categoryIds.some((id) => group.categoryIds.includes(id));
 
 // Amounts of a formula may be decimal texts; what is missing or unreadable is not a zero.
-const amountOf = (value: unknown): number => (value === null || value === undefined || value === "" ? Number.NaN : Number(value));
+const amountOf = (value: unknown): number =>
+  value === null || value === undefined || value === "" ? Number.NaN : Number(value);
 const wholeOf = (value: unknown): number => Math.max(0, Math.floor(amountOf(value) || 0));
 const percentOf = (value: unknown): number => Math.min(100, Math.max(0, amountOf(value) || 0));
 const takesSome = (group: FormulaGroup): boolean => group.quantity > 0;
@@ -185,7 +188,8 @@ class Rounds {
 
   firstFree(candidates: Candidates, count: number): FormulaUnit[] {
     const { units } = candidates;
-    while (candidates.start < units.length && this.isGone(units[candidates.start] as FormulaUnit)) candidates.start += 1;
+    while (candidates.start < units.length && this.isGone(units[candidates.start] as FormulaUnit))
+      candidates.start += 1;
     const found: FormulaUnit[] = [];
     for (let index = candidates.start; index < units.length && found.length < count; index += 1) {
       const unit = units[index] as FormulaUnit;
@@ -202,14 +206,18 @@ const offerOf = (picks: Taken[]): Offer | null => {
   return saving > 0 ? { saving, picks } : null;
 };
 
-const percentOff = (unit: FormulaUnit, percent: number): Taken => ({ unit, discount: round2((unit.price * percent) / 100) });
+const percentOff = (unit: FormulaUnit, percent: number): Taken => ({
+  unit,
+  discount: round2((unit.price * percent) / 100),
+});
 
 function fixedPrice(formula: Formula, groups: Candidates[]): Evaluate | null {
   const price = amountOf(formula.price);
   const steps = groups.filter(({ group }) => group.role === "COMPONENT" && takesSome(group));
   const mandatory = steps.filter(({ group }) => !group.optional);
   const optional = steps.filter(({ group }) => group.optional);
-  if (mandatory.length === 0 || !(price >= 0) || mandatory.some(({ group, free }) => free < group.quantity)) return null;
+  if (mandatory.length === 0 || !(price >= 0) || mandatory.some(({ group, free }) => free < group.quantity))
+    return null;
   return (rounds) => {
     // The step with the fewest candidates chooses first, or a wider step would take what only it can use.
     const scarcestFirst = mandatory.length > 1 ? [...mandatory].sort((a, b) => a.free - b.free) : mandatory;
@@ -246,7 +254,9 @@ function buyAndGet(formula: Formula, groups: Candidates[]): Evaluate | null {
   if (!candidates || buy < 1 || get < 1 || percent <= 0 || candidates.free < buy + get) return null;
   return (rounds) => {
     const units = rounds.pick(candidates, buy + get);
-    return units && offerOf(units.map((unit, index) => (index < buy ? { unit, discount: 0 } : percentOff(unit, percent))));
+    return (
+      units && offerOf(units.map((unit, index) => (index < buy ? { unit, discount: 0 } : percentOff(unit, percent))))
+    );
   };
 }
 
@@ -254,7 +264,12 @@ function percentOnTargets(formula: Formula, groups: Candidates[]): Evaluate | nu
   const percent = percentOf(formula.percent);
   const triggers = groups.filter(({ group }) => group.role === "TRIGGER" && takesSome(group));
   const targets = groups.filter(({ group }) => group.role === "TARGET" && takesSome(group));
-  if (targets.length === 0 || percent <= 0 || [...triggers, ...targets].some(({ group, free }) => free < group.quantity)) return null;
+  if (
+    targets.length === 0 ||
+    percent <= 0 ||
+    [...triggers, ...targets].some(({ group, free }) => free < group.quantity)
+  )
+    return null;
   return (rounds) => {
     const picks: Taken[] = [];
     for (const candidates of triggers) {
@@ -304,7 +319,8 @@ class Units {
       const units: FormulaUnit[] = [];
       if (line.locked || !(line.unitPrice > 0)) return units;
       const price = round2(line.unitPrice);
-      for (let count = Math.floor(line.quantity); count > 0; count -= 1) units.push({ id: this.size++, line: index, price });
+      for (let count = Math.floor(line.quantity); count > 0; count -= 1)
+        units.push({ id: this.size++, line: index, price });
       if (line.productId !== null) Units.list(this.byProduct, line.productId, index);
       for (const id of line.categoryIds) Units.list(this.byCategory, id, index);
       return units;
@@ -325,7 +341,8 @@ class Units {
     };
     for (const id of group.productIds) add(this.byProduct.get(id));
     for (const id of group.categoryIds) add(this.byCategory.get(id));
-    if (lines.some((line) => this.lines[line]?.closedFormulaIds)) lines = lines.filter((line) => !this.lines[line]?.closedFormulaIds?.has(formulaId));
+    if (lines.some((line) => this.lines[line]?.closedFormulaIds))
+      lines = lines.filter((line) => !this.lines[line]?.closedFormulaIds?.has(formulaId));
     const units: FormulaUnit[] = [];
     for (const line of lines) units.push(...(this.ofLine[line] ?? []));
     if (units.length > 1) units.sort(group.role === "TRIGGER" ? CHEAPEST_FIRST : DEAREST_FIRST);
@@ -341,7 +358,11 @@ function toContender(formula: Formula, units: Units): Contender | null {
   return evaluate && { formula, groups, evaluate, offer: null, stale: true };
 }
 
-function toApplication(formula: Formula, { saving, picks }: Offer, lines: readonly FormulaLineInput[]): FormulaApplication {
+function toApplication(
+  formula: Formula,
+  { saving, picks }: Offer,
+  lines: readonly FormulaLineInput[],
+): FormulaApplication {
   const allocations = new Map<string, FormulaAllocation>();
   for (const { unit, discount } of picks) {
     const key = (lines[unit.line] as FormulaLineInput).key;
@@ -362,7 +383,8 @@ export function runFormulaEngine(lines: readonly FormulaLineInput[], formulas: r
   /** By line: who loses a candidate when one of its units is taken. */
   const takers = lines.map((): Array<{ contender: Contender; candidates: Candidates }> => []);
   for (const contender of contenders) {
-    for (const candidates of contender.groups) for (const line of candidates.lines) takers[line]?.push({ contender, candidates });
+    for (const candidates of contender.groups)
+      for (const line of candidates.lines) takers[line]?.push({ contender, candidates });
   }
 
   const rounds = new Rounds(units.size);
@@ -393,5 +415,9 @@ export function runFormulaEngine(lines: readonly FormulaLineInput[], formulas: r
   for (const { key, discount } of applications.flatMap((application) => application.allocations)) {
     if (discount > 0) lineDiscounts.set(key, round2((lineDiscounts.get(key) ?? 0) + discount));
   }
-  return { applications, lineDiscounts, total: round2(applications.reduce((sum, application) => sum + application.saving, 0)) };
+  return {
+    applications,
+    lineDiscounts,
+    total: round2(applications.reduce((sum, application) => sum + application.saving, 0)),
+  };
 }

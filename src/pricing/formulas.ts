@@ -3,7 +3,13 @@ import { flattenCategories, type MenuCategory } from "@/core/menu/menu";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
 import { dayKeyToUtc, minutesToTime, wallClockOf } from "@/core/time";
 import { isComboLine, isFreeTextLine, type CartLine } from "./cartLine";
-import { EMPTY_FORMULA_RESULT, type Formula, type FormulaLineInput, type FormulaResult, runFormulaEngine } from "./formulaEngine";
+import {
+  EMPTY_FORMULA_RESULT,
+  type Formula,
+  type FormulaLineInput,
+  type FormulaResult,
+  runFormulaEngine,
+} from "./formulaEngine";
 
 /** Product id → ids of the categories it is in. */
 export type CategoryIndex = ReadonlyMap<string, readonly string[]>;
@@ -22,7 +28,13 @@ export function buildCategoryAncestryIndex(categories: readonly MenuCategory[]):
 
 /** Products already on offer stay out of formulas. */
 export const collectDiscountedProductIds = (categories: readonly MenuCategory[]): Set<string> =>
-  new Set(flattenCategories(categories).flatMap(({ items }) => items.filter(({ originalPrice, price }) => originalPrice !== undefined && originalPrice > price).map(({ id }) => id)));
+  new Set(
+    flattenCategories(categories).flatMap(({ items }) =>
+      items
+        .filter(({ originalPrice, price }) => originalPrice !== undefined && originalPrice > price)
+        .map(({ id }) => id),
+    ),
+  );
 
 export interface DayTime {
   /** 0 is Sunday. */
@@ -44,18 +56,27 @@ export function zonedDayTime(instant: Date, timeZone: string): DayTime {
   return dayTime;
 }
 
-export function isFormulaAvailableAt(formula: Pick<Formula, "availableDays" | "availableFrom" | "availableTo">, day: number, time: string): boolean {
+export function isFormulaAvailableAt(
+  formula: Pick<Formula, "availableDays" | "availableFrom" | "availableTo">,
+  day: number,
+  time: string,
+): boolean {
   const { availableDays, availableFrom: from, availableTo: to } = formula;
   if (availableDays?.length > 0 && !availableDays.includes(day)) return false;
   if (from && to) return to <= from ? time >= from || time < to : from <= time && time < to;
   return !(from && time < from) && !(to && time >= to);
 }
 
-const hasHours = ({ availableDays, availableFrom, availableTo }: Pick<Formula, "availableDays" | "availableFrom" | "availableTo">): boolean =>
+const hasHours = ({
+  availableDays,
+  availableFrom,
+  availableTo,
+}: Pick<Formula, "availableDays" | "availableFrom" | "availableTo">): boolean =>
   availableDays?.length > 0 || Boolean(availableFrom) || Boolean(availableTo);
 
 /** The restaurant's clock for these formulas. One that none of them looks at is not built: a till starts sooner. */
-export const formulaClock = (formulas: readonly Formula[], now: Date, timeZone: string): DayTime => (formulas.some(hasHours) ? zonedDayTime(now, timeZone) : { day: 0, time: "00:00" });
+export const formulaClock = (formulas: readonly Formula[], now: Date, timeZone: string): DayTime =>
+  formulas.some(hasHours) ? zonedDayTime(now, timeZone) : { day: 0, time: "00:00" };
 
 export interface FormulaMoment {
   now: Date;
@@ -67,9 +88,13 @@ export interface FormulaMoment {
 }
 
 /** Whether the till applies it by itself, its hours aside. */
-const isApplied = ({ active, autoApply, stackable }: Formula, orderLevelDiscount: boolean): boolean => active && autoApply && (stackable || !orderLevelDiscount);
+const isApplied = ({ active, autoApply, stackable }: Formula, orderLevelDiscount: boolean): boolean =>
+  active && autoApply && (stackable || !orderLevelDiscount);
 
-export function eligibleFormulas(formulas: readonly Formula[], { now, timeZone, overrideIds = [], orderLevelDiscount }: FormulaMoment): Formula[] {
+export function eligibleFormulas(
+  formulas: readonly Formula[],
+  { now, timeZone, overrideIds = [], orderLevelDiscount }: FormulaMoment,
+): Formula[] {
   if (formulas.length === 0) return [];
   const { day, time } = formulaClock(formulas, now, timeZone);
   const overrides = new Set(overrideIds);
@@ -78,12 +103,21 @@ export function eligibleFormulas(formulas: readonly Formula[], { now, timeZone, 
 }
 
 /** Surcharges for options never take part in a formula. */
-export function unitPriceWithoutOptions(line: { price: number; selectedOptions?: readonly SelectedOption[] | null }): number {
-  const surcharge = (line.selectedOptions ?? []).reduce((sum, option) => (option.removed ? sum : sum + Math.max(0, option.price)), 0);
+export function unitPriceWithoutOptions(line: {
+  price: number;
+  selectedOptions?: readonly SelectedOption[] | null;
+}): number {
+  const surcharge = (line.selectedOptions ?? []).reduce(
+    (sum, option) => (option.removed ? sum : sum + Math.max(0, option.price)),
+    0,
+  );
   return round2(Math.max(0, line.price - surcharge));
 }
 
-export type FormulaCartLine = Pick<CartLine, "cartId" | "menuItemId" | "price" | "quantity" | "selectedOptions" | "comboMenuId" | "lineDiscount">;
+export type FormulaCartLine = Pick<
+  CartLine,
+  "cartId" | "menuItemId" | "price" | "quantity" | "selectedOptions" | "comboMenuId" | "lineDiscount"
+>;
 
 const NO_CATEGORY: readonly string[] = [];
 
@@ -94,16 +128,18 @@ export const computeCartFormulas = (
   excludedProductIds: ReadonlySet<string>,
 ): FormulaResult =>
   runFormulaEngine(
-    lines.map(
-      (line): FormulaLineInput => ({
-        key: line.cartId,
-        productId: line.menuItemId,
-        categoryIds: categoryIndex.get(line.menuItemId) ?? NO_CATEGORY,
-        unitPrice: unitPriceWithoutOptions(line),
-        quantity: line.quantity,
-        locked: Boolean(line.lineDiscount) || isComboLine(line) || isFreeTextLine(line) || excludedProductIds.has(line.menuItemId),
-      }),
-    ),
+    lines.map((line): FormulaLineInput => ({
+      key: line.cartId,
+      productId: line.menuItemId,
+      categoryIds: categoryIndex.get(line.menuItemId) ?? NO_CATEGORY,
+      unitPrice: unitPriceWithoutOptions(line),
+      quantity: line.quantity,
+      locked:
+        Boolean(line.lineDiscount) ||
+        isComboLine(line) ||
+        isFreeTextLine(line) ||
+        excludedProductIds.has(line.menuItemId),
+    })),
     formulas,
   );
 
@@ -130,7 +166,10 @@ function productOfTableLine(line: FormulaTableLine): string | null {
 }
 
 /** Tells which deals with hours are over, or have not begun, when a line is ordered. Most lines of a table share a few moments. */
-function outOfHours(formulas: readonly Formula[], { now, timeZone }: Pick<FormulaMoment, "now" | "timeZone">): (orderedAt: string | undefined) => ReadonlySet<string> | undefined {
+function outOfHours(
+  formulas: readonly Formula[],
+  { now, timeZone }: Pick<FormulaMoment, "now" | "timeZone">,
+): (orderedAt: string | undefined) => ReadonlySet<string> | undefined {
   const timed = formulas.filter(hasHours);
   if (timed.length === 0) return () => undefined;
   const known = new Map<string | undefined, ReadonlySet<string>>();
@@ -146,7 +185,12 @@ function outOfHours(formulas: readonly Formula[], { now, timeZone }: Pick<Formul
 }
 
 /** The deals of a table. Guests who ordered in time keep theirs, however late they pay: each line counts with its own moment. */
-export function computeOrderFormulas(lines: readonly FormulaTableLine[], known: readonly Formula[], categoryIndex: CategoryIndex, moment: Omit<FormulaMoment, "overrideIds">): FormulaResult {
+export function computeOrderFormulas(
+  lines: readonly FormulaTableLine[],
+  known: readonly Formula[],
+  categoryIndex: CategoryIndex,
+  moment: Omit<FormulaMoment, "overrideIds">,
+): FormulaResult {
   const formulas = known.filter((formula) => isApplied(formula, moment.orderLevelDiscount));
   if (formulas.length === 0) return EMPTY_FORMULA_RESULT;
   const closedAt = outOfHours(formulas, moment);
@@ -158,7 +202,10 @@ export function computeOrderFormulas(lines: readonly FormulaTableLine[], known: 
         key: line.id,
         productId,
         categoryIds: (productId && categoryIndex.get(productId)) || NO_CATEGORY,
-        unitPrice: unitPriceWithoutOptions({ price: line.originalPrice ?? line.price, selectedOptions: line.selectedOptions }),
+        unitPrice: unitPriceWithoutOptions({
+          price: line.originalPrice ?? line.price,
+          selectedOptions: line.selectedOptions,
+        }),
         quantity: line.quantity,
         locked: productId === null || Boolean(line.lineDiscount) || isFreeTextLine(line),
         ...(closed && closed.size > 0 ? { closedFormulaIds: closed } : {}),

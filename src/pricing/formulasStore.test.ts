@@ -9,7 +9,13 @@ afterAll(() => backEnd.dispose());
 it("sells by the restaurant's deals on a till that starts without its server, and asks again once it is back", async () => {
   const { sessions } = backEnd.context;
   const account = sessions.accounts.get(COMPTOIR.id, "claire");
-  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
+  authStore
+    .getState()
+    .setAuth(
+      sessions.open(COMPTOIR.id, account),
+      { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id },
+      "",
+    );
   const { formulasStore } = await import("@/pricing/formulasStore");
   await formulasStore.getState().load();
   const { length } = formulasStore.getState().formulas;

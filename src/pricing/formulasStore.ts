@@ -18,7 +18,10 @@ const POLL_INTERVAL_MS = 60_000;
 /** A till that starts without its server would charge the dishes of a deal one by one. */
 const CACHE_KEY = "caisse_formulas_cache";
 
-const parseFormulas = (list: unknown): Formula[] => asList(list).map(parseFormula).filter((formula) => formula !== null);
+const parseFormulas = (list: unknown): Formula[] =>
+  asList(list)
+    .map(parseFormula)
+    .filter((formula) => formula !== null);
 
 const ask = createQuestions();
 
@@ -46,7 +49,8 @@ export function startFormulasPolling(): () => void {
   load();
   polling ??= setInterval(load, POLL_INTERVAL_MS);
   const stopListening = ConnectionStore.subscribe((state, previous) => {
-    if ((state.isServerReachable && !previous.isServerReachable) || state.menuRefreshTick !== previous.menuRefreshTick) load();
+    if ((state.isServerReachable && !previous.isServerReachable) || state.menuRefreshTick !== previous.menuRefreshTick)
+      load();
   });
   return () => {
     stopListening();

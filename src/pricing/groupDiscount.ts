@@ -25,20 +25,38 @@ export function buildCategoryIndex(categories: readonly MenuCategory[]): Categor
   return index;
 }
 
-export function customerGroupApplies(group: GroupRule, line: Pick<GroupLine, "menuItemId" | "comboMenuId">, index: CategoryIndex): boolean {
+export function customerGroupApplies(
+  group: GroupRule,
+  line: Pick<GroupLine, "menuItemId" | "comboMenuId">,
+  index: CategoryIndex,
+): boolean {
   if (group.scope === "ALL") return true;
   if (isComboLine(line) || isFreeTextLine(line)) return false;
-  return group.productIds.includes(line.menuItemId) || (index.get(line.menuItemId) ?? []).some((id) => group.categoryIds.includes(id));
+  return (
+    group.productIds.includes(line.menuItemId) ||
+    (index.get(line.menuItemId) ?? []).some((id) => group.categoryIds.includes(id))
+  );
 }
 
 /** What the group takes off one line of this amount. */
-const groupDiscountOf = (amount: number, discountPercent: number): number => round2(amount - round2(amount * (1 - discountPercent / 100)));
+const groupDiscountOf = (amount: number, discountPercent: number): number =>
+  round2(amount - round2(amount * (1 - discountPercent / 100)));
 
 /** Line prices come net of the line's own discount and of its part of the formulas. */
-export function customerGroupDiscount(lines: readonly GroupLine[], group: GroupRule | null, index: CategoryIndex): number {
+export function customerGroupDiscount(
+  lines: readonly GroupLine[],
+  group: GroupRule | null,
+  index: CategoryIndex,
+): number {
   if (!group) return 0;
   return round2(
-    lines.reduce((sum, line) => (customerGroupApplies(group, line, index) ? sum + groupDiscountOf(line.price * line.quantity, group.discountPercent) : sum), 0),
+    lines.reduce(
+      (sum, line) =>
+        customerGroupApplies(group, line, index)
+          ? sum + groupDiscountOf(line.price * line.quantity, group.discountPercent)
+          : sum,
+      0,
+    ),
   );
 }
 

@@ -54,7 +54,10 @@ export interface RewardRedemption extends LoyaltyUse {
 
 export type LoyaltyRedemption = PointsRedemption | StampsRedemption | RewardRedemption;
 
-export type LoyaltyLine = Pick<CartLine, "cartId" | "menuItemId" | "price" | "quantity" | "selectedOptions" | "comboMenuId" | "lineDiscount">;
+export type LoyaltyLine = Pick<
+  CartLine,
+  "cartId" | "menuItemId" | "price" | "quantity" | "selectedOptions" | "comboMenuId" | "lineDiscount"
+>;
 
 /** What the cart is worth to a loyalty use. */
 export interface LoyaltyCartContext {
@@ -66,14 +69,16 @@ export interface LoyaltyCartContext {
   baseAmount: number;
 }
 
-const isPositive = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value) && value > 0;
+const isPositive = (value: unknown): value is number =>
+  typeof value === "number" && Number.isFinite(value) && value > 0;
 const isWhole = (value: unknown): value is number => typeof value === "number" && Number.isInteger(value) && value >= 1;
 const isId = (value: unknown): value is string => typeof value === "string" && value !== "";
 const isPrice = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value) && value >= 0;
 
 export function isValidRedemption(value: unknown): value is LoyaltyRedemption {
   if (!isRecord(value)) return false;
-  const { mode, phone, accountId, points, redemptionEuros, eurosPer100, rewardId, rewardProductId, rewardProductName } = value;
+  const { mode, phone, accountId, points, redemptionEuros, eurosPer100, rewardId, rewardProductId, rewardProductName } =
+    value;
   const isAmount = typeof redemptionEuros === "number" && Number.isFinite(redemptionEuros);
   if (!isAmount || !isId(phone) || !isId(accountId) || !isWhole(points)) return false;
   if (mode === undefined || mode === "POINTS") return isPositive(eurosPer100);
@@ -83,7 +88,8 @@ export function isValidRedemption(value: unknown): value is LoyaltyRedemption {
 
 // --- Points ---
 
-export const pointsToEuros = (points: number, eurosPer100: number): number => (isPositive(points) && isPositive(eurosPer100) ? round2((points * eurosPer100) / 100) : 0);
+export const pointsToEuros = (points: number, eurosPer100: number): number =>
+  isPositive(points) && isPositive(eurosPer100) ? round2((points * eurosPer100) / 100) : 0;
 
 /** The small addend absorbs a quotient that binary arithmetic puts just under a whole number of points. */
 export const maxRedeemablePoints = (base: number, eurosPer100: number): number =>
@@ -92,25 +98,33 @@ export const maxRedeemablePoints = (base: number, eurosPer100: number): number =
 const wholeBalance = (points: number): number => (Number.isFinite(points) ? Math.max(0, Math.floor(points)) : 0);
 
 /** The most points that a customer with this balance may spend on this base. */
-export const clampRedeemPoints = (points: number, base: number, eurosPer100: number): number => Math.min(wholeBalance(points), maxRedeemablePoints(base, eurosPer100));
+export const clampRedeemPoints = (points: number, base: number, eurosPer100: number): number =>
+  Math.min(wholeBalance(points), maxRedeemablePoints(base, eurosPer100));
 
 export function clampPointsChoice(choice: number, max: number): number {
   if (max <= 0) return 0;
   return Number.isFinite(choice) ? Math.min(max, Math.max(1, Math.floor(choice))) : max;
 }
 
-export const withRedemptionEuros = <T extends { points: number; eurosPer100: number }>(redemption: T): T & { redemptionEuros: number } => ({
+export const withRedemptionEuros = <T extends { points: number; eurosPer100: number }>(
+  redemption: T,
+): T & { redemptionEuros: number } => ({
   ...redemption,
   redemptionEuros: pointsToEuros(redemption.points, redemption.eurosPer100),
 });
 
 // --- Stamps and rewards ---
 
-export const findRewardLine = <T extends Pick<LoyaltyLine, "menuItemId" | "comboMenuId" | "quantity">>(lines: readonly T[], productId: string): T | undefined =>
-  lines.find((line) => !isComboLine(line) && line.menuItemId === productId && line.quantity > 0);
+export const findRewardLine = <T extends Pick<LoyaltyLine, "menuItemId" | "comboMenuId" | "quantity">>(
+  lines: readonly T[],
+  productId: string,
+): T | undefined => lines.find((line) => !isComboLine(line) && line.menuItemId === productId && line.quantity > 0);
 
 /** What one unit of the line still costs once its own discount, the formulas and the customer group are off. */
-export function rewardLineNetUnitPrice(line: LoyaltyLine, { group, categoryIndex, formulaLineDiscounts }: LoyaltyCartContext): number {
+export function rewardLineNetUnitPrice(
+  line: LoyaltyLine,
+  { group, categoryIndex, formulaLineDiscounts }: LoyaltyCartContext,
+): number {
   const count = Math.max(1, line.quantity);
   let unit = applyDiscount(round2(line.price), line.lineDiscount);
   let amount = round2(unit * count);
@@ -119,27 +133,49 @@ export function rewardLineNetUnitPrice(line: LoyaltyLine, { group, categoryIndex
     amount = round2(amount - formulaDiscount);
     unit = round2(amount / count);
   }
-  if (group && customerGroupApplies(group, line, categoryIndex)) unit = round2(round2(amount * (1 - group.discountPercent / 100)) / count);
+  if (group && customerGroupApplies(group, line, categoryIndex))
+    unit = round2(round2(amount * (1 - group.discountPercent / 100)) / count);
   return unit;
 }
 
 /** One unit of the product, never its options, never more than what remains to pay; null when it is not in the cart. */
 export function rewardValue(productId: string, context: LoyaltyCartContext): number | null {
   const line = findRewardLine(context.items, productId);
-  return line ? round2(Math.max(0, Math.min(rewardLineNetUnitPrice(line, context), unitPriceWithoutOptions(line), context.baseAmount))) : null;
+  return line
+    ? round2(
+        Math.max(0, Math.min(rewardLineNetUnitPrice(line, context), unitPriceWithoutOptions(line), context.baseAmount)),
+      )
+    : null;
 }
 
 export function buildStampsRedemption(
-  { phone, accountId, stampsRequired, rewardProduct }: { phone: string; accountId: string; stampsRequired: number; rewardProduct: Pick<RewardProduct, "id" | "name"> },
+  {
+    phone,
+    accountId,
+    stampsRequired,
+    rewardProduct,
+  }: { phone: string; accountId: string; stampsRequired: number; rewardProduct: Pick<RewardProduct, "id" | "name"> },
   context: LoyaltyCartContext,
 ): StampsRedemption | null {
   const value = rewardValue(rewardProduct.id, context);
   if (!value) return null;
-  return { mode: "STAMPS", phone, accountId, points: stampsRequired, rewardProductId: rewardProduct.id, rewardProductName: rewardProduct.name, redemptionEuros: value };
+  return {
+    mode: "STAMPS",
+    phone,
+    accountId,
+    points: stampsRequired,
+    rewardProductId: rewardProduct.id,
+    rewardProductName: rewardProduct.name,
+    redemptionEuros: value,
+  };
 }
 
 export function buildRewardRedemption(
-  { phone, accountId, reward }: { phone: string; accountId: string; reward: Pick<LoyaltyReward, "id" | "productId" | "name" | "pointsCost"> },
+  {
+    phone,
+    accountId,
+    reward,
+  }: { phone: string; accountId: string; reward: Pick<LoyaltyReward, "id" | "productId" | "name" | "pointsCost"> },
   context: LoyaltyCartContext,
 ): RewardRedemption | null {
   const value = rewardValue(reward.productId, context);
@@ -156,22 +192,38 @@ export function buildRewardRedemption(
   };
 }
 
-export function rewardsAccessibility<T extends { pointsCost: number }>(points: number, rewards: readonly T[]): Array<T & { isAccessible: boolean; missingPoints: number }> {
+export function rewardsAccessibility<T extends { pointsCost: number }>(
+  points: number,
+  rewards: readonly T[],
+): Array<T & { isAccessible: boolean; missingPoints: number }> {
   const balance = wholeBalance(points);
-  return rewards.map((reward) => ({ ...reward, isAccessible: balance >= reward.pointsCost, missingPoints: Math.max(0, reward.pointsCost - balance) }));
+  return rewards.map((reward) => ({
+    ...reward,
+    isAccessible: balance >= reward.pointsCost,
+    missingPoints: Math.max(0, reward.pointsCost - balance),
+  }));
 }
 
-export function stampsProgress(count: number, required: number): { filled: number; isFull: boolean; rewardsAvailable: number } {
+export function stampsProgress(
+  count: number,
+  required: number,
+): { filled: number; isFull: boolean; rewardsAvailable: number } {
   const stamps = wholeBalance(count);
   if (!(required >= 1)) return { filled: 0, isFull: false, rewardsAvailable: 0 };
-  return { filled: Math.min(stamps, required), isFull: stamps >= required, rewardsAvailable: Math.floor(stamps / required) };
+  return {
+    filled: Math.min(stamps, required),
+    isFull: stamps >= required,
+    rewardsAvailable: Math.floor(stamps / required),
+  };
 }
 
-export const isRewardRedemption = (redemption: LoyaltyRedemption | null | undefined): redemption is StampsRedemption | RewardRedemption =>
-  redemption?.mode === "STAMPS" || redemption?.mode === "REWARDS";
+export const isRewardRedemption = (
+  redemption: LoyaltyRedemption | null | undefined,
+): redemption is StampsRedemption | RewardRedemption => redemption?.mode === "STAMPS" || redemption?.mode === "REWARDS";
 
 /** The offered product's name, for the customer display and the receipts. */
-export const loyaltyRewardName = (redemption: LoyaltyRedemption | null | undefined): string | null => (isRewardRedemption(redemption) ? redemption.rewardProductName : null);
+export const loyaltyRewardName = (redemption: LoyaltyRedemption | null | undefined): string | null =>
+  isRewardRedemption(redemption) ? redemption.rewardProductName : null;
 
 // --- Programs ---
 
@@ -191,7 +243,9 @@ export function parseLoyaltyProgram(settings: unknown): LoyaltyProgram {
   const { mode, stampsRequired, rewardProduct, rewards, eurosPer100, pointsPerEuro } = asRecord(settings);
   if (mode === "STAMPS") {
     const product = parseRewardProduct(rewardProduct);
-    return isWhole(stampsRequired) && product ? { mode, stampsRequired, rewardProduct: product } : { mode: "STAMPS_UNCONFIGURED" };
+    return isWhole(stampsRequired) && product
+      ? { mode, stampsRequired, rewardProduct: product }
+      : { mode: "STAMPS_UNCONFIGURED" };
   }
   if (mode === "REWARDS") {
     const valid = asList(rewards)
@@ -200,10 +254,15 @@ export function parseLoyaltyProgram(settings: unknown): LoyaltyProgram {
     return { mode, rewards: valid.sort((a, b) => a.pointsCost - b.pointsCost) };
   }
   const euros = isPositive(eurosPer100) ? eurosPer100 : null;
-  return { mode: "POINTS", eurosPer100: euros, cashbackPercent: euros !== null && isPositive(pointsPerEuro) ? Math.round(pointsPerEuro * euros * 10) / 10 : null };
+  return {
+    mode: "POINTS",
+    eurosPer100: euros,
+    cashbackPercent: euros !== null && isPositive(pointsPerEuro) ? Math.round(pointsPerEuro * euros * 10) / 10 : null,
+  };
 }
 
-export const cashbackLabel = (percent: number): string => tr("Cagnotte {{p0}} %", { p0: percent.toLocaleString(dateLocale()) });
+export const cashbackLabel = (percent: number): string =>
+  tr("Cagnotte {{p0}} %", { p0: percent.toLocaleString(dateLocale()) });
 
 // --- Server ---
 
@@ -214,13 +273,18 @@ export const toLoyaltyRedeem = (redemption: LoyaltyRedemption | null | undefined
 };
 
 export const LOYALTY_ERROR_MESSAGES = {
-  LOYALTY_INSUFFICIENT_POINTS: "Solde de points fidélité insuffisant : utilisation des points retirée, vente non encaissée. Vérifiez le solde puis réessayez.",
-  LOYALTY_EXCEEDS_TOTAL: "Remise fidélité supérieure au total de la commande : utilisation des points retirée, vente non encaissée. Réessayez.",
-  LOYALTY_DISABLED: "Programme fidélité désactivé : utilisation des points retirée, vente non encaissée. Réessayez sans les points.",
-  LOYALTY_STAMPS_INVALID: "Programme de visites modifié entre-temps : récompense retirée, vente non encaissée. Reproposez la récompense puis réessayez.",
+  LOYALTY_INSUFFICIENT_POINTS:
+    "Solde de points fidélité insuffisant : utilisation des points retirée, vente non encaissée. Vérifiez le solde puis réessayez.",
+  LOYALTY_EXCEEDS_TOTAL:
+    "Remise fidélité supérieure au total de la commande : utilisation des points retirée, vente non encaissée. Réessayez.",
+  LOYALTY_DISABLED:
+    "Programme fidélité désactivé : utilisation des points retirée, vente non encaissée. Réessayez sans les points.",
+  LOYALTY_STAMPS_INVALID:
+    "Programme de visites modifié entre-temps : récompense retirée, vente non encaissée. Reproposez la récompense puis réessayez.",
   LOYALTY_REWARD_INVALID:
     "Récompense fidélité modifiée ou retirée du catalogue entre-temps : récompense retirée, vente non encaissée. Choisissez-la à nouveau puis réessayez.",
-  LOYALTY_REWARD_NOT_IN_ORDER: "Produit offert absent de la commande (ou inclus dans un menu) : récompense retirée, vente non encaissée. Ajoutez-le seul puis réessayez.",
+  LOYALTY_REWARD_NOT_IN_ORDER:
+    "Produit offert absent de la commande (ou inclus dans un menu) : récompense retirée, vente non encaissée. Ajoutez-le seul puis réessayez.",
 } as const;
 
 export type LoyaltyErrorCode = keyof typeof LOYALTY_ERROR_MESSAGES;
@@ -238,7 +302,10 @@ export function loyaltyErrorMessage(error: unknown): string | null {
 // --- After every change of the cart ---
 
 /** Re-values a stamp or catalogue reward; null when its product is gone or worth nothing. */
-export function revalueRewardRedemption<T extends StampsRedemption | RewardRedemption>(redemption: T, context: LoyaltyCartContext): T | null {
+export function revalueRewardRedemption<T extends StampsRedemption | RewardRedemption>(
+  redemption: T,
+  context: LoyaltyCartContext,
+): T | null {
   const value = rewardValue(redemption.rewardProductId, context);
   if (!value) return null;
   return Math.abs(value - redemption.redemptionEuros) < 0.005 ? redemption : { ...redemption, redemptionEuros: value };
@@ -251,7 +318,12 @@ export function clampPointsRedemption(redemption: PointsRedemption, baseAmount: 
 }
 
 /** The same use when it still holds, a smaller one, or null when the cart no longer carries it. */
-export function revalidateLoyalty(redemption: LoyaltyRedemption | null, context: LoyaltyCartContext): LoyaltyRedemption | null {
+export function revalidateLoyalty(
+  redemption: LoyaltyRedemption | null,
+  context: LoyaltyCartContext,
+): LoyaltyRedemption | null {
   if (!redemption) return null;
-  return isRewardRedemption(redemption) ? revalueRewardRedemption(redemption, context) : clampPointsRedemption(redemption, context.baseAmount);
+  return isRewardRedemption(redemption)
+    ? revalueRewardRedemption(redemption, context)
+    : clampPointsRedemption(redemption, context.baseAmount);
 }

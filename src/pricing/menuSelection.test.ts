@@ -1,16 +1,44 @@
 import { describe, expect, it } from "vitest";
 import type { MenuCategory, Product } from "@/core/menu/menu";
 import { testProduct } from "@/core/testing/testProduct";
-import { activeMenuCategories, isMenuActiveNow, isProductInMenu, type Menu, menuCategoryIds, menuPriceOverrides, menusInForce } from "./menuSelection";
+import {
+  activeMenuCategories,
+  isMenuActiveNow,
+  isProductInMenu,
+  type Menu,
+  menuCategoryIds,
+  menuPriceOverrides,
+  menusInForce,
+} from "./menuSelection";
 import { applyMenuPrice, tierPriceDelta } from "./productPrice";
 import { isWithinSchedule } from "./schedule";
 
-const product = (id: string, categoryId: string, changes: Partial<Product> = {}): Product => testProduct(id, { categoryId, ...changes });
-const category = (id: string, items: Product[], children: MenuCategory[] = []): MenuCategory => ({ id, name: id, parentId: null, image: null, items, children });
-const menu = (changes: Partial<Menu> = {}): Menu => ({ id: "m", name: "Midi", active: true, scheduleEnabled: true, categoryLinks: [], productOverrides: [], ...changes });
+const product = (id: string, categoryId: string, changes: Partial<Product> = {}): Product =>
+  testProduct(id, { categoryId, ...changes });
+const category = (id: string, items: Product[], children: MenuCategory[] = []): MenuCategory => ({
+  id,
+  name: id,
+  parentId: null,
+  image: null,
+  items,
+  children,
+});
+const menu = (changes: Partial<Menu> = {}): Menu => ({
+  id: "m",
+  name: "Midi",
+  active: true,
+  scheduleEnabled: true,
+  categoryLinks: [],
+  productOverrides: [],
+  ...changes,
+});
 
 const soda = product("cola", "sodas");
-const tree = [category("boissons", [product("eau", "boissons")], [category("sodas", [soda])]), category("plats", [product("burger", "plats")]), category("vide", [])];
+const tree = [
+  category("boissons", [product("eau", "boissons")], [category("sodas", [soda])]),
+  category("plats", [product("burger", "plats")]),
+  category("vide", []),
+];
 
 describe("a weekly slot", () => {
   const at = (day: number, time: string) => new Date(`2026-03-0${day + 1}T${time}:00`); // 1 March 2026 is a Sunday.
@@ -38,30 +66,76 @@ describe("a weekly slot", () => {
 
   it("is the restaurant's hour where a zone is given", () => {
     const noonInParis = new Date("2026-03-02T11:30:00Z");
-    expect([isWithinSchedule("12:00", "14:00", [1], noonInParis, "Europe/Paris"), isWithinSchedule("12:00", "14:00", [1], noonInParis, "Asia/Tokyo")]).toEqual([true, false]);
+    expect([
+      isWithinSchedule("12:00", "14:00", [1], noonInParis, "Europe/Paris"),
+      isWithinSchedule("12:00", "14:00", [1], noonInParis, "Asia/Tokyo"),
+    ]).toEqual([true, false]);
   });
 });
 
 it("lets the later menu set the price, and hidden or unreadable entries none", () => {
   const entries = (...productOverrides: Menu["productOverrides"]) => menu({ productOverrides });
   const prices = menuPriceOverrides([
-    entries({ productId: "a", priceOverride: 5 }, { productId: "b", priceOverride: "7.50" }, { productId: "c", priceOverride: 4, isVisible: false }),
+    entries(
+      { productId: "a", priceOverride: 5 },
+      { productId: "b", priceOverride: "7.50" },
+      { productId: "c", priceOverride: 4, isVisible: false },
+    ),
     null,
-    entries({ productId: "a", priceOverride: 6 }, { productId: "d", priceOverride: "" }, { productId: "e", priceOverride: -1 }),
+    entries(
+      { productId: "a", priceOverride: 6 },
+      { productId: "d", priceOverride: "" },
+      { productId: "e", priceOverride: -1 },
+    ),
   ]);
   expect(Object.fromEntries(prices)).toEqual({ a: 6, b: 7.5 });
 });
 
 describe("what the register shows while menus are in force", () => {
-  const shown = (...menus: Menu[]) => activeMenuCategories(tree, menus).map(({ name, items }) => `${name}: ${items.map(({ id }) => id).join(" ")}`);
+  const shown = (...menus: Menu[]) =>
+    activeMenuCategories(tree, menus).map(({ name, items }) => `${name}: ${items.map(({ id }) => id).join(" ")}`);
   it.each<[string, Menu[], string[]]>([
     ["everything without one", [], ["boissons: eau", "plats: burger", "vide: "]],
     ["its categories", [menu({ categoryLinks: [{ categoryId: "plats" }] })], ["plats: burger"]],
-    ["its own products first, unless their category is there", [menu({ categoryLinks: [{ categoryId: "plats" }], productOverrides: [{ productId: "cola" }, { productId: "burger" }] })], ["Midi: cola", "plats: burger"]],
-    ["no sub-category by itself, but its products", [menu({ categoryLinks: [{ categoryId: "sodas" }], productOverrides: [{ productId: "cola" }] })], ["Midi: cola"]],
-    ["everything, when it brings nothing", [menu(), menu({ categoryLinks: [{ categoryId: "gone" }, { categoryId: "vide" }], productOverrides: [{ productId: "gone" }] })], ["boissons: eau", "plats: burger", "vide: "]],
-    ["only what another one brings", [menu(), menu({ name: "Soir", productOverrides: [{ productId: "burger" }] })], ["Soir: burger"]],
-    ["two menus under one name", [menu({ productOverrides: [{ productId: "eau" }] }), menu({ productOverrides: [{ productId: "burger" }, { productId: "eau" }] })], ["Menus: eau burger"]],
+    [
+      "its own products first, unless their category is there",
+      [
+        menu({
+          categoryLinks: [{ categoryId: "plats" }],
+          productOverrides: [{ productId: "cola" }, { productId: "burger" }],
+        }),
+      ],
+      ["Midi: cola", "plats: burger"],
+    ],
+    [
+      "no sub-category by itself, but its products",
+      [menu({ categoryLinks: [{ categoryId: "sodas" }], productOverrides: [{ productId: "cola" }] })],
+      ["Midi: cola"],
+    ],
+    [
+      "everything, when it brings nothing",
+      [
+        menu(),
+        menu({
+          categoryLinks: [{ categoryId: "gone" }, { categoryId: "vide" }],
+          productOverrides: [{ productId: "gone" }],
+        }),
+      ],
+      ["boissons: eau", "plats: burger", "vide: "],
+    ],
+    [
+      "only what another one brings",
+      [menu(), menu({ name: "Soir", productOverrides: [{ productId: "burger" }] })],
+      ["Soir: burger"],
+    ],
+    [
+      "two menus under one name",
+      [
+        menu({ productOverrides: [{ productId: "eau" }] }),
+        menu({ productOverrides: [{ productId: "burger" }, { productId: "eau" }] }),
+      ],
+      ["Menus: eau burger"],
+    ],
   ])("%s", (_name, menus, categories) => {
     expect(shown(...menus)).toEqual(categories);
   });
@@ -69,19 +143,45 @@ describe("what the register shows while menus are in force", () => {
   it("covers linked categories with all that is below them", () => {
     const drinks = menu({ categoryLinks: [{ categoryId: "boissons" }, { categoryId: "ailleurs" }] });
     expect([...menuCategoryIds(drinks, tree)]).toEqual(["boissons", "sodas", "ailleurs"]);
-    expect([soda, { id: "x", categoryId: "plats", categoryLinks: [{ categoryId: "sodas" }] }, product("burger", "plats")].map((item) => isProductInMenu(item, drinks, tree))).toEqual([true, true, false]);
+    expect(
+      [
+        soda,
+        { id: "x", categoryId: "plats", categoryLinks: [{ categoryId: "sodas" }] },
+        product("burger", "plats"),
+      ].map((item) => isProductInMenu(item, drinks, tree)),
+    ).toEqual([true, true, false]);
   });
 });
 
 describe("the price of the moment", () => {
-  const takeaway = product("p", "c", { takeawayPrice: 8, tieredPricing: [{ minQty: 3, price: 9 }, { minQty: 6, price: 7.5 }] });
+  const takeaway = product("p", "c", {
+    takeawayPrice: 8,
+    tieredPricing: [
+      { minQty: 3, price: 9 },
+      { minQty: 6, price: 7.5 },
+    ],
+  });
   it.each<[string, Product, "DINE_IN" | "TAKEAWAY" | "DELIVERY", number | null, number, number]>([
     ["its own", takeaway, "DINE_IN", null, 10, -1],
     ["takeaway, which has no tiers", takeaway, "TAKEAWAY", null, 8, 0],
     ["delivery costs as much as here", takeaway, "DELIVERY", null, 10, -1],
     ["a menu's above all", takeaway, "TAKEAWAY", 6, 6, 0],
-    ["an offer below takeaway", { ...takeaway, price: 7, originalPrice: 12, effectivePrice: 7 }, "TAKEAWAY", null, 7, 0],
-    ["takeaway below an offer", { ...takeaway, price: 9, originalPrice: 12, effectivePrice: 9 }, "TAKEAWAY", null, 8, 0],
+    [
+      "an offer below takeaway",
+      { ...takeaway, price: 7, originalPrice: 12, effectivePrice: 7 },
+      "TAKEAWAY",
+      null,
+      7,
+      0,
+    ],
+    [
+      "takeaway below an offer",
+      { ...takeaway, price: 9, originalPrice: 12, effectivePrice: 9 },
+      "TAKEAWAY",
+      null,
+      8,
+      0,
+    ],
     ["that offer, here", { ...takeaway, price: 9, originalPrice: 12, effectivePrice: 9 }, "DINE_IN", null, 9, 0],
     ["given away by a menu", takeaway, "DINE_IN", 0, 0, 0],
   ])("%s", (_name, item, mode, override, price, deltaForThree) => {
@@ -91,6 +191,8 @@ describe("the price of the moment", () => {
   });
 
   it("goes by the highest tier reached", () => {
-    expect([2, 3, 5, 6, 60].map((quantity) => tierPriceDelta(takeaway, "DINE_IN", null, quantity))).toEqual([0, -1, -1, -2.5, -2.5]);
+    expect([2, 3, 5, 6, 60].map((quantity) => tierPriceDelta(takeaway, "DINE_IN", null, quantity))).toEqual([
+      0, -1, -1, -2.5, -2.5,
+    ]);
   });
 });

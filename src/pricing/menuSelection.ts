@@ -34,7 +34,8 @@ interface CategoryNode {
 const ACTIVE_MENU_CATEGORY_ID = "__active-menu-products";
 
 export const isMenuActiveNow = (menu: Menu, now: Date, timeZone?: string): boolean =>
-  menu.active !== false && (!menu.scheduleEnabled || isWithinSchedule(menu.scheduleFrom, menu.scheduleTo, menu.scheduleDays, now, timeZone));
+  menu.active !== false &&
+  (!menu.scheduleEnabled || isWithinSchedule(menu.scheduleFrom, menu.scheduleTo, menu.scheduleDays, now, timeZone));
 
 /** The menus that change the register now: one without a schedule never does. */
 export const menusInForce = <T extends Menu>(menus: readonly T[], now: Date, timeZone?: string): T[] =>
@@ -46,12 +47,16 @@ export function parsePriceOverride(value: unknown): number | null {
   return Number.isFinite(price) && price >= 0 ? price : null;
 }
 
-const visibleOverrides = (menu: Pick<Menu, "productOverrides"> | null | undefined) => (menu?.productOverrides ?? []).filter((override) => override.isVisible !== false);
+const visibleOverrides = (menu: Pick<Menu, "productOverrides"> | null | undefined) =>
+  (menu?.productOverrides ?? []).filter((override) => override.isVisible !== false);
 
-export const menuVisibleProductIds = (menu: Pick<Menu, "productOverrides"> | null | undefined): string[] => visibleOverrides(menu).map((override) => override.productId);
+export const menuVisibleProductIds = (menu: Pick<Menu, "productOverrides"> | null | undefined): string[] =>
+  visibleOverrides(menu).map((override) => override.productId);
 
 /** Product id → menu price; a later menu wins. */
-export function menuPriceOverrides(menus: ReadonlyArray<Pick<Menu, "productOverrides"> | null | undefined>): Map<string, number> {
+export function menuPriceOverrides(
+  menus: ReadonlyArray<Pick<Menu, "productOverrides"> | null | undefined>,
+): Map<string, number> {
   const prices = new Map<string, number>();
   for (const { productId, priceOverride } of menus.flatMap(visibleOverrides)) {
     const price = parsePriceOverride(priceOverride);
@@ -60,17 +65,23 @@ export function menuPriceOverrides(menus: ReadonlyArray<Pick<Menu, "productOverr
   return prices;
 }
 
-export const categorySubtreeIds = (category: CategoryNode): Set<string> => new Set(flattenCategories([category]).map(({ id }) => id));
+export const categorySubtreeIds = (category: CategoryNode): Set<string> =>
+  new Set(flattenCategories([category]).map(({ id }) => id));
 
 /** The categories that a menu shows whole. The register shows a sub-category with its parent or not at all, so a link to one brings nothing. */
-export function menuTopCategoryIds({ categoryLinks = [] }: Pick<Menu, "categoryLinks">, categories: readonly CategoryNode[]): string[] {
+export function menuTopCategoryIds(
+  { categoryLinks = [] }: Pick<Menu, "categoryLinks">,
+  categories: readonly CategoryNode[],
+): string[] {
   const parents = new Map(flattenCategories(categories).map(({ id, parentId }) => [id, parentId]));
   return categoryLinks.map(({ categoryId }) => categoryId).filter((id) => !parents.has(parents.get(id) ?? ""));
 }
 
 export function menuCategoryIds(menu: Pick<Menu, "categoryLinks">, categories: readonly CategoryNode[]): Set<string> {
   const known = new Map(flattenCategories(categories).map((category) => [category.id, category]));
-  return new Set(menuTopCategoryIds(menu, categories).flatMap((id) => [...categorySubtreeIds(known.get(id) ?? { id })]));
+  return new Set(
+    menuTopCategoryIds(menu, categories).flatMap((id) => [...categorySubtreeIds(known.get(id) ?? { id })]),
+  );
 }
 
 export interface CategorisedProduct {
@@ -79,18 +90,30 @@ export interface CategorisedProduct {
   categoryLinks?: ReadonlyArray<{ categoryId: string }> | null;
 }
 
-export const isProductInCategories = (product: Omit<CategorisedProduct, "id">, categoryIds: ReadonlySet<string>): boolean =>
-  (Boolean(product.categoryId) && categoryIds.has(product.categoryId as string)) || (product.categoryLinks ?? []).some((link) => categoryIds.has(link.categoryId));
+export const isProductInCategories = (
+  product: Omit<CategorisedProduct, "id">,
+  categoryIds: ReadonlySet<string>,
+): boolean =>
+  (Boolean(product.categoryId) && categoryIds.has(product.categoryId as string)) ||
+  (product.categoryLinks ?? []).some((link) => categoryIds.has(link.categoryId));
 
-export const isProductInMenu = (product: CategorisedProduct, menu: Menu | null | undefined, categories: readonly CategoryNode[]): boolean =>
-  !menu || menuVisibleProductIds(menu).includes(product.id) || isProductInCategories(product, menuCategoryIds(menu, categories));
+export const isProductInMenu = (
+  product: CategorisedProduct,
+  menu: Menu | null | undefined,
+  categories: readonly CategoryNode[],
+): boolean =>
+  !menu ||
+  menuVisibleProductIds(menu).includes(product.id) ||
+  isProductInCategories(product, menuCategoryIds(menu, categories));
 
-const hasSomethingToSell = (category: MenuCategory): boolean => flattenCategories([category]).some(({ items }) => items.some((item) => item.active));
+const hasSomethingToSell = (category: MenuCategory): boolean =>
+  flattenCategories([category]).some(({ items }) => items.some((item) => item.active));
 
 /** Each product on sale, once: it may stand in several categories. */
 function productsOnSale(categories: readonly MenuCategory[]): Map<string, Product> {
   const products = new Map<string, Product>();
-  for (const item of flattenCategories(categories).flatMap(({ items }) => items)) if (item.active && !products.has(item.id)) products.set(item.id, item);
+  for (const item of flattenCategories(categories).flatMap(({ items }) => items))
+    if (item.active && !products.has(item.id)) products.set(item.id, item);
   return products;
 }
 
@@ -110,7 +133,9 @@ export function activeMenuCategories(categories: readonly MenuCategory[], menus:
   if (!first) return [...categories];
   const whole = new Set(brought.flatMap((each) => each.categories));
   const shown = categories.filter((category) => whole.has(category));
-  const covered = new Set(shown.flatMap((category) => [category.id, ...(category.children ?? []).map((child) => child.id)]));
+  const covered = new Set(
+    shown.flatMap((category) => [category.id, ...(category.children ?? []).map((child) => child.id)]),
+  );
   const extra = [...new Set(brought.flatMap((each) => each.products))].filter((item) => !covered.has(item.categoryId));
   if (extra.length === 0) return shown;
   const name = others.length === 0 ? first.menu.name : tr("Menus");

@@ -7,5 +7,8 @@ const dayOf = (time: string, timeZone: string): string => {
 };
 
 /** Whether the day is one of the offer's, its last one included. */
-export const isOfferOn = ({ startsAt, endsAt }: { startsAt: string; endsAt?: string | null }, today: string, timeZone: string): boolean =>
-  dayOf(startsAt, timeZone) <= today && (!endsAt || today <= dayOf(endsAt, timeZone));
+export const isOfferOn = (
+  { startsAt, endsAt }: { startsAt: string; endsAt?: string | null },
+  today: string,
+  timeZone: string,
+): boolean => dayOf(startsAt, timeZone) <= today && (!endsAt || today <= dayOf(endsAt, timeZone));

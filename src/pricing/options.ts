@@ -7,7 +7,8 @@ import { tr } from "@/i18n";
 /** Group id → the options chosen, in the order chosen. An option chosen twice stands there twice. */
 export type OptionSelectionMap = Readonly<Record<string, readonly SelectedOption[]>>;
 
-export const toOptionRefs = (options: readonly SelectedOption[]): OptionRef[] => options.map(({ id, removed }) => (removed ? { id, removed: true } : { id }));
+export const toOptionRefs = (options: readonly SelectedOption[]): OptionRef[] =>
+  options.map(({ id, removed }) => (removed ? { id, removed: true } : { id }));
 
 export const isOptionAvailable = (item: Pick<OptionItem, "isAvailable">): boolean => item.isAvailable !== false;
 
@@ -15,26 +16,37 @@ export const isIngredientGroup = (group: Pick<OptionGroup, "type">): boolean => 
 
 /** Several defaults that can be left out one by one: what is left out is written down as "Sans …". */
 export const hasRemovableDefaults = (group: OptionGroup): boolean =>
-  group.type === "MULTIPLE" && group.maxSelect !== 1 && group.items.some((item) => item.isDefault && isOptionAvailable(item));
+  group.type === "MULTIPLE" &&
+  group.maxSelect !== 1 &&
+  group.items.some((item) => item.isDefault && isOptionAvailable(item));
 
-export const isRemovableGroup = (group: OptionGroup): boolean => isIngredientGroup(group) || hasRemovableDefaults(group);
+export const isRemovableGroup = (group: OptionGroup): boolean =>
+  isIngredientGroup(group) || hasRemovableDefaults(group);
 
 /** How many of the group's options are in the price. */
 export const freeOptionAllowance = (group: Pick<OptionGroup, "type" | "freeCount">): number =>
   group.type === "SINGLE" || isIngredientGroup(group) ? 0 : Math.max(0, Math.floor(group.freeCount ?? 0));
 
-export function isSelectionCountValid(group: Pick<OptionGroup, "type" | "minSelect" | "maxSelect">, count: number): boolean {
+export function isSelectionCountValid(
+  group: Pick<OptionGroup, "type" | "minSelect" | "maxSelect">,
+  count: number,
+): boolean {
   if (count < (group.minSelect ?? 0)) return false;
   if (group.type === "SINGLE") return count <= 1;
   return group.maxSelect === null || group.maxSelect === undefined || count <= group.maxSelect;
 }
 
 /** How often one option can be taken. */
-export const unitMaximum = (group: Pick<OptionGroup, "type" | "maxQtyPerItem">, item: Pick<OptionItem, "maxQuantity">): number =>
-  group.type === "QUANTITY" ? (item.maxQuantity ?? group.maxQtyPerItem ?? Number.POSITIVE_INFINITY) : 1;
+export const unitMaximum = (
+  group: Pick<OptionGroup, "type" | "maxQtyPerItem">,
+  item: Pick<OptionItem, "maxQuantity">,
+): number => (group.type === "QUANTITY" ? (item.maxQuantity ?? group.maxQtyPerItem ?? Number.POSITIVE_INFINITY) : 1);
 
 /** What an option costs: one that is an article costs what the article does, unless it is included. */
-export function optionItemPrice(item: { price: number; productId?: string | null; includedFree?: boolean }, product: { price: number } | undefined): number {
+export function optionItemPrice(
+  item: { price: number; productId?: string | null; includedFree?: boolean },
+  product: { price: number } | undefined,
+): number {
   if (!item.productId) return item.price;
   return item.includedFree ? 0 : (product?.price ?? item.price);
 }
@@ -80,7 +92,10 @@ export function optionsSurcharge(groups: readonly OptionGroup[], selection: Opti
 }
 
 /** The same choices, each at the price it is charged. */
-export const priceOptionSelections = (groups: readonly OptionGroup[], selection: OptionSelectionMap): Record<string, SelectedOption[]> =>
+export const priceOptionSelections = (
+  groups: readonly OptionGroup[],
+  selection: OptionSelectionMap,
+): Record<string, SelectedOption[]> =>
   Object.fromEntries(
     groups.map((group) => {
       const options = selection[group.id] ?? [];
@@ -89,18 +104,25 @@ export const priceOptionSelections = (groups: readonly OptionGroup[], selection:
     }),
   );
 
-const removedIds = (references: readonly { id: string; removed?: unknown }[]): Set<string> => new Set(references.filter((ref) => ref.removed).map((ref) => ref.id));
+const removedIds = (references: readonly { id: string; removed?: unknown }[]): Set<string> =>
+  new Set(references.filter((ref) => ref.removed).map((ref) => ref.id));
 
 /** The starting choice of an ingredient group: everything that is in stock and was not taken out. */
-export function defaultGroupSelection(group: OptionGroup, references: readonly { id: string; removed?: unknown }[] = []): SelectedOption[] {
+export function defaultGroupSelection(
+  group: OptionGroup,
+  references: readonly { id: string; removed?: unknown }[] = [],
+): SelectedOption[] {
   const removed = removedIds(references);
-  return group.items.filter((item) => isOptionAvailable(item) && !removed.has(item.id)).map((item) => toOptionSelection(group, item));
+  return group.items
+    .filter((item) => isOptionAvailable(item) && !removed.has(item.id))
+    .map((item) => toOptionSelection(group, item));
 }
 
 /** What the line keeps of a group: the choices, and a "Sans …" for each default or ingredient left out. */
 export function withRemovedOptions(group: OptionGroup, selections: readonly SelectedOption[]): SelectedOption[] {
   const chosen = new Set(selections.map((option) => option.id));
-  const leftOut = (items: OptionItem[]) => items.filter((item) => isOptionAvailable(item) && !chosen.has(item.id)).map((item) => removalLine(group, item));
+  const leftOut = (items: OptionItem[]) =>
+    items.filter((item) => isOptionAvailable(item) && !chosen.has(item.id)).map((item) => removalLine(group, item));
   // Kept ingredients are what the product is made of anyway.
   if (isIngredientGroup(group)) return leftOut(group.items);
   if (hasRemovableDefaults(group)) return [...selections, ...leftOut(group.items.filter((item) => item.isDefault))];
@@ -123,15 +145,19 @@ export function resolveOptionSelection(
   const selection: Record<string, SelectedOption[]> = {};
   for (const group of product.optionGroups) {
     const available = group.items.filter(isOptionAvailable);
-    const takenOut = available.filter((item) => isIngredientGroup(group) || (hasRemovableDefaults(group) && item.isDefault));
+    const takenOut = available.filter(
+      (item) => isIngredientGroup(group) || (hasRemovableDefaults(group) && item.isDefault),
+    );
     for (const { id } of takenOut) if (removed.has(id)) matched.add(`-${id}`);
     if (isIngredientGroup(group)) {
       selection[group.id] = defaultGroupSelection(group, references);
       continue;
     }
-    const unitsOf = (item: OptionItem) => (group.type === "QUANTITY" ? timesWanted(item) : Math.min(1, timesWanted(item)));
+    const unitsOf = (item: OptionItem) =>
+      group.type === "QUANTITY" ? timesWanted(item) : Math.min(1, timesWanted(item));
     const chosen = available.flatMap((item) => Array.from({ length: unitsOf(item) }, () => item));
-    if (!isSelectionCountValid(group, chosen.length) || chosen.some((item) => unitsOf(item) > unitMaximum(group, item))) return null;
+    if (!isSelectionCountValid(group, chosen.length) || chosen.some((item) => unitsOf(item) > unitMaximum(group, item)))
+      return null;
     for (const { id } of chosen) matched.add(`+${id}`);
     selection[group.id] = chosen.map((item) => toOptionSelection(group, item));
   }

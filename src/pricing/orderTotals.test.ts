@@ -4,7 +4,15 @@ import type { CartLine } from "./cartLine";
 import type { Formula } from "./formulaEngine";
 import { computeOrderTotals, type OrderTotalsInput, type PricingContext } from "./orderTotals";
 
-const line = (id: string, price: number, changes: Partial<CartLine> = {}): CartLine => ({ cartId: id, menuItemId: id, name: id, price, quantity: 1, image: null, ...changes });
+const line = (id: string, price: number, changes: Partial<CartLine> = {}): CartLine => ({
+  cartId: id,
+  menuItemId: id,
+  name: id,
+  price,
+  quantity: 1,
+  image: null,
+  ...changes,
+});
 const menu: Formula = {
   id: "menu",
   name: "Menu",
@@ -14,7 +22,13 @@ const menu: Formula = {
   autoApply: true,
   active: true,
   availableDays: [],
-  groups: ["plat", "boisson"].map((id) => ({ role: "COMPONENT", name: id, quantity: 1, productIds: [id], categoryIds: [] })),
+  groups: ["plat", "boisson"].map((id) => ({
+    role: "COMPONENT",
+    name: id,
+    quantity: 1,
+    productIds: [id],
+    categoryIds: [],
+  })),
 };
 const context: PricingContext = {
   formulas: [menu],
@@ -30,19 +44,52 @@ const meal = [line("plat", 8), line("boisson", 4)];
 describe("what an order costs", () => {
   it.each<[string, OrderTotalsInput, Partial<ReturnType<typeof computeOrderTotals>>]>([
     ["a set", { lines: meal }, { subtotal: 12, formulaDiscountAmount: 2, total: 10 }],
-    ["a set that stands alone, beside a discount", { lines: meal, discount: { type: "percent", value: 25 } }, { formulaDiscountAmount: 0, discountAmount: 3, total: 9 }],
-    ["a discount of nothing", { lines: meal, discount: { type: "percent", value: 0 } }, { formulaDiscountAmount: 2, total: 10 }],
-    ["a percentage above all", { lines: meal, discount: { type: "percent", value: 150 } }, { discountAmount: 12, total: 0 }],
+    [
+      "a set that stands alone, beside a discount",
+      { lines: meal, discount: { type: "percent", value: 25 } },
+      { formulaDiscountAmount: 0, discountAmount: 3, total: 9 },
+    ],
+    [
+      "a discount of nothing",
+      { lines: meal, discount: { type: "percent", value: 0 } },
+      { formulaDiscountAmount: 2, total: 10 },
+    ],
+    [
+      "a percentage above all",
+      { lines: meal, discount: { type: "percent", value: 150 } },
+      { discountAmount: 12, total: 0 },
+    ],
     ["an amount above all", { lines: meal, discount: { type: "amount", value: 50 } }, { discountAmount: 12, total: 0 }],
-    ["a group before the discount", { lines: meal, customerGroup: everyone, discount: { type: "percent", value: 50 } }, { groupDiscountAmount: 1.2, discountAmount: 5.4, total: 5.4 }],
-    ["options stay outside the set", { lines: [line("plat", 9.5, { selectedOptions: [{ id: "o", name: "O", price: 1.5 }] }), line("boisson", 4)] }, { subtotal: 13.5, formulaDiscountAmount: 2, total: 11.5 }],
-    ["a discounted line takes no part", { lines: [line("plat", 8, { lineDiscount: { type: "amount", value: 1 } }), line("boisson", 4)] }, { subtotal: 11, formulaDiscountAmount: 0, total: 11 }],
+    [
+      "a group before the discount",
+      { lines: meal, customerGroup: everyone, discount: { type: "percent", value: 50 } },
+      { groupDiscountAmount: 1.2, discountAmount: 5.4, total: 5.4 },
+    ],
+    [
+      "options stay outside the set",
+      { lines: [line("plat", 9.5, { selectedOptions: [{ id: "o", name: "O", price: 1.5 }] }), line("boisson", 4)] },
+      { subtotal: 13.5, formulaDiscountAmount: 2, total: 11.5 },
+    ],
+    [
+      "a discounted line takes no part",
+      { lines: [line("plat", 8, { lineDiscount: { type: "amount", value: 1 } }), line("boisson", 4)] },
+      { subtotal: 11, formulaDiscountAmount: 0, total: 11 },
+    ],
     ["tip and delivery", { lines: meal, tip: 1, deliveryFee: 2.5 }, { total: 11, grandTotal: 13.5 }],
-    ["a tip smaller than what loyalty gives too much", { lines: meal, loyalty: { redemptionEuros: 8 }, lockedLoyaltyDiscount: 5, tip: 2 }, { total: 0 }],
-    ["an empty cart", { lines: [], discount: { type: "amount", value: 5 } }, { subtotal: 0, discountAmount: 0, total: 0 }],
+    [
+      "a tip smaller than what loyalty gives too much",
+      { lines: meal, loyalty: { redemptionEuros: 8 }, lockedLoyaltyDiscount: 5, tip: 2 },
+      { total: 0 },
+    ],
+    [
+      "an empty cart",
+      { lines: [], discount: { type: "amount", value: 5 } },
+      { subtotal: 0, discountAmount: 0, total: 0 },
+    ],
   ])("%s", (_name, order, expected) => {
     const totals = computeOrderTotals(order, context);
-    for (const [key, value] of Object.entries(expected)) expect(totals[key as "total"], key).toBeCloseTo(value as number, 9);
+    for (const [key, value] of Object.entries(expected))
+      expect(totals[key as "total"], key).toBeCloseTo(value as number, 9);
   });
 
   it("leaves products on offer out of sets", () => {
@@ -55,10 +102,27 @@ const cents = (max: number) => fc.integer({ min: 0, max }).map((amount) => amoun
 const anyDiscount = fc.record({ type: fc.constantFrom("percent" as const, "amount" as const), value: cents(15_000) });
 const anyOrder: fc.Arbitrary<OrderTotalsInput> = fc.record({
   lines: fc
-    .array(fc.record({ id: fc.constantFrom("plat", "boisson", "promo", "autre"), price: cents(3000), quantity: fc.integer({ min: 1, max: 5 }), lineDiscount: fc.option(anyDiscount, { nil: undefined }) }), { maxLength: 8 })
-    .map((lines) => lines.map(({ id, price, quantity, lineDiscount }, index) => line(id, price, { cartId: `${index}`, quantity, ...(lineDiscount ? { lineDiscount } : {}) }))),
+    .array(
+      fc.record({
+        id: fc.constantFrom("plat", "boisson", "promo", "autre"),
+        price: cents(3000),
+        quantity: fc.integer({ min: 1, max: 5 }),
+        lineDiscount: fc.option(anyDiscount, { nil: undefined }),
+      }),
+      { maxLength: 8 },
+    )
+    .map((lines) =>
+      lines.map(({ id, price, quantity, lineDiscount }, index) =>
+        line(id, price, { cartId: `${index}`, quantity, ...(lineDiscount ? { lineDiscount } : {}) }),
+      ),
+    ),
   discount: fc.option(anyDiscount),
-  customerGroup: fc.option(fc.record({ ...Object.fromEntries(Object.entries(everyone).map(([key, value]) => [key, fc.constant(value)])), discountPercent: cents(10_000) }) as fc.Arbitrary<typeof everyone>),
+  customerGroup: fc.option(
+    fc.record({
+      ...Object.fromEntries(Object.entries(everyone).map(([key, value]) => [key, fc.constant(value)])),
+      discountPercent: cents(10_000),
+    }) as fc.Arbitrary<typeof everyone>,
+  ),
   loyalty: fc.option(fc.record({ redemptionEuros: cents(2000) })),
   tip: cents(500),
 });
@@ -69,17 +133,41 @@ it("is never negative, is in whole cents, and is what its parts come to", () => 
       const totals = computeOrderTotals(order, context);
       expect(totals.total).toBeGreaterThanOrEqual(0);
       expect(Math.abs(totals.total * 100 - Math.round(totals.total * 100))).toBeLessThan(1e-6);
-      const parts = totals.subtotal - totals.formulaDiscountAmount - totals.groupDiscountAmount - totals.discountAmount - (order.loyalty?.redemptionEuros ?? 0) + (order.tip ?? 0);
+      const parts =
+        totals.subtotal -
+        totals.formulaDiscountAmount -
+        totals.groupDiscountAmount -
+        totals.discountAmount -
+        (order.loyalty?.redemptionEuros ?? 0) +
+        (order.tip ?? 0);
       expect(totals.total).toBeCloseTo(Math.max(0, parts), 6);
-      for (const amount of [totals.formulaDiscountAmount, totals.groupDiscountAmount, totals.discountAmount, totals.loyaltyBaseAmount]) expect(amount).toBeGreaterThanOrEqual(0);
+      for (const amount of [
+        totals.formulaDiscountAmount,
+        totals.groupDiscountAmount,
+        totals.discountAmount,
+        totals.loyaltyBaseAmount,
+      ])
+        expect(amount).toBeGreaterThanOrEqual(0);
     }),
   );
 });
 
 it("does not depend on the order in which lines were added, when no two prices tie", () => {
   fc.assert(
-    fc.property(fc.shuffledSubarray([line("plat", 9.1), line("boisson", 3.2), line("plat", 8.4, { cartId: "b" }), line("boisson", 4.7, { cartId: "c" }), line("autre", 6)], { minLength: 5 }), (lines) => {
-      expect(computeOrderTotals({ lines, tip: 1 }, context).total).toBe(27);
-    }),
+    fc.property(
+      fc.shuffledSubarray(
+        [
+          line("plat", 9.1),
+          line("boisson", 3.2),
+          line("plat", 8.4, { cartId: "b" }),
+          line("boisson", 4.7, { cartId: "c" }),
+          line("autre", 6),
+        ],
+        { minLength: 5 },
+      ),
+      (lines) => {
+        expect(computeOrderTotals({ lines, tip: 1 }, context).total).toBe(27);
+      },
+    ),
   );
 });

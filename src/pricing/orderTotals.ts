@@ -8,7 +8,10 @@ import { customerGroupDiscount, type GroupRule } from "./groupDiscount";
 import type { LoyaltyCartContext } from "./loyalty";
 
 /** What the totals read of a line: a cart line has it all. */
-export type OrderTotalsLine = Pick<CartLine, "cartId" | "menuItemId" | "price" | "quantity" | "selectedOptions" | "comboMenuId" | "lineDiscount">;
+export type OrderTotalsLine = Pick<
+  CartLine,
+  "cartId" | "menuItemId" | "price" | "quantity" | "selectedOptions" | "comboMenuId" | "lineDiscount"
+>;
 
 export interface OrderTotalsInput {
   lines: readonly OrderTotalsLine[];
@@ -65,7 +68,12 @@ export interface LineAmounts {
 }
 
 /** What a line costs, and what the formulas and the customer group take off it: the group's percentage comes last. */
-export function lineAmounts(line: OrderTotalsLine, formulaDiscount: number, group: GroupRule | null, groupCategoryIndex: CategoryIndex): LineAmounts {
+export function lineAmounts(
+  line: OrderTotalsLine,
+  formulaDiscount: number,
+  group: GroupRule | null,
+  groupCategoryIndex: CategoryIndex,
+): LineAmounts {
   const own = cartLineTotal(line);
   const formula = Math.min(own, formulaDiscount);
   const price = Math.max(0, applyDiscount(line.price, line.lineDiscount) - formula / Math.max(1, line.quantity));
@@ -74,11 +82,18 @@ export function lineAmounts(line: OrderTotalsLine, formulaDiscount: number, grou
 }
 
 /** The end of the sum, from what the lines come to: the discount on the whole order, what was `given` besides (loyalty), the tip. */
-export function amountDue(nets: readonly number[], { discount, given = 0, tip = 0 }: { discount?: OrderDiscount | null | undefined; given?: number; tip?: number }) {
+export function amountDue(
+  nets: readonly number[],
+  { discount, given = 0, tip = 0 }: { discount?: OrderDiscount | null | undefined; given?: number; tip?: number },
+) {
   // A hair above or below the cent would decide which way half a cent of a percentage falls.
   const lines = round2(nets.reduce((sum, amount) => sum + amount, 0));
   const discountAmount = manualDiscount(discount, lines);
-  return { discountAmount, loyaltyBaseAmount: Math.max(0, lines - discountAmount), total: round2(Math.max(0, lines - discountAmount - given + tip)) };
+  return {
+    discountAmount,
+    loyaltyBaseAmount: Math.max(0, lines - discountAmount),
+    total: round2(Math.max(0, lines - discountAmount - given + tip)),
+  };
 }
 
 /**
@@ -87,11 +102,22 @@ export function amountDue(nets: readonly number[], { discount, given = 0, tip = 
  */
 export function computeOrderTotals(order: OrderTotalsInput, context: PricingContext): OrderTotals {
   const { lines, customerGroup = null, loyalty, lockedLoyaltyDiscount = 0, tip = 0, deliveryFee = 0 } = order;
-  const formulas = lines.length > 0 ? eligibleFormulas(context.formulas, { ...context, orderLevelDiscount: Boolean(order.discount || customerGroup) }) : [];
-  const formulaResult = formulas.length > 0 ? computeCartFormulas(lines, formulas, context.categoryIndex, context.excludedProductIds) : EMPTY_FORMULA_RESULT;
-  const amounts = lines.map((line) => lineAmounts(line, formulaResult.lineDiscounts.get(line.cartId) ?? 0, customerGroup, context.groupCategoryIndex));
+  const formulas =
+    lines.length > 0
+      ? eligibleFormulas(context.formulas, { ...context, orderLevelDiscount: Boolean(order.discount || customerGroup) })
+      : [];
+  const formulaResult =
+    formulas.length > 0
+      ? computeCartFormulas(lines, formulas, context.categoryIndex, context.excludedProductIds)
+      : EMPTY_FORMULA_RESULT;
+  const amounts = lines.map((line) =>
+    lineAmounts(line, formulaResult.lineDiscounts.get(line.cartId) ?? 0, customerGroup, context.groupCategoryIndex),
+  );
   const sumOf = (part: keyof LineAmounts) => amounts.reduce((sum, line) => sum + line[part], 0);
-  const { discountAmount, loyaltyBaseAmount, total } = amountDue(amounts.map(({ net }) => net), { discount: order.discount, given: (loyalty?.redemptionEuros ?? 0) + lockedLoyaltyDiscount, tip });
+  const { discountAmount, loyaltyBaseAmount, total } = amountDue(
+    amounts.map(({ net }) => net),
+    { discount: order.discount, given: (loyalty?.redemptionEuros ?? 0) + lockedLoyaltyDiscount, tip },
+  );
   // A discount that comes to nothing is not sent, so it must not switch off the formulas that stand alone either.
   if (order.discount && discountAmount === 0) return computeOrderTotals({ ...order, discount: null }, context);
   return {

@@ -7,7 +7,14 @@ function parseGroup(value: unknown): FormulaGroup | null {
   if (!isRecord(value)) return null;
   const role = ROLES.find((known) => known === value.role);
   if (!role) return null;
-  return { ...value, role, name: asText(value.name) ?? "", quantity: Number(value.quantity) || 0, productIds: asTexts(value.productIds), categoryIds: asTexts(value.categoryIds) };
+  return {
+    ...value,
+    role,
+    name: asText(value.name) ?? "",
+    quantity: Number(value.quantity) || 0,
+    productIds: asTexts(value.productIds),
+    categoryIds: asTexts(value.categoryIds),
+  };
 }
 
 /** A formula whose lists are lists. One broken record must not stop the prices of every cart. */

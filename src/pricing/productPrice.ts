@@ -8,31 +8,63 @@ const isPrice = (value: unknown): value is number => typeof value === "number" &
 
 /** The product at the price it sells for now: a menu's price, else the takeaway price, else its own. Of an offer and the takeaway price the lower one holds. */
 export function applyMenuPrice(product: Product, serviceMode: ServiceMode, override?: number | null): Product {
-  if (isPrice(override)) return { ...product, effectivePrice: override, priceSource: "menu", priceLabel: tr("Prix menu"), isHappyHour: false };
+  if (isPrice(override))
+    return {
+      ...product,
+      effectivePrice: override,
+      priceSource: "menu",
+      priceLabel: tr("Prix menu"),
+      isHappyHour: false,
+    };
   const { originalPrice, ...usual } = product;
   const { takeawayPrice } = product;
   if (serviceMode !== "TAKEAWAY" || !isPrice(takeawayPrice)) return product;
   const isOffered = originalPrice !== undefined;
   if (isOffered && takeawayPrice >= effectivePriceOf(product)) return product;
-  return { ...usual, price: originalPrice ?? product.price, effectivePrice: takeawayPrice, priceSource: "takeaway", priceLabel: tr("A emporter"), isHappyHour: false };
+  return {
+    ...usual,
+    price: originalPrice ?? product.price,
+    effectivePrice: takeawayPrice,
+    priceSource: "takeaway",
+    priceLabel: tr("A emporter"),
+    isHappyHour: false,
+  };
 }
 
 /** What a special of the day asks for a product. It never makes one dearer. */
-export function specialPriceOf(price: number, { specialPrice, discountPercent }: { specialPrice: number | null; discountPercent: number | null }): number {
+export function specialPriceOf(
+  price: number,
+  { specialPrice, discountPercent }: { specialPrice: number | null; discountPercent: number | null },
+): number {
   return Math.min(price, specialPrice ?? round2(price * (1 - Math.min(100, discountPercent ?? 0) / 100)));
 }
 
 /** What a product costs as it stands, without options. */
-export const effectivePriceOf = (product: Pick<Product, "price" | "effectivePrice">): number => product.effectivePrice ?? product.price;
+export const effectivePriceOf = (product: Pick<Product, "price" | "effectivePrice">): number =>
+  product.effectivePrice ?? product.price;
 
-export function priceForServiceMode(product: Product, serviceMode: ServiceMode, override?: number | null): number | null {
+export function priceForServiceMode(
+  product: Product,
+  serviceMode: ServiceMode,
+  override?: number | null,
+): number | null {
   const price = effectivePriceOf(applyMenuPrice(product, serviceMode, override));
   return Number.isFinite(price) ? price : null;
 }
 
-export function priceCategoryTree(category: MenuCategory, serviceMode: ServiceMode, overrides: ReadonlyMap<string, number>): MenuCategory {
+export function priceCategoryTree(
+  category: MenuCategory,
+  serviceMode: ServiceMode,
+  overrides: ReadonlyMap<string, number>,
+): MenuCategory {
   const items = category.items.map((item) => applyMenuPrice(item, serviceMode, overrides.get(item.id)));
-  return { ...category, items, ...(category.children ? { children: category.children.map((child) => priceCategoryTree(child, serviceMode, overrides)) } : {}) };
+  return {
+    ...category,
+    items,
+    ...(category.children
+      ? { children: category.children.map((child) => priceCategoryTree(child, serviceMode, overrides)) }
+      : {}),
+  };
 }
 
 /** The unit price at this quantity: the highest tier reached, else the base. */
@@ -49,7 +81,12 @@ export function tierPrice(base: number, tiers: unknown, quantity: number): numbe
 }
 
 /** What the quantity adds to the unit price. A menu, offer or takeaway price has no tiers. */
-export function tierPriceDelta(product: Product, serviceMode: ServiceMode, override: number | null | undefined, quantity: number): number {
+export function tierPriceDelta(
+  product: Product,
+  serviceMode: ServiceMode,
+  override: number | null | undefined,
+  quantity: number,
+): number {
   if (isPrice(override) || product.originalPrice !== undefined) return 0;
   const priced = applyMenuPrice(product, serviceMode, override);
   if (priced.priceSource !== undefined && priced.priceSource !== "base") return 0;

@@ -12,7 +12,13 @@ function minutesOf(time: string): number | undefined {
  * Whether the moment lies in a weekly slot, on the clock of this machine or of the zone given. A slot whose
  * end comes before its start runs past midnight, and is still judged by the day it then is.
  */
-export function isWithinSchedule(from: string | null | undefined, to: string | null | undefined, days: readonly number[] | null | undefined, moment: Date, timeZone?: string): boolean {
+export function isWithinSchedule(
+  from: string | null | undefined,
+  to: string | null | undefined,
+  days: readonly number[] | null | undefined,
+  moment: Date,
+  timeZone?: string,
+): boolean {
   const zoned = timeZone === undefined ? undefined : zonedDayTime(moment, timeZone);
   const day = zoned?.day ?? moment.getDay();
   if (days?.length && !days.includes(day)) return false;

@@ -3,7 +3,10 @@ import type { OrderDiscount } from "@/core/orders/order";
 type SharedDiscount = Pick<OrderDiscount, "type" | "value">;
 
 /** A discount on the whole table as discounts on its orders: an amount goes by their worth, the last takes what rounding leaves. */
-export function spreadAmountDiscount(orders: ReadonlyArray<{ id: string; base: number }>, discount: SharedDiscount): Array<{ id: string; discount: SharedDiscount | null }> {
+export function spreadAmountDiscount(
+  orders: ReadonlyArray<{ id: string; base: number }>,
+  discount: SharedDiscount,
+): Array<{ id: string; discount: SharedDiscount | null }> {
   if (discount.type === "percent") return orders.map(({ id }) => ({ id, discount }));
   const total = orders.reduce((sum, { base }) => sum + base, 0);
   const cents = Math.round(Math.min(discount.value, total) * 100);

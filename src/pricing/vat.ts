@@ -25,11 +25,15 @@ export type VatBreakdown = Record<string, VatShare>;
 export function vatShares(lines: readonly TaxedLine[], due: number): Array<VatShare & { rate: number }> {
   if (due < 0) return vatShares(lines, -due).map(({ rate, ht, tva, ttc }) => ({ rate, ht: -ht, tva: -tva, ttc: -ttc }));
   const gross = new Map<number, number>();
-  for (const { taxRate, totalPrice } of lines) gross.set(taxRate ?? DEFAULT_VAT_RATE, (gross.get(taxRate ?? DEFAULT_VAT_RATE) ?? 0) + totalPrice);
+  for (const { taxRate, totalPrice } of lines)
+    gross.set(taxRate ?? DEFAULT_VAT_RATE, (gross.get(taxRate ?? DEFAULT_VAT_RATE) ?? 0) + totalPrice);
   const total = [...gross.values()].reduce((sum, amount) => sum + amount, 0);
   // Everything was offered, only the delivery is paid.
   if (total <= 0) gross.set(lines[0]?.taxRate ?? DEFAULT_VAT_RATE, due);
-  const shares = [...gross].map(([rate, amount]) => ({ rate, ttc: round2(total > 0 ? (amount * due) / total : amount) }));
+  const shares = [...gross].map(([rate, amount]) => ({
+    rate,
+    ttc: round2(total > 0 ? (amount * due) / total : amount),
+  }));
   const largest = shares.reduce((best, share) => (best && best.ttc >= share.ttc ? best : share), shares[0]);
   if (largest) largest.ttc = round2(largest.ttc + due - shares.reduce((sum, { ttc }) => sum + ttc, 0));
   return shares.map(({ rate, ttc }) => {
@@ -38,7 +42,8 @@ export function vatShares(lines: readonly TaxedLine[], due: number): Array<VatSh
   });
 }
 
-export const vatOf = (lines: readonly TaxedLine[], due: number): VatBreakdown => Object.fromEntries(vatShares(lines, due).map(({ rate, ...share }) => [rate, share]));
+export const vatOf = (lines: readonly TaxedLine[], due: number): VatBreakdown =>
+  Object.fromEntries(vatShares(lines, due).map(({ rate, ...share }) => [rate, share]));
 
 export interface VatTotals {
   tvaBreakdown: VatBreakdown;

@@ -9,7 +9,13 @@ interface VatCountry {
   taxIdLabel: string;
 }
 
-const country = (code: string, name: () => string, rates: readonly number[], defaultRate: number, taxIdLabel: string): VatCountry => ({
+const country = (
+  code: string,
+  name: () => string,
+  rates: readonly number[],
+  defaultRate: number,
+  taxIdLabel: string,
+): VatCountry => ({
   code,
   rates,
   defaultRate,
@@ -30,7 +36,8 @@ export const VAT_COUNTRIES: readonly VatCountry[] = [
   country("GB", () => tr("Royaume-Uni"), [0, 5, 20], 20, "VAT No."),
 ];
 
-export const findVatCountry = (code: string | undefined): VatCountry => VAT_COUNTRIES.find((entry) => entry.code === code) ?? FRANCE;
+export const findVatCountry = (code: string | undefined): VatCountry =>
+  VAT_COUNTRIES.find((entry) => entry.code === code) ?? FRANCE;
 
 /** The rate of a new product: the chosen one as long as it is offered, else the highest of the usual ones. */
 export function defaultVatRateAmong(rates: readonly number[], chosen: number): number {

@@ -9,9 +9,15 @@ import { deviceSettingsStore } from "../settings/device/deviceSettingsStore";
 const user = userEvent.setup();
 const press = (name: string) => user.click(screen.getByRole("button", { name }));
 const detect = vi.fn(async () => [{ path: "tcp://192.168.1.20", name: "Comptoir", type: "network" }]);
-const shell = (present: boolean) => Object.assign(window, { varnoShell: present ? { printer: { detect } } : undefined });
+const shell = (present: boolean) =>
+  Object.assign(window, { varnoShell: present ? { printer: { detect } } : undefined });
 const session = (id: string | null, token = `jeton-${id}`) =>
-  act(() => authStore.setState({ token: id && token, user: id ? { id, email: "", name: id, role: "ADMIN", restaurantId: "r" } : null }));
+  act(() =>
+    authStore.setState({
+      token: id && token,
+      user: id ? { id, email: "", name: id, role: "ADMIN", restaurantId: "r" } : null,
+    }),
+  );
 const isOpen = () => screen.queryByRole("dialog") !== null;
 
 beforeEach(() => {

@@ -64,7 +64,9 @@ function ReminderDialog({ onClose }: { onClose: () => void }) {
           {tr("Aucune imprimante connectee")}
         </h2>
         <p className="mt-3 text-[15px] leading-relaxed text-muted">
-          {tr("Aucune imprimante n'est configuree pour cette caisse. Lance une detection automatique pour trouver les imprimantes disponibles, puis choisis leur role.")}
+          {tr(
+            "Aucune imprimante n'est configuree pour cette caisse. Lance une detection automatique pour trouver les imprimantes disponibles, puis choisis leur role.",
+          )}
         </p>
         <POSButton disabled={running} onClick={detect} className="mt-4">
           {running ? <LoaderCircle aria-hidden size={18} className="animate-spin" /> : <Search aria-hidden size={18} />}
@@ -72,11 +74,18 @@ function ReminderDialog({ onClose }: { onClose: () => void }) {
         </POSButton>
         {printers.length > 0 && <RolePickers printers={printers} />}
         {detection === "done" && printers.length === 0 && (
-          <p className="mt-4 rounded-md bg-surface-2 px-4 py-3 text-sm text-muted">{tr("Aucune imprimante detectee. Verifie les branchements ou le reseau, puis relance la detection.")}</p>
+          <p className="mt-4 rounded-md bg-surface-2 px-4 py-3 text-sm text-muted">
+            {tr("Aucune imprimante detectee. Verifie les branchements ou le reseau, puis relance la detection.")}
+          </p>
         )}
         <div className="mt-6 flex flex-wrap items-center justify-between gap-3 border-t border-border pt-4">
           <label className="flex min-h-11 cursor-pointer items-center gap-2.5 text-sm text-main">
-            <input type="checkbox" checked={forGood} onChange={(event) => setForGood(event.target.checked)} className="size-5" />
+            <input
+              type="checkbox"
+              checked={forGood}
+              onChange={(event) => setForGood(event.target.checked)}
+              className="size-5"
+            />
             {tr("Ne plus me le rappeler")}
           </label>
           <POSButton variant="secondary" onClick={close}>
@@ -104,7 +113,12 @@ function RolePickers({ printers }: { printers: readonly PrinterEntry[] }) {
         printers={printers}
         onSelect={(path) => setPrinters(toggled(caisse, path), kitchen)}
       />
-      <PrinterRolePicker label={tr("Imprimante cuisine")} selected={kitchen} printers={printers} onSelect={(path) => setPrinters(caisse, toggled(kitchen, path))} />
+      <PrinterRolePicker
+        label={tr("Imprimante cuisine")}
+        selected={kitchen}
+        printers={printers}
+        onSelect={(path) => setPrinters(caisse, toggled(kitchen, path))}
+      />
     </div>
   );
 }

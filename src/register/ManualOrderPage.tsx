@@ -66,7 +66,9 @@ export function ManualOrderPage() {
     isPaying,
     onReportError: () => {
       closeCheckoutDialogs();
-      notifStore.getState().addNotif(tr("Le client signale une erreur dans sa commande : verifiez le panier avec lui"), "error");
+      notifStore
+        .getState()
+        .addNotif(tr("Le client signale une erreur dans sa commande : verifiez le panier avec lui"), "error");
     },
   });
   const isShown = useIsShown();
@@ -85,7 +87,8 @@ export function ManualOrderPage() {
   }, [openAddress, askCustomer, isShown]);
 
   const canEditItemOptions = useCallback(
-    (menuItemId: string, cartId: string) => hasOptionGroups(menuItemById.get(menuItemId)) && !unresolvedLines?.includes(originOf(cartId)),
+    (menuItemId: string, cartId: string) =>
+      hasOptionGroups(menuItemById.get(menuItemId)) && !unresolvedLines?.includes(originOf(cartId)),
     [menuItemById, unresolvedLines],
   );
   const showItemInfo = useCallback((menuItemId: string) => {
@@ -124,8 +127,18 @@ export function ManualOrderPage() {
       <h1 className="sr-only">{tr("Caisse")}</h1>
       {editedOrder && <EditBanner order={editedOrder} onCancel={leaveEdit} onSave={() => void saveEdit()} />}
       <div className="flex min-h-0 flex-1">
-        <div className={cn("min-w-0 flex-1 flex-col md:flex md:pb-(--caisse-bottom-nav-clearance)", isCartShown ? "hidden" : "flex")}>
-          <RegisterCatalog onAddItem={addCatalogProduct} onShowItemInfo={setShownProduct} onSelectCombo={setCombo} isPicking={picked !== null} />
+        <div
+          className={cn(
+            "min-w-0 flex-1 flex-col md:flex md:pb-(--caisse-bottom-nav-clearance)",
+            isCartShown ? "hidden" : "flex",
+          )}
+        >
+          <RegisterCatalog
+            onAddItem={addCatalogProduct}
+            onShowItemInfo={setShownProduct}
+            onSelectCombo={setCombo}
+            isPicking={picked !== null}
+          />
         </div>
         <div className={cn("min-h-0 w-full md:flex md:w-auto", isCartShown ? "flex" : "hidden")}>
           <CartPanel

@@ -4,14 +4,27 @@ import { getKitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
 import { type LazyComponent, lazyComponent } from "@/ui/page/lazyComponent";
 
 /** The floor plan and the kitchen's tickets come with it: too much to wait for before the first sale. */
-export const sendToTableDialog = lazyComponent(() => import("./table/SendToTableDialog").then((module) => module.SendToTableDialog));
+export const sendToTableDialog = lazyComponent(() =>
+  import("./table/SendToTableDialog").then((module) => module.SendToTableDialog),
+);
 
 /** What a tap opens above the register, and only now and then. */
-export const orderDiscountDialog = lazyComponent(() => import("@/payments/discounts/OrderDiscountModal").then((module) => module.OrderDiscountModal));
-export const creditNoteDialog = lazyComponent(() => import("@/payments/customer/CreditNoteModal").then((module) => module.CreditNoteModal));
-export const comboComposer = lazyComponent(() => import("./combos/ComboComposer").then((module) => module.ComboComposer));
+export const orderDiscountDialog = lazyComponent(() =>
+  import("@/payments/discounts/OrderDiscountModal").then((module) => module.OrderDiscountModal),
+);
+export const creditNoteDialog = lazyComponent(() =>
+  import("@/payments/customer/CreditNoteModal").then((module) => module.CreditNoteModal),
+);
+export const comboComposer = lazyComponent(() =>
+  import("./combos/ComboComposer").then((module) => module.ComboComposer),
+);
 
-const DIALOGS: ReadonlyArray<Pick<LazyComponent, "load">> = [comboComposer, orderDiscountDialog, creditNoteDialog, sendToTableDialog];
+const DIALOGS: ReadonlyArray<Pick<LazyComponent, "load">> = [
+  comboComposer,
+  orderDiscountDialog,
+  creditNoteDialog,
+  sendToTableDialog,
+];
 
 type PrintRun = typeof import("./printing/printRun");
 
@@ -28,7 +41,8 @@ const PRINT_RUN_MS = 2000;
  * Before a sale begins: a page reloaded between its end and the arrival of this code would print nothing of what
  * has left the cart. A till that cannot fetch it sells all the same.
  */
-export const awaitPrintRun = (): Promise<unknown> => Promise.race([loadPrintRun().catch(() => undefined), wait(PRINT_RUN_MS)]);
+export const awaitPrintRun = (): Promise<unknown> =>
+  Promise.race([loadPrintRun().catch(() => undefined), wait(PRINT_RUN_MS)]);
 
 const FIRST_SALE_MS = 2500;
 

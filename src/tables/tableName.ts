@@ -2,10 +2,12 @@ import { tr } from "@/i18n";
 import { tableStore } from "@/tables/store/tableStore";
 
 /** What the plan calls a table; undefined once it is gone from there. */
-export const tableNameOf = (tableId: string): string | undefined => tableStore.getState().tables.find(({ id }) => id === tableId)?.name;
+export const tableNameOf = (tableId: string): string | undefined =>
+  tableStore.getState().tables.find(({ id }) => id === tableId)?.name;
 
 /** For texts that say "la table …" themselves: "3" and "Table 3" are both names that people give. */
 export const bareTableName = (name: string): string => name.replace(/^table\s+/i, "");
 
 /** For texts that say "la commande …": with a bare "5", somebody would look for the ticket of order 5. */
-export const tableLabel = (name: string): string => (/^\d/.test(name.trim()) ? tr("Table {{p0}}", { p0: name.trim() }) : name);
+export const tableLabel = (name: string): string =>
+  /^\d/.test(name.trim()) ? tr("Table {{p0}}", { p0: name.trim() }) : name;

@@ -8,7 +8,8 @@ export const CREDIT_NOTE_SETTING = "credit-notes";
 const DEFAULT_VALIDITY_MONTHS = 12;
 
 export const creditNoteValidity = (desk: Pick<Desk, "store" | "restaurantId">): number =>
-  desk.store.setting(desk.restaurantId, CREDIT_NOTE_SETTING, { validityMonths: DEFAULT_VALIDITY_MONTHS }).validityMonths;
+  desk.store.setting(desk.restaurantId, CREDIT_NOTE_SETTING, { validityMonths: DEFAULT_VALIDITY_MONTHS })
+    .validityMonths;
 
 // Without the letters and digits that people take for one another when they read a receipt aloud.
 const ALPHABET = "23456789ABCDEFGHJKMNPQRSTUVWXYZ";
@@ -36,10 +37,17 @@ function holderOf({ customerId, customerName }: OrderRecord): CreditNoteRecord["
 }
 
 /** People type the code in small letters and with spaces around it. */
-export const findCreditNote = (desk: Pick<Desk, "kinds" | "restaurantId">, code: string | undefined): CreditNoteRecord | undefined =>
+export const findCreditNote = (
+  desk: Pick<Desk, "kinds" | "restaurantId">,
+  code: string | undefined,
+): CreditNoteRecord | undefined =>
   code ? desk.kinds.creditNotes.findByRef(code.trim().toUpperCase(), desk.restaurantId)?.record : undefined;
 
-export function issueCreditNote(desk: Desk, order: OrderRecord, { amount, reason, itemIds }: { amount: number; reason: string; itemIds?: string[] }): CreditNoteRecord {
+export function issueCreditNote(
+  desk: Desk,
+  order: OrderRecord,
+  { amount, reason, itemIds }: { amount: number; reason: string; itemIds?: string[] },
+): CreditNoteRecord {
   const note = desk.kinds.creditNotes.put(desk.restaurantId, {
     id: randomUUID(),
     code: newCode(desk),
@@ -71,7 +79,8 @@ export function spendCreditNote(desk: Desk, code: string | undefined, amount: nu
   const note = findCreditNote(desk, code);
   const problem = creditNoteProblem(desk, note);
   if (!note || problem) throw new ApiError(400, "CREDIT_NOTE_INVALID", problem ?? "Avoir introuvable");
-  if (note.remainingAmount + 0.005 < amount) throw new ApiError(400, "CREDIT_NOTE_TOO_SMALL", "Le montant de cet avoir ne suffit pas.");
+  if (note.remainingAmount + 0.005 < amount)
+    throw new ApiError(400, "CREDIT_NOTE_TOO_SMALL", "Le montant de cet avoir ne suffit pas.");
   const remainingAmount = round2(Math.max(0, note.remainingAmount - amount));
   desk.kinds.creditNotes.put(desk.restaurantId, {
     ...note,
@@ -88,5 +97,10 @@ export function restoreCreditNote(desk: Desk, code: string | undefined, amount: 
   if (!note) return;
   const remainingAmount = round2(Math.min(note.amount, note.remainingAmount + amount));
   const hasRunOut = note.expiresAt !== null && note.expiresAt <= desk.now.toISOString();
-  desk.kinds.creditNotes.put(desk.restaurantId, { ...note, remainingAmount, status: "ACTIVE", ...(hasRunOut ? { expiresAt: endOfValidity(desk) } : {}) });
+  desk.kinds.creditNotes.put(desk.restaurantId, {
+    ...note,
+    remainingAmount,
+    status: "ACTIVE",
+    ...(hasRunOut ? { expiresAt: endOfValidity(desk) } : {}),
+  });
 }

@@ -17,14 +17,31 @@ function takeFromPartials(desk: Desk, amount: number, orderIds: readonly string[
 }
 
 /** Takes cash in advance on an order that stays unpaid. Something is always left to pay, or the order would be settled. */
-export function takeDeposit(desk: Desk, orderId: string, { amount, deviceId, partialOrderIds }: { amount: number; deviceId: string | null; partialOrderIds: readonly string[] }): number {
+export function takeDeposit(
+  desk: Desk,
+  orderId: string,
+  {
+    amount,
+    deviceId,
+    partialOrderIds,
+  }: { amount: number; deviceId: string | null; partialOrderIds: readonly string[] },
+): number {
   const order = orderFor(desk, orderId, { act: "takeDeposit" });
   const deposit = depositOf(legsOf(desk, order));
-  if (amount > round2(order.total + order.tip - deposit - 0.01)) throw new ApiError(400, "DEPOSIT_TOO_HIGH", "Le montant doit rester inférieur au reste dû.");
+  if (amount > round2(order.total + order.tip - deposit - 0.01))
+    throw new ApiError(400, "DEPOSIT_TOO_HIGH", "Le montant doit rester inférieur au reste dû.");
   takeFromPartials(desk, amount, partialOrderIds, deviceId);
   bookLeg(desk, order, { kind: "DEPOSIT", method: "CASH", amount, deviceId });
   // What is owed has changed: every till that shows the order hears of it.
-  changeOrder(desk, orderId, { act: "takeDeposit", trace: () => ({ action: "DEPOSIT_TAKEN", label: `#${order.displayOrderNumber}`, detail: { amount } }) }, (now) => ({ ...now }));
+  changeOrder(
+    desk,
+    orderId,
+    {
+      act: "takeDeposit",
+      trace: () => ({ action: "DEPOSIT_TAKEN", label: `#${order.displayOrderNumber}`, detail: { amount } }),
+    },
+    (now) => ({ ...now }),
+  );
   return round2(deposit + amount);
 }
 
@@ -33,7 +50,15 @@ export function returnDeposit(desk: Desk, orderId: string, deviceId: string | nu
   const deposit = depositOf(legsOf(desk, order));
   if (deposit <= 0) throw new ApiError(400, "NO_DEPOSIT", "Il n'y a pas d'acompte à rendre sur cette commande.");
   bookLeg(desk, order, { kind: "DEPOSIT", method: "CASH", amount: -deposit, deviceId });
-  changeOrder(desk, orderId, { act: "returnDeposit", trace: () => ({ action: "DEPOSIT_RETURNED", label: `#${order.displayOrderNumber}`, detail: { amount: deposit } }) }, (now) => ({ ...now }));
+  changeOrder(
+    desk,
+    orderId,
+    {
+      act: "returnDeposit",
+      trace: () => ({ action: "DEPOSIT_RETURNED", label: `#${order.displayOrderNumber}`, detail: { amount: deposit } }),
+    },
+    (now) => ({ ...now }),
+  );
   return deposit;
 }
 

@@ -27,4 +27,5 @@ export function dueOf(desk: Pick<Desk, "store" | "kinds" | "restaurantId">, orde
 }
 
 /** What a paid order costs beyond what was kept for it; below zero when more was kept. Refunded lines are settled already. */
-export const balanceOf = (order: Pick<OrderRecord, "total" | "refundedAmount">, kept: number): number => round2(order.total - (order.refundedAmount ?? 0) - kept);
+export const balanceOf = (order: Pick<OrderRecord, "total" | "refundedAmount">, kept: number): number =>
+  round2(order.total - (order.refundedAmount ?? 0) - kept);

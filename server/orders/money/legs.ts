@@ -7,18 +7,22 @@ import type { OrderRecord, PaymentRecord } from "../../model";
 import { recordSale } from "../../stats/ledger";
 import type { Desk } from "../desk";
 
-export const legsOf = (desk: Pick<Desk, "kinds" | "restaurantId">, order: Pick<OrderRecord, "id">): PaymentRecord[] => desk.kinds.payments.list(desk.restaurantId, { state: order.id });
+export const legsOf = (desk: Pick<Desk, "kinds" | "restaurantId">, order: Pick<OrderRecord, "id">): PaymentRecord[] =>
+  desk.kinds.payments.list(desk.restaurantId, { state: order.id });
 
-const sum = (legs: readonly PaymentRecord[], value: (leg: PaymentRecord) => number) => round2(legs.reduce((total, leg) => total + value(leg), 0));
+const sum = (legs: readonly PaymentRecord[], value: (leg: PaymentRecord) => number) =>
+  round2(legs.reduce((total, leg) => total + value(leg), 0));
 
 /** What was kept for the order itself, tips aside. */
 export const keptFor = (legs: readonly PaymentRecord[]): number => sum(legs, withoutTip);
 
-const takenAs = (kind: PaymentRecord["kind"]) => (legs: readonly PaymentRecord[]): number =>
-  sum(
-    legs.filter((leg) => leg.kind === kind),
-    (leg) => leg.amount,
-  );
+const takenAs =
+  (kind: PaymentRecord["kind"]) =>
+  (legs: readonly PaymentRecord[]): number =>
+    sum(
+      legs.filter((leg) => leg.kind === kind),
+      (leg) => leg.amount,
+    );
 
 export const depositOf = takenAs("DEPOSIT");
 export const partialOf = takenAs("TABLE_PARTIAL");
@@ -50,7 +54,12 @@ export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber
  * Takes back what was received in advance, because the order is now booked whole. Both sides are booked on the till
  * that settles it: the one that took the advance keeps that cash in its drawer.
  */
-export function releaseAdvances(desk: Desk, order: OrderRecord, legs: readonly PaymentRecord[], { deviceId, tip, toReturn }: { deviceId: string | null; tip: number; toReturn: number }): void {
+export function releaseAdvances(
+  desk: Desk,
+  order: OrderRecord,
+  legs: readonly PaymentRecord[],
+  { deviceId, tip, toReturn }: { deviceId: string | null; tip: number; toReturn: number },
+): void {
   for (const kind of ["DEPOSIT", "TABLE_PARTIAL"] as const) {
     const amount = takenAs(kind)(legs);
     if (amount === 0) continue;
@@ -58,39 +67,73 @@ export function releaseAdvances(desk: Desk, order: OrderRecord, legs: readonly P
     // The customer hands over only the rest; a table's partial is part of what the confirmation lists.
     // Money beyond the price is handed back. It never counts as turnover.
     const sold = round2(amount - toReturn);
-    if (kind === "DEPOSIT" && sold > 0) bookLeg(desk, order, { kind: "SALE", method: "CASH", amount: sold, tip: Math.min(tip, sold), deviceId });
+    if (kind === "DEPOSIT" && sold > 0)
+      bookLeg(desk, order, { kind: "SALE", method: "CASH", amount: sold, tip: Math.min(tip, sold), deviceId });
   }
 }
 
 export const isPaid = (order: Pick<OrderRecord, "paymentStatus">): boolean => order.paymentStatus === "SUCCEEDED";
 
 /** Somebody still has to pay it. */
-export const isUnpaid = (order: Pick<OrderRecord, "status" | "paymentStatus">): boolean => !isPaid(order) && order.status !== "CANCELLED";
+export const isUnpaid = (order: Pick<OrderRecord, "status" | "paymentStatus">): boolean =>
+  !isPaid(order) && order.status !== "CANCELLED";
 
 /** Keeps the customer's record in step with what they bought. */
 export function countForCustomer(desk: Desk, customerId: string | undefined, orders: number, spent: number): void {
   const customer = customerId ? desk.kinds.customers.find(desk.restaurantId, customerId) : undefined;
   if (!customer) return;
-  desk.kinds.customers.put(desk.restaurantId, { ...customer, orderCount: Math.max(0, customer.orderCount + orders), totalSpent: round2(Math.max(0, customer.totalSpent + spent)) });
+  desk.kinds.customers.put(desk.restaurantId, {
+    ...customer,
+    orderCount: Math.max(0, customer.orderCount + orders),
+    totalSpent: round2(Math.max(0, customer.totalSpent + spent)),
+  });
 }
 
 /** The fields of an order that decide on turnover, VAT and dishes sold. */
 const soldWith = ({ items, total, deliveryFee }: OrderRecord): string =>
-  JSON.stringify([total, deliveryFee, items.map(({ productId, productName, quantity, subtotal, taxRate }) => [productId, productName, quantity, subtotal, taxRate])]);
+  JSON.stringify([
+    total,
+    deliveryFee,
+    items.map(({ productId, productName, quantity, subtotal, taxRate }) => [
+      productId,
+      productName,
+      quantity,
+      subtotal,
+      taxRate,
+    ]),
+  ]);
 
 /** Keeps a copy of a paid order before it is changed: the reports of earlier days must go on showing what was sold then. */
 export function keepSoldVersion(before: OrderRecord | null, after: OrderRecord): OrderRecord {
   if (!before || !isPaid(before) || !isPaid(after) || soldWith(before) === soldWith(after)) return after;
-  const { total, deliveryFee, discountAmount, promoDiscountAmount, loyaltyDiscountAmount, refundedItemIds = [] } = before;
+  const {
+    total,
+    deliveryFee,
+    discountAmount,
+    promoDiscountAmount,
+    loyaltyDiscountAmount,
+    refundedItemIds = [],
+  } = before;
   // The kept copy is for reports only: none of its dishes still waits for the kitchen.
   const items = before.items.map(({ isHeld: _held, ...line }) => line);
   const { paymentLines: _lines, cashReceived: _received, cashChange: _change, ...changed } = after;
   // What was handed over for the former total does not add up to the new one: no receipt may say so.
-  return { ...(before.total === after.total ? after : changed), soldBefore: [...(before.soldBefore ?? []), { items, total, deliveryFee, discountAmount, promoDiscountAmount, loyaltyDiscountAmount, refundedItemIds }] };
+  return {
+    ...(before.total === after.total ? after : changed),
+    soldBefore: [
+      ...(before.soldBefore ?? []),
+      { items, total, deliveryFee, discountAmount, promoDiscountAmount, loyaltyDiscountAmount, refundedItemIds },
+    ],
+  };
 }
 
 /** Books that the money kept for a paid order is for other dishes now, an even exchange too. */
 export function bookExchange(desk: Desk, order: OrderRecord): void {
   const legs = legsOf(desk, order);
-  bookLeg(desk, order, { kind: "ADJUSTMENT", method: legs.find(({ kind }) => kind === "SALE")?.method ?? "CASH", amount: 0, exchanged: keptFor(legs) });
+  bookLeg(desk, order, {
+    kind: "ADJUSTMENT",
+    method: legs.find(({ kind }) => kind === "SALE")?.method ?? "CASH",
+    amount: 0,
+    exchanged: keptFor(legs),
+  });
 }

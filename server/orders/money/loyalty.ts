@@ -1,9 +1,24 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
-import { LOYALTY_ERROR_MESSAGES, type LoyaltyCartContext, type LoyaltyErrorCode, maxRedeemablePoints, pointsToEuros, rewardValue } from "@/pricing/loyalty";
+import {
+  LOYALTY_ERROR_MESSAGES,
+  type LoyaltyCartContext,
+  type LoyaltyErrorCode,
+  maxRedeemablePoints,
+  pointsToEuros,
+  rewardValue,
+} from "@/pricing/loyalty";
 import type { Row } from "../../kernel/row";
 import { ApiError } from "../../kernel/errors";
-import { LOYALTY_DEFAULTS, LOYALTY_SETTING, type LoyaltyAccountRecord, type LoyaltyProgramSetting, type LoyaltyTransactionRecord, type OrderRecord, phoneDigits } from "../../model";
+import {
+  LOYALTY_DEFAULTS,
+  LOYALTY_SETTING,
+  type LoyaltyAccountRecord,
+  type LoyaltyProgramSetting,
+  type LoyaltyTransactionRecord,
+  type OrderRecord,
+  phoneDigits,
+} from "../../model";
 import { businessSettings } from "../../settings/business";
 import type { Desk } from "../desk";
 import type { NewOrderRequest } from "../requests";
@@ -14,17 +29,26 @@ export const refuse = (code: LoyaltyErrorCode): never => {
 };
 
 export function loyaltyProgram(desk: Pick<Desk, "store" | "restaurantId">): LoyaltyProgramSetting {
-  const program = { ...LOYALTY_DEFAULTS, ...desk.store.setting<Partial<LoyaltyProgramSetting>>(desk.restaurantId, LOYALTY_SETTING, {}) };
+  const program = {
+    ...LOYALTY_DEFAULTS,
+    ...desk.store.setting<Partial<LoyaltyProgramSetting>>(desk.restaurantId, LOYALTY_SETTING, {}),
+  };
   return { ...program, enabled: program.enabled && businessSettings(desk.store, desk.restaurantId).features.loyalty };
 }
 
-export const accountOf = (desk: Pick<Desk, "kinds" | "restaurantId">, phone: string | undefined): LoyaltyAccountRecord | undefined => {
+export const accountOf = (
+  desk: Pick<Desk, "kinds" | "restaurantId">,
+  phone: string | undefined,
+): LoyaltyAccountRecord | undefined => {
   const digits = phoneDigits(phone);
   return digits ? desk.kinds.loyaltyAccounts.findByRef(digits, desk.restaurantId)?.record : undefined;
 };
 
 /** The number whose balance an order counts for. Its customer may have got another one since it was taken. */
-export function loyaltyNumberOf({ kinds, restaurantId }: Pick<Desk, "kinds" | "restaurantId">, { customerId, customerPhone, loyaltyRedeem }: Pick<OrderRecord, "customerId" | "customerPhone" | "loyaltyRedeem">): string | undefined {
+export function loyaltyNumberOf(
+  { kinds, restaurantId }: Pick<Desk, "kinds" | "restaurantId">,
+  { customerId, customerPhone, loyaltyRedeem }: Pick<OrderRecord, "customerId" | "customerPhone" | "loyaltyRedeem">,
+): string | undefined {
   const customer = customerId ? kinds.customers.find(restaurantId, customerId) : undefined;
   return customer?.phone ?? customerPhone ?? loyaltyRedeem?.phone;
 }
@@ -65,8 +89,13 @@ export function moveLoyaltyPoints(
  * Two accounts turn out to be one person's. The history goes along with the balance: an order that is cancelled or refunded
  * later gives back and takes back where the points are now.
  */
-export function joinAccounts({ kinds: { loyaltyAccounts, loyaltyTransactions }, restaurantId }: Pick<LoyaltyDesk, "kinds" | "restaurantId">, from: LoyaltyAccountRecord, to: LoyaltyAccountRecord): void {
-  for (const transaction of loyaltyTransactions.list(restaurantId, { state: from.id })) loyaltyTransactions.put(restaurantId, { ...transaction, accountId: to.id });
+export function joinAccounts(
+  { kinds: { loyaltyAccounts, loyaltyTransactions }, restaurantId }: Pick<LoyaltyDesk, "kinds" | "restaurantId">,
+  from: LoyaltyAccountRecord,
+  to: LoyaltyAccountRecord,
+): void {
+  for (const transaction of loyaltyTransactions.list(restaurantId, { state: from.id }))
+    loyaltyTransactions.put(restaurantId, { ...transaction, accountId: to.id });
   loyaltyAccounts.put(restaurantId, {
     ...to,
     points: to.points + from.points,
@@ -78,15 +107,22 @@ export function joinAccounts({ kinds: { loyaltyAccounts, loyaltyTransactions }, 
 }
 
 /** What a use of points or of a reward takes off this order. The balance pays for it at once, so that two tills cannot spend it twice. */
-export function redeemLoyalty(desk: Desk, order: OrderRecord, redeem: NonNullable<NewOrderRequest["loyaltyRedeem"]>): OrderRecord {
+export function redeemLoyalty(
+  desk: Desk,
+  order: OrderRecord,
+  redeem: NonNullable<NewOrderRequest["loyaltyRedeem"]>,
+): OrderRecord {
   const program = loyaltyProgram(desk);
   if (!program.enabled) return refuse("LOYALTY_DISABLED");
   // A cart that was filled before the customer got another number still has the former one.
-  const phone = phoneDigits(redeem.phone) === phoneDigits(order.customerPhone) ? loyaltyNumberOf(desk, order) : redeem.phone;
+  const phone =
+    phoneDigits(redeem.phone) === phoneDigits(order.customerPhone) ? loyaltyNumberOf(desk, order) : redeem.phone;
   const account = accountOf(desk, phone);
   const context: LoyaltyCartContext = {
     items: order.items.map(asCartLine),
-    group: order.customerGroupId ? (desk.kinds.customerGroups.find(desk.restaurantId, order.customerGroupId) ?? null) : null,
+    group: order.customerGroupId
+      ? (desk.kinds.customerGroups.find(desk.restaurantId, order.customerGroupId) ?? null)
+      : null,
     categoryIndex: groupIndex(desk, order.items),
     formulaLineDiscounts: new Map(order.items.map((line) => [line.id, line.formulaAmount])),
     baseAmount: loyaltyBase(order),
@@ -94,7 +130,8 @@ export function redeemLoyalty(desk: Desk, order: OrderRecord, redeem: NonNullabl
   let points = redeem.points;
   let reward: { id?: string; productId: string } | undefined;
   if (program.mode === "STAMPS") {
-    if (!program.stampsRequired || !program.rewardProductId || points !== program.stampsRequired) return refuse("LOYALTY_STAMPS_INVALID");
+    if (!program.stampsRequired || !program.rewardProductId || points !== program.stampsRequired)
+      return refuse("LOYALTY_STAMPS_INVALID");
     reward = { productId: program.rewardProductId };
   } else if (program.mode === "REWARDS") {
     const chosen = program.rewards.find(({ id }) => id === redeem.rewardId);
@@ -115,7 +152,12 @@ export function redeemLoyalty(desk: Desk, order: OrderRecord, redeem: NonNullabl
   const rewardName = reward && desk.catalogue.product(reward.productId)?.name;
   return {
     ...order,
-    loyaltyRedeem: { phone: redeem.phone, points, ...(reward?.id ? { rewardId: reward.id } : {}), ...(reward ? { rewardProductId: reward.productId } : {}) },
+    loyaltyRedeem: {
+      phone: redeem.phone,
+      points,
+      ...(reward?.id ? { rewardId: reward.id } : {}),
+      ...(reward ? { rewardProductId: reward.productId } : {}),
+    },
     loyaltyDiscountAmount: value,
     loyaltyPointsRedeemed: points,
     ...(rewardName ? { loyaltyRewardName: rewardName } : {}),
@@ -126,10 +168,15 @@ const ORDER = "json_extract(body, '$.orderId')";
 export const LOYALTY_SCHEMA = `CREATE INDEX IF NOT EXISTS loyalty_by_order ON records (restaurant_id, ${ORDER}) WHERE kind = 'loyalty-transaction' AND ${ORDER} IS NOT NULL`;
 
 /** What an order did to balances that still count. The number on the order may be another customer's by now. */
-export function movedByOrder({ store, restaurantId }: Pick<LoyaltyDesk, "store" | "restaurantId">, orderId: string): LoyaltyTransactionRecord[] {
+export function movedByOrder(
+  { store, restaurantId }: Pick<LoyaltyDesk, "store" | "restaurantId">,
+  orderId: string,
+): LoyaltyTransactionRecord[] {
   const rows = store
     .withSchema(LOYALTY_SCHEMA)
-    .prepare(`SELECT body FROM records INDEXED BY loyalty_by_order WHERE restaurant_id = ? AND ${ORDER} = ? AND kind = 'loyalty-transaction' AND ${ORDER} IS NOT NULL ORDER BY at`)
+    .prepare(
+      `SELECT body FROM records INDEXED BY loyalty_by_order WHERE restaurant_id = ? AND ${ORDER} = ? AND kind = 'loyalty-transaction' AND ${ORDER} IS NOT NULL ORDER BY at`,
+    )
     .all(restaurantId, orderId) as Row[];
   return rows.map(({ body }) => JSON.parse(String(body)) as LoyaltyTransactionRecord);
 }
@@ -161,7 +208,8 @@ export function undoLoyalty(desk: Desk, order: OrderRecord): void {
   const used = order.loyaltyRedeem;
   const use = used && countingMoves(desk, order.id).find(({ type }) => type === "REDEEM");
   const payer = use && desk.kinds.loyaltyAccounts.find(desk.restaurantId, use.accountId);
-  if (used && used.points > 0 && payer) moveLoyaltyPoints(desk, payer, "REDEEM_REFUND", used.points, { orderId: order.id });
+  if (used && used.points > 0 && payer)
+    moveLoyaltyPoints(desk, payer, "REDEEM_REFUND", used.points, { orderId: order.id });
   takeBackEarned(desk, order, 1);
 }
 
@@ -170,8 +218,12 @@ export function takeBackEarned(desk: Desk, order: OrderRecord, share: number): v
   if (!order.paidAt) return;
   const moves = countingMoves(desk, order.id);
   // Those who shared a table earned for all of its orders together.
-  const isEarning = ({ type, createdAt }: LoyaltyTransactionRecord) => type === "EARN" && (!order.hasLoyaltyShares || createdAt === order.paidAt);
-  const sum = (accountId: string, type: LoyaltyTransactionRecord["type"]) => moves.filter((entry) => entry.accountId === accountId && entry.type === type).reduce((total, entry) => total + entry.points, 0);
+  const isEarning = ({ type, createdAt }: LoyaltyTransactionRecord) =>
+    type === "EARN" && (!order.hasLoyaltyShares || createdAt === order.paidAt);
+  const sum = (accountId: string, type: LoyaltyTransactionRecord["type"]) =>
+    moves
+      .filter((entry) => entry.accountId === accountId && entry.type === type)
+      .reduce((total, entry) => total + entry.points, 0);
   const leftOf = (accountId: string) => sum(accountId, "EARN") + sum(accountId, "EARN_REVERSAL");
   // The order may have been another customer's before, who has given theirs back.
   const first = moves.find((move) => isEarning(move) && leftOf(move.accountId) > 0);
@@ -183,12 +235,16 @@ export function takeBackEarned(desk: Desk, order: OrderRecord, share: number): v
 }
 
 /** Which share of what is still paid for an order some money is. What was given back before has taken its points along. */
-export function shareOfKept({ total, refundedAmount = 0 }: Pick<OrderRecord, "total" | "refundedAmount">, amount: number): number {
+export function shareOfKept(
+  { total, refundedAmount = 0 }: Pick<OrderRecord, "total" | "refundedAmount">,
+  amount: number,
+): number {
   const kept = total - refundedAmount;
   return kept > 0 ? Math.min(1, amount / kept) : 0;
 }
 
-const pointsFor = (program: LoyaltyProgramSetting, spent: number): number => Math.floor(Math.max(0, spent) * program.pointsPerEuro + 0.000000001);
+const pointsFor = (program: LoyaltyProgramSetting, spent: number): number =>
+  Math.floor(Math.max(0, spent) * program.pointsPerEuro + 0.000000001);
 
 /** What a paid order is worth to its customer: a stamp for the visit, or points for what was spent. */
 export function earnedBy(program: LoyaltyProgramSetting, spent: number): number {
@@ -197,9 +253,24 @@ export function earnedBy(program: LoyaltyProgramSetting, spent: number): number 
 }
 
 /** The account of a number, a new one if need be. */
-export function openAccount(desk: Pick<LoyaltyDesk, "kinds" | "restaurantId" | "now">, phone: string, name?: string | null): LoyaltyAccountRecord {
+export function openAccount(
+  desk: Pick<LoyaltyDesk, "kinds" | "restaurantId" | "now">,
+  phone: string,
+  name?: string | null,
+): LoyaltyAccountRecord {
   const now = desk.now.toISOString();
-  return accountOf(desk, phone) ?? desk.kinds.loyaltyAccounts.create(desk.restaurantId, { phone, customerName: name ?? null, points: 0, totalEarned: 0, totalRedeemed: 0, createdAt: now, updatedAt: now });
+  return (
+    accountOf(desk, phone) ??
+    desk.kinds.loyaltyAccounts.create(desk.restaurantId, {
+      phone,
+      customerName: name ?? null,
+      points: 0,
+      totalEarned: 0,
+      totalRedeemed: 0,
+      createdAt: now,
+      updatedAt: now,
+    })
+  );
 }
 
 /** A paid order became dearer: the difference earns points too. A stamp is for the visit, whatever it costs. */
@@ -207,7 +278,9 @@ export function earnOnTop(desk: Desk, order: OrderRecord, spent: number): void {
   const program = loyaltyProgram(desk);
   const account = accountOf(desk, loyaltyNumberOf(desk, order));
   if (!account || !program.enabled || program.mode === "STAMPS") return;
-  const earnings = countingMoves(desk, order.id).filter(({ accountId, type }) => accountId === account.id && ["EARN", "EARN_REVERSAL"].includes(type));
+  const earnings = countingMoves(desk, order.id).filter(
+    ({ accountId, type }) => accountId === account.id && ["EARN", "EARN_REVERSAL"].includes(type),
+  );
   const earned = earnings.reduce((sum, { points }) => sum + points, 0);
   const ofAll = pointsFor(program, round2(order.total - order.deliveryFee - (order.refundedAmount ?? 0))) - earned;
   // The cents of several payments make a whole point together.
@@ -241,14 +314,27 @@ export function earnForVisit(desk: Desk, { phone, name, spent, isCounted = true,
 
 /** Credits a paid order to its customer. Where several people paid for it, each has a share of their own. */
 export const earnLoyalty = (desk: Desk, order: OrderRecord) =>
-  order.hasLoyaltyShares ? null : earnForVisit(desk, { phone: loyaltyNumberOf(desk, order), name: order.customerName, spent: Math.max(0, round2(order.total - order.deliveryFee)), orderId: order.id });
+  order.hasLoyaltyShares
+    ? null
+    : earnForVisit(desk, {
+        phone: loyaltyNumberOf(desk, order),
+        name: order.customerName,
+        spent: Math.max(0, round2(order.total - order.deliveryFee)),
+        orderId: order.id,
+      });
 
 function loyaltyStanding(desk: Desk, program: LoyaltyProgramSetting, { points }: LoyaltyAccountRecord) {
   const productName = (id: string | null) => (id ? (desk.catalogue.product(id)?.name ?? null) : null);
   const balance = Math.max(0, points);
   if (program.mode === "STAMPS") {
     const { stampsRequired } = program;
-    return { mode: program.mode, balance, stampsRequired, rewardName: productName(program.rewardProductId), rewardsAvailable: stampsRequired ? Math.floor(balance / stampsRequired) : 0 };
+    return {
+      mode: program.mode,
+      balance,
+      stampsRequired,
+      rewardName: productName(program.rewardProductId),
+      rewardsAvailable: stampsRequired ? Math.floor(balance / stampsRequired) : 0,
+    };
   }
   if (program.mode === "REWARDS") {
     const rewards = [...program.rewards].sort((a, b) => a.pointsCost - b.pointsCost);
@@ -259,7 +345,9 @@ function loyaltyStanding(desk: Desk, program: LoyaltyProgramSetting, { points }:
       balance,
       rewardsAvailable: within.length,
       rewardName: within.length === 1 ? productName(within[0]?.productId ?? null) : null,
-      nextReward: next ? { name: productName(next.productId) ?? "", pointsCost: next.pointsCost, missing: next.pointsCost - balance } : null,
+      nextReward: next
+        ? { name: productName(next.productId) ?? "", pointsCost: next.pointsCost, missing: next.pointsCost - balance }
+        : null,
     };
   }
   return { mode: program.mode, balance, balanceEuros: pointsToEuros(balance, program.eurosPer100) };

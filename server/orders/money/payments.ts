@@ -24,7 +24,10 @@ const LEG_METHODS = ["CASH", "CARD", "COUNTER", "MEAL_VOUCHER", "CREDIT_NOTE"] a
 const amount = z.number().min(0).nullish();
 const text = z.string().max(200).nullish();
 const paymentDetails = z.object({
-  payments: z.array(z.object({ method: z.enum(LEG_METHODS), amount: z.number().min(0) })).max(50).nullish(),
+  payments: z
+    .array(z.object({ method: z.enum(LEG_METHODS), amount: z.number().min(0) }))
+    .max(50)
+    .nullish(),
   cashAmount: amount,
   cardAmount: amount,
   creditNoteCode: text,
@@ -49,13 +52,18 @@ export const confirmation = z.object({
   deviceId: text,
   ...terms,
   /** An offline sale: when the cash session was opened in which the till made it. */
-  sessionOpenedAt: z.iso.datetime({ offset: true }).transform((time) => new Date(time).toISOString()).nullish(),
+  sessionOpenedAt: z.iso
+    .datetime({ offset: true })
+    .transform((time) => new Date(time).toISOString())
+    .nullish(),
 });
 export type Confirmation = z.infer<typeof confirmation>;
 
 /** Whether a till can take it while the server is away. */
 export const isOfflinePayment = ({ paymentMethod, paymentDetails }: Confirmation): boolean =>
-  paymentMethod === "MIXED" ? (paymentDetails?.payments ?? []).every(({ method }) => OFFLINE_PAYMENT_METHODS.includes(method)) : OFFLINE_PAYMENT_METHODS.includes(paymentMethod);
+  paymentMethod === "MIXED"
+    ? (paymentDetails?.payments ?? []).every(({ method }) => OFFLINE_PAYMENT_METHODS.includes(method))
+    : OFFLINE_PAYMENT_METHODS.includes(paymentMethod);
 
 /** In the kitchen or served: the payment does not change where such an order stands. */
 const KITCHEN_STATUSES: readonly OrderStatus[] = ["PREPARING", "READY", "COMPLETED"];
@@ -78,18 +86,32 @@ const payActOf = ({ offlineBy }: OrderRecord): OrderAct => (offlineBy === undefi
  * Nobody pays another sum than the one on the screen, and what is open at a table is paid there: its guests may have
  * paid a part already. Said before a card is charged, it costs nobody anything. Gives back what is owed.
  */
-function requireTerms(desk: Desk, order: OrderRecord, { expected, tableId, deviceId }: Pick<Confirmation, "expected" | "tableId" | "deviceId">): OrderDue {
+function requireTerms(
+  desk: Desk,
+  order: OrderRecord,
+  { expected, tableId, deviceId }: Pick<Confirmation, "expected" | "tableId" | "deviceId">,
+): OrderDue {
   const due = dueOf(desk, order);
   const { left, toReturn, payAt } = due;
   // A till that has lost the table to another one still names it.
   const isThere = payAt?.tableId === tableId && (!deviceId || payAt?.deviceId === deviceId);
-  if (payAt && !isThere) throw new ApiError(409, "ORDER_AT_TABLE", "Cette commande est ouverte à une table : encaissez-la là-bas.", { order: orderAnswer(desk, order) });
+  if (payAt && !isThere)
+    throw new ApiError(409, "ORDER_AT_TABLE", "Cette commande est ouverte à une table : encaissez-la là-bas.", {
+      order: orderAnswer(desk, order),
+    });
   if (typeof expected !== "number" || Math.abs(left - toReturn - expected) < 0.005) return due;
-  throw new ApiError(409, "AMOUNT_CHANGED", "Le montant de cette commande a changé entre-temps : rien n'a été encaissé.", { order: orderAnswer(desk, order) });
+  throw new ApiError(
+    409,
+    "AMOUNT_CHANGED",
+    "Le montant de cette commande a changé entre-temps : rien n'a été encaissé.",
+    { order: orderAnswer(desk, order) },
+  );
 }
 
 function withCharging(desk: Desk, { charging: _former, ...order }: OrderRecord, isCharging: boolean): OrderRecord {
-  return isCharging && desk.deviceId ? { ...order, charging: { deviceId: desk.deviceId, since: desk.now.toISOString() } } : order;
+  return isCharging && desk.deviceId
+    ? { ...order, charging: { deviceId: desk.deviceId, since: desk.now.toISOString() } }
+    : order;
 }
 
 /** Opens the payment of an order at the counter, or that of what its change costs more. */
@@ -106,13 +128,24 @@ export function startPayment(desk: Desk, { orderId, charging, ...terms }: z.infe
 }
 
 /** How the amount due was paid. */
-function legsFor(method: PaymentMethod, details: PaymentDetails, due: number): Array<{ method: LegMethod; amount: number }> {
+function legsFor(
+  method: PaymentMethod,
+  details: PaymentDetails,
+  due: number,
+): Array<{ method: LegMethod; amount: number }> {
   if (method !== "MIXED") {
     const charged = method === "CARD" ? details.cardAmount : undefined;
-    if (charged && Math.abs(charged - due) > ROUNDING_TOLERANCE) throw new ApiError(400, "PAYMENT_MISMATCH", "La carte a été débitée d'un autre montant que celui de la commande.");
+    if (charged && Math.abs(charged - due) > ROUNDING_TOLERANCE)
+      throw new ApiError(
+        400,
+        "PAYMENT_MISMATCH",
+        "La carte a été débitée d'un autre montant que celui de la commande.",
+      );
     return [{ method, amount: due }];
   }
-  const legs = (details.payments ?? []).filter((leg) => leg.amount > 0).map((leg) => ({ ...leg, amount: round2(leg.amount) }));
+  const legs = (details.payments ?? [])
+    .filter((leg) => leg.amount > 0)
+    .map((leg) => ({ ...leg, amount: round2(leg.amount) }));
   const last = legs.at(-1);
   const difference = round2(due - legs.reduce((sum, leg) => sum + leg.amount, 0));
   if (!last) {
@@ -120,7 +153,8 @@ function legsFor(method: PaymentMethod, details: PaymentDetails, due: number): A
     throw new ApiError(400, "PAYMENT_MISMATCH", "Aucun paiement n'est indiqué pour cette commande.");
   }
   if (Math.abs(difference) <= ROUNDING_TOLERANCE) last.amount = round2(last.amount + difference);
-  else throw new ApiError(400, "PAYMENT_MISMATCH", "Le total des paiements ne correspond pas au montant de la commande.");
+  else
+    throw new ApiError(400, "PAYMENT_MISMATCH", "Le total des paiements ne correspond pas au montant de la commande.");
   return legs;
 }
 
@@ -128,7 +162,12 @@ function legsFor(method: PaymentMethod, details: PaymentDetails, due: number): A
 function requireVoucherCap(desk: Desk, legs: ReadonlyArray<{ method: LegMethod; amount: number }>): void {
   const { mealVoucherDailyCap } = readSalesRules(desk.store.setting(desk.restaurantId, "sales-rules", {}));
   const vouchers = legs.reduce((sum, leg) => (leg.method === "MEAL_VOUCHER" ? round2(sum + leg.amount) : sum), 0);
-  if (vouchers > mealVoucherDailyCap) throw new ApiError(400, "MEAL_VOUCHER_CAP", "Le montant en titres-restaurant dépasse le plafond : réglez le reste par un autre moyen.");
+  if (vouchers > mealVoucherDailyCap)
+    throw new ApiError(
+      400,
+      "MEAL_VOUCHER_CAP",
+      "Le montant en titres-restaurant dépasse le plafond : réglez le reste par un autre moyen.",
+    );
 }
 
 const statusOncePaid = (desk: Desk, order: OrderRecord): OrderStatus => {
@@ -137,12 +176,17 @@ const statusOncePaid = (desk: Desk, order: OrderRecord): OrderStatus => {
 };
 
 /** An offline sale counts when it was made, unless its month was closed before it arrived: what is closed never changes. */
-const offlineMoments = (desk: Desk, madeAt: string): Pick<PaymentRecord, "soldAt"> => (isMonthClosed(desk.store, desk.restaurantId, new Date(madeAt)) ? {} : { soldAt: madeAt });
+const offlineMoments = (desk: Desk, madeAt: string): Pick<PaymentRecord, "soldAt"> =>
+  isMonthClosed(desk.store, desk.restaurantId, new Date(madeAt)) ? {} : { soldAt: madeAt };
 
 /** Books the payment, gives the order its fiscal number, and credits the customer. */
-export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDetails, deviceId, sessionOpenedAt, ...terms }: Confirmation) {
+export function confirmPayment(
+  desk: Desk,
+  { orderId, paymentMethod, paymentDetails, deviceId, sessionOpenedAt, ...terms }: Confirmation,
+) {
   const order = orderFor(desk, orderId, { act: payActOf(desk.order(orderId)) });
-  if (order.status === "PENDING") throw new ApiError(400, "ORDER_NOT_READY", "Le paiement de cette commande n'est pas encore ouvert.");
+  if (order.status === "PENDING")
+    throw new ApiError(400, "ORDER_NOT_READY", "Le paiement de cette commande n'est pas encore ouvert.");
   const { left: due, toReturn } = requireTerms(desk, order, { ...terms, deviceId });
   const details = paymentDetails ?? {};
   const known = legsOf(desk, order);
@@ -164,7 +208,13 @@ export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDeta
       ...leg,
       tip,
       deviceId: deviceId ?? null,
-      ...(wasOffline ? { collectedAt: order.createdAt, ...offlineMoments(desk, order.createdAt), ...definedOnly({ sessionOpenedAt: sessionOpenedAt ?? undefined }) } : {}),
+      ...(wasOffline
+        ? {
+            collectedAt: order.createdAt,
+            ...offlineMoments(desk, order.createdAt),
+            ...definedOnly({ sessionOpenedAt: sessionOpenedAt ?? undefined }),
+          }
+        : {}),
       ...(leg.method === "CREDIT_NOTE" && creditNoteCode ? { creditNoteCode } : {}),
       ...(leg.method === "CARD" && transactionId ? { transactionId } : {}),
       ...(leg.method === "CARD" && details.cardBrand ? { cardBrand: details.cardBrand } : {}),
@@ -177,12 +227,20 @@ export function confirmPayment(desk: Desk, { orderId, paymentMethod, paymentDeta
 
   // For the receipt, also when it is printed again. Without the advance it would show less money than the order cost.
   const advance = round2(depositOf(known) - toReturn);
-  const paymentLines = [...(advance > 0 ? [{ method: "CASH" as const, amount: advance }] : []), ...legs.filter(({ amount }) => amount > 0)];
+  const paymentLines = [
+    ...(advance > 0 ? [{ method: "CASH" as const, amount: advance }] : []),
+    ...legs.filter(({ amount }) => amount > 0),
+  ];
   const given = paymentMethod === "CASH" ? (details.cashAmount ?? 0) : 0;
   const trace = (after: OrderRecord) => ({
     action: "ORDER_FINALIZED",
     label: `#${after.displayOrderNumber}`,
-    detail: { total: after.total, paymentMethod: after.paymentMethod, fiscalNumber: after.fiscalNumber, ...(toReturn > 0 ? { returned: toReturn } : {}) },
+    detail: {
+      total: after.total,
+      paymentMethod: after.paymentMethod,
+      fiscalNumber: after.fiscalNumber,
+      ...(toReturn > 0 ? { returned: toReturn } : {}),
+    },
   });
   const paid = changeOrder(desk, orderId, { act: payActOf(order), trace }, ({ charging: _charging, ...now }) => ({
     ...now,
@@ -209,23 +267,42 @@ interface CancelOptions {
 }
 
 /** An order that will not be paid. Money already taken for it has to go back first. */
-export function cancelOrder(desk: Desk, orderId: string | undefined, { action, reason }: CancelOptions = {}): OrderRecord {
+export function cancelOrder(
+  desk: Desk,
+  orderId: string | undefined,
+  { action, reason }: CancelOptions = {},
+): OrderRecord {
   const cancelled = endUnpaid(desk, orderId, "cancel", { action, reason });
   releaseSharesOf(desk, cancelled);
   return cancelled;
 }
 
 /** Its dishes were cancelled or moved one by one: the table goes on. */
-export const emptyOrder = (desk: Desk, orderId: string, act: "voidItem" | "moveItem", reason: string): OrderRecord => endUnpaid(desk, orderId, act, { reason });
+export const emptyOrder = (desk: Desk, orderId: string, act: "voidItem" | "moveItem", reason: string): OrderRecord =>
+  endUnpaid(desk, orderId, act, { reason });
 
-function endUnpaid(desk: Desk, orderId: string | undefined, act: OrderAct, { action = "ORDER_CANCELLED", reason }: CancelOptions): OrderRecord {
+function endUnpaid(
+  desk: Desk,
+  orderId: string | undefined,
+  act: OrderAct,
+  { action = "ORDER_CANCELLED", reason }: CancelOptions,
+): OrderRecord {
   const order = orderFor(desk, orderId, { act });
   const legs = legsOf(desk, order);
-  if (depositOf(legs) > 0) throw new ApiError(400, "ORDER_HAS_DEPOSIT", "Un acompte a été versé sur cette commande : rendez-le avant de l'annuler.");
+  if (depositOf(legs) > 0)
+    throw new ApiError(
+      400,
+      "ORDER_HAS_DEPOSIT",
+      "Un acompte a été versé sur cette commande : rendez-le avant de l'annuler.",
+    );
   // Cash of its table goes back to the guests, or is counted again with the order that the table still pays.
   const partial = partialOf(legs);
   if (partial > 0) bookLeg(desk, order, { kind: "TABLE_PARTIAL", method: "CASH", amount: -partial });
-  const trace = (after: OrderRecord) => ({ action, label: `#${after.displayOrderNumber}`, detail: { amount: after.total, ...(reason ? { cancelReason: reason } : {}) } });
+  const trace = (after: OrderRecord) => ({
+    action,
+    label: `#${after.displayOrderNumber}`,
+    detail: { amount: after.total, ...(reason ? { cancelReason: reason } : {}) },
+  });
   const cancelled = changeOrder(desk, orderId, { act, trace, reason }, (now) => ({ ...now, status: "CANCELLED" }));
   undoLoyalty(desk, cancelled);
   return cancelled;

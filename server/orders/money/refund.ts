@@ -22,7 +22,8 @@ function shareOfLines(order: OrderRecord, itemIds: readonly string[]): number {
   return round2(sum(order.items.filter(({ id }) => itemIds.includes(id))) * factor);
 }
 
-const sameSource = (a: PaymentRecord, b: PaymentRecord) => a.method === b.method && a.creditNoteCode === b.creditNoteCode;
+const sameSource = (a: PaymentRecord, b: PaymentRecord) =>
+  a.method === b.method && a.creditNoteCode === b.creditNoteCode;
 
 /** Nobody waits any more for a held dish that was refunded: it must not be sent to the kitchen later. */
 const givenUp = ({ items }: OrderRecord, refundedIds: readonly string[]): OrderLine[] =>
@@ -37,14 +38,17 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
   const order = orderFor(desk, orderId, { act: "refund" });
   const refunded = new Set(order.refundedItemIds);
   const chosen = [...new Set(itemIds ?? [])];
-  if (chosen.some((id) => !order.items.some((line) => line.id === id))) throw new ApiError(400, "ITEM_NOT_FOUND", "Un des articles choisis n'est plus dans cette commande.");
-  if (chosen.some((id) => refunded.has(id))) throw new ApiError(400, "ALREADY_REFUNDED", "Un des articles choisis est déjà remboursé.");
+  if (chosen.some((id) => !order.items.some((line) => line.id === id)))
+    throw new ApiError(400, "ITEM_NOT_FOUND", "Un des articles choisis n'est plus dans cette commande.");
+  if (chosen.some((id) => refunded.has(id)))
+    throw new ApiError(400, "ALREADY_REFUNDED", "Un des articles choisis est déjà remboursé.");
 
   const legs = legsOf(desk, order);
   const kept = keptFor(legs);
   const isWhole = chosen.length === 0;
   const refundAmount = isWhole ? kept : Math.min(kept, shareOfLines(order, chosen));
-  if (refundAmount <= 0 && !(isWhole && order.total === 0)) throw new ApiError(400, "NOTHING_TO_REFUND", "Il n'y a plus rien à rembourser.");
+  if (refundAmount <= 0 && !(isWhole && order.total === 0))
+    throw new ApiError(400, "NOTHING_TO_REFUND", "Il n'y a plus rien à rembourser.");
 
   // What is left of an order of which some lines are settled already is the others.
   const rest = refunded.size > 0 ? order.items.filter(({ id }) => !refunded.has(id)).map(({ id }) => id) : [];
@@ -61,13 +65,24 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
     if (amount <= 0) continue;
     left = round2(left - amount);
     returned.push({ method: leg.method, amount });
-    bookLeg(desk, order, { kind: "REFUND", method: leg.method, amount: -amount, deviceId: deviceId ?? null, ...(givenBack.length > 0 ? { itemIds: givenBack } : {}), ...(leg.creditNoteCode ? { creditNoteCode: leg.creditNoteCode } : {}) });
+    bookLeg(desk, order, {
+      kind: "REFUND",
+      method: leg.method,
+      amount: -amount,
+      deviceId: deviceId ?? null,
+      ...(givenBack.length > 0 ? { itemIds: givenBack } : {}),
+      ...(leg.creditNoteCode ? { creditNoteCode: leg.creditNoteCode } : {}),
+    });
     if (leg.method === "CREDIT_NOTE") restoreCreditNote(desk, leg.creditNoteCode, amount);
   }
 
   const everyLine = [...refunded, ...(isWhole ? order.items.map(({ id }) => id) : chosen)];
   const isOver = isWhole || round2(kept - refundAmount) <= 0;
-  const trace = (after: OrderRecord) => ({ action: "ORDER_REFUNDED", label: `#${after.displayOrderNumber}`, detail: { refundAmount, ...(reason ? { reason } : {}), ...(isOver ? {} : { itemIds: chosen }) } });
+  const trace = (after: OrderRecord) => ({
+    action: "ORDER_REFUNDED",
+    label: `#${after.displayOrderNumber}`,
+    detail: { refundAmount, ...(reason ? { reason } : {}), ...(isOver ? {} : { itemIds: chosen }) },
+  });
   const changed = changeOrder(desk, orderId, { act: "refund", trace, reason: reason ?? undefined }, (now) => ({
     ...now,
     items: givenUp(now, everyLine),
@@ -83,18 +98,36 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
 }
 
 /** Gives a credit note instead of money. It counts as refunded: the same lines cannot be given back twice. */
-export function creditOrder(desk: Desk, orderId: string, { amount, reason, itemIds }: { amount: number; reason: string; itemIds: readonly string[] }): CreditNoteRecord {
+export function creditOrder(
+  desk: Desk,
+  orderId: string,
+  { amount, reason, itemIds }: { amount: number; reason: string; itemIds: readonly string[] },
+): CreditNoteRecord {
   const order = orderFor(desk, orderId, { act: "credit" });
-  if (itemIds.some((id) => order.refundedItemIds?.includes(id))) throw new ApiError(400, "ALREADY_REFUNDED", "Un des articles choisis est déjà remboursé.");
+  if (itemIds.some((id) => order.refundedItemIds?.includes(id)))
+    throw new ApiError(400, "ALREADY_REFUNDED", "Un des articles choisis est déjà remboursé.");
   const kept = keptFor(legsOf(desk, order));
-  if (amount > round2(kept + 0.01)) throw new ApiError(400, "AMOUNT_TOO_HIGH", "L'avoir dépasse ce que le client a payé.");
+  if (amount > round2(kept + 0.01))
+    throw new ApiError(400, "AMOUNT_TOO_HIGH", "L'avoir dépasse ce que le client a payé.");
   const note = issueCreditNote(desk, order, { amount: Math.min(amount, kept), reason, itemIds: [...itemIds] });
   // Refunded dishes are settled: a credit note for the whole order is for the others.
   const isPartly = itemIds.length === 0 && (order.refundedItemIds?.length ?? 0) > 0;
-  const givenFor = isPartly ? order.items.flatMap(({ id }) => (order.refundedItemIds?.includes(id) ? [] : id)) : itemIds;
-  bookLeg(desk, order, { kind: "REFUND", method: "CREDIT_NOTE", amount: -note.amount, ...(givenFor.length > 0 ? { itemIds: givenFor } : {}) });
+  const givenFor = isPartly
+    ? order.items.flatMap(({ id }) => (order.refundedItemIds?.includes(id) ? [] : id))
+    : itemIds;
+  bookLeg(desk, order, {
+    kind: "REFUND",
+    method: "CREDIT_NOTE",
+    amount: -note.amount,
+    ...(givenFor.length > 0 ? { itemIds: givenFor } : {}),
+  });
   const refundedItemIds = [...new Set([...(order.refundedItemIds ?? []), ...itemIds])];
-  changeOrder(desk, orderId, { act: "credit", reason }, (now) => ({ ...now, items: givenUp(now, refundedItemIds), refundedAmount: round2((order.refundedAmount ?? 0) + note.amount), refundedItemIds }));
+  changeOrder(desk, orderId, { act: "credit", reason }, (now) => ({
+    ...now,
+    items: givenUp(now, refundedItemIds),
+    refundedAmount: round2((order.refundedAmount ?? 0) + note.amount),
+    refundedItemIds,
+  }));
   countForCustomer(desk, order.customerId, 0, -note.amount);
   takeBackEarned(desk, order, shareOfKept(order, note.amount));
   return note;

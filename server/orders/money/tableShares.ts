@@ -43,7 +43,9 @@ export const newShare = z.object({
   customerName: z.string().trim().max(200).nullish(),
   tableName: z.string().max(200).nullish(),
   amountPaid: z.number().min(0).max(1_000_000),
-  redeem: z.object({ points: z.number().int().positive(), maxValue: z.number().min(0).max(1_000_000), rewardId: id.nullish() }).nullish(),
+  redeem: z
+    .object({ points: z.number().int().positive(), maxValue: z.number().min(0).max(1_000_000), rewardId: id.nullish() })
+    .nullish(),
 });
 export type NewShareRequest = z.infer<typeof newShare>;
 
@@ -51,31 +53,48 @@ export type NewShareRequest = z.infer<typeof newShare>;
 export const sharesOfTable = z.object({ orderIds, shareKeys: z.array(z.string().max(100)).max(200).nullish() });
 export type TableSharesRequest = z.infer<typeof sharesOfTable>;
 
-const sharesIn = (desk: Pick<Desk, "store">) => desk.store.kind<LoyaltyShareRecord>("table-loyalty-share", { ref: (share) => share.shareKey, state: (share) => share.state, at: (share) => share.settledAt ?? share.createdAt, label: "Part fidélité" });
+const sharesIn = (desk: Pick<Desk, "store">) =>
+  desk.store.kind<LoyaltyShareRecord>("table-loyalty-share", {
+    ref: (share) => share.shareKey,
+    state: (share) => share.state,
+    at: (share) => share.settledAt ?? share.createdAt,
+    label: "Part fidélité",
+  });
 
 /** Without a number: those of people who were forgotten. */
-export const sharesPaidBy = (desk: Pick<Desk, "store" | "restaurantId">, digits: string | null): LoyaltyShareRecord[] => sharesIn(desk).list(desk.restaurantId).filter((share) => phoneDigits(share.phone) === digits);
+export const sharesPaidBy = (desk: Pick<Desk, "store" | "restaurantId">, digits: string | null): LoyaltyShareRecord[] =>
+  sharesIn(desk)
+    .list(desk.restaurantId)
+    .filter((share) => phoneDigits(share.phone) === digits);
 
 /** Takes a person out of a share that they paid. Its key holds their number: from now on it is known by its id and its orders. */
 export function forgetInShare(desk: Pick<Desk, "store" | "restaurantId">, shareId: string): void {
   const shares = sharesIn(desk);
   const share = shares.find(desk.restaurantId, shareId);
-  if (share) shares.put(desk.restaurantId, { ...share, shareKey: share.id, phone: "", customerName: null, loyalty: null });
+  if (share)
+    shares.put(desk.restaurantId, { ...share, shareKey: share.id, phone: "", customerName: null, loyalty: null });
 }
 
 /** A guest of a table that is not paid yet got another number: their points come and go there. */
 export function renumberShares(desk: Pick<Desk, "store" | "restaurantId">, digits: string, phone: string): void {
   const shares = sharesIn(desk);
-  for (const share of shares.list(desk.restaurantId, { state: "OPEN" })) if (phoneDigits(share.phone) === digits) shares.put(desk.restaurantId, { ...share, phone });
+  for (const share of shares.list(desk.restaurantId, { state: "OPEN" }))
+    if (phoneDigits(share.phone) === digits) shares.put(desk.restaurantId, { ...share, phone });
 }
 
 /** One unit of a product without its paid options. */
 function unitValue({ unitPrice, selectedOptions = [] }: OrderLine): number {
-  const options = selectedOptions.reduce((sum, option) => sum + ("stepId" in option || option.removed ? 0 : Math.max(0, option.price)), 0);
+  const options = selectedOptions.reduce(
+    (sum, option) => sum + ("stepId" in option || option.removed ? 0 : Math.max(0, option.price)),
+    0,
+  );
   return round2(Math.max(0, unitPrice - options));
 }
 
-function redeemed(desk: Desk, request: NewShareRequest): Pick<LoyaltyShareRecord, "pointsRedeemed" | "redeemValue" | "rewardName"> {
+function redeemed(
+  desk: Desk,
+  request: NewShareRequest,
+): Pick<LoyaltyShareRecord, "pointsRedeemed" | "redeemValue" | "rewardName"> {
   const { redeem } = request;
   if (!redeem) return { pointsRedeemed: 0, redeemValue: 0, rewardName: null };
   const program = loyaltyProgram(desk);
@@ -86,8 +105,12 @@ function redeemed(desk: Desk, request: NewShareRequest): Pick<LoyaltyShareRecord
     if (points > maxRedeemablePoints(maxValue, program.eurosPer100)) return refuse("LOYALTY_EXCEEDS_TOTAL");
     return { pointsRedeemed: points, redeemValue: pointsToEuros(points, program.eurosPer100), rewardName: null };
   }
-  const reward = program.mode === "STAMPS" ? { productId: program.rewardProductId, pointsCost: program.stampsRequired } : program.rewards.find((entry) => entry.id === redeem.rewardId);
-  if (!reward?.productId || reward.pointsCost !== points) return refuse(program.mode === "STAMPS" ? "LOYALTY_STAMPS_INVALID" : "LOYALTY_REWARD_INVALID");
+  const reward =
+    program.mode === "STAMPS"
+      ? { productId: program.rewardProductId, pointsCost: program.stampsRequired }
+      : program.rewards.find((entry) => entry.id === redeem.rewardId);
+  if (!reward?.productId || reward.pointsCost !== points)
+    return refuse(program.mode === "STAMPS" ? "LOYALTY_STAMPS_INVALID" : "LOYALTY_REWARD_INVALID");
   if (!account || account.points < points) return refuse("LOYALTY_INSUFFICIENT_POINTS");
   const lines = request.orderIds.flatMap((orderId) => desk.kinds.orders.find(desk.restaurantId, orderId)?.items ?? []);
   const line = lines.find((item) => item.productId === reward.productId && !item.comboMenuId);
@@ -107,13 +130,17 @@ function giveBack(desk: Desk, share: LoyaltyShareRecord, points = share.pointsRe
 
 /** The points that took nothing off: the table has become cheaper since they were used. A part of a reward cannot be given back. */
 function unusedPoints({ pointsRedeemed, redeemValue, rewardName, allocations }: LoyaltyShareRecord): number {
-  const used = Math.min(redeemValue, Object.values(allocations).reduce((sum, amount) => sum + amount, 0));
+  const used = Math.min(
+    redeemValue,
+    Object.values(allocations).reduce((sum, amount) => sum + amount, 0),
+  );
   if (redeemValue <= 0 || (rewardName && used > 0)) return 0;
   return Math.floor((pointsRedeemed * (redeemValue - used)) / redeemValue + 0.000000001);
 }
 
 /** What a share has taken off orders that are paid by now. */
-const spentOf = (desk: Desk, { allocations }: LoyaltyShareRecord) => Object.entries(allocations).filter(([orderId, amount]) => amount > 0 && isPaidOrder(desk, orderId));
+const spentOf = (desk: Desk, { allocations }: LoyaltyShareRecord) =>
+  Object.entries(allocations).filter(([orderId, amount]) => amount > 0 && isPaidOrder(desk, orderId));
 
 /** Takes a share on. Asked again with the same key, it is the same share, as it is asked for last. */
 export function createShare(desk: Desk, request: NewShareRequest): LoyaltyShareRecord {
@@ -147,8 +174,17 @@ const unpaidOrders = (desk: Desk, ids: readonly string[]): OrderRecord[] =>
 /** Gives an order what the shares take off it now. */
 function reprice(desk: Desk, order: OrderRecord, off: number, hasShares: boolean): void {
   const { hasLoyaltyShares: _had, ...rest } = order;
-  const after = totalOrder(desk, { ...rest, loyaltyDiscountAmount: off, ...(hasShares ? { hasLoyaltyShares: true } : {}) });
-  if (after.total !== order.total || after.loyaltyDiscountAmount !== order.loyaltyDiscountAmount || Boolean(order.hasLoyaltyShares) !== hasShares) changeOrder(desk, order.id, { act: "reprice" }, () => after);
+  const after = totalOrder(desk, {
+    ...rest,
+    loyaltyDiscountAmount: off,
+    ...(hasShares ? { hasLoyaltyShares: true } : {}),
+  });
+  if (
+    after.total !== order.total ||
+    after.loyaltyDiscountAmount !== order.loyaltyDiscountAmount ||
+    Boolean(order.hasLoyaltyShares) !== hasShares
+  )
+    changeOrder(desk, order.id, { act: "reprice" }, () => after);
 }
 
 /** Takes back a share that nobody pays with after all: what a paid order has had of it stays spent. A till that got no answer knows it by its key only. */
@@ -156,9 +192,14 @@ export function cancelShare(desk: Desk, idOrKey: string): void {
   const shares = sharesIn(desk);
   const share = shares.find(desk.restaurantId, idOrKey) ?? shares.findByRef(idOrKey, desk.restaurantId)?.record;
   if (!share) return;
-  if (share.state === "SETTLED") throw new ApiError(400, "LOYALTY_SHARE_SETTLED", "Les points de cette part sont déjà crédités.");
+  if (share.state === "SETTLED")
+    throw new ApiError(400, "LOYALTY_SHARE_SETTLED", "Les points de cette part sont déjà crédités.");
   const spent = spentOf(desk, share);
-  giveBack(desk, share, spent.length > 0 ? unusedPoints({ ...share, allocations: Object.fromEntries(spent) }) : share.pointsRedeemed);
+  giveBack(
+    desk,
+    share,
+    spent.length > 0 ? unusedPoints({ ...share, allocations: Object.fromEntries(spent) }) : share.pointsRedeemed,
+  );
   shares.remove(desk.restaurantId, share.id);
   const others = shares.list(desk.restaurantId, { state: "OPEN" });
   for (const order of unpaidOrders(desk, Object.keys(share.allocations))) {
@@ -167,8 +208,11 @@ export function cancelShare(desk: Desk, idOrKey: string): void {
   }
 }
 
-const belongs = ({ orderIds: ids, shareKeys }: TableSharesRequest) => (share: LoyaltyShareRecord) =>
-  Boolean(shareKeys?.some((key) => key === share.shareKey || key === share.id)) || ids.some((orderId) => share.orderIds.includes(orderId) || orderId in share.allocations);
+const belongs =
+  ({ orderIds: ids, shareKeys }: TableSharesRequest) =>
+  (share: LoyaltyShareRecord) =>
+    Boolean(shareKeys?.some((key) => key === share.shareKey || key === share.id)) ||
+    ids.some((orderId) => share.orderIds.includes(orderId) || orderId in share.allocations);
 
 /** Takes what the table's guests use off its unpaid orders, each as far as it goes. Done again, it starts anew. */
 export function allocateShares(desk: Desk, request: TableSharesRequest): void {
@@ -176,10 +220,14 @@ export function allocateShares(desk: Desk, request: TableSharesRequest): void {
   const open = shares.list(desk.restaurantId, { state: "OPEN" }).filter(belongs(request));
   if (open.length === 0) return;
   const orders = unpaidOrders(desk, request.orderIds);
-  const room = new Map(orders.map((order) => [order.id, loyaltyBase(totalOrder(desk, { ...order, loyaltyDiscountAmount: 0 }))]));
+  const room = new Map(
+    orders.map((order) => [order.id, loyaltyBase(totalOrder(desk, { ...order, loyaltyDiscountAmount: 0 }))]),
+  );
   const off = new Map<string, number>();
   for (const share of open) {
-    const kept = Object.entries(share.allocations).filter(([orderId]) => !room.has(orderId) && isPaidOrder(desk, orderId));
+    const kept = Object.entries(share.allocations).filter(
+      ([orderId]) => !room.has(orderId) && isPaidOrder(desk, orderId),
+    );
     let left = round2(kept.reduce((sum, [, amount]) => sum - amount, share.redeemValue));
     const allocations: Record<string, number> = Object.fromEntries(kept);
     for (const order of orders) {
@@ -201,7 +249,8 @@ const isPaidOrder = (desk: Desk, orderId: string): boolean => {
 };
 
 /** What a share was paid for: the orders that it was spread over, or those that the table had then. */
-const idsOf = ({ allocations, orderIds: ids }: LoyaltyShareRecord): string[] => (Object.keys(allocations).length > 0 ? Object.keys(allocations) : ids);
+const idsOf = ({ allocations, orderIds: ids }: LoyaltyShareRecord): string[] =>
+  Object.keys(allocations).length > 0 ? Object.keys(allocations) : ids;
 
 /** The parts of a bill may come to a few cents more than the whole. */
 const ROUNDING = 0.05;
@@ -216,7 +265,11 @@ const DAY_MS = 86_400_000;
 
 /** The shares that have earned on these orders already, however long ago. Those of earlier versions are filed under when they were made, which may be before the order. */
 function settledFor(desk: Desk, ids: readonly string[]): LoyaltyShareRecord[] {
-  const first = Math.min(...ids.map((orderId) => Date.parse(desk.kinds.orders.find(desk.restaurantId, orderId)?.createdAt ?? desk.now.toISOString())));
+  const first = Math.min(
+    ...ids.map((orderId) =>
+      Date.parse(desk.kinds.orders.find(desk.restaurantId, orderId)?.createdAt ?? desk.now.toISOString()),
+    ),
+  );
   return sharesIn(desk)
     .list(desk.restaurantId, { state: "SETTLED", from: new Date(first - DAY_MS).toISOString(), holding: ids })
     .filter((share) => idsOf(share).some((orderId) => ids.includes(orderId)));
@@ -225,7 +278,9 @@ function settledFor(desk: Desk, ids: readonly string[]): LoyaltyShareRecord[] {
 /** Credits the shares once, those whose orders are all paid. One visit is one stamp, however often somebody paid in it. */
 function settle(desk: Desk, open: readonly LoyaltyShareRecord[], orderId: string | undefined): void {
   const stamped = new Set<string | null>();
-  const done = open.filter((share) => unpaidOrders(desk, idsOf(share)).length === 0 && idsOf(share).some((id) => isPaidOrder(desk, id)));
+  const done = open.filter(
+    (share) => unpaidOrders(desk, idsOf(share)).length === 0 && idsOf(share).some((id) => isPaidOrder(desk, id)),
+  );
   if (done.length === 0) return;
   const ids = new Set(done.flatMap(idsOf));
   // Nobody earns points on more than was paid: the amount of a share is only what the till says.
@@ -240,9 +295,22 @@ function settle(desk: Desk, open: readonly LoyaltyShareRecord[], orderId: string
     left -= spent;
     const unused = unusedPoints(share);
     giveBack(desk, share, unused);
-    const loyalty = earnForVisit(desk, { phone: share.phone, name: share.customerName, spent, isCounted: !stamped.has(digits), orderId });
+    const loyalty = earnForVisit(desk, {
+      phone: share.phone,
+      name: share.customerName,
+      spent,
+      isCounted: !stamped.has(digits),
+      orderId,
+    });
     stamped.add(digits);
-    sharesIn(desk).put(desk.restaurantId, { ...share, amountPaid: spent, pointsRedeemed: share.pointsRedeemed - unused, state: "SETTLED", settledAt: desk.now.toISOString(), loyalty });
+    sharesIn(desk).put(desk.restaurantId, {
+      ...share,
+      amountPaid: spent,
+      pointsRedeemed: share.pointsRedeemed - unused,
+      state: "SETTLED",
+      settledAt: desk.now.toISOString(),
+      loyalty,
+    });
   }
 }
 
@@ -251,16 +319,25 @@ export function settleShares(desk: Desk, request: TableSharesRequest) {
   const shares = sharesIn(desk);
   const isOfTable = belongs(request);
   settle(desk, shares.list(desk.restaurantId, { state: "OPEN" }).filter(isOfTable), request.orderIds.at(-1));
-  const named = (request.shareKeys ?? []).flatMap((key) => shares.findByRef(key, desk.restaurantId)?.record ?? shares.find(desk.restaurantId, key) ?? []);
-  const known = named.length > 0 ? named : shares.list(desk.restaurantId, { state: "SETTLED", order: "newest", limit: 200 }).filter(isOfTable);
+  const named = (request.shareKeys ?? []).flatMap(
+    (key) => shares.findByRef(key, desk.restaurantId)?.record ?? shares.find(desk.restaurantId, key) ?? [],
+  );
+  const known =
+    named.length > 0
+      ? named
+      : shares.list(desk.restaurantId, { state: "SETTLED", order: "newest", limit: 200 }).filter(isOfTable);
   return known.map(({ shareKey, customerName, loyalty }) => ({ shareKey, customerName, loyalty }));
 }
 
 /** The table was paid without the points that somebody wanted to use: their till never heard that it had them. */
 function returnUnspent(desk: Desk, order: OrderRecord): void {
   const isUnspent = ({ pointsRedeemed, allocations, orderIds: ids }: LoyaltyShareRecord) =>
-    pointsRedeemed > 0 && Object.keys(allocations).length === 0 && ids.includes(order.id) && unpaidOrders(desk, ids).length === 0;
-  for (const share of sharesIn(desk).list(desk.restaurantId, { state: "OPEN" })) if (isUnspent(share)) cancelShare(desk, share.id);
+    pointsRedeemed > 0 &&
+    Object.keys(allocations).length === 0 &&
+    ids.includes(order.id) &&
+    unpaidOrders(desk, ids).length === 0;
+  for (const share of sharesIn(desk).list(desk.restaurantId, { state: "OPEN" }))
+    if (isUnspent(share)) cancelShare(desk, share.id);
 }
 
 /** An order of a table was paid. With the last of them the points come, also when the table was put aside as unpaid. */
@@ -276,7 +353,8 @@ export function settleSharesWith(desk: Desk, order: OrderRecord): void {
 
 /** The table was cancelled: once none of its orders is left, nobody has used anything. */
 export function releaseSharesOf(desk: Desk, order: OrderRecord): void {
-  const isCancelled = (orderId: string) => (desk.kinds.orders.find(desk.restaurantId, orderId)?.status ?? "CANCELLED") === "CANCELLED";
+  const isCancelled = (orderId: string) =>
+    (desk.kinds.orders.find(desk.restaurantId, orderId)?.status ?? "CANCELLED") === "CANCELLED";
   for (const share of sharesIn(desk).list(desk.restaurantId, { state: "OPEN" })) {
     const ids = [...new Set([...share.orderIds, ...Object.keys(share.allocations)])];
     if (ids.includes(order.id) && ids.every(isCancelled)) cancelShare(desk, share.id);

@@ -12,20 +12,26 @@ CREATE INDEX IF NOT EXISTS unpaid_orders ON records (restaurant_id, at) WHERE ${
 CREATE INDEX IF NOT EXISTS deferred_orders ON records (restaurant_id, at) WHERE ${IS_DEFERRED};
 `;
 
-const read = (rows: unknown[]): OrderRecord[] => (rows as Row[]).map(({ body }) => JSON.parse(String(body)) as OrderRecord);
+const read = (rows: unknown[]): OrderRecord[] =>
+  (rows as Row[]).map(({ body }) => JSON.parse(String(body)) as OrderRecord);
 
 /** The orders to be paid later that were taken since a moment, or paid since: an old debt that comes in counts as well. */
 export const deferredOrders = (store: Store, restaurantId: string, from: string): OrderRecord[] =>
   read(
     store
       .withSchema(UNPAID_SCHEMA)
-      .prepare(`SELECT body FROM records INDEXED BY deferred_orders WHERE restaurant_id = ? AND (at >= ? OR json_extract(body, '$.paidAt') >= ?) AND ${IS_DEFERRED} ORDER BY at`)
+      .prepare(
+        `SELECT body FROM records INDEXED BY deferred_orders WHERE restaurant_id = ? AND (at >= ? OR json_extract(body, '$.paidAt') >= ?) AND ${IS_DEFERRED} ORDER BY at`,
+      )
       .all(restaurantId, from, from),
   );
 
 /** One page of the orders that a customer still owes, the oldest first. One without a customer has nobody to be asked. */
 export function findUnpaidOrders(store: Store, restaurantId: string, query: PageQuery) {
-  const rows = store.withSchema(UNPAID_SCHEMA).prepare(`SELECT body FROM records INDEXED BY unpaid_orders WHERE restaurant_id = ? AND ${IS_UNPAID} ORDER BY at`).all(restaurantId);
+  const rows = store
+    .withSchema(UNPAID_SCHEMA)
+    .prepare(`SELECT body FROM records INDEXED BY unpaid_orders WHERE restaurant_id = ? AND ${IS_UNPAID} ORDER BY at`)
+    .all(restaurantId);
   const owed = read(rows).filter((order) => isDeferredUnpaid(order) && (order.customerId || order.customerName));
   const { rows: orders, ...part } = paged(owed, query, 30);
   return { orders, ...part };

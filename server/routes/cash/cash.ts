@@ -30,7 +30,12 @@ const movement = z.object({
   userId: z.string().max(200).optional(),
   sessionOpenedAt: moment.optional(),
 });
-const drawerOpening = z.object({ reason: text, orderId: z.string().max(200).nullish(), source: z.string().max(50), printerPath: text.nullish() });
+const drawerOpening = z.object({
+  reason: text,
+  orderId: z.string().max(200).nullish(),
+  source: z.string().max(50),
+  printerPath: text.nullish(),
+});
 const period = z
   .object({ level: z.enum(Z_LEVELS).exclude(["SESSION"]), from: moment, to: moment })
   .refine(({ from, to }) => Date.parse(from) <= Date.parse(to), { path: ["to"], message: "La fin précède le début" });
@@ -50,7 +55,8 @@ export const cashRoutes: RouteFamily = (api, context) => {
 
   api.post("/api/admin/cash/open", { permission: ["process_payment", "close_cash_session"], body: opening }, (call) => {
     // The drawer is counted where it stands. Whoever closes tills may account for any of them.
-    if (call.session.deviceId !== undefined && call.session.deviceId !== call.body.deviceId) call.require("close_cash_session");
+    if (call.session.deviceId !== undefined && call.session.deviceId !== call.body.deviceId)
+      call.require("close_cash_session");
     const { id, openedAt, openingFloat } = tillOf(call).open(call.body.deviceId, call.body.openingFloat);
     return { sessionId: id, openedAt, openingFloat };
   });
@@ -59,11 +65,14 @@ export const cashRoutes: RouteFamily = (api, context) => {
     const till = tillOf(call);
     const deviceId = call.query.deviceId ?? "";
     const session = till.openSession(deviceId);
-    if (session) return { session: { sessionId: session.id, openingFloat: session.openingFloat, openedAt: session.openedAt } };
+    if (session)
+      return { session: { sessionId: session.id, openingFloat: session.openingFloat, openedAt: session.openedAt } };
     return { session: null, closedElsewhere: till.closedElsewhere(deviceId) };
   });
 
-  api.get("/api/admin/cash/open-tills", { permission: ["close_cash_session", "view_reports"] }, (call) => ({ tills: tillOf(call).openTills() }));
+  api.get("/api/admin/cash/open-tills", { permission: ["close_cash_session", "view_reports"] }, (call) => ({
+    tills: tillOf(call).openTills(),
+  }));
 
   api.post("/api/admin/cash/close", { permission: "close_cash_session", body: closing }, (call) => {
     const till = tillOf(call);
@@ -72,11 +81,22 @@ export const cashRoutes: RouteFamily = (api, context) => {
   });
 
   // Everybody who sells may count the drawer; only its closing is kept for some.
-  api.get("/api/admin/cash/x-report", { permission: ["view_reports", "close_cash_session", "view_history"] }, (call) => {
-    const till = tillOf(call);
-    const session = till.session(call.query.sessionId, call.query.openedAt);
-    return { xReport: { reportedAt: call.now.toISOString(), openedAt: session.openedAt, openingFloat: session.openingFloat, ...till.figures(session) } };
-  });
+  api.get(
+    "/api/admin/cash/x-report",
+    { permission: ["view_reports", "close_cash_session", "view_history"] },
+    (call) => {
+      const till = tillOf(call);
+      const session = till.session(call.query.sessionId, call.query.openedAt);
+      return {
+        xReport: {
+          reportedAt: call.now.toISOString(),
+          openedAt: session.openedAt,
+          openingFloat: session.openingFloat,
+          ...till.figures(session),
+        },
+      };
+    },
+  );
 
   api.get("/api/admin/cash/movements", {}, (call) => {
     const till = tillOf(call);
@@ -90,7 +110,17 @@ export const cashRoutes: RouteFamily = (api, context) => {
     const recorded = new Till(maker).move(call.body);
     // Nobody moves cash in a colleague's name without the manager hearing of it.
     if (maker !== sender && !sender.actor?.can("cash_movements")) {
-      sender.trace(OFFLINE_REVIEW, null, { detail: { remarks: [{ text: "Mouvement de caisse envoyé pour un collègue", about: maker.actor?.name, amount: call.body.type === "OUT" ? recorded.amount : 0 }] } });
+      sender.trace(OFFLINE_REVIEW, null, {
+        detail: {
+          remarks: [
+            {
+              text: "Mouvement de caisse envoyé pour un collègue",
+              about: maker.actor?.name,
+              amount: call.body.type === "OUT" ? recorded.amount : 0,
+            },
+          ],
+        },
+      });
     }
     return { movement: recorded };
   });
@@ -99,7 +129,9 @@ export const cashRoutes: RouteFamily = (api, context) => {
   api.post("/api/admin/cash/drawer-open", { body: drawerOpening }, (call) => {
     const { reason, orderId, source, printerPath } = call.body;
     if (source === "MANUAL") call.require("open_drawer");
-    deskOf(call).trace("CASH_DRAWER_OPENED", orderId ? { id: orderId } : null, { detail: { reason, drawerSource: source, ...(printerPath ? { printerPath } : {}) } });
+    deskOf(call).trace("CASH_DRAWER_OPENED", orderId ? { id: orderId } : null, {
+      detail: { reason, drawerSource: source, ...(printerPath ? { printerPath } : {}) },
+    });
     return { ok: true };
   });
 
@@ -109,11 +141,17 @@ export const cashRoutes: RouteFamily = (api, context) => {
     return { report: periodReport(deskOf(call), asked.data) };
   });
 
-  api.post("/api/admin/cash/z-closures", { permission: "close_cash_session", body: period }, (call) => freezePeriod(deskOf(call), call.body));
+  api.post("/api/admin/cash/z-closures", { permission: "close_cash_session", body: period }, (call) =>
+    freezePeriod(deskOf(call), call.body),
+  );
 
   api.get("/api/admin/cash/closures", { permission: "view_reports" }, (call) => {
     const { level, limit } = call.query;
-    const closures = tillOf(call).kinds.closures.list(call.restaurantId, { ...(level ? { state: level } : {}), order: "newest", limit: wholeNumber(limit, 30, MAX_CLOSURES) });
+    const closures = tillOf(call).kinds.closures.list(call.restaurantId, {
+      ...(level ? { state: level } : {}),
+      order: "newest",
+      limit: wholeNumber(limit, 30, MAX_CLOSURES),
+    });
     return { data: closures.map((closure) => closure.report) };
   });
 
@@ -123,7 +161,11 @@ export const cashRoutes: RouteFamily = (api, context) => {
     return { report };
   });
 
-  api.longGet("/api/admin/cash/controls", { permission: ["view_reports", "view_history"] }, (call) => cashControls(deskOf(call), wholeNumber(call.query.days, 1, MAX_JOURNAL_DAYS)));
+  api.longGet("/api/admin/cash/controls", { permission: ["view_reports", "view_history"] }, (call) =>
+    cashControls(deskOf(call), wholeNumber(call.query.days, 1, MAX_JOURNAL_DAYS)),
+  );
 
-  api.longGet("/api/admin/cash/deferred", { permission: ["view_reports", "view_history"] }, (call) => deferredSummary(deskOf(call)));
+  api.longGet("/api/admin/cash/deferred", { permission: ["view_reports", "view_history"] }, (call) =>
+    deferredSummary(deskOf(call)),
+  );
 };

@@ -8,11 +8,17 @@ const SENDS = { permission: "marketing_campaigns" } as const;
 export const campaignRoutes: RouteFamily = (api, context) => {
   const { store, messengers } = context;
 
-  api.get(CAMPAIGNS, SENDS, ({ restaurantId }) => ({ data: campaignsIn(store).list(restaurantId, { order: "newest" }) }));
+  api.get(CAMPAIGNS, SENDS, ({ restaurantId }) => ({
+    data: campaignsIn(store).list(restaurantId, { order: "newest" }),
+  }));
 
   api.get(`${CAMPAIGNS}/channels`, SENDS, () => ({ email: Boolean(messengers.EMAIL), sms: Boolean(messengers.SMS) }));
 
-  api.post(`${CAMPAIGNS}/preview`, { ...SENDS, body: recipientsQuery }, ({ restaurantId, body }) => ({ recipients: recipientsOf(store, restaurantId, body).length }));
+  api.post(`${CAMPAIGNS}/preview`, { ...SENDS, body: recipientsQuery }, ({ restaurantId, body }) => ({
+    recipients: recipientsOf(store, restaurantId, body).length,
+  }));
 
-  api.waiting("POST", CAMPAIGNS, { ...SENDS, body: newCampaign }, async (call) => ({ data: await sendCampaign(context, call) }));
+  api.waiting("POST", CAMPAIGNS, { ...SENDS, body: newCampaign }, async (call) => ({
+    data: await sendCampaign(context, call),
+  }));
 };

@@ -19,7 +19,19 @@ import { businessSettings } from "../../settings/business";
 
 const MAX_REMINDERS = 50;
 
-const CSV_COLUMNS = ["Nom", "Téléphone", "E-mail", "Adresse", "Complément", "Code postal", "Ville", "Commandes", "Dépensé", "Consentement", "Client depuis"];
+const CSV_COLUMNS = [
+  "Nom",
+  "Téléphone",
+  "E-mail",
+  "Adresse",
+  "Complément",
+  "Code postal",
+  "Ville",
+  "Commandes",
+  "Dépensé",
+  "Consentement",
+  "Client depuis",
+];
 
 /** The restaurant's customers. */
 export const customerRoutes: RouteFamily = (api, context) => {
@@ -27,8 +39,10 @@ export const customerRoutes: RouteFamily = (api, context) => {
   const shared = kinds(store);
   api.atStart(() => indexOldCustomers(store));
   api.seenThrough((answer, may) => (may("view_customers") ? answer : withoutContacts(answer)));
-  const answers = ({ restaurantId }: Pick<Call, "restaurantId">, orders: readonly OrderRecord[]) => orderAnswers({ store, kinds: shared, restaurantId }, orders);
-  const customersOf = ({ restaurantId, now }: Pick<Call, "restaurantId" | "now">) => new Customers(store, shared, restaurantId, now);
+  const answers = ({ restaurantId }: Pick<Call, "restaurantId">, orders: readonly OrderRecord[]) =>
+    orderAnswers({ store, kinds: shared, restaurantId }, orders);
+  const customersOf = ({ restaurantId, now }: Pick<Call, "restaurantId" | "now">) =>
+    new Customers(store, shared, restaurantId, now);
 
   api.get("/api/admin/customers", { permission: "view_customers" }, (call) => {
     const { search, source } = call.query;
@@ -60,49 +74,88 @@ export const customerRoutes: RouteFamily = (api, context) => {
     return new Download("clients.csv", CSV_TYPE, csv([CSV_COLUMNS, ...rows]));
   });
 
-  api.get("/api/admin/customers/:id", { permission: "view_customers" }, (call) => ({ customer: customersOf(call).shown(shared.customers.get(call.restaurantId, call.params.id ?? "")) }));
+  api.get("/api/admin/customers/:id", { permission: "view_customers" }, (call) => ({
+    customer: customersOf(call).shown(shared.customers.get(call.restaurantId, call.params.id ?? "")),
+  }));
 
   api.put("/api/admin/customers/:id", { permission: "manage_customers", body: customerChanges }, (call) => {
     const customers = customersOf(call);
     return { customer: customers.shown(customers.update(call.params.id ?? "", call.body)) };
   });
 
-  api.patch("/api/admin/customers/:id/consent", { permission: "manage_customers", body: z.object({ consentGiven: z.boolean() }) }, (call) => {
-    const customers = customersOf(call);
-    return { customer: customers.shown(customers.setConsent(call.params.id ?? "", call.body.consentGiven)) };
-  });
+  api.patch(
+    "/api/admin/customers/:id/consent",
+    { permission: "manage_customers", body: z.object({ consentGiven: z.boolean() }) },
+    (call) => {
+      const customers = customersOf(call);
+      return { customer: customers.shown(customers.setConsent(call.params.id ?? "", call.body.consentGiven)) };
+    },
+  );
 
-  const mentionsOf = api.question("mentions", ({ restaurantId, person }: { restaurantId: string; person: Person }) => findMentions({ store, kinds: shared, restaurantId }, person));
-  const forget = api.longWork("forget-customer", (restaurantId, person: Person, step) => forgetPerson({ store, kinds: shared, restaurantId }, person, now(), step, () => mentionsOf({ restaurantId, person })));
+  const mentionsOf = api.question("mentions", ({ restaurantId, person }: { restaurantId: string; person: Person }) =>
+    findMentions({ store, kinds: shared, restaurantId }, person),
+  );
+  const forget = api.longWork("forget-customer", (restaurantId, person: Person, step) =>
+    forgetPerson({ store, kinds: shared, restaurantId }, person, now(), step, () =>
+      mentionsOf({ restaurantId, person }),
+    ),
+  );
   // What fails is tried at the next start.
-  api.atStart(() => void forgetAnew(store, forget).catch((error: unknown) => store.db.open && console.error("forget-customer", error)));
+  api.atStart(
+    () =>
+      void forgetAnew(store, forget).catch(
+        (error: unknown) => store.db.open && console.error("forget-customer", error),
+      ),
+  );
 
-  api.waiting("DELETE", "/api/admin/customers/:id", { permission: "manage_customer_privacy" }, async ({ restaurantId, params }) => {
-    await forget(restaurantId, personOf(shared.customers.get(restaurantId, params.id ?? "")));
-    return { ok: true };
-  });
+  api.waiting(
+    "DELETE",
+    "/api/admin/customers/:id",
+    { permission: "manage_customer_privacy" },
+    async ({ restaurantId, params }) => {
+      await forget(restaurantId, personOf(shared.customers.get(restaurantId, params.id ?? "")));
+      return { ok: true };
+    },
+  );
 
   api.get("/api/admin/customers/:id/orders", { permission: "view_customers" }, (call) => {
     const { id } = shared.customers.get(call.restaurantId, call.params.id ?? "");
     const part = pageOf(call.query, 20);
-    return { data: answers(call, ordersOf(store, call.restaurantId, id, part)), ...pageCount(countOrdersOf(store, call.restaurantId, id), part) };
+    return {
+      data: answers(call, ordersOf(store, call.restaurantId, id, part)),
+      ...pageCount(countOrdersOf(store, call.restaurantId, id), part),
+    };
   });
 
   api.longGet("/api/admin/customers/:id/export", { permission: "manage_customer_privacy" }, (call) => {
     const customer = shared.customers.get(call.restaurantId, call.params.id ?? "");
-    const account = shared.loyaltyAccounts.findByRef(phoneDigits(customer.phone) ?? "", call.restaurantId)?.record ?? null;
+    const account =
+      shared.loyaltyAccounts.findByRef(phoneDigits(customer.phone) ?? "", call.restaurantId)?.record ?? null;
     const orders = everyOrderOf(store, shared, call.restaurantId, customer);
     const orderIds = new Set(orders.map(({ id }) => id));
     const everything = {
       customer,
       orders: answers(call, orders),
-      loyalty: account && { account, transactions: shared.loyaltyTransactions.list(call.restaurantId, { state: account.id }) },
+      loyalty: account && {
+        account,
+        transactions: shared.loyaltyTransactions.list(call.restaurantId, { state: account.id }),
+      },
       reservations: reservationsOf(shared, call.restaurantId, customer),
-      creditNotes: shared.creditNotes.list(call.restaurantId).filter((note) => note.customer && (note.customer.id ? note.customer.id === customer.id : orderIds.has(note.orderId))),
+      creditNotes: shared.creditNotes
+        .list(call.restaurantId)
+        .filter(
+          (note) => note.customer && (note.customer.id ? note.customer.id === customer.id : orderIds.has(note.orderId)),
+        ),
     };
-    return new Download(`rgpd-export-${customer.id}.json`, "application/json; charset=utf-8", [JSON.stringify(everything, null, 2)]);
+    return new Download(`rgpd-export-${customer.id}.json`, "application/json; charset=utf-8", [
+      JSON.stringify(everything, null, 2),
+    ]);
   });
 
-  api.waiting("POST", "/api/admin/customer-reminders", { permission: "view_customers", body: z.object({ orderIds: z.array(z.string()).max(MAX_REMINDERS) }) }, (call) =>
-    remindCustomers(Desk.of(call, context, shared), context.messengers, call.body.orderIds));
+  api.waiting(
+    "POST",
+    "/api/admin/customer-reminders",
+    { permission: "view_customers", body: z.object({ orderIds: z.array(z.string()).max(MAX_REMINDERS) }) },
+    (call) => remindCustomers(Desk.of(call, context, shared), context.messengers, call.body.orderIds),
+  );
 };

@@ -1,7 +1,14 @@
 import type { Call, RouteFamily } from "../../kernel/api";
 import { kinds } from "../../model";
 import { Desk } from "../../orders/desk";
-import { allocateShares, cancelShare, createShare, newShare, settleShares, sharesOfTable } from "../../orders/money/tableShares";
+import {
+  allocateShares,
+  cancelShare,
+  createShare,
+  newShare,
+  settleShares,
+  sharesOfTable,
+} from "../../orders/money/tableShares";
 
 const SHARES = "/api/admin/table-loyalty-shares";
 const PAYS = { permission: "process_payment" } as const;
@@ -26,5 +33,7 @@ export const tableShareRoutes: RouteFamily = (api, context) => {
     return { ok: true };
   });
 
-  api.post(`${SHARES}/settle`, { ...PAYS, body: sharesOfTable }, (call) => ({ data: settleShares(deskOf(call), call.body) }));
+  api.post(`${SHARES}/settle`, { ...PAYS, body: sharesOfTable }, (call) => ({
+    data: settleShares(deskOf(call), call.body),
+  }));
 };

@@ -33,11 +33,18 @@ export const dailySpecialRoutes: RouteFamily = (api, { store }) => {
 
   const answer = (restaurantId: string, special: DailySpecialRecord) => {
     // One that was taken off the menu still says what was planned for that day.
-    const product = special.productId ? (products.find(restaurantId, special.productId) ?? removedProducts.find(restaurantId, special.productId)) : undefined;
-    return { ...special, product: product ? { id: product.id, name: product.name, price: product.price, image: product.image } : null };
+    const product = special.productId
+      ? (products.find(restaurantId, special.productId) ?? removedProducts.find(restaurantId, special.productId))
+      : undefined;
+    return {
+      ...special,
+      product: product ? { id: product.id, name: product.name, price: product.price, image: product.image } : null,
+    };
   };
 
-  api.get("/api/admin/daily-specials", {}, ({ restaurantId }) => ({ dailySpecials: dailySpecials.list(restaurantId).map((special) => answer(restaurantId, special)) }));
+  api.get("/api/admin/daily-specials", {}, ({ restaurantId }) => ({
+    dailySpecials: dailySpecials.list(restaurantId).map((special) => answer(restaurantId, special)),
+  }));
 
   api.post("/api/admin/daily-specials", { ...manages, body: fields }, ({ restaurantId, body, now, emit }) => {
     const at = now.toISOString();
@@ -52,12 +59,16 @@ export const dailySpecialRoutes: RouteFamily = (api, { store }) => {
     return { dailySpecial: answer(restaurantId, special) };
   });
 
-  api.put("/api/admin/daily-specials/:id", { ...manages, body: fields }, ({ restaurantId, params, body, now, emit }) => {
-    keepFormerPrice(store, restaurantId, "special", dailySpecials.get(restaurantId, params.id ?? ""), now);
-    const special = dailySpecials.patch(restaurantId, params.id ?? "", { ...body, updatedAt: now.toISOString() });
-    emit("dailySpecial:updated", {});
-    return { dailySpecial: answer(restaurantId, special) };
-  });
+  api.put(
+    "/api/admin/daily-specials/:id",
+    { ...manages, body: fields },
+    ({ restaurantId, params, body, now, emit }) => {
+      keepFormerPrice(store, restaurantId, "special", dailySpecials.get(restaurantId, params.id ?? ""), now);
+      const special = dailySpecials.patch(restaurantId, params.id ?? "", { ...body, updatedAt: now.toISOString() });
+      emit("dailySpecial:updated", {});
+      return { dailySpecial: answer(restaurantId, special) };
+    },
+  );
 
   api.delete("/api/admin/daily-specials/:id", manages, ({ restaurantId, params, now, emit }) => {
     keepFormerPrice(store, restaurantId, "special", dailySpecials.find(restaurantId, params.id ?? ""), now);

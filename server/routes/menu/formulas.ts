@@ -48,28 +48,43 @@ export const formulaRoutes: RouteFamily = (api, { store }) => {
   const { formulas } = kinds(store);
   const manages = { permission: "manage_menu" } as const;
 
-  api.get("/api/admin/formulas", {}, ({ restaurantId }) => ({ data: formulas.list(restaurantId).sort((a, b) => a.order - b.order) }));
+  api.get("/api/admin/formulas", {}, ({ restaurantId }) => ({
+    data: formulas.list(restaurantId).sort((a, b) => a.order - b.order),
+  }));
 
-  api.post("/api/admin/formulas", { ...manages, body: formula.partial().required({ name: true, kind: true, groups: true }) }, ({ restaurantId, body, now, emit }) => {
-    emit("menu:updated", {});
-    return { data: formulas.create(restaurantId, { ...BLANK_FORMULA, ...body, createdAt: now.toISOString() }) };
-  });
+  api.post(
+    "/api/admin/formulas",
+    { ...manages, body: formula.partial().required({ name: true, kind: true, groups: true }) },
+    ({ restaurantId, body, now, emit }) => {
+      emit("menu:updated", {});
+      return { data: formulas.create(restaurantId, { ...BLANK_FORMULA, ...body, createdAt: now.toISOString() }) };
+    },
+  );
 
-  api.put("/api/admin/formulas/:id", { ...manages, body: editOf(formula) }, ({ restaurantId, params, body, now, emit, session }) => {
-    const before = formulas.get(restaurantId, params.id ?? "");
-    // Steps have nothing but their place to go by: two people's changes cannot be laid over each other.
-    const steps = formula.shape.groups.parse(before.groups);
-    const [wanted, seen] = [body.groups, body.startedFrom?.groups];
-    const areChangedMeanwhile = seen && !isSameJson(steps, seen);
-    if (wanted && areChangedMeanwhile && !isSameJson(steps, wanted)) {
-      throw new ApiError(409, "STEPS_CHANGED", "Quelqu'un a changé les étapes de cette formule entre-temps. Enregistrez encore une fois pour les remplacer par les vôtres.", { groups: steps });
-    }
-    keepFormerPrice(store, restaurantId, "formula", before, now);
-    emit("menu:updated", {});
-    const changed = formulas.patch(restaurantId, before.id, overCurrent(body, before));
-    notePrices(store, { restaurantId, session, now }, before, changed);
-    return { data: changed };
-  });
+  api.put(
+    "/api/admin/formulas/:id",
+    { ...manages, body: editOf(formula) },
+    ({ restaurantId, params, body, now, emit, session }) => {
+      const before = formulas.get(restaurantId, params.id ?? "");
+      // Steps have nothing but their place to go by: two people's changes cannot be laid over each other.
+      const steps = formula.shape.groups.parse(before.groups);
+      const [wanted, seen] = [body.groups, body.startedFrom?.groups];
+      const areChangedMeanwhile = seen && !isSameJson(steps, seen);
+      if (wanted && areChangedMeanwhile && !isSameJson(steps, wanted)) {
+        throw new ApiError(
+          409,
+          "STEPS_CHANGED",
+          "Quelqu'un a changé les étapes de cette formule entre-temps. Enregistrez encore une fois pour les remplacer par les vôtres.",
+          { groups: steps },
+        );
+      }
+      keepFormerPrice(store, restaurantId, "formula", before, now);
+      emit("menu:updated", {});
+      const changed = formulas.patch(restaurantId, before.id, overCurrent(body, before));
+      notePrices(store, { restaurantId, session, now }, before, changed);
+      return { data: changed };
+    },
+  );
 
   api.delete("/api/admin/formulas/:id", manages, ({ restaurantId, params, now, emit }) => {
     keepFormerPrice(store, restaurantId, "formula", formulas.find(restaurantId, params.id ?? ""), now);

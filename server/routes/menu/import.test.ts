@@ -18,21 +18,38 @@ const catalog = {
       name: "plats",
       items: [
         { name: "Risotto aux asperges", price: 1, vatRate: 10 },
-        { name: "Couscous", price: "18,50", optionGroups: [{ name: "Piment", type: "SINGLE", minSelect: 1, items: [{ name: "Doux" }, { name: "Fort", price: 0.5 }] }] },
+        {
+          name: "Couscous",
+          price: "18,50",
+          optionGroups: [
+            { name: "Piment", type: "SINGLE", minSelect: 1, items: [{ name: "Doux" }, { name: "Fort", price: 0.5 }] },
+          ],
+        },
       ],
-      children: [{ name: "Tajines", items: [{ name: "Tajine", price: 17 }], children: [{ name: "Sucrés", items: [{ name: "Tajine aux pruneaux", price: 18 }] }] }],
+      children: [
+        {
+          name: "Tajines",
+          items: [{ name: "Tajine", price: 17 }],
+          children: [{ name: "Sucrés", items: [{ name: "Tajine aux pruneaux", price: 18 }] }],
+        },
+      ],
     },
   ],
   formulas: [{ name: "Midi", price: 15 }, { name: "Moins dix pour cent" }],
 };
-const run = async (body: object) => (await owner("POST", "/api/admin/menu/import", { catalog, mode: "merge", defaultVatRate: 5.5, ...body })).body;
-const products = async (): Promise<Array<{ name: string; price: number; vatRate: number; category: { name: string } }>> => (await owner("GET", "/api/admin/products")).body.products;
+const run = async (body: object) =>
+  (await owner("POST", "/api/admin/menu/import", { catalog, mode: "merge", defaultVatRate: 5.5, ...body })).body;
+const products = async (): Promise<
+  Array<{ name: string; price: number; vatRate: number; category: { name: string } }>
+> => (await owner("GET", "/api/admin/products")).body.products;
 
 it("says what stands in the way of an import, and writes nothing until it is done", async () => {
   const before = (await products()).length;
   const withoutVat = await owner("POST", "/api/admin/menu/import", { catalog, mode: "merge" });
   expect([withoutVat.status, withoutVat.body.code]).toEqual([400, "IMPORT_BLOCKED"]);
-  const { analysis } = (await owner("POST", "/api/admin/menu/import/analyze", { catalog, mode: "merge", requireVat: false })).body.data;
+  const { analysis } = (
+    await owner("POST", "/api/admin/menu/import/analyze", { catalog, mode: "merge", requireVat: false })
+  ).body.data;
   expect(analysis.ok).toBe(true);
   expect(analysis.findings.map(({ code }: { code: string }) => code)).toEqual(["ALREADY_THERE", "TOO_DEEP"]);
   const broken = { version: 1, categories: [{ name: "A", items: [{ price: 3 }, { name: "x", price: "cher" }] }] };
@@ -45,9 +62,17 @@ it("says what stands in the way of an import, and writes nothing until it is don
 it("adds what is missing, once, and leaves what is there", async () => {
   // The file's "plats" is the menu's "Plats", whose risotto stands in a subcategory.
   const first = (await run({})).data;
-  expect(first).toMatchObject({ created: { categories: 3, products: 3, optionGroups: 1, formulasAsProducts: 1 }, notImported: ["Moins dix pour cent : formule sans prix"] });
+  expect(first).toMatchObject({
+    created: { categories: 3, products: 3, optionGroups: 1, formulasAsProducts: 1 },
+    notImported: ["Moins dix pour cent : formule sans prix"],
+  });
   const after = await products();
-  expect(after.find(({ name }) => name === "Couscous")).toMatchObject({ price: 18.5, vatRate: 5.5, category: { name: "Plats" }, optionGroups: [{ name: "Piment" }] });
+  expect(after.find(({ name }) => name === "Couscous")).toMatchObject({
+    price: 18.5,
+    vatRate: 5.5,
+    category: { name: "Plats" },
+    optionGroups: [{ name: "Piment" }],
+  });
   expect(after.find(({ name }) => name === "Tajine aux pruneaux")?.category.name).toBe("Sucrés");
   const again = (await run({})).data;
   expect(again.created).toEqual({ categories: 0, products: 0, optionGroups: 0, formulasAsProducts: 0 });
@@ -55,34 +80,61 @@ it("adds what is missing, once, and leaves what is there", async () => {
 });
 
 it("replaces the menu, and remembers what was sold of the old one", async () => {
-  const { order } = (await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1 }] })).body;
+  const { order } = (
+    await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1 }] })
+  ).body;
   await run({ mode: "replace" });
   // A timed menu of the old dishes would sell nothing at its hours.
   expect((await owner("GET", "/api/admin/menus")).body.menus).toEqual([]);
-  expect((await products()).map(({ name }) => name).sort()).toEqual(["Couscous", "Midi", "Risotto aux asperges", "Tajine", "Tajine aux pruneaux"]);
+  expect((await products()).map(({ name }) => name).sort()).toEqual([
+    "Couscous",
+    "Midi",
+    "Risotto aux asperges",
+    "Tajine",
+    "Tajine aux pruneaux",
+  ]);
   expect(JSON.stringify((await owner("GET", `/api/admin/orders/${order.id}`)).body)).toContain("Expresso");
-  expect((await owner("GET", `/api/menu/${COMPTOIR.id}`)).body.categories.map(({ name }: { name: string }) => name)).toContain("Formules");
+  expect(
+    (await owner("GET", `/api/menu/${COMPTOIR.id}`)).body.categories.map(({ name }: { name: string }) => name),
+  ).toContain("Formules");
 });
 
 it("refuses to translate rather than giving back French", async () => {
-  const answer = await owner("POST", "/api/admin/translate-batch", { items: [{ id: "a", type: "product", name: "Thé" }], targetLangs: ["en"] });
+  const answer = await owner("POST", "/api/admin/translate-batch", {
+    items: [{ id: "a", type: "product", name: "Thé" }],
+    targetLangs: ["en"],
+  });
   expect([answer.status, answer.body.code]).toEqual([501, "TRANSLATION_UNAVAILABLE"]);
 });
 
 it("keeps the categories on two levels", async () => {
-  const create = async (name: string, parentId?: string) => (await owner("POST", "/api/admin/categories", { name, parentId })).body;
+  const create = async (name: string, parentId?: string) =>
+    (await owner("POST", "/api/admin/categories", { name, parentId })).body;
   const top = (await create("Haut")).category;
   const below = (await create("Bas", top.id)).category;
   expect((await create("Plus bas", below.id)).code).toBe("CATEGORY_TOO_DEEP");
   const other = (await create("Autre")).category;
-  expect((await owner("PUT", `/api/admin/categories/${top.id}`, { parentId: other.id })).body.code).toBe("CATEGORY_TOO_DEEP");
+  expect((await owner("PUT", `/api/admin/categories/${top.id}`, { parentId: other.id })).body.code).toBe(
+    "CATEGORY_TOO_DEEP",
+  );
 });
 
 it("changes only what is named of a product's stock", async () => {
   const [product] = (await owner("GET", "/api/admin/products")).body.products;
   const put = async (body: object) => (await owner("PUT", `/api/admin/stock/${product.id}`, body)).body.stock;
   await put({ quantity: 3 });
-  expect(await put({ isAvailable: false, temporaryUnavailableUntil: "2030-01-01T08:00:00.000Z", temporaryUnavailableReason: "Four" })).toMatchObject({ quantity: 3, isAvailable: false });
-  expect(await put({ isAvailable: true })).toMatchObject({ quantity: 3, isAvailable: true, temporaryUnavailableUntil: null, temporaryUnavailableReason: null });
+  expect(
+    await put({
+      isAvailable: false,
+      temporaryUnavailableUntil: "2030-01-01T08:00:00.000Z",
+      temporaryUnavailableReason: "Four",
+    }),
+  ).toMatchObject({ quantity: 3, isAvailable: false });
+  expect(await put({ isAvailable: true })).toMatchObject({
+    quantity: 3,
+    isAvailable: true,
+    temporaryUnavailableUntil: null,
+    temporaryUnavailableReason: null,
+  });
   expect((await demoClient(server, "lea")("PUT", `/api/admin/stock/${product.id}`, { quantity: 0 })).status).toBe(403);
 });

@@ -27,9 +27,13 @@ const entryFields = z
   .partial();
 
 /** The groups that offer the ingredient, all of them, each at its price. Those that are as the person found them are left to whoever has changed them since. */
-const groupAssignments = z.array(z.object({ groupId: id, price })).max(1000).optional();
+const groupAssignments = z
+  .array(z.object({ groupId: id, price }))
+  .max(1000)
+  .optional();
 type Assignments = z.infer<typeof groupAssignments>;
-const pricesOf = (assignments: Assignments) => assignments && new Map(assignments.map((assignment) => [assignment.groupId, assignment.price]));
+const pricesOf = (assignments: Assignments) =>
+  assignments && new Map(assignments.map((assignment) => [assignment.groupId, assignment.price]));
 
 /** The stock screens change an ingredient too. */
 const COUNTS = { permission: ["manage_menu", "manage_stock"] } as const;
@@ -56,10 +60,19 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
   api.get("/api/admin/option-catalog", {}, ({ restaurantId }) => ({ entries: optionCatalog.list(restaurantId) }));
 
   /** A group that is no longer named loses the ingredient. A new one gets it by an option of its own, which the editor adds. */
-  const carryOver = (call: Pick<Call, "restaurantId" | "session" | "now">, before: OptionCatalogRecord, after: OptionCatalogRecord, assignments: Assignments, found: Assignments) => {
+  const carryOver = (
+    call: Pick<Call, "restaurantId" | "session" | "now">,
+    before: OptionCatalogRecord,
+    after: OptionCatalogRecord,
+    assignments: Assignments,
+    found: Assignments,
+  ) => {
     const { restaurantId } = call;
     const [prices, pricesFound] = [pricesOf(assignments), pricesOf(found)];
-    const looks = { ...(after.name !== before.name ? { name: after.name } : {}), ...(after.image !== before.image ? { image: after.image } : {}) };
+    const looks = {
+      ...(after.name !== before.name ? { name: after.name } : {}),
+      ...(after.image !== before.image ? { image: after.image } : {}),
+    };
     if (!prices && Object.keys(looks).length === 0) return;
     for (const group of optionGroups.list(restaurantId)) {
       if (!group.items.some((item) => item.catalogId === after.id)) continue;
@@ -79,35 +92,77 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
   };
 
   // `groupAssignments` is left aside for a new entry: no option is linked to it yet.
-  api.post("/api/admin/option-catalog", { ...COUNTS, body: entryFields.required({ name: true }) }, ({ restaurantId, body, now, emit }) => {
-    emit("menu:updated", {});
-    return { entry: optionCatalog.put(restaurantId, { ...newEntry(now.toISOString()), ...body }) };
-  });
+  api.post(
+    "/api/admin/option-catalog",
+    { ...COUNTS, body: entryFields.required({ name: true }) },
+    ({ restaurantId, body, now, emit }) => {
+      emit("menu:updated", {});
+      return { entry: optionCatalog.put(restaurantId, { ...newEntry(now.toISOString()), ...body }) };
+    },
+  );
 
-  api.put("/api/admin/option-catalog/:id", { ...COUNTS, body: entryFields.extend({ groupAssignments, startedFrom: z.object({ groupAssignments }).optional() }) }, (call) => {
-    const { restaurantId, params, session, require, now, emit } = call;
-    const { groupAssignments: assignments, startedFrom, ...body } = call.body;
-    if (assignments) require("manage_menu");
-    const before = optionCatalog.get(restaurantId, params.id ?? "");
-    const countedAt = madeAt(call);
-    const counted = body.stock;
-    const left = typeof counted === "number" ? { stock: leftOfCount(optionMovements, restaurantId, before.id, counted, countedAt) } : {};
-    const entry = optionCatalog.put(restaurantId, { ...before, ...body, ...left, ...saleAfter({ quantity: body.stock, isAvailable: body.isAvailable }), updatedAt: now.toISOString() });
-    if (typeof counted === "number" && entry.stock !== before.stock) {
-      optionMovements.put(restaurantId, { id: randomUUID(), catalogId: entry.id, itemName: entry.name, type: "ADJUSTMENT", quantity: counted, reason: "", createdAt: countedAt, createdBy: session.account.name });
-    }
-    carryOver({ restaurantId, session, now }, before, entry, assignments, startedFrom?.groupAssignments);
-    emit("stock:updated", {});
-    return { entry };
-  });
+  api.put(
+    "/api/admin/option-catalog/:id",
+    {
+      ...COUNTS,
+      body: entryFields.extend({ groupAssignments, startedFrom: z.object({ groupAssignments }).optional() }),
+    },
+    (call) => {
+      const { restaurantId, params, session, require, now, emit } = call;
+      const { groupAssignments: assignments, startedFrom, ...body } = call.body;
+      if (assignments) require("manage_menu");
+      const before = optionCatalog.get(restaurantId, params.id ?? "");
+      const countedAt = madeAt(call);
+      const counted = body.stock;
+      const left =
+        typeof counted === "number"
+          ? { stock: leftOfCount(optionMovements, restaurantId, before.id, counted, countedAt) }
+          : {};
+      const entry = optionCatalog.put(restaurantId, {
+        ...before,
+        ...body,
+        ...left,
+        ...saleAfter({ quantity: body.stock, isAvailable: body.isAvailable }),
+        updatedAt: now.toISOString(),
+      });
+      if (typeof counted === "number" && entry.stock !== before.stock) {
+        optionMovements.put(restaurantId, {
+          id: randomUUID(),
+          catalogId: entry.id,
+          itemName: entry.name,
+          type: "ADJUSTMENT",
+          quantity: counted,
+          reason: "",
+          createdAt: countedAt,
+          createdBy: session.account.name,
+        });
+      }
+      carryOver({ restaurantId, session, now }, before, entry, assignments, startedFrom?.groupAssignments);
+      emit("stock:updated", {});
+      return { entry };
+    },
+  );
 
-  const promotion = z.object({ name: text(200).min(1), price: price.default(0), image: image.optional(), optionItemIds: ids, productId: id.nullish() });
+  const promotion = z.object({
+    name: text(200).min(1),
+    price: price.default(0),
+    image: image.optional(),
+    optionItemIds: ids,
+    productId: id.nullish(),
+  });
   api.post("/api/admin/option-catalog/promote", { ...COUNTS, body: promotion }, ({ restaurantId, body, now, emit }) => {
     const { optionItemIds, productId: _product, ...fields } = body;
-    const entry = optionCatalog.put(restaurantId, { ...newEntry(now.toISOString()), ...fields, image: fields.image ?? null });
+    const entry = optionCatalog.put(restaurantId, {
+      ...newEntry(now.toISOString()),
+      ...fields,
+      image: fields.image ?? null,
+    });
     for (const group of optionGroups.list(restaurantId)) {
       if (!group.items.some((item) => optionItemIds.includes(item.id))) continue;
-      optionGroups.put(restaurantId, { ...group, items: group.items.map((item) => (optionItemIds.includes(item.id) ? { ...item, catalogId: entry.id } : item)) });
+      optionGroups.put(restaurantId, {
+        ...group,
+        items: group.items.map((item) => (optionItemIds.includes(item.id) ? { ...item, catalogId: entry.id } : item)),
+      });
     }
     emit("menu:updated", {});
     return { entry };
@@ -117,7 +172,10 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
     optionCatalog.remove(restaurantId, params.id ?? "");
     for (const group of optionGroups.list(restaurantId)) {
       if (group.items.some((item) => item.catalogId === params.id)) {
-        optionGroups.put(restaurantId, { ...group, items: group.items.map((item) => (item.catalogId === params.id ? { ...item, catalogId: null } : item)) });
+        optionGroups.put(restaurantId, {
+          ...group,
+          items: group.items.map((item) => (item.catalogId === params.id ? { ...item, catalogId: null } : item)),
+        });
       }
     }
     emit("menu:updated", {});
@@ -142,7 +200,9 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
           productId: item.productId,
           optionItemIds: [item.id],
           usedInGroups: [{ id: group.id, name: group.name, price }],
-          productInOptionsCategory: isOptionsCategoryName(product && categories.find(restaurantId, product.categoryId)?.name),
+          productInOptionsCategory: isOptionsCategoryName(
+            product && categories.find(restaurantId, product.categoryId)?.name,
+          ),
           isAvailable: entry?.isAvailable ?? item.isAvailable ?? true,
           temporaryUnavailableUntil: entry?.temporaryUnavailableUntil ?? null,
         };
@@ -151,5 +211,7 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
     return { items };
   });
 
-  api.get("/api/admin/option-catalog/movements", {}, ({ restaurantId, query }) => searchMovements(optionMovements, ({ itemName }) => itemName, restaurantId, query));
+  api.get("/api/admin/option-catalog/movements", {}, ({ restaurantId, query }) =>
+    searchMovements(optionMovements, ({ itemName }) => itemName, restaurantId, query),
+  );
 };

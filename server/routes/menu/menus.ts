@@ -20,7 +20,11 @@ const menu = z.object({
   categoryIds: ids,
   productIds: ids,
 });
-const entry = z.object({ productId: id, priceOverride: price.nullable().optional(), isVisible: z.boolean().optional() });
+const entry = z.object({
+  productId: id,
+  priceOverride: price.nullable().optional(),
+  isVisible: z.boolean().optional(),
+});
 
 type Entry = MenuRecord["overrides"][number];
 
@@ -39,61 +43,99 @@ export const menusRoutes: RouteFamily = (api, { store }) => {
     restaurantId,
     categoryLinks: categoryIds.map((categoryId, order) => {
       const { name = "", image = null, parentId = null } = categories.find(restaurantId, categoryId) ?? {};
-      return { id: `${own.id}:${categoryId}`, menuId: own.id, categoryId, order, category: { id: categoryId, name, image, parentId } };
+      return {
+        id: `${own.id}:${categoryId}`,
+        menuId: own.id,
+        categoryId,
+        order,
+        category: { id: categoryId, name, image, parentId },
+      };
     }),
     productOverrides: overrides.map((override) => entryAnswer(restaurantId, own.id, override)),
   });
 
-  const newEntry = (productId: string): Entry => ({ id: randomUUID(), productId, priceOverride: null, isVisible: true });
+  const newEntry = (productId: string): Entry => ({
+    id: randomUUID(),
+    productId,
+    priceOverride: null,
+    isVisible: true,
+  });
 
   /** A product keeps its price in the menu when the list of products is sent again. One that was hidden there and is chosen anew is shown. */
-  const entriesFor = (productIds: readonly string[], overrides: readonly Entry[], chosenAnew: ReadonlySet<string> = new Set()): Entry[] => {
+  const entriesFor = (
+    productIds: readonly string[],
+    overrides: readonly Entry[],
+    chosenAnew: ReadonlySet<string> = new Set(),
+  ): Entry[] => {
     const known = new Map(overrides.map((override) => [override.productId, override]));
-    return productIds.map((productId) => ({ ...(known.get(productId) ?? newEntry(productId)), ...(chosenAnew.has(productId) ? { isVisible: true } : {}) }));
+    return productIds.map((productId) => ({
+      ...(known.get(productId) ?? newEntry(productId)),
+      ...(chosenAnew.has(productId) ? { isVisible: true } : {}),
+    }));
   };
 
   const inOrder = (restaurantId: string) => menus.list(restaurantId).sort((a, b) => a.position - b.position);
 
-  api.get("/api/admin/menus", {}, ({ restaurantId }) => ({ menus: inOrder(restaurantId).map((record) => answer(restaurantId, record)) }));
+  api.get("/api/admin/menus", {}, ({ restaurantId }) => ({
+    menus: inOrder(restaurantId).map((record) => answer(restaurantId, record)),
+  }));
 
-  api.post("/api/admin/menus", { ...manages, body: menu.partial().required({ name: true }) }, ({ restaurantId, body: { productIds = [], ...fields }, now, emit }) => {
-    const createdAt = now.toISOString();
-    const record = menus.create(restaurantId, {
-      description: null,
-      image: null,
-      position: menus.count(restaurantId),
-      active: true,
-      scheduleEnabled: false,
-      scheduleFrom: null,
-      scheduleTo: null,
-      scheduleDays: [],
-      categoryIds: [],
-      ...fields,
-      overrides: entriesFor(productIds, []),
-      createdAt,
-      updatedAt: createdAt,
-    });
-    emit("menu:updated", {});
-    return { menu: answer(restaurantId, record) };
-  });
+  api.post(
+    "/api/admin/menus",
+    { ...manages, body: menu.partial().required({ name: true }) },
+    ({ restaurantId, body: { productIds = [], ...fields }, now, emit }) => {
+      const createdAt = now.toISOString();
+      const record = menus.create(restaurantId, {
+        description: null,
+        image: null,
+        position: menus.count(restaurantId),
+        active: true,
+        scheduleEnabled: false,
+        scheduleFrom: null,
+        scheduleTo: null,
+        scheduleDays: [],
+        categoryIds: [],
+        ...fields,
+        overrides: entriesFor(productIds, []),
+        createdAt,
+        updatedAt: createdAt,
+      });
+      emit("menu:updated", {});
+      return { menu: answer(restaurantId, record) };
+    },
+  );
 
-  api.put("/api/admin/menus/reorder", { ...manages, body: z.object({ menuIds: ids }) }, ({ restaurantId, body, emit }) => {
-    body.menuIds.forEach((id, position) => {
-      if (menus.find(restaurantId, id)) menus.patch(restaurantId, id, { position });
-    });
-    emit("menu:updated", {});
-    return { ok: true };
-  });
+  api.put(
+    "/api/admin/menus/reorder",
+    { ...manages, body: z.object({ menuIds: ids }) },
+    ({ restaurantId, body, emit }) => {
+      body.menuIds.forEach((id, position) => {
+        if (menus.find(restaurantId, id)) menus.patch(restaurantId, id, { position });
+      });
+      emit("menu:updated", {});
+      return { ok: true };
+    },
+  );
 
   api.put("/api/admin/menus/:id", { ...manages, body: editOf(menu) }, ({ restaurantId, params, body, now, emit }) => {
     const before = menus.get(restaurantId, params.id ?? "");
     const { id, overrides } = before;
     keepFormerPrice(store, restaurantId, "menu", before, now);
-    const { productIds, ...fields } = overCurrent(body, { ...before, productIds: overrides.map((override) => override.productId) });
+    const { productIds, ...fields } = overCurrent(body, {
+      ...before,
+      productIds: overrides.map((override) => override.productId),
+    });
     const chosenBefore = new Set(body.startedFrom?.productIds ?? body.productIds);
-    const entries = productIds ? entriesFor(productIds, overrides, new Set(body.productIds?.filter((productId) => !chosenBefore.has(productId)))) : overrides;
+    const entries = productIds
+      ? entriesFor(productIds, overrides, new Set(body.productIds?.filter((productId) => !chosenBefore.has(productId))))
+      : overrides;
     emit("menu:updated", {});
-    return { menu: answer(restaurantId, menus.patch(restaurantId, id, { ...fields, overrides: entries, updatedAt: now.toISOString() })) };
+    return {
+      menu: answer(
+        restaurantId,
+        menus.patch(restaurantId, id, { ...fields, overrides: entries, updatedAt: now.toISOString() }),
+      ),
+    };
   });
 
   api.delete("/api/admin/menus/:id", manages, ({ restaurantId, params, now, emit }) => {
@@ -113,16 +155,30 @@ export const menusRoutes: RouteFamily = (api, { store }) => {
     return menus.patch(restaurantId, id, { overrides, updatedAt: now.toISOString() });
   };
 
-  api.put("/api/admin/menus/:id/overrides", { ...manages, body: entry }, ({ restaurantId, params, body, now, emit, session }) => {
-    const { id, name, overrides } = menus.get(restaurantId, params.id ?? "");
-    const known = overrides.find(({ productId }) => productId === body.productId);
-    const saved = { ...(known ?? newEntry(body.productId)), ...body };
-    saveEntries(restaurantId, id, known ? overrides.map((override) => (override === known ? saved : override)) : [...overrides, saved], now);
-    const label = [products.find(restaurantId, body.productId)?.name, name].filter(Boolean).join(", ");
-    notePrices(store, { restaurantId, session, now }, { name: label, price: known?.priceOverride }, { name: label, price: saved.priceOverride });
-    emit("menu:updated", {});
-    return { override: entryAnswer(restaurantId, id, saved) };
-  });
+  api.put(
+    "/api/admin/menus/:id/overrides",
+    { ...manages, body: entry },
+    ({ restaurantId, params, body, now, emit, session }) => {
+      const { id, name, overrides } = menus.get(restaurantId, params.id ?? "");
+      const known = overrides.find(({ productId }) => productId === body.productId);
+      const saved = { ...(known ?? newEntry(body.productId)), ...body };
+      saveEntries(
+        restaurantId,
+        id,
+        known ? overrides.map((override) => (override === known ? saved : override)) : [...overrides, saved],
+        now,
+      );
+      const label = [products.find(restaurantId, body.productId)?.name, name].filter(Boolean).join(", ");
+      notePrices(
+        store,
+        { restaurantId, session, now },
+        { name: label, price: known?.priceOverride },
+        { name: label, price: saved.priceOverride },
+      );
+      emit("menu:updated", {});
+      return { override: entryAnswer(restaurantId, id, saved) };
+    },
+  );
 
   api.delete("/api/admin/menus/:id/overrides/:productId", manages, ({ restaurantId, params, now, emit }) => {
     const { id, overrides } = menus.get(restaurantId, params.id ?? "");

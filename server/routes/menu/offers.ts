@@ -31,20 +31,26 @@ export const offerRoutes: RouteFamily = (api, { store }) => {
   const { offers } = kinds(store);
   const manages = { permission: "manage_offers" } as const;
 
-  api.get("/api/admin/offers", {}, ({ restaurantId }) => ({ offers: offers.list(restaurantId).sort((a, b) => b.priority - a.priority) }));
+  api.get("/api/admin/offers", {}, ({ restaurantId }) => ({
+    offers: offers.list(restaurantId).sort((a, b) => b.priority - a.priority),
+  }));
 
-  api.post("/api/admin/offers", { ...manages, body: offer.partial().required({ name: true }) }, ({ restaurantId, body, now, emit }) => {
-    const createdAt = now.toISOString();
-    emit("menu:updated", {});
-    return {
-      offer: offers.create(restaurantId, {
-        ...BLANK_OFFER,
-        startsAt: createdAt,
-        ...body,
-        createdAt,
-      }),
-    };
-  });
+  api.post(
+    "/api/admin/offers",
+    { ...manages, body: offer.partial().required({ name: true }) },
+    ({ restaurantId, body, now, emit }) => {
+      const createdAt = now.toISOString();
+      emit("menu:updated", {});
+      return {
+        offer: offers.create(restaurantId, {
+          ...BLANK_OFFER,
+          startsAt: createdAt,
+          ...body,
+          createdAt,
+        }),
+      };
+    },
+  );
 
   api.put("/api/admin/offers/:id", { ...manages, body: editOf(offer) }, ({ restaurantId, params, body, now, emit }) => {
     const before = offers.get(restaurantId, params.id ?? "");

@@ -68,7 +68,12 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
       const has = product.optionGroupIds.includes(groupId);
       if (has === productIds.includes(product.id)) continue;
       if (has) keepFormerPrice(store, restaurantId, "product", product, now);
-      products.put(restaurantId, { ...product, optionGroupIds: has ? product.optionGroupIds.filter((other) => other !== groupId) : [...product.optionGroupIds, groupId] });
+      products.put(restaurantId, {
+        ...product,
+        optionGroupIds: has
+          ? product.optionGroupIds.filter((other) => other !== groupId)
+          : [...product.optionGroupIds, groupId],
+      });
     }
   };
 
@@ -103,17 +108,30 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
     return { groups: groups.map((group) => groupAnswer(group, productIds.get(group.id) ?? [])) };
   });
 
-  api.post("/api/admin/options", { ...MANAGES, body: groupFields.partial().required({ name: true }) }, ({ restaurantId, body, now, emit }) => {
-    emit("menu:updated", {});
-    return save(restaurantId, emptyGroup(optionGroups.count(restaurantId), now.toISOString()), body, now);
-  });
+  api.post(
+    "/api/admin/options",
+    { ...MANAGES, body: groupFields.partial().required({ name: true }) },
+    ({ restaurantId, body, now, emit }) => {
+      emit("menu:updated", {});
+      return save(restaurantId, emptyGroup(optionGroups.count(restaurantId), now.toISOString()), body, now);
+    },
+  );
 
-  api.put("/api/admin/options/:id", { ...MANAGES, body: editOf(groupFields) }, ({ restaurantId, params, body, now, emit }) => {
-    const before = optionGroups.get(restaurantId, params.id ?? "");
-    keepFormerPrice(store, restaurantId, "options", before, now);
-    emit("menu:updated", {});
-    return save(restaurantId, before, overCurrent(body, { ...before, ...(body.productIds ? { productIds: offering(restaurantId, before.id) } : {}) }), now);
-  });
+  api.put(
+    "/api/admin/options/:id",
+    { ...MANAGES, body: editOf(groupFields) },
+    ({ restaurantId, params, body, now, emit }) => {
+      const before = optionGroups.get(restaurantId, params.id ?? "");
+      keepFormerPrice(store, restaurantId, "options", before, now);
+      emit("menu:updated", {});
+      return save(
+        restaurantId,
+        before,
+        overCurrent(body, { ...before, ...(body.productIds ? { productIds: offering(restaurantId, before.id) } : {}) }),
+        now,
+      );
+    },
+  );
 
   api.delete("/api/admin/options/:id", MANAGES, ({ restaurantId, params, now, emit }) => {
     keepFormerPrice(store, restaurantId, "options", optionGroups.find(restaurantId, params.id ?? ""), now);
@@ -123,20 +141,29 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
     return { success: true };
   });
 
-  api.post("/api/admin/options/:id/duplicate", { ...MANAGES, body: z.object({ copyAssignments: z.boolean().default(false) }) }, ({ restaurantId, params, body, now, emit }) => {
-    const source = optionGroups.get(restaurantId, params.id ?? "");
-    const copy = {
-      ...source,
-      id: randomUUID(),
-      name: `${source.name} (copie)`,
-      items: source.items.map((item) => ({ ...item, id: randomUUID() })),
-      categoryIds: body.copyAssignments ? source.categoryIds : [],
-      order: optionGroups.count(restaurantId),
-      createdAt: now.toISOString(),
-    };
-    emit("menu:updated", {});
-    return save(restaurantId, copy, body.copyAssignments ? { productIds: offering(restaurantId, source.id) } : {}, now);
-  });
+  api.post(
+    "/api/admin/options/:id/duplicate",
+    { ...MANAGES, body: z.object({ copyAssignments: z.boolean().default(false) }) },
+    ({ restaurantId, params, body, now, emit }) => {
+      const source = optionGroups.get(restaurantId, params.id ?? "");
+      const copy = {
+        ...source,
+        id: randomUUID(),
+        name: `${source.name} (copie)`,
+        items: source.items.map((item) => ({ ...item, id: randomUUID() })),
+        categoryIds: body.copyAssignments ? source.categoryIds : [],
+        order: optionGroups.count(restaurantId),
+        createdAt: now.toISOString(),
+      };
+      emit("menu:updated", {});
+      return save(
+        restaurantId,
+        copy,
+        body.copyAssignments ? { productIds: offering(restaurantId, source.id) } : {},
+        now,
+      );
+    },
+  );
 
   // ── Items ──
 
@@ -146,51 +173,68 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
     return group;
   };
 
-  api.post("/api/admin/options/:id/items", { ...MANAGES, body: itemFields.required({ name: true }).extend({ force: z.boolean().optional() }) }, ({ restaurantId, params, body, emit }) => {
-    const { force, ...fields } = body;
-    const group = optionGroups.get(restaurantId, params.id ?? "");
-    const twin = force ? undefined : group.items.find(({ name }) => foldText(name) === foldText(fields.name));
-    if (twin) throw new ApiError(409, "DUPLICATE_NAME", "Une option de ce nom existe déjà dans ce groupe.", { error: "DUPLICATE_NAME", item: { id: twin.id, name: twin.name } });
-    const item: OptionItemRecord = {
-      id: randomUUID(),
-      price: 0,
-      image: null,
-      isDefault: false,
-      active: true,
-      order: group.items.reduce((last, { order }) => Math.max(last, order + 1), 0),
-      productId: null,
-      maxQuantity: null,
-      catalogId: null,
-      ...fields,
-    };
-    optionGroups.put(restaurantId, { ...group, items: [...group.items, item] });
-    emit("menu:updated", {});
-    return { item };
-  });
+  api.post(
+    "/api/admin/options/:id/items",
+    { ...MANAGES, body: itemFields.required({ name: true }).extend({ force: z.boolean().optional() }) },
+    ({ restaurantId, params, body, emit }) => {
+      const { force, ...fields } = body;
+      const group = optionGroups.get(restaurantId, params.id ?? "");
+      const twin = force ? undefined : group.items.find(({ name }) => foldText(name) === foldText(fields.name));
+      if (twin)
+        throw new ApiError(409, "DUPLICATE_NAME", "Une option de ce nom existe déjà dans ce groupe.", {
+          error: "DUPLICATE_NAME",
+          item: { id: twin.id, name: twin.name },
+        });
+      const item: OptionItemRecord = {
+        id: randomUUID(),
+        price: 0,
+        image: null,
+        isDefault: false,
+        active: true,
+        order: group.items.reduce((last, { order }) => Math.max(last, order + 1), 0),
+        productId: null,
+        maxQuantity: null,
+        catalogId: null,
+        ...fields,
+      };
+      optionGroups.put(restaurantId, { ...group, items: [...group.items, item] });
+      emit("menu:updated", {});
+      return { item };
+    },
+  );
 
-  api.put("/api/admin/options/:id/items/reorder", { ...MANAGES, body: z.object({ itemIds: ids }) }, ({ restaurantId, params, body, emit }) => {
-    const group = optionGroups.get(restaurantId, params.id ?? "");
-    const place = (item: OptionItemRecord) => (body.itemIds.includes(item.id) ? body.itemIds.indexOf(item.id) : item.order);
-    optionGroups.put(restaurantId, { ...group, items: group.items.map((item) => ({ ...item, order: place(item) })) });
-    emit("menu:updated", {});
-    return { success: true };
-  });
+  api.put(
+    "/api/admin/options/:id/items/reorder",
+    { ...MANAGES, body: z.object({ itemIds: ids }) },
+    ({ restaurantId, params, body, emit }) => {
+      const group = optionGroups.get(restaurantId, params.id ?? "");
+      const place = (item: OptionItemRecord) =>
+        body.itemIds.includes(item.id) ? body.itemIds.indexOf(item.id) : item.order;
+      optionGroups.put(restaurantId, { ...group, items: group.items.map((item) => ({ ...item, order: place(item) })) });
+      emit("menu:updated", {});
+      return { success: true };
+    },
+  );
 
-  api.put("/api/admin/options/items/:id", { ...MANAGES, body: itemFields }, ({ restaurantId, params, body, emit, session, now }) => {
-    const group = groupOfItem(restaurantId, params.id);
-    keepFormerPrice(store, restaurantId, "options", group, now);
-    // Of a single choice only one can be made beforehand.
-    const endsDefaults = body.isDefault === true && group.type === "SINGLE";
-    const items = group.items.map((item) => {
-      if (item.id === params.id) return { ...item, ...body };
-      return endsDefaults ? { ...item, isDefault: false } : item;
-    });
-    optionGroups.put(restaurantId, { ...group, items });
-    const [before, item] = [group.items, items].map((list) => list.find(({ id }) => id === params.id));
-    if (before && item) notePrices(store, { restaurantId, session, now }, before, item);
-    emit("menu:updated", {});
-    return { item };
-  });
+  api.put(
+    "/api/admin/options/items/:id",
+    { ...MANAGES, body: itemFields },
+    ({ restaurantId, params, body, emit, session, now }) => {
+      const group = groupOfItem(restaurantId, params.id);
+      keepFormerPrice(store, restaurantId, "options", group, now);
+      // Of a single choice only one can be made beforehand.
+      const endsDefaults = body.isDefault === true && group.type === "SINGLE";
+      const items = group.items.map((item) => {
+        if (item.id === params.id) return { ...item, ...body };
+        return endsDefaults ? { ...item, isDefault: false } : item;
+      });
+      optionGroups.put(restaurantId, { ...group, items });
+      const [before, item] = [group.items, items].map((list) => list.find(({ id }) => id === params.id));
+      if (before && item) notePrices(store, { restaurantId, session, now }, before, item);
+      emit("menu:updated", {});
+      return { item };
+    },
+  );
 
   api.delete("/api/admin/options/items/:id", MANAGES, ({ restaurantId, params, now, emit }) => {
     const group = optionGroups.list(restaurantId).find(({ items }) => items.some((item) => item.id === params.id));

@@ -21,7 +21,8 @@ const changes = z
 export const menuOverviewRoutes: RouteFamily = (api, context) => {
   const { store } = context;
   const shared = kinds(store);
-  const { products, categories, optionGroups, optionCatalog, formulas, menus, offers, dailySpecials, upsellRules } = shared;
+  const { products, categories, optionGroups, optionCatalog, formulas, menus, offers, dailySpecials, upsellRules } =
+    shared;
   api.atStart(() => startDailyRestock(context, shared));
 
   api.get("/api/admin/menu/counts", {}, ({ restaurantId }) => {
@@ -29,7 +30,12 @@ export const menuOverviewRoutes: RouteFamily = (api, context) => {
     const groups = optionGroups.list(restaurantId);
     return {
       articles: products.list(restaurantId).filter((product) => !product.isSystem).length,
-      items: new Set([...groups.flatMap((group) => group.items.map(optionItemKey)), ...optionCatalog.list(restaurantId).map((entry) => optionItemKey({ ...entry, catalogId: entry.id, productId: null }))]).size,
+      items: new Set([
+        ...groups.flatMap((group) => group.items.map(optionItemKey)),
+        ...optionCatalog
+          .list(restaurantId)
+          .map((entry) => optionItemKey({ ...entry, catalogId: entry.id, productId: null })),
+      ]).size,
       menus: menus.count(restaurantId),
       formulas: formulas.count(restaurantId),
       specials: dailySpecials.count(restaurantId),

@@ -30,7 +30,8 @@ const fields = z.object({
 const MANAGES = { permission: "manage_offers" } as const;
 
 const requireSound = ({ discountType, discountValue }: Pick<PromoCodeRecord, "discountType" | "discountValue">) => {
-  if (discountType === "PERCENT" && discountValue > 100) throw new ApiError(400, "PERCENT_TOO_HIGH", "Une remise ne dépasse pas 100 %.");
+  if (discountType === "PERCENT" && discountValue > 100)
+    throw new ApiError(400, "PERCENT_TOO_HIGH", "Une remise ne dépasse pas 100 %.");
 };
 
 /** The codes that customers type when they order online. */
@@ -39,12 +40,26 @@ export const promoCodeRoutes: RouteFamily = (api, { store }) => {
 
   api.get("/api/admin/promo-codes", MANAGES, ({ restaurantId }) => ({ promoCodes: promoCodes.list(restaurantId) }));
 
-  api.post("/api/admin/promo-codes", { ...MANAGES, body: fields.partial().required({ code: true, discountValue: true }) }, ({ restaurantId, body, now }) => {
-    if (promoCodes.findByRef(body.code, restaurantId)) throw new ApiError(409, "CODE_TAKEN", "Ce code promo existe déjà.");
-    const promoCode = { description: null, discountType: "PERCENT" as const, validFrom: null, validTo: null, maxUses: null, active: true, ...body, createdAt: now.toISOString() };
-    requireSound(promoCode);
-    return { promoCode: promoCodes.create(restaurantId, promoCode) };
-  });
+  api.post(
+    "/api/admin/promo-codes",
+    { ...MANAGES, body: fields.partial().required({ code: true, discountValue: true }) },
+    ({ restaurantId, body, now }) => {
+      if (promoCodes.findByRef(body.code, restaurantId))
+        throw new ApiError(409, "CODE_TAKEN", "Ce code promo existe déjà.");
+      const promoCode = {
+        description: null,
+        discountType: "PERCENT" as const,
+        validFrom: null,
+        validTo: null,
+        maxUses: null,
+        active: true,
+        ...body,
+        createdAt: now.toISOString(),
+      };
+      requireSound(promoCode);
+      return { promoCode: promoCodes.create(restaurantId, promoCode) };
+    },
+  );
 
   api.put("/api/admin/promo-codes/:id", { ...MANAGES, body: fields.partial() }, ({ restaurantId, params, body }) => {
     requireSound({ ...promoCodes.get(restaurantId, params.id ?? ""), ...body });

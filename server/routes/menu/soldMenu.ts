@@ -30,41 +30,76 @@ export const menuRoutes: RouteFamily = (api, { store, now }) => {
     const restaurantId = params.restaurantId ?? "";
     const at = now();
     const catalogue = new Catalogue(store, shared, restaurantId);
-    const categories = [...catalogue.categories.values()].filter((category) => category.active && catalogue.isOpen(category, at)).sort((a, b) => a.order - b.order);
-    const products = shared.products.list(restaurantId).filter((product) => product.active && !product.isSystem && catalogue.isOpen(product, at));
+    const categories = [...catalogue.categories.values()]
+      .filter((category) => category.active && catalogue.isOpen(category, at))
+      .sort((a, b) => a.order - b.order);
+    const products = shared.products
+      .list(restaurantId)
+      .filter((product) => product.active && !product.isSystem && catalogue.isOpen(product, at));
     const { name, logo = null } = restaurantInfo(store, restaurantId);
     return {
       restaurant: { id: restaurantId, name, logo },
       config: kioskConfig(store, restaurantId),
-      categories: categories.map(({ id, name, description, image, parentId, order }) => ({ id, name, description, image, parentId, order })),
+      categories: categories.map(({ id, name, description, image, parentId, order }) => ({
+        id,
+        name,
+        description,
+        image,
+        parentId,
+        order,
+      })),
       products: products.sort((a, b) => a.order - b.order).map((product) => catalogue.sold(product, at)),
     };
   });
 
   /** The highest priority first: the till takes the first rule that matches. */
-  const upsellRules = (restaurantId: string): UpsellRuleRecord[] => shared.upsellRules.list(restaurantId).sort((a, b) => b.priority - a.priority);
+  const upsellRules = (restaurantId: string): UpsellRuleRecord[] =>
+    shared.upsellRules.list(restaurantId).sort((a, b) => b.priority - a.priority);
 
   api.open("GET", "/api/menu/:restaurantId/upsell", {}, ({ params }) => ({
-    rules: upsellRules(params.restaurantId ?? "").map(({ id, triggerProductId, triggerCategoryIds, suggestedProductIds, message }) => ({
-      id,
-      triggerProductId,
-      triggerCategoryIds,
-      suggestedProductIds,
-      message,
-    })),
+    rules: upsellRules(params.restaurantId ?? "").map(
+      ({ id, triggerProductId, triggerCategoryIds, suggestedProductIds, message }) => ({
+        id,
+        triggerProductId,
+        triggerCategoryIds,
+        suggestedProductIds,
+        message,
+      }),
+    ),
   }));
 
   const ruleAnswer = (restaurantId: string, rule: UpsellRuleRecord) => {
-    const name = (id: string) => ({ id, name: (shared.products.find(restaurantId, id) ?? shared.removedProducts.find(restaurantId, id))?.name ?? "" });
-    return { ...rule, ...(rule.triggerProductId ? { triggerProduct: name(rule.triggerProductId) } : {}), suggestedProducts: rule.suggestedProductIds.map(name) };
+    const name = (id: string) => ({
+      id,
+      name: (shared.products.find(restaurantId, id) ?? shared.removedProducts.find(restaurantId, id))?.name ?? "",
+    });
+    return {
+      ...rule,
+      ...(rule.triggerProductId ? { triggerProduct: name(rule.triggerProductId) } : {}),
+      suggestedProducts: rule.suggestedProductIds.map(name),
+    };
   };
 
-  api.get("/api/admin/upsell", {}, ({ restaurantId }) => ({ rules: upsellRules(restaurantId).map((rule) => ruleAnswer(restaurantId, rule)) }));
+  api.get("/api/admin/upsell", {}, ({ restaurantId }) => ({
+    rules: upsellRules(restaurantId).map((rule) => ruleAnswer(restaurantId, rule)),
+  }));
 
   const offers = { permission: "manage_offers" } as const;
   api.post("/api/admin/upsell", { ...offers, body: newUpsellRule }, ({ restaurantId, body, now: at, emit }) => {
     emit("menu:updated", {});
-    return { rule: ruleAnswer(restaurantId, shared.upsellRules.create(restaurantId, { triggerProductId: null, triggerCategoryIds: [], message: null, priority: 0, ...body, createdAt: at.toISOString() })) };
+    return {
+      rule: ruleAnswer(
+        restaurantId,
+        shared.upsellRules.create(restaurantId, {
+          triggerProductId: null,
+          triggerCategoryIds: [],
+          message: null,
+          priority: 0,
+          ...body,
+          createdAt: at.toISOString(),
+        }),
+      ),
+    };
   });
   api.put("/api/admin/upsell/:id", { ...offers, body: editOf(upsellRule) }, ({ restaurantId, params, body, emit }) => {
     emit("menu:updated", {});

@@ -43,14 +43,22 @@ const COUNTS = { permission: ["manage_menu", "manage_stock"] } as const;
 export const stockRoutes: RouteFamily = (api, context) => {
   const shared = kinds(context.store);
   const { products, stockMovements } = shared;
-  const save = (restaurantId: string, product: ProductRecord, stock: StockState) => products.put(restaurantId, { ...product, stock }).stock;
+  const save = (restaurantId: string, product: ProductRecord, stock: StockState) =>
+    products.put(restaurantId, { ...product, stock }).stock;
 
-  api.get("/api/admin/stock/products", COUNTS, ({ restaurantId, now }) => ({ data: stockList(shared, restaurantId, now) }));
+  api.get("/api/admin/stock/products", COUNTS, ({ restaurantId, now }) => ({
+    data: stockList(shared, restaurantId, now),
+  }));
 
   api.get("/api/admin/stock/alerts", COUNTS, ({ restaurantId, now }) => ({
     data: stockList(shared, restaurantId, now)
       .filter(isAtThreshold)
-      .map(({ id: productId, name: productName, quantity, lowStockThreshold }) => ({ productId, productName, quantity, lowStockThreshold })),
+      .map(({ id: productId, name: productName, quantity, lowStockThreshold }) => ({
+        productId,
+        productName,
+        quantity,
+        lowStockThreshold,
+      })),
   }));
 
   /** Only the fields that are named change: what was sold since the screen was read stays counted. */
@@ -64,7 +72,15 @@ export const stockRoutes: RouteFamily = (api, context) => {
       if (isCountedSince(stockMovements, restaurantId, product.id, createdAt)) delete changes.quantity;
       else changes.quantity = leftOfCount(stockMovements, restaurantId, product.id, quantity, createdAt);
       // By it, what an offline till sold before is not taken off the count.
-      stockMovements.create(restaurantId, { type: "ADJUSTMENT", quantity, reason: "", productId: product.id, productName: product.name, createdAt, createdBy: session.account.name });
+      stockMovements.create(restaurantId, {
+        type: "ADJUSTMENT",
+        quantity,
+        reason: "",
+        productId: product.id,
+        productName: product.name,
+        createdAt,
+        createdBy: session.account.name,
+      });
     }
     const stock: StockState = editedStock({ ...UNCOUNTED, ...product.stock }, changes, now.toISOString());
     if (lowStockThreshold === null) delete stock.lowStockThreshold;
@@ -74,9 +90,13 @@ export const stockRoutes: RouteFamily = (api, context) => {
     return { stock };
   });
 
-  api.get("/api/admin/stock/movements", COUNTS, ({ restaurantId, query }) => searchMovements(stockMovements, ({ productName }) => productName, restaurantId, query));
+  api.get("/api/admin/stock/movements", COUNTS, ({ restaurantId, query }) =>
+    searchMovements(stockMovements, ({ productName }) => productName, restaurantId, query),
+  );
 
-  api.get("/api/admin/stock/:id/movements", COUNTS, ({ restaurantId, params, query }) => movementsOf(shared, restaurantId, products.get(restaurantId, params.id ?? "").id, query));
+  api.get("/api/admin/stock/:id/movements", COUNTS, ({ restaurantId, params, query }) =>
+    movementsOf(shared, restaurantId, products.get(restaurantId, params.id ?? "").id, query),
+  );
 
   api.post("/api/admin/stock/:id/movements", { ...COUNTS, body: newMovement }, (call) => {
     const { restaurantId, params, body, emit } = call;
@@ -89,10 +109,21 @@ export const stockRoutes: RouteFamily = (api, context) => {
     const desk = Desk.of(call, context, shared);
     const by = (userId ? desk.colleagueHere(userId) : undefined) ?? desk.actor;
     const before: StockState = { ...UNCOUNTED, ...product.stock };
-    const counted = movement.type === "ADJUSTMENT" ? leftOfCount(stockMovements, restaurantId, product.id, movement.quantity, createdAt) : movement.quantity;
+    const counted =
+      movement.type === "ADJUSTMENT"
+        ? leftOfCount(stockMovements, restaurantId, product.id, movement.quantity, createdAt)
+        : movement.quantity;
     // Somebody counted after it: the shelf that they saw had it already.
-    const stock = isCountedSince(stockMovements, restaurantId, product.id, createdAt) ? before : save(restaurantId, product, movedStock(before, { ...movement, quantity: counted }, createdAt));
-    const data = stockMovements.create(restaurantId, { ...movement, productId: product.id, productName: product.name, createdAt, createdBy: by?.name ?? null });
+    const stock = isCountedSince(stockMovements, restaurantId, product.id, createdAt)
+      ? before
+      : save(restaurantId, product, movedStock(before, { ...movement, quantity: counted }, createdAt));
+    const data = stockMovements.create(restaurantId, {
+      ...movement,
+      productId: product.id,
+      productName: product.name,
+      createdAt,
+      createdBy: by?.name ?? null,
+    });
     emit("stock:updated", { productId: product.id });
     return { data, stock };
   });

@@ -3,7 +3,12 @@ import { round2 } from "@/core/lib/money";
 import type { RouteFamily } from "../../kernel/api";
 import { paged } from "../../kernel/paging";
 import { type CreditNoteRecord, kinds } from "../../model";
-import { CREDIT_NOTE_SETTING, creditNoteProblem, creditNoteValidity, findCreditNote } from "../../orders/money/creditNotes";
+import {
+  CREDIT_NOTE_SETTING,
+  creditNoteProblem,
+  creditNoteValidity,
+  findCreditNote,
+} from "../../orders/money/creditNotes";
 import { Desk } from "../../orders/desk";
 import { creditOrder } from "../../orders/money/refund";
 
@@ -23,27 +28,56 @@ export const creditNoteRoutes: RouteFamily = (api, context) => {
 
   /** A note whose time has run out says so, though nobody wrote it down at midnight. */
   const shown = (note: CreditNoteRecord, now: Date): CreditNoteRecord =>
-    note.status === "ACTIVE" && note.expiresAt && note.expiresAt <= now.toISOString() ? { ...note, status: "EXPIRED" } : note;
+    note.status === "ACTIVE" && note.expiresAt && note.expiresAt <= now.toISOString()
+      ? { ...note, status: "EXPIRED" }
+      : note;
 
-  api.get("/api/admin/credit-notes", { permission: ["process_payment", "issue_credit_note"] }, ({ restaurantId, query, now }) => {
-    const all = shared.creditNotes.list(restaurantId, { order: "newest" }).filter(({ orderId }) => !query.orderId || orderId === query.orderId).map((note) => shown(note, now));
-    const wanted = query.status && query.status !== "ALL" ? all.filter(({ status }) => status === query.status) : all;
-    const { rows, ...part } = paged(wanted, query, 30);
-    return { data: rows, ...part };
-  });
+  api.get(
+    "/api/admin/credit-notes",
+    { permission: ["process_payment", "issue_credit_note"] },
+    ({ restaurantId, query, now }) => {
+      const all = shared.creditNotes
+        .list(restaurantId, { order: "newest" })
+        .filter(({ orderId }) => !query.orderId || orderId === query.orderId)
+        .map((note) => shown(note, now));
+      const wanted = query.status && query.status !== "ALL" ? all.filter(({ status }) => status === query.status) : all;
+      const { rows, ...part } = paged(wanted, query, 30);
+      return { data: rows, ...part };
+    },
+  );
 
   api.post("/api/admin/credit-notes", { permission: "issue_credit_note", body: newCreditNote }, (call) => {
     const { orderId, amount, reason, itemIds } = call.body;
-    return { creditNote: creditOrder(Desk.of(call, context, shared), orderId, { amount: round2(amount), reason, itemIds: itemIds ?? [] }) };
+    return {
+      creditNote: creditOrder(Desk.of(call, context, shared), orderId, {
+        amount: round2(amount),
+        reason,
+        itemIds: itemIds ?? [],
+      }),
+    };
   });
 
-  api.get("/api/admin/credit-notes/:code/validate", { permission: ["process_payment", "issue_credit_note"] }, ({ restaurantId, params, now }) => {
-    const note = findCreditNote({ kinds: shared, restaurantId }, params.code);
-    const problem = creditNoteProblem({ now }, note);
-    return { valid: problem === null, ...(note ? { creditNote: shown(note, now) } : {}), ...(problem ? { message: problem } : {}) };
-  });
+  api.get(
+    "/api/admin/credit-notes/:code/validate",
+    { permission: ["process_payment", "issue_credit_note"] },
+    ({ restaurantId, params, now }) => {
+      const note = findCreditNote({ kinds: shared, restaurantId }, params.code);
+      const problem = creditNoteProblem({ now }, note);
+      return {
+        valid: problem === null,
+        ...(note ? { creditNote: shown(note, now) } : {}),
+        ...(problem ? { message: problem } : {}),
+      };
+    },
+  );
 
-  api.get("/api/admin/settings/credit-notes", {}, ({ restaurantId }) => ({ validityMonths: creditNoteValidity({ store, restaurantId }) }));
+  api.get("/api/admin/settings/credit-notes", {}, ({ restaurantId }) => ({
+    validityMonths: creditNoteValidity({ store, restaurantId }),
+  }));
 
-  api.put("/api/admin/settings/credit-notes", { permission: "access_settings", body: validity }, ({ restaurantId, body }) => store.saveSetting(restaurantId, CREDIT_NOTE_SETTING, body));
+  api.put(
+    "/api/admin/settings/credit-notes",
+    { permission: "access_settings", body: validity },
+    ({ restaurantId, body }) => store.saveSetting(restaurantId, CREDIT_NOTE_SETTING, body),
+  );
 };

@@ -11,11 +11,15 @@ beforeAll(async () => {
 });
 afterAll(() => server.dispose());
 
-const match = async (address: string) => (await call("GET", `/api/admin/delivery-zones/match?address=${encodeURIComponent(address)}`)).body;
+const match = async (address: string) =>
+  (await call("GET", `/api/admin/delivery-zones/match?address=${encodeURIComponent(address)}`)).body;
 
 it("suggests streets from what was typed so far, with the house number in place", async () => {
-  const suggest = async (text: string) => (await call("GET", `/api/geocoding/suggest?q=${encodeURIComponent(text)}`)).body.data;
-  expect(await suggest("12 bis rue merc")).toEqual([{ label: "12 bis Rue Mercière, 69002 Lyon", street: "12 bis Rue Mercière", postalCode: "69002", city: "Lyon" }]);
+  const suggest = async (text: string) =>
+    (await call("GET", `/api/geocoding/suggest?q=${encodeURIComponent(text)}`)).body.data;
+  expect(await suggest("12 bis rue merc")).toEqual([
+    { label: "12 bis Rue Mercière, 69002 Lyon", street: "12 bis Rue Mercière", postalCode: "69002", city: "Lyon" },
+  ]);
   expect(await suggest("rue du boeuf")).toHaveLength(1);
   expect(await suggest("12")).toEqual([]);
   expect(await suggest("zzz")).toEqual([]);
@@ -34,5 +38,8 @@ it.each([
 });
 
 it("gives the fee and the place it found", async () => {
-  expect(await match("12 rue merciere")).toEqual({ data: { id: "centre", name: "Presqu'île", deliveryFee: 3.5 }, geocoded: { label: "12 Rue Mercière, 69002 Lyon" } });
+  expect(await match("12 rue merciere")).toEqual({
+    data: { id: "centre", name: "Presqu'île", deliveryFee: 3.5 },
+    geocoded: { label: "12 Rue Mercière, 69002 Lyon" },
+  });
 });

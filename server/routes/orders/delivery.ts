@@ -10,7 +10,14 @@ export const deliveryRoutes: RouteFamily = (api, { store }) => {
 
   api.get("/api/admin/delivery-zones/match", {}, ({ restaurantId, query }) => {
     const address = geocode(query.address ?? "");
-    const zone = address && deliveryZones.list(restaurantId).find((candidate) => candidate.active && candidate.postalCodes.includes(address.postalCode));
-    return { data: zone ? { id: zone.id, name: zone.name, deliveryFee: zone.fee } : null, geocoded: address && { label: address.label } };
+    const zone =
+      address &&
+      deliveryZones
+        .list(restaurantId)
+        .find((candidate) => candidate.active && candidate.postalCodes.includes(address.postalCode));
+    return {
+      data: zone ? { id: zone.id, name: zone.name, deliveryFee: zone.fee } : null,
+      geocoded: address && { label: address.label },
+    };
   });
 };

@@ -29,17 +29,28 @@ export const depositRoutes: RouteFamily = (api, context) => {
     return { balances: Object.fromEntries(deposits.filter(([, balance]) => balance > 0)) };
   });
 
-  api.post("/api/admin/cash/deposits", { ...SELLS, body: z.object({ orderId, amount, deviceId, tablePartialOrderIds: z.array(orderId).max(500).default([]) }) }, (call) => {
-    const { tablePartialOrderIds: partialOrderIds, ...deposit } = call.body;
-    return { balance: takeDeposit(deskOf(call), deposit.orderId, { ...deposit, partialOrderIds }) };
-  });
+  api.post(
+    "/api/admin/cash/deposits",
+    {
+      ...SELLS,
+      body: z.object({ orderId, amount, deviceId, tablePartialOrderIds: z.array(orderId).max(500).default([]) }),
+    },
+    (call) => {
+      const { tablePartialOrderIds: partialOrderIds, ...deposit } = call.body;
+      return { balance: takeDeposit(deskOf(call), deposit.orderId, { ...deposit, partialOrderIds }) };
+    },
+  );
 
   api.post("/api/admin/cash/deposits/:orderId/refund", { ...SELLS, body: z.object({ deviceId }) }, (call) => ({
     refunded: returnDeposit(deskOf(call), call.params.orderId ?? "", call.body.deviceId),
   }));
 
-  api.post("/api/admin/cash/table-partials", { ...SELLS, body: z.object({ orderId, amount, deviceId, tableName: z.string().max(200).nullish() }) }, (call) => {
-    takeTablePartial(deskOf(call), call.body.orderId, call.body.amount, call.body.deviceId);
-    return { ok: true };
-  });
+  api.post(
+    "/api/admin/cash/table-partials",
+    { ...SELLS, body: z.object({ orderId, amount, deviceId, tableName: z.string().max(200).nullish() }) },
+    (call) => {
+      takeTablePartial(deskOf(call), call.body.orderId, call.body.amount, call.body.deviceId);
+      return { ok: true };
+    },
+  );
 };

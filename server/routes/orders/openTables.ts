@@ -16,14 +16,23 @@ export const openTableRoutes: RouteFamily = (api, context) => {
   const tablesOf = (call: Call) => new OpenTables(Desk.of(call, context, shared));
 
   const tablesAt = (call: Call, deviceId: string) => {
-    if (!isOwnTill(context, call.session, deviceId)) throw new ApiError(403, "OTHER_DEVICE", "Cette session a été ouverte sur une autre caisse. Merci de vous reconnecter.");
+    if (!isOwnTill(context, call.session, deviceId))
+      throw new ApiError(
+        403,
+        "OTHER_DEVICE",
+        "Cette session a été ouverte sur une autre caisse. Merci de vous reconnecter.",
+      );
     return tablesOf(call);
   };
 
   api.get(PATH, {}, (call) => ({ data: tablesOf(call).list() }));
 
   // Whoever is signed in: the table is open, and its guests have paid, whatever that member may do.
-  api.put(PATH, { body: toldTables, maxBytes: MAX_BYTES }, (call) => ({ data: tablesAt(call, call.body.deviceId).tell(call.body) }));
+  api.put(PATH, { body: toldTables, maxBytes: MAX_BYTES }, (call) => ({
+    data: tablesAt(call, call.body.deviceId).tell(call.body),
+  }));
 
-  api.post(`${PATH}/take`, { permission: ["manage_tables", "process_payment"], body: takeOver }, (call) => ({ data: tablesAt(call, call.body.deviceId).take(call.body) }));
+  api.post(`${PATH}/take`, { permission: ["manage_tables", "process_payment"], body: takeOver }, (call) => ({
+    data: tablesAt(call, call.body.deviceId).take(call.body),
+  }));
 };

@@ -12,7 +12,18 @@ import { newOrder } from "../../orders/requests";
 import { orderAnswer } from "../../orders/wire";
 
 const outsideOrder = newOrder
-  .pick({ items: true, kitchenNote: true, externalTableBillId: true, serviceMode: true, customerName: true, customerPhone: true, deliveryAddress: true, deliveryPostalCode: true, deliveryCity: true, deliveryInstructions: true })
+  .pick({
+    items: true,
+    kitchenNote: true,
+    externalTableBillId: true,
+    serviceMode: true,
+    customerName: true,
+    customerPhone: true,
+    deliveryAddress: true,
+    deliveryPostalCode: true,
+    deliveryCity: true,
+    deliveryInstructions: true,
+  })
   .extend({
     idempotencyKey: z.string().min(1).max(200),
     source: z.enum(["KIOSK", "CLICK_COLLECT", "TABLE_QR", "DELIVERY"]),
@@ -33,9 +44,13 @@ export const outsideOrderRoutes: RouteFamily = (api, context) => {
     const { source, isPaid: wasPaid, kioskId, ...request } = call.body;
     const kiosk = kioskId ? kioskKind(context.store).get(call.restaurantId, kioskId) : undefined;
     const origin = definedOnly({ kioskId: kiosk?.id, kioskName: kiosk?.name });
-    const created = createOrder(desk, { ...request, restaurantId: call.restaurantId }, source, { ...origin, isPaidFor: wasPaid });
+    const created = createOrder(desk, { ...request, restaurantId: call.restaurantId }, source, {
+      ...origin,
+      isPaidFor: wasPaid,
+    });
     if (isPaid(created) || (!wasPaid && created.status !== "PENDING")) return { order: orderAnswer(desk, created) };
-    if (!wasPaid && (created.externalTableBillId || EATEN_BEFORE_PAID.includes(source))) return { order: orderAnswer(desk, moveOrder(desk, created.id, "PREPARING")) };
+    if (!wasPaid && (created.externalTableBillId || EATEN_BEFORE_PAID.includes(source)))
+      return { order: orderAnswer(desk, moveOrder(desk, created.id, "PREPARING")) };
     const opened = startPayment(desk, { orderId: created.id });
     // The guest comes to the counter with the money: the till shows what waits for it.
     if (!wasPaid) return { order: orderAnswer(desk, opened) };

@@ -2,7 +2,15 @@ import { z } from "zod";
 import type { Call, RouteFamily } from "../../kernel/api";
 import { kinds } from "../../model";
 import { Desk } from "../../orders/desk";
-import { cancelOrder, type Confirmation, confirmation, confirmPayment, isOfflinePayment, opening, startPayment } from "../../orders/money/payments";
+import {
+  cancelOrder,
+  type Confirmation,
+  confirmation,
+  confirmPayment,
+  isOfflinePayment,
+  opening,
+  startPayment,
+} from "../../orders/money/payments";
 import { orderAnswer } from "../../orders/wire";
 
 const ofOrder = z.object({ orderId: z.string().min(1) });
@@ -31,8 +39,20 @@ export const paymentRoutes: RouteFamily = (api, context) => {
     return { order: orderAnswer(desk, order), loyalty };
   });
 
-  api.post("/api/payments/counter/reject", { permission: "cancel_order", body: ofOrder.extend({ reason: z.string().trim().max(200).nullish() }) }, (call) => {
-    const desk = Desk.of(call, context, shared);
-    return { order: orderAnswer(desk, cancelOrder(desk, call.body.orderId, { action: "PAYMENT_COUNTER_REJECT", reason: call.body.reason || undefined })) };
-  });
+  api.post(
+    "/api/payments/counter/reject",
+    { permission: "cancel_order", body: ofOrder.extend({ reason: z.string().trim().max(200).nullish() }) },
+    (call) => {
+      const desk = Desk.of(call, context, shared);
+      return {
+        order: orderAnswer(
+          desk,
+          cancelOrder(desk, call.body.orderId, {
+            action: "PAYMENT_COUNTER_REJECT",
+            reason: call.body.reason || undefined,
+          }),
+        ),
+      };
+    },
+  );
 };

@@ -2,7 +2,11 @@ import type { Context, RouteFamily } from "../../kernel/api";
 import { type KitchenTicketRecord, KitchenTickets } from "../../orders/kitchenTickets";
 
 /** Takes a ticket in and tells the tills: the first to claim it prints it. */
-export function announceWaiterTicket({ store, realtime, now }: Context, restaurantId: string, ticket: KitchenTicketRecord["ticket"]): KitchenTicketRecord {
+export function announceWaiterTicket(
+  { store, realtime, now }: Context,
+  restaurantId: string,
+  ticket: KitchenTicketRecord["ticket"],
+): KitchenTicketRecord {
   const record = new KitchenTickets(store).add(restaurantId, now(), ticket);
   realtime.emit(restaurantId, "table-bill:kitchen-ticket", { eventId: record.id });
   return record;
@@ -15,7 +19,9 @@ export const waiterTicketRoutes: RouteFamily = (api, { store }) => {
   const tickets = new KitchenTickets(store);
   const path = "/api/admin/table-bill-events";
 
-  api.get(`${path}/kitchen-pending`, {}, ({ restaurantId, now }) => ({ data: { eventIds: tickets.waiting(restaurantId, now), untakenIds: tickets.untaken(restaurantId, now) } }));
+  api.get(`${path}/kitchen-pending`, {}, ({ restaurantId, now }) => ({
+    data: { eventIds: tickets.waiting(restaurantId, now), untakenIds: tickets.untaken(restaurantId, now) },
+  }));
 
   api.post(`${path}/:id/kitchen-claim`, COOKS, (call) => ({ data: tickets.claim(call) }));
 

@@ -3,8 +3,19 @@ import type { RouteFamily } from "../../kernel/api";
 import { editedParts, editOf } from "../../kernel/edits";
 
 const minutes = z.int().min(1).max(240);
-const kds = z.object({ lateAlertMinutes: minutes, sound: z.boolean(), order: z.enum(["OLDEST_FIRST", "NEWEST_FIRST"]), hideReady: z.boolean() });
-const cds = z.object({ showPreparing: z.boolean(), showReady: z.boolean(), readyDisplayMinutes: minutes, sound: z.boolean(), idleScreen: z.enum(["LOGO", "NONE"]) });
+const kds = z.object({
+  lateAlertMinutes: minutes,
+  sound: z.boolean(),
+  order: z.enum(["OLDEST_FIRST", "NEWEST_FIRST"]),
+  hideReady: z.boolean(),
+});
+const cds = z.object({
+  showPreparing: z.boolean(),
+  showReady: z.boolean(),
+  readyDisplayMinutes: minutes,
+  sound: z.boolean(),
+  idleScreen: z.enum(["LOGO", "NONE"]),
+});
 
 interface LiveTracking {
   kds: z.infer<typeof kds>;
@@ -24,8 +35,17 @@ export const liveTrackingRoutes: RouteFamily = (api, { store }) => {
 
   api.get(path, {}, ({ restaurantId }) => ({ settings: read(restaurantId) }));
 
-  api.put(path, { permission: "manage_devices", body: editOf(z.object({ kds: kds.partial(), cds: cds.partial() })) }, ({ restaurantId, body }) => {
-    const known = read(restaurantId);
-    return { settings: store.saveSetting(restaurantId, SETTING, { kds: { ...known.kds, ...editedParts(body.kds, body.startedFrom?.kds) }, cds: { ...known.cds, ...editedParts(body.cds, body.startedFrom?.cds) } }) };
-  });
+  api.put(
+    path,
+    { permission: "manage_devices", body: editOf(z.object({ kds: kds.partial(), cds: cds.partial() })) },
+    ({ restaurantId, body }) => {
+      const known = read(restaurantId);
+      return {
+        settings: store.saveSetting(restaurantId, SETTING, {
+          kds: { ...known.kds, ...editedParts(body.kds, body.startedFrom?.kds) },
+          cds: { ...known.cds, ...editedParts(body.cds, body.startedFrom?.cds) },
+        }),
+      };
+    },
+  );
 };

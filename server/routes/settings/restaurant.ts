@@ -35,34 +35,65 @@ export const AI_ASSISTANT_SETTING = "ai-assistant";
 
 /** The settings that the whole restaurant shares. */
 export const settingsRoutes: RouteFamily = (api, { store }) => {
-  api.get("/api/admin/settings/business-config", {}, ({ restaurantId }) => ({ data: businessSettings(store, restaurantId) }));
-
-  api.put("/api/admin/settings/business-features", { body: z.object({ features: featureChanges }) }, ({ restaurantId, body, emit, require }) => {
-    // The switch of automatic preparation stands on the order board, where everybody who sells works.
-    require(Object.keys(body.features).every((name) => name === "autoPreparation") ? "process_payment" : "access_settings");
-    const { businessType, label, features } = saveBusinessSettings(store, restaurantId, { features: body.features as Partial<BusinessFeatures> });
-    emit("config:updated", { enabledFeatures: features });
-    return { data: { businessType, label, features } };
-  });
-
-  api.get("/api/admin/brand-theme", {}, ({ restaurantId }) => ({ data: { theme: store.setting(restaurantId, "brand-theme", DEFAULT_BRAND_THEME) } }));
-
-  api.put("/api/admin/brand-theme", { permission: "access_settings", isForManagers: true, body: brandTheme.partial() }, (call) => {
-    const theme = store.saveSetting(call.restaurantId, "brand-theme", { ...store.setting(call.restaurantId, "brand-theme", DEFAULT_BRAND_THEME), ...call.body });
-    call.emit("config:updated", { brandTheme: theme });
-    return { data: { theme } };
-  });
-
-  api.get("/api/admin/settings/order-auto-close", {}, ({ restaurantId }) => ({ orderAutoClose: store.setting(restaurantId, AUTO_CLOSE_SETTING, DEFAULT_AUTO_CLOSE) }));
-
-  api.put("/api/admin/settings/order-auto-close", { permission: "access_settings", body: z.object({ orderAutoCloseHours: z.int().min(0).max(168) }) }, ({ restaurantId, body }) => ({
-    orderAutoClose: store.saveSetting(restaurantId, AUTO_CLOSE_SETTING, body),
+  api.get("/api/admin/settings/business-config", {}, ({ restaurantId }) => ({
+    data: businessSettings(store, restaurantId),
   }));
 
-  api.get("/api/admin/settings/ai-assistant", {}, ({ restaurantId }) => ({ aiAssistantEnabled: store.setting(restaurantId, AI_ASSISTANT_SETTING, true) }));
+  api.put(
+    "/api/admin/settings/business-features",
+    { body: z.object({ features: featureChanges }) },
+    ({ restaurantId, body, emit, require }) => {
+      // The switch of automatic preparation stands on the order board, where everybody who sells works.
+      require(
+        Object.keys(body.features).every((name) => name === "autoPreparation") ? "process_payment" : "access_settings",
+      );
+      const { businessType, label, features } = saveBusinessSettings(store, restaurantId, {
+        features: body.features as Partial<BusinessFeatures>,
+      });
+      emit("config:updated", { enabledFeatures: features });
+      return { data: { businessType, label, features } };
+    },
+  );
 
-  api.put("/api/admin/settings/ai-assistant", { permission: "access_settings", body: z.object({ aiAssistantEnabled: z.boolean() }) }, ({ restaurantId, body, emit }) => {
-    emit("config:updated", { aiAssistantEnabled: body.aiAssistantEnabled });
-    return { aiAssistantEnabled: store.saveSetting(restaurantId, AI_ASSISTANT_SETTING, body.aiAssistantEnabled) };
-  });
+  api.get("/api/admin/brand-theme", {}, ({ restaurantId }) => ({
+    data: { theme: store.setting(restaurantId, "brand-theme", DEFAULT_BRAND_THEME) },
+  }));
+
+  api.put(
+    "/api/admin/brand-theme",
+    { permission: "access_settings", isForManagers: true, body: brandTheme.partial() },
+    (call) => {
+      const theme = store.saveSetting(call.restaurantId, "brand-theme", {
+        ...store.setting(call.restaurantId, "brand-theme", DEFAULT_BRAND_THEME),
+        ...call.body,
+      });
+      call.emit("config:updated", { brandTheme: theme });
+      return { data: { theme } };
+    },
+  );
+
+  api.get("/api/admin/settings/order-auto-close", {}, ({ restaurantId }) => ({
+    orderAutoClose: store.setting(restaurantId, AUTO_CLOSE_SETTING, DEFAULT_AUTO_CLOSE),
+  }));
+
+  api.put(
+    "/api/admin/settings/order-auto-close",
+    { permission: "access_settings", body: z.object({ orderAutoCloseHours: z.int().min(0).max(168) }) },
+    ({ restaurantId, body }) => ({
+      orderAutoClose: store.saveSetting(restaurantId, AUTO_CLOSE_SETTING, body),
+    }),
+  );
+
+  api.get("/api/admin/settings/ai-assistant", {}, ({ restaurantId }) => ({
+    aiAssistantEnabled: store.setting(restaurantId, AI_ASSISTANT_SETTING, true),
+  }));
+
+  api.put(
+    "/api/admin/settings/ai-assistant",
+    { permission: "access_settings", body: z.object({ aiAssistantEnabled: z.boolean() }) },
+    ({ restaurantId, body, emit }) => {
+      emit("config:updated", { aiAssistantEnabled: body.aiAssistantEnabled });
+      return { aiAssistantEnabled: store.saveSetting(restaurantId, AI_ASSISTANT_SETTING, body.aiAssistantEnabled) };
+    },
+  );
 };

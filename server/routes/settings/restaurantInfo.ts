@@ -3,7 +3,9 @@ import type { RouteFamily } from "../../kernel/api";
 import { restaurantInfo, saveRestaurantInfo } from "../../settings/restaurantInfo";
 
 const text = z.string().max(500);
-const changes = z.object({ name: text, address: text, phone: text, siret: text.nullable(), tvaNumber: text.nullable() }).partial();
+const changes = z
+  .object({ name: text, address: text, phone: text, siret: text.nullable(), tvaNumber: text.nullable() })
+  .partial();
 
 /** The restaurant's identity. Every till prints it, so every till hears of a change. */
 export const restaurantInfoRoutes: RouteFamily = (api, { store }) => {

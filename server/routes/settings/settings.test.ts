@@ -28,7 +28,8 @@ afterAll(async () => {
 const put = async (path: string, body: object, who = claire) => who("PUT", path, body);
 
 it("opens a demonstration whose business day is that of its hours", async () => {
-  const dayStart = async () => (await claire("GET", "/api/admin/settings/business-config")).body.data.dayStartMinutes as number;
+  const dayStart = async () =>
+    (await claire("GET", "/api/admin/settings/business-config")).body.data.dayStartMinutes as number;
   const before = await dayStart();
   await put("/api/admin/settings/hours", { openingHours: {} });
   expect(await dayStart()).toBe(before);
@@ -36,10 +37,16 @@ it("opens a demonstration whose business day is that of its hours", async () => 
 
 it("moves the business day with the hours, for every till, and leaves the other days alone", async () => {
   const friday = { open: "18:00", close: "02:00", closed: false };
-  expect((await put("/api/admin/settings/hours", { openingHours: { friday: { ...friday, close: "18:00" } } })).status).toBe(400);
+  expect(
+    (await put("/api/admin/settings/hours", { openingHours: { friday: { ...friday, close: "18:00" } } })).status,
+  ).toBe(400);
   expect((await put("/api/admin/settings/hours", { openingHours: { friday } }, lea)).status).toBe(403);
   const saved = await put("/api/admin/settings/hours", { openingHours: { friday } });
-  expect(saved.body.openingHours).toMatchObject({ friday, sunday: { closed: true }, monday: { open: "11:00", close: "23:00" } });
+  expect(saved.body.openingHours).toMatchObject({
+    friday,
+    sunday: { closed: true },
+    monday: { open: "11:00", close: "23:00" },
+  });
   await expect.poll(() => heard.at(-1)).toMatchObject({ config: { dayStartMinutes: 180, openingHours: { friday } } });
   expect((await claire("GET", "/api/admin/settings/business-config")).body.data.dayStartMinutes).toBe(180);
 });
@@ -77,16 +84,33 @@ it("sends no stored key to a new address, nor to another provider, and shows non
   expect((await gateway({ baseUrl: "https://new.test" })).body.data.hasGenericApiKey).toBe(false);
   await put(terminal, { provider: "zettle", extra: { clientSecret: "clé-deux" } });
   const moved = await put(terminal, { provider: "worldline" });
-  expect(moved.body.data).toMatchObject({ provider: "worldline", hasClientSecret: false, providers: { zettle: { hasClientSecret: true } } });
+  expect(moved.body.data).toMatchObject({
+    provider: "worldline",
+    hasClientSecret: false,
+    providers: { zettle: { hasClientSecret: true } },
+  });
 
   const delivery = "/api/delivery/admin/config";
   await put(delivery, { source: "OTTER", apiBaseUrl: "https://old.test", accessToken: "clé-trois" });
-  expect((await put(delivery, { source: "OTTER", externalStoreId: "7" })).body.config).toMatchObject({ hasAccessToken: true, externalStoreId: "7", isReachable: false });
-  expect((await put(delivery, { source: "OTTER", apiBaseUrl: "https://new.test" })).body.config.hasAccessToken).toBe(false);
+  expect((await put(delivery, { source: "OTTER", externalStoreId: "7" })).body.config).toMatchObject({
+    hasAccessToken: true,
+    externalStoreId: "7",
+    isReachable: false,
+  });
+  expect((await put(delivery, { source: "OTTER", apiBaseUrl: "https://new.test" })).body.config.hasAccessToken).toBe(
+    false,
+  );
   expect((await put(delivery, { source: "CUSTOM" })).body.config.hasAccessToken).toBe(false);
-  const everything = JSON.stringify([moved.body, (await claire("GET", terminal)).body, (await claire("GET", delivery)).body]);
+  const everything = JSON.stringify([
+    moved.body,
+    (await claire("GET", terminal)).body,
+    (await claire("GET", delivery)).body,
+  ]);
   expect(everything).not.toContain("clé-");
-  expect(await claire("POST", "/api/delivery/admin/test", {})).toMatchObject({ status: 409, body: { code: "NOT_CONFIGURED" } });
+  expect(await claire("POST", "/api/delivery/admin/test", {})).toMatchObject({
+    status: 409,
+    body: { code: "NOT_CONFIGURED" },
+  });
 });
 
 it("keeps what two people set at the same time", async () => {
@@ -95,7 +119,10 @@ it("keeps what two people set at the same time", async () => {
   await expect.poll(() => heard.at(-1)).toEqual({ brandTheme: { accent: "#E04848", primary: null, radius: "round" } });
   await put("/api/admin/kds/settings", { kds: { lateAlertMinutes: 20 } });
   await put("/api/admin/kds/settings", { cds: { sound: false } });
-  expect((await claire("GET", "/api/admin/kds/settings")).body.settings).toMatchObject({ kds: { lateAlertMinutes: 20, sound: true }, cds: { sound: false } });
+  expect((await claire("GET", "/api/admin/kds/settings")).body.settings).toMatchObject({
+    kds: { lateAlertMinutes: 20, sound: true },
+    cds: { sound: false },
+  });
   await put("/api/admin/settings/reports", { reportEmail: "a@b.fr" });
   const reports = await put("/api/admin/settings/reports", { reportFrequency: "MONTHLY" });
   expect(reports.body).toMatchObject({ reportEmail: "a@b.fr", reportFrequency: "MONTHLY", isEmailConfigured: false });
@@ -118,7 +145,12 @@ it("puts back on sale each morning what was taken off by hand, and nothing that 
   const off = { quantity: null, isAvailable: false, temporaryUnavailableUntil: null };
   const isOnSale = () => [first, second, third].map(({ id }) => products.get(COMPTOIR.id, id).stock?.isAvailable);
   const at = (now: string) => runDailyRestock({ ...server.context, now: () => new Date(now) }, shared);
-  server.context.store.saveSetting(COMPTOIR.id, "menu", { vatRates: [10], defaultVatRate: 10, country: "FR", autoRestock: "DAILY" });
+  server.context.store.saveSetting(COMPTOIR.id, "menu", {
+    vatRates: [10],
+    defaultVatRate: 10,
+    country: "FR",
+    autoRestock: "DAILY",
+  });
   at("2031-05-04T20:00:00Z");
   products.put(COMPTOIR.id, { ...first, stock: off });
   products.put(COMPTOIR.id, { ...second, stock: { ...off, quantity: 0 } });

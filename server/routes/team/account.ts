@@ -11,22 +11,31 @@ export const accountRoutes: RouteFamily = (api, context) => {
   const { sessions, now } = context;
   const note = staffNotes(context.store);
   const tries = new TryLimiter(now);
-  const remove = api.longWork("remove-member", (restaurantId, member: { id: string }, step) => removeMember(context, restaurantId, member, step));
+  const remove = api.longWork("remove-member", (restaurantId, member: { id: string }, step) =>
+    removeMember(context, restaurantId, member, step),
+  );
   api.atStart(() => startAccountDeletions(context, remove));
 
   api.get("/api/admin/account/delete-status", {}, ({ session }) => ({ data: deletionOf(session.account) }));
 
-  api.waiting("POST", "/api/admin/account/delete-request", { body: z.object({ password: z.string().max(1000) }) }, async ({ restaurantId, session, body, request, once }) => {
-    const { account } = session;
-    const isRight = await tries.check(`password:${restaurantId}:${account.id}`, request.ip, () => matchesInBackground(body.password, account.passwordDigest));
-    // Not a 401: the till would take it for the end of its session.
-    if (!isRight) throw new ApiError(403, "WRONG_PASSWORD", "Mot de passe incorrect");
-    return once(() => {
-      requestDeletion(sessions, restaurantId, account.id, now());
-      note(restaurantId, account, now(), "ACCOUNT_DELETION_ASKED");
-      return { data: deletionOf(sessions.accounts.get(restaurantId, account.id)) };
-    });
-  });
+  api.waiting(
+    "POST",
+    "/api/admin/account/delete-request",
+    { body: z.object({ password: z.string().max(1000) }) },
+    async ({ restaurantId, session, body, request, once }) => {
+      const { account } = session;
+      const isRight = await tries.check(`password:${restaurantId}:${account.id}`, request.ip, () =>
+        matchesInBackground(body.password, account.passwordDigest),
+      );
+      // Not a 401: the till would take it for the end of its session.
+      if (!isRight) throw new ApiError(403, "WRONG_PASSWORD", "Mot de passe incorrect");
+      return once(() => {
+        requestDeletion(sessions, restaurantId, account.id, now());
+        note(restaurantId, account, now(), "ACCOUNT_DELETION_ASKED");
+        return { data: deletionOf(sessions.accounts.get(restaurantId, account.id)) };
+      });
+    },
+  );
 
   api.post("/api/admin/account/delete-cancel", {}, ({ restaurantId, session }) => {
     cancelDeletion(sessions, restaurantId, session.account.id);

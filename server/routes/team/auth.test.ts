@@ -8,7 +8,13 @@ let clock = new Date("2026-03-02T10:00:00Z");
 beforeAll(async () => {
   server = await startTestServer({ now: () => clock });
   const { accounts } = server.context.sessions;
-  const member = { name: null, role: "CASHIER" as const, active: true, passwordDigest: digestSecret(" secret "), createdAt: clock.toISOString() };
+  const member = {
+    name: null,
+    role: "CASHIER" as const,
+    active: true,
+    passwordDigest: digestSecret(" secret "),
+    createdAt: clock.toISOString(),
+  };
   accounts.create("bistro", { ...member, email: "Ana@Bistro.test" });
   accounts.create("bistro", { ...member, email: "left@bistro.test", active: false });
   accounts.create("bistro", { ...member, email: "bar@bistro.test", allowedDeviceIds: ["caisse-bar"] });
@@ -21,7 +27,11 @@ async function signIn(email: string, password: string, deviceId?: string) {
     headers: { "content-type": "application/json" },
     body: JSON.stringify({ email, password, deviceId, clientApp: "caisse-app" }),
   });
-  return { status: response.status, retryAfter: response.headers.get("retry-after"), body: (await response.json()) as Record<string, unknown> };
+  return {
+    status: response.status,
+    retryAfter: response.headers.get("retry-after"),
+    body: (await response.json()) as Record<string, unknown>,
+  };
 }
 
 it("opens a session for the right person on the right till", async () => {
@@ -31,7 +41,12 @@ it("opens a session for the right person on the right till", async () => {
   const me = await fetch(`${server.url}/api/auth/me`, { headers: { authorization: `Bearer ${String(body.token)}` } });
   expect(await me.json()).toEqual({ user: body.user });
 
-  const statuses = [await signIn("ana@bistro.test", "secret"), await signIn("left@bistro.test", " secret "), await signIn("bar@bistro.test", " secret ", "caisse-1"), await signIn("bar@bistro.test", " secret ", "caisse-bar")];
+  const statuses = [
+    await signIn("ana@bistro.test", "secret"),
+    await signIn("left@bistro.test", " secret "),
+    await signIn("bar@bistro.test", " secret ", "caisse-1"),
+    await signIn("bar@bistro.test", " secret ", "caisse-bar"),
+  ];
   expect(statuses.map(({ status }) => status)).toEqual([401, 403, 403, 200]);
   const unknown = await signIn("nobody@bistro.test", "secret");
   expect([unknown.status, unknown.body]).toEqual([401, statuses[0]?.body]);
@@ -39,7 +54,10 @@ it("opens a session for the right person on the right till", async () => {
 
 it("renews a session once for all the calls that still carry its old token", async () => {
   const { token } = (await signIn("ana@bistro.test", " secret ")).body as { token: string };
-  const renewal = async (carried: string) => (await fetch(`${server.url}/api/auth/me`, { headers: { authorization: `Bearer ${carried}` } })).headers.get("x-renewed-token");
+  const renewal = async (carried: string) =>
+    (await fetch(`${server.url}/api/auth/me`, { headers: { authorization: `Bearer ${carried}` } })).headers.get(
+      "x-renewed-token",
+    );
   expect(await renewal(token)).toBeNull();
   const week = 8 * 86_400_000;
   clock = new Date(clock.getTime() + week);
@@ -71,16 +89,33 @@ it("takes a till's report without a session, on one line of the console, and let
   });
   expect(response.status).toBe(200);
   expect(warn.mock.calls).toEqual([['Till: "A:b" "first\\nsecond"']]);
-  const report = { method: "POST", headers: { "content-type": "application/json" }, body: JSON.stringify({ context: "A:b", message: "again" }) };
+  const report = {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body: JSON.stringify({ context: "A:b", message: "again" }),
+  };
   const forgotten = { ...report, body: JSON.stringify({ email: "a@b.example" }) };
-  await Promise.all(Array.from({ length: 100 }, (_, index) => (index % 2 ? fetch(`${server.url}/api/client-errors`, report) : fetch(`${server.url}/api/auth/forgot-password`, forgotten))));
+  await Promise.all(
+    Array.from({ length: 100 }, (_, index) =>
+      index % 2
+        ? fetch(`${server.url}/api/client-errors`, report)
+        : fetch(`${server.url}/api/auth/forgot-password`, forgotten),
+    ),
+  );
   // A minute may end in between.
   expect(warn.mock.calls.length).toBeLessThan(63);
   warn.mockRestore();
 });
 
 it("forgets sessions that have run out, and no other", async () => {
-  const sessions = () => Number((server.context.store.db.prepare("SELECT COUNT(*) AS n FROM records WHERE kind = 'session'").get() as { n: number }).n);
+  const sessions = () =>
+    Number(
+      (
+        server.context.store.db.prepare("SELECT COUNT(*) AS n FROM records WHERE kind = 'session'").get() as {
+          n: number;
+        }
+      ).n,
+    );
   const { token } = (await signIn("ana@bistro.test", " secret ")).body as { token: string };
   clock = new Date(clock.getTime() + 89 * 86_400_000);
   await server.restart();

@@ -22,8 +22,13 @@ export const authRoutes: RouteFamily = (api, { store, sessions, realtime, now })
     const found = sessions.accounts.findByRef(body.email.toLowerCase());
     // One door an address and a device: a stranger who guesses does not lock the owner out.
     const door = `${request.ip} ${body.email.toLowerCase()}`;
-    const isRight = await tries.check(door, request.ip, async () => matchesInBackground(body.password, found?.record.passwordDigest ?? (await nobodysDigest)));
-    if (found && !isRight) store.transaction(() => note(found.restaurantId, found.record, now(), "LOGIN_FAILED", { reason: "Mot de passe incorrect" }));
+    const isRight = await tries.check(door, request.ip, async () =>
+      matchesInBackground(body.password, found?.record.passwordDigest ?? (await nobodysDigest)),
+    );
+    if (found && !isRight)
+      store.transaction(() =>
+        note(found.restaurantId, found.record, now(), "LOGIN_FAILED", { reason: "Mot de passe incorrect" }),
+      );
     if (!found || !isRight) throw new ApiError(401, "WRONG_CREDENTIALS", "Email ou mot de passe incorrect");
     const { restaurantId } = found;
     // Read again: the account may have been closed while the password was looked at.
@@ -32,7 +37,11 @@ export const authRoutes: RouteFamily = (api, { store, sessions, realtime, now })
     requireAllowedDevice(account, body.deviceId);
     return store.transaction(() => {
       note(restaurantId, account, now(), "LOGIN_SUCCESS");
-      return { token: sessions.open(restaurantId, account, body.deviceId), user: userAnswer(account, restaurantId), additions: true };
+      return {
+        token: sessions.open(restaurantId, account, body.deviceId),
+        user: userAnswer(account, restaurantId),
+        additions: true,
+      };
     });
   });
 
@@ -45,6 +54,8 @@ export const authRoutes: RouteFamily = (api, { store, sessions, realtime, now })
 
   api.open("POST", "/api/auth/forgot-password", { body: z.object({ email }) }, () => {
     logForStranger("A new password was asked for. No e-mail service is set up on this server: nothing was sent.");
-    return { message: "Si cette adresse a un compte et qu'un serveur email est configuré, un lien vient d'être envoyé." };
+    return {
+      message: "Si cette adresse a un compte et qu'un serveur email est configuré, un lien vient d'être envoyé.",
+    };
   });
 };

@@ -13,7 +13,11 @@ const keys = z.array(z.unknown()).transform(sanitizePermissionList);
 const name = z.string().trim().min(1, "Le prénom est obligatoire.").max(80);
 const clock = z.string().regex(/^([01][0-9]|2[0-3]):[0-5][0-9]$/);
 
-const memberRights = z.object({ granted: keys, revoked: keys, role: z.enum(["ADMIN", "MANAGER", "CASHIER"]).optional() });
+const memberRights = z.object({
+  granted: keys,
+  revoked: keys,
+  role: z.enum(["ADMIN", "MANAGER", "CASHIER"]).optional(),
+});
 
 const newEmployee = z.object({
   name,
@@ -49,18 +53,27 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
   /** Colleagues who are at work learn at once what they may do from now on. */
   const tellRights = (emit: Call["emit"]) => emit("config:updated", { rights: true });
 
-  const grid = (restaurantId: string) => store.setting<RoleGrid>(restaurantId, "role-permissions", DEFAULT_ROLE_PERMISSIONS);
+  const grid = (restaurantId: string) =>
+    store.setting<RoleGrid>(restaurantId, "role-permissions", DEFAULT_ROLE_PERMISSIONS);
 
   api.get("/api/admin/team/permissions", {}, ({ restaurantId, session }) => ({
-    data: { roles: grid(restaurantId), defaults: DEFAULT_ROLE_PERMISSIONS, mine: effectivePermissions(sessions, restaurantId, session.account) },
+    data: {
+      roles: grid(restaurantId),
+      defaults: DEFAULT_ROLE_PERMISSIONS,
+      mine: effectivePermissions(sessions, restaurantId, session.account),
+    },
   }));
 
-  api.put("/api/admin/team/role-permissions", { permission: "manage_roles", body: z.object({ MANAGER: keys, CASHIER: keys }) }, ({ restaurantId, session, body, now, emit }) => {
-    new Giver(sessions, restaurantId, session.account).requireGrid(grid(restaurantId), body);
-    note(restaurantId, session.account, now, "UPDATE_ROLE_PERMISSIONS");
-    tellRights(emit);
-    return { data: { roles: store.saveSetting(restaurantId, "role-permissions", body) } };
-  });
+  api.put(
+    "/api/admin/team/role-permissions",
+    { permission: "manage_roles", body: z.object({ MANAGER: keys, CASHIER: keys }) },
+    ({ restaurantId, session, body, now, emit }) => {
+      new Giver(sessions, restaurantId, session.account).requireGrid(grid(restaurantId), body);
+      note(restaurantId, session.account, now, "UPDATE_ROLE_PERMISSIONS");
+      tellRights(emit);
+      return { data: { roles: store.saveSetting(restaurantId, "role-permissions", body) } };
+    },
+  );
 
   api.get("/api/admin/team/members", { permission: ["manage_employees", "manage_roles"] }, ({ restaurantId }) => ({
     data: {
@@ -75,25 +88,34 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
     },
   }));
 
-  api.put("/api/admin/team/members/:id/permissions", { permission: "manage_roles", body: memberRights }, ({ restaurantId, session, params, body, now, emit }) => {
-    const member = sessions.accounts.get(restaurantId, params.id ?? "");
-    const role = body.role ?? member.role;
-    const after = { role, overrides: { granted: body.granted, revoked: body.revoked } };
-    new Giver(sessions, restaurantId, session.account).requireMember(member, after);
-    if (role !== member.role && member.id === session.account.id) throw new ApiError(400, "OWN_ROLE", "Vous ne pouvez pas changer votre propre rôle.");
-    // Nobody edits an owner as an employee: one who is disabled would stay so.
-    if (isOwnerRole(role) && !member.active) throw new ApiError(409, "MEMBER_DISABLED", "Ce compte est désactivé.");
-    const changed = sessions.accounts.patch(restaurantId, member.id, after);
-    note(restaurantId, session.account, now, "UPDATE_MEMBER_PERMISSIONS", { label: nameOf(member) });
-    tellRights(emit);
-    return { data: { permissions: effectivePermissions(sessions, restaurantId, changed) } };
-  });
+  api.put(
+    "/api/admin/team/members/:id/permissions",
+    { permission: "manage_roles", body: memberRights },
+    ({ restaurantId, session, params, body, now, emit }) => {
+      const member = sessions.accounts.get(restaurantId, params.id ?? "");
+      const role = body.role ?? member.role;
+      const after = { role, overrides: { granted: body.granted, revoked: body.revoked } };
+      new Giver(sessions, restaurantId, session.account).requireMember(member, after);
+      if (role !== member.role && member.id === session.account.id)
+        throw new ApiError(400, "OWN_ROLE", "Vous ne pouvez pas changer votre propre rôle.");
+      // Nobody edits an owner as an employee: one who is disabled would stay so.
+      if (isOwnerRole(role) && !member.active) throw new ApiError(409, "MEMBER_DISABLED", "Ce compte est désactivé.");
+      const changed = sessions.accounts.patch(restaurantId, member.id, after);
+      note(restaurantId, session.account, now, "UPDATE_MEMBER_PERMISSIONS", { label: nameOf(member) });
+      tellRights(emit);
+      return { data: { permissions: effectivePermissions(sessions, restaurantId, changed) } };
+    },
+  );
 
-  api.longGet("/api/admin/team/members/:id/activity", { permission: "manage_employees" }, ({ restaurantId, params, query, session }) => {
-    const member = sessions.accounts.get(restaurantId, params.id ?? "");
-    const activity = memberActivity(store, restaurantId, member.id, query.from, query.to);
-    return { data: sessions.can(session, "view_activity_log") ? activity : { ...activity, trace: [] } };
-  });
+  api.longGet(
+    "/api/admin/team/members/:id/activity",
+    { permission: "manage_employees" },
+    ({ restaurantId, params, query, session }) => {
+      const member = sessions.accounts.get(restaurantId, params.id ?? "");
+      const activity = memberActivity(store, restaurantId, member.id, query.from, query.to);
+      return { data: sessions.can(session, "view_activity_log") ? activity : { ...activity, trace: [] } };
+    },
+  );
 
   /** Owners are members of the team, but nobody edits them as employees. */
   const employee = (restaurantId: string, id = ""): Account => {
@@ -103,7 +125,8 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
   };
 
   const refuseOwnAccount = (account: Account, actor: Account) => {
-    if (account.id === actor.id) throw new ApiError(400, "OWN_ACCOUNT", "Vous ne pouvez pas désactiver ni supprimer votre propre compte.");
+    if (account.id === actor.id)
+      throw new ApiError(400, "OWN_ACCOUNT", "Vous ne pouvez pas désactiver ni supprimer votre propre compte.");
   };
 
   const staff = { permission: "manage_employees" } as const;
@@ -116,52 +139,65 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
       .map(employeeAnswer),
   }));
 
-  api.waiting("POST", "/api/admin/employees", { ...staff, body: newEmployee }, async ({ restaurantId, session, body, now, once }) => {
-    const passwordDigest = await digestInBackground(body.password);
-    const pinDigest = body.pin && (await digestInBackground(body.pin));
-    return once(() => {
-      if (sessions.accounts.findByRef(body.email)) throw new ApiError(409, "EMAIL_TAKEN", "Cette adresse e-mail est déjà utilisée.");
-      const account = sessions.accounts.create(restaurantId, {
-        name: body.name,
-        email: body.email,
-        role: "CASHIER",
-        active: true,
-        passwordDigest,
-        ...(pinDigest ? { pinDigest } : {}),
-        ...new Giver(sessions, restaurantId, session.account).overridesOfNew("CASHIER", grid(restaurantId)),
-        createdAt: now.toISOString(),
+  api.waiting(
+    "POST",
+    "/api/admin/employees",
+    { ...staff, body: newEmployee },
+    async ({ restaurantId, session, body, now, once }) => {
+      const passwordDigest = await digestInBackground(body.password);
+      const pinDigest = body.pin && (await digestInBackground(body.pin));
+      return once(() => {
+        if (sessions.accounts.findByRef(body.email))
+          throw new ApiError(409, "EMAIL_TAKEN", "Cette adresse e-mail est déjà utilisée.");
+        const account = sessions.accounts.create(restaurantId, {
+          name: body.name,
+          email: body.email,
+          role: "CASHIER",
+          active: true,
+          passwordDigest,
+          ...(pinDigest ? { pinDigest } : {}),
+          ...new Giver(sessions, restaurantId, session.account).overridesOfNew("CASHIER", grid(restaurantId)),
+          createdAt: now.toISOString(),
+        });
+        note(restaurantId, session.account, now, "MEMBER_CREATED", { label: nameOf(account) });
+        return { data: employeeAnswer(account) };
       });
-      note(restaurantId, session.account, now, "MEMBER_CREATED", { label: nameOf(account) });
-      return { data: employeeAnswer(account) };
-    });
-  });
+    },
+  );
 
-  api.waiting("PUT", "/api/admin/employees/:id", { ...staff, body: employeeChanges }, async ({ restaurantId, session, params, body, now, once }) => {
-    const pinDigest = body.pin && (await digestInBackground(body.pin));
-    return once(() => {
-      const account = employee(restaurantId, params.id);
-      if (body.active === false) refuseOwnAccount(account, session.account);
-      const giver = new Giver(sessions, restaurantId, session.account);
-      giver.requireRank(account);
-      if (pinDigest) giver.requirePin(account);
-      const { pin: _typed, workDays, workHours, ...changes } = body;
-      const schedule = (account.schedule ?? { days: [], hours: null }) as { days: number[]; hours: unknown };
-      const hasNewSchedule = workDays || workHours !== undefined;
-      const days = workDays ?? schedule.days;
-      const hours = workHours === undefined ? schedule.hours : workHours;
-      const changed = sessions.accounts.patch(restaurantId, account.id, {
-        ...changes,
-        ...(pinDigest ? { pinDigest } : {}),
-        ...(hasNewSchedule ? { schedule: { days, hours } } : {}),
+  api.waiting(
+    "PUT",
+    "/api/admin/employees/:id",
+    { ...staff, body: employeeChanges },
+    async ({ restaurantId, session, params, body, now, once }) => {
+      const pinDigest = body.pin && (await digestInBackground(body.pin));
+      return once(() => {
+        const account = employee(restaurantId, params.id);
+        if (body.active === false) refuseOwnAccount(account, session.account);
+        const giver = new Giver(sessions, restaurantId, session.account);
+        giver.requireRank(account);
+        if (pinDigest) giver.requirePin(account);
+        const { pin: _typed, workDays, workHours, ...changes } = body;
+        const schedule = (account.schedule ?? { days: [], hours: null }) as { days: number[]; hours: unknown };
+        const hasNewSchedule = workDays || workHours !== undefined;
+        const days = workDays ?? schedule.days;
+        const hours = workHours === undefined ? schedule.hours : workHours;
+        const changed = sessions.accounts.patch(restaurantId, account.id, {
+          ...changes,
+          ...(pinDigest ? { pinDigest } : {}),
+          ...(hasNewSchedule ? { schedule: { days, hours } } : {}),
+        });
+        if (!changed.active) realtime.dropMember(changed.id);
+        const label = nameOf(changed);
+        if (pinDigest) note(restaurantId, session.account, now, "PIN_CHANGED", { label });
+        if (changed.active !== account.active)
+          note(restaurantId, session.account, now, changed.active ? "MEMBER_ENABLED" : "MEMBER_DISABLED", { label });
+        if ([body.name, workDays, workHours, body.allowedDeviceIds].some((change) => change !== undefined))
+          note(restaurantId, session.account, now, "MEMBER_CHANGED", { label });
+        return { data: employeeAnswer(changed) };
       });
-      if (!changed.active) realtime.dropMember(changed.id);
-      const label = nameOf(changed);
-      if (pinDigest) note(restaurantId, session.account, now, "PIN_CHANGED", { label });
-      if (changed.active !== account.active) note(restaurantId, session.account, now, changed.active ? "MEMBER_ENABLED" : "MEMBER_DISABLED", { label });
-      if ([body.name, workDays, workHours, body.allowedDeviceIds].some((change) => change !== undefined)) note(restaurantId, session.account, now, "MEMBER_CHANGED", { label });
-      return { data: employeeAnswer(changed) };
-    });
-  });
+    },
+  );
 
   api.delete("/api/admin/employees/:id", staff, ({ restaurantId, session, params, now }) => {
     const account = employee(restaurantId, params.id);

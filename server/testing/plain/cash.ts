@@ -14,7 +14,8 @@ export const CASH: Differences = [
     needs: ["closingFloat", "openingFloat", "openedAt"],
     // It does not answer a second closing with the report of the first.
     before: ({ openedAt }, { context }) => {
-      if (cashKinds(context.store).sessions.findByRef(String(openedAt))?.record.closedAt) throw new ApiError(400, "VALIDATION_ERROR", "Aucune session ouverte");
+      if (cashKinds(context.store).sessions.findByRef(String(openedAt))?.record.closedAt)
+        throw new ApiError(400, "VALIDATION_ERROR", "Aucune session ouverte");
     },
   },
 ];

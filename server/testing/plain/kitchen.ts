@@ -13,7 +13,9 @@ function findIn<T>({ context }: PlainCall, find: (restaurantId: string) => T | u
 }
 
 const isOfChange = (id: unknown, call: PlainCall): boolean =>
-  findIn(call, (restaurantId) => call.context.store.kind<KitchenTicketRecord>("waiter-ticket").find(restaurantId, String(id)))?.about !== undefined;
+  findIn(call, (restaurantId) =>
+    call.context.store.kind<KitchenTicketRecord>("waiter-ticket").find(restaurantId, String(id)),
+  )?.about !== undefined;
 
 const cancellations = new WeakMap<object, () => unknown>();
 
@@ -22,11 +24,28 @@ function noteCancellation({ quantity, reason }: Record<string, unknown>, call: P
   const { context, request } = call;
   const { id = "", orderId = "", itemId } = request.params as Record<string, string | undefined>;
   const announce = findIn(call, (restaurantId) => {
-    const line = kinds(context.store).orders.find(restaurantId, orderId)?.items.find((item) => item.id === itemId);
+    const line = kinds(context.store)
+      .orders.find(restaurantId, orderId)
+      ?.items.find((item) => item.id === itemId);
     const bill = tableBills(context.store).find(restaurantId, id);
     if (!line || !bill) return undefined;
-    const lines = [{ ...(line.productId ? { productId: line.productId } : {}), categoryId: line.categoryId, name: line.productName, quantity: Number(quantity), options: [] }];
-    return () => announceWaiterTicket(context, restaurantId, { label: bill.tableName, covers: bill.covers, kind: "ANNULATION", reason: String(reason ?? ""), lines });
+    const lines = [
+      {
+        ...(line.productId ? { productId: line.productId } : {}),
+        categoryId: line.categoryId,
+        name: line.productName,
+        quantity: Number(quantity),
+        options: [],
+      },
+    ];
+    return () =>
+      announceWaiterTicket(context, restaurantId, {
+        label: bill.tableName,
+        covers: bill.covers,
+        kind: "ANNULATION",
+        reason: String(reason ?? ""),
+        lines,
+      });
   });
   if (announce) cancellations.set(request, announce);
 }
@@ -34,8 +53,17 @@ function noteCancellation({ quantity, reason }: Record<string, unknown>, call: P
 /** It has the tickets of the waiters' app and no others: what our back end writes of a change is neither announced nor listed. */
 export const KITCHEN: Differences = [
   { event: "table-bill:kitchen-ticket", isMissing: ({ mayGrow }) => mayGrow === true },
-  { at: `GET ${EVENTS}/kitchen-pending`, after: (answer, call) => (answer.data ? { data: { eventIds: asList(asRecord(answer.data).eventIds).filter((id) => !isOfChange(id, call)) } } : answer) },
-  { at: `POST ${EVENTS}/:id/kitchen-claim`, lacks: ["alreadyPrinted", "orderNumber", "serviceMode", "source", "isForAll"] },
+  {
+    at: `GET ${EVENTS}/kitchen-pending`,
+    after: (answer, call) =>
+      answer.data
+        ? { data: { eventIds: asList(asRecord(answer.data).eventIds).filter((id) => !isOfChange(id, call)) } }
+        : answer,
+  },
+  {
+    at: `POST ${EVENTS}/:id/kitchen-claim`,
+    lacks: ["alreadyPrinted", "orderNumber", "serviceMode", "source", "isForAll"],
+  },
   { at: `POST ${EVENTS}/:id/kitchen-done`, isMissing: true },
   {
     at: "POST /api/waiter/bills/:id/orders/:orderId/items/:itemId/cancel",

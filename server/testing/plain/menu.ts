@@ -8,14 +8,23 @@ const DECIMALS = ["price", "priceOverride", "discountValue"];
 function withDecimalTexts(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withDecimalTexts);
   if (!isRecord(value)) return value;
-  return Object.fromEntries(Object.entries(value).map(([field, inner]) => [field, DECIMALS.includes(field) && typeof inner === "number" ? inner.toFixed(2) : withDecimalTexts(inner)]));
+  return Object.fromEntries(
+    Object.entries(value).map(([field, inner]) => [
+      field,
+      DECIMALS.includes(field) && typeof inner === "number" ? inner.toFixed(2) : withDecimalTexts(inner),
+    ]),
+  );
 }
 
 /** The price of a happy hour stands beside the product's own. */
-const withOwnPrice = ({ originalPrice, offerBadge, ...product }: JsonRecord) => (product.isHappyHour ? { ...product, price: originalPrice } : { ...product, originalPrice, offerBadge });
+const withOwnPrice = ({ originalPrice, offerBadge, ...product }: JsonRecord) =>
+  product.isHappyHour ? { ...product, price: originalPrice } : { ...product, originalPrice, offerBadge };
 
 /** Our back end lets a record be removed twice. */
-const removedOnce = (at: string, kind: "products" | "categories" | "menus" | "optionGroups" | "optionCatalog" | "dailySpecials" | "suppliers"): Difference => ({
+const removedOnce = (
+  at: string,
+  kind: "products" | "categories" | "menus" | "optionGroups" | "optionCatalog" | "dailySpecials" | "suppliers",
+): Difference => ({
   at: `DELETE /api/admin/${at}/:id`,
   before: (_body, { request, context }) => {
     const session = context.sessions.read(request.headers.authorization?.replace("Bearer ", ""));
@@ -26,8 +35,14 @@ const removedOnce = (at: string, kind: "products" | "categories" | "menus" | "op
 export const MENU: Differences = [
   { event: "stock:counted", isMissing: true },
   { at: /^(POST|PUT) \/api\/admin\/formulas/, needs: ["name", "kind", "groups", ...Object.keys(BLANK_FORMULA)] },
-  { at: "PUT /api/admin/upsell/:id", needs: ["name", "triggerProductId", "triggerCategoryIds", "suggestedProductIds", "priority"] },
-  { at: /^(POST|PUT) \/api\/admin\/daily-specials/, needs: ["productId", "specialPrice", "discountPercent", "date", "dayOfWeek", "badge", "isActive"] },
+  {
+    at: "PUT /api/admin/upsell/:id",
+    needs: ["name", "triggerProductId", "triggerCategoryIds", "suggestedProductIds", "priority"],
+  },
+  {
+    at: /^(POST|PUT) \/api\/admin\/daily-specials/,
+    needs: ["productId", "specialPrice", "discountPercent", "date", "dayOfWeek", "badge", "isActive"],
+  },
   { at: /^(POST|PUT) \/api\/admin\/stock\/suppliers/, needs: ["name", "contactName", "email", "phone", "notes"] },
   { at: "PUT /api/admin/menus/:id/overrides", needs: ["productId", "priceOverride", "isVisible"] },
   // It makes no entries of them.
@@ -38,14 +53,23 @@ export const MENU: Differences = [
     after: (answer, { request, context }) => {
       const { restaurantId } = context.sessions.read(request.headers.authorization?.replace("Bearer ", ""));
       const { stockMovements } = kinds(context.store);
-      const [last] = stockMovements.list(restaurantId, { state: String(asRecord(request.params).id), order: "newest", limit: 1 });
-      if (last?.type === "ADJUSTMENT" && typeof asRecord(request.body).quantity === "number") stockMovements.remove(restaurantId, last.id);
+      const [last] = stockMovements.list(restaurantId, {
+        state: String(asRecord(request.params).id),
+        order: "newest",
+        limit: 1,
+      });
+      if (last?.type === "ADJUSTMENT" && typeof asRecord(request.body).quantity === "number")
+        stockMovements.remove(restaurantId, last.id);
       return answer;
     },
   },
   { at: "POST /api/admin/stock/:id/movements", ignores: ["id", "userId"], lacks: ["stock"] },
   { at: /^\w+ \/api\/admin\/(products|options|offers|menus|option-catalog(?!\/items-flat))/, after: withDecimalTexts },
-  { at: "GET /api/menu/:restaurantId", lacks: ["offerId", "catalogId"], after: (menu) => ({ ...menu, products: asList(menu.products).map(asRecord).map(withOwnPrice) }) },
+  {
+    at: "GET /api/menu/:restaurantId",
+    lacks: ["offerId", "catalogId"],
+    after: (menu) => ({ ...menu, products: asList(menu.products).map(asRecord).map(withOwnPrice) }),
+  },
   removedOnce("products", "products"),
   removedOnce("categories", "categories"),
   removedOnce("menus", "menus"),

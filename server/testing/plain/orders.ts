@@ -7,17 +7,30 @@ const OF_AN_ORDER = ["due", "edition", "charging", "refundedAmount", "refundedIt
 const OF_AN_ORDER_ALONE = ["tableName", "customerGroupId"];
 
 /** Refusals that the till tells apart. A plain server has its own words for them, if it refuses at all. */
-const OUR_CODES: readonly unknown[] = ["ORDER_PAID", "ORDER_CANCELLED", "ORDER_AT_TABLE", "PAYMENT_MISMATCH", "CREDIT_NOTE_INVALID", "CREDIT_NOTE_TOO_SMALL", "MEAL_VOUCHER_CAP"];
+const OUR_CODES: readonly unknown[] = [
+  "ORDER_PAID",
+  "ORDER_CANCELLED",
+  "ORDER_AT_TABLE",
+  "PAYMENT_MISMATCH",
+  "CREDIT_NOTE_INVALID",
+  "CREDIT_NOTE_TOO_SMALL",
+  "MEAL_VOUCHER_CAP",
+];
 
 const ABOUT_ORDERS = /^\w+ \/api\/(orders|payments|admin\/(orders|kds))/;
 
 /** What the till says beside the lines and discounts of an order. */
 function withoutPrices(body: JsonRecord): void {
-  for (const field of ["items", "add", "discount"]) if (field in body) body[field] = without(body[field], ["shownPrice", "offline", "grantedBy", "percent"]);
+  for (const field of ["items", "add", "discount"])
+    if (field in body) body[field] = without(body[field], ["shownPrice", "offline", "grantedBy", "percent"]);
 }
 
 export const ORDERS: Differences = [
-  { at: ABOUT_ORDERS, lacks: [...OF_AN_ORDER, ...OF_AN_ORDER_ALONE], after: (answer) => (OUR_CODES.includes(answer.code) ? without(answer, ["code", "order"]) : answer) },
+  {
+    at: ABOUT_ORDERS,
+    lacks: [...OF_AN_ORDER, ...OF_AN_ORDER_ALONE],
+    after: (answer) => (OUR_CODES.includes(answer.code) ? without(answer, ["code", "order"]) : answer),
+  },
   { at: /^\w+ \/api\/admin\/table-bills/, lacks: OF_AN_ORDER },
   { event: /^order:/, lacks: [...OF_AN_ORDER, ...OF_AN_ORDER_ALONE] },
   { event: /^table-bill:/, lacks: OF_AN_ORDER },
@@ -27,7 +40,10 @@ export const ORDERS: Differences = [
   { at: "GET /api/admin/orders/:id/trace", lacks: ["userId", "itemIds", "voided"] },
   { at: /^(POST|PATCH) \/api\/orders/, ignores: ["seen", "editId"], before: withoutPrices },
   { at: "POST /api/orders", ignores: ["tableName", "pricedAt", "shownTotal", "offlineUserId"] },
-  { at: /^\w+ \/api\/orders\/(:id\/(tip|defer|discount|items\/:itemId\/(cancel|discount))|formulas\/reapply)$/, lacks: ["order", "orders"] },
+  {
+    at: /^\w+ \/api\/orders\/(:id\/(tip|defer|discount|items\/:itemId\/(cancel|discount))|formulas\/reapply)$/,
+    lacks: ["order", "orders"],
+  },
   { at: "POST /api/payments/counter/reject", ignores: ["reason"] },
   { at: "PUT /api/admin/kds/:id/status", ignores: ["from"] },
   { at: "POST /api/admin/orders/:id/refund", lacks: ["order", "returned"] },

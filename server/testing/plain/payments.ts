@@ -3,7 +3,8 @@ import { kinds } from "../../model";
 import { isPaid } from "../../orders/money/legs";
 import type { Differences, PlainCall } from "./difference";
 
-const restaurantOf = ({ request, context }: PlainCall): string => context.sessions.read(request.headers.authorization?.replace("Bearer ", "")).restaurantId;
+const restaurantOf = ({ request, context }: PlainCall): string =>
+  context.sessions.read(request.headers.authorization?.replace("Bearer ", "")).restaurantId;
 
 const TERMS = ["expected", "tableId"];
 
@@ -13,7 +14,8 @@ export const PAYMENTS: Differences = [
     ignores: [...TERMS, "deviceId", "charging"],
     before: ({ orderId }, call) => {
       const order = kinds(call.context.store).orders.find(restaurantOf(call), String(orderId));
-      if (order && isPaid(order)) throw new ApiError(400, "ORDER_ALREADY_CONFIRMED", "Cette commande est déjà encaissée.");
+      if (order && isPaid(order))
+        throw new ApiError(400, "ORDER_ALREADY_CONFIRMED", "Cette commande est déjà encaissée.");
     },
   },
   { at: "POST /api/payments/counter/confirm", ignores: [...TERMS, "sessionOpenedAt"] },
@@ -25,7 +27,8 @@ export const PAYMENTS: Differences = [
     before: ({ orderId }, call) => {
       const restaurantId = restaurantOf(call);
       const charges = call.context.store.kind<{ id: string; isVoid?: true }>("tpe-payment");
-      for (const charge of charges.list(restaurantId, { state: String(orderId) })) charges.put(restaurantId, { ...charge, isVoid: true });
+      for (const charge of charges.list(restaurantId, { state: String(orderId) }))
+        charges.put(restaurantId, { ...charge, isVoid: true });
     },
   },
   { at: "POST /api/admin/tpe/payment/:requestId/lookup", isMissing: true },

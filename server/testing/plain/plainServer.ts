@@ -22,12 +22,17 @@ const EXPOSED_HEADERS = "x-renewed-token, retry-after, content-disposition";
 /** What browsers send by themselves has neither form. */
 const isOurHeader = (name: string) => name === "idempotency-key" || name.startsWith("x-");
 
-const fits = (pattern: string | RegExp, name: string) => (typeof pattern === "string" ? pattern === name : pattern.test(name));
+const fits = (pattern: string | RegExp, name: string) =>
+  typeof pattern === "string" ? pattern === name : pattern.test(name);
 const endpointOf = ({ method, routeOptions }: FastifyRequest) => `${method} ${routeOptions.url}`;
 const differencesAt = (request: FastifyRequest) => ENDPOINTS.filter(({ at }) => fits(at, endpointOf(request)));
 
 /** Makes the back end play a restaurant's own server while it is asked to: our additions are taken away on both sides of the wire. */
-export function playPlain(app: FastifyInstance, context: Context, { missed, isPlain }: { missed: string[]; isPlain: () => boolean }): void {
+export function playPlain(
+  app: FastifyInstance,
+  context: Context,
+  { missed, isPlain }: { missed: string[]; isPlain: () => boolean },
+): void {
   app.addHook("onRequest", async (request, reply) => {
     if (!isPlain()) return;
     // The desktop shell's bridge is at the same address, and no part of the server.
@@ -38,7 +43,9 @@ export function playPlain(app: FastifyInstance, context: Context, { missed, isPl
     }
     if (!differencesAt(request).some(({ isMissing }) => isMissing)) return;
     missed.push(endpointOf(request));
-    return reply.status(404).send({ message: `Route ${request.method}:${request.url} not found`, error: "Not Found", statusCode: 404 });
+    return reply
+      .status(404)
+      .send({ message: `Route ${request.method}:${request.url} not found`, error: "Not Found", statusCode: 404 });
   });
 
   app.addHook("preHandler", async (request) => {
@@ -49,18 +56,29 @@ export function playPlain(app: FastifyInstance, context: Context, { missed, isPl
       for (const field of ignores) delete body[field];
       for (const field of ignoresInQuery) delete asRecord(request.query)[field];
       const lacking = needs.filter((field) => body[field] === undefined);
-      if (lacking.length > 0) throw new ApiError(400, "VALIDATION_ERROR", "Données invalides", { errors: lacking.map((field) => `${field} : requis`) });
+      if (lacking.length > 0)
+        throw new ApiError(400, "VALIDATION_ERROR", "Données invalides", {
+          errors: lacking.map((field) => `${field} : requis`),
+        });
       before?.(body, { request, context });
     }
   });
 
   app.addHook("onSend", async (request, reply, payload) => {
     if (!isPlain()) return payload;
-    if (reply.hasHeader("access-control-allow-headers")) void reply.header("access-control-allow-headers", ALLOWED_HEADERS);
-    if (reply.hasHeader("access-control-expose-headers")) void reply.header("access-control-expose-headers", EXPOSED_HEADERS);
+    if (reply.hasHeader("access-control-allow-headers"))
+      void reply.header("access-control-allow-headers", ALLOWED_HEADERS);
+    if (reply.hasHeader("access-control-expose-headers"))
+      void reply.header("access-control-expose-headers", EXPOSED_HEADERS);
     const differences = differencesAt(request).filter(({ lacks, after }) => lacks ?? after);
-    if (differences.length === 0 || typeof payload !== "string" || !String(reply.getHeader("content-type")).includes("json")) return payload;
-    const changed = (answer: unknown, { lacks = [], after }: Difference) => without(after ? after(asRecord(answer), { request, context }) : answer, lacks);
+    if (
+      differences.length === 0 ||
+      typeof payload !== "string" ||
+      !String(reply.getHeader("content-type")).includes("json")
+    )
+      return payload;
+    const changed = (answer: unknown, { lacks = [], after }: Difference) =>
+      without(after ? after(asRecord(answer), { request, context }) : answer, lacks);
     return JSON.stringify(differences.reduce(changed, JSON.parse(payload)));
   });
 
@@ -71,6 +89,11 @@ export function playPlain(app: FastifyInstance, context: Context, { missed, isPl
     const differences = EVENTS.filter((difference) => fits(difference.event, event));
     if (differences.some(({ isMissing }) => isMissing === true || isMissing?.(asRecord(payload)))) return;
     const lacks = differences.flatMap((difference) => difference.lacks ?? []);
-    emit(restaurantId, event, without(payload, lacks), restricted && { ...restricted, without: without(restricted.without, lacks) });
+    emit(
+      restaurantId,
+      event,
+      without(payload, lacks),
+      restricted && { ...restricted, without: without(restricted.without, lacks) },
+    );
   };
 }

@@ -8,9 +8,14 @@ const refuse = (errors: string[]): void => {
 };
 
 /** A record inside the body is whole too. */
-const needsIn = (record: unknown, fields: readonly string[]) => refuse(fields.filter((field) => asRecord(record)[field] === undefined).map((field) => `${field} : requis`));
+const needsIn = (record: unknown, fields: readonly string[]) =>
+  refuse(fields.filter((field) => asRecord(record)[field] === undefined).map((field) => `${field} : requis`));
 
-const RULES_OF_MODE: Readonly<Record<string, readonly string[]>> = { POINTS: [], STAMPS: ["stampsRequired", "rewardProductId"], REWARDS: ["pointsPerEuro", "rewards"] };
+const RULES_OF_MODE: Readonly<Record<string, readonly string[]>> = {
+  POINTS: [],
+  STAMPS: ["stampsRequired", "rewardProductId"],
+  REWARDS: ["pointsPerEuro", "rewards"],
+};
 
 /** A program that is switched off may come without its rules. */
 function needsLoyaltyRules(body: JsonRecord): void {
@@ -34,8 +39,23 @@ export const SETTINGS: Differences = [
   { at: `${SETTINGS_AT}/restaurant-info`, needs: ["name", "address", "phone", "siret", "tvaNumber"] },
   { at: `${SETTINGS_AT}/hours`, before: ({ openingHours }) => needsIn(openingHours, WEEK_DAYS) },
   { at: `${SETTINGS_AT}/menu`, needs: ["vatRates", "defaultVatRate"] },
-  { at: `${SETTINGS_AT}/sales-rules`, needs: ["askCustomerFirstName", "discountRoles", "changeCalculation", "mealVoucherDailyCap", "directPayment"] },
-  { at: `${SETTINGS_AT}/reports`, needs: ["reportsEnabled", "reportEmail", "reportFrequency", "reportAttachments", "ownerReportsEnabled", "ownerReportEmail", "ownerReportFrequency", "ownerReportAttachments"] },
+  {
+    at: `${SETTINGS_AT}/sales-rules`,
+    needs: ["askCustomerFirstName", "discountRoles", "changeCalculation", "mealVoucherDailyCap", "directPayment"],
+  },
+  {
+    at: `${SETTINGS_AT}/reports`,
+    needs: [
+      "reportsEnabled",
+      "reportEmail",
+      "reportFrequency",
+      "reportAttachments",
+      "ownerReportsEnabled",
+      "ownerReportEmail",
+      "ownerReportFrequency",
+      "ownerReportAttachments",
+    ],
+  },
   { at: `${SETTINGS_AT}/ai-alerts`, needs: ["aiAlertsEnabled", "aiAlertsEmail"] },
   { at: /settings\/(reports|ai-alerts)$/, lacks: ["isEmailConfigured"] },
   { at: "PUT /api/admin/brand-theme", needs: ["accent", "primary", "radius"] },
@@ -46,7 +66,10 @@ export const SETTINGS: Differences = [
       needsIn(cds, ["showPreparing", "showReady", "readyDisplayMinutes", "sound", "idleScreen"]);
     },
   },
-  { at: "PUT /api/delivery/admin/config", needs: ["active", "source", "externalStoreId", "callbackUrl", "apiBaseUrl", "clientId"] },
+  {
+    at: "PUT /api/delivery/admin/config",
+    needs: ["active", "source", "externalStoreId", "callbackUrl", "apiBaseUrl", "clientId"],
+  },
   { at: /^\w+ \/api\/delivery\/admin\//, lacks: ["platforms", "isReachable"] },
   {
     at: "PUT /api/device/settings/:deviceId",
@@ -59,21 +82,44 @@ export const SETTINGS: Differences = [
 
   { at: "PUT /api/admin/kiosk-slides", needs: ["slides", "seconds"] },
   { at: "PUT /api/admin/kiosk-pilot", needs: ["pauseMessage", "autoResumeMinutes", "autoPauseThreshold"] },
-  { at: "PUT /api/admin/kiosk-profiles/:id", needs: ["name", "hoursFrom", "hoursTo", "serviceModes", "hiddenCategoryIds", "flow"] },
+  {
+    at: "PUT /api/admin/kiosk-profiles/:id",
+    needs: ["name", "hoursFrom", "hoursTo", "serviceModes", "hiddenCategoryIds", "flow"],
+  },
   { at: "PUT /api/admin/kiosk-profiles/:id/kiosks", needs: ["kioskIds"] },
   {
     at: "PUT /api/admin/config",
-    needs: ["primaryColor", "secondaryColor", "attractVideo", "attractScreens", "idleTimeout", "attractTitle", "attractSubtitle", "attractButtonText", "attractContentPosition", "kioskProductColumns", "kioskOptionColumns", "kioskOptionImageFit", "buttonRadius"],
+    needs: [
+      "primaryColor",
+      "secondaryColor",
+      "attractVideo",
+      "attractScreens",
+      "idleTimeout",
+      "attractTitle",
+      "attractSubtitle",
+      "attractButtonText",
+      "attractContentPosition",
+      "kioskProductColumns",
+      "kioskOptionColumns",
+      "kioskOptionImageFit",
+      "buttonRadius",
+    ],
   },
 
   { at: `${SETTINGS_AT}/loyalty`, needs: ["enabled", "collectPhone"], before: needsLoyaltyRules },
   { at: /^\w+ \/api\/(admin\/)?loyalty\//, lacks: ["unit"] },
   { at: "PUT /api/admin/customers/:id", before: needsCustomer },
   { at: "GET /api/admin/customers/:id/orders", lacks: ["status", "paymentStatus", "refundedAmount"] },
-  { at: "PUT /api/admin/customer-groups/:id", needs: ["name", "discountPercent", "scope", "categoryIds", "productIds", "stackable", "active"] },
+  {
+    at: "PUT /api/admin/customer-groups/:id",
+    needs: ["name", "discountPercent", "scope", "categoryIds", "productIds", "stackable", "active"],
+  },
 
   { at: "PUT /api/admin/employees/:id", before: (body) => needsIn(body, "pin" in body ? ["name"] : []) },
-  { at: "PUT /api/admin/team/members/:id/permissions", before: ({ role }) => refuse(role === "ADMIN" ? ["role : inconnu"] : []) },
+  {
+    at: "PUT /api/admin/team/members/:id/permissions",
+    before: ({ role }) => refuse(role === "ADMIN" ? ["role : inconnu"] : []),
+  },
 
   { at: "GET /api/admin/stats/operational", lacks: ["id"] },
   { at: "GET /api/admin/stats/payment-methods", lacks: ["uses"] },

@@ -7,7 +7,9 @@ import type { Differences, PlainCall } from "./difference";
 function asOrdered(bill: JsonRecord, { request, context }: PlainCall): JsonRecord {
   const { restaurantId } = context.sessions.read(request.headers.authorization?.replace("Bearer ", ""));
   const { registeredAmount } = tableBills(context.store).get(restaurantId, String(bill.id));
-  const unpaid = asList(bill.orders).map(asRecord).filter(({ status, paymentStatus }) => status !== "CANCELLED" && paymentStatus !== "SUCCEEDED");
+  const unpaid = asList(bill.orders)
+    .map(asRecord)
+    .filter(({ status, paymentStatus }) => status !== "CANCELLED" && paymentStatus !== "SUCCEEDED");
   // The tip is that of the unpaid orders.
   const left = unpaid.reduce((sum, { total }) => sum + toNumber(total), toNumber(bill.tip) - registeredAmount);
   return { ...bill, remainingAmount: round2(Math.max(0, left)) };
@@ -21,8 +23,18 @@ export const TABLES: Differences = [
   { at: "PATCH /api/orders/:id/table-discount", isMissing: true },
   { at: "PATCH /api/orders/:id/discount", ignores: ["isOfTable"] },
   { at: "POST /api/orders/:id/items/:itemId/split", lacks: ["items"] },
-  { at: "GET /api/admin/table-bills", lacks: ["openAt", "orderedAt", "draft"], after: (answer, call) => (answer.data ? { data: { bills: asList(asRecord(answer.data).bills).map((bill) => asOrdered(asRecord(bill), call)) } } : answer) },
-  { at: /^POST \/api\/admin\/table-bills\/:id\/(draft|attach-orders|events|register-payments|request|reopen|relocate)$/, lacks: ["bill"] },
+  {
+    at: "GET /api/admin/table-bills",
+    lacks: ["openAt", "orderedAt", "draft"],
+    after: (answer, call) =>
+      answer.data
+        ? { data: { bills: asList(asRecord(answer.data).bills).map((bill) => asOrdered(asRecord(bill), call)) } }
+        : answer,
+  },
+  {
+    at: /^POST \/api\/admin\/table-bills\/:id\/(draft|attach-orders|events|register-payments|request|reopen|relocate)$/,
+    lacks: ["bill"],
+  },
   { at: "POST /api/admin/floor/rooms/:id/tables", ignores: ["replaces"] },
   { at: /^POST \/api\/admin\/table-loyalty-shares\/(allocate|settle)$/, ignores: ["shareKeys"] },
   {

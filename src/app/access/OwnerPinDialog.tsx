@@ -16,11 +16,21 @@ interface OwnerPinDialogProps {
   onCancel: () => void;
 }
 
-const key = "focus-halo grid h-14 place-items-center rounded-md font-display text-xl font-semibold transition-colors select-none disabled:opacity-40";
+const key =
+  "focus-halo grid h-14 place-items-center rounded-md font-display text-xl font-semibold transition-colors select-none disabled:opacity-40";
 const digitKey = `${key} bg-surface-2 text-main can-hover:bg-border active:bg-border`;
 
 /** Asks for a code on keys of its own; a physical keyboard reaches them like any other button. */
-export function OwnerPinDialog({ title, description, minDigits, maxDigits, verify, errorText, onSuccess, onCancel }: OwnerPinDialogProps) {
+export function OwnerPinDialog({
+  title,
+  description,
+  minDigits,
+  maxDigits,
+  verify,
+  errorText,
+  onSuccess,
+  onCancel,
+}: OwnerPinDialogProps) {
   const id = useId();
   const [digits, setDigits] = useState("");
   const [error, setError] = useState("");
@@ -51,11 +61,20 @@ export function OwnerPinDialog({ title, description, minDigits, maxDigits, verif
     <DialogFrame label={title} describedBy={description && id} maxWidth="max-w-80" onDismiss={onCancel}>
       <DialogBody>
         <div className="flex items-center gap-3">
-          <span aria-hidden className="grid size-10 shrink-0 place-items-center rounded-full bg-warning/15 text-warning">
+          <span
+            aria-hidden
+            className="grid size-10 shrink-0 place-items-center rounded-full bg-warning/15 text-warning"
+          >
             <ShieldCheck size={20} />
           </span>
           <h2 className={cn(ds.text.dialogTitle, "min-w-0 flex-1")}>{title}</h2>
-          <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onCancel} className={cn(ds.iconButton, "-me-2")}>
+          <button
+            type="button"
+            aria-label={tr("Fermer")}
+            title={tr("Fermer")}
+            onClick={onCancel}
+            className={cn(ds.iconButton, "-me-2")}
+          >
             <X aria-hidden size={20} />
           </button>
         </div>
@@ -66,7 +85,13 @@ export function OwnerPinDialog({ title, description, minDigits, maxDigits, verif
         )}
         <div role="img" aria-label={`${digits.length}/${maxDigits}`} className="my-5 flex justify-center gap-4">
           {Array.from({ length: maxDigits }, (_, index) => (
-            <span key={index} className={cn("size-3.5 rounded-full border-2 transition-colors", index < digits.length ? "border-action bg-action" : "border-light")} />
+            <span
+              key={index}
+              className={cn(
+                "size-3.5 rounded-full border-2 transition-colors",
+                index < digits.length ? "border-action bg-action" : "border-light",
+              )}
+            />
           ))}
         </div>
         <p role="alert" className="mb-3 min-h-5 text-center text-sm font-medium text-error">
@@ -78,13 +103,23 @@ export function OwnerPinDialog({ title, description, minDigits, maxDigits, verif
               {digit}
             </button>
           ))}
-          <button type="button" aria-label={tr("Effacer")} onClick={() => setDigits(digits.slice(0, -1))} className={cn(key, "text-muted can-hover:bg-surface-2")}>
+          <button
+            type="button"
+            aria-label={tr("Effacer")}
+            onClick={() => setDigits(digits.slice(0, -1))}
+            className={cn(key, "text-muted can-hover:bg-surface-2")}
+          >
             <Delete aria-hidden size={22} />
           </button>
           <button type="button" onClick={() => press(0)} className={digitKey}>
             0
           </button>
-          <button type="button" disabled={digits.length < minDigits || isBusy} onClick={() => void validate()} className={cn(key, "bg-action text-action-foreground")}>
+          <button
+            type="button"
+            disabled={digits.length < minDigits || isBusy}
+            onClick={() => void validate()}
+            className={cn(key, "bg-action text-action-foreground")}
+          >
             {isBusy ? "..." : "OK"}
           </button>
         </div>

@@ -46,17 +46,30 @@ export function CashMovementDialog({ onClose }: { onClose: () => void }) {
   };
   return (
     // Hung from its top: the list of movements that arrives below must not push the buttons up under the finger.
-    <DialogFrame label={tr("Mouvements de caisse")} onEscape={onClose} maxWidth="max-w-[500px]" onDismiss={onClose} layerClassName="items-start pt-[12dvh]">
+    <DialogFrame
+      label={tr("Mouvements de caisse")}
+      onEscape={onClose}
+      maxWidth="max-w-[500px]"
+      onDismiss={onClose}
+      layerClassName="items-start pt-[12dvh]"
+    >
       <DialogHeader onClose={onClose}>{tr("Mouvement d'espèces")}</DialogHeader>
       <form noValidate onSubmit={submit} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-5">
-        <div role="group" aria-label={tr("Sens du mouvement")} className="grid grid-cols-2 gap-1 rounded-md border border-border p-1">
+        <div
+          role="group"
+          aria-label={tr("Sens du mouvement")}
+          className="grid grid-cols-2 gap-1 rounded-md border border-border p-1"
+        >
           {(["OUT", "IN"] as const).map((type) => (
             <button
               key={type}
               type="button"
               aria-pressed={form.type === type}
               onClick={() => form.chooseType(type)}
-              className={cn("focus-halo h-11 rounded-sm text-sm font-semibold transition-colors", form.type === type ? CHOSEN_TYPE[type] : "text-muted can-hover:text-main")}
+              className={cn(
+                "focus-halo h-11 rounded-sm text-sm font-semibold transition-colors",
+                form.type === type ? CHOSEN_TYPE[type] : "text-muted can-hover:text-main",
+              )}
             >
               {movementTypeLabels(type).tab}
             </button>
@@ -74,7 +87,9 @@ export function CashMovementDialog({ onClose }: { onClose: () => void }) {
                 onClick={() => form.setReason(reason)}
                 className={cn(
                   "focus-halo h-11 rounded-full border px-4 text-sm font-medium transition-colors",
-                  form.reason === reason ? "border-action-text bg-action/12 text-action-text" : "border-border text-main can-hover:bg-surface-2",
+                  form.reason === reason
+                    ? "border-action-text bg-action/12 text-action-text"
+                    : "border-border text-main can-hover:bg-surface-2",
                 )}
               >
                 {formatMovementReason(reason)}
@@ -108,10 +123,14 @@ export function CashMovementDialog({ onClose }: { onClose: () => void }) {
         />
 
         <POSButton type="submit" variant="action" size="lg" disabled={!form.canSave} className="mt-4 w-full">
-          {form.isSaving ? tr("Enregistrement…") : tr("Enregistrer · {{p0}}", { p0: movementTypeLabels(form.type).action })}
+          {form.isSaving
+            ? tr("Enregistrement…")
+            : tr("Enregistrer · {{p0}}", { p0: movementTypeLabels(form.type).action })}
         </POSButton>
         <p className="mt-3 text-center text-xs text-muted">
-          {tr("Le tiroir s'ouvre pour une sortie, le montant est retiré des espèces attendues et tracé avec l'employé connecté.")}
+          {tr(
+            "Le tiroir s'ouvre pour une sortie, le montant est retiré des espèces attendues et tracé avec l'employé connecté.",
+          )}
         </p>
         <MovementList movements={form.movements} />
       </form>

@@ -26,7 +26,11 @@ function ClosedElsewhereNote() {
   const { by, from, closedAt } = closed;
   return (
     <p role="status" className="mt-4 rounded-md bg-info-solid/10 p-3 text-sm text-info">
-      {tr("Cette caisse a été clôturée le {{p0}} par {{p1}}, depuis « {{p2}} ».", { p0: formatDayAndTime(closedAt), p1: by ?? tr("un collègue"), p2: from })}{" "}
+      {tr("Cette caisse a été clôturée le {{p0}} par {{p1}}, depuis « {{p2}} ».", {
+        p0: formatDayAndTime(closedAt),
+        p1: by ?? tr("un collègue"),
+        p2: from,
+      })}{" "}
       {tr("Les ventes qu'elle envoie encore comptent dans la prochaine clôture.")}
     </p>
   );
@@ -56,7 +60,8 @@ export function CashOpeningDialog() {
     }
   };
   const signOut = async () => {
-    if (await confirm(tr("Se deconnecter"), tr("Annuler l'ouverture de caisse et se deconnecter ?"), "warning")) staffLockStore.getState().lock();
+    if (await confirm(tr("Se deconnecter"), tr("Annuler l'ouverture de caisse et se deconnecter ?"), "warning"))
+      staffLockStore.getState().lock();
   };
   const hasTyped = useRef(false);
   const type = useHandTyping((key) => {
@@ -69,10 +74,20 @@ export function CashOpeningDialog() {
 
   return (
     <>
-      <DialogFrame label={tr("Ouverture de caisse")} describedBy={id} maxWidth="max-w-[26rem]" className={ds.keypad.dialog} focus="dialog" onKeyDown={type}>
+      <DialogFrame
+        label={tr("Ouverture de caisse")}
+        describedBy={id}
+        maxWidth="max-w-[26rem]"
+        className={ds.keypad.dialog}
+        focus="dialog"
+        onKeyDown={type}
+      >
         <DialogBody className={ds.keypad.body}>
           <div className="flex items-center gap-3">
-            <span aria-hidden className="grid size-11 shrink-0 place-items-center rounded-full bg-action/12 text-action-text">
+            <span
+              aria-hidden
+              className="grid size-11 shrink-0 place-items-center rounded-full bg-action/12 text-action-text"
+            >
               <Banknote size={22} />
             </span>
             <div className="min-w-0 flex-1">
@@ -81,7 +96,13 @@ export function CashOpeningDialog() {
                 {tr("Saisissez le fond de caisse initial")}
               </p>
             </div>
-            <button type="button" aria-label={tr("Deconnexion")} title={tr("Deconnexion")} onClick={() => void signOut()} className={cn(ds.iconButton, "-me-2")}>
+            <button
+              type="button"
+              aria-label={tr("Deconnexion")}
+              title={tr("Deconnexion")}
+              onClick={() => void signOut()}
+              className={cn(ds.iconButton, "-me-2")}
+            >
               <LogOut aria-hidden size={20} className="rtl:-scale-x-100" />
             </button>
           </div>
@@ -99,7 +120,13 @@ export function CashOpeningDialog() {
               {error}
             </p>
           )}
-          <POSButton variant="action" size="lg" disabled={isOpening} onClick={() => void open()} className="mt-4 w-full">
+          <POSButton
+            variant="action"
+            size="lg"
+            disabled={isOpening}
+            onClick={() => void open()}
+            className="mt-4 w-full"
+          >
             {isOpening ? tr("Ouverture...") : tr("Ouvrir la caisse — {{p0}}", { p0: formatMoney(amount) })}
           </POSButton>
         </DialogBody>

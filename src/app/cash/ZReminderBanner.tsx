@@ -26,19 +26,34 @@ export function ZReminderBanner({ onOpenClosing }: { onOpenClosing: () => void }
   };
   return (
     <>
-      <div role="status" className="flex min-h-12 shrink-0 items-center gap-3 border-b border-warning/25 bg-warning/10 ps-4 pe-1 text-sm">
+      <div
+        role="status"
+        className="flex min-h-12 shrink-0 items-center gap-3 border-b border-warning/25 bg-warning/10 ps-4 pe-1 text-sm"
+      >
         <Clock aria-hidden size={18} className="shrink-0 text-warning" />
         <span className="min-w-0 font-medium text-main">{tr("Caisse ouverte depuis plus de 24 h")}</span>
         {can("close_cash_session") && (
           <button
             type="button"
-            onClick={() => requestOwnerAccess(onOpenClosing, tr("Code patron requis"), tr("Entrez le code patron pour acceder a la cloture de caisse."))}
+            onClick={() =>
+              requestOwnerAccess(
+                onOpenClosing,
+                tr("Code patron requis"),
+                tr("Entrez le code patron pour acceder a la cloture de caisse."),
+              )
+            }
             className="touch-target focus-halo relative h-9 shrink-0 rounded-md bg-warning-solid px-3 font-semibold text-varno-green-900"
           >
             {tr("Clôture Z")}
           </button>
         )}
-        <button type="button" aria-label={tr("Masquer le rappel 4 h")} title={tr("Masquer le rappel 4 h")} onClick={snooze} className={cn(ds.iconButton, "ms-auto")}>
+        <button
+          type="button"
+          aria-label={tr("Masquer le rappel 4 h")}
+          title={tr("Masquer le rappel 4 h")}
+          onClick={snooze}
+          className={cn(ds.iconButton, "ms-auto")}
+        >
           <X aria-hidden size={18} />
         </button>
       </div>

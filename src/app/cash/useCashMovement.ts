@@ -14,7 +14,9 @@ import { CASH_MOVEMENT_REASONS, cashMovementReasonText } from "./cashMovements";
 /** The movements of the open session, and the one that is being entered. */
 export function useCashMovement() {
   const openedAt = useStore(cashSessionStore, (state) => (state.session?.isOpen ? state.session.openedAt : undefined));
-  const { value: known = [] } = useLoaded(openedAt ?? "", async () => (openedAt ? (await fetchCashMovements(openedAt)).movements : []));
+  const { value: known = [] } = useLoaded(openedAt ?? "", async () =>
+    openedAt ? (await fetchCashMovements(openedAt)).movements : [],
+  );
   const [added, setAdded] = useState<CashMovement[]>([]);
   const [type, setType] = useState<CashMovementType>("OUT");
   const [reason, setReason] = useState<string>(CASH_MOVEMENT_REASONS.OUT[0]);
@@ -38,9 +40,17 @@ export function useCashMovement() {
       setAdded((current) => [movement, ...current]);
       setAmount("");
       setNote("");
-      addNotif(type === "IN" ? tr("+{{p0}} ajoute au fond", { p0: formatMoney(value) }) : tr("-{{p0}} retire du fond", { p0: formatMoney(value) }), "info");
+      addNotif(
+        type === "IN"
+          ? tr("+{{p0}} ajoute au fond", { p0: formatMoney(value) })
+          : tr("-{{p0}} retire du fond", { p0: formatMoney(value) }),
+        "info",
+      );
       // The money is accounted for either way: a drawer that stays shut has its key.
-      if (type === "OUT") openCashDrawer(undefined, { source: "CASH_MOVEMENT", reason: `Sortie de caisse : ${text}` }).catch(() => undefined);
+      if (type === "OUT")
+        openCashDrawer(undefined, { source: "CASH_MOVEMENT", reason: `Sortie de caisse : ${text}` }).catch(
+          () => undefined,
+        );
     } catch {
       addNotif(tr("Erreur lors de l'enregistrement"), "error");
     } finally {

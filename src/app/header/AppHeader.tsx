@@ -31,14 +31,24 @@ function Clock() {
   const now = useNow("server", 1000);
   // Written by hand: the browser's own way builds a formatter each second, which a slow tablet feels.
   const time = `${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())}`;
-  return <span className="hidden shrink-0 font-display text-lg font-semibold tabular-nums text-main lg:block">{time}</span>;
+  return (
+    <span className="hidden shrink-0 font-display text-lg font-semibold tabular-nums text-main lg:block">{time}</span>
+  );
 }
 
 function Identity() {
   const name = useStore(authStore, (state) => state.user?.name);
   return (
     <div className="hidden min-w-0 shrink-0 items-center gap-3 sm:flex">
-      <img src={appIconUrl} alt="" title={name ?? undefined} draggable={false} width={38} height={38} className="rounded-md" />
+      <img
+        src={appIconUrl}
+        alt=""
+        title={name ?? undefined}
+        draggable={false}
+        width={38}
+        height={38}
+        className="rounded-md"
+      />
       <div className="hidden max-w-40 leading-tight xl:block group-data-[tight~=names]/header:hidden">
         <p className="font-display text-sm font-bold tracking-wider text-main">VARNO</p>
         {name && <p className="truncate text-xs text-muted">{name}</p>}
@@ -67,7 +77,10 @@ export function AppHeader() {
         <Identity />
         <Clock />
         {isTraining && (
-          <span title={tr("FORMATION")} className="flex h-7 shrink-0 items-center gap-1.5 rounded-md bg-warning-solid px-2 text-xs font-bold text-varno-green-900">
+          <span
+            title={tr("FORMATION")}
+            className="flex h-7 shrink-0 items-center gap-1.5 rounded-md bg-warning-solid px-2 text-xs font-bold text-varno-green-900"
+          >
             <GraduationCap aria-hidden size={16} className="animate-pulse" />
             <span className={noWords}>{tr("FORMATION")}</span>
           </span>
@@ -101,11 +114,22 @@ export function AppHeader() {
         {/* Beside what scrolls: that the server is away must always be seen. */}
         <ConnectionIndicator />
         <div className="flex shrink-0 items-center gap-1 border-border sm:border-s sm:ps-2">
-          <button type="button" title={tr("Changer de compte")} onClick={handOver} className={cn(headerButton, "text-main can-hover:bg-surface-2 max-sm:hidden")}>
+          <button
+            type="button"
+            title={tr("Changer de compte")}
+            onClick={handOver}
+            className={cn(headerButton, "text-main can-hover:bg-surface-2 max-sm:hidden")}
+          >
             <UsersRound aria-hidden size={18} />
             <span className={cn("max-xl:sr-only", noNames)}>{tr("Changer de compte")}</span>
           </button>
-          <button type="button" title={tr("Deconnexion")} aria-label={tr("Deconnexion")} onClick={handOver} className={cn(headerButton, "text-muted can-hover:bg-surface-2 can-hover:text-main")}>
+          <button
+            type="button"
+            title={tr("Deconnexion")}
+            aria-label={tr("Deconnexion")}
+            onClick={handOver}
+            className={cn(headerButton, "text-muted can-hover:bg-surface-2 can-hover:text-main")}
+          >
             <LogOut aria-hidden size={18} className="rtl:-scale-x-100" />
           </button>
         </div>

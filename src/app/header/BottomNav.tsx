@@ -16,12 +16,21 @@ import { BottomNavButton } from "./BottomNavButton";
 import { isModulePath, showsBottomNav } from "./navigation";
 import { buildOrderIndicators } from "./orderIndicators";
 
-const countRequestedBills = (sessions: Readonly<Record<string, { status: string }>>) => Object.values(sessions).filter(({ status }) => status === "bill_requested").length;
+const countRequestedBills = (sessions: Readonly<Record<string, { status: string }>>) =>
+  Object.values(sessions).filter(({ status }) => status === "bill_requested").length;
 
 function TrackingButton({ isActive, onClick }: { isActive: boolean; onClick: () => void }) {
   const orders = useStore(ordersStore, (state) => state.orders);
   const indicators = useMemo(() => buildOrderIndicators(orders), [orders]);
-  return <BottomNavButton icon={ClipboardList} label={tr("Suivi")} isActive={isActive} indicators={indicators} onClick={onClick} />;
+  return (
+    <BottomNavButton
+      icon={ClipboardList}
+      label={tr("Suivi")}
+      isActive={isActive}
+      indicators={indicators}
+      onClick={onClick}
+    />
+  );
 }
 
 /** The way between the screens that are used all day; everything else is behind "Plus". */
@@ -44,13 +53,45 @@ export function BottomNav() {
     <nav
       aria-label={tr("Navigation principale")}
       className="caisse-bottom-nav fixed start-0 end-(--page-end) bottom-(--bottom-nav-gap) z-20 mx-auto flex h-(--bottom-nav-height) w-[min(calc(100vw-var(--page-end)-1.5rem),var(--bottom-nav-width))] gap-1 rounded-xl border border-border bg-surface p-1.5 shadow-float sideways:p-0.5"
-      style={{ "--page-end": `calc(${column} + min(var(--floating-width), max(${column}, var(--bottom-nav-aside, 0px))))`, "--bottom-nav-width": features.tables ? "31.25rem" : "25rem" } as React.CSSProperties}
+      style={
+        {
+          "--page-end": `calc(${column} + min(var(--floating-width), max(${column}, var(--bottom-nav-aside, 0px))))`,
+          "--bottom-nav-width": features.tables ? "31.25rem" : "25rem",
+        } as React.CSSProperties
+      }
     >
-      {offers("/manual") && <BottomNavButton icon={ShoppingCart} label={tr("Caisse")} isActive={pathname === "/manual"} onClick={open("/manual")} />}
+      {offers("/manual") && (
+        <BottomNavButton
+          icon={ShoppingCart}
+          label={tr("Caisse")}
+          isActive={pathname === "/manual"}
+          onClick={open("/manual")}
+        />
+      )}
       {showTrackingTab && features.kds && <TrackingButton isActive={pathname === "/"} onClick={open("/")} />}
-      {offers("/tables") && <BottomNavButton icon={Utensils} label={tr("Tables")} isActive={pathname.startsWith("/tables")} badge={requestedBills} onClick={open("/tables")} />}
-      {offers("/history") && <BottomNavButton icon={History} label={tr("Historique")} isActive={pathname === "/history"} onClick={open("/history")} />}
-      <BottomNavButton icon={LayoutGrid} label={tr("Plus")} isActive={pathname === "/more" || isModulePath(pathname)} onClick={open("/more")} />
+      {offers("/tables") && (
+        <BottomNavButton
+          icon={Utensils}
+          label={tr("Tables")}
+          isActive={pathname.startsWith("/tables")}
+          badge={requestedBills}
+          onClick={open("/tables")}
+        />
+      )}
+      {offers("/history") && (
+        <BottomNavButton
+          icon={History}
+          label={tr("Historique")}
+          isActive={pathname === "/history"}
+          onClick={open("/history")}
+        />
+      )}
+      <BottomNavButton
+        icon={LayoutGrid}
+        label={tr("Plus")}
+        isActive={pathname === "/more" || isModulePath(pathname)}
+        onClick={open("/more")}
+      />
     </nav>
   );
 }

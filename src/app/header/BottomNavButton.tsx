@@ -12,7 +12,15 @@ const TONES: Readonly<Record<OrderIndicator["tone"], string>> = {
 function Indicator({ indicator: { title, count, tone, icon: Icon } }: { indicator: OrderIndicator }) {
   const label = `${title}: ${count}`;
   return (
-    <span role="img" title={label} aria-label={label} className={cn("flex h-5 items-center gap-0.5 rounded-full px-1.5 text-[11px] font-bold tabular-nums shadow-raised", TONES[tone])}>
+    <span
+      role="img"
+      title={label}
+      aria-label={label}
+      className={cn(
+        "flex h-5 items-center gap-0.5 rounded-full px-1.5 text-[11px] font-bold tabular-nums shadow-raised",
+        TONES[tone],
+      )}
+    >
       <Icon aria-hidden size={11} strokeWidth={2.6} />
       {count > 9 ? "9+" : count}
     </span>
@@ -28,7 +36,14 @@ interface BottomNavButtonProps {
   onClick: () => void;
 }
 
-export function BottomNavButton({ icon: Icon, label, isActive, badge = 0, indicators = [], onClick }: BottomNavButtonProps) {
+export function BottomNavButton({
+  icon: Icon,
+  label,
+  isActive,
+  badge = 0,
+  indicators = [],
+  onClick,
+}: BottomNavButtonProps) {
   return (
     <button
       type="button"
@@ -40,16 +55,28 @@ export function BottomNavButton({ icon: Icon, label, isActive, badge = 0, indica
       )}
     >
       {indicators.length > 0 && (
-        <span role="group" aria-label={tr("Commandes accueil")} className="absolute -top-4 flex gap-1 sideways:-top-2.5 sideways:*:h-4">
+        <span
+          role="group"
+          aria-label={tr("Commandes accueil")}
+          className="absolute -top-4 flex gap-1 sideways:-top-2.5 sideways:*:h-4"
+        >
           {indicators.map((indicator) => (
             <Indicator key={indicator.key} indicator={indicator} />
           ))}
         </span>
       )}
-      <span data-bottom-nav-main-icon className={cn("relative grid h-8 w-14 place-items-center rounded-full transition-colors sideways:h-6", isActive && "bg-action/15")}>
+      <span
+        data-bottom-nav-main-icon
+        className={cn(
+          "relative grid h-8 w-14 place-items-center rounded-full transition-colors sideways:h-6",
+          isActive && "bg-action/15",
+        )}
+      >
         <Icon aria-hidden size={22} strokeWidth={isActive ? 2.4 : 2} />
         {badge > 0 && (
-          <span className="absolute -top-1 end-1.5 grid h-5 min-w-5 place-items-center rounded-full bg-warning-solid px-1 text-[11px] font-bold tabular-nums text-varno-green-900">{badge}</span>
+          <span className="absolute -top-1 end-1.5 grid h-5 min-w-5 place-items-center rounded-full bg-warning-solid px-1 text-[11px] font-bold tabular-nums text-varno-green-900">
+            {badge}
+          </span>
         )}
       </span>
       <span className="max-w-full px-0.5 whitespace-nowrap">{label}</span>

@@ -20,23 +20,45 @@ export function CashButtons() {
   const close = () => setShown(null);
 
   const mayClose = can("close_cash_session") || can("view_reports");
-  const openMovement = () => requestOwnerAccess(() => setShown("movement"), tr("Code patron requis"), tr("Entrez le code patron pour enregistrer un mouvement de caisse."));
-  const openClosing = () => requestOwnerAccess(() => setShown("closing"), tr("Code patron requis"), tr("Entrez le code patron pour acceder a la cloture de caisse."));
+  const openMovement = () =>
+    requestOwnerAccess(
+      () => setShown("movement"),
+      tr("Code patron requis"),
+      tr("Entrez le code patron pour enregistrer un mouvement de caisse."),
+    );
+  const openClosing = () =>
+    requestOwnerAccess(
+      () => setShown("closing"),
+      tr("Code patron requis"),
+      tr("Entrez le code patron pour acceder a la cloture de caisse."),
+    );
   return (
     <>
       {isOpen && can("cash_movements") && (
-        <button type="button" title={tr("Mouvement")} onClick={openMovement} className={cn(headerButton, "text-main can-hover:bg-surface-2")}>
+        <button
+          type="button"
+          title={tr("Mouvement")}
+          onClick={openMovement}
+          className={cn(headerButton, "text-main can-hover:bg-surface-2")}
+        >
           <ArrowLeftRight aria-hidden size={18} />
           <span className="max-2xl:sr-only">{tr("Mouvement")}</span>
         </button>
       )}
       {isOpen && mayClose && (
-        <button type="button" title={tr("Cloture")} onClick={openClosing} className={cn(headerButton, "text-error can-hover:bg-error/10")}>
+        <button
+          type="button"
+          title={tr("Cloture")}
+          onClick={openClosing}
+          className={cn(headerButton, "text-error can-hover:bg-error/10")}
+        >
           <LockKeyhole aria-hidden size={18} />
           <span className="max-2xl:sr-only">{tr("Cloture")}</span>
         </button>
       )}
-      {shown === "movement" && <LazyDialog component={FRAME_PARTS.cashMovement} title={tr("Mouvement d'espèces")} onClose={close} />}
+      {shown === "movement" && (
+        <LazyDialog component={FRAME_PARTS.cashMovement} title={tr("Mouvement d'espèces")} onClose={close} />
+      )}
       {shown === "closing" && <CashClosing onClose={close} />}
       {ownerAccessModal}
     </>

@@ -95,7 +95,10 @@ function LanguageList({ anchor, current, isButton, onChoose, onClose, onEscape }
       aria-label={tr("Langue")}
       onKeyDown={onKeyDown}
       className="fixed z-60 flex w-44 flex-col rounded-lg border border-border bg-surface p-1 shadow-float animate-scale-in"
-      style={{ top: anchor.bottom + 4, right: Math.min(Math.max(8, window.innerWidth - anchor.right), window.innerWidth - LIST_WIDTH - 8) }}
+      style={{
+        top: anchor.bottom + 4,
+        right: Math.min(Math.max(8, window.innerWidth - anchor.right), window.innerWidth - LIST_WIDTH - 8),
+      }}
     >
       {LANGUAGES.map(({ code, label }) => (
         <button
@@ -104,7 +107,10 @@ function LanguageList({ anchor, current, isButton, onChoose, onClose, onEscape }
           role="option"
           aria-selected={code === current}
           onClick={() => onChoose(code)}
-          className={cn("focus-halo flex h-11 items-center gap-3 rounded-md px-3 text-start text-sm font-medium text-main can-hover:bg-surface-2", code === current && "bg-action/10")}
+          className={cn(
+            "focus-halo flex h-11 items-center gap-3 rounded-md px-3 text-start text-sm font-medium text-main can-hover:bg-surface-2",
+            code === current && "bg-action/10",
+          )}
         >
           <LanguageFlag code={code} />
           <span className="flex-1">{label}</span>

@@ -11,7 +11,8 @@ import { availableServiceModes, coerceServiceMode } from "./serviceModes";
 
 const ICONS: Readonly<Record<ServiceMode, LucideIcon>> = { DINE_IN: Utensils, TAKEAWAY: ShoppingBag, DELIVERY: Bike };
 
-const labelOf = (mode: ServiceMode) => ({ DINE_IN: tr("Sur place"), TAKEAWAY: tr("A emporter"), DELIVERY: tr("Livraison") })[mode];
+const labelOf = (mode: ServiceMode) =>
+  ({ DINE_IN: tr("Sur place"), TAKEAWAY: tr("A emporter"), DELIVERY: tr("Livraison") })[mode];
 
 interface ServiceModeSwitchProps {
   hasDelivery: boolean;
@@ -30,7 +31,11 @@ export function ServiceModeSwitch({ hasDelivery, serviceTypes, onChange }: Servi
 
   if (available.length < 2) return null;
   return (
-    <div role="group" aria-label={tr("Mode de service")} className="flex shrink-0 gap-0.5 rounded-lg bg-surface-2 p-0.5">
+    <div
+      role="group"
+      aria-label={tr("Mode de service")}
+      className="flex shrink-0 gap-0.5 rounded-lg bg-surface-2 p-0.5"
+    >
       {available.map((mode) => {
         const Icon = ICONS[mode];
         const isActive = mode === current;

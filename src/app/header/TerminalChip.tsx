@@ -37,7 +37,10 @@ export function TerminalChip() {
   if (connected && !isServerReachable) return null;
   const text = `${tr("TPE")} ${connected ? "OK" : tr("HS")}`;
   return (
-    <span title={text} className={cn(headerChip, "px-2.5", connected ? [chipTones.quiet, "max-sm:hidden"] : chipTones.alarm)}>
+    <span
+      title={text}
+      className={cn(headerChip, "px-2.5", connected ? [chipTones.quiet, "max-sm:hidden"] : chipTones.alarm)}
+    >
       <CreditCard aria-hidden size={17} />
       <span className={cn(connected ? "max-xl:sr-only" : "max-md:sr-only", noNotes)}>{text}</span>
     </span>

@@ -12,7 +12,16 @@ export function UpdateBadge() {
   if (!update || !tracking || isUpdateBlocked(tracking, now)) return null;
   const text = tr("Mise a jour {{p0}}", { p0: update.version });
   return (
-    <button type="button" title={text} onClick={reopen} className={cn(headerButton, "rounded-full px-3", tracking.mandatory ? chipTones.warning : "bg-action/10 text-action-text")}>
+    <button
+      type="button"
+      title={text}
+      onClick={reopen}
+      className={cn(
+        headerButton,
+        "rounded-full px-3",
+        tracking.mandatory ? chipTones.warning : "bg-action/10 text-action-text",
+      )}
+    >
       <Download aria-hidden size={16} />
       <span className={noNotes}>{text}</span>
     </button>

@@ -34,7 +34,11 @@ it.each([
 });
 
 it("leaves a mode that is no longer offered", () => {
-  expect([coerceServiceMode("DELIVERY", ["TAKEAWAY"]), coerceServiceMode("TAKEAWAY", ["DINE_IN", "TAKEAWAY"]), coerceServiceMode("DELIVERY", [])]).toEqual(["TAKEAWAY", "TAKEAWAY", "DINE_IN"]);
+  expect([
+    coerceServiceMode("DELIVERY", ["TAKEAWAY"]),
+    coerceServiceMode("TAKEAWAY", ["DINE_IN", "TAKEAWAY"]),
+    coerceServiceMode("DELIVERY", []),
+  ]).toEqual(["TAKEAWAY", "TAKEAWAY", "DINE_IN"]);
 });
 
 it.each([
@@ -48,9 +52,12 @@ it.each([
 });
 
 it("shows the kitchen's stages before the orders to be paid, three at most", () => {
-  const orders = (count: number, status: Order["status"]) => Array.from({ length: count }, () => ({ status, items: [{ isHeld: false }] }) as Order);
+  const orders = (count: number, status: Order["status"]) =>
+    Array.from({ length: count }, () => ({ status, items: [{ isHeld: false }] }) as Order);
   const shown = (list: Order[]) => buildOrderIndicators(list).map(({ key, count }) => [key, count]);
-  expect(shown([...orders(3, "PAID"), ...orders(1, "PREPARING"), ...orders(2, "READY"), ...orders(4, "AWAITING_PAYMENT")])).toEqual([
+  expect(
+    shown([...orders(3, "PAID"), ...orders(1, "PREPARING"), ...orders(2, "READY"), ...orders(4, "AWAITING_PAYMENT")]),
+  ).toEqual([
     ["to-prepare", 3],
     ["preparing", 1],
     ["ready", 2],

@@ -15,7 +15,8 @@ const MODULE_PATHS = [
   "/about",
 ];
 
-export const isModulePath = (path: string): boolean => MODULE_PATHS.some((module) => path === module || path.startsWith(`${module}/`));
+export const isModulePath = (path: string): boolean =>
+  MODULE_PATHS.some((module) => path === module || path.startsWith(`${module}/`));
 
 export const isTablesSubPath = (path: string): boolean => path.startsWith("/tables/");
 

@@ -10,7 +10,10 @@ const SERVICE_TYPE_MODES: Readonly<Record<string, readonly ServiceMode[]>> = {
 };
 
 /** How orders can be taken in this restaurant, in the order in which they are offered. Never empty. */
-export function availableServiceModes(serviceTypes: readonly string[] | null | undefined, hasDelivery: boolean): ServiceMode[] {
+export function availableServiceModes(
+  serviceTypes: readonly string[] | null | undefined,
+  hasDelivery: boolean,
+): ServiceMode[] {
   const known = (serviceTypes ?? []).filter((type) => Object.hasOwn(SERVICE_TYPE_MODES, type));
   const offered = known.length > 0 ? known.flatMap((type) => SERVICE_TYPE_MODES[type] ?? []) : SERVICE_MODE_ORDER;
   const modes = SERVICE_MODE_ORDER.filter((mode) => offered.includes(mode) && (mode !== "DELIVERY" || hasDelivery));

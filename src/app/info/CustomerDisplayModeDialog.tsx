@@ -16,7 +16,9 @@ const modeCards = (): ModeCard[] => [
     mode: "display",
     icon: MonitorCheck,
     title: tr("Affichage"),
-    description: tr("Le client suit sa commande en direct et répond à l'encaissement (fidélité, validation, pourboire)."),
+    description: tr(
+      "Le client suit sa commande en direct et répond à l'encaissement (fidélité, validation, pourboire).",
+    ),
   },
   {
     mode: "interactive",
@@ -41,7 +43,13 @@ export function CustomerDisplayModeDialog({ current, onChoose, onClose }: Custom
             <h2 className={ds.text.dialogTitle}>{tr("Écran client")}</h2>
             <p className="mt-1 text-sm text-muted">{tr("Choisissez comment le client utilise le 2e écran.")}</p>
           </div>
-          <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={cn(ds.iconButton, "-me-2 -mt-2")}>
+          <button
+            type="button"
+            aria-label={tr("Fermer")}
+            title={tr("Fermer")}
+            onClick={onClose}
+            className={cn(ds.iconButton, "-me-2 -mt-2")}
+          >
             <X aria-hidden size={20} />
           </button>
         </div>
@@ -59,7 +67,9 @@ export function CustomerDisplayModeDialog({ current, onChoose, onClose }: Custom
               <Icon aria-hidden size={28} className="text-action-text" />
               <span className="flex flex-wrap items-center gap-2 font-display text-base font-semibold text-main">
                 {title}
-                {mode === current && <span className={cn(ds.badge.base, ds.badge.action, "font-sans")}>{tr("Dernier utilisé")}</span>}
+                {mode === current && (
+                  <span className={cn(ds.badge.base, ds.badge.action, "font-sans")}>{tr("Dernier utilisé")}</span>
+                )}
               </span>
               <span className="text-sm leading-relaxed text-muted">{description}</span>
             </button>

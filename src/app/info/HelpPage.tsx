@@ -1,4 +1,13 @@
-import { ChevronDown, CircleHelp, Keyboard, LifeBuoy, type LucideIcon, ReceiptText, Scale, ShieldCheck } from "lucide-react";
+import {
+  ChevronDown,
+  CircleHelp,
+  Keyboard,
+  LifeBuoy,
+  type LucideIcon,
+  ReceiptText,
+  Scale,
+  ShieldCheck,
+} from "lucide-react";
 import type { ReactNode } from "react";
 import { getPlatform } from "@/core/platform/platform";
 import { PUBLISHER } from "@/core/product/legal";
@@ -26,7 +35,9 @@ const Shortcuts = () => (
     {shortcuts().map(({ key, action }) => (
       <div key={key} className="flex items-center gap-3">
         <dt>
-          <kbd className="inline-grid h-8 min-w-14 place-items-center rounded-sm border border-b-2 border-border bg-surface-2 px-2 font-mono text-sm font-bold">{key}</kbd>
+          <kbd className="inline-grid h-8 min-w-14 place-items-center rounded-sm border border-b-2 border-border bg-surface-2 px-2 font-mono text-sm font-bold">
+            {key}
+          </kbd>
         </dt>
         <dd className="text-sm text-main">{action}</dd>
       </div>
@@ -39,11 +50,18 @@ const Questions = () => (
     {questions().map(({ question, answer }) => (
       <details key={question} className="group">
         <summary className="focus-halo flex min-h-12 list-none items-center gap-3 rounded-sm py-2 text-sm font-semibold text-main [&::-webkit-details-marker]:hidden">
-          <span aria-hidden className="grid size-6 shrink-0 place-items-center rounded-full bg-action/12 text-xs font-bold text-action-text">
+          <span
+            aria-hidden
+            className="grid size-6 shrink-0 place-items-center rounded-full bg-action/12 text-xs font-bold text-action-text"
+          >
             ?
           </span>
           <span className="min-w-0 flex-1">{question}</span>
-          <ChevronDown aria-hidden size={18} className="shrink-0 text-muted transition-transform group-open:rotate-180" />
+          <ChevronDown
+            aria-hidden
+            size={18}
+            className="shrink-0 text-muted transition-transform group-open:rotate-180"
+          />
         </summary>
         <p className="pb-4 ps-9 text-sm leading-relaxed text-muted">{answer}</p>
       </details>
@@ -78,7 +96,10 @@ export function HelpPage() {
   return (
     <div className="h-full overflow-y-auto bg-background">
       <div className="mx-auto flex w-full max-w-3xl flex-col gap-4 px-4 py-6">
-        <PageHeader title={tr("Aide")} subtitle={tr("Version {{p0}} — Plateforme : {{p1}}", { p0: HELP_VERSION, p1: getPlatform() })} />
+        <PageHeader
+          title={tr("Aide")}
+          subtitle={tr("Version {{p0}} — Plateforme : {{p1}}", { p0: HELP_VERSION, p1: getPlatform() })}
+        />
         <Section icon={Keyboard} title={tr("Raccourcis clavier")}>
           <Shortcuts />
         </Section>
@@ -90,7 +111,8 @@ export function HelpPage() {
         </Section>
         <Section icon={LifeBuoy} title={tr("Support")}>
           <p className="text-sm text-muted">
-            {tr("Pour toute question ou probleme technique :")} <strong className="font-semibold text-main">{PUBLISHER.supportEmail}</strong>
+            {tr("Pour toute question ou probleme technique :")}{" "}
+            <strong className="font-semibold text-main">{PUBLISHER.supportEmail}</strong>
           </p>
         </Section>
         <Section icon={ShieldCheck} title={tr("Conformite fiscale")}>

@@ -1,4 +1,14 @@
-import { BarChart3, BookOpenText, Boxes, type LucideIcon, MonitorSmartphone, ReceiptText, Settings, UserRound, UsersRound } from "lucide-react";
+import {
+  BarChart3,
+  BookOpenText,
+  Boxes,
+  type LucideIcon,
+  MonitorSmartphone,
+  ReceiptText,
+  Settings,
+  UserRound,
+  UsersRound,
+} from "lucide-react";
 import { toneBackground } from "@/ui/settings";
 import type { ModuleKey } from "./modules";
 
@@ -13,10 +23,22 @@ const ICONS: Readonly<Record<ModuleKey, LucideIcon>> = {
   stock: Boxes,
 };
 
-export function ModuleTile({ moduleKey, label, onClick }: { moduleKey: ModuleKey; label: string; onClick: () => void }) {
+export function ModuleTile({
+  moduleKey,
+  label,
+  onClick,
+}: {
+  moduleKey: ModuleKey;
+  label: string;
+  onClick: () => void;
+}) {
   const Icon = ICONS[moduleKey];
   return (
-    <button type="button" onClick={onClick} className="group focus-halo flex flex-col items-center gap-2.5 rounded-xl p-3 transition-colors can-hover:bg-surface-2 active:bg-surface-2">
+    <button
+      type="button"
+      onClick={onClick}
+      className="group focus-halo flex flex-col items-center gap-2.5 rounded-xl p-3 transition-colors can-hover:bg-surface-2 active:bg-surface-2"
+    >
       <span
         aria-hidden
         className="grid aspect-square w-full max-w-24 place-items-center rounded-xl text-white shadow-raised transition-transform group-active:scale-95"

@@ -17,7 +17,10 @@ function Today() {
   const { orders, revenue } = useTodayStats("more:todayStats");
   return (
     <p className="mt-1 text-base text-muted">
-      {tr("Aujourd'hui :")} <strong className="font-semibold tabular-nums text-main">{trPlural(orders, "{{n}} commande", "{{n}} commandes")}</strong>
+      {tr("Aujourd'hui :")}{" "}
+      <strong className="font-semibold tabular-nums text-main">
+        {trPlural(orders, "{{n}} commande", "{{n}} commandes")}
+      </strong>
       {" · "}
       <strong className="font-semibold tabular-nums text-main">{formatMoney(revenue)}</strong>
     </p>
@@ -43,7 +46,9 @@ export function MorePage() {
   const { can } = usePermissions();
   const features = useStore(businessStore, (state) => state.features);
   const screen = useCustomerScreenShortcut();
-  const offered = modules().filter(({ target, rights }) => canOpen(target, features, can) && (!rights || rights.some(can)));
+  const offered = modules().filter(
+    ({ target, rights }) => canOpen(target, features, can) && (!rights || rights.some(can)),
+  );
   return (
     <div className="h-full overflow-y-auto bg-background">
       <div className="mx-auto flex w-full max-w-2xl flex-col gap-6 px-4 py-8 md:px-6">
@@ -54,7 +59,12 @@ export function MorePage() {
         {offered.length > 0 && (
           <Panel className="grid grid-cols-2 gap-2 md:grid-cols-4">
             {offered.map(({ key, label, target }) => (
-              <ModuleTile key={key} moduleKey={key} label={label} onClick={() => guardedNavigate(() => void navigate(target))} />
+              <ModuleTile
+                key={key}
+                moduleKey={key}
+                label={label}
+                onClick={() => guardedNavigate(() => void navigate(target))}
+              />
             ))}
           </Panel>
         )}
@@ -64,11 +74,25 @@ export function MorePage() {
             label={screen.isOpen ? tr("Fermer l’écran client") : tr("Écran client")}
             onClick={() => void screen.toggle()}
           />
-          {canOpen("/reservations", features) && <Shortcut icon={CalendarDays} label={tr("Réservations")} onClick={() => void navigate("/reservations")} />}
-          {canOpen("/menu", features) && can("manage_offers") && <Shortcut icon={Tag} label={tr("Promotions")} onClick={() => void navigate("/menu?section=customizations&tab=offers")} />}
+          {canOpen("/reservations", features) && (
+            <Shortcut icon={CalendarDays} label={tr("Réservations")} onClick={() => void navigate("/reservations")} />
+          )}
+          {canOpen("/menu", features) && can("manage_offers") && (
+            <Shortcut
+              icon={Tag}
+              label={tr("Promotions")}
+              onClick={() => void navigate("/menu?section=customizations&tab=offers")}
+            />
+          )}
         </div>
       </div>
-      {screen.showModes && <CustomerDisplayModeDialog current={screen.mode} onChoose={(mode) => void screen.open(mode)} onClose={() => screen.setShowModes(false)} />}
+      {screen.showModes && (
+        <CustomerDisplayModeDialog
+          current={screen.mode}
+          onChoose={(mode) => void screen.open(mode)}
+          onClose={() => screen.setShowModes(false)}
+        />
+      )}
     </div>
   );
 }

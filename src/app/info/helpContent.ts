@@ -22,27 +22,39 @@ export const questions = (): ReadonlyArray<{ question: string; answer: string }>
   },
   {
     question: tr("Comment imprimer depuis une tablette ?"),
-    answer: tr("Dans un navigateur, la caisse ouvre la fenêtre d'impression de l'appareil : choisissez-y votre imprimante. Les bons de cuisine s'impriment depuis le poste où la caisse est installée."),
+    answer: tr(
+      "Dans un navigateur, la caisse ouvre la fenêtre d'impression de l'appareil : choisissez-y votre imprimante. Les bons de cuisine s'impriment depuis le poste où la caisse est installée.",
+    ),
   },
   {
     question: tr("Comment rembourser un client ou créer un avoir ?"),
-    answer: tr("Ouvrez l'Historique et touchez la commande. Cochez les articles concernés, ou aucun pour toute la commande, puis touchez « Rembourser la commande » ou « Emettre un avoir ». Le ticket d'origine reste conservé."),
+    answer: tr(
+      "Ouvrez l'Historique et touchez la commande. Cochez les articles concernés, ou aucun pour toute la commande, puis touchez « Rembourser la commande » ou « Emettre un avoir ». Le ticket d'origine reste conservé.",
+    ),
   },
   {
     question: tr("Comment clôturer la caisse ?"),
-    answer: tr("Touchez « Cloture » en haut de l'écran, comptez le tiroir et saisissez le montant. La clôture Z arrête les ventes de la caisse et affiche son rapport, que vous pouvez imprimer ; elle ne peut pas être annulée."),
+    answer: tr(
+      "Touchez « Cloture » en haut de l'écran, comptez le tiroir et saisissez le montant. La clôture Z arrête les ventes de la caisse et affiche son rapport, que vous pouvez imprimer ; elle ne peut pas être annulée.",
+    ),
   },
   {
     question: tr("Comment importer le menu depuis un fichier CSV ?"),
-    answer: tr("Ouvrez Menu, puis « CSV ». Le fichier contient une ligne par article, avec les colonnes categorie, nom, description, prix et tva. Un aperçu vous montre ce qui sera créé avant de valider."),
+    answer: tr(
+      "Ouvrez Menu, puis « CSV ». Le fichier contient une ligne par article, avec les colonnes categorie, nom, description, prix et tva. Un aperçu vous montre ce qui sera créé avant de valider.",
+    ),
   },
   {
     question: tr("A quoi sert le mode formation ?"),
-    answer: tr("Il permet de s'entraîner sans enregistrer de vraie vente. Activez-le dans Réglages, sous Général ; « FORMATION » s'affiche en haut de l'écran tant qu'il est actif."),
+    answer: tr(
+      "Il permet de s'entraîner sans enregistrer de vraie vente. Activez-le dans Réglages, sous Général ; « FORMATION » s'affiche en haut de l'écran tant qu'il est actif.",
+    ),
   },
   {
     question: tr("Ou trouver le QR code du click and collect ?"),
-    answer: tr("Ouvrez Réglages, puis Tables & QR, et touchez « Click & Collect ». Téléchargez le code à poser au comptoir ou en vitrine."),
+    answer: tr(
+      "Ouvrez Réglages, puis Tables & QR, et touchez « Click & Collect ». Téléchargez le code à poser au comptoir ou en vitrine.",
+    ),
   },
 ];
 
@@ -59,7 +71,11 @@ export const fiscalCompliance = (): string =>
   );
 
 export const legalBlocks = (): ReadonlyArray<{ title: string; body: string; contact?: string }> => [
-  { title: tr("Editeur"), body: tr("VARNO est un logiciel de caisse pour restaurants."), contact: PUBLISHER.supportEmail },
+  {
+    title: tr("Editeur"),
+    body: tr("VARNO est un logiciel de caisse pour restaurants."),
+    contact: PUBLISHER.supportEmail,
+  },
   {
     title: tr("Conditions Generales de Vente"),
     body: tr(

@@ -5,7 +5,9 @@ import { expect, it } from "vitest";
 import { OPEN_SOURCE_CREDITS } from "./credits";
 
 const root = fileURLToPath(new URL("../../", import.meta.url));
-const sources = readdirSync(root, { recursive: true, encoding: "utf8" }).filter((path) => /\.(tsx?|css)$/.test(path) && !/\.test\.|testing\//.test(path));
+const sources = readdirSync(root, { recursive: true, encoding: "utf8" }).filter(
+  (path) => /\.(tsx?|css)$/.test(path) && !/\.test\.|testing\//.test(path),
+);
 
 /** Under which name a package is thanked, where it is not its own. */
 const CREDITED_AS: Readonly<Record<string, string>> = {
@@ -31,12 +33,18 @@ const CREDITED_AS: Readonly<Record<string, string>> = {
   "@sentry/browser": "Sentry",
 };
 
-const packageName = (specifier: string) => specifier.split("/").slice(0, specifier.startsWith("@") ? 2 : 1).join("/");
+const packageName = (specifier: string) =>
+  specifier
+    .split("/")
+    .slice(0, specifier.startsWith("@") ? 2 : 1)
+    .join("/");
 
 it("thanks the authors of everything that the till is built with", () => {
   const used = new Set<string>();
   for (const path of sources) {
-    for (const [, specifier = ""] of readFileSync(root + path, "utf8").matchAll(/(?:from |import\(|@import |^import )"([^"]+)"/gm)) {
+    for (const [, specifier = ""] of readFileSync(root + path, "utf8").matchAll(
+      /(?:from |import\(|@import |^import )"([^"]+)"/gm,
+    )) {
       if (!/^[.]|^@\//.test(specifier)) used.add(packageName(specifier));
     }
   }

@@ -18,7 +18,12 @@ export const modules = (): readonly ModuleEntry[] => [
   { key: "clients", label: tr("Clients"), target: "/customers" },
   { key: "stats", label: tr("Statistiques"), target: "/stats" },
   { key: "equipes", label: tr("Équipes"), target: "/team" },
-  { key: "reglages", label: tr("Réglages"), target: "/settings", rights: ["access_settings", "manage_printers", "manage_tpe"] },
+  {
+    key: "reglages",
+    label: tr("Réglages"),
+    target: "/settings",
+    rights: ["access_settings", "manage_printers", "manage_tpe"],
+  },
   { key: "borne", label: tr("Borne"), target: "/kiosks" },
   { key: "stock", label: tr("Stock"), target: "/stock" },
 ];

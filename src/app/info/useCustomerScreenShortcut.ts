@@ -61,7 +61,8 @@ export function useCustomerScreenShortcut() {
     setShowModes(false);
     deviceSettingsStore.getState().setCustomerDisplayMode(chosen);
     const place = await openScreen();
-    if (place === "not found") notifStore.getState().addNotif(tr("Aucun second écran détecté : affichage sur cet écran"), "info");
+    if (place === "not found")
+      notifStore.getState().addNotif(tr("Aucun second écran détecté : affichage sur cet écran"), "info");
     if (place === "elsewhere" && getDisplayBridge()) setOpen(true);
     void navigate(place === "elsewhere" ? "/manual" : "/display");
   };

@@ -10,7 +10,8 @@ import { useCashSessionQuestion, useMayAskForFloat } from "./openingReadiness";
 const CASH_OPENING_PATHS = ["/", "/manual", "/tables"];
 
 /** The screens that sell: they need an open drawer. */
-export const isCashOpeningPath = (path: string): boolean => CASH_OPENING_PATHS.includes(path) || path.startsWith("/tables/");
+export const isCashOpeningPath = (path: string): boolean =>
+  CASH_OPENING_PATHS.includes(path) || path.startsWith("/tables/");
 
 /** Asks for the opening float before the first sale of a session. */
 export function CashOpeningGate() {

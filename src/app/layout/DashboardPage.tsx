@@ -63,7 +63,13 @@ export function DashboardPage() {
       <CashOpeningGate />
       <ZReminderGate />
       <UnknownChargeDialog />
-      <main ref={content} className={cn("relative flex min-h-0 flex-1 flex-col overflow-hidden", hasBottomNav && "caisse-bottom-nav-scroll-padding")}>
+      <main
+        ref={content}
+        className={cn(
+          "relative flex min-h-0 flex-1 flex-col overflow-hidden",
+          hasBottomNav && "caisse-bottom-nav-scroll-padding",
+        )}
+      >
         <PageBoundary place={pathname} onSell={pathname === "/manual" ? undefined : () => void navigate("/manual")}>
           <Routes>
             <Route path="/" element={board ? <LazyPage component={board} /> : <Navigate to="/manual" replace />} />

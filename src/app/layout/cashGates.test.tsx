@@ -52,7 +52,9 @@ it("asks nobody for the float who may not open the drawer", async () => {
   const { user } = authStore.getState();
   cashSessionStore.getState().clearSession();
   act(() => authStore.setState({ user: user && { ...user, role: "CASHIER" } }));
-  render(<CashOpeningGate />, { wrapper: ({ children }) => <MemoryRouter initialEntries={["/tables"]}>{children}</MemoryRouter> });
+  render(<CashOpeningGate />, {
+    wrapper: ({ children }) => <MemoryRouter initialEntries={["/tables"]}>{children}</MemoryRouter>,
+  });
   const isAskedWith = (...mine: PermissionKey[]) => {
     act(() => permissionsStore.getState().setMine(mine));
     return question() !== null;
@@ -68,18 +70,26 @@ it("tells a till whose drawer was counted from another one, at once and when it 
   const { sessions, store } = backEnd.context;
   const [ana] = sessions.accounts.list("bistro");
   const otherTill = sessions.open("bistro", ana as NonNullable<typeof ana>, "bar");
-  store.kind<{ id: string; identifier: string; name: string }>("device", { ref: ({ identifier }) => identifier }).put("bistro", { id: "bar", identifier: "bar", name: "Comptoir" });
+  store
+    .kind<{ id: string; identifier: string; name: string }>("device", { ref: ({ identifier }) => identifier })
+    .put("bistro", { id: "bar", identifier: "bar", name: "Comptoir" });
   const closeFromElsewhere = async () => {
     const { openedAt, serverSessionId: sessionId } = cashSessionStore.getState().session ?? {};
     const body = JSON.stringify({ closingFloat: 0, openedAt, sessionId });
-    const answer = await fetch(`${backEnd.url}/api/admin/cash/close`, { method: "POST", headers: { authorization: `Bearer ${otherTill}`, "content-type": "application/json" }, body });
+    const answer = await fetch(`${backEnd.url}/api/admin/cash/close`, {
+      method: "POST",
+      headers: { authorization: `Bearer ${otherTill}`, "content-type": "application/json" },
+      body,
+    });
     expect(answer.status).toBe(200);
   };
   cashSessionStore.getState().clearSession();
   await cashSessionStore.getState().openSession(0);
   const channel = openRealtimeChannel(authStore.getState().token ?? "", "");
   await waitFor(() => expect(channel.socket.connected).toBe(true));
-  render(<CashOpeningGate />, { wrapper: ({ children }) => <MemoryRouter initialEntries={["/manual"]}>{children}</MemoryRouter> });
+  render(<CashOpeningGate />, {
+    wrapper: ({ children }) => <MemoryRouter initialEntries={["/manual"]}>{children}</MemoryRouter>,
+  });
   expect(question()).toBeNull();
   await closeFromElsewhere();
   await screen.findByText(/^Cette caisse a été clôturée le .+ par ana, depuis « Comptoir »/);

@@ -20,24 +20,101 @@ export interface PageRoute {
 /** Every screen of the signed-in till, fetched on first use, in the order in which they are fetched ahead of need. */
 export const PAGES: readonly PageRoute[] = [
   { path: "/manual", page: lazyComponent(() => import("../routes/till").then((module) => module.ManualOrderPage)) },
-  { path: "/tables", page: lazyComponent(() => import("@/dining/plan/TablePlanPage").then((module) => module.TablePlanPage)), feature: "tables" },
-  { path: "/tables/bills", page: lazyComponent(() => import("@/dining/bills/TableBillsPage").then((module) => module.TableBillsPage)), feature: "tables" },
-  { path: "/tables/:tableId", page: lazyComponent(() => import("@/dining/table/TableSessionPage").then((module) => module.TableSessionPage)), feature: "tables" },
-  { path: "/history", page: lazyComponent(() => import("@/orders/history/HistoryPage").then((module) => module.HistoryPage)), rights: ["view_history"] },
+  {
+    path: "/tables",
+    page: lazyComponent(() => import("@/dining/plan/TablePlanPage").then((module) => module.TablePlanPage)),
+    feature: "tables",
+  },
+  {
+    path: "/tables/bills",
+    page: lazyComponent(() => import("@/dining/bills/TableBillsPage").then((module) => module.TableBillsPage)),
+    feature: "tables",
+  },
+  {
+    path: "/tables/:tableId",
+    page: lazyComponent(() => import("@/dining/table/TableSessionPage").then((module) => module.TableSessionPage)),
+    feature: "tables",
+  },
+  {
+    path: "/history",
+    page: lazyComponent(() => import("@/orders/history/HistoryPage").then((module) => module.HistoryPage)),
+    rights: ["view_history"],
+  },
   { path: "/more", page: lazyComponent(() => import("../info/MorePage").then((module) => module.MorePage)) },
-  { path: "/customers", page: lazyComponent(() => import("@/back_office/customers/ClientsHubPage").then((module) => module.ClientsHubPage)), rights: ["view_customers"] },
-  { path: "/customers/:id", page: lazyComponent(() => import("@/back_office/customers/record/CustomerDetailPage").then((module) => module.CustomerDetailPage)), rights: ["view_customers"] },
-  { path: "/reservations", page: lazyComponent(() => import("@/dining/reservations/ReservationsPage").then((module) => module.ReservationsPage)), feature: "reservations" },
-  { path: "/sales", page: lazyComponent(() => import("@/orders/sales/SalesPage").then((module) => module.SalesPage)), isGuarded: true },
-  { path: "/cash-reports", page: lazyComponent(() => import("@/payments/reports/CashReportsPage").then((module) => module.CashReportsPage)), rights: ["view_reports"], isGuarded: true },
-  { path: "/menu", page: lazyComponent(() => import("@/back_office/menu/MenuPage").then((module) => module.MenuPage)), rights: ["manage_menu"], isGuarded: true },
-  { path: "/stock", page: lazyComponent(() => import("@/back_office/stock/StockPage").then((module) => module.StockPage)), rights: ["manage_stock"], isGuarded: true },
-  { path: "/stats", page: lazyComponent(() => import("@/back_office/stats/StatsPage").then((module) => module.StatsPage)), rights: ["access_stats"], isGuarded: true },
+  {
+    path: "/customers",
+    page: lazyComponent(() => import("@/back_office/customers/ClientsHubPage").then((module) => module.ClientsHubPage)),
+    rights: ["view_customers"],
+  },
+  {
+    path: "/customers/:id",
+    page: lazyComponent(() =>
+      import("@/back_office/customers/record/CustomerDetailPage").then((module) => module.CustomerDetailPage),
+    ),
+    rights: ["view_customers"],
+  },
+  {
+    path: "/reservations",
+    page: lazyComponent(() =>
+      import("@/dining/reservations/ReservationsPage").then((module) => module.ReservationsPage),
+    ),
+    feature: "reservations",
+  },
+  {
+    path: "/sales",
+    page: lazyComponent(() => import("@/orders/sales/SalesPage").then((module) => module.SalesPage)),
+    isGuarded: true,
+  },
+  {
+    path: "/cash-reports",
+    page: lazyComponent(() => import("@/payments/reports/CashReportsPage").then((module) => module.CashReportsPage)),
+    rights: ["view_reports"],
+    isGuarded: true,
+  },
+  {
+    path: "/menu",
+    page: lazyComponent(() => import("@/back_office/menu/MenuPage").then((module) => module.MenuPage)),
+    rights: ["manage_menu"],
+    isGuarded: true,
+  },
+  {
+    path: "/stock",
+    page: lazyComponent(() => import("@/back_office/stock/StockPage").then((module) => module.StockPage)),
+    rights: ["manage_stock"],
+    isGuarded: true,
+  },
+  {
+    path: "/stats",
+    page: lazyComponent(() => import("@/back_office/stats/StatsPage").then((module) => module.StatsPage)),
+    rights: ["access_stats"],
+    isGuarded: true,
+  },
   // Each section of the settings has a right of its own.
-  { path: "/settings", page: lazyComponent(() => import("@/back_office/settings/screen/SettingsPage").then((module) => module.SettingsPage)), isGuarded: true },
-  { path: "/team", page: lazyComponent(() => import("@/back_office/team/TeamPage").then((module) => module.TeamPage)), rights: ["manage_employees", "manage_roles"], isGuarded: true },
-  { path: "/team/members/:memberId", page: lazyComponent(() => import("@/back_office/team/member/EmployeePage").then((module) => module.EmployeePage)), rights: ["manage_employees", "manage_roles"], isGuarded: true },
-  { path: "/kiosks", page: lazyComponent(() => import("@/back_office/kiosks/KiosksPage").then((module) => module.KiosksPage)), rights: ["manage_kiosk", "manage_devices"], isGuarded: true },
+  {
+    path: "/settings",
+    page: lazyComponent(() =>
+      import("@/back_office/settings/screen/SettingsPage").then((module) => module.SettingsPage),
+    ),
+    isGuarded: true,
+  },
+  {
+    path: "/team",
+    page: lazyComponent(() => import("@/back_office/team/TeamPage").then((module) => module.TeamPage)),
+    rights: ["manage_employees", "manage_roles"],
+    isGuarded: true,
+  },
+  {
+    path: "/team/members/:memberId",
+    page: lazyComponent(() => import("@/back_office/team/member/EmployeePage").then((module) => module.EmployeePage)),
+    rights: ["manage_employees", "manage_roles"],
+    isGuarded: true,
+  },
+  {
+    path: "/kiosks",
+    page: lazyComponent(() => import("@/back_office/kiosks/KiosksPage").then((module) => module.KiosksPage)),
+    rights: ["manage_kiosk", "manage_devices"],
+    isGuarded: true,
+  },
   { path: "/help", page: lazyComponent(() => import("../info/HelpPage").then((module) => module.HelpPage)) },
   { path: "/about", page: lazyComponent(() => import("../info/AboutPage").then((module) => module.AboutPage)) },
 ];
@@ -61,16 +138,29 @@ export const FRAME_PARTS: FrameParts = {
   orderBoard: lazyComponent(() => import("@/orders/board/OrderBoardPage").then((module) => module.OrderBoardPage)),
   cashClosing: lazyComponent(() => import("@/payments/closing/ZReportModal").then((module) => module.ZReportModal)),
   cashMovement: lazyComponent(() => import("../cash/CashMovementDialog").then((module) => module.CashMovementDialog)),
-  customerDisplay: lazyComponent(() => import("@/displays/customer/CustomerDisplayPage").then((module) => module.CustomerDisplayPage)),
-  queueDisplay: lazyComponent(() => import("@/displays/queue/QueueDisplayPage").then((module) => module.QueueDisplayPage)),
-  printerReminder: lazyComponent(() => import("@/printing/PrinterSetupReminder").then((module) => module.PrinterSetupReminder)),
-  assistantLauncher: lazyComponent(() => import("@/back_office/assistant/AssistantLauncher").then((module) => module.AssistantLauncher)),
+  customerDisplay: lazyComponent(() =>
+    import("@/displays/customer/CustomerDisplayPage").then((module) => module.CustomerDisplayPage),
+  ),
+  queueDisplay: lazyComponent(() =>
+    import("@/displays/queue/QueueDisplayPage").then((module) => module.QueueDisplayPage),
+  ),
+  printerReminder: lazyComponent(() =>
+    import("@/printing/PrinterSetupReminder").then((module) => module.PrinterSetupReminder),
+  ),
+  assistantLauncher: lazyComponent(() =>
+    import("@/back_office/assistant/AssistantLauncher").then((module) => module.AssistantLauncher),
+  ),
 };
 
-export const mayOpen = ({ rights }: Pick<PageRoute, "rights">, can: Permissions["can"]): boolean => !rights || rights.some(can);
+export const mayOpen = ({ rights }: Pick<PageRoute, "rights">, can: Permissions["can"]): boolean =>
+  !rights || rights.some(can);
 
 /** Whether the address leads to a screen that the person may see, for whatever wants to offer it. */
-export function canOpen(address: string, features: Pick<BusinessFeatures, "tables" | "reservations">, can: Permissions["can"] = getPermissions().can): boolean {
+export function canOpen(
+  address: string,
+  features: Pick<BusinessFeatures, "tables" | "reservations">,
+  can: Permissions["can"] = getPermissions().can,
+): boolean {
   const path = address.split("?")[0] ?? "";
   const route = PAGES.find((candidate) => matchPath(candidate.path, path));
   if (!route || !mayOpen(route, can)) return false;
@@ -81,7 +171,12 @@ export function canOpen(address: string, features: Pick<BusinessFeatures, "table
 export function prefetchPages(): () => void {
   let isStopped = false;
   const fetchAll = async () => {
-    const parts: ReadonlyArray<Pick<LazyComponent, "load">> = [FRAME_PARTS.orderBoard, FRAME_PARTS.cashClosing, FRAME_PARTS.cashMovement, ...PAGES.map(({ page }) => page)];
+    const parts: ReadonlyArray<Pick<LazyComponent, "load">> = [
+      FRAME_PARTS.orderBoard,
+      FRAME_PARTS.cashClosing,
+      FRAME_PARTS.cashMovement,
+      ...PAGES.map(({ page }) => page),
+    ];
     for (const part of parts) {
       await nextIdleMoment();
       if (isStopped) return;

@@ -57,7 +57,12 @@ export function useBottomNavClearance(area: RefObject<HTMLElement | null>, hasBo
     const sizes = new ResizeObserver(request);
     sizes.observe(container);
     const changes = new MutationObserver(request);
-    changes.observe(container, { subtree: true, childList: true, attributes: true, attributeFilter: ["class", "style", "hidden", "aria-hidden"] });
+    changes.observe(container, {
+      subtree: true,
+      childList: true,
+      attributes: true,
+      attributeFilter: ["class", "style", "hidden", "aria-hidden"],
+    });
     window.addEventListener("resize", request);
     const lateLook = setTimeout(request, LATE_LOOK_MS);
     request();

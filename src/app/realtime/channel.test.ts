@@ -51,13 +51,18 @@ afterEach(() => {
 
 const emit = (event: string, payload: unknown) => backEnd.context.realtime.emit(RESTAURANT, event, payload);
 const shown = () => ordersStore.getState().orders.map((order) => `${order.items[0]?.name} ${order.status}`);
-const newOrder = (name: string) => createOrder({ restaurantId: RESTAURANT, items: [{ menuItemId: "custom-1", name, price: 5, quantity: 1 }] });
+const newOrder = (name: string) =>
+  createOrder({ restaurantId: RESTAURANT, items: [{ menuItemId: "custom-1", name, price: 5, quantity: 1 }] });
 
 /** Another till of the restaurant, with a session of its own. */
 async function otherClient() {
   const { token } = await loginWithPassword("", "ana@example.com", PASSWORD);
   return (method: string, path: string, body: unknown) =>
-    fetch(`${backEnd.url}${path}`, { method, headers: { authorization: `Bearer ${token}`, "content-type": "application/json" }, body: JSON.stringify(body) });
+    fetch(`${backEnd.url}${path}`, {
+      method,
+      headers: { authorization: `Bearer ${token}`, "content-type": "application/json" },
+      body: JSON.stringify(body),
+    });
 }
 
 it("prints what the restaurant is called now, and holds the member to changed rights at once", async () => {
@@ -75,13 +80,29 @@ it("prints what the restaurant is called now, and holds the member to changed ri
   authStore.getState().setAuth(token, user, "");
   await open();
   expect(getPermissions().can("refund")).toBe(false);
-  await send("PUT", `/api/admin/team/members/${id}/permissions`, { granted: [], revoked: ["void_item"], role: "MANAGER" });
-  await vi.waitFor(() => expect([getPermissions().can("refund"), getPermissions().can("void_item"), getPermissions().role]).toEqual([true, false, "MANAGER"]));
+  await send("PUT", `/api/admin/team/members/${id}/permissions`, {
+    granted: [],
+    revoked: ["void_item"],
+    role: "MANAGER",
+  });
+  await vi.waitFor(() =>
+    expect([getPermissions().can("refund"), getPermissions().can("void_item"), getPermissions().role]).toEqual([
+      true,
+      false,
+      "MANAGER",
+    ]),
+  );
 });
 
 it("shows within a second what another till does", async () => {
   const send = await otherClient();
-  const { order } = (await (await send("POST", "/api/orders", { restaurantId: RESTAURANT, items: [], customItems: [{ name: "Crêpe", price: 6, quantity: 1 }] })).json()) as { order: { id: string } };
+  const { order } = (await (
+    await send("POST", "/api/orders", {
+      restaurantId: RESTAURANT,
+      items: [],
+      customItems: [{ name: "Crêpe", price: 6, quantity: 1 }],
+    })
+  ).json()) as { order: { id: string } };
   await vi.waitFor(() => expect(shown()).toEqual(["Crêpe PENDING"]), 1000);
   await send("PUT", `/api/admin/kds/${order.id}/status`, { status: "PREPARING" });
   await vi.waitFor(() => expect(shown()).toEqual(["Crêpe PREPARING"]), 1000);
@@ -93,10 +114,21 @@ it("says that the server is gone, comes back by itself and catches up", async ()
   const { menuRefreshTick } = ConnectionStore.getState();
   await backEnd.stop();
   await vi.waitFor(() => expect(ConnectionStore.getState().isServerReachable).toBe(false), 1000);
-  ConnectionStore.getState().addToOfflineQueue({ restaurantId: RESTAURANT, items: [{ menuItemId: "custom-2", name: "Gaufre", price: 4, quantity: 1 }] }, "CASH");
+  ConnectionStore.getState().addToOfflineQueue(
+    { restaurantId: RESTAURANT, items: [{ menuItemId: "custom-2", name: "Gaufre", price: 4, quantity: 1 }] },
+    "CASH",
+  );
   await backEnd.restart();
   await vi.waitFor(() => expect(channel.socket.connected).toBe(true), 8000);
-  await vi.waitFor(() => expect(ConnectionStore.getState()).toMatchObject({ isServerReachable: true, offlineQueue: [], menuRefreshTick: menuRefreshTick + 1 }), 5000);
+  await vi.waitFor(
+    () =>
+      expect(ConnectionStore.getState()).toMatchObject({
+        isServerReachable: true,
+        offlineQueue: [],
+        menuRefreshTick: menuRefreshTick + 1,
+      }),
+    5000,
+  );
   await vi.waitFor(() => expect(shown()).toEqual(["Gaufre PAID"]), 2000);
 });
 
@@ -105,7 +137,9 @@ it("asks again for the orders that did not come although the channel is open", a
   ordersStore.setState({ orders: [] });
   const { order } = await newOrder("Tian");
   const { setTimeout: later } = globalThis;
-  const hurried = vi.spyOn(globalThis, "setTimeout").mockImplementation(((work: () => void, ms = 0) => later(work, ms === 10_000 ? 50 : ms)) as typeof setTimeout);
+  const hurried = vi
+    .spyOn(globalThis, "setTimeout")
+    .mockImplementation(((work: () => void, ms = 0) => later(work, ms === 10_000 ? 50 : ms)) as typeof setTimeout);
   const reading = vi.spyOn(getClient(), "get").mockRejectedValueOnce(new Error("Bad gateway"));
   await open();
   await vi.waitFor(() => expect(ordersStore.getState().orders.map(({ id }) => id)).toContain(order.id));
@@ -118,7 +152,11 @@ it("stays closed when the session is refused, until somebody looks at the till w
   channel.close();
   const { token } = authStore.getState();
   channel = openRealtimeChannel("no such token", "");
-  await vi.waitFor(() => expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(["Temps reel indisponible, mode hors ligne conserve"]));
+  await vi.waitFor(() =>
+    expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
+      "Temps reel indisponible, mode hors ligne conserve",
+    ]),
+  );
   expect(channel.socket.active).toBe(false);
   expect(authStore.getState().token).toBe(token);
   globalThis.dispatchEvent(new Event("focus"));
@@ -143,7 +181,12 @@ it("announces the orders that customers place by themselves", async () => {
   // This till leaves the kitchen's tickets to another one.
   deviceSettingsStore.setState({ autoPrintKitchen: false });
   tableStore.setState({ tables: [{ id: "t-1", name: " 1 " }] as never });
-  const order = { ...(await newOrder("Burger")).order, id: "qr-1", source: "TABLE_QR", kitchenNote: "Table 1 — sans sel" };
+  const order = {
+    ...(await newOrder("Burger")).order,
+    id: "qr-1",
+    source: "TABLE_QR",
+    kitchenNote: "Table 1 — sans sel",
+  };
   emit("order:created", order);
   emit("order:created", { ...order, id: "pos-1", source: "POS" });
   emit("order:created", "noise");
@@ -187,11 +230,20 @@ it("goes by a setting that was saved before the channel of this session was open
 });
 
 describe("kitchen tickets of waiters", () => {
-  const ticket = { label: "Table 4", covers: 2, kind: "ANNULATION", lines: [{ categoryId: "c1", name: "Soupe", quantity: 1, options: [{ name: "Sans sel", groupName: "Options" }] }] };
+  const ticket = {
+    label: "Table 4",
+    covers: 2,
+    kind: "ANNULATION",
+    lines: [{ categoryId: "c1", name: "Soupe", quantity: 1, options: [{ name: "Sans sel", groupName: "Options" }] }],
+  };
   let printed: KitchenOrder[];
   let fault: string | undefined;
   let jobs: unknown[];
-  const claims = () => backEnd.context.store.kind<{ id: string; claimedBy: string | null }>("waiter-ticket").list(RESTAURANT).map(({ claimedBy }) => claimedBy !== null);
+  const claims = () =>
+    backEnd.context.store
+      .kind<{ id: string; claimedBy: string | null }>("waiter-ticket")
+      .list(RESTAURANT)
+      .map(({ claimedBy }) => claimedBy !== null);
 
   const clear = () => {
     const kind = backEnd.context.store.kind("waiter-ticket");
@@ -231,7 +283,13 @@ describe("kitchen tickets of waiters", () => {
     const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
     emit("table-bill:kitchen-ticket", { eventId: id });
     await vi.waitFor(() => expect(printed).toHaveLength(1));
-    expect(printed[0]).toMatchObject({ id: `waiter-${id}`, kitchenTableName: "Table 4", covers: 2, kitchenCancellation: { reason: "" }, items: [{ name: "Soupe", options: [{ groupName: null }] }] });
+    expect(printed[0]).toMatchObject({
+      id: `waiter-${id}`,
+      kitchenTableName: "Table 4",
+      covers: 2,
+      kitchenCancellation: { reason: "" },
+      items: [{ name: "Soupe", options: [{ groupName: null }] }],
+    });
     channel.close();
     announceWaiterTicket(backEnd.context, RESTAURANT, { ...ticket, label: "Table 5" });
     await open();
@@ -274,7 +332,11 @@ describe("kitchen tickets of waiters", () => {
   it("keeps a ticket of which some copies are out, and prints the others itself", async () => {
     fault = "half of it";
     const { id } = announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
-    await vi.waitFor(() => expect(readKitchenRetryQueue()).toMatchObject([{ orderId: `waiter-${id}`, label: "Table 4", printedRoutes: ["Bar|p|0"], owned: true }]));
+    await vi.waitFor(() =>
+      expect(readKitchenRetryQueue()).toMatchObject([
+        { orderId: `waiter-${id}`, label: "Table 4", printedRoutes: ["Bar|p|0"], owned: true },
+      ]),
+    );
     expect(claims()).toEqual([true]);
     fault = undefined;
     await processKitchenRetryQueue(Date.now() + 30_000);

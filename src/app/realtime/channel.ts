@@ -57,7 +57,8 @@ async function catchUpTableSends(): Promise<void> {
 /** Tables that were paid while the server could not hear of it. */
 async function catchUpTableBookings(): Promise<void> {
   try {
-    if (Object.values(tableStore.getState().sessions).some(({ booking }) => booking)) await (await import("@/dining/settlement/service/resumeBookings")).resumeTableBookings();
+    if (Object.values(tableStore.getState().sessions).some(({ booking }) => booking))
+      await (await import("@/dining/settlement/service/resumeBookings")).resumeTableBookings();
   } catch (error) {
     reportError("useSocket:tableBookings", error);
   }
@@ -66,7 +67,8 @@ async function catchUpTableBookings(): Promise<void> {
 /** Sales that were being paid when the page was loaded anew: the kitchen waits for them, whatever page is open. */
 async function catchUpSales(): Promise<void> {
   try {
-    if (hasOpenBookings() || openCollections().length > 0) await (await import("@/register/checkout/resumeSales")).resumeSales();
+    if (hasOpenBookings() || openCollections().length > 0)
+      await (await import("@/register/checkout/resumeSales")).resumeSales();
   } catch (error) {
     reportError("useSocket:sales", error);
   }
@@ -95,7 +97,10 @@ function catchUp(isReconnection: boolean): void {
   if (!isReconnection) return;
   void refreshRights();
   // Its drawer may have been counted from another till.
-  void cashSessionStore.getState().syncCurrentSession().catch(() => undefined);
+  void cashSessionStore
+    .getState()
+    .syncCurrentSession()
+    .catch(() => undefined);
   // The same for a price or a sold-out dish.
   bumpMenuRefresh();
 }

@@ -49,19 +49,25 @@ function announceNewOrder(order: Order): void {
   }
   playThreeToneChime();
   const link = tableLinkFromKitchenNote(order.kitchenNote, tableStore.getState());
-  const message = tr("Nouvelle commande {{p0}}{{p1}}", { p0: label(), p1: order.customerName ? ` — ${order.customerName}` : "" });
+  const message = tr("Nouvelle commande {{p0}}{{p1}}", {
+    p0: label(),
+    p1: order.customerName ? ` — ${order.customerName}` : "",
+  });
   notifStore.getState().addNotif(message, "info", link ? { link } : {});
 }
 
 /** What a table does with its dishes is loaded with its screen: a till without tables does without. */
 async function followAtTable(order: Order): Promise<void> {
-  const hasOrder = Object.values(tableStore.getState().sessions).some(({ backendOrderIds }) => backendOrderIds?.includes(order.id));
+  const hasOrder = Object.values(tableStore.getState().sessions).some(({ backendOrderIds }) =>
+    backendOrderIds?.includes(order.id),
+  );
   if (hasOrder) await (await import("@/tables/sync/followOrders")).onTableOrderChanged(order);
 }
 
 /** What the register does with an order is loaded with it. */
 async function followInRegister(order: Order): Promise<void> {
-  if (editingOrderStore.getState().editingOrder?.id === order.id) (await import("@/register/checkout/followColleague")).onEditedOrderHeard(order);
+  if (editingOrderStore.getState().editingOrder?.id === order.id)
+    (await import("@/register/checkout/followColleague")).onEditedOrderHeard(order);
 }
 
 const withOrder = (handle: (order: Order) => void) => (payload: unknown) => {
@@ -101,7 +107,11 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   },
   "table-hold:changed": onOpenTablesChanged,
   "cash:closed": (payload) => {
-    if (asRecord(payload).deviceId === getDeviceId()) void cashSessionStore.getState().syncCurrentSession().catch(() => undefined);
+    if (asRecord(payload).deviceId === getDeviceId())
+      void cashSessionStore
+        .getState()
+        .syncCurrentSession()
+        .catch(() => undefined);
   },
   "stock:counted": () => ConnectionStore.getState().bumpStockCount(),
   "config:updated": (payload) => {
@@ -120,8 +130,10 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
   "deviceSettings:updated": (payload) => {
     const { receiptCustomization, kitchenReceiptCustomization } = asRecord(payload);
     const { applyRemoteReceiptCustomization, applyRemoteKitchenReceiptCustomization } = deviceSettingsStore.getState();
-    if (isRecord(receiptCustomization)) applyRemoteReceiptCustomization(receiptCustomization as unknown as ReceiptCustomization);
-    if (isRecord(kitchenReceiptCustomization)) applyRemoteKitchenReceiptCustomization(kitchenReceiptCustomization as unknown as KitchenReceiptCustomization);
+    if (isRecord(receiptCustomization))
+      applyRemoteReceiptCustomization(receiptCustomization as unknown as ReceiptCustomization);
+    if (isRecord(kitchenReceiptCustomization))
+      applyRemoteKitchenReceiptCustomization(kitchenReceiptCustomization as unknown as KitchenReceiptCustomization);
   },
   "restaurant:updated": (payload) => {
     const { restaurantInfo } = asRecord(payload);
@@ -135,8 +147,12 @@ export function handleServerEvents(socket: Socket): () => void {
   for (const [event, handle] of Object.entries(HANDLERS)) socket.on(event, handle);
   for (const change of ["created", "updated", "deleted"] as const) {
     socket.on(`floor:room:${change}`, (payload: unknown) => tableStore.getState().applyFloorRoomEvent(change, payload));
-    socket.on(`floor:table:${change}`, (payload: unknown) => tableStore.getState().applyFloorTableEvent(change, payload));
-    socket.on(`floor:decor:${change}`, (payload: unknown) => tableStore.getState().applyFloorDecorEvent(change, payload));
+    socket.on(`floor:table:${change}`, (payload: unknown) =>
+      tableStore.getState().applyFloorTableEvent(change, payload),
+    );
+    socket.on(`floor:decor:${change}`, (payload: unknown) =>
+      tableStore.getState().applyFloorDecorEvent(change, payload),
+    );
   }
   const menuRefresh = atMostEvery(MENU_PAUSE_MS, () => ConnectionStore.getState().bumpMenuRefresh());
   for (const event of MENU_EVENTS) socket.on(event, menuRefresh.run);

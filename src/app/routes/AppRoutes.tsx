@@ -18,7 +18,9 @@ import { KeyboardToggleButton } from "./KeyboardToggleButton";
 import { appUpdates, signedIn, unsavedQuestion } from "./screens";
 import { useGuardedBack } from "./useGuardedBack";
 
-const CustomerScreen = ({ component }: { component: LazyComponent }) => <LazyPage component={component} fallback={<LoadingScreen fullScreen />} />;
+const CustomerScreen = ({ component }: { component: LazyComponent }) => (
+  <LazyPage component={component} fallback={<LoadingScreen fullScreen />} />
+);
 
 const canOpenLink = (link: string) => canOpen(link, businessStore.getState().features);
 
@@ -45,7 +47,17 @@ function Root() {
           <Route path="/login" element={isSignedIn ? <Navigate to="/" replace /> : <SignIn />} />
           <Route
             path="/*"
-            element={isSignedIn ? <LazyPage component={signedIn} props={{ checksUser: wasSignedIn }} fallback={<LoadingScreen fullScreen />} /> : <Navigate to="/login" replace />}
+            element={
+              isSignedIn ? (
+                <LazyPage
+                  component={signedIn}
+                  props={{ checksUser: wasSignedIn }}
+                  fallback={<LoadingScreen fullScreen />}
+                />
+              ) : (
+                <Navigate to="/login" replace />
+              )
+            }
           />
         </Routes>
       </ErrorBoundary>

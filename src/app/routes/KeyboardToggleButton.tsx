@@ -31,7 +31,9 @@ export function KeyboardToggleButton() {
       onMouseDown={(event) => event.preventDefault()}
       style={{
         insetInlineEnd: `calc(${place?.end ?? "0px"} + 16px)`,
-        bottom: isOverDialog ? `calc(${place?.bottom ?? "0px"} + env(safe-area-inset-bottom, 0px) + 16px)` : "var(--floating-bottom)",
+        bottom: isOverDialog
+          ? `calc(${place?.bottom ?? "0px"} + env(safe-area-inset-bottom, 0px) + 16px)`
+          : "var(--floating-bottom)",
       }}
       className={cn(
         "caisse-floating caisse-keyboard-button focus-halo fixed z-105 flex size-(--floating-size) items-center justify-center rounded-full border border-border bg-surface text-muted shadow-float transition-colors can-hover:text-main active:bg-surface-2",

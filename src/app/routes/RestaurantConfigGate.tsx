@@ -17,7 +17,11 @@ export function RestaurantConfigGate({ children }: { children: ReactNode }) {
   if (!loadError) return <LoadingScreen fullScreen label={tr("Chargement de la configuration du restaurant")} />;
   return (
     <main className="flex min-h-dvh flex-col items-center justify-center gap-3 bg-background p-6">
-      <ErrorRetry message={loadError} isRetrying={isLoading} onRetry={() => void businessStore.getState().loadConfig()} />
+      <ErrorRetry
+        message={loadError}
+        isRetrying={isLoading}
+        onRetry={() => void businessStore.getState().loadConfig()}
+      />
       <POSButton variant="ghost" onClick={() => authStore.getState().logout()}>
         {tr("Changer de compte")}
       </POSButton>

@@ -5,7 +5,9 @@ import { FRAME_PARTS, PAGES } from "../layout/pages";
 export const dashboard = lazyComponent(() => import("./till").then((module) => module.DashboardPage));
 
 /** Only a signed-in till asks for updates. */
-export const appUpdates = lazyComponent(() => import("../updates/AppUpdateOverlay").then((module) => module.AppUpdateOverlay));
+export const appUpdates = lazyComponent(() =>
+  import("../updates/AppUpdateOverlay").then((module) => module.AppUpdateOverlay),
+);
 
 /** What the sign-in screen can do without. */
 export const signedIn = lazyComponent<{ checksUser: boolean }>(async () => {
@@ -22,6 +24,9 @@ export const unsavedQuestion = lazyComponent(() => import("./till").then((module
 export async function fetchScreenOf(hash: string): Promise<void> {
   const frame = [signedIn.load(), dashboard.load()];
   const path = hash.replace(/^#/, "").split("?")[0] || "/";
-  const page = path === "/" ? FRAME_PARTS.orderBoard : PAGES.find((route) => !route.isGuarded && matchPath(route.path, path))?.page;
+  const page =
+    path === "/"
+      ? FRAME_PARTS.orderBoard
+      : PAGES.find((route) => !route.isGuarded && matchPath(route.path, path))?.page;
   await Promise.all([...frame, page?.load()]);
 }

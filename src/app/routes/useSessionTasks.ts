@@ -32,7 +32,8 @@ async function checkCurrentUser(isCurrent: () => boolean) {
   } catch (error) {
     if (!isCurrent()) return;
     const { status } = failedAnswer(error);
-    if (status === 401 || status === 403) notifStore.getState().addNotif(tr("Session serveur a verifier, mode hors ligne conserve"), "info");
+    if (status === 401 || status === 403)
+      notifStore.getState().addNotif(tr("Session serveur a verifier, mode hors ligne conserve"), "info");
     else if (isNetworkError(error)) ConnectionStore.getState().markServerUnreachable();
   }
 }

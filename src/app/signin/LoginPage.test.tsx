@@ -11,7 +11,9 @@ let backEnd: BackEnd;
 const asked = vi.fn();
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ extend: (app) => void app.addHook("preHandler", async (request) => asked(request.url, request.body)) });
+  backEnd = await openPageOnBackEnd({
+    extend: (app) => void app.addHook("preHandler", async (request) => asked(request.url, request.body)),
+  });
   backEnd.addMember("bistro", "ana@bistro.test");
   backEnd.context.store.saveSetting("bistro", "restaurant-info", { name: "Bistro Ana" });
 });
@@ -47,7 +49,12 @@ it("signs the till in on the page's own server, then asks who is there", async (
   await user.type(password(), PASSWORD);
   await user.click(submit());
   await screen.findByText("La caisse");
-  expect(asked).toHaveBeenCalledWith("/api/auth/login", { email: "ana@bistro.test", password: PASSWORD, clientApp: "caisse-app", deviceId: expect.stringMatching(/^caisse-/) });
+  expect(asked).toHaveBeenCalledWith("/api/auth/login", {
+    email: "ana@bistro.test",
+    password: PASSWORD,
+    clientApp: "caisse-app",
+    deviceId: expect.stringMatching(/^caisse-/),
+  });
   expect(staffLockStore.getState().locked).toBe(true);
   expect(authStore.getState().apiUrl).toBe("");
   await vi.waitFor(() => expect(authStore.getState().restaurantInfo?.name).toBe("Bistro Ana"));

@@ -45,7 +45,10 @@ export function LoginPage() {
           <h1 className="font-display text-3xl font-bold tracking-[0.12em] -me-[0.12em]">VARNO</h1>
         </header>
 
-        <form onSubmit={submit} className="flex flex-col gap-5 sm:rounded-xl sm:border sm:border-border sm:bg-surface sm:p-8 sm:shadow-raised">
+        <form
+          onSubmit={submit}
+          className="flex flex-col gap-5 sm:rounded-xl sm:border sm:border-border sm:bg-surface sm:p-8 sm:shadow-raised"
+        >
           <div className="flex flex-col gap-2">
             <label htmlFor="login-email" className="text-sm font-medium">
               {tr("Email")}
@@ -66,7 +69,12 @@ export function LoginPage() {
             <label htmlFor="login-password" className="text-sm font-medium">
               {tr("Mot de passe")}
             </label>
-            <PasswordField id="login-password" value={password} onChange={setPassword} autoFocus={firstFocus === "login-password"} />
+            <PasswordField
+              id="login-password"
+              value={password}
+              onChange={setPassword}
+              autoFocus={firstFocus === "login-password"}
+            />
           </div>
           <ServerField
             isOpen={isAdvancedOpen}
@@ -91,11 +99,25 @@ export function LoginPage() {
           </POSButton>
         </form>
 
-        <button type="button" onClick={() => setResetOpen(true)} className={cn("mt-4 min-h-11 self-center rounded-md px-3 text-sm font-medium text-action-text can-hover:underline", ds.focusRing)}>
+        <button
+          type="button"
+          onClick={() => setResetOpen(true)}
+          className={cn(
+            "mt-4 min-h-11 self-center rounded-md px-3 text-sm font-medium text-action-text can-hover:underline",
+            ds.focusRing,
+          )}
+        >
           {tr("Mot de passe oublie ?")}
         </button>
       </div>
-      {isResetOpen && <LazyDialog component={passwordReset} title={tr("Mot de passe oublie ?")} props={{ initialEmail: email }} onClose={() => setResetOpen(false)} />}
+      {isResetOpen && (
+        <LazyDialog
+          component={passwordReset}
+          title={tr("Mot de passe oublie ?")}
+          props={{ initialEmail: email }}
+          onClose={() => setResetOpen(false)}
+        />
+      )}
     </main>
   );
 }

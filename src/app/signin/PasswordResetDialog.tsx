@@ -54,7 +54,10 @@ export function PasswordResetDialog({ initialEmail, onClose }: { initialEmail: s
     >
       <section className="flex flex-col gap-4">
         <div className="flex items-center gap-3">
-          <span aria-hidden className="grid size-9 shrink-0 place-items-center rounded-full bg-action/10 font-display font-bold text-action-text">
+          <span
+            aria-hidden
+            className="grid size-9 shrink-0 place-items-center rounded-full bg-action/10 font-display font-bold text-action-text"
+          >
             A
           </span>
           <div>

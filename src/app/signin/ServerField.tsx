@@ -17,7 +17,15 @@ export interface ServerFieldProps {
 export function ServerField({ isOpen, onToggle, value, onChange, onLeave, error }: ServerFieldProps) {
   return (
     <div className="-my-2 flex flex-col">
-      <button type="button" aria-expanded={isOpen} onClick={onToggle} className={cn("flex min-h-11 items-center gap-1.5 self-start rounded-md pe-2 text-sm text-muted can-hover:text-main", ds.focusRing)}>
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        onClick={onToggle}
+        className={cn(
+          "flex min-h-11 items-center gap-1.5 self-start rounded-md pe-2 text-sm text-muted can-hover:text-main",
+          ds.focusRing,
+        )}
+      >
         <ChevronDown aria-hidden size={16} className={cn("transition-transform", isOpen && "rotate-180")} />
         {tr("Paramètres avancés")}
       </button>

@@ -10,7 +10,8 @@ export const LAST_EMAIL_KEY = keptKey("caisse_last_email");
 export const resolveLoginApiUrl = (isAdvancedOpen: boolean, serverField: string, sessionUrl: string): string =>
   normalizeApiUrl(isAdvancedOpen ? serverField : sessionUrl);
 
-export const validateLoginEmail = (text: string): string | undefined => (/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim()) ? undefined : tr("Email invalide"));
+export const validateLoginEmail = (text: string): string | undefined =>
+  /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim()) ? undefined : tr("Email invalide");
 
 export function loginErrorMessage(status: number | undefined, serverUrl: string): string {
   if (status === 401) return tr("Email ou mot de passe incorrect");
@@ -25,4 +26,5 @@ export function describeLoginFailure(error: unknown, serverUrl: string): string 
   return status === 429 ? tr(apiErrorMessage(error, message)) : message;
 }
 
-export const loginInitialFocus = (rememberedEmail: string): "login-email" | "login-password" => (rememberedEmail ? "login-password" : "login-email");
+export const loginInitialFocus = (rememberedEmail: string): "login-email" | "login-password" =>
+  rememberedEmail ? "login-password" : "login-email";

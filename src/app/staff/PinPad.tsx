@@ -4,7 +4,8 @@ import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
 import { PIN_LENGTH, type SubmitPin, usePinEntry } from "./usePinEntry";
 
-const KEY = "flex h-[clamp(52px,11dvh,84px)] items-center justify-center rounded-lg font-display transition-colors duration-75";
+const KEY =
+  "flex h-[clamp(52px,11dvh,84px)] items-center justify-center rounded-lg font-display transition-colors duration-75";
 
 /**
  * A key answers before the finger lifts, and the right PIN changes the screen at once: the click that ends the
@@ -40,7 +41,8 @@ function PadKey({ onPress, className, ...rest }: ComponentProps<"button"> & { on
   );
 }
 
-const DIGIT = "border border-border bg-surface text-3xl font-semibold text-main active:bg-action active:text-action-foreground";
+const DIGIT =
+  "border border-border bg-surface text-3xl font-semibold text-main active:bg-action active:text-action-foreground";
 
 export interface PinPadProps {
   onSubmit: SubmitPin;
@@ -54,20 +56,36 @@ export function PinPad({ onSubmit, submitLabel }: PinPadProps) {
     <div ref={pad} className="mx-auto flex w-full max-w-[340px] flex-col items-center sideways:contents">
       <div role="img" aria-label={tr("{{p0}} chiffres saisis", { p0: digits.length })} className="flex gap-5 py-2">
         {Array.from({ length: PIN_LENGTH }, (_, index) => (
-          <span key={index} className={cn("size-4 rounded-full border-2 transition-colors duration-75", index < digits.length ? "border-action-text bg-action-text" : "border-light", isBusy && "animate-pulse")} />
+          <span
+            key={index}
+            className={cn(
+              "size-4 rounded-full border-2 transition-colors duration-75",
+              index < digits.length ? "border-action-text bg-action-text" : "border-light",
+              isBusy && "animate-pulse",
+            )}
+          />
         ))}
       </div>
       <p role="alert" className="flex min-h-12 items-center text-center text-sm font-medium text-error">
         {problem}
       </p>
       {/* A keypad reads the same way in every language. */}
-      <div dir="ltr" data-typed-at-once className="grid w-full grid-cols-3 gap-2.5 sideways:col-start-2 sideways:row-span-4 sideways:row-start-1">
+      <div
+        dir="ltr"
+        data-typed-at-once
+        className="grid w-full grid-cols-3 gap-2.5 sideways:col-start-2 sideways:row-span-4 sideways:row-start-1"
+      >
         {["1", "2", "3", "4", "5", "6", "7", "8", "9"].map((digit) => (
           <PadKey key={digit} onPress={() => type(digit)} className={DIGIT}>
             {digit}
           </PadKey>
         ))}
-        <PadKey onPress={erase} aria-label={tr("Effacer")} title={tr("Effacer")} className="bg-surface-2 text-muted can-hover:text-main active:bg-border">
+        <PadKey
+          onPress={erase}
+          aria-label={tr("Effacer")}
+          title={tr("Effacer")}
+          className="bg-surface-2 text-muted can-hover:text-main active:bg-border"
+        >
           <Delete aria-hidden size={26} />
         </PadKey>
         <PadKey onPress={() => type("0")} className={DIGIT}>

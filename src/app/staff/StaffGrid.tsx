@@ -32,12 +32,25 @@ export function StaffGrid({ staff, currentUserId, onPick, isUnavailable }: Staff
               isCurrent ? "border-action-text ring-1 ring-action-text" : "border-border",
             )}
           >
-            <span aria-hidden className={cn("mb-2 grid size-16 place-items-center rounded-full font-display text-2xl font-bold", isCurrent ? "bg-action text-action-foreground" : "bg-surface-2 text-main")}>
+            <span
+              aria-hidden
+              className={cn(
+                "mb-2 grid size-16 place-items-center rounded-full font-display text-2xl font-bold",
+                isCurrent ? "bg-action text-action-foreground" : "bg-surface-2 text-main",
+              )}
+            >
               {[...member.name][0]?.toUpperCase()}
             </span>
-            <span dir="auto" className="line-clamp-2 max-w-full rtl:px-[0.9em] font-display text-lg font-semibold leading-tight text-main [overflow-wrap:anywhere]">{member.name}</span>
+            <span
+              dir="auto"
+              className="line-clamp-2 max-w-full rtl:px-[0.9em] font-display text-lg font-semibold leading-tight text-main [overflow-wrap:anywhere]"
+            >
+              {member.name}
+            </span>
             <span className="text-sm text-muted">{staffRoleLabel(member.role)}</span>
-            {!member.pinSet && <span className={cn(ds.badge.base, ds.badge.warning, "mt-1")}>{tr("Pas encore de code")}</span>}
+            {!member.pinSet && (
+              <span className={cn(ds.badge.base, ds.badge.warning, "mt-1")}>{tr("Pas encore de code")}</span>
+            )}
           </button>
         );
       })}

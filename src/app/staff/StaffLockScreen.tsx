@@ -17,12 +17,32 @@ import { useStaffList } from "./useStaffList";
 const LINK = cn("min-h-11 rounded-md px-4 text-base font-medium text-action-text can-hover:underline", ds.focusRing);
 
 /** On a phone held sideways there is no height for a keypad under the name: `hasPad` puts it beside. */
-function Step({ title, subtitle, hasPad = false, children }: { title: string; subtitle: string; hasPad?: boolean; children: ReactNode }) {
+function Step({
+  title,
+  subtitle,
+  hasPad = false,
+  children,
+}: {
+  title: string;
+  subtitle: string;
+  hasPad?: boolean;
+  children: ReactNode;
+}) {
   return (
-    <div className={cn("flex w-full flex-col items-center", hasPad && "sideways:grid sideways:max-w-3xl sideways:grid-cols-2 sideways:gap-x-8 sideways:justify-items-center")}>
+    <div
+      className={cn(
+        "flex w-full flex-col items-center",
+        hasPad &&
+          "sideways:grid sideways:max-w-3xl sideways:grid-cols-2 sideways:gap-x-8 sideways:justify-items-center",
+      )}
+    >
       <header className="mb-[clamp(8px,3dvh,32px)] text-center">
-        <h1 dir="auto" className="font-display text-3xl font-bold text-main [overflow-wrap:anywhere]">{title}</h1>
-        <p dir="auto" className="mt-1 text-base text-muted">{subtitle}</p>
+        <h1 dir="auto" className="font-display text-3xl font-bold text-main [overflow-wrap:anywhere]">
+          {title}
+        </h1>
+        <p dir="auto" className="mt-1 text-base text-muted">
+          {subtitle}
+        </p>
       </header>
       {children}
     </div>
@@ -32,14 +52,22 @@ function Step({ title, subtitle, hasPad = false, children }: { title: string; su
 /** Who can open this till without the server, for when it cannot name the team. */
 function useKnownMembers(): StaffMember[] {
   const signedIn = useStore(authStore, (state) => state.user);
-  return membersWithPinHere(signedIn).map(({ id, name, email, role }) => ({ id, name: name || email, role, pinSet: true, canResetPins: false }));
+  return membersWithPinHere(signedIn).map(({ id, name, email, role }) => ({
+    id,
+    name: name || email,
+    role,
+    pinSet: true,
+    canResetPins: false,
+  }));
 }
 
 function offlineNotice(known: readonly StaffMember[], isSessionOver: boolean): string {
   const [first, ...others] = known;
   if (isSessionOver) return tr("Session terminée : terminez la vente en cours, puis connectez-vous avec un e-mail.");
   if (!first) return tr("Serveur injoignable : la caisse s’ouvrira à son retour.");
-  return others.length > 0 ? tr("Serveur injoignable : ceux qui ont déjà tapé leur code ici peuvent continuer.") : tr("Serveur injoignable : {{p0}} peut continuer avec son code.", { p0: first.name });
+  return others.length > 0
+    ? tr("Serveur injoignable : ceux qui ont déjà tapé leur code ici peuvent continuer.")
+    : tr("Serveur injoignable : {{p0}} peut continuer avec son code.", { p0: first.name });
 }
 
 /** Asks who is at the till. Touched dozens of times a day: a name, four digits, done. */
@@ -64,7 +92,12 @@ export function StaffLockScreen() {
     const isSure =
       !isOffline ||
       isSessionOver ||
-      (await confirm(tr("Se déconnecter ?"), tr("Le serveur est injoignable : vous ne pourrez vous reconnecter qu’à son retour."), "warning", { confirm: tr("Se déconnecter") }));
+      (await confirm(
+        tr("Se déconnecter ?"),
+        tr("Le serveur est injoignable : vous ne pourrez vous reconnecter qu’à son retour."),
+        "warning",
+        { confirm: tr("Se déconnecter") },
+      ));
     if (!isSure) return;
     staffLockStore.getState().unlock();
     authStore.getState().logout();
@@ -74,7 +107,9 @@ export function StaffLockScreen() {
     <main className="flex h-dvh flex-col overflow-y-auto bg-background pb-(--covered-bottom) text-main">
       <div className="flex shrink-0 items-center justify-between gap-3 p-4">
         {view.name === "pick" ? (
-          <p className="line-clamp-2 min-w-0 px-2 font-display text-base font-bold leading-tight sm:text-lg">{restaurantName || "VARNO"}</p>
+          <p className="line-clamp-2 min-w-0 px-2 font-display text-base font-bold leading-tight sm:text-lg">
+            {restaurantName || "VARNO"}
+          </p>
         ) : (
           <POSButton variant="ghost" onClick={() => setView({ name: "pick" })} className="px-3">
             <ArrowLeft aria-hidden size={20} className="rtl:-scale-x-100" />
@@ -88,12 +123,26 @@ export function StaffLockScreen() {
       </div>
       <div className="mx-auto flex w-full max-w-5xl flex-1 flex-col items-center justify-center px-4 pb-6">
         {isOffline && (
-          <p role="status" className="mb-4 flex items-center gap-2 rounded-md bg-warning/10 px-4 py-2.5 text-sm font-medium text-warning">
+          <p
+            role="status"
+            className="mb-4 flex items-center gap-2 rounded-md bg-warning/10 px-4 py-2.5 text-sm font-medium text-warning"
+          >
             <WifiOff aria-hidden size={18} className="shrink-0" />
             {offlineNotice(known, isSessionOver)}
           </p>
         )}
-        {team ? <LockStep view={view} team={team} isOffline={isOffline} known={known} signedInId={signedInId} setView={setView} /> : <TeamPlaceholder />}
+        {team ? (
+          <LockStep
+            view={view}
+            team={team}
+            isOffline={isOffline}
+            known={known}
+            signedInId={signedInId}
+            setView={setView}
+          />
+        ) : (
+          <TeamPlaceholder />
+        )}
       </div>
       {dialog}
     </main>
@@ -130,8 +179,16 @@ function LockStep({ view, team, isOffline, known, signedInId, setView }: LockSte
     case "pin":
       return (
         <Step title={member.name} subtitle={tr("Tapez votre code PIN")} hasPad>
-          <PinPad key={`pin ${member.id}`} onSubmit={(pin) => (isOffline ? continueOffline(member, pin) : signInWithPin(member, pin))} />
-          <button type="button" disabled={isOffline} onClick={() => setView({ name: "approver", member })} className={cn(LINK, "mt-2 disabled:invisible")}>
+          <PinPad
+            key={`pin ${member.id}`}
+            onSubmit={(pin) => (isOffline ? continueOffline(member, pin) : signInWithPin(member, pin))}
+          />
+          <button
+            type="button"
+            disabled={isOffline}
+            onClick={() => setView({ name: "approver", member })}
+            className={cn(LINK, "mt-2 disabled:invisible")}
+          >
             {tr("Code oublié ?")}
           </button>
         </Step>
@@ -139,12 +196,17 @@ function LockStep({ view, team, isOffline, known, signedInId, setView }: LockSte
     case "approver": {
       const approvers = approversFor(member, team);
       return (
-        <Step title={member.pinSet ? tr("Code oublié") : tr("Créer mon code")} subtitle={tr("Un manager ou le patron valide avec son propre code.")}>
+        <Step
+          title={member.pinSet ? tr("Code oublié") : tr("Créer mon code")}
+          subtitle={tr("Un manager ou le patron valide avec son propre code.")}
+        >
           {approvers.length > 0 ? (
             <StaffGrid staff={approvers} onPick={(approver) => setView({ name: "approverPin", member, approver })} />
           ) : (
             <p className="max-w-md text-center text-base text-muted">
-              {tr("Aucun manager avec un code PIN : le patron peut le faire dans Équipe, ou connectez-vous avec un e-mail.")}
+              {tr(
+                "Aucun manager avec un code PIN : le patron peut le faire dans Équipe, ou connectez-vous avec un e-mail.",
+              )}
             </p>
           )}
           {member.role === "ADMIN" && (
@@ -152,7 +214,10 @@ function LockStep({ view, team, isOffline, known, signedInId, setView }: LockSte
             <button
               type="button"
               onClick={() => setView({ name: "ownerPassword", member })}
-              className={cn("mt-4", approvers.length > 0 ? LINK : [ds.button.base, ds.button.action, ds.focusRing, "h-14 px-6 text-base"])}
+              className={cn(
+                "mt-4",
+                approvers.length > 0 ? LINK : [ds.button.base, ds.button.action, ds.focusRing, "h-14 px-6 text-base"],
+              )}
             >
               {tr("Avec mon mot de passe")}
             </button>
@@ -163,7 +228,9 @@ function LockStep({ view, team, isOffline, known, signedInId, setView }: LockSte
     case "ownerPassword":
       return (
         <Step title={member.name} subtitle={tr("Mot de passe de votre compte")}>
-          <PasswordStep onNext={(password) => setView({ name: "newPin", member, approval: { by: "password", password } })} />
+          <PasswordStep
+            onNext={(password) => setView({ name: "newPin", member, approval: { by: "password", password } })}
+          />
         </Step>
       );
     case "approverPin": {
@@ -178,7 +245,11 @@ function LockStep({ view, team, isOffline, known, signedInId, setView }: LockSte
     case "newPin":
       return (
         <Step title={member.name} subtitle={tr("Choisissez votre nouveau code (4 chiffres)")} hasPad>
-          <PinPad key="new" onSubmit={(newPin) => void setView({ ...view, name: "confirmPin", newPin })} submitLabel={tr("Suivant")} />
+          <PinPad
+            key="new"
+            onSubmit={(newPin) => void setView({ ...view, name: "confirmPin", newPin })}
+            submitLabel={tr("Suivant")}
+          />
         </Step>
       );
     case "confirmPin": {

@@ -22,4 +22,6 @@ export const approversFor = (member: StaffMember, staff: readonly StaffMember[])
 
 /** Where to go back to when the server refuses the secret that allowed the new PIN. */
 export const approvalStep = (member: StaffMember, approval: Approval): LockView =>
-  approval.by === "password" ? { name: "ownerPassword", member } : { name: "approverPin", member, approver: approval.approver };
+  approval.by === "password"
+    ? { name: "ownerPassword", member }
+    : { name: "approverPin", member, approver: approval.approver };

@@ -6,7 +6,13 @@ import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { authStore } from "@/core/session/authStore";
 import { checkPinOffline, digestPin, keepPinCheck, membersWithPinHere } from "@/core/staff/offlinePin";
 import { staffLockStore } from "@/core/staff/staffLockStore";
-import { pinLogin, resetStaffPin, setStaffPinWithPassword, staffApiErrorText, type StaffMember } from "@/core/staff/staffService";
+import {
+  pinLogin,
+  resetStaffPin,
+  setStaffPinWithPassword,
+  staffApiErrorText,
+  type StaffMember,
+} from "@/core/staff/staffService";
 import { tr } from "@/i18n";
 import type { Approval } from "./lockViews";
 
@@ -21,7 +27,8 @@ const open = (name: string) => {
 /** Without the server everybody goes on who has used a PIN on this till, each in a session of their own. */
 export async function continueOffline(member: StaffMember, pin: string): Promise<PinProblem> {
   const signedIn = authStore.getState().user;
-  if (!signedIn || !membersWithPinHere(signedIn).some(({ id }) => id === member.id)) return tr("Serveur injoignable. Réessayez dans un instant.");
+  if (!signedIn || !membersWithPinHere(signedIn).some(({ id }) => id === member.id))
+    return tr("Serveur injoignable. Réessayez dans un instant.");
   const result = await checkPinOffline(signedIn, member.id, pin);
   if (result === "lockedOut") return tr("Trop d'essais. Patientez quelques minutes avant de recommencer.");
   if (result === "wrong") return tr("Code PIN incorrect");
@@ -57,7 +64,11 @@ export async function signInWithPin(member: StaffMember, pin: string): Promise<P
 }
 
 /** Stores the member's new PIN. `isRefused` tells that the approval itself was wrong. */
-export async function saveNewPin(member: StaffMember, approval: Approval, newPin: string): Promise<{ problem: string; isRefused: boolean } | undefined> {
+export async function saveNewPin(
+  member: StaffMember,
+  approval: Approval,
+  newPin: string,
+): Promise<{ problem: string; isRefused: boolean } | undefined> {
   try {
     if (approval.by === "password") await setStaffPinWithPassword(member.id, approval.password, newPin);
     else await resetStaffPin(member.id, approval.approver.id, approval.pin, newPin);

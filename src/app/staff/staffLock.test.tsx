@@ -150,7 +150,11 @@ it("changes the person at the till without the server, each into a session of th
   };
   await open(/Ana/, "1111");
   const token = await open(/Léo/, "2222");
-  await waitFor(() => expect(Object.keys(JSON.parse(localStorage.getItem("caisse_staff_pin_checks") ?? "{}")[restaurantId] ?? {})).toHaveLength(2));
+  await waitFor(() =>
+    expect(
+      Object.keys(JSON.parse(localStorage.getItem("caisse_staff_pin_checks") ?? "{}")[restaurantId] ?? {}),
+    ).toHaveLength(2),
+  );
   expect(localStorage.getItem("caisse_staff_pin_checks")).not.toContain(token);
 
   server.faults.dropAnswer = () => true;
@@ -164,13 +168,17 @@ it("forgets who was kept to other tills, and a PIN that was changed, before the 
   add("Ana", "ADMIN", "1111");
   add("Léo", "CASHIER", "2222");
   signIn("Ana");
-  for (const [name, pin] of [[/Léo/, "2222"], [/Ana/, "1111"]] as const) {
+  for (const [name, pin] of [
+    [/Léo/, "2222"],
+    [/Ana/, "1111"],
+  ] as const) {
     lock();
     await press(name);
     await type(pin);
     await waitFor(() => expect(isLocked()).toBe(false));
   }
-  const known = () => Object.keys(JSON.parse(localStorage.getItem("caisse_staff_pin_checks") ?? "{}")[restaurantId] ?? {});
+  const known = () =>
+    Object.keys(JSON.parse(localStorage.getItem("caisse_staff_pin_checks") ?? "{}")[restaurantId] ?? {});
   await waitFor(() => expect(known()).toHaveLength(2));
   const { accounts } = server.context.sessions;
   const leo = accounts.list(restaurantId).find(({ name }) => name === "Léo");

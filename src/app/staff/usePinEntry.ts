@@ -8,7 +8,9 @@ export const PIN_LENGTH = 4;
 export type SubmitPin = (pin: string) => Promise<string | undefined> | string | undefined;
 
 /** Keys that belong to a field, or to a dialog that stands before the pad. */
-const isTakenElsewhere = (target: EventTarget | null) => target instanceof Element && target.closest('input, textarea, select, [contenteditable="true"], [aria-modal="true"]') !== null;
+const isTakenElsewhere = (target: EventTarget | null) =>
+  target instanceof Element &&
+  target.closest('input, textarea, select, [contenteditable="true"], [aria-modal="true"]') !== null;
 
 /** The four digits being typed, by finger or by keyboard. The fourth one submits. */
 export function usePinEntry(onSubmit: SubmitPin, pad: RefObject<HTMLElement | null>) {
@@ -58,7 +60,10 @@ export function usePinEntry(onSubmit: SubmitPin, pad: RefObject<HTMLElement | nu
     const isShortcut = event.ctrlKey || event.metaKey || event.altKey;
     if (isShortcut || event.repeat || isTakenElsewhere(event.target)) return;
     // Enter on a button beside the pad presses that button.
-    const isElsewhere = event.target instanceof Element && event.target.closest("button") !== null && !pad.current?.contains(event.target);
+    const isElsewhere =
+      event.target instanceof Element &&
+      event.target.closest("button") !== null &&
+      !pad.current?.contains(event.target);
     if (event.key === "Enter" && isElsewhere) return;
     // A scanner's digits would count as wrong codes, and lock people out.
     typeByHand(event);

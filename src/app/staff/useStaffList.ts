@@ -29,11 +29,15 @@ const restaurantOf = () => authStore.getState().user?.restaurantId;
 
 /** The team. Opens the lock by itself where nobody has a PIN to open it with. */
 export function useStaffList(): StaffList {
-  const [list, setList] = useState<StaffList>(() => ({ staff: lastSeen && lastSeen.restaurantId === restaurantOf() ? lastSeen.staff : null, isOffline: isServerSilent() && wasPinUsed(restaurantOf()) }));
+  const [list, setList] = useState<StaffList>(() => ({
+    staff: lastSeen && lastSeen.restaurantId === restaurantOf() ? lastSeen.staff : null,
+    isOffline: isServerSilent() && wasPinUsed(restaurantOf()),
+  }));
   useEffect(() => {
     let isOver = false;
     let retry: ReturnType<typeof setTimeout> | undefined;
-    const goOffline = (isSessionOver = false) => !isOver && setList((current) => ({ ...current, isOffline: true, isSessionOver }));
+    const goOffline = (isSessionOver = false) =>
+      !isOver && setList((current) => ({ ...current, isOffline: true, isSessionOver }));
     const load = async () => {
       const patience = setTimeout(() => wasPinUsed(restaurantOf()) && goOffline(), PATIENCE_MS);
       try {
@@ -41,10 +45,19 @@ export function useStaffList(): StaffList {
         if (isOver) return;
         if (!staff.some((member) => member.pinSet)) {
           staffLockStore.getState().unlock();
-          notifStore.getState().addNotif(tr("Créez les codes PIN de l’équipe dans Équipe pour changer de compte à la caisse."), "info");
+          notifStore
+            .getState()
+            .addNotif(tr("Créez les codes PIN de l’équipe dans Équipe pour changer de compte à la caisse."), "info");
           return;
         }
-        keepPinChecksOf(restaurantOf(), new Map(staff.filter(({ pinSet, isAllowedHere }) => pinSet && isAllowedHere !== false).map(({ id, pinMark }) => [id, pinMark])));
+        keepPinChecksOf(
+          restaurantOf(),
+          new Map(
+            staff
+              .filter(({ pinSet, isAllowedHere }) => pinSet && isAllowedHere !== false)
+              .map(({ id, pinMark }) => [id, pinMark]),
+          ),
+        );
         lastSeen = { restaurantId: restaurantOf(), staff };
         setList({ staff, isOffline: false });
       } catch (error) {

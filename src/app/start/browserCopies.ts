@@ -9,9 +9,13 @@ interface CopiesSchema extends DBSchema {
  * written when all else is, and takes it along to the disk: a wait for the disk at each value would take too long.
  */
 export async function openBrowserCopies(lastKey: string) {
-  const db = await openDB<CopiesSchema>("caisse-kept-copies", 1, { upgrade: (created) => void created.createObjectStore("values") });
+  const db = await openDB<CopiesSchema>("caisse-kept-copies", 1, {
+    upgrade: (created) => void created.createObjectStore("values"),
+  });
   const write = async (key: string, value: string | null) => {
-    const { store, done } = db.transaction("values", "readwrite", { durability: key === lastKey ? "strict" : "relaxed" });
+    const { store, done } = db.transaction("values", "readwrite", {
+      durability: key === lastKey ? "strict" : "relaxed",
+    });
     await Promise.all([value === null ? store.delete(key) : store.put(value, key), done]);
   };
   return {

@@ -135,7 +135,10 @@ it("copies what code declares that is loaded later, and another restaurant's par
   storage.set("caisse_test_work@restaurant:b", "theirs");
   mirrorKeptValues();
   const isWork = (value: unknown): value is { id: string; isDoubted?: boolean } => value !== null;
-  const declare = () => storedRecords("caisse_test_work", isWork, ({ id }) => id, { doubted: (record) => ({ ...record, isDoubted: true }) });
+  const declare = () =>
+    storedRecords("caisse_test_work", isWork, ({ id }) => id, {
+      doubted: (record) => ({ ...record, isDoubted: true }),
+    });
   declare().put({ id: "a" });
   await settle();
   expect(copies()).toEqual({ caisse_test_work: '[{"id":"a"}]', "caisse_test_work@restaurant:b": "theirs" });
@@ -173,7 +176,9 @@ const MAY_BE_LOST = `
 
 it("has a word for every key of the till's storage: it is copied, or may be lost", () => {
   const src = join(import.meta.dirname, "../..");
-  const files = readdirSync(src, { recursive: true, encoding: "utf8" }).filter((name) => /\.tsx?$/.test(name) && !/\.test\.|testing\/|storage\.ts$|keptCopies/.test(name));
+  const files = readdirSync(src, { recursive: true, encoding: "utf8" }).filter(
+    (name) => /\.tsx?$/.test(name) && !/\.test\.|testing\/|storage\.ts$|keptCopies/.test(name),
+  );
   const texts = files.map((name) => readFileSync(join(src, name), "utf8")).join("\n");
   const declared = new Set([...texts.matchAll(/(?:keptKey|storedRecords)\(\s*"(caisse_\w+)"/g)].map(([, key]) => key));
   const used = new Set([...texts.matchAll(/"(caisse_\w+)"/g)].map(([, key = ""]) => key));

@@ -103,7 +103,12 @@ export async function restoreKeptCopies(): Promise<boolean> {
   });
   if (restored.length > 0) noteRestored(restored);
   if (stamp !== null && !isWhole) storage.set(STAMP_KEY, stamp);
-  return storage.setJson(MARKER_KEY, names.filter((_name, index) => values[index] === undefined)) && restored.length > 0;
+  return (
+    storage.setJson(
+      MARKER_KEY,
+      names.filter((_name, index) => values[index] === undefined),
+    ) && restored.length > 0
+  );
 }
 
 /** Copies every later change of what must not be lost. */
@@ -135,7 +140,8 @@ export function mirrorKeptValues(): void {
       refused.delete(name);
       await copyNext(copies, next).catch(() => refused.add(name));
       // All that has changed so far is there.
-      if (waiting.size + refused.size === 0) await copies.set(STAMP_KEY, storage.get(STAMP_KEY) ?? "0").catch(() => undefined);
+      if (waiting.size + refused.size === 0)
+        await copies.set(STAMP_KEY, storage.get(STAMP_KEY) ?? "0").catch(() => undefined);
     }
     isCopying = false;
   };
@@ -151,5 +157,6 @@ export function mirrorKeptValues(): void {
   onStorageWrite(copy);
   // The app may have been closed before its last copies were written, also that of a removal.
   const unread = unreadNames();
-  for (const name of keptNames()) if (storage.get(name) !== null || !unread.includes(name)) copy(name, storage.get(name));
+  for (const name of keptNames())
+    if (storage.get(name) !== null || !unread.includes(name)) copy(name, storage.get(name));
 }

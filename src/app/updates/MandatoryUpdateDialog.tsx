@@ -17,13 +17,18 @@ export function MandatoryUpdateDialog() {
 function BlockingDialog({ update }: { update: AppUpdateCheckResult }) {
   const id = useId();
   return (
-    <DialogFrame isAlert label={tr("Mise à jour obligatoire")} describedBy={id} maxWidth="max-w-md" layerClassName="z-100 bg-black/70" className="items-center overflow-y-auto p-8 text-center">
+    <DialogFrame
+      isAlert
+      label={tr("Mise à jour obligatoire")}
+      describedBy={id}
+      maxWidth="max-w-md"
+      layerClassName="z-100 bg-black/70"
+      className="items-center overflow-y-auto p-8 text-center"
+    >
       <span aria-hidden className="mb-5 grid size-16 place-items-center rounded-xl bg-action/10 text-action-text">
         <Download size={30} />
       </span>
-      <h2 className={ds.text.pageTitle}>
-        {tr("Mise à jour obligatoire")}
-      </h2>
+      <h2 className={ds.text.pageTitle}>{tr("Mise à jour obligatoire")}</h2>
       <p id={id} className="mt-3 text-base leading-relaxed text-muted">
         {tr("La version {{p0}} doit être installée pour continuer à utiliser la caisse.", { p0: update.version })}
       </p>

@@ -11,7 +11,8 @@ import { appUpdateStore } from "./appUpdateStore";
 import { isUpdateBannerVisible, mandatoryDeadline, UPDATE_VERSION } from "./updateOffer";
 import { openUpdateDownload } from "./updateService";
 
-const reminderTime = (time: number) => new Intl.DateTimeFormat(dateLocale(), { weekday: "short", hour: "2-digit", minute: "2-digit" }).format(time);
+const reminderTime = (time: number) =>
+  new Intl.DateTimeFormat(dateLocale(), { weekday: "short", hour: "2-digit", minute: "2-digit" }).format(time);
 
 function putOff(delay: "later" | "tomorrow") {
   appUpdateStore.getState()[delay]();
@@ -34,7 +35,10 @@ export function UpdateBanner() {
   return (
     <section
       aria-labelledby={titleId}
-      className={cn(ds.card, "fixed bottom-[calc(var(--caisse-above-bottom-nav,0px)+var(--cart-toggle-height)+16px)] start-4 z-40 w-[min(380px,calc(100vw-32px))] p-4 text-main shadow-float animate-scale-in")}
+      className={cn(
+        ds.card,
+        "fixed bottom-[calc(var(--caisse-above-bottom-nav,0px)+var(--cart-toggle-height)+16px)] start-4 z-40 w-[min(380px,calc(100vw-32px))] p-4 text-main shadow-float animate-scale-in",
+      )}
     >
       <div className="flex items-start gap-3">
         <span aria-hidden className="grid size-10 shrink-0 place-items-center rounded-md bg-action/10 text-action-text">
@@ -48,16 +52,26 @@ export function UpdateBanner() {
             {tr("Version actuelle :")} {UPDATE_VERSION}
           </p>
         </div>
-        <button type="button" aria-label={tr("Masquer")} title={tr("Masquer")} onClick={() => putOff("later")} className={cn(ds.iconButton, "-me-2 -mt-2")}>
+        <button
+          type="button"
+          aria-label={tr("Masquer")}
+          title={tr("Masquer")}
+          onClick={() => putOff("later")}
+          className={cn(ds.iconButton, "-me-2 -mt-2")}
+        >
           <X aria-hidden size={20} />
         </button>
       </div>
       {deadline !== null && (
         <p className="mt-3 rounded-sm bg-warning/10 p-2.5 text-sm font-medium text-warning">
-          {tr("Obligatoire : la caisse se bloquera le {{p0}} si elle n’est pas mise à jour.", { p0: reminderTime(deadline) })}
+          {tr("Obligatoire : la caisse se bloquera le {{p0}} si elle n’est pas mise à jour.", {
+            p0: reminderTime(deadline),
+          })}
         </p>
       )}
-      {update.releaseNotes && <p className="mt-3 line-clamp-3 whitespace-pre-line text-sm text-muted">{update.releaseNotes}</p>}
+      {update.releaseNotes && (
+        <p className="mt-3 line-clamp-3 whitespace-pre-line text-sm text-muted">{update.releaseNotes}</p>
+      )}
       <POSButton variant="action" onClick={() => openUpdateDownload(update)} className="mt-4 w-full">
         {tr("Mettre a jour maintenant")}
       </POSButton>
@@ -69,7 +83,9 @@ export function UpdateBanner() {
           {tr("Demain matin")}
         </POSButton>
       </div>
-      <p className="mt-3 text-xs text-muted">{tr("La mise à jour reste signalée en haut de l’écran tant qu’elle n’est pas faite.")}</p>
+      <p className="mt-3 text-xs text-muted">
+        {tr("La mise à jour reste signalée en haut de l’écran tant qu’elle n’est pas faite.")}
+      </p>
     </section>
   );
 }

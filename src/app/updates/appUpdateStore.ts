@@ -1,7 +1,15 @@
 import { createStore } from "zustand/vanilla";
 import { reportError } from "@/core/errors/reportError";
 import { storage } from "@/core/lib/storage";
-import { type AppUpdateCheckResult, hiddenUntil, LATER_MS, nextMorning, offersVersion, parseTracking, type UpdateTracking } from "./updateOffer";
+import {
+  type AppUpdateCheckResult,
+  hiddenUntil,
+  LATER_MS,
+  nextMorning,
+  offersVersion,
+  parseTracking,
+  type UpdateTracking,
+} from "./updateOffer";
 import { canDownload } from "./updateService";
 
 const KEY = "caisse_update_tracking";
@@ -39,7 +47,8 @@ export const appUpdateStore = createStore<AppUpdateState>()((set, get) => {
       const now = Date.now();
       // Nobody could install it, and a mandatory one would lock the till for want of it.
       const isRefused = offersVersion(result) && !canDownload(result);
-      if (isRefused) reportError("appUpdate:untrustedUrl", new Error(`Lien de mise a jour refuse : ${result.downloadUrl}`));
+      if (isRefused)
+        reportError("appUpdate:untrustedUrl", new Error(`Lien de mise a jour refuse : ${result.downloadUrl}`));
       if (!offersVersion(result) || isRefused) {
         storage.remove(KEY);
         set({ update: null, tracking: null, now });
@@ -47,7 +56,10 @@ export const appUpdateStore = createStore<AppUpdateState>()((set, get) => {
       }
       const mandatory = result.mandatory === true;
       const known = get().tracking;
-      const tracking = known?.version === result.version ? { ...known, mandatory } : { version: result.version, mandatory, firstSeenAt: now, hiddenUntil: 0 };
+      const tracking =
+        known?.version === result.version
+          ? { ...known, mandatory }
+          : { version: result.version, mandatory, firstSeenAt: now, hiddenUntil: 0 };
       storage.setJson(KEY, tracking);
       set({ update: result, tracking, now });
     },

@@ -31,12 +31,19 @@ export function parseTracking(value: unknown): UpdateTracking | null {
   if (!isRecord(value)) return null;
   const { version, mandatory, firstSeenAt, hiddenUntil } = value;
   if (typeof version !== "string" || typeof firstSeenAt !== "number") return null;
-  return { version, mandatory: mandatory === true, firstSeenAt, hiddenUntil: typeof hiddenUntil === "number" ? hiddenUntil : 0 };
+  return {
+    version,
+    mandatory: mandatory === true,
+    firstSeenAt,
+    hiddenUntil: typeof hiddenUntil === "number" ? hiddenUntil : 0,
+  };
 }
 
-export const offersVersion = (result: AppUpdateCheckResult): boolean => Boolean(result.updateAvailable && result.allowed && result.version && result.downloadUrl);
+export const offersVersion = (result: AppUpdateCheckResult): boolean =>
+  Boolean(result.updateAvailable && result.allowed && result.version && result.downloadUrl);
 
-export const mandatoryDeadline = (tracking: UpdateTracking): number | null => (tracking.mandatory ? tracking.firstSeenAt + GRACE_MS : null);
+export const mandatoryDeadline = (tracking: UpdateTracking): number | null =>
+  tracking.mandatory ? tracking.firstSeenAt + GRACE_MS : null;
 
 export function isUpdateBlocked(tracking: UpdateTracking | null, now: number): boolean {
   const deadline = tracking && mandatoryDeadline(tracking);

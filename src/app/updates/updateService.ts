@@ -5,7 +5,11 @@ import { getNativePlatformName } from "@/core/platform/platform";
 import { MAKER_WEB_DOMAIN, PRODUCT_WEB_DOMAIN } from "@/core/session/serverUrl";
 import { type AppUpdateCheckResult, isTrustedDownload, UPDATE_VERSION } from "./updateOffer";
 
-const namedHosts = [...String(import.meta.env.VITE_TRUSTED_UPDATE_HOSTS ?? "").split(","), PRODUCT_WEB_DOMAIN, MAKER_WEB_DOMAIN]
+const namedHosts = [
+  ...String(import.meta.env.VITE_TRUSTED_UPDATE_HOSTS ?? "").split(","),
+  PRODUCT_WEB_DOMAIN,
+  MAKER_WEB_DOMAIN,
+]
   .map((host) => host.trim().toLowerCase())
   .filter((host) => host !== "");
 
@@ -29,7 +33,8 @@ export async function checkAppUpdate(): Promise<AppUpdateCheckResult> {
   return data;
 }
 
-export const canDownload = ({ downloadUrl }: AppUpdateCheckResult): boolean => isTrustedDownload(downloadUrl, trustedUpdateHosts);
+export const canDownload = ({ downloadUrl }: AppUpdateCheckResult): boolean =>
+  isTrustedDownload(downloadUrl, trustedUpdateHosts);
 
 export function openUpdateDownload(update: AppUpdateCheckResult): void {
   if (canDownload(update)) globalThis.open(update.downloadUrl, "_blank", "noopener,noreferrer");

@@ -6,9 +6,18 @@ import { isTrustedDownload, isUpdateBannerVisible, isUpdateBlocked, nextMorning,
 const HOUR = 3_600_000;
 const TRUSTED = ["varno.example"];
 
-vi.mock(import("./updateService"), async (original) => ({ ...(await original()), canDownload: ({ downloadUrl }) => isTrustedDownload(downloadUrl, TRUSTED) }));
+vi.mock(import("./updateService"), async (original) => ({
+  ...(await original()),
+  canDownload: ({ downloadUrl }) => isTrustedDownload(downloadUrl, TRUSTED),
+}));
 
-const offer = { updateAvailable: true, allowed: true, version: "2.0.0", downloadUrl: "https://get.varno.example/2", mandatory: true };
+const offer = {
+  updateAvailable: true,
+  allowed: true,
+  version: "2.0.0",
+  downloadUrl: "https://get.varno.example/2",
+  mandatory: true,
+};
 const store = () => appUpdateStore.getState();
 const at = (time: string) => vi.setSystemTime(new Date(`2026-03-${time}`));
 const views = () => {
@@ -59,7 +68,16 @@ it("hides for four hours, or until three in the morning", () => {
 });
 
 it("trusts only the secure addresses of known hosts", () => {
-  const links = ["https://varno.example/a", "https://get.VARNO.example", "http://varno.example", "https://evilvarno.example", "https://varno.example.evil.com", "javascript:alert(1)", "", null];
+  const links = [
+    "https://varno.example/a",
+    "https://get.VARNO.example",
+    "http://varno.example",
+    "https://evilvarno.example",
+    "https://varno.example.evil.com",
+    "javascript:alert(1)",
+    "",
+    null,
+  ];
   expect(links.filter((link) => isTrustedDownload(link, TRUSTED))).toEqual(links.slice(0, 2));
   expect(offersVersion({ ...offer, downloadUrl: "" })).toBe(false);
 });

@@ -45,7 +45,10 @@ function Launcher() {
     <div style={style} hidden={Boolean(isHidden)}>
       {isOpen && <AssistantPanel onClose={() => setOpen(false)} pageLabel={pageLabel} greeting={greeting} />}
       {isTooltipShown && !isOpen && !isTyping && (
-        <span role="tooltip" className="pointer-events-none fixed end-(--assistant-corner) bottom-[calc(var(--floating-bottom)+var(--floating-size)+8px)] z-39 max-md:hidden animate-fade-in rounded-md bg-main px-3 py-1.5 text-sm whitespace-nowrap text-surface">
+        <span
+          role="tooltip"
+          className="pointer-events-none fixed end-(--assistant-corner) bottom-[calc(var(--floating-bottom)+var(--floating-size)+8px)] z-39 max-md:hidden animate-fade-in rounded-md bg-main px-3 py-1.5 text-sm whitespace-nowrap text-surface"
+        >
           {name}
         </span>
       )}

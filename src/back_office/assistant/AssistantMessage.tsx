@@ -40,7 +40,15 @@ function useActions(actions: readonly ProposedAction[]) {
     const done = before + results.filter(Boolean).length;
     setApplyingAll(false);
     if (done === actions.length) toast(tr("{{p0}} actions appliquées", { p0: done }), "success");
-    else toast(tr("{{p0}} sur {{p1}} appliquées, {{p2}} en erreur", { p0: done, p1: actions.length, p2: actions.length - done }), "error");
+    else
+      toast(
+        tr("{{p0}} sur {{p1}} appliquées, {{p2}} en erreur", {
+          p0: done,
+          p1: actions.length,
+          p2: actions.length - done,
+        }),
+        "error",
+      );
   };
   return { states, apply, applyAll, isApplyingAll, idleCount: idle.length };
 }
@@ -51,22 +59,43 @@ function Actions({ actions }: { actions: readonly ProposedAction[] }) {
   return (
     <div className="mt-2 flex flex-col gap-2">
       {actions.length > 1 && hasSomeToApply && (
-        <button type="button" disabled={isApplyingAll} onClick={() => void applyAll()} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 self-end px-3 text-sm")}>
+        <button
+          type="button"
+          disabled={isApplyingAll}
+          onClick={() => void applyAll()}
+          className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 self-end px-3 text-sm")}
+        >
           {isApplyingAll ? tr("Application…") : tr("Tout appliquer ({{p0}})", { p0: idleCount })}
         </button>
       )}
       <ul className="flex flex-col gap-2">
         {actions.map((action, index) => (
-          <ProposedActionChip key={index} action={action} state={states[index] ?? "idle"} onApply={() => void apply(index)} />
+          <ProposedActionChip
+            key={index}
+            action={action}
+            state={states[index] ?? "idle"}
+            onApply={() => void apply(index)}
+          />
         ))}
       </ul>
     </div>
   );
 }
 
-export const AssistantMessage = ({ message: { role, content, proposedActions } }: { message: AssistantChatMessage }) => (
+export const AssistantMessage = ({
+  message: { role, content, proposedActions },
+}: {
+  message: AssistantChatMessage;
+}) => (
   <li className={cn("flex flex-col", role === "user" ? "items-end" : "items-start")}>
-    <p className={cn("max-w-[85%] rounded-lg px-3 py-2 text-sm whitespace-pre-wrap wrap-break-word", role === "user" ? "bg-action text-action-foreground" : "border border-border bg-surface")}>{content}</p>
+    <p
+      className={cn(
+        "max-w-[85%] rounded-lg px-3 py-2 text-sm whitespace-pre-wrap wrap-break-word",
+        role === "user" ? "bg-action text-action-foreground" : "border border-border bg-surface",
+      )}
+    >
+      {content}
+    </p>
     {proposedActions && (
       <div className="w-full">
         <Actions actions={proposedActions} />

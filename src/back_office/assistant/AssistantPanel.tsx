@@ -15,9 +15,18 @@ interface AssistantPanelProps {
 }
 
 const Thinking = () => (
-  <li role="status" aria-label={tr("L'assistant réfléchit")} className="flex w-fit gap-1 rounded-lg border border-border bg-surface px-3 py-3">
+  <li
+    role="status"
+    aria-label={tr("L'assistant réfléchit")}
+    className="flex w-fit gap-1 rounded-lg border border-border bg-surface px-3 py-3"
+  >
     {[0, 150, 300].map((delay) => (
-      <span key={delay} aria-hidden style={{ animationDelay: `${delay}ms` }} className="size-2 animate-bounce rounded-full bg-light motion-reduce:animate-none" />
+      <span
+        key={delay}
+        aria-hidden
+        style={{ animationDelay: `${delay}ms` }}
+        className="size-2 animate-bounce rounded-full bg-light motion-reduce:animate-none"
+      />
     ))}
   </li>
 );
@@ -48,7 +57,13 @@ export function AssistantPanel({ onClose, pageLabel, greeting }: AssistantPanelP
   };
   return (
     <>
-      <button type="button" tabIndex={-1} aria-hidden onClick={onClose} className="fixed inset-0 z-40 bg-black/50 sm:hidden" />
+      <button
+        type="button"
+        tabIndex={-1}
+        aria-hidden
+        onClick={onClose}
+        className="fixed inset-0 z-40 bg-black/50 sm:hidden"
+      />
       <section
         aria-label={tr("Assistant VARNO")}
         // Above the round buttons, or above the till's own keyboard.
@@ -61,7 +76,11 @@ export function AssistantPanel({ onClose, pageLabel, greeting }: AssistantPanelP
           </button>
         </header>
         <div className="min-h-[220px] sideways:min-h-0 flex-1 overflow-y-auto overscroll-contain p-3">
-          {messages.length === 0 && !isLoading && <p className="flex min-h-[190px] sideways:min-h-0 items-center justify-center px-4 text-center text-sm text-muted">{greeting}</p>}
+          {messages.length === 0 && !isLoading && (
+            <p className="flex min-h-[190px] sideways:min-h-0 items-center justify-center px-4 text-center text-sm text-muted">
+              {greeting}
+            </p>
+          )}
           <ol aria-live="polite" className="flex flex-col gap-3">
             {messages.map((message) => (
               <AssistantMessage key={message.id} message={message} />
@@ -77,7 +96,14 @@ export function AssistantPanel({ onClose, pageLabel, greeting }: AssistantPanelP
           }}
           className="flex shrink-0 items-center gap-1 border-t border-border bg-surface p-2 pb-[calc(env(safe-area-inset-bottom,0px)+8px)]"
         >
-          <input aria-label={tr("Votre question...")} placeholder={tr("Votre question...")} value={text} disabled={isLoading} onChange={({ target }) => setText(target.value)} className={cn(ds.form.input, "min-w-0 flex-1")} />
+          <input
+            aria-label={tr("Votre question...")}
+            placeholder={tr("Votre question...")}
+            value={text}
+            disabled={isLoading}
+            onChange={({ target }) => setText(target.value)}
+            className={cn(ds.form.input, "min-w-0 flex-1")}
+          />
           {isSupported && (
             <button
               type="button"
@@ -90,7 +116,12 @@ export function AssistantPanel({ onClose, pageLabel, greeting }: AssistantPanelP
               <Mic aria-hidden size={20} />
             </button>
           )}
-          <button type="submit" aria-label={tr("Envoyer")} disabled={!text.trim() || isLoading} className={cn(ds.iconButton, "text-action-text")}>
+          <button
+            type="submit"
+            aria-label={tr("Envoyer")}
+            disabled={!text.trim() || isLoading}
+            className={cn(ds.iconButton, "text-action-text")}
+          >
             <SendHorizontal aria-hidden size={20} className="rtl:-scale-x-100" />
           </button>
         </form>

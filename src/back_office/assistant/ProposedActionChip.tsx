@@ -18,9 +18,22 @@ export function ProposedActionChip({ action, state, onApply }: ProposedActionChi
       <WandSparkles aria-hidden size={18} className="shrink-0 text-action-text" />
       <span className="min-w-0 flex-1">
         <span className="block truncate font-semibold">{action.label}</span>
-        <span className="block text-xs text-muted wrap-break-word">{says ?? (action.target === null ? tr("Introuvable dans cet établissement") : tr("Action inconnue de cette caisse"))}</span>
+        <span className="block text-xs text-muted wrap-break-word">
+          {says ??
+            (action.target === null ? tr("Introuvable dans cet établissement") : tr("Action inconnue de cette caisse"))}
+        </span>
       </span>
-      <button type="button" disabled={state !== "idle" || !says} onClick={onApply} className={cn(ds.button.base, state === "applied" ? ds.button.ghost : ds.button.action, ds.focusRing, "h-11 shrink-0 px-3 text-sm")}>
+      <button
+        type="button"
+        disabled={state !== "idle" || !says}
+        onClick={onApply}
+        className={cn(
+          ds.button.base,
+          state === "applied" ? ds.button.ghost : ds.button.action,
+          ds.focusRing,
+          "h-11 shrink-0 px-3 text-sm",
+        )}
+      >
         {state === "loading" && <LoaderCircle aria-hidden size={16} className="animate-spin" />}
         {state === "applied" && <Check aria-hidden size={16} />}
         {state === "applied" ? tr("Appliqué") : tr("Appliquer")}

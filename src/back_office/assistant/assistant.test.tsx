@@ -85,13 +85,28 @@ it("takes back a question that got no answer", async () => {
 it("keeps the key of the language model to the server, and says when the model is away", async () => {
   const heard: Array<{ key: string | undefined; model: string }> = [];
   let instructions = "";
-  let answer = { status: 200, body: JSON.stringify({ choices: [{ message: { content: '{"answer":"Bonne idée","proposedActions":[{"type":"DROP_TABLES","label":"Tout effacer","payload":{}}]}' } }] }) };
+  let answer = {
+    status: 200,
+    body: JSON.stringify({
+      choices: [
+        {
+          message: {
+            content:
+              '{"answer":"Bonne idée","proposedActions":[{"type":"DROP_TABLES","label":"Tout effacer","payload":{}}]}',
+          },
+        },
+      ],
+    }),
+  };
   const model: Server = createServer((request, response) => {
     let text = "";
     request.on("data", (part: Buffer) => (text += part.toString()));
     request.on("end", () => {
       // The page's own fetch stands in for that of the back end here, and asks before it posts.
-      const open = { "access-control-allow-origin": "*", "access-control-allow-headers": "authorization, content-type" };
+      const open = {
+        "access-control-allow-origin": "*",
+        "access-control-allow-headers": "authorization, content-type",
+      };
       if (request.method === "OPTIONS") return void response.writeHead(204, open).end();
       instructions = JSON.parse(text).messages[0].content;
       heard.push({ key: request.headers.authorization, model: JSON.parse(text).model });
@@ -121,13 +136,22 @@ it("does an action once, although its answer was lost", async () => {
   backEnd.knowAdditions();
   const action = { type: "CREATE_CATEGORY", label: "Créer", payload: { name: "Tartes" } };
   backEnd.faults.dropAnswer = ({ url }) => url.includes("categories");
-  render(<ul><AssistantMessage message={{ id: 1, role: "assistant", content: "Voici", proposedActions: [action] }} /></ul>);
+  render(
+    <ul>
+      <AssistantMessage message={{ id: 1, role: "assistant", content: "Voici", proposedActions: [action] }} />
+    </ul>,
+  );
   fireEvent.click(screen.getByRole("button", { name: "Appliquer" }));
   await vi.waitFor(() => expect(said()).toHaveLength(1));
   backEnd.faults.dropAnswer = () => false;
   fireEvent.click(screen.getByRole("button", { name: "Appliquer" }));
   await screen.findByRole("button", { name: "Appliqué" });
-  expect(backEnd.context.store.kind<{ id: string; name: string }>("category").list("bistro").filter(({ name }) => name === "Tartes")).toHaveLength(1);
+  expect(
+    backEnd.context.store
+      .kind<{ id: string; name: string }>("category")
+      .list("bistro")
+      .filter(({ name }) => name === "Tartes"),
+  ).toHaveLength(1);
 });
 
 it("checks a proposal before anything is written", async () => {
@@ -135,31 +159,64 @@ it("checks a proposal before anything is written", async () => {
   await expect(checkProposedPriceChange(soupId, 12.01)).rejects.toThrow("10,00");
   await expect(checkProposedPriceChange("gone", 12)).rejects.toThrow("introuvable");
   await expect(executeProposedAction({ type: "UNKNOWN", label: "", payload: {} }, "k")).rejects.toThrow("pas reconnue");
-  expect([{ productId: soupId, newPrice: "9" }, { productId: "", newPrice: 9 }, { productId: soupId, newPrice: -1 }].map((payload) => describeAction({ type: "ADJUST_PRODUCT_PRICE", label: "", payload }))).toEqual([undefined, undefined, undefined]);
-  expect([assistantContextFor("/customers/7").label, assistantContextFor("/tables").label]).toEqual(["ecran des clients et de la fidélité", "ecran d'accueil de la caisse"]);
+  expect(
+    [
+      { productId: soupId, newPrice: "9" },
+      { productId: "", newPrice: 9 },
+      { productId: soupId, newPrice: -1 },
+    ].map((payload) => describeAction({ type: "ADJUST_PRODUCT_PRICE", label: "", payload })),
+  ).toEqual([undefined, undefined, undefined]);
+  expect([assistantContextFor("/customers/7").label, assistantContextFor("/tables").label]).toEqual([
+    "ecran des clients et de la fidélité",
+    "ecran d'accueil de la caisse",
+  ]);
 });
 
 it("says which dishes an offer is for, and when it is for all of them", async () => {
   backEnd.knowAdditions();
-  const offer = (more: object) => ({ type: "CREATE_OFFER", label: "", payload: { name: "Soupe du soir", discountType: "PERCENT", discountValue: 10, ...more } });
-  const shown = (more: object) => withTargets(backEnd.context.store, "bistro", [offer(more)]).map((action) => describeAction(action));
+  const offer = (more: object) => ({
+    type: "CREATE_OFFER",
+    label: "",
+    payload: { name: "Soupe du soir", discountType: "PERCENT", discountValue: 10, ...more },
+  });
+  const shown = (more: object) =>
+    withTargets(backEnd.context.store, "bistro", [offer(more)]).map((action) => describeAction(action));
   expect(shown({ productIds: [soupId] })).toEqual(["Soupe · Nouvelle offre Soupe du soir : −10 %"]);
   expect(shown({ categoryIds: [categoryId] })).toEqual(["Plats · Nouvelle offre Soupe du soir : −10 %"]);
   expect(shown({})).toEqual(["Nouvelle offre Soupe du soir sur toute la carte : −10 %"]);
-  expect([shown({ productIds: [soupId, "gone"] }), shown({ discountType: undefined })]).toEqual([[undefined], [undefined]]);
+  expect([shown({ productIds: [soupId, "gone"] }), shown({ discountType: undefined })]).toEqual([
+    [undefined],
+    [undefined],
+  ]);
 });
 
 it("moves a stock once, and only in ways that the stock knows", async () => {
   backEnd.knowAdditions();
   await getClient().put(`/api/admin/stock/${soupId}`, { quantity: 5 });
-  const action = (movementType: string, quantity: number) => ({ type: "ADJUST_STOCK", label: "", payload: { productId: soupId, movementType, quantity, reason: "Renversée" } });
-  expect([describeAction(action("WASTE", 2)), describeAction(action("STEAL", 2)), describeAction(action("OUT", -2))]).toEqual(["Mouvement de stock : Casse -2", undefined, undefined]);
+  const action = (movementType: string, quantity: number) => ({
+    type: "ADJUST_STOCK",
+    label: "",
+    payload: { productId: soupId, movementType, quantity, reason: "Renversée" },
+  });
+  expect([
+    describeAction(action("WASTE", 2)),
+    describeAction(action("STEAL", 2)),
+    describeAction(action("OUT", -2)),
+  ]).toEqual(["Mouvement de stock : Casse -2", undefined, undefined]);
   for (let press = 0; press < 2; press++) await executeProposedAction(action("WASTE", 2), "one-press");
-  expect((await getClient().get("/api/admin/stock/products")).data.data.find(({ id }: { id: string }) => id === soupId)).toMatchObject({ quantity: 3 });
+  expect(
+    (await getClient().get("/api/admin/stock/products")).data.data.find(({ id }: { id: string }) => id === soupId),
+  ).toMatchObject({ quantity: 3 });
 });
 
 it("lets nobody ask without end", async () => {
-  const ask = () => getClient().post("/api/admin/assistant/chat", { message: "Mes ventes ?" }).then(({ status }) => status, (error: { response?: { status: number } }) => error.response?.status);
+  const ask = () =>
+    getClient()
+      .post("/api/admin/assistant/chat", { message: "Mes ventes ?" })
+      .then(
+        ({ status }) => status,
+        (error: { response?: { status: number } }) => error.response?.status,
+      );
   let answered = 0;
   while (answered < 100 && (await ask()) === 200) answered += 1;
   expect(answered).toBeGreaterThan(40);

@@ -24,7 +24,9 @@ export const assistantSwitch = createStore<AssistantSwitch>()((set) => {
       const isHere = sameRestaurant();
       const known = changes;
       try {
-        const { data } = await getClient().get<{ aiAssistantEnabled?: boolean | null }>("/api/admin/settings/ai-assistant");
+        const { data } = await getClient().get<{ aiAssistantEnabled?: boolean | null }>(
+          "/api/admin/settings/ai-assistant",
+        );
         // What was heard meanwhile is newer than this answer.
         if (isHere() && known === changes) receive(data.aiAssistantEnabled ?? true);
       } catch {

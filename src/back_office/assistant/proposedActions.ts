@@ -38,7 +38,11 @@ interface Kind {
 }
 
 /** One kind of action: what its payload must hold, and the one call that it becomes. */
-function kind<Schema extends z.core.$ZodType>(schema: Schema, write: (payload: z.output<Schema>) => Write, isPrice = false): Kind {
+function kind<Schema extends z.core.$ZodType>(
+  schema: Schema,
+  write: (payload: z.output<Schema>) => Write,
+  isPrice = false,
+): Kind {
   return {
     read: (payload) => {
       const result = z.safeParse(schema, payload);
@@ -51,52 +55,163 @@ function kind<Schema extends z.core.$ZodType>(schema: Schema, write: (payload: z
 const at = (path: string, key: string) => `/api/admin/${path}/${encodeURIComponent(key)}`;
 const discountText = (type: string, value: number) => (type === "PERCENT" ? `−${value} %` : `−${formatMoney(value)}`);
 
-const promoCode = z.looseObject({ code: name, discountValue: amount, discountType: z.optional(z.enum(["PERCENT", "AMOUNT"])) });
+const promoCode = z.looseObject({
+  code: name,
+  discountValue: amount,
+  discountType: z.optional(z.enum(["PERCENT", "AMOUNT"])),
+});
 // Without a kind of discount the offer would take nothing off, whatever its value says.
-const offer = z.looseObject({ name, discountValue: amount, discountType: z.enum(["PERCENT", "FIXED"]), productIds: z.optional(z.array(id)), categoryIds: z.optional(z.array(id)) });
+const offer = z.looseObject({
+  name,
+  discountValue: amount,
+  discountType: z.enum(["PERCENT", "FIXED"]),
+  productIds: z.optional(z.array(id)),
+  categoryIds: z.optional(z.array(id)),
+});
 
-function offerText({ name: offered, discountType, discountValue, productIds = [], categoryIds = [] }: z.output<typeof offer>): string {
+function offerText({
+  name: offered,
+  discountType,
+  discountValue,
+  productIds = [],
+  categoryIds = [],
+}: z.output<typeof offer>): string {
   const words = { p0: offered, p1: discountText(discountType, discountValue) };
-  return productIds.length + categoryIds.length > 0 ? tr("Nouvelle offre {{p0}} : {{p1}}", words) : tr("Nouvelle offre {{p0}} sur toute la carte : {{p1}}", words);
+  return productIds.length + categoryIds.length > 0
+    ? tr("Nouvelle offre {{p0}} : {{p1}}", words)
+    : tr("Nouvelle offre {{p0}} sur toute la carte : {{p1}}", words);
 }
 
 const KINDS: Readonly<Record<string, Kind>> = {
-  CREATE_PROMO_CODE: kind(promoCode, (body) => ({ method: "post", path: "/api/admin/promo-codes", body, says: tr("Nouveau code promo {{p0}} : {{p1}}", { p0: body.code, p1: discountText(body.discountType ?? "PERCENT", body.discountValue) }) })),
+  CREATE_PROMO_CODE: kind(promoCode, (body) => ({
+    method: "post",
+    path: "/api/admin/promo-codes",
+    body,
+    says: tr("Nouveau code promo {{p0}} : {{p1}}", {
+      p0: body.code,
+      p1: discountText(body.discountType ?? "PERCENT", body.discountValue),
+    }),
+  })),
   CREATE_OFFER: kind(offer, (body) => ({ method: "post", path: "/api/admin/offers", body, says: offerText(body) })),
-  ADJUST_STOCK: kind(z.object({ productId: id, movementType: z.enum(MOVEMENT_TYPES), quantity: z.int().check(z.minimum(0), z.maximum(100_000)), reason: words }), ({ productId, movementType: type, quantity, reason }) => ({
-    method: "post",
-    path: `${at("stock", productId)}/movements`,
-    body: { type, quantity, ...(reason ? { reason } : {}) },
-    says: tr("Mouvement de stock : {{p0}}", { p0: formatMovementDelta(type, quantity) }),
+  ADJUST_STOCK: kind(
+    z.object({
+      productId: id,
+      movementType: z.enum(MOVEMENT_TYPES),
+      quantity: z.int().check(z.minimum(0), z.maximum(100_000)),
+      reason: words,
+    }),
+    ({ productId, movementType: type, quantity, reason }) => ({
+      method: "post",
+      path: `${at("stock", productId)}/movements`,
+      body: { type, quantity, ...(reason ? { reason } : {}) },
+      says: tr("Mouvement de stock : {{p0}}", { p0: formatMovementDelta(type, quantity) }),
+    }),
+  ),
+  TOGGLE_PRODUCT_AVAILABILITY: kind(z.object({ productId: id, active: z.boolean() }), ({ productId, active }) => ({
+    method: "put",
+    path: at("products", productId),
+    body: { active },
+    says: active ? tr("Le produit sera en vente") : tr("Le produit ne sera plus en vente"),
   })),
-  TOGGLE_PRODUCT_AVAILABILITY: kind(z.object({ productId: id, active: z.boolean() }), ({ productId, active }) => ({ method: "put", path: at("products", productId), body: { active }, says: active ? tr("Le produit sera en vente") : tr("Le produit ne sera plus en vente") })),
-  PAUSE_PROMO_CODE: kind(z.object({ promoCodeId: id }), ({ promoCodeId }) => ({ method: "put", path: at("promo-codes", promoCodeId), body: { active: false }, says: tr("Le code promo ne sera plus accepté") })),
-  EXTEND_PROMO_CODE: kind(z.object({ promoCodeId: id, validTo: z.string().check(z.regex(/^\d{4}-\d{2}-\d{2}/)) }), ({ promoCodeId, validTo }) => ({ method: "put", path: at("promo-codes", promoCodeId), body: { validTo }, says: tr("Code promo valable jusqu'au {{p0}}", { p0: formatDay(validTo) }) })),
-  CREATE_PRODUCT: kind(z.object({ categoryId: id, name, description: words, price: amount }), ({ categoryId, description, ...product }) => ({
-    method: "post",
-    path: "/api/admin/products",
-    body: { categoryId, ...product, ...(description ? { description } : {}) },
-    says: tr("Nouveau produit {{p0}} à {{p1}}", { p0: product.name, p1: formatMoney(product.price) }),
+  PAUSE_PROMO_CODE: kind(z.object({ promoCodeId: id }), ({ promoCodeId }) => ({
+    method: "put",
+    path: at("promo-codes", promoCodeId),
+    body: { active: false },
+    says: tr("Le code promo ne sera plus accepté"),
   })),
-  CREATE_CATEGORY: kind(z.object({ name, description: words }), ({ name: category, description }) => ({ method: "post", path: "/api/admin/categories", body: { name: category, ...(description ? { description } : {}) }, says: tr("Nouvelle catégorie {{p0}}", { p0: category }) })),
-  RENAME_CATEGORY: kind(z.object({ categoryId: id, name }), ({ categoryId, name: category }) => ({ method: "put", path: at("categories", categoryId), body: { name: category }, says: tr("La catégorie s'appellera {{p0}}", { p0: category }) })),
-  ADJUST_PRODUCT_PRICE: kind(z.object({ productId: id, newPrice: amount }), ({ productId, newPrice }) => ({ method: "put", path: at("products", productId), body: { price: newPrice }, says: tr("Nouveau prix : {{p0}}", { p0: formatMoney(newPrice) }) }), true),
-  CREATE_UPSELL_RULE: kind(z.object({ name, triggerProductId: z.optional(z.nullable(id)), suggestedProductIds: z.array(id).check(z.minLength(1)), message: words }), (body) => ({ method: "post", path: "/api/admin/upsell", body, says: tr("Nouvelle suggestion {{p0}}", { p0: body.name }) })),
-  CREATE_OPTION_GROUP: kind(z.object({ name, type: z.enum(["SINGLE", "MULTIPLE", "QUANTITY", "INGREDIENT"]), minSelect: z.optional(z.number()), maxSelect: z.optional(z.nullable(z.number())) }), (body) => ({ method: "post", path: "/api/admin/options", body, says: tr("Nouveau groupe d'options {{p0}}", { p0: body.name }) })),
-  ADD_OPTION_ITEM: kind(z.object({ optionGroupId: id, name, price: amount }), ({ optionGroupId, ...item }) => ({ method: "post", path: `${at("options", optionGroupId)}/items`, body: item, says: tr("Nouvelle option {{p0}} à {{p1}}", { p0: item.name, p1: formatMoney(item.price) }) })),
+  EXTEND_PROMO_CODE: kind(
+    z.object({ promoCodeId: id, validTo: z.string().check(z.regex(/^\d{4}-\d{2}-\d{2}/)) }),
+    ({ promoCodeId, validTo }) => ({
+      method: "put",
+      path: at("promo-codes", promoCodeId),
+      body: { validTo },
+      says: tr("Code promo valable jusqu'au {{p0}}", { p0: formatDay(validTo) }),
+    }),
+  ),
+  CREATE_PRODUCT: kind(
+    z.object({ categoryId: id, name, description: words, price: amount }),
+    ({ categoryId, description, ...product }) => ({
+      method: "post",
+      path: "/api/admin/products",
+      body: { categoryId, ...product, ...(description ? { description } : {}) },
+      says: tr("Nouveau produit {{p0}} à {{p1}}", { p0: product.name, p1: formatMoney(product.price) }),
+    }),
+  ),
+  CREATE_CATEGORY: kind(z.object({ name, description: words }), ({ name: category, description }) => ({
+    method: "post",
+    path: "/api/admin/categories",
+    body: { name: category, ...(description ? { description } : {}) },
+    says: tr("Nouvelle catégorie {{p0}}", { p0: category }),
+  })),
+  RENAME_CATEGORY: kind(z.object({ categoryId: id, name }), ({ categoryId, name: category }) => ({
+    method: "put",
+    path: at("categories", categoryId),
+    body: { name: category },
+    says: tr("La catégorie s'appellera {{p0}}", { p0: category }),
+  })),
+  ADJUST_PRODUCT_PRICE: kind(
+    z.object({ productId: id, newPrice: amount }),
+    ({ productId, newPrice }) => ({
+      method: "put",
+      path: at("products", productId),
+      body: { price: newPrice },
+      says: tr("Nouveau prix : {{p0}}", { p0: formatMoney(newPrice) }),
+    }),
+    true,
+  ),
+  CREATE_UPSELL_RULE: kind(
+    z.object({
+      name,
+      triggerProductId: z.optional(z.nullable(id)),
+      suggestedProductIds: z.array(id).check(z.minLength(1)),
+      message: words,
+    }),
+    (body) => ({
+      method: "post",
+      path: "/api/admin/upsell",
+      body,
+      says: tr("Nouvelle suggestion {{p0}}", { p0: body.name }),
+    }),
+  ),
+  CREATE_OPTION_GROUP: kind(
+    z.object({
+      name,
+      type: z.enum(["SINGLE", "MULTIPLE", "QUANTITY", "INGREDIENT"]),
+      minSelect: z.optional(z.number()),
+      maxSelect: z.optional(z.nullable(z.number())),
+    }),
+    (body) => ({
+      method: "post",
+      path: "/api/admin/options",
+      body,
+      says: tr("Nouveau groupe d'options {{p0}}", { p0: body.name }),
+    }),
+  ),
+  ADD_OPTION_ITEM: kind(z.object({ optionGroupId: id, name, price: amount }), ({ optionGroupId, ...item }) => ({
+    method: "post",
+    path: `${at("options", optionGroupId)}/items`,
+    body: item,
+    says: tr("Nouvelle option {{p0}} à {{p1}}", { p0: item.name, p1: formatMoney(item.price) }),
+  })),
 };
 
-const CREATED_AS_PROPOSED: Readonly<Record<string, string>> = { CREATE_PROMO_CODE: "/api/admin/promo-codes", CREATE_OFFER: "/api/admin/offers" };
+const CREATED_AS_PROPOSED: Readonly<Record<string, string>> = {
+  CREATE_PROMO_CODE: "/api/admin/promo-codes",
+  CREATE_OFFER: "/api/admin/offers",
+};
 
 /** A plain server has promo codes and offers in forms of its own: they are shown field by field, and go back as they came. */
 function asProposed({ type, payload }: ProposedAction): Write | undefined {
   const path = CREATED_AS_PROPOSED[type];
   if (!path || knowsAdditions()) return undefined;
-  const fields = Object.entries(asRecord(payload)).map(([field, value]) => `${field} : ${typeof value === "string" ? value : JSON.stringify(value)}`);
+  const fields = Object.entries(asRecord(payload)).map(
+    ([field, value]) => `${field} : ${typeof value === "string" ? value : JSON.stringify(value)}`,
+  );
   return { method: "post", path, body: payload, says: fields.join(" · ") };
 }
 
-const readAction = (action: ProposedAction) => (Object.hasOwn(KINDS, action.type) ? (KINDS[action.type]?.read(action.payload) ?? asProposed(action)) : undefined);
+const readAction = (action: ProposedAction) =>
+  Object.hasOwn(KINDS, action.type) ? (KINDS[action.type]?.read(action.payload) ?? asProposed(action)) : undefined;
 
 /** What an action will write; nothing for one that this till does not understand, which cannot be applied. */
 export function describeAction(action: ProposedAction): string | undefined {
@@ -106,13 +221,23 @@ export function describeAction(action: ProposedAction): string | undefined {
 
 /** Refuses a price far from the present one: what was proposed may be old. */
 export async function checkProposedPriceChange(productId: string, newPrice: number): Promise<void> {
-  const { data } = await getClient().get<{ products?: ReadonlyArray<{ id: string; price: unknown }> }>("/api/admin/products");
+  const { data } = await getClient().get<{ products?: ReadonlyArray<{ id: string; price: unknown }> }>(
+    "/api/admin/products",
+  );
   const product = data.products?.find((candidate) => candidate.id === productId);
   if (!product) throw new Error(tr("Produit introuvable — il a peut-etre ete supprime depuis la proposition."));
   const current = toNumber(product.price);
   // In whole cents: 10.00 to 12.00 is exactly 20 %.
-  if (current > 0 && Math.round(Math.abs(newPrice - current) * 100) * 100 > Math.round(current * 100) * MAX_PROPOSED_PRICE_CHANGE_PERCENT) {
-    throw new Error(tr("Le prix a change depuis la proposition (actuellement {{p0}}) — variation trop importante, veuillez reessayer.", { p0: formatMoney(current) }));
+  if (
+    current > 0 &&
+    Math.round(Math.abs(newPrice - current) * 100) * 100 > Math.round(current * 100) * MAX_PROPOSED_PRICE_CHANGE_PERCENT
+  ) {
+    throw new Error(
+      tr(
+        "Le prix a change depuis la proposition (actuellement {{p0}}) — variation trop importante, veuillez reessayer.",
+        { p0: formatMoney(current) },
+      ),
+    );
   }
 }
 
@@ -120,7 +245,8 @@ export async function checkProposedPriceChange(productId: string, newPrice: numb
 export async function executeProposedAction(action: ProposedAction, key: string): Promise<void> {
   const write = readAction(action);
   if (!write) throw new Error(tr("Cette action n'est pas reconnue par la caisse : elle n'a pas été appliquée."));
-  if (KINDS[action.type]?.isPrice) await checkProposedPriceChange(String(action.payload.productId), Number(action.payload.newPrice));
+  if (KINDS[action.type]?.isPrice)
+    await checkProposedPriceChange(String(action.payload.productId), Number(action.payload.newPrice));
   try {
     await getClient()[write.method](write.path, write.body, { headers: { "idempotency-key": key } });
   } catch (error) {

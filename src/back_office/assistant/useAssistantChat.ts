@@ -45,10 +45,19 @@ export function useAssistantChat() {
     const question: AssistantChatMessage = { id: ++lastId.current, role: "user", content: message };
     setMessages((said) => [...said, question]);
     try {
-      const { data } = await getClient().post<AssistantChatReply>("/api/admin/assistant/chat", { message, ...(conversationId.current ? { conversationId: conversationId.current } : {}), pageContext }, { timeout: ANSWER_MS });
+      const { data } = await getClient().post<AssistantChatReply>(
+        "/api/admin/assistant/chat",
+        { message, ...(conversationId.current ? { conversationId: conversationId.current } : {}), pageContext },
+        { timeout: ANSWER_MS },
+      );
       conversationId.current = data.conversationId;
       const actions = data.proposedActions ?? [];
-      const answer: AssistantChatMessage = { id: ++lastId.current, role: "assistant", content: data.answer, ...(actions.length > 0 ? { proposedActions: actions } : {}) };
+      const answer: AssistantChatMessage = {
+        id: ++lastId.current,
+        role: "assistant",
+        content: data.answer,
+        ...(actions.length > 0 ? { proposedActions: actions } : {}),
+      };
       setMessages((said) => [...said, answer]);
     } catch (error) {
       setMessages((said) => said.filter(({ id }) => id !== question.id));

@@ -33,11 +33,19 @@ export function ClientsHubPage() {
   const [loyaltyView, setLoyaltyView] = useState<LoyaltyView>("program");
   const { can } = usePermissions();
   const views = loyaltyViews().filter(({ right }) => can(right));
-  const tabs = hubTabs().filter(({ id }) => (id === "groups" ? can("manage_customer_groups") : id !== "loyalty" || views.length > 0));
+  const tabs = hubTabs().filter(({ id }) =>
+    id === "groups" ? can("manage_customer_groups") : id !== "loyalty" || views.length > 0,
+  );
   const active = tabs.find(({ id }) => id === query.get("tab"))?.id ?? "customers";
   return (
     <div className="flex h-full flex-col bg-background text-main">
-      <ModuleHeader title={tr("Clients")} settings="fidelite" tabs={tabs} active={active} onChange={(tab) => setQuery({ tab }, { replace: true })} />
+      <ModuleHeader
+        title={tr("Clients")}
+        settings="fidelite"
+        tabs={tabs}
+        active={active}
+        onChange={(tab) => setQuery({ tab }, { replace: true })}
+      />
       {active === "customers" && <CustomersTab initialSearch={query.get("search") ?? ""} />}
       {active === "groups" && (
         <ScrollingTab>
@@ -46,7 +54,11 @@ export function ClientsHubPage() {
       )}
       {active === "loyalty" && (
         <ScrollingTab>
-          <LoyaltyTab views={views} view={views.some(({ id }) => id === loyaltyView) ? loyaltyView : (views[0]?.id ?? "program")} onChange={setLoyaltyView} />
+          <LoyaltyTab
+            views={views}
+            view={views.some(({ id }) => id === loyaltyView) ? loyaltyView : (views[0]?.id ?? "program")}
+            onChange={setLoyaltyView}
+          />
         </ScrollingTab>
       )}
     </div>
@@ -79,12 +91,25 @@ function CustomersTab({ initialSearch }: { initialSearch: string }) {
   );
 }
 
-function LoyaltyTab({ views, view, onChange }: { views: ReadonlyArray<{ id: LoyaltyView; label: string }>; view: LoyaltyView; onChange: (view: LoyaltyView) => void }) {
+function LoyaltyTab({
+  views,
+  view,
+  onChange,
+}: {
+  views: ReadonlyArray<{ id: LoyaltyView; label: string }>;
+  view: LoyaltyView;
+  onChange: (view: LoyaltyView) => void;
+}) {
   return (
     <div className="flex flex-col gap-4">
       <SegmentedControl role="group" aria-label={tr("Fidélité")} className="self-start">
         {views.map(({ id, label }) => (
-          <SegmentButton key={id} active={id === view} onClick={() => id !== view && guardedNavigate(() => onChange(id))} className="h-10 px-4 text-sm">
+          <SegmentButton
+            key={id}
+            active={id === view}
+            onClick={() => id !== view && guardedNavigate(() => onChange(id))}
+            className="h-10 px-4 text-sm"
+          >
             {label}
           </SegmentButton>
         ))}

@@ -15,16 +15,72 @@ let backEnd: BackEnd;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({ messengers: { EMAIL: async ({ to }) => sent.push(to) > 0 } });
   backEnd.addMember("bistro", "ana@bistro.test");
-  backEnd.context.store.saveSetting("bistro", "loyalty", { enabled: true, mode: "POINTS", pointsPerEuro: 1, eurosPer100: 5 });
+  backEnd.context.store.saveSetting("bistro", "loyalty", {
+    enabled: true,
+    mode: "POINTS",
+    pointsPerEuro: 1,
+    eurosPer100: 5,
+  });
   const { customers, loyaltyAccounts, categories, products } = records();
   const createdAt = new Date().toISOString();
-  const nothing = { addressLine1: null, addressLine2: null, postalCode: null, city: null, notes: null, birthDate: null, allergens: [], customerGroupId: null, orderCount: 2, totalSpent: 40, consentGiven: true, consentDate: createdAt, anonymizedAt: null, acquisitionSource: "MANUAL" as const, createdAt };
+  const nothing = {
+    addressLine1: null,
+    addressLine2: null,
+    postalCode: null,
+    city: null,
+    notes: null,
+    birthDate: null,
+    allergens: [],
+    customerGroupId: null,
+    orderCount: 2,
+    totalSpent: 40,
+    consentGiven: true,
+    consentDate: createdAt,
+    anonymizedAt: null,
+    acquisitionSource: "MANUAL" as const,
+    createdAt,
+  };
   customers.put("bistro", { ...nothing, id: "lea", name: "Léa Petit", phone: "0639980101", email: "lea@example.com" });
   customers.put("bistro", { ...nothing, id: "tom", name: "Tom Roux", phone: "0639980202", email: "tom@example.com" });
-  loyaltyAccounts.put("bistro", { id: "a-lea", phone: "0639980101", customerName: "Léa Petit", points: 30, totalEarned: 30, totalRedeemed: 0, createdAt, updatedAt: createdAt });
-  const category = { description: null, image: null, active: true, parentId: null, availableFrom: null, availableTo: null, availableDays: [], createdAt };
+  loyaltyAccounts.put("bistro", {
+    id: "a-lea",
+    phone: "0639980101",
+    customerName: "Léa Petit",
+    points: 30,
+    totalEarned: 30,
+    totalRedeemed: 0,
+    createdAt,
+    updatedAt: createdAt,
+  });
+  const category = {
+    description: null,
+    image: null,
+    active: true,
+    parentId: null,
+    availableFrom: null,
+    availableTo: null,
+    availableDays: [],
+    createdAt,
+  };
   categories.put("bistro", { ...category, id: "cafes", name: "Cafés", order: 0 });
-  products.put("bistro", { id: "expresso", name: "Expresso", description: null, price: 2, takeawayPrice: null, vatRate: 10, image: null, categoryId: "cafes", categoryLinks: [], optionGroupIds: [], active: true, order: 0, allergens: [], pricingType: "UNIT", tieredPricing: null, createdAt });
+  products.put("bistro", {
+    id: "expresso",
+    name: "Expresso",
+    description: null,
+    price: 2,
+    takeawayPrice: null,
+    vatRate: 10,
+    image: null,
+    categoryId: "cafes",
+    categoryLinks: [],
+    optionGroupIds: [],
+    active: true,
+    order: 0,
+    allergens: [],
+    pricingType: "UNIT",
+    tieredPricing: null,
+    createdAt,
+  });
 });
 beforeEach(async () => {
   await signIn();
@@ -40,7 +96,8 @@ const records = () => kinds(backEnd.context.store);
 const balance = () => records().loyaltyAccounts.get("bistro", "a-lea").points;
 const said = () => notifStore.getState().notifs.map(({ message }) => message);
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
-const type = (label: string | RegExp, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } });
+const type = (label: string | RegExp, value: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value } });
 const open = (address: string) =>
   render(
     <MemoryRouter initialEntries={[address]}>
@@ -103,7 +160,12 @@ it("saves what was edited of the program, and not what a colleague has changed s
   const before = program();
   open("/customers?tab=loyalty");
   await screen.findByRole("button", { name: /^Visites/ });
-  store.saveSetting("bistro", "loyalty", { ...before, mode: "REWARDS", rewards: [{ id: "r", productId: "expresso", pointsCost: 50 }], expiryMonths: 24 });
+  store.saveSetting("bistro", "loyalty", {
+    ...before,
+    mode: "REWARDS",
+    rewards: [{ id: "r", productId: "expresso", pointsCost: 50 }],
+    expiryMonths: 24,
+  });
   fireEvent.click(screen.getByRole("switch", { name: "Demander le numéro à la borne, même sans programme" }));
   press("Enregistrer");
   await waitFor(() => expect(said()).toContain("Programme de fidélité enregistré"));
@@ -129,7 +191,10 @@ it("tells who may only look at customers why nothing was changed, and offers the
   await signIn("theo@bistro.test");
   open("/customers");
   await screen.findAllByText("Tom Roux");
-  expect([screen.queryByRole("link", { name: "Réglages du module" }), screen.queryByText(/^Analyse détaillée/)]).toEqual([null, null]);
+  expect([
+    screen.queryByRole("link", { name: "Réglages du module" }),
+    screen.queryByText(/^Analyse détaillée/),
+  ]).toEqual([null, null]);
   cleanup();
   open("/customers/tom");
   fireEvent.click(await screen.findByRole("button", { name: "Modifier" }));

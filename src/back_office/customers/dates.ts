@@ -14,7 +14,8 @@ export const customerDay = (date: string): string => written(date, { ...TWO_DIGI
 export const customerShortDay = (date: string): string => written(date, TWO_DIGITS);
 
 /** "sam. 07/03/2026" */
-export const customerWeekday = (date: string): string => written(date, { ...TWO_DIGITS, year: "numeric", weekday: "short" });
+export const customerWeekday = (date: string): string =>
+  written(date, { ...TWO_DIGITS, year: "numeric", weekday: "short" });
 
 /** "20:30" */
 export const customerTime = (date: string): string => written(date, { hour: "2-digit", minute: "2-digit" });

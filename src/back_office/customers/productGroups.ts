@@ -12,5 +12,8 @@ export function listProductGroups(catalogue: readonly CustomerCatalogCategory[])
   const below = new Set(catalogue.flatMap(({ children = [] }) => children.map(({ id }) => id)));
   return catalogue
     .filter(({ id }) => !below.has(id))
-    .flatMap(({ id, name, products, children = [] }) => [{ id, name, products: products ?? [] }, ...children.map((child) => ({ id: child.id, name: `${name} › ${child.name}`, products: child.products ?? [] }))]);
+    .flatMap(({ id, name, products, children = [] }) => [
+      { id, name, products: products ?? [] },
+      ...children.map((child) => ({ id: child.id, name: `${name} › ${child.name}`, products: child.products ?? [] })),
+    ]);
 }

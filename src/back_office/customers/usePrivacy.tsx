@@ -57,9 +57,12 @@ export function usePrivacy(onAnonymized: () => void): Privacy {
     <CustomerConfirmDialog
       isOpen={doomed !== null}
       title={customerTranslate("Anonymiser les donnees client")}
-      message={customerTranslate('Les donnees personnelles de "{{p0}}" seront anonymisees (nom, telephone, email, adresse). Les commandes seront conservees sans donnees personnelles. Cette action est irreversible.', {
-        p0: doomed?.name ?? "",
-      })}
+      message={customerTranslate(
+        'Les donnees personnelles de "{{p0}}" seront anonymisees (nom, telephone, email, adresse). Les commandes seront conservees sans donnees personnelles. Cette action est irreversible.',
+        {
+          p0: doomed?.name ?? "",
+        },
+      )}
       confirmText={customerTranslate("Anonymiser (RGPD)")}
       variant="danger"
       isPending={isBusy}

@@ -1,7 +1,14 @@
 import { MonitorSmartphone, Pause, Play, RotateCw } from "lucide-react";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
-import { formatLastHeartbeat, KIOSK_STATUS_LABELS, type Kiosk, type KioskStatus, kioskStatus, kioskTerminalLabel } from "./kiosk";
+import {
+  formatLastHeartbeat,
+  KIOSK_STATUS_LABELS,
+  type Kiosk,
+  type KioskStatus,
+  kioskStatus,
+  kioskTerminalLabel,
+} from "./kiosk";
 
 interface KioskCardProps {
   kiosk: Kiosk;

@@ -26,8 +26,20 @@ interface BulkButtonProps {
 }
 
 const BulkButton = ({ icon, title, hint, disabled, onClick }: BulkButtonProps) => (
-  <button type="button" data-meaning={title} disabled={disabled} onClick={onClick} className={cn(ds.card, "focus-halo flex items-start gap-3 p-4 text-start transition-colors can-hover:bg-surface-2 active:bg-surface-2 disabled:opacity-50")}>
-    <span aria-hidden className="flex size-11 shrink-0 items-center justify-center rounded-md bg-action/10 text-action-text">
+  <button
+    type="button"
+    data-meaning={title}
+    disabled={disabled}
+    onClick={onClick}
+    className={cn(
+      ds.card,
+      "focus-halo flex items-start gap-3 p-4 text-start transition-colors can-hover:bg-surface-2 active:bg-surface-2 disabled:opacity-50",
+    )}
+  >
+    <span
+      aria-hidden
+      className="flex size-11 shrink-0 items-center justify-center rounded-md bg-action/10 text-action-text"
+    >
       {icon}
     </span>
     <span>
@@ -38,18 +50,42 @@ const BulkButton = ({ icon, title, hint, disabled, onClick }: BulkButtonProps) =
 );
 
 /** Everything at once, for a rush or a broken terminal; each kiosk by itself; and what happens during a pause. */
-export function KioskControlTab({ kiosks, isUnknown, busy, onSetLocked, onSetAllLocked, onSetCardPayment, onSetAllCardPayment }: KioskControlTabProps) {
+export function KioskControlTab({
+  kiosks,
+  isUnknown,
+  busy,
+  onSetLocked,
+  onSetAllLocked,
+  onSetCardPayment,
+  onSetAllCardPayment,
+}: KioskControlTabProps) {
   const isAnyReachable = kiosks.some((kiosk) => kioskStatus(kiosk) !== "offline");
   const isCardBlocked = kiosks.length > 0 && !kiosks.some(isKioskCardPaymentEnabled);
   return (
     <div className="flex flex-col gap-6">
       <div className="grid gap-3 md:grid-cols-3">
-        <BulkButton icon={<Pause size={22} />} title={tr("Mettre toutes les bornes en pause")} hint={tr("Rush, fin de service, problème en cuisine")} disabled={busy || !isAnyReachable} onClick={() => onSetAllLocked(true)} />
-        <BulkButton icon={<Play size={22} />} title={tr("Reprendre toutes les bornes")} hint={tr("Les clients peuvent de nouveau commander")} disabled={busy || !isAnyReachable} onClick={() => onSetAllLocked(false)} />
+        <BulkButton
+          icon={<Pause size={22} />}
+          title={tr("Mettre toutes les bornes en pause")}
+          hint={tr("Rush, fin de service, problème en cuisine")}
+          disabled={busy || !isAnyReachable}
+          onClick={() => onSetAllLocked(true)}
+        />
+        <BulkButton
+          icon={<Play size={22} />}
+          title={tr("Reprendre toutes les bornes")}
+          hint={tr("Les clients peuvent de nouveau commander")}
+          disabled={busy || !isAnyReachable}
+          onClick={() => onSetAllLocked(false)}
+        />
         <BulkButton
           icon={<CreditCard size={22} />}
           title={isCardBlocked ? tr("Rétablir le paiement carte") : tr("Bloquer le paiement carte")}
-          hint={isCardBlocked ? tr("Les clients peuvent payer par carte à la borne") : tr("TPE en panne : les clients paient au comptoir")}
+          hint={
+            isCardBlocked
+              ? tr("Les clients peuvent payer par carte à la borne")
+              : tr("TPE en panne : les clients paient au comptoir")
+          }
           disabled={busy || kiosks.length === 0}
           onClick={() => onSetAllCardPayment(isCardBlocked)}
         />
@@ -83,10 +119,22 @@ export function KioskControlTab({ kiosks, isUnknown, busy, onSetLocked, onSetAll
                   </td>
                   <td>{KIOSK_STATUS_LABELS[status]}</td>
                   <td>
-                    <ToggleSwitch size="settings" label={tr("{{p0}} paiement carte", { p0: kiosk.name })} checked={isCardAllowed} disabled={busy} onChange={() => onSetCardPayment(kiosk, !isCardAllowed)} />
+                    <ToggleSwitch
+                      size="settings"
+                      label={tr("{{p0}} paiement carte", { p0: kiosk.name })}
+                      checked={isCardAllowed}
+                      disabled={busy}
+                      onChange={() => onSetCardPayment(kiosk, !isCardAllowed)}
+                    />
                   </td>
                   <td>
-                    <ToggleSwitch size="settings" label={`${kiosk.name} ${tr("en service")}`} checked={!kiosk.locked} disabled={busy || status === "offline"} onChange={() => onSetLocked(kiosk, !kiosk.locked)} />
+                    <ToggleSwitch
+                      size="settings"
+                      label={`${kiosk.name} ${tr("en service")}`}
+                      checked={!kiosk.locked}
+                      disabled={busy || status === "offline"}
+                      onChange={() => onSetLocked(kiosk, !kiosk.locked)}
+                    />
                   </td>
                 </tr>
               );

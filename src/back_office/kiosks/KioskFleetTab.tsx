@@ -35,16 +35,18 @@ function Kiosks({ fleet, search }: Pick<KioskFleetTabProps, "fleet" | "search">)
       if (search) return tr("Aucune borne trouvée.");
       return tr("Aucune borne connectée. Utilise « Connecter une borne » pour obtenir un code d’appairage.");
     };
-    return (
-      <p className="rounded-lg border border-dashed border-border p-8 text-center text-muted">
-        {reason()}
-      </p>
-    );
+    return <p className="rounded-lg border border-dashed border-border p-8 text-center text-muted">{reason()}</p>;
   }
   return (
     <ul className={grid}>
       {found.map((kiosk) => (
-        <KioskCard key={kiosk.id} kiosk={kiosk} busy={fleet.running === kiosk.id} onToggleLock={() => fleet.setLocked(kiosk, !kiosk.locked)} onRestart={() => fleet.restart(kiosk)} />
+        <KioskCard
+          key={kiosk.id}
+          kiosk={kiosk}
+          busy={fleet.running === kiosk.id}
+          onToggleLock={() => fleet.setLocked(kiosk, !kiosk.locked)}
+          onRestart={() => fleet.restart(kiosk)}
+        />
       ))}
     </ul>
   );
@@ -91,7 +93,11 @@ export function KioskFleetTab({ fleet, search, onSearch, pairing, onPairing }: K
         {!fleet.isUnknown && <p className="text-sm text-muted">{kioskFleetSummary(fleet.kiosks)}</p>}
       </div>
       <Kiosks fleet={fleet} search={search} />
-      <p className="text-sm text-muted">{tr("Le matériel (imprimante, TPE, réseau) de chaque borne se règle dans Réglages › Appareils. Ici on pilote ce que la borne affiche et vend.")}</p>
+      <p className="text-sm text-muted">
+        {tr(
+          "Le matériel (imprimante, TPE, réseau) de chaque borne se règle dans Réglages › Appareils. Ici on pilote ce que la borne affiche et vend.",
+        )}
+      </p>
     </div>
   );
 }

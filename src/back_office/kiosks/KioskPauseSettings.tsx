@@ -5,7 +5,13 @@ import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { cn, ds, Panel, POSButton } from "@/ui/kit";
 import { useUnsavedGuard } from "@/ui/unsaved";
-import { AUTO_PAUSE_THRESHOLDS, AUTO_RESUME_MINUTES, fetchKioskPilot, type KioskPilotSettings, saveKioskPilot } from "./kioskService";
+import {
+  AUTO_PAUSE_THRESHOLDS,
+  AUTO_RESUME_MINUTES,
+  fetchKioskPilot,
+  type KioskPilotSettings,
+  saveKioskPilot,
+} from "./kioskService";
 
 interface ChoiceProps {
   label: string;
@@ -22,7 +28,12 @@ function Choice({ label, none, options, value, onChange }: ChoiceProps) {
       <label htmlFor={id} className="text-sm font-semibold">
         {label}
       </label>
-      <select id={id} value={value ?? ""} onChange={({ target }) => onChange(target.value === "" ? null : Number(target.value))} className={cn(ds.select, "w-full")}>
+      <select
+        id={id}
+        value={value ?? ""}
+        onChange={({ target }) => onChange(target.value === "" ? null : Number(target.value))}
+        className={cn(ds.select, "w-full")}
+      >
         <option value="">{none}</option>
         {options.map(([number, text]) => (
           <option key={number} value={number}>
@@ -55,7 +66,9 @@ export function KioskPauseSettings() {
     if (!saved || !edited) return;
     setSaving(true);
     try {
-      const answer = await saveKioskPilot(withStart({ ...edited, pauseMessage: edited.pauseMessage?.trim() || null }, saved));
+      const answer = await saveKioskPilot(
+        withStart({ ...edited, pauseMessage: edited.pauseMessage?.trim() || null }, saved),
+      );
       setSaved(answer);
       // What was typed meanwhile is not saved yet.
       setEdited((present) => (present === edited ? answer : present));
@@ -97,15 +110,27 @@ export function KioskPauseSettings() {
         <Choice
           label={tr("Pause auto si trop de commandes")}
           none={tr("Désactivée")}
-          options={AUTO_PAUSE_THRESHOLDS.map((orders) => [orders, `${tr("Au-delà de")} ${orders} ${tr("« À préparer »")}`])}
+          options={AUTO_PAUSE_THRESHOLDS.map((orders) => [
+            orders,
+            `${tr("Au-delà de")} ${orders} ${tr("« À préparer »")}`,
+          ])}
           value={edited.autoPauseThreshold}
           onChange={(autoPauseThreshold) => setEdited({ ...edited, autoPauseThreshold })}
         />
       </div>
       {edited.autoPauseThreshold !== null && edited.autoResumeMinutes === null && (
-        <p className="text-sm text-warning">{tr("Sans reprise automatique, les bornes restent en pause après le coup de feu, jusqu'à ce que quelqu'un les reprenne.")}</p>
+        <p className="text-sm text-warning">
+          {tr(
+            "Sans reprise automatique, les bornes restent en pause après le coup de feu, jusqu'à ce que quelqu'un les reprenne.",
+          )}
+        </p>
       )}
-      <POSButton variant="action" disabled={!isDirty || isSaving} onClick={() => void save().catch(() => undefined)} className="self-end">
+      <POSButton
+        variant="action"
+        disabled={!isDirty || isSaving}
+        onClick={() => void save().catch(() => undefined)}
+        className="self-end"
+      >
         {tr("Enregistrer")}
       </POSButton>
     </Panel>

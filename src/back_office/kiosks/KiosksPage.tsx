@@ -32,7 +32,15 @@ export function KiosksPage() {
       <div key={active} className="min-h-0 flex-1 overflow-y-auto">
         {/* No bar below: the floating buttons would lie on the last row, where one saves. */}
         <div className="flex max-w-7xl flex-col gap-6 p-4 pb-36 md:p-6 md:pb-36">
-          {active === "kiosks" && <KioskFleetTab fleet={fleet} search={search} onSearch={setSearch} pairing={pairing} onPairing={setPairing} />}
+          {active === "kiosks" && (
+            <KioskFleetTab
+              fleet={fleet}
+              search={search}
+              onSearch={setSearch}
+              pairing={pairing}
+              onPairing={setPairing}
+            />
+          )}
           {active === "profiles" && <KioskProfilesTab kiosks={fleet.kiosks} />}
           {active === "visuals" && (
             <>

@@ -22,7 +22,8 @@ export type KioskStatus = "online" | "paused" | "offline";
 
 const ONLINE_WINDOW_MS = 180_000;
 
-export const isKioskOnline = ({ lastHeartbeat }: Kiosk, now: number = serverTime()): boolean => lastHeartbeat !== null && now - Date.parse(lastHeartbeat) <= ONLINE_WINDOW_MS;
+export const isKioskOnline = ({ lastHeartbeat }: Kiosk, now: number = serverTime()): boolean =>
+  lastHeartbeat !== null && now - Date.parse(lastHeartbeat) <= ONLINE_WINDOW_MS;
 
 export function kioskStatus(kiosk: Kiosk, now: number = serverTime()): KioskStatus {
   if (!isKioskOnline(kiosk, now)) return "offline";
@@ -47,10 +48,15 @@ export function formatLastHeartbeat(value: string | null | undefined, now: Date 
   return at.toDateString() === now.toDateString() ? formatTime(at) : formatDayAndTime(at);
 }
 
-export const kioskTerminalLabel = ({ terminalConfig }: Kiosk): string => (terminalConfig ? tr("Configuré") : tr("Non configuré"));
+export const kioskTerminalLabel = ({ terminalConfig }: Kiosk): string =>
+  terminalConfig ? tr("Configuré") : tr("Non configuré");
 
 export const kioskFleetSummary = (kiosks: readonly Kiosk[], now: number = serverTime()): string =>
-  tr("{{p0}} borne{{p1}} · {{p2}} en ligne", { p0: kiosks.length, p1: kiosks.length > 1 ? "s" : "", p2: kiosks.filter((kiosk) => isKioskOnline(kiosk, now)).length });
+  tr("{{p0}} borne{{p1}} · {{p2}} en ligne", {
+    p0: kiosks.length,
+    p1: kiosks.length > 1 ? "s" : "",
+    p2: kiosks.filter((kiosk) => isKioskOnline(kiosk, now)).length,
+  });
 
 /** Allowed unless somebody switched it off. */
 export function isKioskCardPaymentEnabled({ featureFlags }: Kiosk): boolean {
@@ -67,5 +73,8 @@ export const isKiosk = ({ deviceType }: Kiosk): boolean => deviceType === "KIOSK
 
 export function filterKiosks(records: readonly Kiosk[], query: string): Kiosk[] {
   const wanted = query.trim().toLowerCase();
-  return records.filter((kiosk) => isKiosk(kiosk) && `${kiosk.name} ${kiosk.serialNumber} ${kiosk.ipAddress ?? ""}`.toLowerCase().includes(wanted));
+  return records.filter(
+    (kiosk) =>
+      isKiosk(kiosk) && `${kiosk.name} ${kiosk.serialNumber} ${kiosk.ipAddress ?? ""}`.toLowerCase().includes(wanted),
+  );
 }

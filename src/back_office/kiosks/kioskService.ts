@@ -20,17 +20,23 @@ export const AUTO_PAUSE_THRESHOLDS = [5, 8, 12, 20, 30] as const;
 
 const kioskPath = (id: string, action: string) => `/api/admin/kiosks/${encodeURIComponent(id)}/${action}`;
 
-export const fetchKiosks = async (): Promise<Kiosk[]> => (await getClient().get<{ kiosks: Kiosk[] }>("/api/admin/kiosks")).data.kiosks;
+export const fetchKiosks = async (): Promise<Kiosk[]> =>
+  (await getClient().get<{ kiosks: Kiosk[] }>("/api/admin/kiosks")).data.kiosks;
 
-export const setKioskLocked = async (id: string, locked: boolean): Promise<void> => void (await getClient().post(kioskPath(id, locked ? "lock" : "unlock")));
+export const setKioskLocked = async (id: string, locked: boolean): Promise<void> =>
+  void (await getClient().post(kioskPath(id, locked ? "lock" : "unlock")));
 
-export const restartKiosk = async (id: string): Promise<{ queued?: boolean }> => (await getClient().post<{ queued?: boolean }>(kioskPath(id, "restart"))).data;
+export const restartKiosk = async (id: string): Promise<{ queued?: boolean }> =>
+  (await getClient().post<{ queued?: boolean }>(kioskPath(id, "restart"))).data;
 
-export const setKioskCardPayment = async (id: string, enabled: boolean): Promise<void> => void (await getClient().put(kioskPath(id, "feature-flags"), { cardPayment: enabled }));
+export const setKioskCardPayment = async (id: string, enabled: boolean): Promise<void> =>
+  void (await getClient().put(kioskPath(id, "feature-flags"), { cardPayment: enabled }));
 
-export const createPairingCode = async (): Promise<PairingCode> => (await getClient().post<{ pairingCode: PairingCode }>("/api/admin/pairing-codes")).data.pairingCode;
+export const createPairingCode = async (): Promise<PairingCode> =>
+  (await getClient().post<{ pairingCode: PairingCode }>("/api/admin/pairing-codes")).data.pairingCode;
 
-export const fetchKioskPilot = async (): Promise<KioskPilotSettings> => (await getClient().get<{ settings: KioskPilotSettings }>("/api/admin/kiosk-pilot")).data.settings;
+export const fetchKioskPilot = async (): Promise<KioskPilotSettings> =>
+  (await getClient().get<{ settings: KioskPilotSettings }>("/api/admin/kiosk-pilot")).data.settings;
 
 export const saveKioskPilot = async (settings: Edit<KioskPilotSettings>): Promise<KioskPilotSettings> =>
   (await getClient().put<{ settings: KioskPilotSettings }>("/api/admin/kiosk-pilot", settings)).data.settings;

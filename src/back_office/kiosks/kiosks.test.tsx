@@ -10,12 +10,31 @@ import { compareClocks } from "@/core/time/clock";
 import { classifyOrders } from "@/core/orders/classifyOrders";
 import { kinds } from "../../../server/model";
 import { kioskKind, type KioskRecord, kioskPilot, saveKioskPilot, steerKiosks } from "../../../server/kiosks/fleet";
-import { fetchKioskSlides, isCarouselDirty, type KioskSlide, moveSlide, saveKioskSlides, validateKioskSlides } from "./carousel/kioskSlides";
+import {
+  fetchKioskSlides,
+  isCarouselDirty,
+  type KioskSlide,
+  moveSlide,
+  saveKioskSlides,
+  validateKioskSlides,
+} from "./carousel/kioskSlides";
 import { SlideEditor } from "./carousel/SlideEditor";
-import { isKioskDisplayDirty, kioskDisplayDraft, kioskDisplayPayload, parseIdleTimeout } from "./display/kioskDisplayForm";
+import {
+  isKioskDisplayDirty,
+  kioskDisplayDraft,
+  kioskDisplayPayload,
+  parseIdleTimeout,
+} from "./display/kioskDisplayForm";
 import { setKioskLocked } from "./kioskService";
 import { formatLastHeartbeat, isKioskCardPaymentEnabled, type Kiosk, kioskStatus } from "./kiosk";
-import { assignKioskProfileKiosks, createKioskProfile, DEFAULT_KIOSK_PROFILE, deleteKioskProfile, fetchKioskProfiles, updateKioskProfile } from "./profiles/kioskProfiles";
+import {
+  assignKioskProfileKiosks,
+  createKioskProfile,
+  DEFAULT_KIOSK_PROFILE,
+  deleteKioskProfile,
+  fetchKioskProfiles,
+  updateKioskProfile,
+} from "./profiles/kioskProfiles";
 import { KiosksPage } from "./KiosksPage";
 import { unsavedChangesStore } from "@/ui/unsaved/unsavedChangesStore";
 
@@ -23,7 +42,19 @@ const PLACE = "bistro";
 let backEnd: BackEnd;
 const fleet = () => kioskKind(backEnd.context.store);
 const put = (name: string, fields: Partial<KioskRecord> = {}) =>
-  fleet().put(PLACE, { id: name, name, serialNumber: `S-${name}`, ipAddress: null, deviceType: "KIOSK", lastHeartbeat: new Date().toISOString(), locked: false, featureFlags: {}, terminalConfig: null, createdAt: new Date().toISOString(), ...fields });
+  fleet().put(PLACE, {
+    id: name,
+    name,
+    serialNumber: `S-${name}`,
+    ipAddress: null,
+    deviceType: "KIOSK",
+    lastHeartbeat: new Date().toISOString(),
+    locked: false,
+    featureFlags: {},
+    terminalConfig: null,
+    createdAt: new Date().toISOString(),
+    ...fields,
+  });
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
@@ -48,7 +79,15 @@ const openTab = async (name: string) => {
 it("tells a silent kiosk from a paused one", () => {
   const now = Date.parse("2026-03-02T12:00:00Z");
   const kiosk = (locked: boolean, lastHeartbeat: string | null) => ({ locked, lastHeartbeat }) as Kiosk;
-  expect([kiosk(false, "2026-03-02T11:57:00.000Z"), kiosk(true, "2026-03-02T11:57:00.000Z"), kiosk(true, "2026-03-02T11:56:59.999Z"), kiosk(false, null), kiosk(false, "?")].map((one) => kioskStatus(one, now))).toEqual(["online", "paused", "offline", "offline", "offline"]);
+  expect(
+    [
+      kiosk(false, "2026-03-02T11:57:00.000Z"),
+      kiosk(true, "2026-03-02T11:57:00.000Z"),
+      kiosk(true, "2026-03-02T11:56:59.999Z"),
+      kiosk(false, null),
+      kiosk(false, "?"),
+    ].map((one) => kioskStatus(one, now)),
+  ).toEqual(["online", "paused", "offline", "offline", "offline"]);
   expect(formatLastHeartbeat(null)).toBe("Jamais");
   // A tablet whose clock is five minutes ahead takes neither a kiosk nor a till for switched off.
   const lastHeartbeat = new Date(Date.now() - 5 * 60_000).toISOString();
@@ -57,7 +96,11 @@ it("tells a silent kiosk from a paused one", () => {
   compareClocks(new Date(lastHeartbeat).toUTCString(), Date.now());
   expect(statuses()).toEqual(["online", "online"]);
   compareClocks(new Date().toUTCString(), Date.now());
-  expect([undefined, "", "{}", "noise", '{"cardPayment":null}', '{"cardPayment":false}', { cardPayment: false }].map((featureFlags) => isKioskCardPaymentEnabled({ featureFlags } as Kiosk))).toEqual([true, true, true, true, true, false, false]);
+  expect(
+    [undefined, "", "{}", "noise", '{"cardPayment":null}', '{"cardPayment":false}', { cardPayment: false }].map(
+      (featureFlags) => isKioskCardPaymentEnabled({ featureFlags } as Kiosk),
+    ),
+  ).toEqual([true, true, true, true, true, false, false]);
 });
 
 it("pauses all kiosks and names those that it could not reach", async () => {
@@ -118,7 +161,13 @@ it("counts as the board does, and goes on after somebody resumed a kiosk until t
   put("Entrée");
   saveKioskPilot(store, PLACE, { ...kioskPilot(store, PLACE), autoPauseThreshold: 5, autoResumeMinutes: null });
   const { orders } = kinds(store);
-  const serve = (id: number, status: string, isHeld = false) => orders.put(PLACE, { id: `o-${id}`, status, createdAt: new Date().toISOString(), items: [{ isHeld }, { isHeld: false }] } as never);
+  const serve = (id: number, status: string, isHeld = false) =>
+    orders.put(PLACE, {
+      id: `o-${id}`,
+      status,
+      createdAt: new Date().toISOString(),
+      items: [{ isHeld }, { isHeld: false }],
+    } as never);
   const isPaused = () => {
     steerKiosks(store, PLACE, new Date());
     return fleet().get(PLACE, "Entrée").locked;
@@ -147,12 +196,19 @@ it("counts as the board does, and goes on after somebody resumed a kiosk until t
 });
 
 it("checks and orders the welcome slides", () => {
-  const slide = (id: string, title = id) => ({ id, title, kicker: "", text: "", meta: "", image: null, enabled: true }) as KioskSlide;
+  const slide = (id: string, title = id) =>
+    ({ id, title, kicker: "", text: "", meta: "", image: null, enabled: true }) as KioskSlide;
   const three = [slide("a"), slide("b"), slide("c")];
   const order = (slides: readonly KioskSlide[]) => slides.map(({ id }) => id).join("");
-  expect([moveSlide(three, 0, 2), moveSlide(three, 1, 1), moveSlide(three, 2, 3)].map(order)).toEqual(["bca", "abc", "abc"]);
+  expect([moveSlide(three, 0, 2), moveSlide(three, 1, 1), moveSlide(three, 2, 3)].map(order)).toEqual([
+    "bca",
+    "abc",
+    "abc",
+  ]);
   expect(isCarouselDirty(moveSlide(moveSlide(three, 0, 1), 1, 0), three, 6, 6)).toBe(false);
-  expect(validateKioskSlides(Array.from({ length: 9 }, (_, index) => slide(String(index), " ")))).toBe("Un carrousel contient au plus 8 diapositives.");
+  expect(validateKioskSlides(Array.from({ length: 9 }, (_, index) => slide(String(index), " ")))).toBe(
+    "Un carrousel contient au plus 8 diapositives.",
+  );
   expect(validateKioskSlides([slide("a"), slide("b", " ")])).toBe("Donne un titre à la diapositive.");
 });
 
@@ -161,10 +217,28 @@ it("sends the kiosks' whole look, in which only what was edited differs from its
   const form = kioskDisplayDraft(config);
   expect(isKioskDisplayDirty({ ...form, attractTitle: "Bonjour " }, config)).toBe(false);
   const { startedFrom, ...sent } = kioskDisplayPayload(config, { ...form, attractTitle: " ", idleTimeout: "0030" });
-  expect(sent).toMatchObject({ primaryColor: "#fff", attractVideo: null, attractTitle: null, idleTimeout: 30, kioskProductColumns: 0 });
+  expect(sent).toMatchObject({
+    primaryColor: "#fff",
+    attractVideo: null,
+    attractTitle: null,
+    idleTimeout: 30,
+    kioskProductColumns: 0,
+  });
   expect(["font", "attractScreens"].filter((field) => field in sent)).toEqual([]);
-  expect(startedFrom).toMatchObject({ primaryColor: "#fff", attractTitle: "Bonjour", idleTimeout: 30, kioskProductColumns: 0 });
-  expect(["", "3601", "12345", "1a", "0", " 3600 "].map(parseIdleTimeout)).toEqual([undefined, undefined, undefined, undefined, 0, 3600]);
+  expect(startedFrom).toMatchObject({
+    primaryColor: "#fff",
+    attractTitle: "Bonjour",
+    idleTimeout: 30,
+    kioskProductColumns: 0,
+  });
+  expect(["", "3601", "12345", "1a", "0", " 3600 "].map(parseIdleTimeout)).toEqual([
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+    0,
+    3600,
+  ]);
 });
 
 it("keeps what two people do to the welcome slides, and to a profile, at the same time", async () => {
@@ -174,29 +248,46 @@ it("keeps what two people do to the welcome slides, and to a profile, at the sam
   const empty = await fetchKioskSlides();
   const both = await saveKioskSlides({ slides: ["a", "b", "c"].map((id) => slide(id)), seconds: 6 }, empty);
   await saveKioskSlides({ slides: [slide("a", "A"), slide("c"), slide("d")], seconds: 6 }, both);
-  const saved = await saveKioskSlides({ slides: [slide("a"), slide("b"), slide("c", "C"), slide("e")], seconds: 10 }, both);
+  const saved = await saveKioskSlides(
+    { slides: [slide("a"), slide("b"), slide("c", "C"), slide("e")], seconds: 10 },
+    both,
+  );
   expect([titles(saved), saved.seconds]).toEqual([["A", "C", "e", "d"], 10]);
   await saveKioskSlides(empty, saved);
 
   for (const name of ["Entrée", "Comptoir"]) put(name);
   const { id } = await createKioskProfile({ ...DEFAULT_KIOSK_PROFILE }, 0);
-  for (const kiosk of ["Entrée", "Comptoir"]) await assignKioskProfileKiosks(id, { kioskIds: [kiosk], startedFrom: { kioskIds: [] } });
-  for (const category of ["vins", "glaces"]) await updateKioskProfile(id, withStart({ ...DEFAULT_KIOSK_PROFILE, hiddenCategoryIds: [category] }, DEFAULT_KIOSK_PROFILE));
+  for (const kiosk of ["Entrée", "Comptoir"])
+    await assignKioskProfileKiosks(id, { kioskIds: [kiosk], startedFrom: { kioskIds: [] } });
+  for (const category of ["vins", "glaces"])
+    await updateKioskProfile(
+      id,
+      withStart({ ...DEFAULT_KIOSK_PROFILE, hiddenCategoryIds: [category] }, DEFAULT_KIOSK_PROFILE),
+    );
   const profile = (await fetchKioskProfiles()).find((each) => each.id === id);
-  expect(profile).toMatchObject({ hiddenCategoryIds: ["vins", "glaces"], kiosks: [{ id: "Entrée" }, { id: "Comptoir" }] });
+  expect(profile).toMatchObject({
+    hiddenCategoryIds: ["vins", "glaces"],
+    kiosks: [{ id: "Entrée" }, { id: "Comptoir" }],
+  });
   await deleteKioskProfile(id);
 });
 
 it("keeps the picture of a slide that was confirmed while it was on its way", async () => {
   const slide = { id: "s", kicker: "", title: "Fraises", text: "", meta: "", image: null, enabled: true };
   const submitted = vi.fn();
-  const { container } = render(<SlideEditor slide={slide} onTyping={() => undefined} onCancel={() => undefined} onSubmit={submitted} />);
-  fireEvent.change(container.querySelector("input[type=file]") as HTMLInputElement, { target: { files: [new File([new Uint8Array([0xff, 0xd8, 0xff, 0xe0])], "fraises.jpg", { type: "image/jpeg" })] } });
+  const { container } = render(
+    <SlideEditor slide={slide} onTyping={() => undefined} onCancel={() => undefined} onSubmit={submitted} />,
+  );
+  fireEvent.change(container.querySelector("input[type=file]") as HTMLInputElement, {
+    target: { files: [new File([new Uint8Array([0xff, 0xd8, 0xff, 0xe0])], "fraises.jpg", { type: "image/jpeg" })] },
+  });
   // Another tap reaches the form before the picture does.
   fireEvent.click(screen.getByRole("button", { name: "Valider" }));
   expect(submitted).not.toHaveBeenCalled();
   fireEvent.click(await screen.findByRole("button", { name: "Envoyer sans recadrer" }));
-  await vi.waitFor(() => expect(submitted).toHaveBeenCalledWith(expect.objectContaining({ image: expect.stringMatching(/./) })));
+  await vi.waitFor(() =>
+    expect(submitted).toHaveBeenCalledWith(expect.objectContaining({ image: expect.stringMatching(/./) })),
+  );
 });
 
 it("asks before a slide that is being written is left behind", async () => {
@@ -212,7 +303,10 @@ it("asks before a slide that is being written is left behind", async () => {
 });
 
 it("takes a slide that is confirmed as it was for no edit", async () => {
-  await saveKioskSlides({ slides: [{ id: "s", kicker: "", title: "Glaces", text: "", meta: "", image: null, enabled: true }], seconds: 6 }, await fetchKioskSlides());
+  await saveKioskSlides(
+    { slides: [{ id: "s", kicker: "", title: "Glaces", text: "", meta: "", image: null, enabled: true }], seconds: 6 },
+    await fetchKioskSlides(),
+  );
   await openTab("Visuels");
   fireEvent.click(await screen.findByRole("button", { name: "Modifier Glaces" }));
   fireEvent.click(screen.getByRole("button", { name: "Valider" }));

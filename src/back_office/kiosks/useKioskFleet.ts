@@ -24,7 +24,11 @@ export interface KioskFleet {
 const namesOf = (kiosks: readonly Kiosk[]) => kiosks.map(({ name }) => name).join(", ");
 
 /** Asks every kiosk at once, and says which of them did not take it. */
-async function askAll(kiosks: readonly Kiosk[], ask: (kiosk: Kiosk) => Promise<void>, context: string): Promise<Kiosk[]> {
+async function askAll(
+  kiosks: readonly Kiosk[],
+  ask: (kiosk: Kiosk) => Promise<void>,
+  context: string,
+): Promise<Kiosk[]> {
   const answers = await Promise.allSettled(kiosks.map(ask));
   for (const answer of answers) if (answer.status === "rejected") reportError(context, answer.reason);
   return kiosks.filter((_, index) => answers[index]?.status === "rejected");
@@ -79,7 +83,8 @@ export function useKioskFleet(): KioskFleet {
     });
 
   const kiosks = (records ?? []).filter(isKiosk);
-  const sayMissed = (missed: readonly Kiosk[]) => toast(tr("Action impossible sur certaines bornes : {{p0}}", { p0: namesOf(missed) }), "error");
+  const sayMissed = (missed: readonly Kiosk[]) =>
+    toast(tr("Action impossible sur certaines bornes : {{p0}}", { p0: namesOf(missed) }), "error");
 
   return {
     kiosks,
@@ -89,32 +94,60 @@ export function useKioskFleet(): KioskFleet {
     setLocked: (kiosk, locked) =>
       runOne(kiosk, async () => {
         await setKioskLocked(kiosk.id, locked);
-        return locked ? tr("{{p0}} mise en pause", { p0: kiosk.name }) : tr("{{p0}} reprend le service", { p0: kiosk.name });
+        return locked
+          ? tr("{{p0}} mise en pause", { p0: kiosk.name })
+          : tr("{{p0}} reprend le service", { p0: kiosk.name });
       }),
     restart: (kiosk) =>
       runOne(kiosk, async () => {
         const { queued } = await restartKiosk(kiosk.id);
-        return queued === true ? tr("Redémarrage de {{p0}} en attente (borne injoignable)", { p0: kiosk.name }) : tr("{{p0}} redémarre", { p0: kiosk.name });
+        return queued === true
+          ? tr("Redémarrage de {{p0}} en attente (borne injoignable)", { p0: kiosk.name })
+          : tr("{{p0}} redémarre", { p0: kiosk.name });
       }),
     setCardPayment: (kiosk, enabled) =>
       runOne(kiosk, async () => {
         await setKioskCardPayment(kiosk.id, enabled);
-        return enabled ? tr("Paiement carte rétabli sur {{p0}}", { p0: kiosk.name }) : tr("Paiement carte bloqué sur {{p0}}", { p0: kiosk.name });
+        return enabled
+          ? tr("Paiement carte rétabli sur {{p0}}", { p0: kiosk.name })
+          : tr("Paiement carte bloqué sur {{p0}}", { p0: kiosk.name });
       }),
     setAllLocked: (locked) =>
       void run("all", async () => {
         const others = kiosks.filter((kiosk) => kiosk.locked !== locked);
         const offline = others.filter((kiosk) => kioskStatus(kiosk) === "offline");
-        const missed = await askAll(others.filter((kiosk) => !offline.includes(kiosk)), (kiosk) => setKioskLocked(kiosk.id, locked), "KiosksPage:setAllLocked");
+        const missed = await askAll(
+          others.filter((kiosk) => !offline.includes(kiosk)),
+          (kiosk) => setKioskLocked(kiosk.id, locked),
+          "KiosksPage:setAllLocked",
+        );
         if (missed.length > 0) return sayMissed([...missed, ...offline]);
-        if (offline.length === 0) return toast(locked ? tr("Toutes les bornes sont en pause") : tr("Toutes les bornes reprennent le service"), "success");
-        toast(locked ? tr("Bornes en pause, sauf {{p0}} (hors ligne)", { p0: namesOf(offline) }) : tr("Les bornes reprennent le service, sauf {{p0}} (hors ligne)", { p0: namesOf(offline) }), "warning");
+        if (offline.length === 0)
+          return toast(
+            locked ? tr("Toutes les bornes sont en pause") : tr("Toutes les bornes reprennent le service"),
+            "success",
+          );
+        toast(
+          locked
+            ? tr("Bornes en pause, sauf {{p0}} (hors ligne)", { p0: namesOf(offline) })
+            : tr("Les bornes reprennent le service, sauf {{p0}} (hors ligne)", { p0: namesOf(offline) }),
+          "warning",
+        );
       }),
     setAllCardPayment: (enabled) =>
       void run("all", async () => {
-        const missed = await askAll(kiosks, (kiosk) => setKioskCardPayment(kiosk.id, enabled), "KiosksPage:setAllCardPayment");
+        const missed = await askAll(
+          kiosks,
+          (kiosk) => setKioskCardPayment(kiosk.id, enabled),
+          "KiosksPage:setAllCardPayment",
+        );
         if (missed.length > 0) return sayMissed(missed);
-        toast(enabled ? tr("Paiement carte rétabli sur les bornes") : tr("Paiement carte bloqué : les clients paient au comptoir"), "success");
+        toast(
+          enabled
+            ? tr("Paiement carte rétabli sur les bornes")
+            : tr("Paiement carte bloqué : les clients paient au comptoir"),
+          "success",
+        );
       }),
   };
 }

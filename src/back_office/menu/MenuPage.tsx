@@ -1,4 +1,18 @@
-import { ArrowDownUp, FileJson, FileSpreadsheet, FolderTree, ImagePlus, Languages, LayoutGrid, LoaderCircle, type LucideIcon, Package, SlidersHorizontal, Ticket, UtensilsCrossed } from "lucide-react";
+import {
+  ArrowDownUp,
+  FileJson,
+  FileSpreadsheet,
+  FolderTree,
+  ImagePlus,
+  Languages,
+  LayoutGrid,
+  LoaderCircle,
+  type LucideIcon,
+  Package,
+  SlidersHorizontal,
+  Ticket,
+  UtensilsCrossed,
+} from "lucide-react";
 import { useCallback, useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
@@ -25,9 +39,16 @@ const SECTIONS: Record<MenuSection, { label: () => string; icon: LucideIcon }> =
 
 function OrganizeBanner() {
   return (
-    <div role="status" className="flex shrink-0 animate-rise-in flex-wrap items-center justify-between gap-2 bg-warning-solid/15 px-4 py-1 text-sm font-semibold text-warning md:px-6">
+    <div
+      role="status"
+      className="flex shrink-0 animate-rise-in flex-wrap items-center justify-between gap-2 bg-warning-solid/15 px-4 py-1 text-sm font-semibold text-warning md:px-6"
+    >
       {tr("Mode organisation actif — utilisez les poignees pour deplacer.")}
-      <button type="button" onClick={() => menuAdminUiStore.getState().setOrganize(false)} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-4")}>
+      <button
+        type="button"
+        onClick={() => menuAdminUiStore.getState().setOrganize(false)}
+        className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-4")}
+      >
         {tr("Terminer")}
       </button>
     </div>
@@ -35,7 +56,10 @@ function OrganizeBanner() {
 }
 
 const SavingIndicator = () => (
-  <p role="status" className="pointer-events-none fixed end-4 bottom-[calc(var(--caisse-bottom-nav-clearance,0px)+16px)] z-40 flex items-center gap-2 rounded-full bg-main px-4 py-2 text-sm font-semibold text-background shadow-float">
+  <p
+    role="status"
+    className="pointer-events-none fixed end-4 bottom-[calc(var(--caisse-bottom-nav-clearance,0px)+16px)] z-40 flex items-center gap-2 rounded-full bg-main px-4 py-2 text-sm font-semibold text-background shadow-float"
+  >
     <LoaderCircle aria-hidden size={16} className="animate-spin" />
     {tr("Sauvegarde...")}
   </p>
@@ -59,19 +83,42 @@ function Toolbar({ onTool, isBusy }: ToolbarProps) {
   ] as const;
   return (
     <div className="flex flex-wrap items-center gap-2 max-sm:scrollbar-none max-sm:-mx-4 max-sm:w-screen max-sm:flex-nowrap max-sm:overflow-x-auto max-sm:px-4 max-sm:py-1">
-      <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={tr("Rechercher...")} containerClassName="min-w-44 flex-1 md:max-w-xs" className="h-11" />
+      <SearchInput
+        value={search}
+        onChange={setSearch}
+        onClear={() => setSearch("")}
+        placeholder={tr("Rechercher...")}
+        containerClassName="min-w-44 flex-1 md:max-w-xs"
+        className="h-11"
+      />
       <button
         type="button"
         title={organizeLabel}
         aria-label={organizeLabel}
         aria-pressed={organizeMode}
         onClick={toggleOrganize}
-        className={cn(ds.iconButton, "border border-border", organizeMode && "border-action-text bg-action/12 text-action-text")}
+        className={cn(
+          ds.iconButton,
+          "border border-border",
+          organizeMode && "border-action-text bg-action/12 text-action-text",
+        )}
       >
         <ArrowDownUp aria-hidden size={18} />
       </button>
       {tools.map(({ name, icon: Icon, title, ...tool }) => (
-        <button key={name} type="button" title={title} aria-label={title} disabled={isBusy} onClick={() => onTool(name)} className={cn(ds.iconButton, "border border-border", "label" in tool && "w-auto gap-2 px-3 text-sm font-semibold")}>
+        <button
+          key={name}
+          type="button"
+          title={title}
+          aria-label={title}
+          disabled={isBusy}
+          onClick={() => onTool(name)}
+          className={cn(
+            ds.iconButton,
+            "border border-border",
+            "label" in tool && "w-auto gap-2 px-3 text-sm font-semibold",
+          )}
+        >
           <Icon aria-hidden size={18} />
           {"label" in tool && tool.label}
         </button>
@@ -120,10 +167,17 @@ export function MenuPage() {
   const tabs = tabsOf(section);
   return (
     <div className="flex h-full flex-col bg-background text-main">
-      <div ref={sections.watch} className="flex shrink-0 flex-col gap-2 border-b border-border bg-surface px-4 pt-3 md:px-6">
+      <div
+        ref={sections.watch}
+        className="flex shrink-0 flex-col gap-2 border-b border-border bg-surface px-4 pt-3 md:px-6"
+      >
         <PageHeader title={tr("Menu")} actions={<ModuleSettingsLink section="menu" />} />
         <ModuleTabs
-          className={sections.hasMore ? "ltr:mask-r-from-[calc(100%-24px)] ltr:mask-r-to-100% rtl:mask-l-from-[calc(100%-24px)] rtl:mask-l-to-100%" : ""}
+          className={
+            sections.hasMore
+              ? "ltr:mask-r-from-[calc(100%-24px)] ltr:mask-r-to-100% rtl:mask-l-from-[calc(100%-24px)] rtl:mask-l-to-100%"
+              : ""
+          }
           aria-label={tr("Sections du menu")}
           active={section}
           onChange={(next) => show(next)}
@@ -140,16 +194,32 @@ export function MenuPage() {
           <ModuleTabs
             active={tab?.id ?? ""}
             onChange={(id) => show(section, id)}
-            tabs={tabs.map(({ id = "", label, count }) => ({ id, label: label?.(), badge: counts && <span className="text-xs text-muted tabular-nums">{(count && counts[count]) ?? 0}</span> }))}
+            tabs={tabs.map(({ id = "", label, count }) => ({
+              id,
+              label: label?.(),
+              badge: counts && <span className="text-xs text-muted tabular-nums">{(count && counts[count]) ?? 0}</span>,
+            }))}
           />
         )}
       </div>
       {tab && (
-        <div key={`${section}/${tab.id}/${tab.remounts ? refreshes : 0}`} className="relative flex min-h-0 flex-1 animate-rise-in">
-          <LazyPage component={tab.component} fallback={<div className="flex-1 p-4 md:p-6"><PlaceholderRows count={4} /></div>} />
+        <div
+          key={`${section}/${tab.id}/${tab.remounts ? refreshes : 0}`}
+          className="relative flex min-h-0 flex-1 animate-rise-in"
+        >
+          <LazyPage
+            component={tab.component}
+            fallback={
+              <div className="flex-1 p-4 md:p-6">
+                <PlaceholderRows count={4} />
+              </div>
+            }
+          />
         </div>
       )}
-      {tool && <MenuTool name={tool} onClose={() => setTool(undefined)} onChanged={() => setRefreshes((count) => count + 1)} />}
+      {tool && (
+        <MenuTool name={tool} onClose={() => setTool(undefined)} onChanged={() => setRefreshes((count) => count + 1)} />
+      )}
       {isReordering && <SavingIndicator />}
     </div>
   );

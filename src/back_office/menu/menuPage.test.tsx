@@ -19,7 +19,10 @@ import { STARTER_MENU_TEMPLATES } from "./tree/templates/starterMenuTemplates";
 let backEnd: BackEnd;
 const R = COMPTOIR.id;
 const records = () => kinds(backEnd.context.store);
-const named = (name: string) => records().products.list(R).filter((product) => product.name === name);
+const named = (name: string) =>
+  records()
+    .products.list(R)
+    .filter((product) => product.name === name);
 
 const open = (address: string) =>
   render(
@@ -30,7 +33,8 @@ const open = (address: string) =>
   );
 const button = (name: string | RegExp) => screen.findByRole("button", { name });
 const press = async (name: string | RegExp) => void fireEvent.click(await button(name));
-const type = (label: string | RegExp, text: string) => fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
+const type = (label: string | RegExp, text: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 
 beforeAll(async () => {
@@ -80,7 +84,12 @@ it("renames a menu whose content cannot be read, and leaves its prices alone", a
   const before = records().menus.get(R, "carte-du-midi").overrides;
   expect(before.length).toBeGreaterThan(0);
   // Nobody here has seen this menu's entries yet.
-  const other = records().menus.create(R, { ...records().menus.get(R, "carte-du-midi"), id: "soir", name: "Soir", overrides: [] });
+  const other = records().menus.create(R, {
+    ...records().menus.get(R, "carte-du-midi"),
+    id: "soir",
+    name: "Soir",
+    overrides: [],
+  });
   open("/menu?section=menus");
   await button(`Modifier ${other.name}`);
   records().menus.patch(R, "soir", { overrides: before });
@@ -100,22 +109,38 @@ it("makes one menu, however often its creation is tried, and takes out only what
   fireEvent.click(await screen.findByRole("checkbox", { name: /Desserts/ }));
   backEnd.faults.dropAnswer = ({ method, url }) => method === "GET" && url.includes("/overrides");
   await press("Creer");
-  await waitFor(() => expect(records().menus.list(R).filter(({ name }) => name === "Brunch")).toHaveLength(1));
+  await waitFor(() =>
+    expect(
+      records()
+        .menus.list(R)
+        .filter(({ name }) => name === "Brunch"),
+    ).toHaveLength(1),
+  );
   await waitFor(() => expect(toasts().length).toBeGreaterThan(0));
   backEnd.faults.dropAnswer = () => false;
   await press("Creer");
   await waitFor(() => expect(toasts()).toContain("Menu enregistre"));
-  const [brunch, ...others] = records().menus.list(R).filter(({ name }) => name === "Brunch");
+  const [brunch, ...others] = records()
+    .menus.list(R)
+    .filter(({ name }) => name === "Brunch");
   expect([others.length, brunch?.categoryIds]).toEqual([0, ["desserts"]]);
 
   // Somebody has set prices meanwhile.
   const [first, second] = brunch?.overrides ?? [];
-  records().menus.patch(R, brunch?.id ?? "", { overrides: (brunch?.overrides ?? []).map((entry) => ({ ...entry, priceOverride: 5 })) });
+  records().menus.patch(R, brunch?.id ?? "", {
+    overrides: (brunch?.overrides ?? []).map((entry) => ({ ...entry, priceOverride: 5 })),
+  });
   await press("Modifier Brunch");
   const name = records().products.get(R, first?.productId ?? "").name;
   fireEvent.click(await screen.findByRole("checkbox", { name: new RegExp(`^${name}`) }));
   await press("Enregistrer");
-  await waitFor(() => expect(records().menus.get(R, brunch?.id ?? "").overrides.map(({ productId }) => productId)).not.toContain(first?.productId));
+  await waitFor(() =>
+    expect(
+      records()
+        .menus.get(R, brunch?.id ?? "")
+        .overrides.map(({ productId }) => productId),
+    ).not.toContain(first?.productId),
+  );
   const after = records().menus.get(R, brunch?.id ?? "");
   expect(after.overrides).toHaveLength((brunch?.overrides.length ?? 0) - 1);
   expect(after.overrides.find(({ productId }) => productId === second?.productId)?.priceOverride).toBe(5);
@@ -133,11 +158,21 @@ it("saves a price in the menu in which it was begun", async () => {
   await press("Enregistrer");
   await waitFor(() => expect(toasts()).toContain('1 prix modifie pour le menu "Carte du midi"'));
   expect(named("Salade César")[0]?.price).toBe(own);
-  expect(records().menus.get(R, "carte-du-midi").overrides.find(({ productId }) => productId === named("Salade César")[0]?.id)?.priceOverride).toBe(11);
+  expect(
+    records()
+      .menus.get(R, "carte-du-midi")
+      .overrides.find(({ productId }) => productId === named("Salade César")[0]?.id)?.priceOverride,
+  ).toBe(11);
 });
 
 it("brings one dish into a menu by its price there, and nothing of its category", async () => {
-  records().menus.create(R, { ...records().menus.get(R, "carte-du-midi"), id: "soir", name: "Soir", categoryIds: [], overrides: [] });
+  records().menus.create(R, {
+    ...records().menus.get(R, "carte-du-midi"),
+    id: "soir",
+    name: "Soir",
+    categoryIds: [],
+    overrides: [],
+  });
   open("/menu?section=overview");
   await press("Deplier la categorie Salades");
   await press(/^Salade César/);
@@ -162,10 +197,16 @@ it("does not close over a stock or a menu price that was typed beside the articl
   fireEvent.change(await screen.findByLabelText("Prix : Carte du midi"), { target: { value: "6,5" } });
   type("Prix : Sur place", "8,80");
   await press("Enregistrer les modifications");
-  fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Enregistrer et continuer" }));
+  fireEvent.click(
+    within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Enregistrer et continuer" }),
+  );
   await waitFor(() => expect(screen.queryByRole("heading", { name: "Terrine de campagne" })).toBeNull());
   expect(named("Terrine de campagne")).toMatchObject([{ price: 8.8, stock: { quantity: 12 } }]);
-  expect(records().menus.list(R).flatMap(({ overrides }) => overrides)).toContainEqual(expect.objectContaining({ productId: named("Terrine de campagne")[0]?.id, priceOverride: 6.5 }));
+  expect(
+    records()
+      .menus.list(R)
+      .flatMap(({ overrides }) => overrides),
+  ).toContainEqual(expect.objectContaining({ productId: named("Terrine de campagne")[0]?.id, priceOverride: 6.5 }));
 });
 
 it("keeps a stock that is being typed when a newer one arrives, and when it is refused on the way out", async () => {
@@ -173,7 +214,11 @@ it("keeps a stock that is being typed when a newer one arrives, and when it is r
   await press("Deplier la categorie Entrées");
   await button(/^Terrine de campagne/);
   // Goods came in since the list was read, and the newer list arrives while the threshold is being typed.
-  backEnd.context.store.transaction(() => records().products.patch(R, named("Terrine de campagne")[0]?.id ?? "", { stock: { quantity: 7, isAvailable: true, temporaryUnavailableUntil: null } }));
+  backEnd.context.store.transaction(() =>
+    records().products.patch(R, named("Terrine de campagne")[0]?.id ?? "", {
+      stock: { quantity: 7, isAvailable: true, temporaryUnavailableUntil: null },
+    }),
+  );
   await press(/^Terrine de campagne/);
   fireEvent.click(screen.getByRole("tab", { name: "Stock" }));
   type(/^Seuil de stock bas/, "3");
@@ -184,7 +229,9 @@ it("keeps a stock that is being typed when a newer one arrives, and when it is r
   fireEvent.click(screen.getByRole("tab", { name: "Prix" }));
   type("Prix : Sur place", "8,90");
   await press("Modifier la categorie Salades");
-  fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Enregistrer et continuer" }));
+  fireEvent.click(
+    within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Enregistrer et continuer" }),
+  );
   await waitFor(() => expect(named("Terrine de campagne")).toMatchObject([{ price: 8.9 }]));
   await waitFor(() => expect(toasts()).toContain("Article modifie"));
   await act(() => new Promise((resolve) => setTimeout(resolve, 100)));
@@ -193,7 +240,13 @@ it("keeps a stock that is being typed when a newer one arrives, and when it is r
 });
 
 it("keeps the products of a deleted category, and the category while they cannot be read", async () => {
-  records().menus.create(R, { ...records().menus.get(R, "carte-du-midi"), id: "frais", name: "Frais", categoryIds: ["salades"], overrides: [] });
+  records().menus.create(R, {
+    ...records().menus.get(R, "carte-du-midi"),
+    id: "frais",
+    name: "Frais",
+    categoryIds: ["salades"],
+    overrides: [],
+  });
   open("/menu?section=overview");
   await press("Supprimer la categorie Salades");
   backEnd.faults.dropAnswer = ({ method, url }) => method === "GET" && url.startsWith("/api/admin/products");
@@ -203,19 +256,36 @@ it("keeps the products of a deleted category, and the category while they cannot
 
   backEnd.faults.dropAnswer = () => false;
   // One that this screen has not seen.
-  records().products.create(R, { ...records().products.get(R, "expresso"), id: "neuf", name: "Neuf", categoryId: "salades" });
+  records().products.create(R, {
+    ...records().products.get(R, "expresso"),
+    id: "neuf",
+    name: "Neuf",
+    categoryId: "salades",
+  });
   await press(/^Conserver les articles/);
   await waitFor(() => expect(records().categories.find(R, "salades")).toBeUndefined());
   expect(named("Neuf")).toMatchObject([{ categoryId: "entrees" }]);
   expect(named("Salade César")).toHaveLength(1);
   const { categoryIds, overrides } = records().menus.get(R, "frais");
   expect(categoryIds).toEqual([]);
-  expect(overrides.map(({ productId }) => productId)).toEqual(expect.arrayContaining(["neuf", named("Salade César")[0]?.id]));
+  expect(overrides.map(({ productId }) => productId)).toEqual(
+    expect.arrayContaining(["neuf", named("Salade César")[0]?.id]),
+  );
 });
 
 it("keeps the products of a deleted subcategory beside it, and says where they go", async () => {
-  records().categories.create(R, { ...records().categories.get(R, "entrees"), id: "tartares", name: "Tartares", parentId: "plats" });
-  records().products.create(R, { ...records().products.get(R, "expresso"), id: "tartare-essai", name: "Tartare d'essai", categoryId: "tartares" });
+  records().categories.create(R, {
+    ...records().categories.get(R, "entrees"),
+    id: "tartares",
+    name: "Tartares",
+    parentId: "plats",
+  });
+  records().products.create(R, {
+    ...records().products.get(R, "expresso"),
+    id: "tartare-essai",
+    name: "Tartare d'essai",
+    categoryId: "tartares",
+  });
   open("/menu?section=categorization&tab=subcategories");
   await press("Supprimer la categorie Tartares");
   await screen.findByText("Les articles seront deplaces vers « Plats »");
@@ -225,7 +295,9 @@ it("keeps the products of a deleted subcategory beside it, and says where they g
 });
 
 it("puts a new subcategory below the only main category there is", async () => {
-  const others = records().categories.list(R).filter(({ id, parentId }) => !parentId && id !== "plats");
+  const others = records()
+    .categories.list(R)
+    .filter(({ id, parentId }) => !parentId && id !== "plats");
   for (const { id } of others) records().categories.patch(R, id, { parentId: "plats" });
   open("/menu?section=overview");
   await press("Ajouter");
@@ -249,7 +321,11 @@ it("adds nothing twice when an import or a template is repeated", async () => {
   const before = records().products.count(R);
   let made = 0;
   // The power goes after some products.
-  await expect(applyTemplate(bakery, () => { if (++made === 6) throw new Error("Stopped"); })).rejects.toThrow("Stopped");
+  await expect(
+    applyTemplate(bakery, () => {
+      if (++made === 6) throw new Error("Stopped");
+    }),
+  ).rejects.toThrow("Stopped");
   await applyTemplate(bakery, () => undefined);
   expect(records().products.count(R) - before).toBe(9);
   expect((await fetchAdminProducts()).filter(({ name }) => name === "Croissant")).toHaveLength(1);

@@ -41,9 +41,17 @@ const click = async (role: string, name: string | RegExp) => {
   fireEvent.click(control);
 };
 const press = (name: string | RegExp) => click("button", name);
-const type = async (label: string | RegExp, value: string) => fireEvent.change(await screen.findByLabelText(label, {}, WHILE_OTHERS_WORK), { target: { value } });
-const told = (message: string) => waitFor(() => expect(notifStore.getState().notifs.map((notif) => notif.message)).toContain(message), WHILE_OTHERS_WORK);
-const entryOf = (productId: string) => records().menus.get(R, MIDI).overrides.find((entry) => entry.productId === productId);
+const type = async (label: string | RegExp, value: string) =>
+  fireEvent.change(await screen.findByLabelText(label, {}, WHILE_OTHERS_WORK), { target: { value } });
+const told = (message: string) =>
+  waitFor(
+    () => expect(notifStore.getState().notifs.map((notif) => notif.message)).toContain(message),
+    WHILE_OTHERS_WORK,
+  );
+const entryOf = (productId: string) =>
+  records()
+    .menus.get(R, MIDI)
+    .overrides.find((entry) => entry.productId === productId);
 
 interface Save {
   what: string;
@@ -63,10 +71,25 @@ interface Save {
 const PRODUCT =
   "name description price categoryId vatRate pricingType image allergens isVegetarian isVegan isGlutenFree isSpicy isNew isPopular isPromo promoPrice visibleOnKiosk visibleOnline takeawayPrice " +
   "happyHourEnabled happyHourPrice happyHourFrom happyHourTo happyHourDays happyHourLabel additionalCategoryIds imageUrls translations tieredPricing";
-const FORMULA = "name description image kind price buyQuantity getQuantity getPercent percent stackable autoApply active availableFrom availableTo availableDays categoryId order groups";
+const FORMULA =
+  "name description image kind price buyQuantity getQuantity getPercent percent stackable autoApply active availableFrom availableTo availableDays categoryId order groups";
 const ENTRY = "productId priceOverride isVisible";
 
-const changing = (kind: "products" | "categories" | "formulas" | "optionGroups" | "optionCatalog" | "offers" | "upsellRules" | "dailySpecials" | "suppliers" | "menus", id: string, changes: object) => ({
+const changing = (
+  kind:
+    | "products"
+    | "categories"
+    | "formulas"
+    | "optionGroups"
+    | "optionCatalog"
+    | "offers"
+    | "upsellRules"
+    | "dailySpecials"
+    | "suppliers"
+    | "menus",
+  id: string,
+  changes: object,
+) => ({
   stored: () => records()[kind].get(R, id),
   colleague: [() => records()[kind].patch(R, id, changes), changes] satisfies Save["colleague"],
 });
@@ -75,7 +98,10 @@ const SAVES: Save[] = [
   {
     what: "a product",
     screen: page("section=overview"),
-    edit: () => press("Deplier la categorie Salades").then(() => press(/^Salade César/)).then(() => type(/^Nom/, "Salade César maison")),
+    edit: () =>
+      press("Deplier la categorie Salades")
+        .then(() => press(/^Salade César/))
+        .then(() => type(/^Nom/, "Salade César maison")),
     save: "Enregistrer les modifications",
     path: "products/cesar",
     fields: PRODUCT,
@@ -126,7 +152,10 @@ const SAVES: Save[] = [
   {
     what: "a menu",
     screen: page("section=menus"),
-    edit: () => press("Modifier Carte du midi").then(() => screen.findByRole("checkbox", { name: /^Vins/ }, WHILE_OTHERS_WORK)).then(() => type("Description", "En semaine")),
+    edit: () =>
+      press("Modifier Carte du midi")
+        .then(() => screen.findByRole("checkbox", { name: /^Vins/ }, WHILE_OTHERS_WORK))
+        .then(() => type("Description", "En semaine")),
     save: "Enregistrer",
     path: `menus/${MIDI}`,
     fields: "name description image active scheduleEnabled scheduleFrom scheduleTo scheduleDays categoryIds productIds",
@@ -166,7 +195,10 @@ const SAVES: Save[] = [
   {
     what: "its rules",
     screen: page("section=customizations&tab=options"),
-    edit: () => press(/^Sauces/).then(() => click("tab", "Regles")).then(() => type("Options gratuites incluses", "2")),
+    edit: () =>
+      press(/^Sauces/)
+        .then(() => click("tab", "Regles"))
+        .then(() => type("Options gratuites incluses", "2")),
     save: "Enregistrer les regles",
     path: "options/sauces",
     fields: "type minSelect maxSelect freeCount maxQtyPerItem",
@@ -190,14 +222,18 @@ const SAVES: Save[] = [
     edit: () => press("Modifier Retour du marché").then(() => type("Badge personnalisé", "Du jour")),
     save: "Enregistrer",
     path: "offers/retour-du-marche",
-    fields: "name description image badgeText discountType discountValue productIds categoryIds startsAt endsAt availableFrom availableTo availableDays active priority",
+    fields:
+      "name description image badgeText discountType discountValue productIds categoryIds startsAt endsAt availableFrom availableTo availableDays active priority",
     edited: { badgeText: "Du jour" },
     ...changing("offers", "retour-du-marche", { priority: 40 }),
   },
   {
     what: "what an upsell rule suggests",
     screen: page("section=customizations&tab=upsell"),
-    edit: () => press("Modifier Une boisson avec le burger").then(() => click("checkbox", /^Blonde pression/)).then(() => type("Message", "")),
+    edit: () =>
+      press("Modifier Une boisson avec le burger")
+        .then(() => click("checkbox", /^Blonde pression/))
+        .then(() => type("Message", "")),
     save: "Enregistrer",
     path: "upsell/burger-boisson",
     fields: "name triggerProductId triggerCategoryIds suggestedProductIds priority",
@@ -244,15 +280,40 @@ describe.each([
     backEnd = await openPageOnBackEnd({
       additions: !plain,
       extend: (app) => {
-        app.addHook("preValidation", async ({ method, url, body }) => void (method === "PUT" && sent.set(url, { ...asRecord(body) })));
+        app.addHook(
+          "preValidation",
+          async ({ method, url, body }) => void (method === "PUT" && sent.set(url, { ...asRecord(body) })),
+        );
       },
     });
     await signIn(COMPTOIR.members[0]?.email, demoPassword());
     const createdAt = new Date().toISOString();
-    records().products.patch(R, "cesar", { isPopular: true, happyHourEnabled: true, happyHourPrice: 9, happyHourFrom: null, happyHourTo: null, happyHourDays: [] });
-    records().suppliers.put(R, { id: "halles", name: "Halles", contactName: null, email: null, phone: null, notes: null, createdAt });
+    records().products.patch(R, "cesar", {
+      isPopular: true,
+      happyHourEnabled: true,
+      happyHourPrice: 9,
+      happyHourFrom: null,
+      happyHourTo: null,
+      happyHourDays: [],
+    });
+    records().suppliers.put(R, {
+      id: "halles",
+      name: "Halles",
+      contactName: null,
+      email: null,
+      phone: null,
+      notes: null,
+      createdAt,
+    });
     for (const { id } of records().dailySpecials.list(R)) records().dailySpecials.remove(R, id);
-    records().dailySpecials.put(R, { ...BLANK_DAILY_SPECIAL, id: "jeudi", productId: "risotto", dayOfWeek: 4, createdAt, updatedAt: createdAt });
+    records().dailySpecials.put(R, {
+      ...BLANK_DAILY_SPECIAL,
+      id: "jeudi",
+      productId: "risotto",
+      dayOfWeek: 4,
+      createdAt,
+      updatedAt: createdAt,
+    });
   });
   afterEach(() => {
     cleanup();
@@ -267,41 +328,62 @@ describe.each([
     await backEnd.dispose();
   });
 
-  it.each(SAVES)("saves $what", { timeout: 60_000 }, async ({ screen: shown, edit, save, path, fields, stored, edited, colleague }) => {
-    const [change, kept] = colleague ?? [];
-    render(shown);
-    await edit();
-    change?.();
-    await (typeof save === "string" ? press(save) : click(...save));
-    await waitFor(() => expect(stored()).toMatchObject(edited), WHILE_OTHERS_WORK);
-    expect(Object.keys(sent.get(`/api/admin/${path}`) ?? {})).toEqual(expect.arrayContaining(fields.split(" ")));
-    if (kept && !plain) expect(stored()).toMatchObject(kept);
-  });
+  it.each(SAVES)(
+    "saves $what",
+    { timeout: 60_000 },
+    async ({ screen: shown, edit, save, path, fields, stored, edited, colleague }) => {
+      const [change, kept] = colleague ?? [];
+      render(shown);
+      await edit();
+      change?.();
+      await (typeof save === "string" ? press(save) : click(...save));
+      await waitFor(() => expect(stored()).toMatchObject(edited), WHILE_OTHERS_WORK);
+      expect(Object.keys(sent.get(`/api/admin/${path}`) ?? {})).toEqual(expect.arrayContaining(fields.split(" ")));
+      if (kept && !plain) expect(stored()).toMatchObject(kept);
+    },
+  );
 
-  it.each(["at once", "after an outage"])("takes one starter off a menu and leaves the others there, %s", { timeout: 60_000 }, async (when) => {
-    const [gone, priced, ...others] = records().products.list(R, { state: "entrees" });
-    const entries = [gone, priced].map((product) => ({ id: `midi-${product?.id}`, productId: product?.id ?? "", priceOverride: 5, isVisible: true }));
-    records().menus.patch(R, MIDI, { categoryIds: ["entrees"], overrides: entries });
-    render(page("section=menus"));
-    await press("Modifier Carte du midi");
-    await click("checkbox", new RegExp(`^${gone?.name}`));
-    if (when !== "at once") await backEnd.stop();
-    await press("Enregistrer");
-    await told("Menu enregistre");
-    if (when !== "at once") await backEnd.restart();
-    const held = () => Object.fromEntries(records().menus.get(R, MIDI).overrides.map(({ productId, priceOverride }) => [productId, priceOverride]));
-    await vi.waitFor(async () => {
-      await replayAdminMutations();
-      expect(held()).toEqual({ [priced?.id ?? ""]: 5, ...Object.fromEntries(others.map(({ id }) => [id, null])) });
-    }, WHILE_OTHERS_WORK);
-    expect([others.length > 0, records().menus.get(R, MIDI).categoryIds]).toEqual([true, []]);
-  });
+  it.each(["at once", "after an outage"])(
+    "takes one starter off a menu and leaves the others there, %s",
+    { timeout: 60_000 },
+    async (when) => {
+      const [gone, priced, ...others] = records().products.list(R, { state: "entrees" });
+      const entries = [gone, priced].map((product) => ({
+        id: `midi-${product?.id}`,
+        productId: product?.id ?? "",
+        priceOverride: 5,
+        isVisible: true,
+      }));
+      records().menus.patch(R, MIDI, { categoryIds: ["entrees"], overrides: entries });
+      render(page("section=menus"));
+      await press("Modifier Carte du midi");
+      await click("checkbox", new RegExp(`^${gone?.name}`));
+      if (when !== "at once") await backEnd.stop();
+      await press("Enregistrer");
+      await told("Menu enregistre");
+      if (when !== "at once") await backEnd.restart();
+      const held = () =>
+        Object.fromEntries(
+          records()
+            .menus.get(R, MIDI)
+            .overrides.map(({ productId, priceOverride }) => [productId, priceOverride]),
+        );
+      await vi.waitFor(async () => {
+        await replayAdminMutations();
+        expect(held()).toEqual({ [priced?.id ?? ""]: 5, ...Object.fromEntries(others.map(({ id }) => [id, null])) });
+      }, WHILE_OTHERS_WORK);
+      expect([others.length > 0, records().menus.get(R, MIDI).categoryIds]).toEqual([true, []]);
+    },
+  );
 
   it.each([
     {
       what: "an offer",
       count: () => records().offers.count(R),
-      open: () => (render(page("section=customizations&tab=offers")), press("Nouvelle offre").then(() => type("Nom *", "Retour du marché"))),
+      open: () => (
+        render(page("section=customizations&tab=offers")),
+        press("Nouvelle offre").then(() => type("Nom *", "Retour du marché"))
+      ),
       make: async () => {
         notifStore.setState({ notifs: [] });
         await press("Créer");
@@ -309,22 +391,41 @@ describe.each([
         expect(notifStore.getState().notifs[0]?.message).toBe("Offre enregistrée");
       },
     },
-    { what: "a copy of an option group", count: () => records().optionGroups.count(R), make: () => duplicateOptionGroup("sauces", false, 0) },
-    { what: "an ingredient of an option", count: () => records().optionCatalog.count(R), make: () => promoteToCatalog({ name: "Mayonnaise", price: 1, image: null, optionItemIds: ["s-mayo"], productId: null }) },
-  ])("makes $what once, when the link breaks with its answer and the person presses again", { timeout: 60_000 }, async ({ count, open, make }) => {
-    const before = count();
-    await open?.();
-    let isCut = false;
-    backEnd.faults.dropAnswer = ({ method }) => (isCut ||= method === "POST");
-    await expect(make()).rejects.toThrow();
-    expect(count()).toBe(before + 1);
-    backEnd.faults.dropAnswer = () => false;
-    await make();
-    expect(count()).toBe(before + 1);
-  });
+    {
+      what: "a copy of an option group",
+      count: () => records().optionGroups.count(R),
+      make: () => duplicateOptionGroup("sauces", false, 0),
+    },
+    {
+      what: "an ingredient of an option",
+      count: () => records().optionCatalog.count(R),
+      make: () =>
+        promoteToCatalog({ name: "Mayonnaise", price: 1, image: null, optionItemIds: ["s-mayo"], productId: null }),
+    },
+  ])(
+    "makes $what once, when the link breaks with its answer and the person presses again",
+    { timeout: 60_000 },
+    async ({ count, open, make }) => {
+      const before = count();
+      await open?.();
+      let isCut = false;
+      backEnd.faults.dropAnswer = ({ method }) => (isCut ||= method === "POST");
+      await expect(make()).rejects.toThrow();
+      expect(count()).toBe(before + 1);
+      backEnd.faults.dropAnswer = () => false;
+      await make();
+      expect(count()).toBe(before + 1);
+    },
+  );
 
   it("names a happy hour on its tile", async () => {
-    const product = flattenCategories(await fetchMenu(R)).flatMap(({ items }) => items).find(({ id }) => id === "cesar");
-    expect(product && tilePrice(product)).toMatchObject({ shown: 9, struck: records().products.get(R, "cesar").price, badge: "Happy hour" });
+    const product = flattenCategories(await fetchMenu(R))
+      .flatMap(({ items }) => items)
+      .find(({ id }) => id === "cesar");
+    expect(product && tilePrice(product)).toMatchObject({
+      shown: 9,
+      struck: records().products.get(R, "cesar").price,
+      badge: "Happy hour",
+    });
   });
 });

@@ -25,8 +25,10 @@ const open = (address: string) =>
       <MenuPage />
     </MemoryRouter>,
   );
-const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }, WHILE_OTHERS_WORK));
-const type = (label: string | RegExp, text: string) => fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
+const press = async (name: string | RegExp) =>
+  void fireEvent.click(await screen.findByRole("button", { name }, WHILE_OTHERS_WORK));
+const type = (label: string | RegExp, text: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 const told = (message: string) => waitFor(() => expect(toasts()).toContain(message), WHILE_OTHERS_WORK);
 
@@ -47,11 +49,17 @@ it("keeps the allergens, options and translations that a colleague added to the 
   open("/menu?section=overview");
   await press("Deplier la categorie Entrées");
   await press(/^Terrine de campagne/);
-  const { id, allergens, optionGroupIds } = records().products.list(R).find(({ name }) => name === "Terrine de campagne") ?? { id: "", allergens: [], optionGroupIds: [] };
+  const { id, allergens, optionGroupIds } = records()
+    .products.list(R)
+    .find(({ name }) => name === "Terrine de campagne") ?? { id: "", allergens: [], optionGroupIds: [] };
   fireEvent.click(await screen.findByRole("tab", { name: /^Allergènes/ }));
   // What the editor has read when it opened is there.
   await act(() => new Promise((resolve) => setTimeout(resolve, 200)));
-  await colleague("PUT", `/api/admin/products/${id}`, { allergens: [...allergens, "celeri"], optionGroupIds: [...optionGroupIds, "cuisson"], translations: { es: { name: "Terrina" } } });
+  await colleague("PUT", `/api/admin/products/${id}`, {
+    allergens: [...allergens, "celeri"],
+    optionGroupIds: [...optionGroupIds, "cuisson"],
+    translations: { es: { name: "Terrina" } },
+  });
   await press("Lupin");
   fireEvent.click(screen.getByRole("tab", { name: /^Options/ }));
   await press(/^Sauces/);
@@ -65,10 +73,17 @@ it("keeps the allergens, options and translations that a colleague added to the 
   expect(after.translations).toEqual({ en: { name: "Country terrine" }, es: { name: "Terrina" } });
 });
 
-const inMenu = (productId: string) => records().menus.get(R, "carte-du-midi").overrides.find((entry) => entry.productId === productId);
+const inMenu = (productId: string) =>
+  records()
+    .menus.get(R, "carte-du-midi")
+    .overrides.find((entry) => entry.productId === productId);
 
 it("saves a price in a menu and leaves the article hidden there that a colleague has hidden meanwhile", async () => {
-  await colleague("PUT", "/api/admin/menus/carte-du-midi/overrides", { productId: "cesar", priceOverride: 12, isVisible: true });
+  await colleague("PUT", "/api/admin/menus/carte-du-midi/overrides", {
+    productId: "cesar",
+    priceOverride: 12,
+    isVisible: true,
+  });
   open("/menu?section=overview");
   await press("Deplier la categorie Salades");
   await press(/^Salade César/);
@@ -85,7 +100,11 @@ it("saves a price in a menu and leaves the article hidden there that a colleague
 });
 
 it("saves a price typed in the list of a menu likewise", async () => {
-  await colleague("PUT", "/api/admin/menus/carte-du-midi/overrides", { productId: "cesar", priceOverride: 12, isVisible: true });
+  await colleague("PUT", "/api/admin/menus/carte-du-midi/overrides", {
+    productId: "cesar",
+    priceOverride: 12,
+    isVisible: true,
+  });
   menuAdminUiStore.getState().setFilterMenuId("carte-du-midi");
   open("/menu?section=overview");
   await press("Deplier la categorie Salades");
@@ -119,7 +138,12 @@ it("adds an article to an offer beside the one that a colleague has added", asyn
   await press("Salade César");
   await press("Enregistrer");
   await told("Offre enregistrée");
-  expect(records().offers.get(R, "retour-du-marche").productIds.toSorted()).toEqual(["cesar", "cola", "plat-du-jour", "risotto"]);
+  expect(records().offers.get(R, "retour-du-marche").productIds.toSorted()).toEqual([
+    "cesar",
+    "cola",
+    "plat-du-jour",
+    "risotto",
+  ]);
 });
 
 it("changes how many options are free, and not how many a colleague allows by now", async () => {
@@ -138,12 +162,24 @@ it("asks before the steps of a formula replace those that a colleague has change
   await press("Modifier Menu enfant");
   const { groups, ...rest } = records().formulas.get(R, "menu-enfant");
   const [first, ...others] = groups;
-  await colleague("PUT", "/api/admin/formulas/menu-enfant", { ...rest, price: 12, groups: [{ ...first, productIds: ["steak-enfant"] }, ...others] });
+  await colleague("PUT", "/api/admin/formulas/menu-enfant", {
+    ...rest,
+    price: 12,
+    groups: [{ ...first, productIds: ["steak-enfant"] }, ...others],
+  });
   type("Nom du groupe 1", "Le plat");
   await press("Enregistrer");
-  await told("Quelqu'un a changé les étapes de cette formule entre-temps. Enregistrez encore une fois pour les remplacer par les vôtres.");
-  expect(records().formulas.get(R, "menu-enfant").groups[0]).toMatchObject({ name: "Plat", productIds: ["steak-enfant"] });
+  await told(
+    "Quelqu'un a changé les étapes de cette formule entre-temps. Enregistrez encore une fois pour les remplacer par les vôtres.",
+  );
+  expect(records().formulas.get(R, "menu-enfant").groups[0]).toMatchObject({
+    name: "Plat",
+    productIds: ["steak-enfant"],
+  });
   await press("Enregistrer");
   await told("Formule modifiée");
-  expect(records().formulas.get(R, "menu-enfant")).toMatchObject({ price: 12, groups: [{ name: "Le plat", productIds: ["steak-enfant", "pates-enfant"] }, {}, {}] });
+  expect(records().formulas.get(R, "menu-enfant")).toMatchObject({
+    price: 12,
+    groups: [{ name: "Le plat", productIds: ["steak-enfant", "pates-enfant"] }, {}, {}],
+  });
 });

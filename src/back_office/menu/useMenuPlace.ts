@@ -7,7 +7,11 @@ import { CREATE_PLACES, type MenuTab, shownTab } from "./menuTabs";
 const isSection = (value: string | null): value is MenuSection => MENU_SECTIONS.some((section) => section === value);
 
 /** Which section and tab the page shows: its address says so, for links from elsewhere and for a reload. */
-export function useMenuPlace(): { section: MenuSection; tab: MenuTab | undefined; show: (section: MenuSection, tab?: string) => void } {
+export function useMenuPlace(): {
+  section: MenuSection;
+  tab: MenuTab | undefined;
+  show: (section: MenuSection, tab?: string) => void;
+} {
   const [params, setParams] = useSearchParams();
   const section = useStore(menuAdminUiStore, (state) => state.section);
   const createIntent = useStore(menuAdminUiStore, (state) => state.createIntent);

@@ -28,8 +28,10 @@ const press = async (name: string | RegExp) => {
   await waitFor(async () => expect((await button(name)).hasAttribute("disabled")).toBe(false));
   fireEvent.click(await button(name));
 };
-const tab = async (name: string | RegExp) => void fireEvent.click((await screen.findAllByRole("tab", { name })).at(-1) as HTMLElement);
-const type = (label: string | RegExp, text: string) => fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
+const tab = async (name: string | RegExp) =>
+  void fireEvent.click((await screen.findAllByRole("tab", { name })).at(-1) as HTMLElement);
+const type = (label: string | RegExp, text: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value: text } });
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 const said = (message: string) => waitFor(() => expect(toasts()).toContain(message));
 
@@ -47,9 +49,19 @@ afterEach(() => {
 afterAll(() => backEnd.dispose());
 
 const optionGroup = (id: string) => records().optionGroups.get(R, id);
-const option = (id: string) => records().optionGroups.list(R).flatMap(({ items }) => items).find((item) => item.id === id);
+const option = (id: string) =>
+  records()
+    .optionGroups.list(R)
+    .flatMap(({ items }) => items)
+    .find((item) => item.id === id);
 const sold = async (id: string) => {
-  const { products } = (await (await fetch(`${backEnd.url}/api/menu/${R}`)).json()) as { products: Array<{ id: string; price: number; optionGroups: Array<{ id: string; items: Array<{ id: string; isAvailable: boolean }> }> }> };
+  const { products } = (await (await fetch(`${backEnd.url}/api/menu/${R}`)).json()) as {
+    products: Array<{
+      id: string;
+      price: number;
+      optionGroups: Array<{ id: string; items: Array<{ id: string; isAvailable: boolean }> }>;
+    }>;
+  };
   return products.find((product) => product.id === id);
 };
 
@@ -64,37 +76,63 @@ it("keeps the prices that are typed while another option is renamed, and saves t
   type("Nom de l'option", "Œuf miroir");
   fireEvent.keyDown(screen.getByLabelText("Nom de l'option"), { key: "Enter" });
   await button("Œuf miroir");
-  expect(["Cheddar", "Bacon"].map((name) => screen.getByLabelText<HTMLInputElement>(`Prix de ${name}`).value)).toEqual(["1,80", "2.40"]);
+  expect(["Cheddar", "Bacon"].map((name) => screen.getByLabelText<HTMLInputElement>(`Prix de ${name}`).value)).toEqual([
+    "1,80",
+    "2.40",
+  ]);
 
   await tab(/^Infos/);
   fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Annuler" }));
   await press("Enregistrer");
   await said("2 prix modifies");
-  expect(["x-cheddar", "x-bacon", "x-oeuf"].map((id) => [option(id)?.name, option(id)?.price])).toEqual([["Cheddar", 1.8], ["Bacon", 2.4], ["Œuf miroir", 1.5]]);
+  expect(["x-cheddar", "x-bacon", "x-oeuf"].map((id) => [option(id)?.name, option(id)?.price])).toEqual([
+    ["Cheddar", 1.8],
+    ["Bacon", 2.4],
+    ["Œuf miroir", 1.5],
+  ]);
 });
 
 it("does not take a group from the articles that have it through their category", async () => {
   records().optionGroups.patch(R, "lait", { categoryIds: ["desserts"] });
-  const before = records().products.list(R).filter(({ optionGroupIds }) => optionGroupIds.includes("lait")).map(({ id }) => id);
+  const before = records()
+    .products.list(R)
+    .filter(({ optionGroupIds }) => optionGroupIds.includes("lait"))
+    .map(({ id }) => id);
   open("customizations", "options");
   await press(/^Lait/);
   await tab(/^Articles/);
   fireEvent.click(await screen.findByRole("checkbox", { name: /^Eaux/ }));
   await press("Enregistrer les assignations");
   await said("Assignation mise a jour");
-  const after = records().products.list(R).filter(({ optionGroupIds }) => optionGroupIds.includes("lait"));
+  const after = records()
+    .products.list(R)
+    .filter(({ optionGroupIds }) => optionGroupIds.includes("lait"));
   expect(after.map(({ id }) => id)).toEqual(expect.arrayContaining([...before, "fondant", "eau-plate"]));
   expect(optionGroup("lait").categoryIds).toEqual([]);
 });
 
 it("takes an option off sale that only has the name of an entry, and says when it cannot", async () => {
-  const entry = { price: 0.8, image: null, stock: null, lowStockThreshold: null, isAvailable: true, temporaryUnavailableUntil: null, temporaryUnavailableReason: null, active: true, createdAt: "", updatedAt: "" };
+  const entry = {
+    price: 0.8,
+    image: null,
+    stock: null,
+    lowStockThreshold: null,
+    isAvailable: true,
+    temporaryUnavailableUntil: null,
+    temporaryUnavailableReason: null,
+    active: true,
+    createdAt: "",
+    updatedAt: "",
+  };
   records().optionCatalog.put(R, { ...entry, id: "mayo", name: "Mayonnaise" });
   open("articles", "items");
   fireEvent.click(await screen.findByRole("checkbox", { name: "Selectionner Mayonnaise" }));
   await press("Rupture");
   await said("1 item en rupture");
-  expect((await sold("entrecote"))?.optionGroups.flatMap(({ items }) => items).find(({ id }) => id === "s-mayo")?.isAvailable).toBe(false);
+  expect(
+    (await sold("entrecote"))?.optionGroups.flatMap(({ items }) => items).find(({ id }) => id === "s-mayo")
+      ?.isAvailable,
+  ).toBe(false);
 
   fireEvent.click(screen.getByRole("checkbox", { name: "Selectionner Béarnaise" }));
   // A plain server's list shows that it was done.
@@ -124,7 +162,13 @@ it("takes an item out of a group, reprices it in another, and never makes it twi
   await said('Item "cheddar" existait deja — mis a jour au lieu d\'etre duplique');
   expect(records().optionCatalog.get(R, "cheddar")).toMatchObject({ name: "Cheddar", price: 1.5, stock: 32 });
 
-  await waitFor(() => expect(within(screen.getByRole("checkbox", { name: "Selectionner Cheddar" }).closest("li") as HTMLElement).getAllByText("Sauces")).not.toEqual([]));
+  await waitFor(() =>
+    expect(
+      within(screen.getByRole("checkbox", { name: "Selectionner Cheddar" }).closest("li") as HTMLElement).getAllByText(
+        "Sauces",
+      ),
+    ).not.toEqual([]),
+  );
   await press("Cheddar");
   await press(/^Groupes ?\d/);
   fireEvent.click(screen.getByRole("checkbox", { name: "Sauces" }));
@@ -146,10 +190,16 @@ it("keeps a component that no group uses within reach, and lists it at the price
   open("articles", "items");
   await make("6");
   await said("Item cree");
-  await waitFor(() => expect([row().getAllByText("Aucun groupe").length, row().getAllByText("6,00 €").length]).toEqual([2, 1]));
+  await waitFor(() =>
+    expect([row().getAllByText("Aucun groupe").length, row().getAllByText("6,00 €").length]).toEqual([2, 1]),
+  );
   await make("7");
   await said('Item "Truffe" existait deja — mis a jour au lieu d\'etre duplique');
-  expect(records().optionCatalog.list(R).filter(({ name }) => name === "Truffe")).toMatchObject([{ price: 7 }]);
+  expect(
+    records()
+      .optionCatalog.list(R)
+      .filter(({ name }) => name === "Truffe"),
+  ).toMatchObject([{ price: 7 }]);
   await waitFor(() => expect(row().getByText("7,00 €")).toBeTruthy());
 
   await press("Truffe");
@@ -167,7 +217,11 @@ it("keeps a component that no group uses within reach, and lists it at the price
   await press("Supprimer : Truffe");
   fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Supprimer" }));
   await said("Item supprime");
-  expect(records().optionCatalog.list(R).filter(({ name }) => name === "Truffe")).toEqual([]);
+  expect(
+    records()
+      .optionCatalog.list(R)
+      .filter(({ name }) => name === "Truffe"),
+  ).toEqual([]);
 });
 
 it("leaves the price of an option alone when an item of its name is made without one", async () => {
@@ -185,8 +239,13 @@ it("leaves the price of an option alone when an item of its name is made without
   open("articles", "items");
   // No entry stands behind this option yet.
   await make("poivre vert", "", "Sauces");
-  const entry = records().optionCatalog.list(R).find(({ name }) => name === "poivre vert");
-  expect([inGroup("sauces", "Poivre vert"), entry]).toMatchObject([{ price: 1.2, catalogId: entry?.id }, { price: 1.2 }]);
+  const entry = records()
+    .optionCatalog.list(R)
+    .find(({ name }) => name === "poivre vert");
+  expect([inGroup("sauces", "Poivre vert"), entry]).toMatchObject([
+    { price: 1.2, catalogId: entry?.id },
+    { price: 1.2 },
+  ]);
   // This one has an entry, and comes into another group at what it costs.
   await make("Bacon", "", "Sauces");
   expect([option("x-bacon")?.price, inGroup("sauces", "Bacon")?.price]).toEqual([bacon, 2]);
@@ -196,8 +255,21 @@ it("leaves the price of an option alone when an item of its name is made without
 
 it("puts a special on its day, and the till sells it at its price", async () => {
   const today = todayKey();
-  const noon = { ...records().menus.get(R, "carte-du-midi"), id: "midi-essai", name: "Midi", active: true, scheduleEnabled: true, scheduleFrom: "03:00", scheduleTo: "03:01", scheduleDays: [], categoryIds: [] };
-  records().menus.create(R, { ...noon, overrides: [{ ...noon.overrides[0], productId: "linguine", priceOverride: 13, isVisible: true }] } as never);
+  const noon = {
+    ...records().menus.get(R, "carte-du-midi"),
+    id: "midi-essai",
+    name: "Midi",
+    active: true,
+    scheduleEnabled: true,
+    scheduleFrom: "03:00",
+    scheduleTo: "03:01",
+    scheduleDays: [],
+    categoryIds: [],
+  };
+  records().menus.create(R, {
+    ...noon,
+    overrides: [{ ...noon.overrides[0], productId: "linguine", priceOverride: 13, isVisible: true }],
+  } as never);
   open("menus", "specials");
   await press(`Nouveau plat du jour ${formatDay(today, "full")}`);
   type("Rechercher un article...", "linguine");
@@ -209,7 +281,11 @@ it("puts a special on its day, and the till sells it at its price", async () => 
   screen.getByText(/Pendant le menu « Midi », son propre prix est demandé : 13.00/);
   await press("Enregistrer");
   await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
-  expect(records().dailySpecials.list(R).find(({ productId }) => productId === "linguine")).toMatchObject({ date: today, specialPrice: 11.5 });
+  expect(
+    records()
+      .dailySpecials.list(R)
+      .find(({ productId }) => productId === "linguine"),
+  ).toMatchObject({ date: today, specialPrice: 11.5 });
   expect((await sold("linguine"))?.price).toBe(11.5);
 });
 
@@ -230,7 +306,11 @@ it("makes one offer of two tries, and none of a reduction that cannot be read", 
   await waitFor(async () => expect((await button("Créer")).hasAttribute("disabled")).toBe(false));
   await press("Créer");
   await said("Offre enregistrée");
-  expect(records().offers.list(R).filter(({ name }) => name === "Flash")).toMatchObject([{ discountValue: 10, startsAt: `${todayKey()}T00:00:00.000Z`, endsAt: null }]);
+  expect(
+    records()
+      .offers.list(R)
+      .filter(({ name }) => name === "Flash"),
+  ).toMatchObject([{ discountValue: 10, startsAt: `${todayKey()}T00:00:00.000Z`, endsAt: null }]);
 });
 
 it("asks before the edits of a rule are dropped, and stays with them when they could not be saved", async () => {
@@ -254,14 +334,23 @@ it("asks before the edits of a rule are dropped, and stays with them when they c
 });
 
 it("leaves a switched formula where it is, until the list is opened again", async () => {
-  const names = async () => (await screen.findAllByRole("switch", { name: /^Activer / })).map((each) => each.getAttribute("aria-label")?.replace("Activer ", ""));
+  const names = async () =>
+    (await screen.findAllByRole("switch", { name: /^Activer / })).map((each) =>
+      each.getAttribute("aria-label")?.replace("Activer ", ""),
+    );
   const before = ["Crêpes et café", "La tournée", "Menu enfant"];
   const isOn = () => records().formulas.get(R, "crepes-cafe").active;
   const toggle = async () => {
     const wasOn = isOn();
-    await waitFor(() => expect(screen.getByRole("switch", { name: "Activer Crêpes et café" }).hasAttribute("disabled")).toBe(false));
+    await waitFor(() =>
+      expect(screen.getByRole("switch", { name: "Activer Crêpes et café" }).hasAttribute("disabled")).toBe(false),
+    );
     fireEvent.click(screen.getByRole("switch", { name: "Activer Crêpes et café" }));
-    await waitFor(() => expect(screen.getByRole("switch", { name: "Activer Crêpes et café" }).getAttribute("aria-checked")).toBe(String(!wasOn)));
+    await waitFor(() =>
+      expect(screen.getByRole("switch", { name: "Activer Crêpes et café" }).getAttribute("aria-checked")).toBe(
+        String(!wasOn),
+      ),
+    );
     expect([isOn(), await names()]).toEqual([!wasOn, before]);
   };
   const { unmount } = open("formulas", "");

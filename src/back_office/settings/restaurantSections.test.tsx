@@ -47,7 +47,15 @@ it.each([
 ])("begins the business day after the last guests: %s and %s, opening at %s", (friday, saturday, open, start) => {
   const evening = (close: string): DayHours => ({ open: "18:00", close, closed: false });
   const noon = { open, close: "23:00", closed: false };
-  const week = { monday: noon, tuesday: noon, wednesday: noon, thursday: noon, friday: evening(friday), saturday: evening(saturday), sunday: { ...evening("09:00"), closed: true } };
+  const week = {
+    monday: noon,
+    tuesday: noon,
+    wednesday: noon,
+    thursday: noon,
+    friday: evening(friday),
+    saturday: evening(saturday),
+    sunday: { ...evening("09:00"), closed: true },
+  };
   expect(computeDayStartMinutes(normalizeOpeningHours(week))).toBe(start);
 });
 
@@ -70,7 +78,11 @@ it("never saves hours that it could not read, and leaves only when identity and 
     await leaving;
   };
   await answerSave();
-  await waitFor(() => expect(toasts()).toEqual(expect.arrayContaining(["Le nom commercial est obligatoire.", "Horaires d'ouverture enregistrés"])));
+  await waitFor(() =>
+    expect(toasts()).toEqual(
+      expect.arrayContaining(["Le nom commercial est obligatoire.", "Horaires d'ouverture enregistrés"]),
+    ),
+  );
   expect(leave).not.toHaveBeenCalled();
   expect(stored().openingHours?.monday?.closed).toBe(true);
   await user.type(name, "Zinc ");
@@ -92,7 +104,10 @@ it("keeps a key where it was typed, and then only says that it is there", async 
   await press("Enregistrer la configuration");
   await waitFor(() => expect(toasts()).toContain("Configuration du terminal enregistree"));
   const key = screen.getByLabelText("Cle de la passerelle");
-  expect([key.getAttribute("placeholder"), (key as HTMLInputElement).value]).toEqual(["Deja renseignee - laisse vide pour garder", ""]);
+  expect([key.getAttribute("placeholder"), (key as HTMLInputElement).value]).toEqual([
+    "Deja renseignee - laisse vide pour garder",
+    "",
+  ]);
   await user.type(screen.getByLabelText("Adresse de la passerelle"), ".autre");
   expect(key.getAttribute("placeholder")).toBe("Optionnelle selon ton integrateur");
 });
@@ -124,8 +139,14 @@ it("keeps a report whose address is missing, and saves the alerts beside it", as
 it("finds periods, rates and the ordering site", () => {
   expect(accountingPresetRange("lastMonth", new Date(2026, 0, 15))).toEqual({ from: "2025-12-01", to: "2025-12-31" });
   expect(accountingPresetRange("lastMonth", new Date(2028, 2, 31))).toEqual({ from: "2028-02-01", to: "2028-02-29" });
-  expect(toggleVatRate({ vatRates: [2.1, 5.5, 10, 20], defaultVatRate: 10 }, 10)).toEqual({ vatRates: [2.1, 5.5, 20], defaultVatRate: 5.5 });
+  expect(toggleVatRate({ vatRates: [2.1, 5.5, 10, 20], defaultVatRate: 10 }, 10)).toEqual({
+    vatRates: [2.1, 5.5, 20],
+    defaultVatRate: 5.5,
+  });
   expect(toggleVatRate({ vatRates: [20, 5.5, 10], defaultVatRate: 10 }, 10).defaultVatRate).toBe(20);
   expect(toggleVatRate({ vatRates: [20], defaultVatRate: 20 }, 20).vatRates).toEqual([20]);
-  expect(["http://192.168.1.4:3000/api", "https://caisse.test/api"].map(siteBesideServer)).toEqual(["http://192.168.1.4:4002", "https://caisse.test"]);
+  expect(["http://192.168.1.4:3000/api", "https://caisse.test/api"].map(siteBesideServer)).toEqual([
+    "http://192.168.1.4:4002",
+    "https://caisse.test",
+  ]);
 });

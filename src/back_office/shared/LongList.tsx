@@ -19,7 +19,15 @@ export function LongList<Item extends { id: string }>({ items, scroller, heightO
     return item ? heightOf(item) : 0;
   };
   // oxlint-disable-next-line react/incompatible-library -- what it gives back is used here and nowhere else
-  const rows = useVirtualizer({ count: items.length, getScrollElement: () => scroller.current, estimateSize: heightAt, overscan: 6, scrollMargin: top, useFlushSync: false, getItemKey: (index) => items[index]?.id ?? index });
+  const rows = useVirtualizer({
+    count: items.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: heightAt,
+    overscan: 6,
+    scrollMargin: top,
+    useFlushSync: false,
+    getItemKey: (index) => items[index]?.id ?? index,
+  });
   return (
     <div ref={list} className="relative" style={{ height: rows.getTotalSize() }}>
       {rows.getVirtualItems().map(({ key, index, start }) => {

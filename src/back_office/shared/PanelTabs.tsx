@@ -19,7 +19,10 @@ export function PanelTabs<Id extends string>({ label, tabs, active, onChange }: 
           role="tab"
           aria-selected={id === active}
           onClick={() => onChange(id)}
-          className={cn("focus-halo flex h-11 shrink-0 items-center gap-1.5 border-b-2 px-2.5 text-sm font-semibold", id === active ? "border-action text-action-text" : "border-transparent text-muted can-hover:text-main")}
+          className={cn(
+            "focus-halo flex h-11 shrink-0 items-center gap-1.5 border-b-2 px-2.5 text-sm font-semibold",
+            id === active ? "border-action text-action-text" : "border-transparent text-muted can-hover:text-main",
+          )}
         >
           {text}
           {badge}

@@ -22,7 +22,18 @@ interface SidePanelProps {
   closeLabel?: string;
 }
 
-function PanelContent({ titleId, title, subtitle, actions, tabs, footer, children, shown, onClose, closeLabel = tr("Fermer") }: SidePanelProps & { titleId?: string }) {
+function PanelContent({
+  titleId,
+  title,
+  subtitle,
+  actions,
+  tabs,
+  footer,
+  children,
+  shown,
+  onClose,
+  closeLabel = tr("Fermer"),
+}: SidePanelProps & { titleId?: string }) {
   const content = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (content.current) content.current.scrollTop = 0;
@@ -44,7 +55,9 @@ function PanelContent({ titleId, title, subtitle, actions, tabs, footer, childre
         </div>
         {tabs}
       </div>
-      <div ref={content} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-4">{children}</div>
+      <div ref={content} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-4">
+        {children}
+      </div>
       {footer && <footer className="shrink-0 border-t border-border bg-surface p-3">{footer}</footer>}
     </>
   );

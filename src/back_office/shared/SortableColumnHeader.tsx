@@ -8,7 +8,10 @@ export interface SortState<Key extends string> {
 }
 
 /** The active column turns round; another one begins ascending. */
-export const sortedBy = <Key extends string>(key: Key, { key: active, direction }: SortState<Key>): SortState<Key> => ({ key, direction: key === active && direction === "asc" ? "desc" : "asc" });
+export const sortedBy = <Key extends string>(key: Key, { key: active, direction }: SortState<Key>): SortState<Key> => ({
+  key,
+  direction: key === active && direction === "asc" ? "desc" : "asc",
+});
 
 interface SortableColumnHeaderProps<Key extends string> {
   column: Key;
@@ -21,10 +24,18 @@ interface SortableColumnHeaderProps<Key extends string> {
 }
 
 /** The title of a column, by which its table is sorted. */
-export function SortableColumnHeader<Key extends string>({ column, label, sort, onSort, className }: SortableColumnHeaderProps<Key>) {
+export function SortableColumnHeader<Key extends string>({
+  column,
+  label,
+  sort,
+  onSort,
+  className,
+}: SortableColumnHeaderProps<Key>) {
   const isActive = sort?.key === column;
   const isAscending = sort?.direction === "asc";
-  const activeTitle = isAscending ? tr("{{p0}} trie croissant", { p0: label }) : tr("{{p0}} trie decroissant", { p0: label });
+  const activeTitle = isAscending
+    ? tr("{{p0}} trie croissant", { p0: label })
+    : tr("{{p0}} trie decroissant", { p0: label });
   const title = isActive ? activeTitle : tr("Trier par {{p0}}", { p0: label.toLowerCase() });
   const ActiveIcon = isAscending ? ArrowUp : ArrowDown;
   const Icon = isActive ? ActiveIcon : ChevronsUpDown;
@@ -35,7 +46,11 @@ export function SortableColumnHeader<Key extends string>({ column, label, sort, 
       title={title}
       aria-label={title}
       onClick={() => onSort(column)}
-      className={cn("focus-halo inline-flex min-h-11 items-center gap-1 rounded-sm text-xs font-semibold tracking-wider uppercase", isActive ? "text-main" : "text-muted can-hover:text-main", className)}
+      className={cn(
+        "focus-halo inline-flex min-h-11 items-center gap-1 rounded-sm text-xs font-semibold tracking-wider uppercase",
+        isActive ? "text-main" : "text-muted can-hover:text-main",
+        className,
+      )}
     >
       {label}
       <Icon aria-hidden size={14} className={isActive ? "" : "opacity-50"} />

@@ -33,14 +33,24 @@ interface SortableListProps<T> {
 }
 
 /** Rows that people put in order by their grips. Whoever shows it saves the order. */
-export function SortableList<T extends { id: string; name: string }>({ items, onReorder, renderItem, className }: SortableListProps<T>) {
+export function SortableList<T extends { id: string; name: string }>({
+  items,
+  onReorder,
+  renderItem,
+  className,
+}: SortableListProps<T>) {
   const sensors = useSensors(useSensor(PointerSensor, { activationConstraint: { distance: 5 } }));
   const drop = ({ active, over }: DragEndEvent) => {
     const moved = over && movedTo(items, String(active.id), String(over.id));
     if (moved) onReorder(moved);
   };
   return (
-    <DndContext accessibility={dragWords(({ id }) => items.find((item) => item.id === id)?.name)} sensors={sensors} collisionDetection={closestCenter} onDragEnd={drop}>
+    <DndContext
+      accessibility={dragWords(({ id }) => items.find((item) => item.id === id)?.name)}
+      sensors={sensors}
+      collisionDetection={closestCenter}
+      onDragEnd={drop}
+    >
       <SortableContext items={items.map(({ id }) => id)} strategy={verticalListSortingStrategy}>
         <div className={className}>
           {items.map((item, index) => (
@@ -53,13 +63,33 @@ export function SortableList<T extends { id: string; name: string }>({ items, on
 }
 
 /** The handle of a row. A finger on it drags the row and does not scroll the page. */
-export const dragGrip = "flex w-11 shrink-0 cursor-grab touch-none items-center justify-center self-stretch text-muted can-hover:text-main active:cursor-grabbing";
+export const dragGrip =
+  "flex w-11 shrink-0 cursor-grab touch-none items-center justify-center self-stretch text-muted can-hover:text-main active:cursor-grabbing";
 
 export function SortableItem({ id, children, className }: { id: string; children: ReactNode; className?: string }) {
-  const { attributes: _attributes, listeners, setNodeRef, setActivatorNodeRef, transform, transition, isDragging } = useSortable({ id });
+  const {
+    attributes: _attributes,
+    listeners,
+    setNodeRef,
+    setActivatorNodeRef,
+    transform,
+    transition,
+    isDragging,
+  } = useSortable({ id });
   return (
-    <div ref={setNodeRef} style={{ transform: CSS.Translate.toString(transform), transition }} className={cn("flex items-stretch", isDragging && "relative z-10 opacity-50", className)}>
-      <button ref={setActivatorNodeRef} type="button" tabIndex={-1} aria-label={tr("Deplacer")} className={dragGrip} {...listeners}>
+    <div
+      ref={setNodeRef}
+      style={{ transform: CSS.Translate.toString(transform), transition }}
+      className={cn("flex items-stretch", isDragging && "relative z-10 opacity-50", className)}
+    >
+      <button
+        ref={setActivatorNodeRef}
+        type="button"
+        tabIndex={-1}
+        aria-label={tr("Deplacer")}
+        className={dragGrip}
+        {...listeners}
+      >
         <GripVertical aria-hidden size={16} />
       </button>
       <div className="min-w-0 flex-1">{children}</div>

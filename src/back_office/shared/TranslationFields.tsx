@@ -24,10 +24,17 @@ const hasText = (text: string | null | undefined) => Boolean(text?.trim());
 
 /** The languages in which something is said, in the order of the map. */
 export const translatedLanguages = (translations: Translations): string[] =>
-  Object.entries(translations).flatMap(([code, { name, description }]) => (hasText(name) || hasText(description) ? [code] : []));
+  Object.entries(translations).flatMap(([code, { name, description }]) =>
+    hasText(name) || hasText(description) ? [code] : [],
+  );
 
 /** A text that is blank is no translation, and a language without any is none. */
-export function withTranslation(translations: Translations, code: string, field: "name" | "description", text: string): Translations {
+export function withTranslation(
+  translations: Translations,
+  code: string,
+  field: "name" | "description",
+  text: string,
+): Translations {
   const { [field]: _before, ...others } = translations[code] ?? {};
   const entry: Translations[string] = { ...others, ...(hasText(text) ? { [field]: text } : {}) };
   const { [code]: _entry, ...rest } = translations;
@@ -46,7 +53,15 @@ interface TranslationFieldsProps {
 }
 
 /** The names of a record in other languages, one language at a time. */
-export function TranslationFields({ languages = TRANSLATION_LANGUAGES, value, onChange, name, description, note, placeholders }: TranslationFieldsProps) {
+export function TranslationFields({
+  languages = TRANSLATION_LANGUAGES,
+  value,
+  onChange,
+  name,
+  description,
+  note,
+  placeholders,
+}: TranslationFieldsProps) {
   const id = useId();
   const [code, setCode] = useState("en");
   const filled = translatedLanguages(value);
@@ -54,7 +69,8 @@ export function TranslationFields({ languages = TRANSLATION_LANGUAGES, value, on
   const label = shown?.tag ? code : shown?.label();
   const entry = value[code] ?? {};
   const direction = code === "ar" ? "rtl" : "ltr";
-  const edit = (field: "name" | "description") => (event: { target: { value: string } }) => onChange(withTranslation(value, code, field, event.target.value));
+  const edit = (field: "name" | "description") => (event: { target: { value: string } }) =>
+    onChange(withTranslation(value, code, field, event.target.value));
   return (
     <div className="flex flex-col gap-4">
       <p className="text-sm text-muted">{note}</p>
@@ -73,15 +89,32 @@ export function TranslationFields({ languages = TRANSLATION_LANGUAGES, value, on
           >
             {language.tag ?? <LanguageFlag code={language.code} />}
             {language.label()}
-            {filled.includes(language.code) && language.code !== code && <span aria-hidden className="size-2 rounded-full bg-success" />}
+            {filled.includes(language.code) && language.code !== code && (
+              <span aria-hidden className="size-2 rounded-full bg-success" />
+            )}
           </button>
         ))}
       </div>
       <Field label={tr("Nom ({{p0}})", { p0: label })} htmlFor={`${id}name`}>
-        <input id={`${id}name`} dir={direction} value={entry.name ?? ""} onChange={edit("name")} placeholder={name || placeholders.name} className={ds.form.input} />
+        <input
+          id={`${id}name`}
+          dir={direction}
+          value={entry.name ?? ""}
+          onChange={edit("name")}
+          placeholder={name || placeholders.name}
+          className={ds.form.input}
+        />
       </Field>
       <Field label={tr("Description ({{p0}})", { p0: label })} htmlFor={`${id}description`}>
-        <textarea id={`${id}description`} rows={3} dir={direction} value={entry.description ?? ""} onChange={edit("description")} placeholder={description || placeholders.description} className={cn(ds.textarea, "w-full")} />
+        <textarea
+          id={`${id}description`}
+          rows={3}
+          dir={direction}
+          value={entry.description ?? ""}
+          onChange={edit("description")}
+          placeholder={description || placeholders.description}
+          className={cn(ds.textarea, "w-full")}
+        />
       </Field>
       {filled.includes(code) && (
         <button

@@ -59,9 +59,15 @@ it("imports a menu once although the answer was lost, and keeps nothing of it in
   const catalog = { version: 1, categories: [{ name: "Glaces", items: [{ name: "Vanille", price: 3, vatRate: 10 }] }] };
   const run = () => result.current({ catalog, mode: "replace" } as unknown as Parameters<typeof importCatalog>[0]);
   await loseAnswer(run);
-  const [made] = records().products.list(R).filter(({ name }) => name === "Vanille");
+  const [made] = records()
+    .products.list(R)
+    .filter(({ name }) => name === "Vanille");
   expect(made).toBeTruthy();
   expect(JSON.stringify(storage.getJson("caisse_unanswered_writes") ?? [])).not.toContain("Vanille");
   await run();
-  expect(records().products.list(R).filter(({ name }) => name === "Vanille")).toEqual([made]);
+  expect(
+    records()
+      .products.list(R)
+      .filter(({ name }) => name === "Vanille"),
+  ).toEqual([made]);
 });

@@ -32,7 +32,15 @@ interface MenuAdminUiState {
   clearEditMenuIntent: (id?: number) => void;
 }
 
-const START = { section: "overview", search: "", organizeMode: false, isReordering: false, filterMenuId: null, createIntent: null, editMenuIntent: null } as const;
+const START = {
+  section: "overview",
+  search: "",
+  organizeMode: false,
+  isReordering: false,
+  filterMenuId: null,
+  createIntent: null,
+  editMenuIntent: null,
+} as const;
 
 const isOver = (intent: { id: number } | null, id: number | undefined) => id === undefined || intent?.id === id;
 
@@ -45,10 +53,17 @@ export const menuAdminUiStore = createStore<MenuAdminUiState>()((set) => ({
   setOrganize: (organizeMode) => set({ organizeMode }),
   setReordering: (isReordering) => set({ isReordering }),
   setFilterMenuId: (filterMenuId) => set({ filterMenuId }),
-  requestCreate: (kind) => set(({ createIntent }) => ({ createIntent: { id: (createIntent?.id ?? 0) + 1, kind }, organizeMode: false })),
+  requestCreate: (kind) =>
+    set(({ createIntent }) => ({ createIntent: { id: (createIntent?.id ?? 0) + 1, kind }, organizeMode: false })),
   clearCreateIntent: (id) => set(({ createIntent }) => (isOver(createIntent, id) ? { createIntent: null } : {})),
-  requestEditMenu: (menuId) => set(({ editMenuIntent }) => ({ editMenuIntent: { id: (editMenuIntent?.id ?? 0) + 1, menuId }, section: "menus", organizeMode: false })),
-  clearEditMenuIntent: (id) => set(({ editMenuIntent }) => (isOver(editMenuIntent, id) ? { editMenuIntent: null } : {})),
+  requestEditMenu: (menuId) =>
+    set(({ editMenuIntent }) => ({
+      editMenuIntent: { id: (editMenuIntent?.id ?? 0) + 1, menuId },
+      section: "menus",
+      organizeMode: false,
+    })),
+  clearEditMenuIntent: (id) =>
+    set(({ editMenuIntent }) => (isOver(editMenuIntent, id) ? { editMenuIntent: null } : {})),
 }));
 
 /** A menu of one restaurant filters nothing in another. */

@@ -40,12 +40,23 @@ const inCustomers = (page: ReactElement) => (
     {page}
   </CustomerApiClientProvider>
 );
-const PROFILE = { name: "Midi", hoursFrom: null, hoursTo: null, serviceModes: { dineIn: true, takeaway: true }, hiddenCategoryIds: [], flow: { upsell: true, loyalty: true } };
+const PROFILE = {
+  name: "Midi",
+  hoursFrom: null,
+  hoursTo: null,
+  serviceModes: { dineIn: true, takeaway: true },
+  hiddenCategoryIds: [],
+  flow: { upsell: true, loyalty: true },
+};
 const FORMS: Form[] = [
   {
     what: "a customer group",
     screen: inCustomers(<CustomerGroupsManager />),
-    record: { post: "data", url: "/api/admin/customer-groups", fields: { name: "Pompiers", discountPercent: 10, scope: "ALL", stackable: true, active: true } },
+    record: {
+      post: "data",
+      url: "/api/admin/customer-groups",
+      fields: { name: "Pompiers", discountPercent: 10, scope: "ALL", stackable: true, active: true },
+    },
     open: "Modifier Pompiers",
     field: "Nom du groupe",
     typed: { name: "Neuf" },
@@ -54,7 +65,11 @@ const FORMS: Form[] = [
   {
     what: "a suggestion",
     screen: <UpsellTab />,
-    record: { post: "rule", url: "/api/admin/upsell", fields: { name: "Après le thé", suggestedProductIds: ["the"], message: "Un thé ?" } },
+    record: {
+      post: "rule",
+      url: "/api/admin/upsell",
+      fields: { name: "Après le thé", suggestedProductIds: ["the"], message: "Un thé ?" },
+    },
     open: "Modifier Après le thé",
     field: "Nom de la règle",
     typed: { name: "Neuf" },
@@ -71,29 +86,35 @@ const FORMS: Form[] = [
   {
     what: "the pauses of the kiosks",
     screen: <KioskPauseSettings />,
-    record: { url: "/api/admin/kiosk-pilot", fields: { pauseMessage: null, autoResumeMinutes: null, autoPauseThreshold: null } },
+    record: {
+      url: "/api/admin/kiosk-pilot",
+      fields: { pauseMessage: null, autoResumeMinutes: null, autoPauseThreshold: null },
+    },
     field: "Message affiché sur la borne",
     typed: { pauseMessage: "Neuf" },
     colleague: { autoResumeMinutes: 15 },
   },
 ];
 
-it.each(FORMS)("leaves what a colleague changed in $what meanwhile", async ({ screen: page, record, open, field, typed, colleague }) => {
-  const other = demoClient(backEnd, "claire");
-  const made = await other(record.post ? "POST" : "PUT", record.url, record.fields);
-  expect(made.status).toBe(200);
-  const url = record.post ? `${record.url}/${made.body[record.post].id}` : record.url;
-  render(page);
-  if (open) fireEvent.click(await screen.findByRole("button", { name: open }));
-  const input = await screen.findByLabelText(field);
-  expect((await other("PUT", url, colleague)).status).toBe(200);
-  fireEvent.change(input, { target: { value: "Neuf" } });
-  fireEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
-  const stored = async () => {
-    const { body } = await other("GET", record.url);
-    const [value] = Object.values(body as object) as [object | object[]];
-    return Array.isArray(value) ? value.find(({ id }) => url.endsWith(id)) : value;
-  };
-  await waitFor(async () => expect(await stored()).toMatchObject(typed));
-  expect(await stored()).toMatchObject({ ...colleague, ...typed });
-});
+it.each(FORMS)(
+  "leaves what a colleague changed in $what meanwhile",
+  async ({ screen: page, record, open, field, typed, colleague }) => {
+    const other = demoClient(backEnd, "claire");
+    const made = await other(record.post ? "POST" : "PUT", record.url, record.fields);
+    expect(made.status).toBe(200);
+    const url = record.post ? `${record.url}/${made.body[record.post].id}` : record.url;
+    render(page);
+    if (open) fireEvent.click(await screen.findByRole("button", { name: open }));
+    const input = await screen.findByLabelText(field);
+    expect((await other("PUT", url, colleague)).status).toBe(200);
+    fireEvent.change(input, { target: { value: "Neuf" } });
+    fireEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+    const stored = async () => {
+      const { body } = await other("GET", record.url);
+      const [value] = Object.values(body as object) as [object | object[]];
+      return Array.isArray(value) ? value.find(({ id }) => url.endsWith(id)) : value;
+    };
+    await waitFor(async () => expect(await stored()).toMatchObject(typed));
+    expect(await stored()).toMatchObject({ ...colleague, ...typed });
+  },
+);

@@ -2,7 +2,10 @@ import { AxiosError } from "axios";
 import { expect, it } from "vitest";
 import { saveFailureText } from "./useGuardedSave";
 
-const answered = (status: number, data: unknown) => Object.assign(new AxiosError(`Request failed with status code ${status}`), { response: { status, data, headers: {} } });
+const answered = (status: number, data: unknown) =>
+  Object.assign(new AxiosError(`Request failed with status code ${status}`), {
+    response: { status, data, headers: {} },
+  });
 
 it.each([
   ["the server's own words", answered(409, { message: "Ce nom existe déjà" }), "Ce nom existe déjà"],

@@ -4,7 +4,12 @@ import { type Confirm, DialogBody, DialogFrame, useConfirm } from "@/ui/dialogs"
 import { ds, POSButton } from "@/ui/kit";
 
 export type Choice = "primary" | "secondary" | undefined;
-export type ConfirmChoice = (title: string, message: string, primaryLabel: string, secondaryLabel: string) => Promise<Choice>;
+export type ConfirmChoice = (
+  title: string,
+  message: string,
+  primaryLabel: string,
+  secondaryLabel: string,
+) => Promise<Choice>;
 
 interface ChoiceRequest {
   title: string;

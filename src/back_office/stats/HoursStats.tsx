@@ -34,7 +34,12 @@ export const HoursStats = ({ hourlyData, totalRevenue, peakHour, heatmap, isHeat
             .map(({ hour, revenue, orders }) => (
               <tr key={hour} className={cn(hour === peakHour.hour && "bg-action/10")}>
                 <td className="font-semibold">
-                  {String(hour).padStart(2, "0")}h {hour === peakHour.hour && <span className={cn(ds.badge.base, ds.badge.action, "ms-1 px-1.5 py-0.5 text-[11px]")}>{tr("POINTE")}</span>}
+                  {String(hour).padStart(2, "0")}h{" "}
+                  {hour === peakHour.hour && (
+                    <span className={cn(ds.badge.base, ds.badge.action, "ms-1 px-1.5 py-0.5 text-[11px]")}>
+                      {tr("POINTE")}
+                    </span>
+                  )}
                 </td>
                 <td>{fixedAmount(revenue)}</td>
                 <td>{orders}</td>

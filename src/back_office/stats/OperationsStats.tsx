@@ -29,17 +29,42 @@ const OperationsTable = ({ title, rows, isTranslated = false }: OperationsTableP
 );
 
 export function OperationsStats({ stats, loading }: { stats: OperationalStatsData | null; loading: boolean }) {
-  if (loading) return <Panel className="text-sm text-muted">{tr("Chargement des statistiques opérationnelles...")}</Panel>;
+  if (loading)
+    return <Panel className="text-sm text-muted">{tr("Chargement des statistiques opérationnelles...")}</Panel>;
   if (!stats) return null;
   const { summary } = stats;
   return (
     <div className="flex flex-col gap-4">
       <div className="grid grid-cols-2 gap-3 lg:grid-cols-5">
         <StatCard compact icon={<Receipt size={18} />} label={tr("Commandes")} value={summary.orders} />
-        <StatCard compact icon={<Euro size={18} />} tone="action" label={tr("CA")} value={joinedAmount(summary.revenue)} />
-        <StatCard compact icon={<ShoppingBasket size={18} />} tone="amber" label={tr("Panier moyen")} value={joinedAmount(summary.avgTicket)} />
-        <StatCard compact icon={<Clock size={18} />} tone="blue" label={tr("Prise commande")} value={`${summary.avgOrderTakingMinutes} min`} />
-        <StatCard compact icon={<ChefHat size={18} />} tone="blue" label={tr("Préparation")} value={`${summary.avgPreparationMinutes} min`} />
+        <StatCard
+          compact
+          icon={<Euro size={18} />}
+          tone="action"
+          label={tr("CA")}
+          value={joinedAmount(summary.revenue)}
+        />
+        <StatCard
+          compact
+          icon={<ShoppingBasket size={18} />}
+          tone="amber"
+          label={tr("Panier moyen")}
+          value={joinedAmount(summary.avgTicket)}
+        />
+        <StatCard
+          compact
+          icon={<Clock size={18} />}
+          tone="blue"
+          label={tr("Prise commande")}
+          value={`${summary.avgOrderTakingMinutes} min`}
+        />
+        <StatCard
+          compact
+          icon={<ChefHat size={18} />}
+          tone="blue"
+          label={tr("Préparation")}
+          value={`${summary.avgPreparationMinutes} min`}
+        />
       </div>
       <div className="grid items-start gap-4 lg:grid-cols-2">
         <OperationsTable title={tr("CA par employé")} rows={stats.byEmployee} />

@@ -37,7 +37,14 @@ export function PaymentsStats({ paymentMethods, totalRevenue, totalOrders }: Pay
     <div className="grid items-start gap-4 lg:grid-cols-[360px_1fr]">
       <Panel as="section" className="flex flex-col items-center gap-4">
         <div className="self-start">{title}</div>
-        <PaymentRing methods={methods} totalRevenue={totalRevenue} totalOrders={totalOrders} size={220} inner={70} outer={105} />
+        <PaymentRing
+          methods={methods}
+          totalRevenue={totalRevenue}
+          totalOrders={totalOrders}
+          size={220}
+          inner={70}
+          outer={105}
+        />
       </Panel>
       <ul className="flex flex-col gap-3">
         {methods.map(([code, { total, count, uses = count }]) => {
@@ -51,7 +58,8 @@ export function PaymentsStats({ paymentMethods, totalRevenue, totalOrders }: Pay
                 <div className="min-w-40 flex-1">
                   <p className="font-semibold">{paymentLabel(code)}</p>
                   <p className="text-sm text-muted">
-                    {trPlural(uses, "{{n}} commande", "{{n}} commandes")} {tr("· Moy :")} {tr("{{p0}}/cmd", { p0: moneyText(uses > 0 ? total / uses : 0) })}
+                    {trPlural(uses, "{{n}} commande", "{{n}} commandes")} {tr("· Moy :")}{" "}
+                    {tr("{{p0}}/cmd", { p0: moneyText(uses > 0 ? total / uses : 0) })}
                   </p>
                 </div>
                 <p className="ms-auto text-end tabular-nums">

@@ -11,7 +11,15 @@ import { useDownload } from "@/ui/page/useDownload";
 const button = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-4 text-sm");
 
 /** The period that the figures are of, and the files for the accountant. */
-export function PeriodBar({ period, isLoading, onRefresh }: { period: Period; isLoading: boolean; onRefresh: () => void }) {
+export function PeriodBar({
+  period,
+  isLoading,
+  onRefresh,
+}: {
+  period: Period;
+  isLoading: boolean;
+  onRefresh: () => void;
+}) {
   const file = useDownload();
   const { from, to } = period;
   const { can } = usePermissions();
@@ -23,9 +31,29 @@ export function PeriodBar({ period, isLoading, onRefresh }: { period: Period; is
     }
   };
   const exports: ReadonlyArray<readonly [string, () => void]> = [
-    ["Excel", () => void run((signal) => downloadFiscalExport({ from, to, format: "xlsx" }, signal), tr("Export Excel telecharge"), tr("Erreur export"))],
-    ["CSV", () => void run((signal) => downloadFiscalExport({ from, to, format: "csv" }, signal), tr("Export periode telecharge"), tr("Erreur export"))],
-    ["FEC", () => void run((signal) => downloadFecExport({ from, to }, signal), tr("FEC telecharge"), tr("Erreur export FEC"))],
+    [
+      "Excel",
+      () =>
+        void run(
+          (signal) => downloadFiscalExport({ from, to, format: "xlsx" }, signal),
+          tr("Export Excel telecharge"),
+          tr("Erreur export"),
+        ),
+    ],
+    [
+      "CSV",
+      () =>
+        void run(
+          (signal) => downloadFiscalExport({ from, to, format: "csv" }, signal),
+          tr("Export periode telecharge"),
+          tr("Erreur export"),
+        ),
+    ],
+    [
+      "FEC",
+      () =>
+        void run((signal) => downloadFecExport({ from, to }, signal), tr("FEC telecharge"), tr("Erreur export FEC")),
+    ],
   ];
   return (
     // It would take half of a phone's screen if it stayed there, and all of it on one that is held sideways.
@@ -33,15 +61,29 @@ export function PeriodBar({ period, isLoading, onRefresh }: { period: Period; is
       <PeriodPicker period={period} withTimes className="min-w-0 flex-1 basis-96" />
       <div className="flex flex-wrap gap-2">
         <DownloadStatus download={file} />
-        {can("fiscal_exports") && exports.map(([label, start]) => (
-          <button key={label} type="button" disabled={file.isRunning} onClick={start} className={button}>
-            {label}
-          </button>
-        ))}
-        <button type="button" title={tr("Imprimer")} aria-label={tr("Imprimer")} onClick={() => window.print()} className={cn(button, "px-3")}>
+        {can("fiscal_exports") &&
+          exports.map(([label, start]) => (
+            <button key={label} type="button" disabled={file.isRunning} onClick={start} className={button}>
+              {label}
+            </button>
+          ))}
+        <button
+          type="button"
+          title={tr("Imprimer")}
+          aria-label={tr("Imprimer")}
+          onClick={() => window.print()}
+          className={cn(button, "px-3")}
+        >
           <Printer aria-hidden size={18} />
         </button>
-        <button type="button" title={tr("Actualiser")} aria-label={tr("Actualiser")} disabled={isLoading} onClick={onRefresh} className={cn(button, "px-3")}>
+        <button
+          type="button"
+          title={tr("Actualiser")}
+          aria-label={tr("Actualiser")}
+          disabled={isLoading}
+          onClick={onRefresh}
+          className={cn(button, "px-3")}
+        >
           <RefreshCw aria-hidden size={18} className={cn(isLoading && "animate-spin")} />
         </button>
       </div>

@@ -3,7 +3,14 @@ import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useSearchParams } from "react-router";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
-import { getAnalysedWindow, getGrowthVsYesterday, getPaymentTotals, getPeakHour, getPresetRange, isTodayOrLater } from "@/core/time";
+import {
+  getAnalysedWindow,
+  getGrowthVsYesterday,
+  getPaymentTotals,
+  getPeakHour,
+  getPresetRange,
+  isTodayOrLater,
+} from "@/core/time";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
 import { FiscalPanel } from "@/payments/fiscal/FiscalPanel";
@@ -66,13 +73,20 @@ function useAutoRefresh({ preset, range, setRange, to, fromTime, toTime }: Perio
 function periodText({ from, to, fromTime, toTime, dayStartMinutes }: Period): string {
   if (!fromTime && !toTime) return [...new Set([from, to])].map(dayShortYear).join(" → ");
   const { startDate, startTime, endDate, endTime } = getAnalysedWindow(from, to, fromTime, toTime, dayStartMinutes);
-  return tr("Période analysée : du {{p0}} {{p1}} au {{p2}} {{p3}}", { p0: dayShortYear(startDate), p1: startTime, p2: dayShortYear(endDate), p3: endTime });
+  return tr("Période analysée : du {{p0}} {{p1}} au {{p2}} {{p3}}", {
+    p0: dayShortYear(startDate),
+    p1: startTime,
+    p2: dayShortYear(endDate),
+    p3: endTime,
+  });
 }
 
 /** The restaurant's figures. `reports` fills the tab of the X and Z reports. */
 export function StatsView({ reports }: { reports: ReactNode }) {
   const [query] = useSearchParams();
-  const [chosen, setChosen] = useState<TabId>(() => statsTabs().find(({ id }) => id === query.get("tab"))?.id ?? "overview");
+  const [chosen, setChosen] = useState<TabId>(
+    () => statsTabs().find(({ id }) => id === query.get("tab"))?.id ?? "overview",
+  );
   const period = usePeriodRange("today");
   const { from, to, fromTime, toTime } = period;
   const stats = useStatsData(from, to, fromTime, toTime);
@@ -112,11 +126,23 @@ export function StatsView({ reports }: { reports: ReactNode }) {
           />
         );
       case "products":
-        return <ProductsStats topProducts={stats.topProducts} totalRevenue={totalRevenue} from={from} to={to} {...times} />;
+        return (
+          <ProductsStats topProducts={stats.topProducts} totalRevenue={totalRevenue} from={from} to={to} {...times} />
+        );
       case "payments":
-        return <PaymentsStats paymentMethods={stats.paymentMethods} totalRevenue={totalRevenue} totalOrders={totalOrders} />;
+        return (
+          <PaymentsStats paymentMethods={stats.paymentMethods} totalRevenue={totalRevenue} totalOrders={totalOrders} />
+        );
       case "hours":
-        return <HoursStats hourlyData={stats.hourlyData} totalRevenue={totalRevenue} peakHour={getPeakHour(stats.hourlyData)} heatmap={stats.heatmap} isHeatmapLoading={isLoading && !stats.heatmap} />;
+        return (
+          <HoursStats
+            hourlyData={stats.hourlyData}
+            totalRevenue={totalRevenue}
+            peakHour={getPeakHour(stats.hourlyData)}
+            heatmap={stats.heatmap}
+            isHeatmapLoading={isLoading && !stats.heatmap}
+          />
+        );
       case "customers":
         return <CustomerStats />;
       case "offers":
@@ -140,7 +166,14 @@ export function StatsView({ reports }: { reports: ReactNode }) {
   const hasPeriod = active !== "reports" && active !== "history";
   return (
     <div className="stats-print flex h-full flex-col bg-background text-main">
-      <ModuleHeader title={tr("Statistiques")} settings="statistiques" tabs={tabs} active={active} onChange={open} className="print:hidden" />
+      <ModuleHeader
+        title={tr("Statistiques")}
+        settings="statistiques"
+        tabs={tabs}
+        active={active}
+        onChange={open}
+        className="print:hidden"
+      />
       <div ref={scroller} className="min-h-0 flex-1 overflow-y-auto">
         {hasPeriod && <PeriodBar period={period} isLoading={isLoading} onRefresh={() => stats.reload()} />}
         <div key={active} className="flex max-w-[110rem] flex-col gap-4 p-4 md:p-6">
@@ -148,7 +181,12 @@ export function StatsView({ reports }: { reports: ReactNode }) {
             {tr("Statistiques")} · {tabs.find(({ id }) => id === active)?.label}
             {(hasFigures || active === "offers") && ` · ${periodText(period)}`}
           </p>
-          {isIncomplete && <ErrorRetry message={tr("Certaines statistiques n'ont pas pu etre chargees")} onRetry={() => stats.reload()} />}
+          {isIncomplete && (
+            <ErrorRetry
+              message={tr("Certaines statistiques n'ont pas pu etre chargees")}
+              onRetry={() => stats.reload()}
+            />
+          )}
           {/* Zeros would pass for figures. */}
           {hasTurnover && isUnread ? isLoading && <PlaceholderRows count={5} /> : body()}
         </div>

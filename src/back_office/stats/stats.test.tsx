@@ -49,7 +49,11 @@ describe("the figures of a period", () => {
     backEnd.faults.dropAnswer = ({ url }) => url.includes("payment-methods");
     const { result } = renderHook(() => useStatsData("2026-03-01", "2026-03-02"));
     await vi.waitFor(() => expect(result.current.isLoading).toBe(false));
-    expect(result.current).toMatchObject({ unread: ["paymentMethods"], paymentMethods: {}, heatmap: { matrix: expect.any(Array) } });
+    expect(result.current).toMatchObject({
+      unread: ["paymentMethods"],
+      paymentMethods: {},
+      heatmap: { matrix: expect.any(Array) },
+    });
     expect(notifStore.getState().notifs).toHaveLength(1);
   });
 
@@ -72,7 +76,9 @@ describe("the figures of a period", () => {
   });
 
   it("are those of the period chosen last, whatever answer comes last", async () => {
-    const { result, rerender } = renderHook(({ day }) => useStatsData(day, day), { initialProps: { day: "2026-03-01" } });
+    const { result, rerender } = renderHook(({ day }) => useStatsData(day, day), {
+      initialProps: { day: "2026-03-01" },
+    });
     rerender({ day: "2026-03-02" });
     await vi.waitFor(() => expect(result.current.isLoading).toBe(false));
     expect(result.current.comparison?.date).toBe("2026-03-02");
@@ -92,7 +98,10 @@ it("opens on the tab of its address, and offers no history without an imported r
 
 it("stays on the restaurant's day on a tablet whose clock is a day ahead", async () => {
   const reads = vi.spyOn(getClient(), "get");
-  const asked = () => reads.mock.calls.flatMap(([url, config]) => (url.includes("daily-comparison") ? String(asRecord(config?.params).date) : []));
+  const asked = () =>
+    reads.mock.calls.flatMap(([url, config]) =>
+      url.includes("daily-comparison") ? String(asRecord(config?.params).date) : [],
+    );
   const hearTheTime = () => getClient().get("/api/admin/stats/legacy-reports");
   tabletAhead = 86_400_000;
   await hearTheTime();
@@ -162,26 +171,82 @@ it("offers the accountant's files to those who may have them", async () => {
 });
 
 it("puts subcategories into the category above, without a tail of digits", () => {
-  const row = (categoryId: string | null, name: string, revenue: number, parentId: string | null = null) => ({ categoryId, name, parentId, parentName: parentId && "Boissons", quantity: 1, revenue, products: 1 });
+  const row = (categoryId: string | null, name: string, revenue: number, parentId: string | null = null) => ({
+    categoryId,
+    name,
+    parentId,
+    parentName: parentId && "Boissons",
+    quantity: 1,
+    revenue,
+    products: 1,
+  });
   const rows = [row("b", "Boissons", 10.1), row("bc", "Boissons chaudes", 20.2, "b"), row(null, "Hors catégorie", 1)];
-  expect(groupCategorySales(rows, "category").map(({ label, categoryIds, revenue }) => [label, categoryIds, revenue])).toEqual([["Boissons", ["b", "bc"], 30.3], ["Hors catégorie", [], 1]]);
-  expect(groupCategorySales(rows, "subcategory").map(({ label }) => label)).toEqual(["Boissons › Boissons chaudes", "Boissons", "Hors catégorie"]);
+  expect(
+    groupCategorySales(rows, "category").map(({ label, categoryIds, revenue }) => [label, categoryIds, revenue]),
+  ).toEqual([
+    ["Boissons", ["b", "bc"], 30.3],
+    ["Hors catégorie", [], 1],
+  ]);
+  expect(groupCategorySales(rows, "subcategory").map(({ label }) => label)).toEqual([
+    "Boissons › Boissons chaudes",
+    "Boissons",
+    "Hors catégorie",
+  ]);
 });
 
 it("compares the former till with this one by the open day", () => {
-  expect(mergeDaySeries([{ date: "2025-03-30", revenue: 5 }], [{ date: "2025-04-02", revenue: 7 }]).map(({ legacy, varno }) => [legacy, varno])).toEqual([[5, null], [null, null], [null, null], [null, 7]]);
-  expect(compareByName([{ name: " Burger ", revenue: 300 }], 10, [{ name: "burger", revenue: 45 }, { name: "Wrap", revenue: 6 }], 3)).toEqual([
+  expect(
+    mergeDaySeries([{ date: "2025-03-30", revenue: 5 }], [{ date: "2025-04-02", revenue: 7 }]).map(
+      ({ legacy, varno }) => [legacy, varno],
+    ),
+  ).toEqual([
+    [5, null],
+    [null, null],
+    [null, null],
+    [null, 7],
+  ]);
+  expect(
+    compareByName(
+      [{ name: " Burger ", revenue: 300 }],
+      10,
+      [
+        { name: "burger", revenue: 45 },
+        { name: "Wrap", revenue: 6 },
+      ],
+      3,
+    ),
+  ).toEqual([
     { name: "Burger", legacyPerDay: 30, varnoPerDay: 15, evolution: -50 },
     { name: "Wrap", legacyPerDay: null, varnoPerDay: 2, evolution: null },
   ]);
-  const [monday, tuesday] = weekdayAverages([{ date: "2025-03-31", revenue: 10 }, { date: "2025-04-07", revenue: 0 }]);
-  expect([monday, tuesday]).toEqual([{ weekday: 0, days: 1, average: 10 }, { weekday: 1, days: 0, average: 0 }]);
+  const [monday, tuesday] = weekdayAverages([
+    { date: "2025-03-31", revenue: 10 },
+    { date: "2025-04-07", revenue: 0 },
+  ]);
+  expect([monday, tuesday]).toEqual([
+    { weekday: 0, days: 1, average: 10 },
+    { weekday: 1, days: 0, average: 0 },
+  ]);
 });
 
 it("draws the catchment area to scale", () => {
-  const zone = (code: string, lat: number | null, distanceKm: number | null) => ({ code, city: null, customers: 4, lat, lng: lat && 4.83, distanceKm });
-  const { rings, discs } = placeZones({ lat: 45.77, lng: 4.83 }, [zone("69001", 45.77, 0), zone("69009", 45.77 + 7.4 / 111.32, 7.4), zone("75001", null, null)]);
+  const zone = (code: string, lat: number | null, distanceKm: number | null) => ({
+    code,
+    city: null,
+    customers: 4,
+    lat,
+    lng: lat && 4.83,
+    distanceKm,
+  });
+  const { rings, discs } = placeZones({ lat: 45.77, lng: 4.83 }, [
+    zone("69001", 45.77, 0),
+    zone("69009", 45.77 + 7.4 / 111.32, 7.4),
+    zone("75001", null, null),
+  ]);
   expect(rings).toEqual([3, 6, 9]);
-  expect(discs.map(({ code, x, y }) => [code, Math.round(x), Math.round(y)])).toEqual([["69001", 320, 220], ["69009", 320, 72]]);
+  expect(discs.map(({ code, x, y }) => [code, Math.round(x), Math.round(y)])).toEqual([
+    ["69001", 320, 220],
+    ["69009", 320, 72],
+  ]);
   expect([3.25, 2, null].map(formatRoi)).toEqual(["3,3x", "2,0x", "—"]);
 });

@@ -18,7 +18,9 @@ interface StockEntryDialogProps {
 
 /** A delivery of one product. */
 export function StockEntryDialog({ onClose, onSaved }: StockEntryDialogProps) {
-  const products = useLoaded("tracked", async () => (await fetchStockProducts()).data.filter(({ quantity }) => quantity !== null));
+  const products = useLoaded("tracked", async () =>
+    (await fetchStockProducts()).data.filter(({ quantity }) => quantity !== null),
+  );
   const [productId, setProductId] = useState("");
   const [quantityText, setQuantityText] = useState("");
   const [reason, setReason] = useState(() => tr("Entrée de stock"));
@@ -34,7 +36,11 @@ export function StockEntryDialog({ onClose, onSaved }: StockEntryDialogProps) {
     if (!quantity) return;
     setSaving(true);
     try {
-      const { stock } = await addStockMovement(productId, { type: "IN", quantity, reason: reason.trim() || tr("Entrée de stock") });
+      const { stock } = await addStockMovement(productId, {
+        type: "IN",
+        quantity,
+        reason: reason.trim() || tr("Entrée de stock"),
+      });
       toast(tr("Entrée de stock enregistrée"), "success");
       onSaved(productId, stock);
       onClose();
@@ -61,7 +67,13 @@ export function StockEntryDialog({ onClose, onSaved }: StockEntryDialogProps) {
     >
       <div className="flex flex-col gap-4">
         <Field label={tr("Produit suivi en quantité")} htmlFor={`${id}-product`}>
-          <select id={`${id}-product`} disabled={isLoading} value={productId} onChange={(event) => setProductId(event.target.value)} className={cn(ds.select, "w-full")}>
+          <select
+            id={`${id}-product`}
+            disabled={isLoading}
+            value={productId}
+            onChange={(event) => setProductId(event.target.value)}
+            className={cn(ds.select, "w-full")}
+          >
             <option value="">{prompt()}</option>
             {value?.map((product) => (
               <option key={product.id} value={product.id}>
@@ -70,11 +82,28 @@ export function StockEntryDialog({ onClose, onSaved }: StockEntryDialogProps) {
             ))}
           </select>
         </Field>
-        <Field label={tr("Quantité reçue")} htmlFor={`${id}-quantity`} error={quantity === undefined && tr("Quantite invalide")}>
-          <input id={`${id}-quantity`} inputMode="decimal" autoComplete="off" value={quantityText} onChange={(event) => setQuantityText(event.target.value)} className={ds.form.input} />
+        <Field
+          label={tr("Quantité reçue")}
+          htmlFor={`${id}-quantity`}
+          error={quantity === undefined && tr("Quantite invalide")}
+        >
+          <input
+            id={`${id}-quantity`}
+            inputMode="decimal"
+            autoComplete="off"
+            value={quantityText}
+            onChange={(event) => setQuantityText(event.target.value)}
+            className={ds.form.input}
+          />
         </Field>
         <Field label={tr("Motif")} htmlFor={`${id}-reason`}>
-          <input id={`${id}-reason`} value={reason} maxLength={500} onChange={(event) => setReason(event.target.value)} className={ds.form.input} />
+          <input
+            id={`${id}-reason`}
+            value={reason}
+            maxLength={500}
+            onChange={(event) => setReason(event.target.value)}
+            className={ds.form.input}
+          />
         </Field>
       </div>
     </ModalShell>

@@ -42,7 +42,11 @@ export function StockPage() {
           title={
             <>
               {`${tr("Stock")} `}
-              {total !== undefined && <span className="ms-2 text-sm font-normal text-muted tabular-nums max-sm:ms-0 max-sm:block">{trPlural(total, "{{n}} produit au catalogue", "{{n}} produits au catalogue")}</span>}
+              {total !== undefined && (
+                <span className="ms-2 text-sm font-normal text-muted tabular-nums max-sm:ms-0 max-sm:block">
+                  {trPlural(total, "{{n}} produit au catalogue", "{{n}} produits au catalogue")}
+                </span>
+              )}
             </>
           }
           actions={section !== "overview" && entryButton}
@@ -53,18 +57,29 @@ export function StockPage() {
           onChange={showSection}
           tabs={STOCK_SECTIONS.map((id) => {
             const { label, icon: Icon } = SECTIONS[id];
-            const badge = id === "alerts" && alertCount > 0 && <span className="min-w-5 rounded-full bg-error-solid px-1.5 text-center text-xs leading-5 text-white tabular-nums">{alertCount}</span>;
+            const badge = id === "alerts" && alertCount > 0 && (
+              <span className="min-w-5 rounded-full bg-error-solid px-1.5 text-center text-xs leading-5 text-white tabular-nums">
+                {alertCount}
+              </span>
+            );
             return { id, label: label(), icon: <Icon aria-hidden size={16} />, badge };
           })}
         />
       </div>
       <div key={section} className="flex min-h-0 flex-1 animate-rise-in">
-        {section === "overview" && <OverviewTab stock={stock} subTab={subTab} onSubTabChange={showSubTab} actions={entryButton} />}
+        {section === "overview" && (
+          <OverviewTab stock={stock} subTab={subTab} onSubTabChange={showSubTab} actions={entryButton} />
+        )}
         {section === "movements" && <MovementsTab subTab={subTab} onSubTabChange={showSubTab} />}
         {section === "suppliers" && <SuppliersTab />}
         {section === "alerts" && <AlertsTab stock={stock} subTab={subTab} onSubTabChange={showSubTab} />}
       </div>
-      {isEntering && <StockEntryDialog onClose={() => setEntering(false)} onSaved={(id, counted) => stock.updateProduct(id, shownStock(counted))} />}
+      {isEntering && (
+        <StockEntryDialog
+          onClose={() => setEntering(false)}
+          onSaved={(id, counted) => stock.updateProduct(id, shownStock(counted))}
+        />
+      )}
     </div>
   );
 }

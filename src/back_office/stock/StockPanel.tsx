@@ -14,8 +14,20 @@ interface StockPanelProps {
 /** The panel of whatever was picked from a list. */
 export function StockPanel({ stock, opened, onClose }: StockPanelProps) {
   if (!opened) return null;
-  const product = opened.entityType === "product" ? stock.value?.products.find(({ id }) => id === opened.id) : undefined;
-  if (product) return <ItemDetailPanel key={product.id} product={product} onClose={onClose} onQuantityChange={stock.adjustQuantity} onProductUpdate={stock.updateProduct} />;
+  const product =
+    opened.entityType === "product" ? stock.value?.products.find(({ id }) => id === opened.id) : undefined;
+  if (product)
+    return (
+      <ItemDetailPanel
+        key={product.id}
+        product={product}
+        onClose={onClose}
+        onQuantityChange={stock.adjustQuantity}
+        onProductUpdate={stock.updateProduct}
+      />
+    );
   const entry = opened.entityType === "item" ? stock.value?.entries.find(({ id }) => id === opened.id) : undefined;
-  return entry ? <CatalogEntryDetailPanel key={entry.id} entry={entry} onClose={onClose} onEntryUpdate={stock.updateEntry} /> : null;
+  return entry ? (
+    <CatalogEntryDetailPanel key={entry.id} entry={entry} onClose={onClose} onEntryUpdate={stock.updateEntry} />
+  ) : null;
 }

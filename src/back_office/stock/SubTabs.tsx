@@ -9,10 +9,18 @@ interface SubTabsProps {
   counts?: Readonly<Record<StockSubTab, number>> | undefined;
 }
 
-const badge = (count: number | undefined): ReactNode => count !== undefined && <span className="text-xs text-muted tabular-nums">{count}</span>;
+const badge = (count: number | undefined): ReactNode =>
+  count !== undefined && <span className="text-xs text-muted tabular-nums">{count}</span>;
 
 /** Products, shared options, or both. */
 export function SubTabs({ active, onChange, counts }: SubTabsProps) {
   const labels = { all: tr("Tout"), articles: tr("Produits"), items: tr("Composants") };
-  return <ModuleTabs aria-label={tr("Type de stock")} active={active} onChange={onChange} tabs={STOCK_SUB_TABS.map((id) => ({ id, label: labels[id], badge: badge(counts?.[id]) }))} />;
+  return (
+    <ModuleTabs
+      aria-label={tr("Type de stock")}
+      active={active}
+      onChange={onChange}
+      tabs={STOCK_SUB_TABS.map((id) => ({ id, label: labels[id], badge: badge(counts?.[id]) }))}
+    />
+  );
 }

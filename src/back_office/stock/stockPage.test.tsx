@@ -15,7 +15,10 @@ let backEnd: BackEnd;
 const R = COMPTOIR.id;
 const records = () => kinds(backEnd.context.store);
 const stockOf = (id: string) => records().products.get(R, id).stock;
-const setStock = (id: string, stock: Partial<StockState>) => void records().products.patch(R, id, { stock: { quantity: null, isAvailable: true, temporaryUnavailableUntil: null, ...stock } });
+const setStock = (id: string, stock: Partial<StockState>) =>
+  void records().products.patch(R, id, {
+    stock: { quantity: null, isAvailable: true, temporaryUnavailableUntil: null, ...stock },
+  });
 
 const open = (address: string) =>
   render(
@@ -29,7 +32,10 @@ const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 
 beforeAll(async () => {
   // Rows of a long list exist only where there is room for them.
-  Object.defineProperties(HTMLElement.prototype, { clientHeight: { configurable: true, value: 900 }, clientWidth: { configurable: true, value: 900 } });
+  Object.defineProperties(HTMLElement.prototype, {
+    clientHeight: { configurable: true, value: 900 },
+    clientWidth: { configurable: true, value: 900 },
+  });
   backEnd = await openPageOnBackEnd();
   const { token, user } = await loginWithPassword("", COMPTOIR.members[0]?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
@@ -48,7 +54,9 @@ it("replenishes by the count of now, puts what was off sale back on, and counts 
   const badge = () => Number(screen.getByRole("tab", { name: /^Alertes/ }).textContent?.replace(/\D/g, ""));
   fireEvent.click((await card(/^Risotto/)).getByRole("button", { name: "Réapprovisionner" }));
   const before = badge();
-  await waitFor(() => expect(stockOf("risotto")).toMatchObject({ quantity: 10, isAvailable: true, temporaryUnavailableUntil: null }));
+  await waitFor(() =>
+    expect(stockOf("risotto")).toMatchObject({ quantity: 10, isAvailable: true, temporaryUnavailableUntil: null }),
+  );
   await waitFor(() => expect(badge()).toBe(before - 1));
 
   // Three were delivered since the list was read.
@@ -83,7 +91,8 @@ it("opens the article whose barcode is scanned, though the search and the filter
     // Whoever has just searched still stands in the search.
     for (const event of scannedKeys(code)) {
       act(() => void search.dispatchEvent(event));
-      if (event.key !== "Enter") fireEvent.change(search, { target: { value: `${(search as HTMLInputElement).value}${event.key}` } });
+      if (event.key !== "Enter")
+        fireEvent.change(search, { target: { value: `${(search as HTMLInputElement).value}${event.key}` } });
     }
   };
   const stop = keepScansOut();
@@ -98,7 +107,13 @@ it("opens the article whose barcode is scanned, though the search and the filter
   for (const step of ["+1", "+1", "-1"]) fireEvent.click(panel.getByRole("button", { name: step }));
   // The count follows the finger.
   expect(panel.getByTitle("Cliquer pour editer").textContent).toBe(String(before + 1));
-  await waitFor(() => expect(records().stockMovements.list(R, { state: "cola" }).map(({ type }) => type)).toEqual(["IN", "IN", "OUT"]));
+  await waitFor(() =>
+    expect(
+      records()
+        .stockMovements.list(R, { state: "cola" })
+        .map(({ type }) => type),
+    ).toEqual(["IN", "IN", "OUT"]),
+  );
   expect(stockOf("cola")?.quantity).toBe(before + 1);
 
   fireEvent.click(panel.getByTitle("Cliquer pour editer"));
@@ -138,7 +153,8 @@ it("keeps selected what the server did not take of a change of many", async () =
   open("/stock?sub=articles");
   // What is counted comes first.
   await press("Trier par quantite");
-  for (const name of [/Selectionner Cola/, /Selectionner Fondant/]) fireEvent.click(await screen.findByRole("checkbox", { name }));
+  for (const name of [/Selectionner Cola/, /Selectionner Fondant/])
+    fireEvent.click(await screen.findByRole("checkbox", { name }));
   records().products.remove(R, "fondant");
   await press("Mettre en rupture");
   await waitFor(() => expect(toasts()).toEqual(["Erreur lors de la mise a jour groupee"]));
@@ -153,12 +169,20 @@ it.each([
 ])("lifts a stop of sale that the menu has set: %s", async (_what, stock, name) => {
   setStock("risotto", stock);
   open("/stock?sub=articles");
-  fireEvent.change(await screen.findByLabelText("Rechercher un produit ou un composant"), { target: { value: "Risotto" } });
+  fireEvent.change(await screen.findByLabelText("Rechercher un produit ou un composant"), {
+    target: { value: "Risotto" },
+  });
   await press(/^Risotto/);
   const panel = within(await screen.findByRole("complementary", { name: /^Risotto/ }));
   expect(panel.queryByText(/toujours disponible/)).toBeNull();
   fireEvent.click(await panel.findByRole("button", { name }));
-  await waitFor(() => expect(stockOf("risotto")).toMatchObject({ quantity: "quantity" in stock ? stock.quantity : null, isAvailable: true, temporaryUnavailableUntil: null }));
+  await waitFor(() =>
+    expect(stockOf("risotto")).toMatchObject({
+      quantity: "quantity" in stock ? stock.quantity : null,
+      isAvailable: true,
+      temporaryUnavailableUntil: null,
+    }),
+  );
   await waitFor(() => expect(panel.queryByRole("button", { name })).toBeNull());
 });
 

@@ -7,8 +7,10 @@ export type StockSection = (typeof STOCK_SECTIONS)[number];
 export const STOCK_SUB_TABS = ["all", "articles", "items"] as const;
 export type StockSubTab = (typeof STOCK_SUB_TABS)[number];
 
-export const isStockSection = (text: string | null): text is StockSection => STOCK_SECTIONS.some((section) => section === text);
-export const isStockSubTab = (text: string | null): text is StockSubTab => STOCK_SUB_TABS.some((subTab) => subTab === text);
+export const isStockSection = (text: string | null): text is StockSection =>
+  STOCK_SECTIONS.some((section) => section === text);
+export const isStockSubTab = (text: string | null): text is StockSubTab =>
+  STOCK_SUB_TABS.some((subTab) => subTab === text);
 
 /** Where the page stands: its address says so, for links and for a reload. */
 export function useStockPlace() {

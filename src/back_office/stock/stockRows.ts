@@ -14,7 +14,16 @@ export interface StockOverviewRow extends BadgeStock {
   lastRestockedAt: string | null;
 }
 
-export const productRow = ({ id, name, categoryName, quantity, isAvailable, temporaryUnavailableUntil, lowStockThreshold, lastRestockedAt }: StockProduct): StockOverviewRow => ({
+export const productRow = ({
+  id,
+  name,
+  categoryName,
+  quantity,
+  isAvailable,
+  temporaryUnavailableUntil,
+  lowStockThreshold,
+  lastRestockedAt,
+}: StockProduct): StockOverviewRow => ({
   entityType: "product",
   id,
   name,
@@ -26,7 +35,10 @@ export const productRow = ({ id, name, categoryName, quantity, isAvailable, temp
   lastRestockedAt,
 });
 
-export const itemRow = ({ id, name, stock, isAvailable, temporaryUnavailableUntil, lowStockThreshold }: OptionCatalogEntry, categoryName = ""): StockOverviewRow => ({
+export const itemRow = (
+  { id, name, stock, isAvailable, temporaryUnavailableUntil, lowStockThreshold }: OptionCatalogEntry,
+  categoryName = "",
+): StockOverviewRow => ({
   entityType: "item",
   id,
   name,
@@ -46,16 +58,28 @@ const isLow = (row: Counted) => isAtThreshold(row) && !isOut(row);
 
 export function summarizeStock(rows: readonly Counted[]) {
   const tracked = rows.filter(({ quantity }) => quantity !== null).length;
-  return { total: rows.length, tracked, out: rows.filter(isOut).length, low: rows.filter(isLow).length, unlimited: rows.length - tracked };
+  return {
+    total: rows.length,
+    tracked,
+    out: rows.filter(isOut).length,
+    low: rows.filter(isLow).length,
+    unlimited: rows.length - tracked,
+  };
 }
 
-export function filterStockRows(rows: readonly StockOverviewRow[], search: string, status: StatusFilter): StockOverviewRow[] {
+export function filterStockRows(
+  rows: readonly StockOverviewRow[],
+  search: string,
+  status: StatusFilter,
+): StockOverviewRow[] {
   const wanted = search.toLowerCase();
-  const isFound = ({ name, categoryName }: StockOverviewRow) => name.toLowerCase().includes(wanted) || categoryName.toLowerCase().includes(wanted);
+  const isFound = ({ name, categoryName }: StockOverviewRow) =>
+    name.toLowerCase().includes(wanted) || categoryName.toLowerCase().includes(wanted);
   return rows.filter((row) => isFound(row) && (status === "all" || (status === "low" ? isLow(row) : isOut(row))));
 }
 
-export const byName = (a: { name: string }, b: { name: string }): number => a.name.localeCompare(b.name, undefined, { sensitivity: "base" });
+export const byName = (a: { name: string }, b: { name: string }): number =>
+  a.name.localeCompare(b.name, undefined, { sensitivity: "base" });
 
 export type StockSortKey = "name" | "quantity" | "status" | "lastRestocked";
 
@@ -78,14 +102,26 @@ const COMPARE: Readonly<Record<StockSortKey, (a: StockOverviewRow, b: StockOverv
   lastRestocked: (a, b) => restockedAt(a) - restockedAt(b),
 };
 
-const sorted = (rows: readonly StockOverviewRow[], compare: (a: StockOverviewRow, b: StockOverviewRow) => number, { direction }: SortState<StockSortKey>) =>
-  [...rows].sort((a, b) => (direction === "asc" ? compare(a, b) : compare(b, a)));
+const sorted = (
+  rows: readonly StockOverviewRow[],
+  compare: (a: StockOverviewRow, b: StockOverviewRow) => number,
+  { direction }: SortState<StockSortKey>,
+) => [...rows].sort((a, b) => (direction === "asc" ? compare(a, b) : compare(b, a)));
 
-export const sortStockProducts = (rows: readonly StockOverviewRow[], sort: SortState<StockSortKey>): StockOverviewRow[] => sorted(rows, COMPARE[sort.key], sort);
+export const sortStockProducts = (
+  rows: readonly StockOverviewRow[],
+  sort: SortState<StockSortKey>,
+): StockOverviewRow[] => sorted(rows, COMPARE[sort.key], sort);
 
 /** Options are ranked by their badge: one that is off sale for a while stands with those that run low. */
 export const sortStockItems = (rows: readonly StockOverviewRow[], sort: SortState<StockSortKey>): StockOverviewRow[] =>
-  sorted(rows, sort.key === "status" ? (a, b) => LEVEL_RANK[getStockBadge(a).level] - LEVEL_RANK[getStockBadge(b).level] : COMPARE[sort.key], sort);
+  sorted(
+    rows,
+    sort.key === "status"
+      ? (a, b) => LEVEL_RANK[getStockBadge(a).level] - LEVEL_RANK[getStockBadge(b).level]
+      : COMPARE[sort.key],
+    sort,
+  );
 
 export interface CategoryGroup {
   categoryName: string;
@@ -107,9 +143,12 @@ export function groupRowsByCategory(rows: readonly StockOverviewRow[]): Category
 type Reorderable = Counted & Partial<Pick<StockProduct, "reorderQuantity">>;
 
 /** How many to order of something that is at its threshold. */
-export const reorderAmount = ({ quantity, lowStockThreshold, reorderQuantity }: Reorderable): number => reorderQuantity ?? Math.max(1, lowStockThreshold - (quantity ?? 0));
+export const reorderAmount = ({ quantity, lowStockThreshold, reorderQuantity }: Reorderable): number =>
+  reorderQuantity ?? Math.max(1, lowStockThreshold - (quantity ?? 0));
 
-export const buildReorderSuggestions = (products: readonly StockProduct[]): Array<{ product: StockProduct; suggestedQuantity: number }> =>
+export const buildReorderSuggestions = (
+  products: readonly StockProduct[],
+): Array<{ product: StockProduct; suggestedQuantity: number }> =>
   products
     .filter((product) => product.autoReorder && isAtThreshold(product))
     .map((product) => ({ product, suggestedQuantity: reorderAmount(product) }));

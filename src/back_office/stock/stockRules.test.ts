@@ -1,7 +1,14 @@
 import { describe, expect, it } from "vitest";
 import { formatMovementDelta } from "@/back_office/shared/stock/movementText";
 import { countOpenAlerts, deriveStockAlerts, replenishedCount } from "./alerts/stockAlerts";
-import { filterStockRows, groupRowsByCategory, sortStockItems, sortStockProducts, type StockOverviewRow, summarizeStock } from "./stockRows";
+import {
+  filterStockRows,
+  groupRowsByCategory,
+  sortStockItems,
+  sortStockProducts,
+  type StockOverviewRow,
+  summarizeStock,
+} from "./stockRows";
 
 const row = (name: string, quantity: number | null, more: Partial<StockOverviewRow> = {}): StockOverviewRow => ({
   entityType: "product",
@@ -18,21 +25,53 @@ const row = (name: string, quantity: number | null, more: Partial<StockOverviewR
 const names = (rows: readonly StockOverviewRow[]) => rows.map(({ name }) => name).join("");
 
 describe("alerts", () => {
-  const source = (quantity: number | null, more = {}) => ({ id: "a", name: "A", quantity, lowStockThreshold: 5, ...more });
+  const source = (quantity: number | null, more = {}) => ({
+    id: "a",
+    name: "A",
+    quantity,
+    lowStockThreshold: 5,
+    ...more,
+  });
   it.each([
     ["low", source(3), [["low", "3 restants (seuil 5)", 10]]],
     ["the last one", source(1), [["low", "1 restant (seuil 5)", 10]]],
-    ["out, to reorder", source(0, { autoReorder: true }), [["out", "En rupture", 10], ["reorder", "Fournisseur : non renseigne", 5]]],
-    ["oversold", source(-2, { autoReorder: true, supplierName: "B" }), [["out", "En rupture", 10], ["reorder", "Fournisseur : B", 5]]],
-    ["an amount to reorder", source(5, { autoReorder: true, reorderQuantity: 12 }), [["low", "5 restants (seuil 5)", 10], ["reorder", "Fournisseur : non renseigne", 17]]],
+    [
+      "out, to reorder",
+      source(0, { autoReorder: true }),
+      [
+        ["out", "En rupture", 10],
+        ["reorder", "Fournisseur : non renseigne", 5],
+      ],
+    ],
+    [
+      "oversold",
+      source(-2, { autoReorder: true, supplierName: "B" }),
+      [
+        ["out", "En rupture", 10],
+        ["reorder", "Fournisseur : B", 5],
+      ],
+    ],
+    [
+      "an amount to reorder",
+      source(5, { autoReorder: true, reorderQuantity: 12 }),
+      [
+        ["low", "5 restants (seuil 5)", 10],
+        ["reorder", "Fournisseur : non renseigne", 17],
+      ],
+    ],
     ["an option without a threshold", source(1, { lowStockThreshold: 0 }), []],
     ["not counted", source(null), []],
   ])("%s", (_what, product, expected) => {
-    expect(deriveStockAlerts([product], []).map((alert) => [alert.kind, alert.detail, replenishedCount(alert)])).toEqual(expected);
+    expect(
+      deriveStockAlerts([product], []).map((alert) => [alert.kind, alert.detail, replenishedCount(alert)]),
+    ).toEqual(expected);
   });
 
   it("stand in the order of their urgency, and advice is not counted", () => {
-    const alerts = deriveStockAlerts([source(2, { name: "Z", autoReorder: true }), source(0, { name: "B" })], [source(0, { name: "a" })]);
+    const alerts = deriveStockAlerts(
+      [source(2, { name: "Z", autoReorder: true }), source(0, { name: "B" })],
+      [source(0, { name: "a" })],
+    );
     expect(alerts.map(({ kind, name }) => `${kind} ${name}`)).toEqual(["out a", "out B", "low Z", "reorder Z"]);
     expect(countOpenAlerts(alerts)).toBe(3);
   });
@@ -41,10 +80,28 @@ describe("alerts", () => {
 it("counts, filters and sorts what is left", () => {
   const rows = [row("d", null), row("b", 5, { categoryName: "Vins" }), row("c", -1), row("a", 6)];
   expect(summarizeStock(rows)).toEqual({ total: 4, tracked: 3, out: 1, low: 1, unlimited: 1 });
-  expect([names(filterStockRows(rows, "", "low")), names(filterStockRows(rows, "", "out")), names(filterStockRows(rows, "VIN", "all")), names(filterStockRows(rows, "a ", "all"))]).toEqual(["b", "c", "b", ""]);
-  expect([names(sortStockProducts(rows, { key: "quantity", direction: "asc" })), names(sortStockProducts(rows, { key: "quantity", direction: "desc" }))]).toEqual(["cbad", "dabc"]);
-  expect(names(sortStockProducts([row("x", 9, { isAvailable: false }), row("y", 2)], { key: "status", direction: "asc" }))).toBe("yx");
-  expect(names(sortStockItems([row("y", 9), row("x", 9, { isAvailable: false })], { key: "status", direction: "asc" }))).toBe("xy");
-  expect(groupRowsByCategory(rows).map(({ categoryName, rows: members }) => [categoryName, names(members)])).toEqual([["Sans categorie", "dca"], ["Vins", "b"]]);
-  expect([formatMovementDelta("WASTE", 2), formatMovementDelta("ADJUSTMENT", 12)]).toEqual(["Casse -2", "Inventaire → 12"]);
+  expect([
+    names(filterStockRows(rows, "", "low")),
+    names(filterStockRows(rows, "", "out")),
+    names(filterStockRows(rows, "VIN", "all")),
+    names(filterStockRows(rows, "a ", "all")),
+  ]).toEqual(["b", "c", "b", ""]);
+  expect([
+    names(sortStockProducts(rows, { key: "quantity", direction: "asc" })),
+    names(sortStockProducts(rows, { key: "quantity", direction: "desc" })),
+  ]).toEqual(["cbad", "dabc"]);
+  expect(
+    names(sortStockProducts([row("x", 9, { isAvailable: false }), row("y", 2)], { key: "status", direction: "asc" })),
+  ).toBe("yx");
+  expect(
+    names(sortStockItems([row("y", 9), row("x", 9, { isAvailable: false })], { key: "status", direction: "asc" })),
+  ).toBe("xy");
+  expect(groupRowsByCategory(rows).map(({ categoryName, rows: members }) => [categoryName, names(members)])).toEqual([
+    ["Sans categorie", "dca"],
+    ["Vins", "b"],
+  ]);
+  expect([formatMovementDelta("WASTE", 2), formatMovementDelta("ADJUSTMENT", 12)]).toEqual([
+    "Casse -2",
+    "Inventaire → 12",
+  ]);
 });

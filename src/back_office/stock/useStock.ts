@@ -21,11 +21,16 @@ export interface Stock extends Loaded<StockLists> {
 }
 
 async function loadStock(): Promise<StockLists> {
-  const [products, entries, alerts] = await Promise.all([fetchStockProducts(), fetchOptionCatalog(), fetchStockAlerts()]);
+  const [products, entries, alerts] = await Promise.all([
+    fetchStockProducts(),
+    fetchOptionCatalog(),
+    fetchStockAlerts(),
+  ]);
   return { products: products.data, entries, alerts: alerts.data };
 }
 
-const patched = <T extends { id: string }>(list: readonly T[], id: string, patch: Partial<T>): T[] => list.map((record) => (record.id === id ? { ...record, ...patch } : record));
+const patched = <T extends { id: string }>(list: readonly T[], id: string, patch: Partial<T>): T[] =>
+  list.map((record) => (record.id === id ? { ...record, ...patch } : record));
 
 /** Somebody who counts a shelf changes ten things in a row. */
 const QUIET_MS = 300;
@@ -45,10 +50,17 @@ export function useStock(section: string): Stock {
     }, QUIET_MS);
     return () => clearTimeout(timer);
   }, [signal, reload]);
-  const withMore = (product: StockProduct, difference: number) => ({ ...product, quantity: product.quantity === null ? null : Math.max(0, product.quantity + difference) });
+  const withMore = (product: StockProduct, difference: number) => ({
+    ...product,
+    quantity: product.quantity === null ? null : Math.max(0, product.quantity + difference),
+  });
   return {
     ...stock,
-    adjustQuantity: (id, difference) => change((lists) => ({ ...lists, products: lists.products.map((product) => (product.id === id ? withMore(product, difference) : product)) })),
+    adjustQuantity: (id, difference) =>
+      change((lists) => ({
+        ...lists,
+        products: lists.products.map((product) => (product.id === id ? withMore(product, difference) : product)),
+      })),
     updateProduct: (id, patch) => change((lists) => ({ ...lists, products: patched(lists.products, id, patch) })),
     updateEntry: (id, patch) => change((lists) => ({ ...lists, entries: patched(lists.entries, id, patch) })),
   };

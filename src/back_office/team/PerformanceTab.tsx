@@ -10,9 +10,14 @@ import { fetchOperationalStats } from "../stats/data/statsService";
 export function PerformanceTab() {
   const period = usePeriodRange("today");
   const { from, to } = period;
-  const { value, error, reload, isLoading } = useLoaded(`${from} ${to}`, () => fetchOperationalStats(from, to), { keepsLast: true });
+  const { value, error, reload, isLoading } = useLoaded(`${from} ${to}`, () => fetchOperationalStats(from, to), {
+    keepsLast: true,
+  });
   const figures = () => {
-    if (error) return <ErrorRetry message={tr("Impossible de charger les performances.")} onRetry={reload} isRetrying={isLoading} />;
+    if (error)
+      return (
+        <ErrorRetry message={tr("Impossible de charger les performances.")} onRetry={reload} isRetrying={isLoading} />
+      );
     if (!value) return <p className="text-sm text-muted">{tr("Chargement…")}</p>;
     return (
       <Panel as="section" padding="none" className="min-w-0">
@@ -21,7 +26,14 @@ export function PerformanceTab() {
           <table className={figuresTable}>
             <thead>
               <tr>
-                {[tr("Employé"), tr("Commandes"), tr("CA"), tr("Panier moy."), tr("Préparation moy."), tr("Remb./Avoirs")].map((title) => (
+                {[
+                  tr("Employé"),
+                  tr("Commandes"),
+                  tr("CA"),
+                  tr("Panier moy."),
+                  tr("Préparation moy."),
+                  tr("Remb./Avoirs"),
+                ].map((title) => (
                   <th key={title}>{title}</th>
                 ))}
               </tr>
@@ -34,16 +46,18 @@ export function PerformanceTab() {
                   </td>
                 </tr>
               )}
-              {value.byEmployee.map(({ id, label, orders, revenue, avgTicket, avgPreparationMinutes, refundCount = 0 }) => (
-                <tr key={id ?? label}>
-                  <td className={nameCell}>{label}</td>
-                  <td>{orders}</td>
-                  <td>{formatMoney(revenue)}</td>
-                  <td>{formatMoney(avgTicket)}</td>
-                  <td>{avgPreparationMinutes ? `${avgPreparationMinutes} min` : "—"}</td>
-                  <td className={cn(refundCount !== 0 && "font-bold text-error")}>{refundCount}</td>
-                </tr>
-              ))}
+              {value.byEmployee.map(
+                ({ id, label, orders, revenue, avgTicket, avgPreparationMinutes, refundCount = 0 }) => (
+                  <tr key={id ?? label}>
+                    <td className={nameCell}>{label}</td>
+                    <td>{orders}</td>
+                    <td>{formatMoney(revenue)}</td>
+                    <td>{formatMoney(avgTicket)}</td>
+                    <td>{avgPreparationMinutes ? `${avgPreparationMinutes} min` : "—"}</td>
+                    <td className={cn(refundCount !== 0 && "font-bold text-error")}>{refundCount}</td>
+                  </tr>
+                ),
+              )}
             </tbody>
           </table>
         </div>

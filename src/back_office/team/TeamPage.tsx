@@ -16,12 +16,20 @@ export function TeamPage() {
   const active = tabs.some(({ id }) => id === wanted) ? wanted : "employees";
   return (
     <div className="flex h-full flex-col bg-background text-main">
-      <ModuleHeader title={tr("Équipes")} settings="equipe" tabs={tabs} active={active} onChange={(tab) => setQuery({ tab })} />
+      <ModuleHeader
+        title={tr("Équipes")}
+        settings="equipe"
+        tabs={tabs}
+        active={active}
+        onChange={(tab) => setQuery({ tab })}
+      />
       {active === "employees" ? (
         <EmployeesTab />
       ) : (
         <div key={active} className="min-h-0 flex-1 overflow-y-auto">
-          <div className="max-w-5xl p-4 md:p-6">{active === "roles" ? <RolePermissionsGrid /> : <PerformanceTab />}</div>
+          <div className="max-w-5xl p-4 md:p-6">
+            {active === "roles" ? <RolePermissionsGrid /> : <PerformanceTab />}
+          </div>
         </div>
       )}
     </div>

@@ -15,7 +15,8 @@ export const teamTabs = (): ReadonlyArray<{ id: TeamTabId; label: string }> => [
   { id: "performance", label: tr("Performances") },
 ];
 
-export const normalizeTeamTab = (tab: string | null | undefined): TeamTabId => (tab === "roles" || tab === "performance" ? tab : "employees");
+export const normalizeTeamTab = (tab: string | null | undefined): TeamTabId =>
+  tab === "roles" || tab === "performance" ? tab : "employees";
 
 export const employeeDisplayName = ({ name, email }: Person): string => name || email;
 
@@ -32,7 +33,8 @@ export function countRoles(roles: readonly UserRole[]): { owner: number; manager
   return { owner, manager, cashier: roles.length - owner - manager };
 }
 
-export const roleLabel = (role: UserRole): string => ({ ADMIN: tr("Patron"), MANAGER: tr("Manager"), CASHIER: tr("Caissier"), SUPER_ADMIN: "SUPER_ADMIN" })[role];
+export const roleLabel = (role: UserRole): string =>
+  ({ ADMIN: tr("Patron"), MANAGER: tr("Manager"), CASHIER: tr("Caissier"), SUPER_ADMIN: "SUPER_ADMIN" })[role];
 
 export interface PersonSales {
   orders: number;
@@ -40,6 +42,8 @@ export interface PersonSales {
 }
 
 /** By the member's id, so that two people of one name stay apart. */
-export const salesByMember = (rows: readonly OperationalRow[]): ReadonlyMap<string, PersonSales> => new Map(rows.map(({ id, label, orders, revenue }) => [id ?? label, { orders, revenue }]));
+export const salesByMember = (rows: readonly OperationalRow[]): ReadonlyMap<string, PersonSales> =>
+  new Map(rows.map(({ id, label, orders, revenue }) => [id ?? label, { orders, revenue }]));
 
-export const employeeSales = (sales: ReadonlyMap<string, PersonSales>, person: Person & { id: string }): PersonSales => sales.get(person.id) ?? sales.get(employeeDisplayName(person)) ?? { orders: 0, revenue: 0 };
+export const employeeSales = (sales: ReadonlyMap<string, PersonSales>, person: Person & { id: string }): PersonSales =>
+  sales.get(person.id) ?? sales.get(employeeDisplayName(person)) ?? { orders: 0, revenue: 0 };

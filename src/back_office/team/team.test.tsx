@@ -10,7 +10,12 @@ import { signIn } from "@/core/testing/signIn";
 import { traceActionLabel, traceCategory, traceEntryDetail, traceEntryTitle } from "@/orders/trace/traceTexts";
 import { unsavedChangesStore } from "@/ui/unsaved/unsavedChangesStore";
 import type { Device } from "@/core/device/devices";
-import { allowedDeviceIdsFromSelection, formatWorkHours, selectedTillsFromAllowed, visibleTills } from "./access/access";
+import {
+  allowedDeviceIdsFromSelection,
+  formatWorkHours,
+  selectedTillsFromAllowed,
+  visibleTills,
+} from "./access/access";
 import { generatePin } from "./employees/pins";
 import { EmployeePage } from "./member/EmployeePage";
 import { countRoles, personInitials } from "./people";
@@ -63,11 +68,21 @@ it("holds a cashier elsewhere to rights taken away here at their next payment", 
   const id = backEnd.addMember("bistro", "léo@bistro.test", "CASHIER");
   const token = backEnd.context.sessions.open("bistro", accounts().get("bistro", id));
   const call = async (path: string, body: object) => {
-    const answer = await fetch(`${backEnd.url}${path}`, { method: "POST", headers: { authorization: `Bearer ${token}`, "content-type": "application/json" }, body: JSON.stringify(body) });
+    const answer = await fetch(`${backEnd.url}${path}`, {
+      method: "POST",
+      headers: { authorization: `Bearer ${token}`, "content-type": "application/json" },
+      body: JSON.stringify(body),
+    });
     return { status: answer.status, body: (await answer.json()) as { order: { id: string } } };
   };
   const pay = async () => {
-    const { order } = (await call("/api/orders", { restaurantId: "bistro", items: [], customItems: [{ name: "Soupe", price: 5, quantity: 1 }] })).body;
+    const { order } = (
+      await call("/api/orders", {
+        restaurantId: "bistro",
+        items: [],
+        customItems: [{ name: "Soupe", price: 5, quantity: 1 }],
+      })
+    ).body;
     return (await call("/api/payments/counter", { orderId: order.id })).status;
   };
   backEnd.context.store.saveSetting("bistro", "role-permissions", DEFAULT_ROLE_PERMISSIONS);
@@ -81,10 +96,14 @@ it("holds a cashier elsewhere to rights taken away here at their next payment", 
 
 it("gives nobody back a right that a colleague took away meanwhile", async () => {
   const { store } = backEnd.context;
-  const without = (key: string) => ({ ...DEFAULT_ROLE_PERMISSIONS, MANAGER: DEFAULT_ROLE_PERMISSIONS.MANAGER.filter((known) => known !== key) });
+  const without = (key: string) => ({
+    ...DEFAULT_ROLE_PERMISSIONS,
+    MANAGER: DEFAULT_ROLE_PERMISSIONS.MANAGER.filter((known) => known !== key),
+  });
   store.saveSetting("bistro", "role-permissions", DEFAULT_ROLE_PERMISSIONS);
   const id = backEnd.addMember("bistro", "noe@bistro.test", "CASHIER");
-  const revoke = (...revoked: PermissionKey[]) => accounts().patch("bistro", id, { overrides: { granted: [], revoked } });
+  const revoke = (...revoked: PermissionKey[]) =>
+    accounts().patch("bistro", id, { overrides: { granted: [], revoked } });
   open("/team?tab=roles");
   fireEvent.click(await screen.findByRole("checkbox", { name: "Caissier : Encaisser" }));
   store.saveSetting("bistro", "role-permissions", without("refund"));
@@ -115,14 +134,18 @@ it("tells a member that does not exist from a server that does not answer", asyn
 
 it("opens on what somebody with the rights' right alone may read, without a word of error", async () => {
   const id = backEnd.addMember("bistro", "ines@bistro.test", "CASHIER");
-  accounts().patch("bistro", id, { overrides: { granted: ["manage_roles"], revoked: [...DEFAULT_ROLE_PERMISSIONS.CASHIER] } });
+  accounts().patch("bistro", id, {
+    overrides: { granted: ["manage_roles"], revoked: [...DEFAULT_ROLE_PERMISSIONS.CASHIER] },
+  });
   await signIn("ines@bistro.test");
   await permissionsStore.getState().load();
   open("/team");
   expect(await screen.findByText("max")).toBeTruthy();
   expect(screen.queryByText("Ajouter un caissier")).toBeNull();
   // The manager is above them.
-  expect([screen.queryByRole("button", { name: /max/ }), screen.queryByRole("button", { name: /ines/ })]).toMatchObject([null, {}]);
+  expect([screen.queryByRole("button", { name: /max/ }), screen.queryByRole("button", { name: /ines/ })]).toMatchObject(
+    [null, {}],
+  );
   cleanup();
   open(`/team/members/${id}`);
   expect(await screen.findByRole("heading", { name: "Droits de ines" })).toBeTruthy();
@@ -168,12 +191,25 @@ describe("a person's own rights", () => {
 
 it("lists the tills that a member may use", () => {
   const now = Date.parse("2026-03-31T12:00:00Z");
-  const till = (identifier: string, lastHeartbeat: string | null, active = true) => ({ identifier, lastHeartbeat, active }) as Device;
-  const tills = [till("bar", "2026-03-01T12:00:00Z"), till("old", "2026-02-28T12:00:00Z"), till("new", null), till("off", "2026-03-31T12:00:00Z", false)];
+  const till = (identifier: string, lastHeartbeat: string | null, active = true) =>
+    ({ identifier, lastHeartbeat, active }) as Device;
+  const tills = [
+    till("bar", "2026-03-01T12:00:00Z"),
+    till("old", "2026-02-28T12:00:00Z"),
+    till("new", null),
+    till("off", "2026-03-31T12:00:00Z", false),
+  ];
   expect(visibleTills(tills, [], now).map(({ identifier }) => identifier)).toEqual(["bar"]);
   expect(visibleTills(tills, ["old", "off"], now).map(({ identifier }) => identifier)).toEqual(["bar", "old", "off"]);
-  expect([selectedTillsFromAllowed([], ["a", "b"]), selectedTillsFromAllowed(["b", "gone"], ["a", "b"])]).toEqual([["a", "b"], ["b"]]);
-  expect([[], ["b", "a"], ["b"]].map((selection) => allowedDeviceIdsFromSelection(selection, ["a", "b"]))).toEqual([null, [], ["b"]]);
+  expect([selectedTillsFromAllowed([], ["a", "b"]), selectedTillsFromAllowed(["b", "gone"], ["a", "b"])]).toEqual([
+    ["a", "b"],
+    ["b"],
+  ]);
+  expect([[], ["b", "a"], ["b"]].map((selection) => allowedDeviceIdsFromSelection(selection, ["a", "b"]))).toEqual([
+    null,
+    [],
+    ["b"],
+  ]);
   expect([formatWorkHours(null), formatWorkHours({ start: "09:00", end: "17:30" })]).toEqual(["Présent", "09h–17h30"]);
 });
 
@@ -191,17 +227,37 @@ describe("the activity log", () => {
       .filter((path) => path.endsWith(".ts") && !path.endsWith(".test.ts"))
       .map((path) => readFileSync(`server/${path}`, "utf8"))
       .join("\n");
-    const written = [...code.matchAll(/(?:trace\(|note\([^"\n]*|action: )"([A-Z_]{4,})"/g)].map(([, action = ""]) => action);
+    const written = [...code.matchAll(/(?:trace\(|note\([^"\n]*|action: )"([A-Z_]{4,})"/g)].map(
+      ([, action = ""]) => action,
+    );
     expect(written.length).toBeGreaterThan(15);
-    expect([...new Set(written)].filter((action) => traceActionLabel(action).toUpperCase().replaceAll(" ", "_") === action)).toEqual([]);
+    expect(
+      [...new Set(written)].filter((action) => traceActionLabel(action).toUpperCase().replaceAll(" ", "_") === action),
+    ).toEqual([]);
   });
 
   it("says what was done, to what, how much and why", () => {
     const entry = (action: string, more: object = {}) => ({ id: "1", at: "", action, ...more });
-    const cancelled = entry("ITEM_CANCELLED", { label: "Soupe", detail: { quantity: 2, amount: 9.5, reason: "Froide", source: "WAITER_APP" } });
-    expect([traceEntryTitle(cancelled), traceEntryDetail(cancelled)]).toEqual(["Article annulé · Soupe", "×2 · 9.50 · Froide · app serveurs"]);
+    const cancelled = entry("ITEM_CANCELLED", {
+      label: "Soupe",
+      detail: { quantity: 2, amount: 9.5, reason: "Froide", source: "WAITER_APP" },
+    });
+    expect([traceEntryTitle(cancelled), traceEntryDetail(cancelled)]).toEqual([
+      "Article annulé · Soupe",
+      "×2 · 9.50 · Froide · app serveurs",
+    ]);
     expect(traceEntryDetail(entry("DISCOUNT", { detail: { amount: 0, discountAmount: 5 } }))).toBeUndefined();
-    expect([entry("STAFF_ACTION", { label: "Fond de CAISSE" }), entry("STAFF_ACTION"), entry("NEW_THING"), entry("CASH_DRAWER_OPEN")].map(traceCategory)).toEqual(["cash", "change", "account", "account"]);
-    expect([traceEntryTitle(entry("STAFF_ACTION")), traceEntryTitle(entry("NEW_THING"))]).toEqual(["Modification", "New thing"]);
+    expect(
+      [
+        entry("STAFF_ACTION", { label: "Fond de CAISSE" }),
+        entry("STAFF_ACTION"),
+        entry("NEW_THING"),
+        entry("CASH_DRAWER_OPEN"),
+      ].map(traceCategory),
+    ).toEqual(["cash", "change", "account", "account"]);
+    expect([traceEntryTitle(entry("STAFF_ACTION")), traceEntryTitle(entry("NEW_THING"))]).toEqual([
+      "Modification",
+      "New thing",
+    ]);
   });
 });

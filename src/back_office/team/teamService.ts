@@ -74,7 +74,10 @@ export async function fetchTeamMembers(): Promise<TeamMember[]> {
     const overrides = asRecord(member.overrides);
     return {
       ...(member as unknown as TeamMember),
-      overrides: { granted: sanitizePermissionList(overrides.granted), revoked: sanitizePermissionList(overrides.revoked) },
+      overrides: {
+        granted: sanitizePermissionList(overrides.granted),
+        revoked: sanitizePermissionList(overrides.revoked),
+      },
       permissions: sanitizePermissionList(member.permissions),
     };
   });
@@ -83,14 +86,22 @@ export async function fetchTeamMembers(): Promise<TeamMember[]> {
 /** A plain server gives the roles of cashier and manager only. */
 export const canNameOwners = (): boolean => knowsAdditions();
 
-export async function updateMemberPermissions(memberId: string, changes: PermissionOverrides & { role?: UserRole }): Promise<PermissionKey[]> {
-  const { data } = await getClient().put(`/api/admin/team/members/${encodeURIComponent(memberId)}/permissions`, changes);
+export async function updateMemberPermissions(
+  memberId: string,
+  changes: PermissionOverrides & { role?: UserRole },
+): Promise<PermissionKey[]> {
+  const { data } = await getClient().put(
+    `/api/admin/team/members/${encodeURIComponent(memberId)}/permissions`,
+    changes,
+  );
   return sanitizePermissionList(dataOf(data).permissions);
 }
 
 /** What a member sold, earned in tips and did. `from` and `to` are ISO times. */
 export async function fetchMemberActivity(memberId: string, from: string, to: string): Promise<MemberActivity> {
-  const { data } = await getClient().get(`/api/admin/team/members/${encodeURIComponent(memberId)}/activity`, { params: { from, to } });
+  const { data } = await getClient().get(`/api/admin/team/members/${encodeURIComponent(memberId)}/activity`, {
+    params: { from, to },
+  });
   const { stats, trace, tips } = dataOf(data);
   return { stats, trace: asList(trace) as TraceEntry[], tips: asList(tips) as MemberTip[] };
 }
@@ -109,8 +120,12 @@ export async function createEmployee(body: NewEmployee, key: string): Promise<Em
 }
 
 /** The account that an unanswered entry has made. One that was `listed` before it is somebody else's, with another password. */
-export const findNewEmployee = async ({ email }: NewEmployee, listed: readonly Employee[] | undefined): Promise<Employee | undefined> =>
-  listed && (await fetchEmployees()).find((employee) => employee.email === email && !listed.some(({ id }) => id === employee.id));
+export const findNewEmployee = async (
+  { email }: NewEmployee,
+  listed: readonly Employee[] | undefined,
+): Promise<Employee | undefined> =>
+  listed &&
+  (await fetchEmployees()).find((employee) => employee.email === email && !listed.some(({ id }) => id === employee.id));
 
 export async function updateEmployee(id: string, body: Edit<EmployeeChanges>): Promise<Employee> {
   const { data } = await getClient().put<{ data: Employee }>(`${EMPLOYEES}/${encodeURIComponent(id)}`, body);

@@ -29,7 +29,9 @@ export function useEmployees() {
   const [today] = getPresetRange("today", useNow("server", 60_000), timeZone, dayStart);
   const maySeeSales = usePermissions().can("access_stats");
   // People are there without their figures too.
-  const sales = useLoaded(`${today} ${maySeeSales}`, async () => (maySeeSales ? salesByMember((await fetchOperationalStats(today, today)).byEmployee) : NO_SALES));
+  const sales = useLoaded(`${today} ${maySeeSales}`, async () =>
+    maySeeSales ? salesByMember((await fetchOperationalStats(today, today)).byEmployee) : NO_SALES,
+  );
   const wanted = search.trim().toLowerCase();
   return {
     employees: list.value,

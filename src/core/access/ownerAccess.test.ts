@@ -1,6 +1,15 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { storage } from "@/core/lib/storage";
-import { disableOwnerAccess, getOwnerAccessState, isOwnerAccessLocked, isOwnerAccessUnlocked, setOwnerAccessEnabled, setOwnerPin, unlockOwnerAccess, verifyOwnerPin } from "./ownerAccess";
+import {
+  disableOwnerAccess,
+  getOwnerAccessState,
+  isOwnerAccessLocked,
+  isOwnerAccessUnlocked,
+  setOwnerAccessEnabled,
+  setOwnerPin,
+  unlockOwnerAccess,
+  verifyOwnerPin,
+} from "./ownerAccess";
 
 const MINUTE = 60_000;
 

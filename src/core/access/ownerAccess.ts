@@ -12,7 +12,10 @@ const PIN_HASH = "caisse_owner_access_pin_hash";
 const PIN_SALT = "caisse_owner_access_pin_salt";
 const UNLOCK_UNTIL = "caisse_owner_access_unlock_until";
 
-const tries = codeTries({ count: "caisse_owner_access_failed_attempts", lockedUntil: "caisse_owner_access_lock_until" });
+const tries = codeTries({
+  count: "caisse_owner_access_failed_attempts",
+  lockedUntil: "caisse_owner_access_lock_until",
+});
 
 const isCode = (code: string) => /^[0-9]{4}$/.test(code);
 const digest = (salt: string, code: string) => bytesToHex(sha256(utf8ToBytes(`${salt}:${code}`)));

@@ -7,8 +7,24 @@ import { uuid } from "@/core/lib/ids";
 import { asRecord } from "@/core/lib/json";
 import { noteCancelledHere } from "@/core/orders/cancelledHere";
 import { authStore } from "@/core/session/authStore";
-import { enqueueAdminMutation as storeForLater, hasAdminOfflineDb, listAdminMutations, type MutationMethod, type NewAdminMutation } from "./adminOfflineDb";
-import { creationsUnderWay, currentPath, isAddition, isRetriableAdminError, leaveNow, rememberCreatedId, replayAdminMutations, replayIn, sendMutation } from "./adminReplay";
+import {
+  enqueueAdminMutation as storeForLater,
+  hasAdminOfflineDb,
+  listAdminMutations,
+  type MutationMethod,
+  type NewAdminMutation,
+} from "./adminOfflineDb";
+import {
+  creationsUnderWay,
+  currentPath,
+  isAddition,
+  isRetriableAdminError,
+  leaveNow,
+  rememberCreatedId,
+  replayAdminMutations,
+  replayIn,
+  sendMutation,
+} from "./adminReplay";
 import { type MutationClient, withUploadedPhotos } from "./photos";
 import { isCountAfterSales } from "./plainWrites";
 import { containsOfflineTempId, hasOfflineTempId } from "./tempIds";
@@ -28,7 +44,8 @@ export interface MutationOptions {
   config?: object;
 }
 
-const replayNow = () => void replayAdminMutations().catch((error: unknown) => reportError("OfflineAdminSync:syncFailed", error));
+const replayNow = () =>
+  void replayAdminMutations().catch((error: unknown) => reportError("OfflineAdminSync:syncFailed", error));
 
 /** Writes an edit down and sees to it that it is sent, even when the server was never noticed to be away. */
 export async function enqueueAdminMutation(mutation: NewAdminMutation, retryInMs?: number): Promise<void> {
@@ -37,11 +54,17 @@ export async function enqueueAdminMutation(mutation: NewAdminMutation, retryInMs
 }
 
 /** An earlier change of the same record must not arrive after this one and undo it. */
-async function sendEarlierEdits({ method, path, restaurantId }: NewAdminMutation, follows: string | undefined): Promise<boolean> {
+async function sendEarlierEdits(
+  { method, path, restaurantId }: NewAdminMutation,
+  follows: string | undefined,
+): Promise<boolean> {
   if ((method === "post" && !follows) || !hasAdminOfflineDb()) return true;
-  const isOfRecord = (earlier: string) => earlier === path || (follows !== undefined && `${earlier}/`.startsWith(`${follows}/`));
+  const isOfRecord = (earlier: string) =>
+    earlier === path || (follows !== undefined && `${earlier}/`.startsWith(`${follows}/`));
   const isEarlier = async () => {
-    const waiting = (await listAdminMutations().catch(() => [])).filter((entry) => !entry.refusal && entry.restaurantId === restaurantId);
+    const waiting = (await listAdminMutations().catch(() => [])).filter(
+      (entry) => !entry.refusal && entry.restaurantId === restaurantId,
+    );
     return (await Promise.all(waiting.map((entry) => currentPath(entry.path)))).some(isOfRecord);
   };
   if (!(await isEarlier())) return true;
@@ -49,13 +72,20 @@ async function sendEarlierEdits({ method, path, restaurantId }: NewAdminMutation
   return !(await isEarlier());
 }
 
-async function sendNow(client: MutationClient, mutation: NewAdminMutation, config: object | undefined): Promise<unknown> {
+async function sendNow(
+  client: MutationClient,
+  mutation: NewAdminMutation,
+  config: object | undefined,
+): Promise<unknown> {
   const { tempId } = mutation;
   if (tempId) creationsUnderWay.add(tempId);
   try {
     const answer = await sendMutation(client, mutation, config);
     // The screen may have shown the record under its temporary id already, and taken edits for it.
-    if (tempId) await rememberCreatedId(mutation, answer).then(replayNow, (error: unknown) => reportError("OfflineAdminSync:mapping", error));
+    if (tempId)
+      await rememberCreatedId(mutation, answer).then(replayNow, (error: unknown) =>
+        reportError("OfflineAdminSync:mapping", error),
+      );
     return answer;
   } finally {
     if (tempId) creationsUnderWay.delete(tempId);
@@ -66,10 +96,24 @@ async function sendNow(client: MutationClient, mutation: NewAdminMutation, confi
  * Sends a back-office write at once when that is possible. Otherwise writes it down for later and answers with
  * the record as it will be, so that the screen goes on as if the server had taken it.
  */
-export async function sendOrQueueMutation<T>(client: MutationClient, method: MutationMethod, path: string, data: unknown, optimistic: T, options: MutationOptions = {}): Promise<T> {
+export async function sendOrQueueMutation<T>(
+  client: MutationClient,
+  method: MutationMethod,
+  path: string,
+  data: unknown,
+  optimistic: T,
+  options: MutationOptions = {},
+): Promise<T> {
   const { config, follows, ...kept } = options;
   const restaurantId = authStore.getState().user?.restaurantId;
-  const mutation: NewAdminMutation = { method, path, data, ...kept, idempotencyKey: uuid(), ...(restaurantId ? { restaurantId } : {}) };
+  const mutation: NewAdminMutation = {
+    method,
+    path,
+    data,
+    ...kept,
+    idempotencyKey: uuid(),
+    ...(restaurantId ? { restaurantId } : {}),
+  };
   if (hasOfflineTempId(path) || containsOfflineTempId(data)) {
     await enqueueAdminMutation(mutation);
     replayNow();
@@ -94,8 +138,13 @@ export async function sendOrQueueMutation<T>(client: MutationClient, method: Mut
 }
 
 /** The same through the till's own client. */
-export const sendOrQueueAdminMutation = <T>(method: MutationMethod, path: string, data?: unknown, optimistic?: T, options?: MutationOptions): Promise<T> =>
-  sendOrQueueMutation(getClient(), method, path, data, optimistic as T, options);
+export const sendOrQueueAdminMutation = <T>(
+  method: MutationMethod,
+  path: string,
+  data?: unknown,
+  optimistic?: T,
+  options?: MutationOptions,
+): Promise<T> => sendOrQueueMutation(getClient(), method, path, data, optimistic as T, options);
 
 /**
  * Moves an order through the kitchen; counts as done while the server is away. `from` is the stage that the person saw:
@@ -104,5 +153,10 @@ export const sendOrQueueAdminMutation = <T>(method: MutationMethod, path: string
  */
 export async function updateKdsStatus(orderId: string, status: OrderStatus, from?: OrderStatus): Promise<unknown> {
   if (status === "CANCELLED") noteCancelledHere(orderId);
-  return asRecord(await sendOrQueueAdminMutation<unknown>("put", `/api/admin/kds/${orderId}/status`, { status, ...(from ? { from } : {}) })).order;
+  return asRecord(
+    await sendOrQueueAdminMutation<unknown>("put", `/api/admin/kds/${orderId}/status`, {
+      status,
+      ...(from ? { from } : {}),
+    }),
+  ).order;
 }

@@ -53,7 +53,8 @@ async function open() {
   if (typeof indexedDB === "undefined") throw new Error(tr("Stockage local indisponible"));
   return openDB<AdminOfflineSchema>(DB_NAME, DB_VERSION, {
     upgrade: (db) => {
-      if (!db.objectStoreNames.contains("mutations")) db.createObjectStore("mutations", { keyPath: "id", autoIncrement: true });
+      if (!db.objectStoreNames.contains("mutations"))
+        db.createObjectStore("mutations", { keyPath: "id", autoIncrement: true });
       if (!db.objectStoreNames.contains("mappings")) db.createObjectStore("mappings");
     },
     // The browser closed it by itself (storage cleared, disk trouble): the next edit opens it anew.
@@ -81,7 +82,8 @@ export async function enqueueAdminMutation(mutation: NewAdminMutation): Promise<
   await Promise.all([transaction.store.add(entry), transaction.done]);
 }
 
-export const listAdminMutations = async (): Promise<AdminMutation[]> => (await (await openAdminOfflineDb()).getAll("mutations")) as AdminMutation[];
+export const listAdminMutations = async (): Promise<AdminMutation[]> =>
+  (await (await openAdminOfflineDb()).getAll("mutations")) as AdminMutation[];
 
 export async function deleteAdminMutation(id: number): Promise<void> {
   await (await openAdminOfflineDb()).delete("mutations", id);

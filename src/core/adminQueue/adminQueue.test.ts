@@ -25,7 +25,8 @@ beforeEach(async () => {
         if (request.method === "GET" || request.method === "OPTIONS" || request.url.startsWith("/api/auth")) return;
         const status = answers.map((answer) => answer(request.url)).find((found) => found !== undefined);
         writes.push(`${request.method} ${request.url}`);
-        if (status !== undefined) return reply.status(status).header("retry-after", "60").send({ code: "TEST", message: "Refus" });
+        if (status !== undefined)
+          return reply.status(status).header("retry-after", "60").send({ code: "TEST", message: "Refus" });
       });
     },
   });
@@ -47,13 +48,26 @@ const menu = () => {
 
 const createCategory = (name: string) => {
   const tempId = makeOfflineTempId("category");
-  return till.admin.sendOrQueueAdminMutation("post", "/api/admin/categories", { name }, { category: { id: tempId } }, { tempId, responseKey: "category" });
+  return till.admin.sendOrQueueAdminMutation(
+    "post",
+    "/api/admin/categories",
+    { name },
+    { category: { id: tempId } },
+    { tempId, responseKey: "category" },
+  );
 };
 const createProduct = (name: string, categoryId: string, more = {}) => {
   const tempId = makeOfflineTempId("product");
-  return till.admin.sendOrQueueAdminMutation("post", "/api/admin/products", { name, categoryId, price: 3, ...more }, { product: { id: tempId } }, { tempId, responseKey: "product" });
+  return till.admin.sendOrQueueAdminMutation(
+    "post",
+    "/api/admin/products",
+    { name, categoryId, price: 3, ...more },
+    { product: { id: tempId } },
+    { tempId, responseKey: "product" },
+  );
 };
-const renameProduct = (id: string, name: string) => till.admin.sendOrQueueAdminMutation("put", `/api/admin/products/${id}`, { name }, { product: { id, name } });
+const renameProduct = (id: string, name: string) =>
+  till.admin.sendOrQueueAdminMutation("put", `/api/admin/products/${id}`, { name }, { product: { id, name } });
 
 it("makes what was created offline once, under its right parent and with real ids, though answers are lost", async () => {
   await backEnd.stop();
@@ -62,7 +76,8 @@ it("makes what was created offline once, under its right parent and with real id
   await renameProduct(product.id, "Tarte au citron");
   await backEnd.restart();
   const lost = new Set<string>();
-  backEnd.faults.dropAnswer = ({ method, url }) => method !== "GET" && method !== "OPTIONS" && !lost.has(url) && Boolean(lost.add(url));
+  backEnd.faults.dropAnswer = ({ method, url }) =>
+    method !== "GET" && method !== "OPTIONS" && !lost.has(url) && Boolean(lost.add(url));
   await vi.waitFor(async () => {
     await till.admin.replayAdminMutations();
     expect(menu().products[0]?.name).toBe("Tarte au citron");
@@ -98,7 +113,9 @@ it("keeps nobody waiting on a dead network, and sends the edits when it is back"
   expect(performance.now() - from).toBeLessThan(2000);
   silence = undefined;
   end();
-  await vi.waitFor(() => expect(menu().products.map(({ name }) => name)).toEqual(["Sorbet citron"]), { timeout: 15_000 });
+  await vi.waitFor(() => expect(menu().products.map(({ name }) => name)).toEqual(["Sorbet citron"]), {
+    timeout: 15_000,
+  });
   expect(menu().categories).toHaveLength(1);
 });
 
@@ -106,7 +123,8 @@ it("ends the pass without counting when the server cannot go on, and keeps what 
   backEnd.knowAdditions();
   vi.useFakeTimers({ toFake: ["Date"] });
   const tempId = makeOfflineTempId("category");
-  const queue = (path: string, data: object, more = {}) => till.admin.enqueueAdminMutation({ method: "post", path, data, ...more });
+  const queue = (path: string, data: object, more = {}) =>
+    till.admin.enqueueAdminMutation({ method: "post", path, data, ...more });
   await queue("/api/admin/categories", { name: "Plats" }, { tempId, responseKey: "category" });
   await queue("/api/admin/products", { name: "Risotto", price: 3, categoryId: tempId });
   await queue("/api/admin/categories", { name: "Boissons" });
@@ -131,7 +149,9 @@ it("ends the pass without counting when the server cannot go on, and keeps what 
   expect(menu().products).toEqual([]);
   const { kept } = till.admin.kept.getState();
   expect(kept.map(({ data, refusal }) => [data, refusal.reason])).toEqual([[{ name: "Plats" }, "Refus"]]);
-  expect(till.toasts()).toContain("Une modification hors-ligne n'a pas pu etre synchronisee et a ete retiree de la file d'attente.");
+  expect(till.toasts()).toContain(
+    "Une modification hors-ligne n'a pas pu etre synchronisee et a ete retiree de la file d'attente.",
+  );
 
   await till.admin.retryKept(kept.map(({ id }) => id));
   await vi.waitFor(() => expect(menu().products).toHaveLength(1));
@@ -158,14 +178,17 @@ it("sets an edit aside on which a healthy server always fails, and not for an ou
   let failures = 0;
   answers = [(url) => (url === "/api/admin/categories" && failures++ === 0 ? 500 : undefined)];
   await pass();
-  expect(till.admin.kept.getState().kept.map(({ data, refusal }) => [data, refusal.reason])).toEqual([[{ name: "Cassée" }, "Refus"]]);
+  expect(till.admin.kept.getState().kept.map(({ data, refusal }) => [data, refusal.reason])).toEqual([
+    [{ name: "Cassée" }, "Refus"],
+  ]);
   expect(menu().categories.map(({ name }) => name)).toEqual(["Boissons"]);
 });
 
 it("sends a restaurant's edits to that restaurant only, and in their order", async () => {
   const { category } = await createCategory("Entrées");
   await backEnd.stop();
-  const rename = (name: string) => till.admin.sendOrQueueAdminMutation("put", `/api/admin/categories/${category.id}`, { name }, null);
+  const rename = (name: string) =>
+    till.admin.sendOrQueueAdminMutation("put", `/api/admin/categories/${category.id}`, { name }, null);
   await rename("Hors-d'œuvre");
   await backEnd.restart();
   await till.signIn("bob@example.com");
@@ -180,7 +203,8 @@ it("sends a restaurant's edits to that restaurant only, and in their order", asy
 });
 
 it("uploads a photo kept as text before the record that uses it", async () => {
-  const image = "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+  const image =
+    "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
   const { category } = await createCategory("Pizzas");
   writes = [];
   await createProduct("Margherita", category.id, { image });

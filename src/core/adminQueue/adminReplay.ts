@@ -38,16 +38,24 @@ const MAX_FAILED_PASSES = 5;
 export const isRetriableAdminError = (error: unknown): boolean => readFailure(error).kind !== "refused";
 
 /** Sends a write as the server expects it. The key makes a repeat find the first one's answer. */
-export async function sendMutation(client: MutationClient, { method, path, data, idempotencyKey }: Pick<AdminMutation, "method" | "path" | "data" | "idempotencyKey">, config: object = {}) {
+export async function sendMutation(
+  client: MutationClient,
+  { method, path, data, idempotencyKey }: Pick<AdminMutation, "method" | "path" | "data" | "idempotencyKey">,
+  config: object = {},
+) {
   const { headers } = config as { headers?: object };
-  const options = { ...config, headers: { ...headers, ...(idempotencyKey ? { "idempotency-key": idempotencyKey } : {}) } };
+  const options = {
+    ...config,
+    headers: { ...headers, ...(idempotencyKey ? { "idempotency-key": idempotencyKey } : {}) },
+  };
   return (await (method === "delete" ? client.delete(path, options) : client[method](path, data, options))).data;
 }
 
 type Write = Parameters<typeof sendMutation>[1];
 
 /** Whether a plain server would have two of it after a repeat. */
-export const isAddition = ({ method, path }: Pick<Write, "method" | "path">): boolean => method === "post" && !path.endsWith("/bulk");
+export const isAddition = ({ method, path }: Pick<Write, "method" | "path">): boolean =>
+  method === "post" && !path.endsWith("/bulk");
 
 /** The moment at which an addition leaves for a plain server. While that is away it fails instead: what has never left needs no looking for. */
 export async function leaveNow(): Promise<string> {
@@ -63,7 +71,10 @@ const creationListeners: CreationListener[] = [];
 export const onRecordCreated = (listener: CreationListener): void => void creationListeners.push(listener);
 
 /** Remembers which id the server gave to a record that was made under a temporary one. */
-export async function rememberCreatedId({ tempId, responseKey }: Pick<AdminMutation, "tempId" | "responseKey">, answer: unknown): Promise<void> {
+export async function rememberCreatedId(
+  { tempId, responseKey }: Pick<AdminMutation, "tempId" | "responseKey">,
+  answer: unknown,
+): Promise<void> {
   const { id } = responseKey ? asRecord(asRecord(answer)[responseKey]) : {};
   if (!tempId || (typeof id !== "string" && typeof id !== "number")) return;
   for (const listener of creationListeners) listener(tempId, String(id));
@@ -71,12 +82,19 @@ export async function rememberCreatedId({ tempId, responseKey }: Pick<AdminMutat
 }
 
 /** The sale has arrived: what was done with its order meanwhile can follow. The server lists products before free-price lines. */
-export async function rememberSale(entryId: string, sold: ReadonlyArray<{ menuItemId: string }>, order: Pick<Order, "id" | "items">): Promise<void> {
+export async function rememberSale(
+  entryId: string,
+  sold: ReadonlyArray<{ menuItemId: string }>,
+  order: Pick<Order, "id" | "items">,
+): Promise<void> {
   if (!hasAdminOfflineDb()) return;
   const isFree = (index: number) => sold[index]?.menuItemId.startsWith(CUSTOM_ITEM_PREFIX);
   const positions = [...sold.keys()];
   const sent = [...positions.filter((index) => !isFree(index)), ...positions.filter(isFree)];
-  await Promise.all([saveTempIdMapping(entryId, order.id), ...order.items.map(({ id }, index) => saveTempIdMapping(offlineLineId(entryId, sent[index] ?? index), id))]);
+  await Promise.all([
+    saveTempIdMapping(entryId, order.id),
+    ...order.items.map(({ id }, index) => saveTempIdMapping(offlineLineId(entryId, sent[index] ?? index), id)),
+  ]);
 }
 
 const isSaleWaiting = (id: string): boolean => {
@@ -94,7 +112,8 @@ export async function isCreationWaiting(tempId: string): Promise<boolean> {
 }
 
 /** The path as the server knows it, as far as the records on it have been created. */
-export const currentPath = async (path: string): Promise<string> => resolveOfflineTempPath(path, await serverIdsOf(tempIdsOf(path, undefined)));
+export const currentPath = async (path: string): Promise<string> =>
+  resolveOfflineTempPath(path, await serverIdsOf(tempIdsOf(path, undefined)));
 
 async function serverIdsOf(ids: readonly string[]): Promise<Map<string, string>> {
   const found = new Map<string, string>();
@@ -108,14 +127,23 @@ async function serverIdsOf(ids: readonly string[]): Promise<Map<string, string>>
 const isWaiting = (mutation: AdminMutation): boolean => mutation.refusal === undefined;
 
 /** Writes of before the till knew whose they are go with whoever is signed in. */
-const belongsTo = (restaurantId: string | undefined) => (mutation: AdminMutation) => mutation.restaurantId === undefined || mutation.restaurantId === restaurantId;
+const belongsTo = (restaurantId: string | undefined) => (mutation: AdminMutation) =>
+  mutation.restaurantId === undefined || mutation.restaurantId === restaurantId;
 
 async function keepRefused(mutation: AdminMutation, error: unknown) {
   const at = new Date().toISOString();
   if (error instanceof OutcomeUnknown) {
-    await saveAdminMutation({ ...mutation, refusal: { reason: tr("Peut-être déjà enregistrée : vérifiez avant de la renvoyer."), at, mayBeDone: true } });
+    await saveAdminMutation({
+      ...mutation,
+      refusal: { reason: tr("Peut-être déjà enregistrée : vérifiez avant de la renvoyer."), at, mayBeDone: true },
+    });
     // Told that it had failed, somebody would enter it again.
-    notifStore.getState().addNotif(tr("Une modification hors-ligne est peut-être déjà enregistrée : vérifiez-la dans les modifications refusées."), "warning");
+    notifStore
+      .getState()
+      .addNotif(
+        tr("Une modification hors-ligne est peut-être déjà enregistrée : vérifiez-la dans les modifications refusées."),
+        "warning",
+      );
     return;
   }
   reportError("OfflineAdminSync:mutationReplayFailed", error);
@@ -124,7 +152,12 @@ async function keepRefused(mutation: AdminMutation, error: unknown) {
   const fallback = kind === "unanswered" ? tr("Le serveur n'a pas répondu.") : said;
   const reason = apiErrorMessage(error, status ? String(status) : fallback);
   await saveAdminMutation({ ...mutation, refusal: { reason, at } });
-  notifStore.getState().addNotif(tr("Une modification hors-ligne n'a pas pu etre synchronisee et a ete retiree de la file d'attente."), "error");
+  notifStore
+    .getState()
+    .addNotif(
+      tr("Une modification hors-ligne n'a pas pu etre synchronisee et a ete retiree de la file d'attente."),
+      "error",
+    );
 }
 
 /**
@@ -165,7 +198,11 @@ async function sendToPlainServer(mutation: AdminMutation, write: Write): Promise
  * Sends one write; `false` while the record that it is about does not exist on the server yet. `postponed` names the
  * records of earlier writes that had to wait: one that arrives in the middle of a pass must not get the last write first.
  */
-async function replayOne(mutation: AdminMutation, creating: ReadonlySet<string>, postponed: Set<string>): Promise<boolean> {
+async function replayOne(
+  mutation: AdminMutation,
+  creating: ReadonlySet<string>,
+  postponed: Set<string>,
+): Promise<boolean> {
   const client = getClient();
   const ids = tempIdsOf(mutation.path, mutation.data);
   // Read before the ids: a sale that arrives between the two would be neither waiting nor known, and the write would be refused.
@@ -212,7 +249,10 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 /** Another pass after a while, for when nothing else notices that the server takes writes again. */
 export function replayIn(delayMs: number = RETRY_DELAY_MS): void {
   clearTimeout(timer);
-  timer = setTimeout(() => void replayAdminMutations().catch((error: unknown) => reportError("OfflineAdminSync:syncFailed", error)), delayMs);
+  timer = setTimeout(
+    () => void replayAdminMutations().catch((error: unknown) => reportError("OfflineAdminSync:syncFailed", error)),
+    delayMs,
+  );
 }
 
 /** One pass over the writes. Gives back after how long the next one is due, when the server could not go on. */
@@ -278,7 +318,8 @@ export async function replayAdminMutations(): Promise<void> {
 /** Puts refused edits back in their old places of the queue and sends them. Of one that may be done, whoever asks has seen that it is not. */
 export async function retryKeptMutations(ids: readonly number[]): Promise<void> {
   for (const { refusal, ...mutation } of keptMutationsStore.getState().kept) {
-    if (ids.includes(mutation.id)) await saveAdminMutation({ ...mutation, retries: 0, ...(refusal.mayBeDone ? { triedAt: null } : {}) });
+    if (ids.includes(mutation.id))
+      await saveAdminMutation({ ...mutation, retries: 0, ...(refusal.mayBeDone ? { triedAt: null } : {}) });
   }
   pausedUntil = 0;
   await keptMutationsStore.getState().reload();

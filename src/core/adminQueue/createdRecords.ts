@@ -26,13 +26,34 @@ const LISTINGS: readonly Listing[] = [
   { posted: /\/products$/, list: "products", by: ["name", "categoryId"] },
   { posted: /\/menus$/, list: "menus", by: ["name"] },
   { posted: /\/options$/, list: "groups", by: ["name"] },
-  { posted: /\/options\/([^/]+)\/items$/, path: "/api/admin/options", list: "groups", inside: "items", by: ["name", "productId"] },
+  {
+    posted: /\/options\/([^/]+)\/items$/,
+    path: "/api/admin/options",
+    list: "groups",
+    inside: "items",
+    by: ["name", "productId"],
+  },
   { posted: /\/option-catalog$/, list: "entries", by: ["name"] },
   { posted: /\/daily-specials$/, list: "dailySpecials", by: ["productId", "dayOfWeek"] },
   { posted: /\/stock\/suppliers$/, list: "data", by: ["name", "phone", "email"] },
-  { posted: /\/stock\/[^/]+\/movements$/, params: () => ({ page: 1, limit: 100 }), list: "data", by: ["type", "quantity", "reason"] },
-  { posted: /\/cash\/movements$/, params: ({ sessionOpenedAt }) => ({ openedAt: sessionOpenedAt }), list: "movements", by: ["type", "amount", "reason"] },
-  { posted: /\/reservations$/, params: ({ date }) => ({ date: wallClockOf(new Date(String(date)), businessStore.getState().timeZone).date }), list: "data", by: ["customerName", "partySize"] },
+  {
+    posted: /\/stock\/[^/]+\/movements$/,
+    params: () => ({ page: 1, limit: 100 }),
+    list: "data",
+    by: ["type", "quantity", "reason"],
+  },
+  {
+    posted: /\/cash\/movements$/,
+    params: ({ sessionOpenedAt }) => ({ openedAt: sessionOpenedAt }),
+    list: "movements",
+    by: ["type", "amount", "reason"],
+  },
+  {
+    posted: /\/reservations$/,
+    params: ({ date }) => ({ date: wallClockOf(new Date(String(date)), businessStore.getState().timeZone).date }),
+    list: "data",
+    by: ["customerName", "partySize"],
+  },
   { posted: /\/floor\/rooms$/, list: "data", by: ["name"] },
   { posted: /\/rooms\/([^/]+)\/tables$/, path: ROOMS, list: "data", inside: "tables", by: ["name"] },
   { posted: /\/rooms\/([^/]+)\/decor$/, path: ROOMS, list: "data", inside: "decor", by: ["kind", "x", "y"] },
@@ -44,7 +65,10 @@ const SAME_MOMENT_MS = 120_000;
 const OTHER_DAY_MS = 86_400_000;
 
 /** Amounts may come back as texts, and texts trimmed. */
-const isSame = (sent: unknown, listed: unknown): boolean => (typeof sent === "number" ? Math.abs(sent - toNumber(listed)) < 0.01 : String(sent ?? "").trim() === String(listed ?? "").trim());
+const isSame = (sent: unknown, listed: unknown): boolean =>
+  typeof sent === "number"
+    ? Math.abs(sent - toNumber(listed)) < 0.01
+    : String(sent ?? "").trim() === String(listed ?? "").trim();
 
 /**
  * The record that a write has made whose answer was lost; none when it has not made one. Fails with `OutcomeUnknown`
@@ -61,13 +85,23 @@ export async function findCreated(path: string, data: unknown, triedAt: string):
   const { [list]: listed = [], totalPages } = asRecord(answer);
   if (typeof answer !== "object" || !Array.isArray(listed)) throw new OutcomeUnknown();
   const records = listed.map(asRecord);
-  const candidates = inside ? records.filter(({ id }) => id === posted.exec(path)?.[1]).flatMap((outer) => outer[inside] ?? []).map(asRecord) : records;
+  const candidates = inside
+    ? records
+        .filter(({ id }) => id === posted.exec(path)?.[1])
+        .flatMap((outer) => outer[inside] ?? [])
+        .map(asRecord)
+    : records;
 
   /** Not a number for the kinds of record that are not dated. */
   const afterTry = ({ createdAt }: JsonRecord) => Date.parse(String(createdAt)) - Date.parse(triedAt);
   // The same delivery may well be entered twice in a row.
   const ofOtherWrites = new Set<unknown>(await listCreatedIds());
-  const alike = candidates.filter((record) => by.every((field) => isSame(body[field], record[field])) && !ofOtherWrites.has(record.id) && !(afterTry(record) < -OTHER_DAY_MS));
+  const alike = candidates.filter(
+    (record) =>
+      by.every((field) => isSame(body[field], record[field])) &&
+      !ofOtherWrites.has(record.id) &&
+      !(afterTry(record) < -OTHER_DAY_MS),
+  );
   const made = alike.find((record) => !(Math.abs(afterTry(record)) > SAME_MOMENT_MS));
   const isOnLaterPage = toNumber(totalPages) > 1 && records.every((record) => afterTry(record) > -SAME_MOMENT_MS);
   if (!made && (alike.length > 0 || isOnLaterPage)) throw new OutcomeUnknown();

@@ -22,7 +22,11 @@ export const keptMutationsStore = createStore<KeptMutationsState>()((set, get) =
     if (!hasAdminOfflineDb()) return;
     try {
       const restaurantId = authStore.getState().user?.restaurantId ?? null;
-      const kept = (await listAdminMutations()).filter(isKept).filter((mutation) => mutation.restaurantId === undefined || isSameRestaurant(mutation.restaurantId, restaurantId));
+      const kept = (await listAdminMutations())
+        .filter(isKept)
+        .filter(
+          (mutation) => mutation.restaurantId === undefined || isSameRestaurant(mutation.restaurantId, restaurantId),
+        );
       if (kept.length > 0 || get().kept.length > 0) set({ kept });
     } catch (error) {
       reportError("OfflineAdminSync:keptList", error);

@@ -26,7 +26,10 @@ function dataUrlToBlob(dataUrl: string): Blob {
 export async function uploadDataImage(client: MutationClient, dataUrl: string): Promise<string> {
   const form = new FormData();
   form.append("image", dataUrlToBlob(dataUrl), `offline-image-${Date.now()}.png`);
-  const { data } = await client.post("/api/upload", form, { headers: { "Content-Type": "multipart/form-data" }, timeout: UPLOAD_TIMEOUT_MS });
+  const { data } = await client.post("/api/upload", form, {
+    headers: { "Content-Type": "multipart/form-data" },
+    timeout: UPLOAD_TIMEOUT_MS,
+  });
   const { url } = asRecord(data);
   if (typeof url !== "string" || url === "") throw new Error("The upload was answered without an address");
   return url;
@@ -36,6 +39,8 @@ export async function uploadDataImage(client: MutationClient, dataUrl: string): 
 export async function withUploadedPhotos(client: MutationClient, data: unknown): Promise<unknown> {
   const photos = [...new Set(textsIn(data).filter((text) => IMAGE_DATA.test(text)))];
   if (photos.length === 0) return data;
-  const urls = new Map(await Promise.all(photos.map(async (photo) => [photo, await uploadDataImage(client, photo)] as const)));
+  const urls = new Map(
+    await Promise.all(photos.map(async (photo) => [photo, await uploadDataImage(client, photo)] as const)),
+  );
   return mapTexts(data, (text) => urls.get(text) ?? text);
 }

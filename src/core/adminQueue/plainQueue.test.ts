@@ -21,11 +21,18 @@ const records = () => kinds(backEnd.context.store);
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
     extend: (app) => {
-      app.addHook("onSend", async ({ method, url }, { statusCode }) => void (method === "POST" && url.startsWith(ADMIN) && statusCode === 200 && made.push(url)));
+      app.addHook(
+        "onSend",
+        async ({ method, url }, { statusCode }) =>
+          void (method === "POST" && url.startsWith(ADMIN) && statusCode === 200 && made.push(url)),
+      );
     },
   });
   await signIn(COMPTOIR.members[0]?.email, demoPassword());
-  const { data } = await getClient().post<{ openedAt: string }>(`${ADMIN}/cash/open`, { deviceId: "caisse-essai", openingFloat: 100 });
+  const { data } = await getClient().post<{ openedAt: string }>(`${ADMIN}/cash/open`, {
+    deviceId: "caisse-essai",
+    openingFloat: 100,
+  });
   sessionOpenedAt = data.openedAt;
   made = [];
 });
@@ -57,7 +64,14 @@ it("sends a count of the shelf after the sales that were made before it", async 
   const cola = () => records().products.get(R, "cola").stock?.quantity;
   records().products.patch(R, "cola", { stock: { quantity: 20, isAvailable: true, temporaryUnavailableUntil: null } });
   await backEnd.stop();
-  addToOfflineQueue({ restaurantId: R, items: [{ menuItemId: "cola", name: "Cola", price: 4, quantity: 3 }], idempotencyKey: "cola-hors-ligne" }, "CASH");
+  addToOfflineQueue(
+    {
+      restaurantId: R,
+      items: [{ menuItemId: "cola", name: "Cola", price: 4, quantity: 3 }],
+      idempotencyKey: "cola-hors-ligne",
+    },
+    "CASH",
+  );
   await new Promise((resolve) => setTimeout(resolve, 5));
   await sendOrQueueAdminMutation("put", `${ADMIN}/stock/cola`, { quantity: 15 }, null);
   await backEnd.restart();
@@ -73,7 +87,15 @@ it("sends a count of the shelf after the sales that were made before it", async 
 
 /** As an earlier version of the till has written it down. */
 const leftBehind = async (method: MutationMethod, path: string, data: object, more = {}) =>
-  (await openAdminOfflineDb()).add("mutations", { method, path: ADMIN + path, data, createdAt: new Date().toISOString(), retries: 0, idempotencyKey: path, ...more });
+  (await openAdminOfflineDb()).add("mutations", {
+    method,
+    path: ADMIN + path,
+    data,
+    createdAt: new Date().toISOString(),
+    retries: 0,
+    idempotencyKey: path,
+    ...more,
+  });
 
 const SUPPLIER = { name: "Metro", contactName: null, email: null, phone: "04 00 00 00 00", notes: null };
 const DELIVERY = { type: "IN", quantity: 6, reason: "Livraison" };
@@ -86,37 +108,67 @@ it.each<[path: string, body: () => object, responseKey?: string]>([
   ["/options", () => ({ name: "Nouveau groupe", type: "SINGLE" }), "group"],
   ["/options/sauces/items", () => ({ name: "Aïoli", price: 1, force: true }), "item"],
   ["/option-catalog", () => ({ name: "Mangue", price: 1.5 }), "entry"],
-  ["/daily-specials", () => ({ productId: "cesar", specialPrice: 9, discountPercent: null, date: null, dayOfWeek: 2, badge: null, isActive: true }), "dailySpecial"],
+  [
+    "/daily-specials",
+    () => ({
+      productId: "cesar",
+      specialPrice: 9,
+      discountPercent: null,
+      date: null,
+      dayOfWeek: 2,
+      badge: null,
+      isActive: true,
+    }),
+    "dailySpecial",
+  ],
   ["/stock/suppliers", () => SUPPLIER],
   ["/stock/cola/movements", () => DELIVERY],
-  ["/cash/movements", () => ({ type: "OUT", amount: 12.5, reason: "Pain", deviceId: "caisse-essai", sessionOpenedAt }), "movement"],
-  ["/reservations", () => ({ customerName: "Morel", partySize: 4, date: new Date(Date.now() + 86_400_000).toISOString() })],
+  [
+    "/cash/movements",
+    () => ({ type: "OUT", amount: 12.5, reason: "Pain", deviceId: "caisse-essai", sessionOpenedAt }),
+    "movement",
+  ],
+  [
+    "/reservations",
+    () => ({ customerName: "Morel", partySize: 4, date: new Date(Date.now() + 86_400_000).toISOString() }),
+  ],
   ["/floor/rooms", () => ({ name: "Cave", order: 5 })],
   ["/floor/rooms/salle/tables", () => ({ name: "42", seats: 2, shape: "round", ...PLACE })],
   ["/floor/rooms/salle/decor", () => ({ kind: "plant", ...PLACE })],
-])("makes %s once of a write whose answer was lost, and the same again that never arrived", async (path, body, responseKey) => {
-  loseNextAnswer();
-  const first = await create(path, body(), responseKey);
-  await emptied();
-  expect(made).toHaveLength(1);
+])(
+  "makes %s once of a write whose answer was lost, and the same again that never arrived",
+  async (path, body, responseKey) => {
+    loseNextAnswer();
+    const first = await create(path, body(), responseKey);
+    await emptied();
+    expect(made).toHaveLength(1);
 
-  await backEnd.stop();
-  const second = await create(path, body(), responseKey);
-  await backEnd.restart();
-  await emptied();
-  expect(made).toHaveLength(2);
-  expect(new Set([null, await lookupTempIdMapping(first), await lookupTempIdMapping(second)]).size).toBe(3);
-});
+    await backEnd.stop();
+    const second = await create(path, body(), responseKey);
+    await backEnd.restart();
+    await emptied();
+    expect(made).toHaveLength(2);
+    expect(new Set([null, await lookupTempIdMapping(first), await lookupTempIdMapping(second)]).size).toBe(3);
+  },
+);
 
 it("leaves to a person what may be a colleague's, and sends the rest of the outage by itself", async () => {
   const loss = { type: "WASTE" as const, quantity: 1, reason: "Casse" };
-  records().stockMovements.create(R, { ...loss, productId: "limonade", productName: "Limonade", createdAt: new Date(Date.now() - 3_600_000).toISOString(), createdBy: "Karim" });
+  records().stockMovements.create(R, {
+    ...loss,
+    productId: "limonade",
+    productName: "Limonade",
+    createdAt: new Date(Date.now() - 3_600_000).toISOString(),
+    createdBy: "Karim",
+  });
   await backEnd.stop();
   for (let times = 0; times < 3; times += 1) await create("/stock/limonade/movements", loss);
   await backEnd.restart();
   await vi.waitFor(async () => {
     await replayAdminMutations();
-    expect(keptMutationsStore.getState().kept.map(({ refusal }) => refusal.reason)).toEqual(["Peut-être déjà enregistrée : vérifiez avant de la renvoyer."]);
+    expect(keptMutationsStore.getState().kept.map(({ refusal }) => refusal.reason)).toEqual([
+      "Peut-être déjà enregistrée : vérifiez avant de la renvoyer.",
+    ]);
   }, 10_000);
   expect(made).toHaveLength(2);
   await retryKeptMutations(keptMutationsStore.getState().kept.map(({ id }) => id));
@@ -133,16 +185,32 @@ it("takes a record for removed whose removal was not answered", async () => {
 
 it("completes what an earlier version has left in the queue, and does not repeat what of it has arrived", async () => {
   const { id } = records().suppliers.create(R, { ...SUPPLIER, name: "Halles", createdAt: new Date().toISOString() });
-  const special = records().dailySpecials.list(R).find(({ productId }) => productId === "cesar") ?? records().dailySpecials.list(R)[0];
-  await leftBehind("post", "/stock/suppliers", { ...SUPPLIER, name: "Halles" }, { tempId: "offline-temp:supplier:1", responseKey: "data" });
+  const special =
+    records()
+      .dailySpecials.list(R)
+      .find(({ productId }) => productId === "cesar") ?? records().dailySpecials.list(R)[0];
+  await leftBehind(
+    "post",
+    "/stock/suppliers",
+    { ...SUPPLIER, name: "Halles" },
+    { tempId: "offline-temp:supplier:1", responseKey: "data" },
+  );
   await leftBehind("put", "/stock/suppliers/offline-temp:supplier:1", { notes: "Le mardi" });
   await leftBehind("put", `/daily-specials/${special?.id}`, { badge: "Nouveau" });
   await leftBehind("put", "/menus/carte-du-midi/overrides", { productId: "plat-du-jour", isVisible: false });
-  await leftBehind("put", "/menus/carte-du-midi", { categoryIds: [], productIds: ["cesar"], startedFrom: { productIds: [] } });
+  await leftBehind("put", "/menus/carte-du-midi", {
+    categoryIds: [],
+    productIds: ["cesar"],
+    startedFrom: { productIds: [] },
+  });
   await emptied();
   expect(made).toEqual([]);
   expect(records().suppliers.get(R, id)).toMatchObject({ phone: SUPPLIER.phone, notes: "Le mardi" });
-  expect(records().dailySpecials.get(R, special?.id ?? "")).toMatchObject({ badge: "Nouveau", specialPrice: special?.specialPrice, dayOfWeek: special?.dayOfWeek });
+  expect(records().dailySpecials.get(R, special?.id ?? "")).toMatchObject({
+    badge: "Nouveau",
+    specialPrice: special?.specialPrice,
+    dayOfWeek: special?.dayOfWeek,
+  });
   expect(records().menus.get(R, "carte-du-midi").overrides).toMatchObject([
     { productId: "plat-du-jour", priceOverride: 13.5, isVisible: false },
     { productId: "cesar", priceOverride: null, isVisible: true },

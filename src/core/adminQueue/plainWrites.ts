@@ -25,12 +25,17 @@ export function isCountAfterSales(write: Write, countedAt = new Date().toISOStri
   return sales.length > 0 && sales.every(({ createdAt }) => createdAt < countedAt);
 }
 
-const read = async (path: string, list: string): Promise<JsonRecord[]> => asList(asRecord((await getClient().get<unknown>(path)).data)[list]).map(asRecord);
+const read = async (path: string, list: string): Promise<JsonRecord[]> =>
+  asList(asRecord((await getClient().get<unknown>(path)).data)[list]).map(asRecord);
 
 const ENTRY = /\/menus\/[^/]+\/overrides$/;
 const WHOLE_RECORDS = [
   { at: /^(.+\/stock\/suppliers)\/([^/]+)$/, list: "data", fields: ["name", "contactName", "email", "phone", "notes"] },
-  { at: /^(.+\/daily-specials)\/([^/]+)$/, list: "dailySpecials", fields: ["productId", "specialPrice", "discountPercent", "date", "dayOfWeek", "badge", "isActive"] },
+  {
+    at: /^(.+\/daily-specials)\/([^/]+)$/,
+    list: "dailySpecials",
+    fields: ["productId", "specialPrice", "discountPercent", "date", "dayOfWeek", "badge", "isActive"],
+  },
 ];
 
 /** An earlier version of the till has left only the edited fields of some records that a plain server takes whole. */

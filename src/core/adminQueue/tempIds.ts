@@ -5,7 +5,8 @@ export const OFFLINE_TEMP_PREFIX = "offline-temp:";
 
 export const makeOfflineTempId = (kind: string): string => `${OFFLINE_TEMP_PREFIX}${kind}:${uuid()}`;
 
-const isOfflineTempId = (value: unknown): value is string => typeof value === "string" && value.startsWith(OFFLINE_TEMP_PREFIX);
+const isOfflineTempId = (value: unknown): value is string =>
+  typeof value === "string" && value.startsWith(OFFLINE_TEMP_PREFIX);
 
 /** Of records, and of sales that wait for the server together with their lines: the kitchen cooks those meanwhile. */
 const TEMP_IDS_IN_PATH = /offline-[^/?]+/g;
@@ -28,8 +29,12 @@ export function mapTexts(value: unknown, replace: (text: string) => string): unk
 
 export const containsOfflineTempId = (value: unknown): boolean => textsIn(value).some(isOfflineTempId);
 
-export const tempIdsOf = (path: string, data: unknown): string[] => [...new Set([...(path.match(TEMP_IDS_IN_PATH) ?? []), ...textsIn(data).filter(isOfflineTempId)])];
+export const tempIdsOf = (path: string, data: unknown): string[] => [
+  ...new Set([...(path.match(TEMP_IDS_IN_PATH) ?? []), ...textsIn(data).filter(isOfflineTempId)]),
+];
 
-export const resolveOfflineTempPath = (path: string, serverIds: ReadonlyMap<string, string>): string => path.replace(TEMP_IDS_IN_PATH, (id) => serverIds.get(id) ?? id);
+export const resolveOfflineTempPath = (path: string, serverIds: ReadonlyMap<string, string>): string =>
+  path.replace(TEMP_IDS_IN_PATH, (id) => serverIds.get(id) ?? id);
 
-export const resolveOfflineTempBody = (data: unknown, serverIds: ReadonlyMap<string, string>): unknown => mapTexts(data, (text) => serverIds.get(text) ?? text);
+export const resolveOfflineTempBody = (data: unknown, serverIds: ReadonlyMap<string, string>): unknown =>
+  mapTexts(data, (text) => serverIds.get(text) ?? text);

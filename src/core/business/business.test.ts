@@ -28,13 +28,27 @@ afterEach(() => {
   authStore.getState().logout();
 });
 
-const configure = (restaurantId: string, changes: Parameters<typeof saveBusinessSettings>[2]) => saveBusinessSettings(server.context.store, restaurantId, changes);
+const configure = (restaurantId: string, changes: Parameters<typeof saveBusinessSettings>[2]) =>
+  saveBusinessSettings(server.context.store, restaurantId, changes);
 const { loadConfig, setAutoPreparation, applyFeaturesUpdate } = businessStore.getState();
 
 it("loads the restaurant's configuration and keeps this till's own choice of automatic preparation", async () => {
-  configure("first", { timeZone: "Indian/Reunion", dayStartMinutes: 180, currency: "CHF", taxIdLabel: "  Numéro de taxe très long  ", taxCountry: "ch", features: { autoPreparation: true, kds: false } });
+  configure("first", {
+    timeZone: "Indian/Reunion",
+    dayStartMinutes: 180,
+    currency: "CHF",
+    taxIdLabel: "  Numéro de taxe très long  ",
+    taxCountry: "ch",
+    features: { autoPreparation: true, kds: false },
+  });
   await loadConfig();
-  expect(businessStore.getState()).toMatchObject({ isFresh: true, timeZone: "Indian/Reunion", dayStartMinutes: 180, currency: "CHF", features: { autoPreparation: true, kds: false } });
+  expect(businessStore.getState()).toMatchObject({
+    isFresh: true,
+    timeZone: "Indian/Reunion",
+    dayStartMinutes: 180,
+    currency: "CHF",
+    features: { autoPreparation: true, kds: false },
+  });
   expect(getTaxIdLabel()).toBe("Numéro de taxe très ");
   expect(isFrenchTaxContext()).toBe(false);
 
@@ -48,7 +62,13 @@ it("loads the restaurant's configuration and keeps this till's own choice of aut
   // Started again without the server, the till keeps the restaurant's clock.
   vi.resetModules();
   const { businessStore: restarted } = await import("./businessStore");
-  expect(restarted.getState()).toMatchObject({ isLoaded: true, isFresh: false, timeZone: "Indian/Reunion", dayStartMinutes: 240, features: { reservations: false, autoPreparation: false } });
+  expect(restarted.getState()).toMatchObject({
+    isLoaded: true,
+    isFresh: false,
+    timeZone: "Indian/Reunion",
+    dayStartMinutes: 240,
+    features: { reservations: false, autoPreparation: false },
+  });
   setCurrency("EUR");
   setTaxContext({ taxCountry: null });
   expect(isFrenchTaxContext()).toBe(true);
@@ -58,7 +78,11 @@ it("says so when the first load fails, and goes on silently when a configuration
   vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response());
   server.faults.dropAnswer = () => true;
   await loadConfig();
-  expect(businessStore.getState()).toMatchObject({ isLoaded: false, isLoading: false, loadError: "Impossible de charger la configuration du restaurant." });
+  expect(businessStore.getState()).toMatchObject({
+    isLoaded: false,
+    isLoading: false,
+    loadError: "Impossible de charger la configuration du restaurant.",
+  });
   server.faults.dropAnswer = () => false;
   await loadConfig();
   server.faults.dropAnswer = () => true;
@@ -80,7 +104,10 @@ it("never lets one restaurant's answer into another's till", async () => {
 
 it("completes partial features", () => {
   expect(normalizeFeatures(undefined)).toEqual(DEFAULT_BUSINESS_FEATURES);
-  expect(normalizeFeatures({ serviceTypes: null, autoPreparation: null, later: 1 })).toEqual({ ...DEFAULT_BUSINESS_FEATURES, later: 1 });
+  expect(normalizeFeatures({ serviceTypes: null, autoPreparation: null, later: 1 })).toEqual({
+    ...DEFAULT_BUSINESS_FEATURES,
+    later: 1,
+  });
   expect(normalizeFeatures({ serviceTypes: [] }).serviceTypes).toEqual([]);
 });
 
@@ -99,6 +126,10 @@ it("calls a paid order done where there is no kitchen display", () => {
   applyFeaturesUpdate({ kds: false });
   expect(getOrderStatusMeta("PAID")).toMatchObject({ label: "Encaissé", textClassName: "text-success" });
   applyFeaturesUpdate({ kds: true });
-  expect(getOrderStatusMeta("PAID")).toMatchObject({ label: "À préparer", longLabel: "Payée - À préparer", textClassName: "text-warning" });
+  expect(getOrderStatusMeta("PAID")).toMatchObject({
+    label: "À préparer",
+    longLabel: "Payée - À préparer",
+    textClassName: "text-warning",
+  });
   expect(orderStatusTextClass("toString")).toBe("text-muted");
 });

@@ -106,7 +106,11 @@ function readCopy(): (Described & Clock) | null {
 function initialState() {
   const copy = readCopy();
   const described = copy ?? { ...describe({}), ...clockOf({}) };
-  return { ...described, features: withAutoPreparation(described.features, readAutoPreparation()), isLoaded: copy !== null };
+  return {
+    ...described,
+    features: withAutoPreparation(described.features, readAutoPreparation()),
+    isLoaded: copy !== null,
+  };
 }
 
 /** Money and taxes are also read outside this store. */
@@ -189,10 +193,17 @@ export const businessStore = createStore<BusinessState>()((set, get) => {
       set({ features: { ...get().features, autoPreparation: enabled } });
       persist();
       try {
-        const { data } = await getClient().put("/api/admin/settings/business-features", { features: { autoPreparation: enabled } });
+        const { data } = await getClient().put("/api/admin/settings/business-features", {
+          features: { autoPreparation: enabled },
+        });
         if (signedInRestaurant() !== restaurantId) return;
         const described = describe(asRecord(asRecord(data).data));
-        set({ ...described, features: { ...described.features, autoPreparation: enabled }, isLoaded: true, isFresh: true });
+        set({
+          ...described,
+          features: { ...described.features, autoPreparation: enabled },
+          isLoaded: true,
+          isFresh: true,
+        });
         persist();
       } catch (error) {
         reportError("businessStore:setAutoPreparation:sync", error);

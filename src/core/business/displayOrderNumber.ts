@@ -1,9 +1,13 @@
 /** The order number that people read on screens and receipts, short enough to be called out. */
-export function getDisplayOrderNumber(order: { displayOrderNumber?: string | null; orderNumber?: string | number | null }): string {
+export function getDisplayOrderNumber(order: {
+  displayOrderNumber?: string | null;
+  orderNumber?: string | number | null;
+}): string {
   if (order.displayOrderNumber) return order.displayOrderNumber;
   const number = String(order.orderNumber ?? "");
   return number.includes("-") ? number.slice(number.lastIndexOf("-") + 1) : number.padStart(4, "0");
 }
 
 /** The number that the card terminal, the drawer and the print traces know an order by. */
-export const orderNumberText = (order: { displayOrderNumber?: string | null; orderNumber: string | number }): string => String(order.displayOrderNumber || order.orderNumber);
+export const orderNumberText = (order: { displayOrderNumber?: string | null; orderNumber: string | number }): string =>
+  String(order.displayOrderNumber || order.orderNumber);

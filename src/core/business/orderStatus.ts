@@ -28,15 +28,30 @@ const BADGES: Readonly<Record<Tone, string>> = {
   info: "border border-info/20 bg-info/10 text-info",
   error: "border border-error/20 bg-error/10 text-error",
 };
-const TEXTS: Readonly<Record<Tone, string>> = { success: "text-success", warning: "text-warning", info: "text-info", error: "text-error" };
-const MARKERS: Readonly<Record<Tone, string>> = { success: "bg-success", warning: "bg-warning", info: "bg-info", error: "bg-error" };
+const TEXTS: Readonly<Record<Tone, string>> = {
+  success: "text-success",
+  warning: "text-warning",
+  info: "text-info",
+  error: "text-error",
+};
+const MARKERS: Readonly<Record<Tone, string>> = {
+  success: "bg-success",
+  warning: "bg-warning",
+  info: "bg-info",
+  error: "bg-error",
+};
 const SURFACES: Readonly<Record<Tone, string>> = {
   success: "bg-success/10 border-success/30",
   warning: "bg-warning/10 border-warning/30",
   info: "bg-info/10 border-info/30",
   error: "bg-error/10 border-error/30",
 };
-const BORDERS: Readonly<Record<Tone, string>> = { success: "border-success/30", warning: "border-warning/30", info: "border-info/30", error: "border-error/30" };
+const BORDERS: Readonly<Record<Tone, string>> = {
+  success: "border-success/30",
+  warning: "border-warning/30",
+  info: "border-info/30",
+  error: "border-error/30",
+};
 
 const toned = (tone: Tone) => ({
   className: BADGES[tone],
@@ -68,7 +83,13 @@ const toPrepare = (longLabel: string): OrderStatusMeta => ({
   },
 });
 
-const fixed = (label: string, longLabel: string, kitchen: boolean, closed: boolean, looks: Omit<OrderStatusMeta, "label" | "longLabel" | "kitchen" | "closed">): OrderStatusMeta => ({
+const fixed = (
+  label: string,
+  longLabel: string,
+  kitchen: boolean,
+  closed: boolean,
+  looks: Omit<OrderStatusMeta, "label" | "longLabel" | "kitchen" | "closed">,
+): OrderStatusMeta => ({
   ...looks,
   kitchen,
   closed,
@@ -100,10 +121,15 @@ export const ORDER_STATUS_META: Readonly<Record<OrderStatus, OrderStatusMeta>> =
 };
 
 export const getOrderStatusMeta = (status: string | null | undefined): OrderStatusMeta | null =>
-  typeof status === "string" && Object.hasOwn(ORDER_STATUS_META, status) ? ORDER_STATUS_META[status as OrderStatus] : null;
+  typeof status === "string" && Object.hasOwn(ORDER_STATUS_META, status)
+    ? ORDER_STATUS_META[status as OrderStatus]
+    : null;
 
-export const orderStatusTextClass = (status: string | null | undefined): string => getOrderStatusMeta(status)?.textClassName ?? "text-muted";
+export const orderStatusTextClass = (status: string | null | undefined): string =>
+  getOrderStatusMeta(status)?.textClassName ?? "text-muted";
 
-export const orderStatusSurfaceClass = (status: string | null | undefined): string => getOrderStatusMeta(status)?.surfaceClassName ?? "bg-surface-2 border-border";
+export const orderStatusSurfaceClass = (status: string | null | undefined): string =>
+  getOrderStatusMeta(status)?.surfaceClassName ?? "bg-surface-2 border-border";
 
-export const orderStatusBorderClass = (status: string | null | undefined): string => getOrderStatusMeta(status)?.borderClassName ?? "border-border";
+export const orderStatusBorderClass = (status: string | null | undefined): string =>
+  getOrderStatusMeta(status)?.borderClassName ?? "border-border";

@@ -5,8 +5,10 @@ const LABEL_KEY = "caisse-tax-id-label";
 const COUNTRY_KEY = "caisse-tax-country";
 const DEFAULT_LABEL = "TVA";
 
-const readLabel = (value: unknown): string => (typeof value === "string" && value.trim() !== "" ? value.trim().slice(0, 20) : DEFAULT_LABEL);
-const readCountry = (value: unknown): string | null => (typeof value === "string" && /^[A-Z]{2}$/.test(value) ? value : null);
+const readLabel = (value: unknown): string =>
+  typeof value === "string" && value.trim() !== "" ? value.trim().slice(0, 20) : DEFAULT_LABEL;
+const readCountry = (value: unknown): string | null =>
+  typeof value === "string" && /^[A-Z]{2}$/.test(value) ? value : null;
 
 let label = storage.get(LABEL_KEY) || DEFAULT_LABEL;
 let country = readCountry(storage.get(COUNTRY_KEY));

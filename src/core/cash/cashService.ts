@@ -64,7 +64,10 @@ export interface OpenedCashSession {
 }
 
 export async function openCashSession(openingFloat: number, deviceId?: string): Promise<OpenedCashSession> {
-  const { data } = await getClient().post<OpenedCashSession>("/api/admin/cash/open", { openingFloat, deviceId: deviceId ?? getDeviceId() });
+  const { data } = await getClient().post<OpenedCashSession>("/api/admin/cash/open", {
+    openingFloat,
+    deviceId: deviceId ?? getDeviceId(),
+  });
   return data;
 }
 
@@ -78,7 +81,9 @@ interface CurrentCashSession {
 }
 
 export async function fetchCurrentCashSession(): Promise<CurrentCashSession> {
-  const { data } = await getClient().get<CurrentCashSession>("/api/admin/cash/current-session", { params: { deviceId: getDeviceId() } });
+  const { data } = await getClient().get<CurrentCashSession>("/api/admin/cash/current-session", {
+    params: { deviceId: getDeviceId() },
+  });
   return data;
 }
 
@@ -93,7 +98,9 @@ const ARCHIVE_SIZE = 30;
 
 /** The last frozen closings, of one level or of all. */
 export async function listCashClosures(level?: ZLevel): Promise<PeriodReport[]> {
-  const { data } = await getClient().get<unknown>("/api/admin/cash/closures", { params: { ...(level ? { level } : {}), limit: ARCHIVE_SIZE } });
+  const { data } = await getClient().get<unknown>("/api/admin/cash/closures", {
+    params: { ...(level ? { level } : {}), limit: ARCHIVE_SIZE },
+  });
   return asList(asRecord(data).data).map(parsePeriodReport);
 }
 
@@ -112,7 +119,12 @@ const CLOSE = "/api/admin/cash/close";
 /** Closes the session. Asked again after a lost answer, also with another count, it brings the report of the first closing. */
 export async function closeCashSession(body: CashClosing): Promise<{ zReport: ZReport }> {
   const about = `closing:${body.openedAt}`;
-  const answer = await bookOnce(CLOSE, body, { about }, { read: () => findClosing(body.openedAt), isResumed: isBookedOtherwise(about, CLOSE, body) });
+  const answer = await bookOnce(
+    CLOSE,
+    body,
+    { about },
+    { read: () => findClosing(body.openedAt), isResumed: isBookedOtherwise(about, CLOSE, body) },
+  );
   endEntry(about);
   return { zReport: parseZReport(asRecord(answer).zReport) };
 }
@@ -140,24 +152,53 @@ export const fetchPeriodReport = async (params: PeriodReportQuery): Promise<{ re
 });
 
 /** Freezes the closing of a period; `existing` when that was done before. */
-export async function createPeriodClosure(body: { level: ZLevel; from: string; to: string }): Promise<{ report: PeriodReport; existing: boolean }> {
+export async function createPeriodClosure(body: {
+  level: ZLevel;
+  from: string;
+  to: string;
+}): Promise<{ report: PeriodReport; existing: boolean }> {
   const { data } = await getClient().post<unknown>("/api/admin/cash/z-closures", body);
   const { report, existing } = asRecord(data);
   return { report: parsePeriodReport(report), existing: existing === true };
 }
 
-const newestFirst = (movements: CashMovement[]): CashMovement[] => [...movements].sort((a, b) => (b.createdAt ?? "").localeCompare(a.createdAt ?? ""));
+const newestFirst = (movements: CashMovement[]): CashMovement[] =>
+  [...movements].sort((a, b) => (b.createdAt ?? "").localeCompare(a.createdAt ?? ""));
 
-const rememberedMovements = (openedAt: string): CashMovement[] => (asList(readEntry(MOVEMENTS, openedAt)) as CashMovement[]).map(normalizeMovement);
+const rememberedMovements = (openedAt: string): CashMovement[] =>
+  (asList(readEntry(MOVEMENTS, openedAt)) as CashMovement[]).map(normalizeMovement);
 
 /** Records cash put in or taken out; without the server it waits in the queue of edits and counts as recorded here. */
-export async function addCashMovement({ type, amount, reason }: { type: CashMovementType; amount: number; reason: string }): Promise<{ movement: CashMovement }> {
+export async function addCashMovement({
+  type,
+  amount,
+  reason,
+}: {
+  type: CashMovementType;
+  amount: number;
+  reason: string;
+}): Promise<{ movement: CashMovement }> {
   const id = uuid();
-  const provisional: CashMovement = { id: `${OFFLINE_TEMP_PREFIX}cash-movement:${id}`, type, amount, reason, createdAt: currentTime().toISOString() };
+  const provisional: CashMovement = {
+    id: `${OFFLINE_TEMP_PREFIX}cash-movement:${id}`,
+    type,
+    amount,
+    reason,
+    createdAt: currentTime().toISOString(),
+  };
   const session = sessionOpenedAt();
   // The bare id, the time, the member and the session go along: a repeat is then the same movement, and one sent late keeps its hour and its maker.
   const userId = authStore.getState().user?.id;
-  const body = { id, type, amount, reason, deviceId: getDeviceId(), createdAt: provisional.createdAt, ...(userId ? { userId } : {}), ...session };
+  const body = {
+    id,
+    type,
+    amount,
+    reason,
+    deviceId: getDeviceId(),
+    createdAt: provisional.createdAt,
+    ...(userId ? { userId } : {}),
+    ...session,
+  };
   const answer = await sendOrQueueAdminMutation(
     "post",
     "/api/admin/cash/movements",
@@ -167,7 +208,12 @@ export async function addCashMovement({ type, amount, reason }: { type: CashMove
   );
   const movement = normalizeMovement(asRecord(answer).movement as CashMovement);
   const openedAt = session.sessionOpenedAt;
-  if (openedAt) writeEntry(MOVEMENTS, openedAt, newestFirst([movement, ...rememberedMovements(openedAt).filter((other) => other.id !== movement.id)]));
+  if (openedAt)
+    writeEntry(
+      MOVEMENTS,
+      openedAt,
+      newestFirst([movement, ...rememberedMovements(openedAt).filter((other) => other.id !== movement.id)]),
+    );
   return { movement };
 }
 

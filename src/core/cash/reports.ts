@@ -31,7 +31,17 @@ export interface CashMovement {
 /** The sales figures that a report may carry. */
 export interface ReportSalesFigures {
   grossSales: number;
-  discounts: { free: number; line: number; formula: number; offers: number; group: number; manual: number; promo: number; loyalty: number; total: number };
+  discounts: {
+    free: number;
+    line: number;
+    formula: number;
+    offers: number;
+    group: number;
+    manual: number;
+    promo: number;
+    loyalty: number;
+    total: number;
+  };
   deliveryFees: number;
   netSales: number;
   totalHT: number;
@@ -129,7 +139,8 @@ export type PeriodReport = z.infer<typeof periodReport>;
 
 export const parseZReport = (value: unknown): ZReport => checkedRecord("Rapport Z", zReport, value);
 export const parseXReport = (value: unknown): XReport => checkedRecord("Rapport X", xReport, value);
-export const parsePeriodReport = (value: unknown): PeriodReport => checkedRecord("Rapport de periode", periodReport, value);
+export const parsePeriodReport = (value: unknown): PeriodReport =>
+  checkedRecord("Rapport de periode", periodReport, value);
 
 /** A finite number as it comes, a text that reads as one converted, anything else 0. */
 function movementAmount(value: unknown): number {
@@ -137,6 +148,10 @@ function movementAmount(value: unknown): number {
   return typeof number === "number" && Number.isFinite(number) ? number : 0;
 }
 
-export const normalizeMovement = (movement: Omit<CashMovement, "amount"> & { amount?: unknown }): CashMovement => ({ ...(movement as CashMovement), amount: movementAmount(movement.amount) });
+export const normalizeMovement = (movement: Omit<CashMovement, "amount"> & { amount?: unknown }): CashMovement => ({
+  ...(movement as CashMovement),
+  amount: movementAmount(movement.amount),
+});
 
-export const parseCashMovements = (value: unknown): CashMovement[] => checkedRecord("Liste des mouvements de caisse", z.array(cashMovement), value).map(normalizeMovement);
+export const parseCashMovements = (value: unknown): CashMovement[] =>
+  checkedRecord("Liste des mouvements de caisse", z.array(cashMovement), value).map(normalizeMovement);

@@ -46,7 +46,12 @@ export interface ConnectionState extends SaleQueues {
   markServerReachable: () => void;
   markServerUnreachable: () => void;
   /** Writes the sale down, and gives back the local order to show and print. */
-  addToOfflineQueue: (payload: RegisterOrderInput, paymentMethod?: CheckoutMethod, paymentDetails?: PaymentDetails, priceLines?: OfflinePriceLines) => OfflineOrder;
+  addToOfflineQueue: (
+    payload: RegisterOrderInput,
+    paymentMethod?: CheckoutMethod,
+    paymentDetails?: PaymentDetails,
+    priceLines?: OfflinePriceLines,
+  ) => OfflineOrder;
   removeFromOfflineQueue: (id: string) => void;
   rejectOfflineOrder: (id: string, reason: string) => void;
   /** Sends the refused sales again, after those that wait. */
@@ -68,7 +73,8 @@ const soldLines = ({ items }: RegisterOrderInput, priceLines?: OfflinePriceLines
     return { ...line, soldOffline: { ...(taxRate === undefined ? {} : { taxRate }), ...(formula ? { formula } : {}) } };
   });
 
-const replayEdits = () => void replayAdminMutations().catch((error: unknown) => reportError("OfflineAdminSync:syncFailed", error));
+const replayEdits = () =>
+  void replayAdminMutations().catch((error: unknown) => reportError("OfflineAdminSync:syncFailed", error));
 
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -86,18 +92,29 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
     set({ offlineQueue: queues.offlineQueue, rejectedOfflineOrders: queues.rejectedOfflineOrders });
   };
 
-  const waitingSales = (restaurant: string | null) => get().offlineQueue.filter(({ payload }) => isSameRestaurant(payload.restaurantId, restaurant));
+  const waitingSales = (restaurant: string | null) =>
+    get().offlineQueue.filter(({ payload }) => isSameRestaurant(payload.restaurantId, restaurant));
 
   const retryIn = (delayMs: number) => {
     clearTimeout(retryTimer);
-    retryTimer = setTimeout(() => void get().processOfflineQueue().catch(() => undefined), delayMs);
+    retryTimer = setTimeout(
+      () =>
+        void get()
+          .processOfflineQueue()
+          .catch(() => undefined),
+      delayMs,
+    );
   };
 
   const replay = createSaleReplay({
     waiting: waitingSales,
     arrived: (id) => get().removeFromOfflineQueue(id),
     refused: (id, reason) => get().rejectOfflineOrder(id, reason),
-    failed: (id, serverFailures) => change((queues) => ({ ...queues, offlineQueue: queues.offlineQueue.map((sale) => (sale.id === id ? { ...sale, serverFailures } : sale)) })),
+    failed: (id, serverFailures) =>
+      change((queues) => ({
+        ...queues,
+        offlineQueue: queues.offlineQueue.map((sale) => (sale.id === id ? { ...sale, serverFailures } : sale)),
+      })),
   });
 
   return {
@@ -117,7 +134,9 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
       storage.remove(SINCE_KEY);
       // The answers to a run's own calls come through here too: they must not ask for another run.
       if (isProcessingQueue || (wasReachable && waitingSales(signedInRestaurant()).length === 0)) return;
-      void get().processOfflineQueue().catch(() => undefined);
+      void get()
+        .processOfflineQueue()
+        .catch(() => undefined);
       replayEdits();
     },
 
@@ -132,7 +151,12 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
       const { user } = authStore.getState();
       const entry: OfflineSaleEntry = {
         id: `${OFFLINE_ORDER_PREFIX}${uuid()}`,
-        payload: { ...payload, items: soldLines(payload, priceLines), offlineCreatedAt: createdAt, ...(user ? { offlineUserId: user.id } : {}) },
+        payload: {
+          ...payload,
+          items: soldLines(payload, priceLines),
+          offlineCreatedAt: createdAt,
+          ...(user ? { offlineUserId: user.id } : {}),
+        },
         paymentMethod,
         ...(paymentDetails ? { paymentDetails } : {}),
         createdAt,
@@ -155,18 +179,26 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
         if (!entry) return queues;
         return {
           offlineQueue: queues.offlineQueue.filter((sale) => sale !== entry),
-          rejectedOfflineOrders: [...queues.rejectedOfflineOrders.filter((sale) => sale.id !== id), { ...entry, rejectionReason }],
+          rejectedOfflineOrders: [
+            ...queues.rejectedOfflineOrders.filter((sale) => sale.id !== id),
+            { ...entry, rejectionReason },
+          ],
         };
       }),
 
     retryRejectedOfflineOrders: () => {
       change(({ offlineQueue, rejectedOfflineOrders }) => ({
-        offlineQueue: [...offlineQueue, ...rejectedOfflineOrders.map(({ rejectionReason: _reason, serverFailures: _failures, ...entry }) => entry)],
+        offlineQueue: [
+          ...offlineQueue,
+          ...rejectedOfflineOrders.map(({ rejectionReason: _reason, serverFailures: _failures, ...entry }) => entry),
+        ],
         rejectedOfflineOrders: [],
       }));
       // A person asked: the pause after a server's failure was for the till's own tries.
       replay.endPause();
-      void get().processOfflineQueue().catch(() => undefined);
+      void get()
+        .processOfflineQueue()
+        .catch(() => undefined);
     },
 
     reloadPersistedQueues: () => {
@@ -237,7 +269,13 @@ onLogout(() => {
   if (offlineQueue.length === 0) return;
   notifStore
     .getState()
-    .addNotif(tr("{{p0}} commande(s) hors-ligne pas encore synchronisee(s) — la file d'attente est conservee jusqu'a la prochaine connexion.", { p0: offlineQueue.length }), "error");
+    .addNotif(
+      tr(
+        "{{p0}} commande(s) hors-ligne pas encore synchronisee(s) — la file d'attente est conservee jusqu'a la prochaine connexion.",
+        { p0: offlineQueue.length },
+      ),
+      "error",
+    );
 });
 
 // What another window sold or sent off shows here at once.

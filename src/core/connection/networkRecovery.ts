@@ -12,7 +12,11 @@ type Reason = "mount" | "poll-online" | "poll-offline" | "network" | "window-foc
 
 /** Sends off what waited for the server, and lets the stores load what they missed. */
 export async function flushAfterReconnect(): Promise<void> {
-  await Promise.allSettled([ConnectionStore.getState().processOfflineQueue(), replayAdminMutations(), runReconnectTasks()]);
+  await Promise.allSettled([
+    ConnectionStore.getState().processOfflineQueue(),
+    replayAdminMutations(),
+    runReconnectTasks(),
+  ]);
 }
 
 /** Watches the server for as long as a session lasts, more often while it is away. Gives back how to stop. */
@@ -47,7 +51,10 @@ export function startNetworkRecovery(): () => void {
 
   const poll = () => {
     clearInterval(timer);
-    timer = setInterval(() => void check(isReachable() ? "poll-online" : "poll-offline"), isReachable() ? RECOVERY_POLL_ONLINE_MS : RECOVERY_POLL_OFFLINE_MS);
+    timer = setInterval(
+      () => void check(isReachable() ? "poll-online" : "poll-offline"),
+      isReachable() ? RECOVERY_POLL_ONLINE_MS : RECOVERY_POLL_OFFLINE_MS,
+    );
   };
   const checkNow = (reason: Reason) => {
     void check(reason);

@@ -33,7 +33,8 @@ export const OFFLINE_REJECTED_KEY = keptKey("caisse_offline_rejected");
 const SYNCED_KEY = keptKey("caisse_offline_synced");
 const MAX_SYNCED = 1000;
 
-const isEntry = (value: unknown): value is OfflineSaleEntry => isRecord(value) && typeof value.id === "string" && isRecord(value.payload);
+const isEntry = (value: unknown): value is OfflineSaleEntry =>
+  isRecord(value) && typeof value.id === "string" && isRecord(value.payload);
 
 /** The list as last read or written by this window: the queue is read at every sale, and may hold hundreds. */
 const known = new Map<string, { text: string; entries: OfflineSaleEntry[] }>();
@@ -65,7 +66,9 @@ function save(key: string, entries: readonly OfflineSaleEntry[]): boolean {
   notifStore
     .getState()
     .addNotif(
-      tr("Stockage de la caisse plein : les ventes hors-ligne ne sont pas sauvegardees. Ne fermez pas l'application et reconnectez le reseau."),
+      tr(
+        "Stockage de la caisse plein : les ventes hors-ligne ne sont pas sauvegardees. Ne fermez pas l'application et reconnectez le reseau.",
+      ),
       "error",
     );
   return false;
@@ -74,9 +77,11 @@ function save(key: string, entries: readonly OfflineSaleEntry[]): boolean {
 export const loadOfflineQueue = (): OfflineSaleEntry[] => load(OFFLINE_QUEUE_KEY);
 export const loadRejectedOfflineOrders = (): RejectedSaleEntry[] => load(OFFLINE_REJECTED_KEY) as RejectedSaleEntry[];
 export const saveOfflineQueue = (entries: readonly OfflineSaleEntry[]): boolean => save(OFFLINE_QUEUE_KEY, entries);
-export const saveRejectedOfflineOrders = (entries: readonly RejectedSaleEntry[]): boolean => save(OFFLINE_REJECTED_KEY, entries);
+export const saveRejectedOfflineOrders = (entries: readonly RejectedSaleEntry[]): boolean =>
+  save(OFFLINE_REJECTED_KEY, entries);
 
-export const loadSaleQueues = (): SaleQueues => withoutSynced({ offlineQueue: loadOfflineQueue(), rejectedOfflineOrders: loadRejectedOfflineOrders() });
+export const loadSaleQueues = (): SaleQueues =>
+  withoutSynced({ offlineQueue: loadOfflineQueue(), rejectedOfflineOrders: loadRejectedOfflineOrders() });
 
 /**
  * Sales that have arrived. Windows write the shared lists at the same moment now and then, and the later write
@@ -94,7 +99,10 @@ function withoutSynced(queues: SaleQueues): SaleQueues {
   if (queues.offlineQueue.length === 0 && queues.rejectedOfflineOrders.length === 0) return queues;
   const synced = new Set([...syncedHere, ...loadSynced()]);
   const isOpen = ({ id }: OfflineSaleEntry) => !synced.has(id);
-  return { offlineQueue: queues.offlineQueue.filter(isOpen), rejectedOfflineOrders: queues.rejectedOfflineOrders.filter(isOpen) };
+  return {
+    offlineQueue: queues.offlineQueue.filter(isOpen),
+    rejectedOfflineOrders: queues.rejectedOfflineOrders.filter(isOpen),
+  };
 }
 
 /** Everything of the first, then what only the second knows. Where they disagree on an entry, the first is right. */
@@ -105,7 +113,10 @@ export function mergeSaleQueues(first: SaleQueues, second: SaleQueues): SaleQueu
   return withoutSynced({
     offlineQueue: [...first.offlineQueue, ...second.offlineQueue.filter(isNew)],
     // A window that closed halfway through a move leaves the entry in both lists: sending it again is harmless.
-    rejectedOfflineOrders: [...first.rejectedOfflineOrders.filter(({ id }) => !queued.has(id)), ...second.rejectedOfflineOrders.filter(isNew)],
+    rejectedOfflineOrders: [
+      ...first.rejectedOfflineOrders.filter(({ id }) => !queued.has(id)),
+      ...second.rejectedOfflineOrders.filter(isNew),
+    ],
   });
 }
 

@@ -21,7 +21,9 @@ const sell = (window: TillWindow, name: string) => {
 };
 /** How many orders were sent, and what is answered in place of the back end. */
 let requests: number;
-let interceptor: (url: string) => [status: number, body?: object | string, headers?: Record<string, string>] | undefined;
+let interceptor: (
+  url: string,
+) => [status: number, body?: object | string, headers?: Record<string, string>] | undefined;
 
 beforeEach(async () => {
   windows = [];
@@ -85,7 +87,10 @@ it("keeps the cart when the expired session is noticed before the register is th
   await till.connection.getState().processOfflineQueue();
   sell(till, "Un");
   await till.connection.getState().processOfflineQueue();
-  expect([till.auth.getState().user?.email, localStorage.getItem("caisse_cart")]).toEqual(["ana@example.com", '[{"cartId":"the"}]']);
+  expect([till.auth.getState().user?.email, localStorage.getItem("caisse_cart")]).toEqual([
+    "ana@example.com",
+    '[{"cartId":"the"}]',
+  ]);
   expect(till.connection.getState().offlineQueue).toHaveLength(1);
 });
 
@@ -94,7 +99,13 @@ it("lets two windows sell and one of them send", async () => {
   await first.signIn("ana@example.com");
   const second = await open();
   await backEnd.stop();
-  for (const [window, name] of [[first, "A1"], [second, "B1"], [first, "A2"], [second, "B2"], [first, "A3"]] as const) {
+  for (const [window, name] of [
+    [first, "A1"],
+    [second, "B1"],
+    [first, "A2"],
+    [second, "B2"],
+    [first, "A3"],
+  ] as const) {
     sell(window, name);
     await new Promise((resolve) => setTimeout(resolve, 2));
   }
@@ -124,12 +135,17 @@ it("keeps an entry that another window's write has undone", async () => {
   // Browsers copy storage between windows late: the first one's list has just overwritten the second's.
   localStorage.setItem("caisse_offline_queue", before ?? "");
   globalThis.dispatchEvent(new StorageEvent("storage", { key: "caisse_offline_queue" }));
-  const stored = JSON.parse(localStorage.getItem("caisse_offline_queue") ?? "") as Array<{ payload: { items: Array<{ name: string }> } }>;
+  const stored = JSON.parse(localStorage.getItem("caisse_offline_queue") ?? "") as Array<{
+    payload: { items: Array<{ name: string }> };
+  }>;
   expect(stored.map(({ payload }) => payload.items[0]?.name)).toEqual(["Un", "Deux"]);
 });
 
 /** Answers instead of the endpoint, as long as the list lasts. */
-const answering = (path: string, ...answers: Array<[status: number, body?: object | string, headers?: Record<string, string>]>) => {
+const answering = (
+  path: string,
+  ...answers: Array<[status: number, body?: object | string, headers?: Record<string, string>]>
+) => {
   interceptor = (url) => (url === path ? answers.shift() : undefined);
 };
 
@@ -139,7 +155,10 @@ it("tells a server that cannot take a sale now from one that refuses it", async 
   await till.signIn("ana@example.com");
   const run = () => till.connection.getState().processOfflineQueue();
   const later = (ms: number) => vi.setSystemTime(Date.now() + ms);
-  const queued = () => till.connection.getState().offlineQueue.map(({ payload, serverFailures }) => `${payload.items[0]?.name}${serverFailures ?? ""}`);
+  const queued = () =>
+    till.connection
+      .getState()
+      .offlineQueue.map(({ payload, serverFailures }) => `${payload.items[0]?.name}${serverFailures ?? ""}`);
   for (const name of ["Un", "Deux", "Trois"]) sell(till, name);
 
   answering("/api/orders", [429, {}, { "retry-after": "120" }]);
@@ -162,7 +181,10 @@ it("tells a server that cannot take a sale now from one that refuses it", async 
   answering("/api/orders", [503, { code: "DOWN", message: "Panne" }], [422, { message: "Article inconnu" }]);
   await run();
   expect(queued()).toEqual([]);
-  expect(till.connection.getState().rejectedOfflineOrders.map(({ rejectionReason }) => rejectionReason)).toEqual(["503 DOWN Panne", "422 Article inconnu"]);
+  expect(till.connection.getState().rejectedOfflineOrders.map(({ rejectionReason }) => rejectionReason)).toEqual([
+    "503 DOWN Panne",
+    "422 Article inconnu",
+  ]);
   expect((await ordersOf(backEnd, RESTAURANT)).map((order) => order.items[0]?.productName)).toEqual(["Trois"]);
 
   till.connection.getState().retryRejectedOfflineOrders();
@@ -239,7 +261,10 @@ it("keeps what waits while a page about maintenance answers in the server's plac
   await till.connection.getState().processOfflineQueue();
   till.watchServer();
   await vi.waitFor(() => expect(till.connection.getState().isServerReachable).toBe(false));
-  expect([till.connection.getState().offlineQueue.length, till.connection.getState().rejectedOfflineOrders]).toEqual([1, []]);
+  expect([till.connection.getState().offlineQueue.length, till.connection.getState().rejectedOfflineOrders]).toEqual([
+    1,
+    [],
+  ]);
   interceptor = () => undefined;
   globalThis.dispatchEvent(new Event("focus"));
   await vi.waitFor(() => expect(isEmpty(till)).toBe(true));
@@ -301,7 +326,8 @@ it("loses, doubles and swaps none of some hundred sales among lost answers, rest
   }
   await vi.waitFor(
     () => {
-      if (JSON.parse(localStorage.getItem("caisse_offline_queue") ?? "[]").length < 10) backEnd.faults.dropAnswer = () => false;
+      if (JSON.parse(localStorage.getItem("caisse_offline_queue") ?? "[]").length < 10)
+        backEnd.faults.dropAnswer = () => false;
       globalThis.dispatchEvent(new Event("focus"));
       expect(localStorage.getItem("caisse_offline_queue")).toBe("[]");
     },

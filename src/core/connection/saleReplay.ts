@@ -105,7 +105,9 @@ export function createSaleReplay(sales: WaitingSales) {
         try {
           const order = await sendOfflineSale(entry);
           if (isOurs()) replaceCachedOrder(entry.id, order);
-          await rememberSale(entry.id, entry.payload.items, order).catch((error: unknown) => reportError("OfflineSync:saleIds", error));
+          await rememberSale(entry.id, entry.payload.items, order).catch((error: unknown) =>
+            reportError("OfflineSync:saleIds", error),
+          );
           tellSaleSent(entry.id, order);
           sales.arrived(entry.id);
           silentRuns.delete(entry.id);

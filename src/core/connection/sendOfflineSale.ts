@@ -9,7 +9,14 @@ const isPaid = (order: Order) => order.status === "PAID" || order.paymentStatus 
 async function pay(order: Order, { paymentMethod, paymentDetails, sessionOpenedAt }: OfflineSaleEntry): Promise<Order> {
   const opened = order.status === "AWAITING_PAYMENT" ? order : (await startCounterPayment(order.id)).order;
   if (isPaid(opened)) return opened;
-  return (await confirmCounterPayment(opened.id, paymentMethod || "COUNTER", paymentDetails, sessionOpenedAt ? { sessionOpenedAt } : {})).order;
+  return (
+    await confirmCounterPayment(
+      opened.id,
+      paymentMethod || "COUNTER",
+      paymentDetails,
+      sessionOpenedAt ? { sessionOpenedAt } : {},
+    )
+  ).order;
 }
 
 /** How often one sale can be cancelled between two of its attempts, at the very most. */
@@ -23,7 +30,11 @@ const MAX_CANCELLED = 20;
 async function orderOf({ payload, id, createdAt }: OfflineSaleEntry): Promise<Order> {
   const key = payload.idempotencyKey || id;
   for (let turn = 1; ; turn += 1) {
-    const { order } = await createOrder({ ...payload, idempotencyKey: turn === 1 ? key : `${key}:${turn}`, offlineCreatedAt: createdAt });
+    const { order } = await createOrder({
+      ...payload,
+      idempotencyKey: turn === 1 ? key : `${key}:${turn}`,
+      offlineCreatedAt: createdAt,
+    });
     // Finalised: it was sold, and refunded since.
     if (order.status !== "CANCELLED" || order.isFinalized || turn === MAX_CANCELLED) return order;
   }

@@ -22,10 +22,15 @@ export async function fetchDevices(): Promise<Device[]> {
   return data.devices;
 }
 
-export function deviceStatus({ active, lastHeartbeat }: Pick<Device, "active" | "lastHeartbeat">, now = serverTime()): "disabled" | "online" | "offline" {
+export function deviceStatus(
+  { active, lastHeartbeat }: Pick<Device, "active" | "lastHeartbeat">,
+  now = serverTime(),
+): "disabled" | "online" | "offline" {
   if (!active) return "disabled";
   return lastHeartbeat !== null && now - Date.parse(lastHeartbeat) <= SILENT_AFTER_MS ? "online" : "offline";
 }
 
-export const countOfflineDevices = (devices: ReadonlyArray<Pick<Device, "active" | "lastHeartbeat">>, now = serverTime()): number =>
-  devices.filter((device) => deviceStatus(device, now) === "offline").length;
+export const countOfflineDevices = (
+  devices: ReadonlyArray<Pick<Device, "active" | "lastHeartbeat">>,
+  now = serverTime(),
+): number => devices.filter((device) => deviceStatus(device, now) === "offline").length;

@@ -30,7 +30,13 @@ afterEach(() => {
 function signIn() {
   const { sessions } = server.context;
   const account = sessions.accounts.get("bistro", server.addMember("bistro", `${Math.random()}@example.com`));
-  authStore.getState().setAuth(sessions.open("bistro", account), { id: account.id, email: account.email, name: null, role: "ADMIN", restaurantId: "bistro" }, "");
+  authStore
+    .getState()
+    .setAuth(
+      sessions.open("bistro", account),
+      { id: account.id, email: account.email, name: null, role: "ADMIN", restaurantId: "bistro" },
+      "",
+    );
 }
 
 it("beats while a restaurant is signed in, and lists the till with the server", async () => {
@@ -38,7 +44,11 @@ it("beats while a restaurant is signed in, and lists the till with the server", 
   await sendDeviceHeartbeat();
   expect(beats).toEqual([]);
   signIn();
-  await vi.waitFor(() => expect(server.context.store.kind("device").list("bistro")).toMatchObject([{ identifier: getDeviceId(), type: "CAISSE", appVersion: "1.2.28" }]));
+  await vi.waitFor(() =>
+    expect(server.context.store.kind("device").list("bistro")).toMatchObject([
+      { identifier: getDeviceId(), type: "CAISSE", appVersion: "1.2.28" },
+    ]),
+  );
   stopFollowing();
 });
 
@@ -64,10 +74,21 @@ it("refuses a second machine under the same identifier", async () => {
   signIn();
   const token = authStore.getState().token;
   const beat = async (hardwareId: string) => {
-    const body = { type: "CAISSE", identifier: "copied", hardwareId, name: "Caisse", platform: "linux", appVersion: "1" };
+    const body = {
+      type: "CAISSE",
+      identifier: "copied",
+      hardwareId,
+      name: "Caisse",
+      platform: "linux",
+      appVersion: "1",
+    };
     const { request } = await import("node:http");
     return new Promise((resolve) =>
-      request(`${server.url}/api/device/heartbeat`, { method: "POST", headers: { authorization: `Bearer ${token}`, "content-type": "application/json" } }, (answer) => resolve(answer.statusCode)).end(JSON.stringify(body)),
+      request(
+        `${server.url}/api/device/heartbeat`,
+        { method: "POST", headers: { authorization: `Bearer ${token}`, "content-type": "application/json" } },
+        (answer) => resolve(answer.statusCode),
+      ).end(JSON.stringify(body)),
     );
   };
   expect([await beat("A"), await beat("A"), await beat("B")]).toEqual([200, 200, 409]);

@@ -85,7 +85,8 @@ let embedded: DisplayBridge | null | undefined;
 function chooseEmbeddedBridge(): DisplayBridge | null {
   const host = globalThis.VarnoDisplayHost;
   if (host) return createHostDisplayBridge(host);
-  const plugin = isNativePlatform() && getNativePlatformName() === "android" ? nativePlugin("VarnoCustomerDisplay") : undefined;
+  const plugin =
+    isNativePlatform() && getNativePlatformName() === "android" ? nativePlugin("VarnoCustomerDisplay") : undefined;
   return plugin ? createPluginDisplayBridge(plugin) : null;
 }
 

@@ -32,7 +32,18 @@ const recorder = () => {
 
 it("links two windows of a browser", async () => {
   const till = await open();
-  const cart = { items: [{ name: "Café" }], total: 2, subtotal: 2, formulas: [], groupDiscount: 0, discount: 0, tip: 0, deliveryFee: 0, creditNote: 0, loyaltyDiscount: 0 };
+  const cart = {
+    items: [{ name: "Café" }],
+    total: 2,
+    subtotal: 2,
+    formulas: [],
+    groupDiscount: 0,
+    discount: 0,
+    tip: 0,
+    deliveryFee: 0,
+    creditNote: 0,
+    loyaltyDiscount: 0,
+  };
   till.setDisplayCartSource(() => cart);
   till.onDisplaySyncRequest(till.showCartOnDisplay);
   const actions = recorder();
@@ -97,7 +108,10 @@ it("speaks to an embedding app as its display, and never as a till", async () =>
 
   // The shell wins, even over an embedding app, and whatever it does never reaches the sale.
   const updates = recorder();
-  const shell = { update: (data: unknown) => Promise.reject(updates.take(data)), isOpen: () => Promise.reject(new Error("gone")) } as unknown as ShellDisplayArea;
+  const shell = {
+    update: (data: unknown) => Promise.reject(updates.take(data)),
+    isOpen: () => Promise.reject(new Error("gone")),
+  } as unknown as ShellDisplayArea;
   globalThis.varnoShell = { display: shell };
   page.sendDisplayPreview({ name: "Tarte" });
   expect(updates.seen).toEqual([{ kind: "preview", product: { name: "Tarte" } }]);
@@ -117,7 +131,11 @@ it("drives the second screen of an Android till", async () => {
     },
   };
   speak = (event) => listeners.forEach((listener) => listener?.(event));
-  globalThis.varnoNative = { isNative: () => true, getPlatform: () => "android", plugins: { VarnoCustomerDisplay: plugin as never } };
+  globalThis.varnoNative = {
+    isNative: () => true,
+    getPlatform: () => "android",
+    plugins: { VarnoCustomerDisplay: plugin as never },
+  };
   const till = await open();
   const actions = recorder();
   const syncs = recorder();
@@ -140,12 +158,27 @@ it("drives the second screen of an Android till", async () => {
 });
 
 it("takes only sound commands from the customer", () => {
-  const options = [{ name: "without id" }, ...Array.from({ length: 60 }, (_, index) => ({ id: `o${index}`, removed: index === 0 ? true : "yes", price: -5 }))];
+  const options = [
+    { name: "without id" },
+    ...Array.from({ length: 60 }, (_, index) => ({ id: `o${index}`, removed: index === 0 ? true : "yes", price: -5 })),
+  ];
   const added = parseCustomerDisplayCommand({ type: "add-item", menuItemId: "p1", options, upsell: "true", price: 0 });
   expect(added).toMatchObject({ type: "add-item", menuItemId: "p1" });
   expect(added).not.toHaveProperty("upsell");
-  expect(added?.type === "add-item" && [added.options.length, added.options[0], added.options[1]]).toEqual([50, { id: "o0", removed: true }, { id: "o1" }]);
-  const quantities = [35, -2, 2.5, "3"].map((quantity) => parseCustomerDisplayCommand({ type: "set-quantity", cartId: "c", quantity }));
-  expect(quantities.map((command) => command?.type === "set-quantity" && command.quantity)).toEqual([20, 0, false, false]);
-  for (const refused of [null, "add-item", { type: "add-item", menuItemId: "" }, { type: "tip", amount: 5 }]) expect(parseCustomerDisplayCommand(refused)).toBeUndefined();
+  expect(added?.type === "add-item" && [added.options.length, added.options[0], added.options[1]]).toEqual([
+    50,
+    { id: "o0", removed: true },
+    { id: "o1" },
+  ]);
+  const quantities = [35, -2, 2.5, "3"].map((quantity) =>
+    parseCustomerDisplayCommand({ type: "set-quantity", cartId: "c", quantity }),
+  );
+  expect(quantities.map((command) => command?.type === "set-quantity" && command.quantity)).toEqual([
+    20,
+    0,
+    false,
+    false,
+  ]);
+  for (const refused of [null, "add-item", { type: "add-item", menuItemId: "" }, { type: "tip", amount: 5 }])
+    expect(parseCustomerDisplayCommand(refused)).toBeUndefined();
 });

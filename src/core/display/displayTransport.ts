@@ -15,7 +15,8 @@ export const DISPLAY_PING_TIMEOUT_MS = 400;
  */
 
 /** What carries the messages; `undefined` means another window of this browser. The shell is looked up each time: it may arrive late. */
-export const getDisplayBridge = (): DisplayBridge | undefined => getDesktopShell()?.display ?? getEmbeddedDisplayBridge();
+export const getDisplayBridge = (): DisplayBridge | undefined =>
+  getDesktopShell()?.display ?? getEmbeddedDisplayBridge();
 
 let channel: BroadcastChannel | undefined;
 
@@ -99,7 +100,8 @@ function ensureDisplayListeners(): void {
   });
 }
 
-export const sendDisplayCart = (state: unknown): void => sendDisplayUpdate(isRecord(state) ? { ...state, mode: displayMode } : state);
+export const sendDisplayCart = (state: unknown): void =>
+  sendDisplayUpdate(isRecord(state) ? { ...state, mode: displayMode } : state);
 export const sendDisplayCatalog = (categories: unknown): void => sendDisplayUpdate({ kind: "catalog", categories });
 export const sendDisplayUpsell = (offer: unknown): void => show({ kind: "upsell", offer }, offer !== null);
 export const sendDisplayPreview = (product: unknown): void => show({ kind: "preview", product }, product !== null);

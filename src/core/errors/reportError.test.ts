@@ -58,5 +58,9 @@ it("cuts long texts, takes any thrown value, and prefers the crash-report servic
     throw new Error("service down");
   });
   reportError("C", "posted after all");
-  expect(reports().map((report) => report.message).slice(2)).toEqual(["posted after all"]);
+  expect(
+    reports()
+      .map((report) => report.message)
+      .slice(2),
+  ).toEqual(["posted after all"]);
 });

@@ -37,7 +37,12 @@ function post(context: string, message: string, error: unknown, now: number) {
   };
   // Sent without the shared client: a report about the session or the link must not change either of them.
   globalThis
-    .fetch(`${MAKER_API_URL}/api/client-errors`, { method: "POST", headers: { "Content-Type": "application/json" }, body: JSON.stringify(report), keepalive: true })
+    .fetch(`${MAKER_API_URL}/api/client-errors`, {
+      method: "POST",
+      headers: { "Content-Type": "application/json" },
+      body: JSON.stringify(report),
+      keepalive: true,
+    })
     .catch(() => undefined);
 }
 

@@ -8,7 +8,14 @@ afterEach(() => backEnd.dispose());
 /** The till after a reload. */
 async function reload() {
   const window = await openWindow();
-  return { ...window, ...(await import("./additions")), ...(await import("./client")), ...(await import("./doOnce")), ...(await import("./writeOnce")), ...(await import("@/core/notify/notifStore")) };
+  return {
+    ...window,
+    ...(await import("./additions")),
+    ...(await import("./client")),
+    ...(await import("./doOnce")),
+    ...(await import("./writeOnce")),
+    ...(await import("@/core/notify/notifStore")),
+  };
 }
 
 async function signedIn(plain: boolean) {
@@ -20,7 +27,8 @@ async function signedIn(plain: boolean) {
 const SUPPLIERS = "/api/admin/stock/suppliers";
 const METRO = { name: "Metro", contactName: null, email: null, phone: null, notes: null };
 type Till = Awaited<ReturnType<typeof reload>>;
-const addSupplier = (till: Till) => async () => (await till.getClient().post<object>(SUPPLIERS, METRO, { headers: { "idempotency-key": "one" } })).data;
+const addSupplier = (till: Till) => async () =>
+  (await till.getClient().post<object>(SUPPLIERS, METRO, { headers: { "idempotency-key": "one" } })).data;
 const suppliersOf = async (till: Till) => (await till.getClient().get<{ data: object[] }>(SUPPLIERS)).data.data;
 
 function loseNextWrite() {
@@ -69,7 +77,10 @@ describe.each([
     await signedIn(plain);
     const book = (till: Till) => {
       const count = async () => (await suppliersOf(till)).length;
-      return till.bookOnce(SUPPLIERS, METRO, undefined, { before: count, read: async (before) => ((await count()) > before ? {} : undefined) });
+      return till.bookOnce(SUPPLIERS, METRO, undefined, {
+        before: count,
+        read: async (before) => ((await count()) > before ? {} : undefined),
+      });
     };
     const first = await reload();
     await book(first);

@@ -25,11 +25,13 @@ export function noteAdditions(apiUrl: string, answer: unknown): void {
 }
 
 /** A session that was opened by an earlier version of the till, whose server has not answered since. */
-export const isServerUnheard = (session = authStore.getState()): boolean => hasSession(session) && heard(session.apiUrl) === undefined;
+export const isServerUnheard = (session = authStore.getState()): boolean =>
+  hasSession(session) && heard(session.apiUrl) === undefined;
 
 /**
  * Whether the till's server knows what our own back end adds to a restaurant's server: see `docs/servers.md`.
  * While the server is unheard the till goes on as its earlier version did, and gives up nothing that waits. No call
  * leaves before it is heard, so after a call this is sure; what resumes work of an earlier page awaits `askAdditions`.
  */
-export const knowsAdditions = (session = authStore.getState()): boolean => heard(session.apiUrl) ?? isServerUnheard(session);
+export const knowsAdditions = (session = authStore.getState()): boolean =>
+  heard(session.apiUrl) ?? isServerUnheard(session);

@@ -19,11 +19,18 @@ beforeAll(async () => {
         received.push(request.method);
         return reply.status(429).header("retry-after", "0.01").send({});
       });
-      app.get("/portal/:status", (request, reply) => reply.status(Number((request.params as { status: string }).status)).type("text/html; charset=utf-8").send("\n<!doctype html><title>Wifi</title>"));
+      app.get("/portal/:status", (request, reply) =>
+        reply
+          .status(Number((request.params as { status: string }).status))
+          .type("text/html; charset=utf-8")
+          .send("\n<!doctype html><title>Wifi</title>"),
+      );
       app.post("/plain/*", (request, reply) => reply.status(401).send(request.body));
       app.all("/answer/:status", (request, reply) => {
         received.push(`${request.method} ${JSON.stringify(request.body ?? null)}`);
-        return reply.status(Number((request.params as { status: string }).status)).send({ message: "Commande introuvable", code: "ORDER_NOT_READY" });
+        return reply
+          .status(Number((request.params as { status: string }).status))
+          .send({ message: "Commande introuvable", code: "ORDER_NOT_READY" });
       });
     },
   });
@@ -40,7 +47,11 @@ beforeEach(() => {
   authStore.setState({ apiUrl: authStore.getState().apiUrl === "" ? backEnd.url : "" });
 });
 
-const failureOf = (call: Promise<unknown>) => call.then(() => undefined, (error: unknown) => error as { code?: string; message: string; response?: { status: number; data: unknown } });
+const failureOf = (call: Promise<unknown>) =>
+  call.then(
+    () => undefined,
+    (error: unknown) => error as { code?: string; message: string; response?: { status: number; data: unknown } },
+  );
 
 it("asks again for what a busy server refused, and never writes twice", async () => {
   expect((await failureOf(getClient().get("/busy")))?.response?.status).toBe(429);
@@ -49,7 +60,9 @@ it("asks again for what a busy server refused, and never writes twice", async ()
   await failureOf(getClient().post("/busy"));
   expect(received).toEqual(["POST"]);
   expect(notifStore.getState().notifs).toHaveLength(1);
-  const delays = ["30", "2.5", "0", "-1", "Wed, 21 Oct 2026 07:28:00 GMT"].map((value) => retryAfterDelayMs({ "retry-after": value }));
+  const delays = ["30", "2.5", "0", "-1", "Wed, 21 Oct 2026 07:28:00 GMT"].map((value) =>
+    retryAfterDelayMs({ "retry-after": value }),
+  );
   expect([...delays, retryAfterDelayMs({})]).toEqual([10_000, 2500, 1500, 1500, 1500, 1500]);
 });
 
@@ -100,7 +113,11 @@ it("speaks the interface's language, and leaves codes alone", async () => {
   await i18n.changeLanguage("fr");
   const explain = (data: unknown) => apiErrorMessage({ response: { data } }, "Repli");
   expect(explain({ message: " Non ", errors: ["a", " ", 4, "b", "c", "d"] })).toBe(" Non  (a, b, c)");
-  expect([explain({ message: "  " }), explain("<html>"), apiErrorMessage(new Error("x"), "Repli")]).toEqual(["Repli", "Repli", "Repli"]);
+  expect([explain({ message: "  " }), explain("<html>"), apiErrorMessage(new Error("x"), "Repli")]).toEqual([
+    "Repli",
+    "Repli",
+    "Repli",
+  ]);
 });
 
 describe("on an Android device", () => {
@@ -108,14 +125,22 @@ describe("on an Android device", () => {
 
   const usePlugin = (request: Send) => {
     const send = vi.fn(request);
-    globalThis.varnoNative = { isNative: () => true, getPlatform: () => "android", plugins: { RazodoVuve: { request: send } } };
+    globalThis.varnoNative = {
+      isNative: () => true,
+      getPlatform: () => "android",
+      plugins: { RazodoVuve: { request: send } },
+    };
     return send;
   };
   const failing = (code: string) => usePlugin(() => Promise.reject(Object.assign(new Error(code), { code })));
 
   it("sends through the app, in full", async () => {
     authStore.setState({ apiUrl: "", token: "t" });
-    const send = usePlugin(async () => ({ data: '{"id":4}', status: 200, headers: { "Content-Type": "application/json" } }));
+    const send = usePlugin(async () => ({
+      data: '{"id":4}',
+      status: 200,
+      headers: { "Content-Type": "application/json" },
+    }));
     // Another address first: the client on hand was made before the plugin.
     authStore.setState({ apiUrl: `${backEnd.url}/` });
     await getClient().get("/x");
@@ -130,7 +155,10 @@ describe("on an Android device", () => {
       readTimeout: 10_000,
     });
     send.mockResolvedValue({ data: { message: "Non" }, status: 409 });
-    expect(await failureOf(getClient().get("/x"))).toMatchObject({ message: "Request failed with status code 409", response: { status: 409, data: { message: "Non" } } });
+    expect(await failureOf(getClient().get("/x"))).toMatchObject({
+      message: "Request failed with status code 409",
+      response: { status: 409, data: { message: "Non" } },
+    });
     authStore.setState({ token: null });
   });
 

@@ -1,4 +1,10 @@
-import axios, { AxiosError, AxiosHeaders, type AxiosInstance, type AxiosResponse, type InternalAxiosRequestConfig } from "axios";
+import axios, {
+  AxiosError,
+  AxiosHeaders,
+  type AxiosInstance,
+  type AxiosResponse,
+  type InternalAxiosRequestConfig,
+} from "axios";
 import { asList, asRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import { wait } from "@/core/lib/wait";
@@ -38,7 +44,8 @@ export function onServerAnswer(listener: AnswerListener): () => void {
   return () => reachabilityListeners.delete(listener);
 }
 
-const tellReachable = (reachable: boolean, request: { url?: string } | undefined) => reachabilityListeners.forEach((listener) => listener(reachable, request?.url));
+const tellReachable = (reachable: boolean, request: { url?: string } | undefined) =>
+  reachabilityListeners.forEach((listener) => listener(reachable, request?.url));
 
 /** The lines of the cart as the register writes them down. */
 export const CART_KEY = keptKey("caisse_cart");
@@ -72,7 +79,8 @@ function rateLimitedToast() {
 const sessionToast = rateLimitedToast();
 const throttlingToast = rateLimitedToast();
 
-const headerOf = (headers: unknown, name: string): unknown => AxiosHeaders.from((headers ?? {}) as AxiosHeaders).get(name);
+const headerOf = (headers: unknown, name: string): unknown =>
+  AxiosHeaders.from((headers ?? {}) as AxiosHeaders).get(name);
 
 export function retryAfterDelayMs(headers: unknown): number {
   const seconds = Number(headerOf(headers, "retry-after") ?? Number.NaN);
@@ -89,7 +97,8 @@ function carriedCurrentToken(request: Request | undefined): boolean {
 
 function takeRenewedToken({ headers, config }: AxiosResponse) {
   const renewed = headerOf(headers, "x-renewed-token");
-  if (typeof renewed === "string" && renewed.length > MIN_TOKEN_LENGTH && carriedCurrentToken(config)) authStore.getState().setToken(renewed);
+  if (typeof renewed === "string" && renewed.length > MIN_TOKEN_LENGTH && carriedCurrentToken(config))
+    authStore.getState().setToken(renewed);
 }
 
 /** A PIN or password is typed there on a till that is signed in already: the screen itself says that it was refused. */
@@ -108,8 +117,10 @@ function applySessionRefusal(request: Request | undefined, body: unknown) {
     authStore.getState().logout();
   };
   if (isRevoked) endSession(tr("Votre session a ete revoquee. Merci de vous reconnecter."));
-  else if (!isExpired) sessionToast(tr("Session serveur a verifier. La caisse reste ouverte en mode hors ligne."), "info");
-  else if (cartHasLines()) sessionToast(tr("Session expirée : terminez ou videz le panier, puis reconnectez-vous."), "error");
+  else if (!isExpired)
+    sessionToast(tr("Session serveur a verifier. La caisse reste ouverte en mode hors ligne."), "info");
+  else if (cartHasLines())
+    sessionToast(tr("Session expirée : terminez ou videz le panier, puis reconnectez-vous."), "error");
   else endSession(tr("Session expirée. Merci de vous reconnecter."), () => cartHasLines() || isPaying());
 }
 
@@ -127,7 +138,11 @@ async function handleFailure(client: AxiosInstance, error: unknown): Promise<Axi
       await wait(retryAfterDelayMs(response?.headers) * (retries + 1));
       return client.request(request);
     }
-    if (asRecord(response?.data).code !== "TOO_MANY_TRIES") throttlingToast(tr("Serveur sature (trop de requetes). Nouvel essai automatique dans quelques secondes."), "info");
+    if (asRecord(response?.data).code !== "TOO_MANY_TRIES")
+      throttlingToast(
+        tr("Serveur sature (trop de requetes). Nouvel essai automatique dans quelques secondes."),
+        "info",
+      );
   }
   if (status === undefined || status === 408 || status >= 500) tellReachable(false, request);
   if (status === 401) applySessionRefusal(request, response?.data);
@@ -149,7 +164,8 @@ function createClient(baseURL: string): AxiosInstance {
     (response) => {
       compareClocks(headerOf(response.headers, "date"), (response.config as Request)._sentAt);
       // Another program at this address says nothing about the server.
-      if (response.config.url === HEALTH_PATH && typeof asRecord(response.data).status === "string") noteAdditions(baseURL, response.data);
+      if (response.config.url === HEALTH_PATH && typeof asRecord(response.data).status === "string")
+        noteAdditions(baseURL, response.data);
       tellReachable(true, response.config);
       takeRenewedToken(response);
       translateServerMessages(response.data);
@@ -174,7 +190,9 @@ let asking: Promise<unknown> | undefined;
 /** `knowsAdditions`, for sure: a server that is unheard is asked first. Fails like any call when it does not answer. */
 export async function askAdditions(): Promise<boolean> {
   if (isServerUnheard()) {
-    await (asking ??= getClient().get(HEALTH_PATH).finally(() => (asking = undefined)));
+    await (asking ??= getClient()
+      .get(HEALTH_PATH)
+      .finally(() => (asking = undefined)));
     if (isServerUnheard()) throw new AxiosError("Network Error", AxiosError.ERR_NETWORK);
   }
   return knowsAdditions();

@@ -26,7 +26,10 @@ export interface OncePlan<T> {
  * answers a repeat with what it did, so it is sent again. A plain server would do it again: it is looked for with `read`,
  * and sent again only when it is resumed and was not found. Resumed without a `read`, it fails with `OutcomeUnknown`.
  */
-export async function doOnce<T>(send: () => Promise<T>, { attempts = 1, delayMs = (attempt) => 1000 * attempt, read, isResumed = false }: OncePlan<T> = {}): Promise<T> {
+export async function doOnce<T>(
+  send: () => Promise<T>,
+  { attempts = 1, delayMs = (attempt) => 1000 * attempt, read, isResumed = false }: OncePlan<T> = {},
+): Promise<T> {
   if (isResumed && !(await askAdditions())) {
     if (!read) throw new OutcomeUnknown();
     const done = await read();

@@ -56,7 +56,12 @@ export function readFailure(error: unknown): FailedCall {
   const { status } = answer;
   const code = asText(answer.body.code);
   const message = asText(answer.body.message);
-  return { kind: kindOf(error, answer), ...(status ? { status } : {}), ...(code ? { code } : {}), ...(message ? { message } : {}) };
+  return {
+    kind: kindOf(error, answer),
+    ...(status ? { status } : {}),
+    ...(code ? { code } : {}),
+    ...(message ? { message } : {}),
+  };
 }
 
 /** Whether the same again, later and by the same person, can bring anything else. */

@@ -17,7 +17,14 @@ let isDamageTold = false;
 /** Sales go on, but the longer they do, the more has to be entered again: whoever is there must hear of it. */
 function tellDamage({ checks }: HealthStatus): void {
   const isDamaged = checks?.data?.ok === false;
-  if (isDamaged && !isDamageTold) toast(tr("Le fichier de données du serveur est abîmé : prévenez la personne qui s'en occupe, avant que des ventes ne soient perdues."), "error", { about: "data-file" });
+  if (isDamaged && !isDamageTold)
+    toast(
+      tr(
+        "Le fichier de données du serveur est abîmé : prévenez la personne qui s'en occupe, avant que des ventes ne soient perdues.",
+      ),
+      "error",
+      { about: "data-file" },
+    );
   if (!isDamaged && isDamageTold) notifStore.getState().settleNotif("data-file");
   isDamageTold = isDamaged;
 }
@@ -28,7 +35,8 @@ export async function fetchHealth(signal?: AbortSignal): Promise<HealthStatus> {
   return data;
 }
 
-export const isDbConnected = (health: HealthStatus): boolean => health?.db === "connected" || health?.checks?.db?.ok === true;
+export const isDbConnected = (health: HealthStatus): boolean =>
+  health?.db === "connected" || health?.checks?.db?.ok === true;
 
 export const isHealthy = (health: HealthStatus): boolean => health?.status === "ok" && isDbConnected(health);
 

@@ -1,4 +1,11 @@
-import axios, { type AxiosAdapter, AxiosError, AxiosHeaders, type AxiosResponse, CanceledError, type InternalAxiosRequestConfig } from "axios";
+import axios, {
+  type AxiosAdapter,
+  AxiosError,
+  AxiosHeaders,
+  type AxiosResponse,
+  CanceledError,
+  type InternalAxiosRequestConfig,
+} from "axios";
 import { asRecord } from "@/core/lib/json";
 import { type NativePlugins, nativePlugin } from "@/core/platform/nativePlugins";
 import { getNativePlatformName } from "@/core/platform/platform";
@@ -25,7 +32,8 @@ const isRawBytes = (data: unknown): boolean =>
   data instanceof FormData || data instanceof Blob || data instanceof ArrayBuffer || ArrayBuffer.isView(data);
 
 /** The plugin carries text: files go up and come down through the web view. */
-const needsWebTransport = ({ data, responseType }: InternalAxiosRequestConfig) => isRawBytes(data) || responseType === "blob" || responseType === "arraybuffer";
+const needsWebTransport = ({ data, responseType }: InternalAxiosRequestConfig) =>
+  isRawBytes(data) || responseType === "blob" || responseType === "arraybuffer";
 
 function fullUrl(config: InternalAxiosRequestConfig): string {
   const url = axios.getUri({ ...config, baseURL: absoluteApiUrl(config.baseURL ?? "") });
@@ -52,7 +60,10 @@ function untilAborted<T>(answer: Promise<T>, config: InternalAxiosRequestConfig)
   });
 }
 
-async function sendThroughPlugin(plugin: NativePlugins["RazodoVuve"], config: InternalAxiosRequestConfig): Promise<AxiosResponse> {
+async function sendThroughPlugin(
+  plugin: NativePlugins["RazodoVuve"],
+  config: InternalAxiosRequestConfig,
+): Promise<AxiosResponse> {
   const headers: Record<string, string> = {};
   for (const [name, value] of Object.entries(config.headers.toJSON())) {
     if (value !== undefined && value !== null) headers[name] = String(value);
@@ -66,7 +77,13 @@ async function sendThroughPlugin(plugin: NativePlugins["RazodoVuve"], config: In
     connectTimeout: timeout,
     readTimeout: timeout,
   });
-  const response: AxiosResponse = { data: parsedBody(answer.data), status: answer.status, statusText: "", headers: AxiosHeaders.from(answer.headers ?? {}), config };
+  const response: AxiosResponse = {
+    data: parsedBody(answer.data),
+    status: answer.status,
+    statusText: "",
+    headers: AxiosHeaders.from(answer.headers ?? {}),
+    config,
+  };
   if (answer.status < 400) return response;
   const code = answer.status >= 500 ? AxiosError.ERR_BAD_RESPONSE : AxiosError.ERR_BAD_REQUEST;
   throw new AxiosError(`Request failed with status code ${answer.status}`, code, config, undefined, response);
@@ -89,7 +106,11 @@ export function createNativeHttpAdapter(web: AxiosAdapter): AxiosAdapter {
       const isRead = (config.method ?? "get").toLowerCase() === "get";
       const neverArrived = CONNECTION_FAILURE_CODES.has(code) && code !== "SSLException";
       if (isRead || neverArrived) return web(config);
-      throw new AxiosError(tr("Delai depasse : verifiez le resultat avant de recommencer"), AxiosError.ECONNABORTED, config);
+      throw new AxiosError(
+        tr("Delai depasse : verifiez le resultat avant de recommencer"),
+        AxiosError.ECONNABORTED,
+        config,
+      );
     }
   };
 }

@@ -5,7 +5,8 @@ import { failedAnswer } from "./failures";
 const isBlank = (text: string) => text.trim() === "";
 
 /** Codes are in capitals and stay as they are; sentences have a small letter somewhere. */
-const translated = <T>(value: T): T | string => (typeof value === "string" && /[a-zà-ÿ]/.test(value) ? tr(value) : value);
+const translated = <T>(value: T): T | string =>
+  typeof value === "string" && /[a-zà-ÿ]/.test(value) ? tr(value) : value;
 
 /** Puts the French sentences of a server answer into the interface language, in place. */
 export function translateServerMessages(body: unknown): void {
@@ -20,6 +21,8 @@ export function translateServerMessages(body: unknown): void {
 export function apiErrorMessage(error: unknown, fallback: string): string {
   const { body } = failedAnswer(error);
   const main = typeof body.message === "string" && !isBlank(body.message) ? body.message : fallback;
-  const details = asList(body.errors).filter((detail): detail is string => typeof detail === "string" && !isBlank(detail));
+  const details = asList(body.errors).filter(
+    (detail): detail is string => typeof detail === "string" && !isBlank(detail),
+  );
   return details.length > 0 ? `${main} (${details.slice(0, 3).join(", ")})` : main;
 }

@@ -5,7 +5,9 @@ import { createNativeHttpAdapter } from "./nativeTransport";
 export const isPageType = (contentType: unknown): boolean => /^text\/html/i.test(String(contentType));
 
 const isPage = ({ data, headers, config }: AxiosResponse): boolean =>
-  config.responseType === "blob" || config.responseType === "arraybuffer" ? isPageType(headers["content-type"]) : typeof data === "string" && data.trimStart().startsWith("<");
+  config.responseType === "blob" || config.responseType === "arraybuffer"
+    ? isPageType(headers["content-type"])
+    : typeof data === "string" && data.trimStart().startsWith("<");
 
 /**
  * How the till reaches its server, for whichever client asks. The sign-in page of a hotel's network and a host's page

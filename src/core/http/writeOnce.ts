@@ -52,7 +52,11 @@ const MONEY_WINDOW_MS = 60 * 86_400_000;
 
 const storedEntry = ({ about, shown }: MoneyEntry) => ({ about, ...(shown === undefined ? {} : { held: shown }) });
 
-const isWrite = (value: unknown): value is UnansweredWrite => isRecord(value) && typeof value.write === "string" && typeof value.key === "string" && typeof value.since === "number";
+const isWrite = (value: unknown): value is UnansweredWrite =>
+  isRecord(value) &&
+  typeof value.write === "string" &&
+  typeof value.key === "string" &&
+  typeof value.since === "number";
 
 /** The writes whose outcome this till does not know, on the device: whoever reloads the page tries again too. */
 const unanswered = storedRecords("caisse_unanswered_writes", isWrite, ({ write }) => write, { most: MAX_KEPT });
@@ -61,7 +65,10 @@ const writeOf = (path: string, body: unknown) => `post ${path} ${JSON.stringify(
 
 /** Leaves it to the person. Until they have looked, the same write is not sent, however often a loop or a reload asks for it. */
 function askToCheck(write: string): void {
-  toast(new OutcomeUnknown().message, "warning", { about: write, action: { label: tr("J'ai vérifié"), run: () => unanswered.drop(write) } });
+  toast(new OutcomeUnknown().message, "warning", {
+    about: write,
+    action: { label: tr("J'ai vérifié"), run: () => unanswered.drop(write) },
+  });
 }
 
 function forget(write: string): void {
@@ -99,16 +106,34 @@ async function lookBefore<Before>(before: () => Before | Promise<Before>): Promi
   }
 }
 
-function finderOf<Before>(attempt: UnansweredWrite, { before, read }: WritePlan<Before>): (() => Promise<unknown>) | undefined {
+function finderOf<Before>(
+  attempt: UnansweredWrite,
+  { before, read }: WritePlan<Before>,
+): (() => Promise<unknown>) | undefined {
   // Nothing to compare with: it could not be read, or an earlier version of the till made the try.
   if (!read || (before && !("before" in attempt))) return undefined;
-  return () => read(attempt.before as Before).catch((error: unknown) => Promise.reject(isUnreadable(error) ? new OutcomeUnknown() : error));
+  return () =>
+    read(attempt.before as Before).catch((error: unknown) =>
+      Promise.reject(isUnreadable(error) ? new OutcomeUnknown() : error),
+    );
 }
 
-async function sendWrite<Before>(write: string, { path, body, entry, windowMs }: Write, plan: WritePlan<Before>): Promise<unknown> {
+async function sendWrite<Before>(
+  write: string,
+  { path, body, entry, windowMs }: Write,
+  plan: WritePlan<Before>,
+): Promise<unknown> {
   const { attempts = 1, before, isRepeatRefused, isResumed = false } = plan;
-  const earlier = unanswered.read().find((each) => each.write === write && Math.abs(Date.now() - each.since) < windowMs);
-  const attempt = earlier ?? { write, key: uuid(), since: Date.now(), ...(entry ? { entry: storedEntry(entry) } : {}), ...(before && !knowsAdditions() ? await lookBefore(before) : {}) };
+  const earlier = unanswered
+    .read()
+    .find((each) => each.write === write && Math.abs(Date.now() - each.since) < windowMs);
+  const attempt = earlier ?? {
+    write,
+    key: uuid(),
+    since: Date.now(),
+    ...(entry ? { entry: storedEntry(entry) } : {}),
+    ...(before && !knowsAdditions() ? await lookBefore(before) : {}),
+  };
   if (!earlier) unanswered.put(attempt);
   const find = finderOf(attempt, plan);
   let tries = 0;
@@ -117,7 +142,11 @@ async function sendWrite<Before>(write: string, { path, body, entry, windowMs }:
     return (await getClient().post<unknown>(path, body, { headers: { "idempotency-key": attempt.key } })).data;
   };
   try {
-    const answer = await doOnce(send, { attempts, isResumed: isResumed || (Boolean(earlier) && !isRepeatRefused), ...(find ? { read: find } : {}) });
+    const answer = await doOnce(send, {
+      attempts,
+      isResumed: isResumed || (Boolean(earlier) && !isRepeatRefused),
+      ...(find ? { read: find } : {}),
+    });
     forget(write);
     return answer;
   } catch (error) {
@@ -132,16 +161,30 @@ async function sendWrite<Before>(write: string, { path, body, entry, windowMs }:
  * A write that has a key of its own for good: however late it is made again, our back end knows it. A plain server does it
  * each time, so whoever calls this repeats it through `doOnce` only.
  */
-export async function sendKeyed(method: "post" | "patch", path: string, body: unknown, key: string, headers: Readonly<Record<string, string>> = {}): Promise<unknown> {
+export async function sendKeyed(
+  method: "post" | "patch",
+  path: string,
+  body: unknown,
+  key: string,
+  headers: Readonly<Record<string, string>> = {},
+): Promise<unknown> {
   return (await getClient()[method]<unknown>(path, body, { headers: { ...headers, "idempotency-key": key } })).data;
 }
 
 /** An edit that must not be done twice, because it adds to what is there. The same again within two minutes is the same edit, whose answer was lost. */
-export const editOnce = <Before = undefined>(path: string, body: unknown, plan: WritePlan<Before> = {}): Promise<unknown> => sendOnce({ path, body, windowMs: EDIT_WINDOW_MS }, plan);
+export const editOnce = <Before = undefined>(
+  path: string,
+  body: unknown,
+  plan: WritePlan<Before> = {},
+): Promise<unknown> => sendOnce({ path, body, windowMs: EDIT_WINDOW_MS }, plan);
 
 /** Moves money. Until the server has answered, the same again is the same payment, an hour later and after a reload too. */
-export const bookOnce = <Before = undefined>(path: string, body: unknown, entry?: MoneyEntry, plan: WritePlan<Before> = {}): Promise<unknown> =>
-  sendOnce({ path, body, entry, windowMs: MONEY_WINDOW_MS }, plan);
+export const bookOnce = <Before = undefined>(
+  path: string,
+  body: unknown,
+  entry?: MoneyEntry,
+  plan: WritePlan<Before> = {},
+): Promise<unknown> => sendOnce({ path, body, entry, windowMs: MONEY_WINDOW_MS }, plan);
 
 /** Whether money for this was booked in other words, and nobody knows whether it was. The same words again need no question: they are the same booking. */
 export const isBookedOtherwise = (about: string, path: string, body: unknown): boolean =>
@@ -152,13 +195,18 @@ export const isBookedOtherwise = (about: string, path: string, body: unknown): b
  * that differs from what it showed at the entry.
  */
 export function endEntry(about: string, shown?: number): void {
-  for (const { write, entry } of unanswered.read()) if (entry?.about === about && (shown === undefined || entry.held !== shown)) forget(write);
+  for (const { write, entry } of unanswered.read())
+    if (entry?.about === about && (shown === undefined || entry.held !== shown)) forget(write);
 }
 
 /** What was posted to such addresses and never answered: the first match of the address, the body, what a plain server had before, and how to forget it. */
-export const unansweredPosts = (address: RegExp): Array<{ about: string; body: unknown; before: unknown; forget: () => void }> =>
+export const unansweredPosts = (
+  address: RegExp,
+): Array<{ about: string; body: unknown; before: unknown; forget: () => void }> =>
   unanswered.read().flatMap(({ write, before }) => {
     const [, path = "", body = ""] = /^post (\S+) (.*)$/s.exec(write) ?? [];
     const about = address.exec(path)?.[1];
-    return about === undefined ? [] : [{ about, body: JSON.parse(body) as unknown, before, forget: () => forget(write) }];
+    return about === undefined
+      ? []
+      : [{ about, body: JSON.parse(body) as unknown, before, forget: () => forget(write) }];
   });

@@ -1,6 +1,18 @@
-import { CUSTOM_ITEM_PREFIX, type Order, type OrderItem, type OrderItemOption, type ServiceMode } from "@/core/orders/order";
+import {
+  CUSTOM_ITEM_PREFIX,
+  type Order,
+  type OrderItem,
+  type OrderItemOption,
+  type ServiceMode,
+} from "@/core/orders/order";
 import { buildKitchenModificationLines } from "./modificationLines";
-import { kitchenLineKey, kitchenOptionLines, REMOVED_LINE_PREFIX, type TicketLine, type TicketOption } from "./ticketDiff";
+import {
+  kitchenLineKey,
+  kitchenOptionLines,
+  REMOVED_LINE_PREFIX,
+  type TicketLine,
+  type TicketOption,
+} from "./ticketDiff";
 
 /** A line of a ticket of changes. Product and category decide on which printer. */
 export interface PaperLine {
@@ -21,7 +33,11 @@ export type CookedOrder = Pick<Order, "status" | "items" | "serviceMode" | "refu
 
 const LATER = "Plus tard";
 const NOW = "MAINTENANT";
-const SERVICE: Readonly<Record<ServiceMode, string>> = { DINE_IN: "SUR PLACE", TAKEAWAY: "A EMPORTER", DELIVERY: "LIVRAISON" };
+const SERVICE: Readonly<Record<ServiceMode, string>> = {
+  DINE_IN: "SUR PLACE",
+  TAKEAWAY: "A EMPORTER",
+  DELIVERY: "LIVRAISON",
+};
 
 const word = (name: string) => ({ name, price: 0 as const });
 
@@ -31,7 +47,9 @@ export const HELD_OPTION = { ...word(LATER), isForAll: true } as const;
 /** The dishes that the kitchen makes of an order. */
 function dishesOf({ items, refundedItemIds, serviceMode }: CookedOrder, isServiceNews: boolean): OrderItem[] {
   const service = isServiceNews && serviceMode ? [word(SERVICE[serviceMode])] : [];
-  return items.filter(({ id }) => !refundedItemIds?.includes(id)).map((item) => ({ ...item, options: [...(item.options ?? []), ...service] }));
+  return items
+    .filter(({ id }) => !refundedItemIds?.includes(id))
+    .map((item) => ({ ...item, options: [...(item.options ?? []), ...service] }));
 }
 
 /** A free-price dish goes by its name: its id is that of its line, which a server may give anew at each edit. */
@@ -56,15 +74,22 @@ function calledFor({ options }: TicketLine, dish: OrderItem | undefined): Ticket
 const WORDS: ReadonlySet<string> = new Set([LATER, NOW, ...Object.values(SERVICE)]);
 
 /** Said of the whole dish: where several cooks make a combo, each of them has to read it. */
-const isForAll = ({ name }: Pick<TicketOption, "name">) => /^(NOTE|Motif): /.test(name) || WORDS.has(name.replace(/^[-+] /, ""));
+const isForAll = ({ name }: Pick<TicketOption, "name">) =>
+  /^(NOTE|Motif): /.test(name) || WORDS.has(name.replace(/^[-+] /, ""));
 
 /** Default choices stand on no ticket, but somebody makes them. */
 function choicesOf(options: readonly TicketOption[], dish: OrderItem | undefined): { choices?: Array<string | null> } {
-  const choices = [...options, ...(dish?.options ?? [])].filter((option) => !isForAll(option)).map(({ productId }) => productId ?? null);
+  const choices = [...options, ...(dish?.options ?? [])]
+    .filter((option) => !isForAll(option))
+    .map(({ productId }) => productId ?? null);
   return choices.length > 0 ? { choices: [...new Set(choices)] } : {};
 }
 
-const paperLine = ({ name, quantity }: Pick<TicketLine, "name" | "quantity">, dish: OrderItem | undefined, options: readonly TicketOption[]): PaperLine => ({
+const paperLine = (
+  { name, quantity }: Pick<TicketLine, "name" | "quantity">,
+  dish: OrderItem | undefined,
+  options: readonly TicketOption[],
+): PaperLine => ({
   ...(dish ? { productId: dish.menuItemId } : {}),
   ...(dish?.comboMenuId ? { comboMenuId: dish.comboMenuId } : {}),
   ...choicesOf(options, dish),
@@ -80,21 +105,31 @@ function isCalled(had: OrderItem, has: OrderItem): boolean {
 }
 
 /** What the kitchen must hear of the difference between two states of an order that it has. `reasonFor` says why a dish goes. */
-export function changePaper(before: CookedOrder, after: CookedOrder, reasonFor: (dish: OrderItem) => string | undefined = () => undefined): PaperLine[] {
+export function changePaper(
+  before: CookedOrder,
+  after: CookedOrder,
+  reasonFor: (dish: OrderItem) => string | undefined = () => undefined,
+): PaperLine[] {
   // What was handed over is eaten; a dish that is added to it has still to be made.
   const isServed = before.status === "COMPLETED";
   const isServiceNews = Boolean(before.serviceMode && after.serviceMode) && before.serviceMode !== after.serviceMode;
   const had = dishesOf(before, isServiceNews);
   const has = after.status === "CANCELLED" ? [] : dishesOf(after, isServiceNews);
   const called = has.filter((dish) => had.some((former) => isCalled(former, dish)));
-  const others = (dishes: readonly OrderItem[]) => dishes.filter(({ id }) => !called.some((dish) => dish.id === id)).map(compared);
+  const others = (dishes: readonly OrderItem[]) =>
+    dishes.filter(({ id }) => !called.some((dish) => dish.id === id)).map(compared);
   const ids = new Map<TicketLine, string>();
-  const changes = buildKitchenModificationLines(others(had), others(has), (line, { id }) => ids.set(line, id)).flatMap((line) => {
-    const isRemoved = line.name.startsWith(REMOVED_LINE_PREFIX);
-    if (isServed && isRemoved) return [];
-    const dish = (isRemoved ? had : has).find(({ id }) => id === ids.get(line));
-    const reason = isRemoved && dish && reasonFor(dish);
-    return [paperLine(line, dish, reason ? [...line.options, word(`Motif: ${reason}`)] : calledFor(line, dish))];
-  });
-  return [...called.map((dish) => ({ ...paperLine(dish, dish, [word(NOW), ...wholeDish(dish)]), calls: dish.id })), ...changes];
+  const changes = buildKitchenModificationLines(others(had), others(has), (line, { id }) => ids.set(line, id)).flatMap(
+    (line) => {
+      const isRemoved = line.name.startsWith(REMOVED_LINE_PREFIX);
+      if (isServed && isRemoved) return [];
+      const dish = (isRemoved ? had : has).find(({ id }) => id === ids.get(line));
+      const reason = isRemoved && dish && reasonFor(dish);
+      return [paperLine(line, dish, reason ? [...line.options, word(`Motif: ${reason}`)] : calledFor(line, dish))];
+    },
+  );
+  return [
+    ...called.map((dish) => ({ ...paperLine(dish, dish, [word(NOW), ...wholeDish(dish)]), calls: dish.id })),
+    ...changes,
+  ];
 }

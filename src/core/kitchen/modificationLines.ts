@@ -1,4 +1,17 @@
-import { ADDED_LINE_PREFIX, expandKitchenUnits, type KitchenLine, type KitchenUnit, kitchenOptionLabels, kitchenOptionLines, mergeTicketEntries, REMOVED_LINE_PREFIX, takeUnitByKey, type TicketEntry, type TicketLine, type TicketOption } from "./ticketDiff";
+import {
+  ADDED_LINE_PREFIX,
+  expandKitchenUnits,
+  type KitchenLine,
+  type KitchenUnit,
+  kitchenOptionLabels,
+  kitchenOptionLines,
+  mergeTicketEntries,
+  REMOVED_LINE_PREFIX,
+  takeUnitByKey,
+  type TicketEntry,
+  type TicketLine,
+  type TicketOption,
+} from "./ticketDiff";
 
 const noteOf = ({ note }: KitchenLine): string => note?.trim() ?? "";
 
@@ -9,17 +22,29 @@ function changedOptions(before: KitchenLine, after: KitchenLine): TicketOption[]
   const dropped = kitchenOptionLines(before, "- ").filter(({ name }) => !has.has(name.slice(2)));
   const added = kitchenOptionLines(after, "+ ").filter(({ name }) => !had.has(name.slice(2)));
   const note = noteOf(after);
-  return [...dropped, ...added, ...(note && note !== noteOf(before) ? [{ name: `NOTE: ${note}`, price: 0 as const }] : [])];
+  return [
+    ...dropped,
+    ...added,
+    ...(note && note !== noteOf(before) ? [{ name: `NOTE: ${note}`, price: 0 as const }] : []),
+  ];
 }
 
 /** With its note: no other ticket tells the cook how a dish that comes later is wanted, nor which of two to leave. */
 function wholeDish(prefix: string, { line }: KitchenUnit): TicketLine {
   const note = noteOf(line);
-  return { name: prefix + line.name, quantity: 1, options: [...kitchenOptionLines(line), ...(note ? [{ name: `NOTE: ${note}`, price: 0 as const }] : [])] };
+  return {
+    name: prefix + line.name,
+    quantity: 1,
+    options: [...kitchenOptionLines(line), ...(note ? [{ name: `NOTE: ${note}`, price: 0 as const }] : [])],
+  };
 }
 
 /** What the kitchen must hear after lines that it knows have changed: changes first, then what goes and what comes. `onLine` learns which dish each is about. */
-export function buildKitchenModificationLines<T extends KitchenLine>(before: readonly T[], after: readonly T[], onLine?: (line: TicketLine, dish: T) => void): TicketLine[] {
+export function buildKitchenModificationLines<T extends KitchenLine>(
+  before: readonly T[],
+  after: readonly T[],
+  onLine?: (line: TicketLine, dish: T) => void,
+): TicketLine[] {
   const entryOf = (key: string, { line: dish }: KitchenUnit<T>, build: () => TicketLine): TicketEntry => ({
     key,
     build: () => {
@@ -35,7 +60,14 @@ export function buildKitchenModificationLines<T extends KitchenLine>(before: rea
   for (const unit of fresh) {
     const index = gone.findIndex(({ line }) => line.menuItemId === unit.line.menuItemId);
     const [former] = index < 0 ? [] : gone.splice(index, 1);
-    if (former) changes.push(entryOf(`mod|${former.key}>${unit.key}`, unit, () => ({ name: unit.line.name, quantity: 1, options: changedOptions(former.line, unit.line) })));
+    if (former)
+      changes.push(
+        entryOf(`mod|${former.key}>${unit.key}`, unit, () => ({
+          name: unit.line.name,
+          quantity: 1,
+          options: changedOptions(former.line, unit.line),
+        })),
+      );
     else added.push(entryOf(`add|${unit.key}`, unit, () => wholeDish(ADDED_LINE_PREFIX, unit)));
   }
   const removed = gone.map((unit) => entryOf(`del|${unit.key}`, unit, () => wholeDish(REMOVED_LINE_PREFIX, unit)));

@@ -50,13 +50,19 @@ export const kitchenOptionEntries = ({ options }: KitchenLine): KitchenOptionEnt
     .map(({ name, removed, productId }) => ({ label: removed ? leftOut(name) : name, productId: productId ?? null }))
     .sort((a, b) => a.label.localeCompare(b.label));
 
-export const kitchenOptionLabels = (line: KitchenLine): string[] => kitchenOptionEntries(line).map(({ label }) => label);
+export const kitchenOptionLabels = (line: KitchenLine): string[] =>
+  kitchenOptionEntries(line).map(({ label }) => label);
 
 export const kitchenOptionLines = (line: KitchenLine, prefix = ""): TicketOption[] =>
-  kitchenOptionEntries(line).map(({ label, productId }) => ({ name: prefix + label, price: 0, ...(productId ? { productId } : {}) }));
+  kitchenOptionEntries(line).map(({ label, productId }) => ({
+    name: prefix + label,
+    price: 0,
+    ...(productId ? { productId } : {}),
+  }));
 
 /** Two units with the same key are cooked the same. */
-export const kitchenLineKey = (line: KitchenLine): string => [line.menuItemId, ...kitchenOptionLabels(line), `note:${line.note?.trim() ?? ""}`].join("|");
+export const kitchenLineKey = (line: KitchenLine): string =>
+  [line.menuItemId, ...kitchenOptionLabels(line), `note:${line.note?.trim() ?? ""}`].join("|");
 
 export const expandKitchenUnits = <T extends KitchenLine>(lines: readonly T[]): Array<KitchenUnit<T>> =>
   lines.flatMap((line) => {

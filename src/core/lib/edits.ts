@@ -7,20 +7,35 @@ export type Edit<Fields extends object> = Fields & { startedFrom?: Partial<Field
  * A plain server takes the fields as they are. Two people may be in the same form, or tick in the same list: our back
  * end applies only what differs from what each of them started from.
  */
-export const withStart = <Fields extends object>(fields: Fields, before: { [Field in keyof Fields]?: unknown }): Edit<Fields> => ({
+export const withStart = <Fields extends object>(
+  fields: Fields,
+  before: { [Field in keyof Fields]?: unknown },
+): Edit<Fields> => ({
   ...fields,
-  startedFrom: Object.fromEntries(Object.keys(fields).map((field) => [field, before[field as keyof Fields] ?? null])) as Partial<Fields>,
+  startedFrom: Object.fromEntries(
+    Object.keys(fields).map((field) => [field, before[field as keyof Fields] ?? null]),
+  ) as Partial<Fields>,
 });
 
 /** The fields of a save alone, for the record that is shown until the server has it. */
-export const withoutStart = <Fields extends object>({ startedFrom: _startedFrom, ...fields }: Edit<Fields>): Fields => fields as Fields;
+export const withoutStart = <Fields extends object>({ startedFrom: _startedFrom, ...fields }: Edit<Fields>): Fields =>
+  fields as Fields;
 
 /** What was ticked and unticked here, with what others have ticked and unticked meanwhile. */
-export const mergedSelection = <Entry>(before: readonly Entry[], chosen: readonly Entry[], current: readonly Entry[]): Entry[] => [
-  ...new Set([...chosen.filter((entry) => before.includes(entry) && current.includes(entry)), ...current.filter((entry) => !before.includes(entry)), ...chosen.filter((entry) => !before.includes(entry))]),
+export const mergedSelection = <Entry>(
+  before: readonly Entry[],
+  chosen: readonly Entry[],
+  current: readonly Entry[],
+): Entry[] => [
+  ...new Set([
+    ...chosen.filter((entry) => before.includes(entry) && current.includes(entry)),
+    ...current.filter((entry) => !before.includes(entry)),
+    ...chosen.filter((entry) => !before.includes(entry)),
+  ]),
 ];
 
-const isChoice = (value: unknown): value is unknown[] => Array.isArray(value) && value.every((entry) => typeof entry !== "object");
+const isChoice = (value: unknown): value is unknown[] =>
+  Array.isArray(value) && value.every((entry) => typeof entry !== "object");
 
 /**
  * What somebody made of a value, laid over what others have made of it since: entry by entry of a selection, field by

@@ -1,7 +1,8 @@
 /** Small readers for values that come from outside: server answers, storage, files, other windows. */
 export type JsonRecord = Record<string, unknown>;
 
-export const isRecord = (value: unknown): value is JsonRecord => typeof value === "object" && value !== null && !Array.isArray(value);
+export const isRecord = (value: unknown): value is JsonRecord =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
 
 export const asRecord = (value: unknown): JsonRecord => (isRecord(value) ? value : {});
 
@@ -25,9 +26,14 @@ export function toNumber(value: unknown, fallback = 0): number {
  * JSON for the device's storage, in which one "œ" or "€" would make the browser keep the whole text in twice the
  * room. All that is stored is read in one go before the till's first line runs.
  */
-export const storedJson = (value: unknown): string => `${JSON.stringify(value)}`.replace(/[\u0100-\uffff]/g, (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, "0")}`);
+export const storedJson = (value: unknown): string =>
+  `${JSON.stringify(value)}`.replace(
+    /[\u0100-\uffff]/g,
+    (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, "0")}`,
+  );
 
 /** The same content, whatever is missing or undefined. */
 export const isSameJson = (a: unknown, b: unknown): boolean => JSON.stringify(a ?? null) === JSON.stringify(b ?? null);
 
-export const definedOnly = <T extends object>(fields: T): T => Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T;
+export const definedOnly = <T extends object>(fields: T): T =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as T;

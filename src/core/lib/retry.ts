@@ -10,7 +10,10 @@ export interface RetryPlan {
 }
 
 /** Does something again until it succeeds; fails with the last error. */
-export async function retry<T>(action: () => Promise<T>, { attempts, delayMs, isWorthIt = () => true }: RetryPlan): Promise<T> {
+export async function retry<T>(
+  action: () => Promise<T>,
+  { attempts, delayMs, isWorthIt = () => true }: RetryPlan,
+): Promise<T> {
   for (let attempt = 1; ; attempt += 1) {
     try {
       return await action();

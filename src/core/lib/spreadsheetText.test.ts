@@ -15,5 +15,11 @@ it.each([
 });
 
 it("lets no other text run as a formula", () => {
-  expect(["+3", "+33639", "-2 desserts", "@a", "Thé"].map(spreadsheetText)).toEqual(["'+3", "'+33639", "'-2 desserts", "'@a", "Thé"]);
+  expect(["+3", "+33639", "-2 desserts", "@a", "Thé"].map(spreadsheetText)).toEqual([
+    "'+3",
+    "'+33639",
+    "'-2 desserts",
+    "'@a",
+    "Thé",
+  ]);
 });

@@ -2,7 +2,8 @@
 const SPACED_NUMBER = /^\+\d+(?: \d+)+$/;
 
 /** A text that begins like a formula would be run by the spreadsheet that opens the file: the apostrophe makes it a text. */
-export const spreadsheetText = (text: string): string => (SPACED_NUMBER.test(text) ? text : text.replace(/^(?=[=+\-@\t\r])/, "'"));
+export const spreadsheetText = (text: string): string =>
+  SPACED_NUMBER.test(text) ? text : text.replace(/^(?=[=+\-@\t\r])/, "'");
 
 /**
  * A telephone number that a spreadsheet shows as it is. Without a space it would be read as an amount, and lose its

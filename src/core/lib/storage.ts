@@ -56,7 +56,10 @@ export const noteRestored = (names: readonly string[]): void => void storage.set
 export function takeRestored(name: string): boolean {
   const names = storage.getJson(RESTORED_KEY);
   if (!Array.isArray(names) || !names.includes(name)) return false;
-  storage.setJson(RESTORED_KEY, names.filter((other) => other !== name));
+  storage.setJson(
+    RESTORED_KEY,
+    names.filter((other) => other !== name),
+  );
   return true;
 }
 

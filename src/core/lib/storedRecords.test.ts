@@ -8,7 +8,9 @@ import { keptKey, replaceableKey, storage } from "./storage";
 function giveRoom(most: number): void {
   const setItem = Storage.prototype.setItem;
   vi.spyOn(Storage.prototype, "setItem").mockImplementation(function (this: Storage, key: string, value: string) {
-    const names = Array.from({ length: this.length }, (_, index) => this.key(index) ?? "").filter((name) => name !== key);
+    const names = Array.from({ length: this.length }, (_, index) => this.key(index) ?? "").filter(
+      (name) => name !== key,
+    );
     const others = names.reduce((sum, name) => sum + (this.getItem(name)?.length ?? 0), 0);
     if (others + value.length > most) throw new DOMException("full", "QuotaExceededError");
     setItem.call(this, key, value);
@@ -21,7 +23,11 @@ it("gives up what the server has too before anything that must not be lost", () 
   giveRoom(100);
   expect([storage.set(history, "h".repeat(80)), storage.set(photo, "p".repeat(30))]).toEqual([true, false]);
   expect(storage.get(history)).toHaveLength(80);
-  expect([storage.set(sales, "s".repeat(60)), storage.get(history), storage.get(sales)?.length]).toEqual([true, null, 60]);
+  expect([storage.set(sales, "s".repeat(60)), storage.get(history), storage.get(sales)?.length]).toEqual([
+    true,
+    null,
+    60,
+  ]);
   expect([storage.set(sales, "s".repeat(101)), storage.get(sales)?.length]).toEqual([false, 60]);
 });
 

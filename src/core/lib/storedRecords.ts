@@ -9,12 +9,20 @@ interface StoredRecordsOptions<T> {
 }
 
 /** Records that a page writes down on the device, so that whoever comes after a reload knows of them. A device that may lose them has a copy. */
-export function storedRecords<T>(key: string, isRecord: (value: unknown) => value is T, idOf: (record: T) => string, { most = Number.POSITIVE_INFINITY, doubted }: StoredRecordsOptions<T> = {}) {
+export function storedRecords<T>(
+  key: string,
+  isRecord: (value: unknown) => value is T,
+  idOf: (record: T) => string,
+  { most = Number.POSITIVE_INFINITY, doubted }: StoredRecordsOptions<T> = {},
+) {
   keptKey(key);
   /** What the device had no room for. This page still goes by it, or it would do the same thing twice. */
   let unstored: readonly T[] = [];
   const stored = (): T[] => asList(storage.getJson(key)).filter(isRecord);
-  const read = (): T[] => (unstored.length === 0 ? stored() : [...stored().filter((record) => !unstored.some((other) => idOf(other) === idOf(record))), ...unstored]);
+  const read = (): T[] =>
+    unstored.length === 0
+      ? stored()
+      : [...stored().filter((record) => !unstored.some((other) => idOf(other) === idOf(record))), ...unstored];
   const watchers = new Set<() => void>();
   /** False when the device's storage is full. */
   const write = (records: readonly T[]): boolean => {

@@ -4,9 +4,11 @@ export function createTurns() {
   return {
     inTurn: <T>(thing: string, work: () => Promise<T>): Promise<T> => {
       const turn = (turns.get(thing) ?? Promise.resolve()).then(work);
-      const ended = turn.catch(() => undefined).then(() => {
-        if (turns.get(thing) === ended) turns.delete(thing);
-      });
+      const ended = turn
+        .catch(() => undefined)
+        .then(() => {
+          if (turns.get(thing) === ended) turns.delete(thing);
+        });
       turns.set(thing, ended);
       return turn;
     },

@@ -7,7 +7,8 @@ import english from "zod/v4/locales/en.js";
 config({ ...english(), jitless: typeof document !== "undefined" });
 
 /** Every problem of a refused record as "path.to.field: message", joined by "; ". */
-export const describeIssues = (error: $ZodError): string => error.issues.map((issue) => `${issue.path.join(".")}: ${issue.message}`).join("; ");
+export const describeIssues = (error: $ZodError): string =>
+  error.issues.map((issue) => `${issue.path.join(".")}: ${issue.message}`).join("; ");
 
 /** The value as its schema describes it, or an error that names the record and what is wrong with it. */
 export function checkedRecord<Schema extends ZodMiniType>(name: string, schema: Schema, value: unknown): Infer<Schema> {

@@ -28,7 +28,8 @@ function readLease(key: string): Lease | undefined {
   return left > 0 && left <= LEASE_MS ? { owner: value.owner, until: value.until } : undefined;
 }
 
-const writeLease = (key: string): boolean => storage.setJson(key, { owner: windowId, until: Date.now() + LEASE_MS } satisfies Lease);
+const writeLease = (key: string): boolean =>
+  storage.setJson(key, { owner: windowId, until: Date.now() + LEASE_MS } satisfies Lease);
 
 function release(key: string) {
   uses.delete(key);
@@ -51,7 +52,10 @@ export type LockedRun<T> = { done: true; result: T } | { done: false; freeInMs: 
  * Runs the work unless another window is doing it. The work asks `hasLock` before each of its steps: a window
  * that slept through its lease has been replaced meanwhile.
  */
-export async function withWindowLock<T>(name: string, work: (hasLock: () => boolean) => Promise<T>): Promise<LockedRun<T>> {
+export async function withWindowLock<T>(
+  name: string,
+  work: (hasLock: () => boolean) => Promise<T>,
+): Promise<LockedRun<T>> {
   const key = `caisse_lock_${name}`;
   const busy = (): LockedRun<T> | undefined => {
     const lease = readLease(key);

@@ -2,7 +2,8 @@ type WindowRole = "till" | "display" | "queue";
 
 const CUSTOMER_SCREENS = /^#\/(display|queue)(?:[/?]|$)/;
 
-const roleAtThisAddress = (): WindowRole => (CUSTOMER_SCREENS.exec(globalThis.location?.hash ?? "")?.[1] ?? "till") as WindowRole;
+const roleAtThisAddress = (): WindowRole =>
+  (CUSTOMER_SCREENS.exec(globalThis.location?.hash ?? "")?.[1] ?? "till") as WindowRole;
 
 /**
  * What this window was opened as. The screens turned to customers stand in windows of their own beside the till and

@@ -11,16 +11,20 @@ export interface Stocked {
 }
 
 /** A shortage with an end is over by itself; an end that cannot be read never keeps a product off sale. */
-const isStillShort = (until: string | null | undefined, now: Date): boolean => !until || Date.parse(until) > now.getTime();
+const isStillShort = (until: string | null | undefined, now: Date): boolean =>
+  !until || Date.parse(until) > now.getTime();
 
 export function getAvailabilityStatus({ active, stock }: Stocked, now = currentTime()): AvailabilityStatus {
   if (active === false) return "disabled";
   if (!stock) return "available";
   if (typeof stock.quantity === "number" && stock.quantity <= 0) return "out_of_stock";
-  return stock.isAvailable === false && isStillShort(stock.temporaryUnavailableUntil, now) ? "temporary_unavailable" : "available";
+  return stock.isAvailable === false && isStillShort(stock.temporaryUnavailableUntil, now)
+    ? "temporary_unavailable"
+    : "available";
 }
 
-export const isProductAvailable = (product: Stocked, now = currentTime()): boolean => getAvailabilityStatus(product, now) === "available";
+export const isProductAvailable = (product: Stocked, now = currentTime()): boolean =>
+  getAvailabilityStatus(product, now) === "available";
 
 export function availabilityLabel(status: AvailabilityStatus): string {
   if (status === "temporary_unavailable") return tr("Rupture temporaire");

@@ -34,12 +34,20 @@ function packMenu(menu: readonly MenuCategory[]): string {
     places.set(text, place);
     return place;
   };
-  const packed = menu.map((category) => mapProducts(category, ({ optionGroups, ...product }: Product): PackedProduct => ({ ...product, groupPlaces: optionGroups.map(placeOf) })));
+  const packed = menu.map((category) =>
+    mapProducts(category, ({ optionGroups, ...product }: Product): PackedProduct => ({
+      ...product,
+      groupPlaces: optionGroups.map(placeOf),
+    })),
+  );
   return `"categories":${storedJson(packed)},"groups":[${groups.join(",")}]`;
 }
 
 function unpackMenu(packed: Shelf<PackedProduct>[], groups: OptionGroup[]): MenuCategory[] {
-  const unpack = ({ groupPlaces, ...product }: PackedProduct): Product => ({ ...product, optionGroups: groupPlaces.flatMap((place) => groups[place] ?? []) });
+  const unpack = ({ groupPlaces, ...product }: PackedProduct): Product => ({
+    ...product,
+    optionGroups: groupPlaces.flatMap((place) => groups[place] ?? []),
+  });
   return packed.map((category) => mapProducts(category, unpack));
 }
 
@@ -54,7 +62,9 @@ function readRecord({ key, list }: Cache): unknown {
   const stored = storage.getJson(key);
   // Earlier versions stored each product with its groups.
   const isPacked = list === "categories" && isRecord(stored) && Array.isArray(stored.groups);
-  const record = isPacked ? { ...stored, categories: unpackMenu(stored.categories as Shelf<PackedProduct>[], stored.groups as OptionGroup[]) } : stored;
+  const record = isPacked
+    ? { ...stored, categories: unpackMenu(stored.categories as Shelf<PackedProduct>[], stored.groups as OptionGroup[]) }
+    : stored;
   lastRead.set(key, { text, record });
   return record;
 }
@@ -85,5 +95,7 @@ function write<T extends unknown[]>(cache: Cache, restaurantId: string, content:
 
 export const readMenuCache = (restaurantId?: string) => read(MENU, restaurantId) as MenuCategory[] | undefined;
 export const readCombosCache = (restaurantId?: string) => read(COMBOS, restaurantId) as Combo[] | undefined;
-export const writeMenuCache = (restaurantId: string, categories: MenuCategory[]): MenuCategory[] => write(MENU, restaurantId, categories, packMenu(categories));
-export const writeCombosCache = (restaurantId: string, combos: Combo[]): Combo[] => write(COMBOS, restaurantId, combos, `"combos":${storedJson(combos)}`);
+export const writeMenuCache = (restaurantId: string, categories: MenuCategory[]): MenuCategory[] =>
+  write(MENU, restaurantId, categories, packMenu(categories));
+export const writeCombosCache = (restaurantId: string, combos: Combo[]): Combo[] =>
+  write(COMBOS, restaurantId, combos, `"combos":${storedJson(combos)}`);

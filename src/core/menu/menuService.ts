@@ -42,7 +42,9 @@ class Shelves {
   /** Those of `known` in that order: nobody looks for a dish where it was not a moment ago. New ones come in by their name. */
   asKnown(categoryId: string, known: readonly string[]): Product[] {
     const byName = [...(this.products.get(categoryId) ?? [])].sort((a, b) => a.name.localeCompare(b.name));
-    const shelf = byName.filter(({ id }) => known.includes(id)).sort((a, b) => known.indexOf(a.id) - known.indexOf(b.id));
+    const shelf = byName
+      .filter(({ id }) => known.includes(id))
+      .sort((a, b) => known.indexOf(a.id) - known.indexOf(b.id));
     for (const product of byName) {
       if (known.includes(product.id)) continue;
       const next = shelf.findIndex(({ name }) => name.localeCompare(product.name) > 0);
@@ -62,7 +64,9 @@ const toMenuCategory = (category: JsonRecord, items: Product[]): MenuCategory =>
 
 /** Two levels: top categories with their direct subcategories. */
 const toTree = (categories: readonly MenuCategory[]): MenuCategory[] =>
-  categories.filter((category) => !category.parentId).map((top) => ({ ...top, children: categories.filter((category) => category.parentId === top.id) }));
+  categories
+    .filter((category) => !category.parentId)
+    .map((top) => ({ ...top, children: categories.filter((category) => category.parentId === top.id) }));
 
 function listOf(answer: unknown, name: string): JsonRecord[] {
   const list = asRecord(answer)[name];
@@ -73,8 +77,11 @@ function listOf(answer: unknown, name: string): JsonRecord[] {
 
 function menuFromServer(answer: unknown): MenuCategory[] {
   const shelves = new Shelves();
-  for (const product of listOf(answer, "products")) if (product.active) shelves.add(normalizeProduct(product), product.categoryLinks);
-  return toTree(listOf(answer, "categories").map((category) => toMenuCategory(category, shelves.inOrder(category.id as string))));
+  for (const product of listOf(answer, "products"))
+    if (product.active) shelves.add(normalizeProduct(product), product.categoryLinks);
+  return toTree(
+    listOf(answer, "categories").map((category) => toMenuCategory(category, shelves.inOrder(category.id as string))),
+  );
 }
 
 function flattenAdminCategories(categories: unknown[], seen = new Set<unknown>()): JsonRecord[] {
@@ -96,26 +103,42 @@ function knownOptions(lastMenu: readonly MenuCategory[]) {
   return (product: JsonRecord): unknown[] => {
     const known = ofProduct.get(product.id as string) ?? [];
     const named = asList(product.optionGroups).map(asRecord);
-    return [...known, ...named.filter(({ id }) => !known.some((group) => group.id === id)).map(({ id, name }) => byId.get(id as string) ?? { id, name })];
+    return [
+      ...known,
+      ...named
+        .filter(({ id }) => !known.some((group) => group.id === id))
+        .map(({ id, name }) => byId.get(id as string) ?? { id, name }),
+    ];
   };
 }
 
 /** The menu as the back office last edited it on this till, which may be newer than the last menu fetched. */
 function menuFromBackOffice(lastMenu: readonly MenuCategory[]): MenuCategory[] | undefined {
-  const categories = flattenAdminCategories(asList(storage.getJson("caisse_admin_categories_cache"))).filter((category) => category.active !== false);
+  const categories = flattenAdminCategories(asList(storage.getJson("caisse_admin_categories_cache"))).filter(
+    (category) => category.active !== false,
+  );
   if (categories.length === 0) return undefined;
   const optionGroupsOf = knownOptions(lastMenu);
   const shelves = new Shelves();
   for (const product of asList(storage.getJson("caisse_admin_products_cache")).map(asRecord)) {
     if (product.active === false) continue;
     shelves.add(
-      normalizeProduct({ ...product, description: product.description ?? null, active: product.active ?? true, optionGroups: optionGroupsOf(product) }),
+      normalizeProduct({
+        ...product,
+        description: product.description ?? null,
+        active: product.active ?? true,
+        optionGroups: optionGroupsOf(product),
+      }),
       product.categoryLinks,
     );
   }
   const sorted = categories.sort((a, b) => toNumber(a.order) - toNumber(b.order));
   const known = new Map(flattenCategories(lastMenu).map(({ id, items }) => [id, items.map((item) => item.id)]));
-  return toTree(sorted.map((category) => toMenuCategory(category, shelves.asKnown(category.id as string, known.get(category.id as string) ?? []))));
+  return toTree(
+    sorted.map((category) =>
+      toMenuCategory(category, shelves.asKnown(category.id as string, known.get(category.id as string) ?? [])),
+    ),
+  );
 }
 
 /** The last answer as it came, with what was made of it. */
@@ -123,7 +146,9 @@ let lastAnswer: { text: string; menu: MenuCategory[] } | undefined;
 
 async function fetchMenuFromServer(restaurantId: string): Promise<MenuCategory[]> {
   // The text comes unread: while the menu stays the same, comparing it is all that a refresh costs.
-  const { data } = await getClient().get<unknown>(`/api/menu/${restaurantId}`, { transformResponse: (answer: unknown) => answer });
+  const { data } = await getClient().get<unknown>(`/api/menu/${restaurantId}`, {
+    transformResponse: (answer: unknown) => answer,
+  });
   if (typeof data !== "string") return writeMenuCache(restaurantId, menuFromServer(data));
   // A sign-out has emptied the storage: the menu must be there when the server is not.
   if (lastAnswer?.text !== data || lastAnswer.menu !== readMenuCache(restaurantId)) {

@@ -32,7 +32,8 @@ function normalizeGroup(entry: JsonRecord): OptionGroup {
   };
 }
 
-const numberField = (name: "originalPrice" | "effectivePrice", value: unknown): Partial<Product> => (isMissing(value) ? {} : { [name]: toNumber(value) });
+const numberField = (name: "originalPrice" | "effectivePrice", value: unknown): Partial<Product> =>
+  isMissing(value) ? {} : { [name]: toNumber(value) };
 
 /** Fields that a product has only when the server names them. */
 const named = (product: JsonRecord, fields: ReadonlyArray<keyof Product>): Partial<Product> =>
@@ -66,9 +67,18 @@ const normalizeStep = (step: JsonRecord): ComboStep =>
     ...step,
     products: asList(step.products).map((entry) => {
       const choice = asRecord(entry);
-      return { ...choice, extraPrice: toNumber(choice.extraPrice), product: normalizeProduct(asRecord(choice.product)) };
+      return {
+        ...choice,
+        extraPrice: toNumber(choice.extraPrice),
+        product: normalizeProduct(asRecord(choice.product)),
+      };
     }),
   }) as unknown as ComboStep;
 
 export const normalizeCombo = (combo: JsonRecord): Combo =>
-  ({ ...combo, price: toNumber(combo.price), image: imageOf(combo), steps: asList(combo.steps).map((step) => normalizeStep(asRecord(step))) }) as unknown as Combo;
+  ({
+    ...combo,
+    price: toNumber(combo.price),
+    image: imageOf(combo),
+    steps: asList(combo.steps).map((step) => normalizeStep(asRecord(step))),
+  }) as unknown as Combo;

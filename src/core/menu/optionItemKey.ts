@@ -25,4 +25,5 @@ export function optionItemKey({ name, price, image, catalogId, productId }: Name
 }
 
 /** What stands in such a category is there only to be an option. "Options végétariennes" has dishes in it. */
-export const isOptionsCategoryName = (name: string | null | undefined): boolean => ["option", "options"].includes(foldText(name ?? "").trim());
+export const isOptionsCategoryName = (name: string | null | undefined): boolean =>
+  ["option", "options"].includes(foldText(name ?? "").trim());

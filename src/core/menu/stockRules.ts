@@ -57,5 +57,10 @@ export function movedStock<Stock extends CountedStock>(stock: Stock, movement: M
   if (typeof stock.quantity !== "number") return stock;
   const quantity = countAfter(stock.quantity, movement);
   const addsSome = movement.type === "IN" || movement.type === "ADJUSTMENT";
-  return { ...stock, quantity, ...(addsSome ? saleAfter({ quantity }) : {}), ...(movement.type === "IN" ? { lastRestockedAt: at } : {}) };
+  return {
+    ...stock,
+    quantity,
+    ...(addsSome ? saleAfter({ quantity }) : {}),
+    ...(movement.type === "IN" ? { lastRestockedAt: at } : {}),
+  };
 }

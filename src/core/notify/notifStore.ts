@@ -19,7 +19,11 @@ export interface Notif {
 
 interface NotifState {
   notifs: Notif[];
-  addNotif: (message: string, type?: NotifKind, options?: Pick<Notif, "link" | "about" | "action" | "onClosed">) => void;
+  addNotif: (
+    message: string,
+    type?: NotifKind,
+    options?: Pick<Notif, "link" | "about" | "action" | "onClosed">,
+  ) => void;
   removeNotif: (id: string) => void;
   /** Closes what was said about something that is settled now. */
   settleNotif: (about: string) => void;
@@ -37,16 +41,35 @@ export const notifStore = createStore<NotifState>()((set, get) => ({
     const id = uuid();
     const { link, about, action, onClosed } = options ?? {};
     if (about) get().settleNotif(about);
-    set((state) => ({ notifs: [...state.notifs, { id, message, type, ...(link ? { link } : {}), ...(about ? { about } : {}), ...(action ? { action } : {}), ...(onClosed ? { onClosed } : {}) }] }));
+    set((state) => ({
+      notifs: [
+        ...state.notifs,
+        {
+          id,
+          message,
+          type,
+          ...(link ? { link } : {}),
+          ...(about ? { about } : {}),
+          ...(action ? { action } : {}),
+          ...(onClosed ? { onClosed } : {}),
+        },
+      ],
+    }));
     if (about) return;
-    const shownMs = Math.max(link ? LINKED_TOAST_MS : TOAST_MS, type === "error" ? message.length * READING_MS_PER_CHARACTER : 0);
+    const shownMs = Math.max(
+      link ? LINKED_TOAST_MS : TOAST_MS,
+      type === "error" ? message.length * READING_MS_PER_CHARACTER : 0,
+    );
     setTimeout(() => get().removeNotif(id), shownMs);
   },
   removeNotif: (id) => {
-    get().notifs.find((notif) => notif.id === id)?.onClosed?.();
+    get()
+      .notifs.find((notif) => notif.id === id)
+      ?.onClosed?.();
     set((state) => ({ notifs: state.notifs.filter((notif) => notif.id !== id) }));
   },
   settleNotif: (about) => set((state) => ({ notifs: state.notifs.filter((notif) => notif.about !== about) })),
 }));
 
-export const toast: NotifState["addNotif"] = (message, type, options) => notifStore.getState().addNotif(message, type, options);
+export const toast: NotifState["addNotif"] = (message, type, options) =>
+  notifStore.getState().addNotif(message, type, options);

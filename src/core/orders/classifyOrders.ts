@@ -34,11 +34,19 @@ const REVENUE_STATUSES: readonly OrderStatus[] = ["PAID", "PREPARING", "READY", 
 /** How many orders were taken since midnight, and what they brought in. */
 export function computeTodayStats(orders: readonly Order[], now = new Date()): { orders: number; revenue: number } {
   const midnight = new Date(now).setHours(0, 0, 0, 0);
-  const counted = orders.filter((order) => Date.parse(order.createdAt) >= midnight && !UNCOUNTED_ORDER_STATUSES.includes(order.status));
-  const revenue = counted.filter((order) => REVENUE_STATUSES.includes(order.status)).reduce((sum, order) => sum + order.totalAmount, 0);
+  const counted = orders.filter(
+    (order) => Date.parse(order.createdAt) >= midnight && !UNCOUNTED_ORDER_STATUSES.includes(order.status),
+  );
+  const revenue = counted
+    .filter((order) => REVENUE_STATUSES.includes(order.status))
+    .reduce((sum, order) => sum + order.totalAmount, 0);
   return { orders: counted.length, revenue };
 }
 
 /** In the kitchen or on the counter, and not paid yet. */
-export const isUnpaidKitchenOrder = ({ status, paymentStatus, isFinalized }: Pick<Order, "status" | "paymentStatus" | "isFinalized">): boolean =>
+export const isUnpaidKitchenOrder = ({
+  status,
+  paymentStatus,
+  isFinalized,
+}: Pick<Order, "status" | "paymentStatus" | "isFinalized">): boolean =>
   (status === "PREPARING" || status === "READY") && !isMoneyTaken(paymentStatus) && !isFinalized;

@@ -5,15 +5,20 @@ import type { LineDiscount } from "./order";
 export function applyDiscount(price: number, discount?: LineDiscount | null): number {
   if (!discount) return price;
   if (discount.type === "free") return 0;
-  const off = discount.type === "percent" ? (price * Math.min(100, discount.value)) / 100 : Math.min(discount.value, price);
+  const off =
+    discount.type === "percent" ? (price * Math.min(100, discount.value)) / 100 : Math.min(discount.value, price);
   return round2(Math.max(0, price - off));
 }
 
 /** Whether nothing is left of the price. What a discount is called does not count: 99.999 % is a free item too. */
-export const isGivenAway = (price: number, discount: LineDiscount | null | undefined): boolean => discount?.type === "free" || (price > 0 && applyDiscount(price, discount) === 0);
+export const isGivenAway = (price: number, discount: LineDiscount | null | undefined): boolean =>
+  discount?.type === "free" || (price > 0 && applyDiscount(price, discount) === 0);
 
 /** The short label of a line or order discount: "Offert", "-12.5%" or "-2.50 €". */
-export function formatDiscountLabel(discount: { type: string; value: number }, options: { currency?: string } = {}): string {
+export function formatDiscountLabel(
+  discount: { type: string; value: number },
+  options: { currency?: string } = {},
+): string {
   if (discount.type === "free" || (discount.type === "percent" && discount.value >= 100)) return "Offert";
   if (discount.type === "percent") return `-${round2(discount.value)}%`;
   return `-${discount.value.toFixed(2)}${options.currency ? ` ${options.currency}` : ""}`;

@@ -1,12 +1,19 @@
 import { asList, asRecord, asText, isMissing, isRecord, type JsonRecord, toNumber } from "@/core/lib/json";
-import { type AppliedLineDiscount, CUSTOM_ITEM_PREFIX, type Order, type OrderItem, type OrderItemOption } from "./order";
+import {
+  type AppliedLineDiscount,
+  CUSTOM_ITEM_PREFIX,
+  type Order,
+  type OrderItem,
+  type OrderItemOption,
+} from "./order";
 import type { OrderCharge, OrderDue } from "./orderActs";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 
 const textOrNull = (value: unknown): string | null => (isMissing(value) ? null : (value as string));
 const numberOrNull = (value: unknown): number | null => (isMissing(value) ? null : toNumber(value));
 /** The field with its number, or no field at all. */
-const numberField = <K extends string>(name: K, value: unknown): Partial<Record<K, number>> => (isMissing(value) ? {} : ({ [name]: toNumber(value) } as Record<K, number>));
+const numberField = <K extends string>(name: K, value: unknown): Partial<Record<K, number>> =>
+  isMissing(value) ? {} : ({ [name]: toNumber(value) } as Record<K, number>);
 
 /**
  * A combo's choices become option entries, so that receipts and screens know only one form. Each keeps its product, by
@@ -15,7 +22,10 @@ const numberField = <K extends string>(name: K, value: unknown): Partial<Record<
 function comboOptions(selections: unknown[]): JsonRecord[] {
   return selections.map(asRecord).flatMap(({ productId, productName, extraPrice, stepName, options }) => {
     const common = { groupName: stepName, ...(productId ? { productId } : {}) };
-    return [{ name: productName, price: extraPrice, ...common }, ...asList(options).map((option) => ({ name: asRecord(option).name, price: asRecord(option).price, ...common }))];
+    return [
+      { name: productName, price: extraPrice, ...common },
+      ...asList(options).map((option) => ({ name: asRecord(option).name, price: asRecord(option).price, ...common })),
+    ];
   });
 }
 
@@ -64,7 +74,10 @@ function normalizeItem(line: JsonRecord): OrderItem {
     courseNumber: numberOrNull(line.courseNumber),
     comboMenuId: textOrNull(line.comboMenuId),
     lineDiscount: lineDiscountOf(line),
-    formula: line.lineDiscountType === "formula" ? { name: String(line.formulaName ?? ""), amount: toNumber(line.lineDiscountAmount) } : null,
+    formula:
+      line.lineDiscountType === "formula"
+        ? { name: String(line.formulaName ?? ""), amount: toNumber(line.lineDiscountAmount) }
+        : null,
   };
 }
 
@@ -72,8 +85,26 @@ function dueOf({ due: value }: JsonRecord): Pick<Order, "due"> {
   if (!isRecord(value)) return {};
   const amount = (name: keyof OrderDue) => toNumber(value[name]);
   const { payAt } = value;
-  const place = isRecord(payAt) ? { payAt: { tableId: String(payAt.tableId), tableName: asText(payAt.tableName) ?? "", deviceId: asText(payAt.deviceId) ?? null } } : {};
-  return { due: { total: amount("total"), tip: amount("tip"), deposit: amount("deposit"), takenAtTable: amount("takenAtTable"), left: amount("left"), toReturn: amount("toReturn"), ...place } };
+  const place = isRecord(payAt)
+    ? {
+        payAt: {
+          tableId: String(payAt.tableId),
+          tableName: asText(payAt.tableName) ?? "",
+          deviceId: asText(payAt.deviceId) ?? null,
+        },
+      }
+    : {};
+  return {
+    due: {
+      total: amount("total"),
+      tip: amount("tip"),
+      deposit: amount("deposit"),
+      takenAtTable: amount("takenAtTable"),
+      left: amount("left"),
+      toReturn: amount("toReturn"),
+      ...place,
+    },
+  };
 }
 
 /** The till's order out of the server's, whichever call or event brought it. Missing amounts are 0 or null, never an error. */

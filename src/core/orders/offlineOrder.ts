@@ -21,13 +21,19 @@ const optionOf = ({ name, price, groupName, removed, isDefault, productId }: Sel
 });
 
 /** A combo line names its choices by id. The kitchen needs their names, and no server will send them before the meal is over. */
-function comboChoices({ comboMenuId, comboSelections }: RequestLine, combos: readonly Combo[]): OrderItemOption[] | undefined {
+function comboChoices(
+  { comboMenuId, comboSelections }: RequestLine,
+  combos: readonly Combo[],
+): OrderItemOption[] | undefined {
   const steps = combos.find((combo) => combo.id === comboMenuId)?.steps;
   return comboSelections?.flatMap(({ stepId, productId, selectedOptions }) => {
     const step = steps?.find(({ id }) => id === stepId);
     const choice = step?.products.find((entry) => entry.productId === productId);
     const common = { productId, ...(step ? { groupName: step.name } : {}) };
-    return [...(choice ? [{ name: choice.product.name, price: choice.extraPrice, ...common }] : []), ...(selectedOptions ?? []).map((option) => ({ ...optionOf(option), ...common }))];
+    return [
+      ...(choice ? [{ name: choice.product.name, price: choice.extraPrice, ...common }] : []),
+      ...(selectedOptions ?? []).map((option) => ({ ...optionOf(option), ...common })),
+    ];
   });
 }
 

@@ -7,4 +7,6 @@ export function optionText({ name, removed }: Pick<SelectedOption, "name" | "rem
   return removed && !isWhole ? tr("Sans {{p0}}", { p0: name }) : name;
 }
 
-export const optionSummaryText = (options: ReadonlyArray<Pick<SelectedOption, "name" | "removed">> | undefined): string => (options ?? []).map(optionText).join(", ");
+export const optionSummaryText = (
+  options: ReadonlyArray<Pick<SelectedOption, "name" | "removed">> | undefined,
+): string => (options ?? []).map(optionText).join(", ");

@@ -13,9 +13,16 @@ export type OrderStage =
   | "cancelled";
 
 /** A sale made while the server is away has its money in the drawer: nobody may be asked for it again. */
-export const isMoneyTaken = (paymentStatus: string | undefined): boolean => paymentStatus === "SUCCEEDED" || paymentStatus === "OFFLINE_PENDING_SYNC";
+export const isMoneyTaken = (paymentStatus: string | undefined): boolean =>
+  paymentStatus === "SUCCEEDED" || paymentStatus === "OFFLINE_PENDING_SYNC";
 
-export const stageOf = ({ status, paymentStatus }: { status: string; paymentStatus?: string | undefined }): OrderStage => {
+export const stageOf = ({
+  status,
+  paymentStatus,
+}: {
+  status: string;
+  paymentStatus?: string | undefined;
+}): OrderStage => {
   if (status === "CANCELLED") return "cancelled";
   if (isMoneyTaken(paymentStatus)) return "paid";
   if (status === "COMPLETED") return "served";
@@ -91,13 +98,20 @@ export interface OrderCharge {
 }
 
 /** Whether another till than this one is charging a card for the order. */
-export const isChargedElsewhere = ({ charging }: { charging?: OrderCharge | undefined }, deviceId: string | undefined, now: Date): boolean =>
-  charging !== undefined && charging.deviceId !== deviceId && now.getTime() - Date.parse(charging.since) < CHARGE_LASTS_MS;
+export const isChargedElsewhere = (
+  { charging }: { charging?: OrderCharge | undefined },
+  deviceId: string | undefined,
+  now: Date,
+): boolean =>
+  charging !== undefined &&
+  charging.deviceId !== deviceId &&
+  now.getTime() - Date.parse(charging.since) < CHARGE_LASTS_MS;
 
 export const waitsForCharge = (act: OrderAct): boolean => !BESIDE_A_CHARGE.includes(act);
 
 /** The rights of which one is needed, or nothing when it cannot be done with such an order at all. */
-export const rightsToAct = (act: OrderAct, order: Parameters<typeof stageOf>[0]): Rights | undefined => ORDER_ACTS[act][stageOf(order)];
+export const rightsToAct = (act: OrderAct, order: Parameters<typeof stageOf>[0]): Rights | undefined =>
+  ORDER_ACTS[act][stageOf(order)];
 
 /** The table at which an order is open, and the till that serves it. */
 export interface PayAt {

@@ -40,8 +40,18 @@ interface Cache {
  * changes gather, are seen by this window at once, and are stored together: not at each order that the kitchen moves,
  * nor after each sale, when the next customer is already being served.
  */
-const active: Cache = { key: "caisse_active_orders_cache", limit: 250, delayMs: 5_000, keeps: (order) => !isClosedStatus(order.status) };
-const history: Cache = { key: replaceableKey("caisse_history_orders_cache"), limit: 1000, delayMs: 15_000, keeps: () => true };
+const active: Cache = {
+  key: "caisse_active_orders_cache",
+  limit: 250,
+  delayMs: 5_000,
+  keeps: (order) => !isClosedStatus(order.status),
+};
+const history: Cache = {
+  key: replaceableKey("caisse_history_orders_cache"),
+  limit: 1000,
+  delayMs: 15_000,
+  keeps: () => true,
+};
 
 function readStored(cache: Cache): Order[] {
   const text = storage.get(cache.key) ?? "";
@@ -104,7 +114,11 @@ function unknownOrders(orders: readonly Order[]): readonly Order[] {
 }
 
 function change(cache: Cache, fresh: readonly Order[], gone?: string): void {
-  const before = cache.changes ?? { fresh: [], gone: new Set<string>(), timer: setTimeout(() => storeChanges(cache), cache.delayMs) };
+  const before = cache.changes ?? {
+    fresh: [],
+    gone: new Set<string>(),
+    timer: setTimeout(() => storeChanges(cache), cache.delayMs),
+  };
   const isNew = new Set(fresh.map(({ id }) => id));
   cache.changes = {
     fresh: [...fresh, ...before.fresh.filter(({ id }) => id !== gone && !isNew.has(id))],
@@ -150,7 +164,12 @@ export function refreshActiveOrdersCache(fresh: readonly Order[]): Order[] {
 }
 
 /** The page that the history list would have got from the server, as far as this till remembers it. */
-export function queryCachedOrders(page: number, limit: number, search?: string, { status, origin }: OrderListFilters = {}): OrderPage {
+export function queryCachedOrders(
+  page: number,
+  limit: number,
+  search?: string,
+  { status, origin }: OrderListFilters = {},
+): OrderPage {
   const wanted = readOrderSearch(search ?? "");
   const matches = (order: Order): boolean => {
     if (status && status !== "ALL" && order.status !== status) return false;
@@ -159,7 +178,16 @@ export function queryCachedOrders(page: number, limit: number, search?: string, 
     if (origin === otherOrigin) return false;
     if ("number" in wanted) return Number(getDisplayOrderNumber(order)) === Number(wanted.number);
     const text = wanted.text.toLowerCase();
-    return !text || [String(order.orderNumber), order.displayOrderNumber, order.status, order.customerName, ...order.items.map((item) => item.name)].some((part) => part?.toLowerCase().includes(text));
+    return (
+      !text ||
+      [
+        String(order.orderNumber),
+        order.displayOrderNumber,
+        order.status,
+        order.customerName,
+        ...order.items.map((item) => item.name),
+      ].some((part) => part?.toLowerCase().includes(text))
+    );
   };
   const found = read(history).filter(matches);
   const totalPages = Math.max(1, Math.ceil(found.length / limit));

@@ -4,13 +4,21 @@ import { OFFLINE_ORDER_PREFIX, type Order } from "./order";
 import { isMoneyTaken, type OrderAct, rightsToAct } from "./orderActs";
 
 /** Taken and not paid: to be collected later. An order that was closed without a payment still is. */
-export function isDeferredUnpaid({ paymentStatus, status, paymentDeferred }: Pick<Order, "status"> & { paymentStatus?: string | undefined; paymentDeferred?: boolean | undefined }): boolean {
+export function isDeferredUnpaid({
+  paymentStatus,
+  status,
+  paymentDeferred,
+}: Pick<Order, "status"> & { paymentStatus?: string | undefined; paymentDeferred?: boolean | undefined }): boolean {
   if (isMoneyTaken(paymentStatus) || status === "CANCELLED") return false;
   return paymentDeferred === true || status === "PREPARING" || status === "READY" || status === "COMPLETED";
 }
 
 /** Whether a member may do this with the order as it is. A sale that has not reached the server yet has nothing there to change. */
-export function mayAct(act: OrderAct, order: Pick<Order, "id" | "status" | "paymentStatus">, can: (right: PermissionKey) => boolean): boolean {
+export function mayAct(
+  act: OrderAct,
+  order: Pick<Order, "id" | "status" | "paymentStatus">,
+  can: (right: PermissionKey) => boolean,
+): boolean {
   const rights = order.id.startsWith(OFFLINE_ORDER_PREFIX) ? undefined : rightsToAct(act, order);
   return rights !== undefined && (rights.length === 0 || rights.some(can));
 }
@@ -19,7 +27,8 @@ export function mayAct(act: OrderAct, order: Pick<Order, "id" | "status" | "paym
 export type OrderEditMode = "FULL_EDIT" | "ITEMS_ONLY" | "ADJUST_FINALIZED";
 
 const IN_PROGRESS: readonly string[] = ["PAID", "PREPARING", "READY"];
-const isBeforePayment = ({ status }: Pick<Order, "status">): boolean => status === "PENDING" || status === "AWAITING_PAYMENT";
+const isBeforePayment = ({ status }: Pick<Order, "status">): boolean =>
+  status === "PENDING" || status === "AWAITING_PAYMENT";
 
 export function orderEditMode(order: Order): OrderEditMode {
   // Whatever is in it: what the change costs must be settled.
@@ -31,4 +40,5 @@ export function orderEditMode(order: Order): OrderEditMode {
 }
 
 /** What was handed over is eaten: it is changed no more. */
-export const isInProgress = (order: Pick<Order, "status">): boolean => isBeforePayment(order) || IN_PROGRESS.includes(order.status);
+export const isInProgress = (order: Pick<Order, "status">): boolean =>
+  isBeforePayment(order) || IN_PROGRESS.includes(order.status);

@@ -9,7 +9,12 @@ export interface OrderNumberSettings {
   next: number;
 }
 
-export const DEFAULT_ORDER_NUMBER_SETTINGS: Readonly<OrderNumberSettings> = { mode: "daily", min: 1, max: 100, next: 1 };
+export const DEFAULT_ORDER_NUMBER_SETTINGS: Readonly<OrderNumberSettings> = {
+  mode: "daily",
+  min: 1,
+  max: 100,
+  next: 1,
+};
 
 const MAX_NUMBER = 9999;
 
@@ -21,11 +26,23 @@ function bounded(value: unknown, min: number, max: number): number {
 }
 
 /** Brings the numbers into order: 1 to 9999, the smallest first, the next one between the two. */
-export function normalizeOrderNumberSettings(settings: Partial<Record<keyof OrderNumberSettings, unknown>> | null | undefined): OrderNumberSettings {
-  const { mode, min: smallest = DEFAULT_ORDER_NUMBER_SETTINGS.min, max: largest = DEFAULT_ORDER_NUMBER_SETTINGS.max, next } = settings ?? {};
+export function normalizeOrderNumberSettings(
+  settings: Partial<Record<keyof OrderNumberSettings, unknown>> | null | undefined,
+): OrderNumberSettings {
+  const {
+    mode,
+    min: smallest = DEFAULT_ORDER_NUMBER_SETTINGS.min,
+    max: largest = DEFAULT_ORDER_NUMBER_SETTINGS.max,
+    next,
+  } = settings ?? {};
   const min = bounded(smallest, 1, MAX_NUMBER);
   const max = bounded(largest, min, MAX_NUMBER);
-  return { mode: mode === "cyclic" ? "cyclic" : "daily", min, max, next: bounded(next === undefined ? min : next, min, max) };
+  return {
+    mode: mode === "cyclic" ? "cyclic" : "daily",
+    min,
+    max,
+    next: bounded(next === undefined ? min : next, min, max),
+  };
 }
 
 export function parseOrderNumberSettings(text: string | null): OrderNumberSettings {
@@ -37,8 +54,11 @@ export function parseOrderNumberSettings(text: string | null): OrderNumberSettin
 }
 
 /** The settings with what was typed into the form. */
-export const mergeOrderNumberSettings = (settings: OrderNumberSettings, patch: Partial<Record<keyof OrderNumberSettings, unknown>>): OrderNumberSettings =>
-  normalizeOrderNumberSettings({ ...settings, ...patch });
+export const mergeOrderNumberSettings = (
+  settings: OrderNumberSettings,
+  patch: Partial<Record<keyof OrderNumberSettings, unknown>>,
+): OrderNumberSettings => normalizeOrderNumberSettings({ ...settings, ...patch });
 
 /** What the next order will be called; null while the numbers start again each day, which the server counts. */
-export const previewDisplayOrderNumber = ({ mode, next }: OrderNumberSettings): string | null => (mode === "cyclic" ? String(next) : null);
+export const previewDisplayOrderNumber = ({ mode, next }: OrderNumberSettings): string | null =>
+  mode === "cyclic" ? String(next) : null;

@@ -1,6 +1,13 @@
 import { tr } from "@/i18n";
 import { applyDiscount } from "./discount";
-import { type AppliedFormula, CUSTOM_ITEM_PREFIX, type LineDiscount, type OrderDiscount, type SelectedOption, type ServiceMode } from "./order";
+import {
+  type AppliedFormula,
+  CUSTOM_ITEM_PREFIX,
+  type LineDiscount,
+  type OrderDiscount,
+  type SelectedOption,
+  type ServiceMode,
+} from "./order";
 
 /** What an order request says of a loyalty use: the server prices it. */
 export interface LoyaltyRedeem {
@@ -123,12 +130,22 @@ export interface CreateOrderPayload extends Omit<RegisterOrderInput, "items" | "
   paymentDeferred?: true;
 }
 
-const DELIVERY_FIELDS = ["deliveryZoneId", "deliveryAddress", "deliveryAddressComplement", "deliveryPostalCode", "deliveryCity", "deliveryInstructions"] as const;
+const DELIVERY_FIELDS = [
+  "deliveryZoneId",
+  "deliveryAddress",
+  "deliveryAddressComplement",
+  "deliveryPostalCode",
+  "deliveryCity",
+  "deliveryInstructions",
+] as const;
 
 type DeliveryField = (typeof DELIVERY_FIELDS)[number];
 
 /** The body of PATCH /api/orders/{id}/full-edit. */
-export type OrderEditPayload = Pick<CreateOrderPayload, "items" | "customItems" | "discount" | "applyFormulas" | "serviceMode" | DeliveryField> & { tip: number };
+export type OrderEditPayload = Pick<
+  CreateOrderPayload,
+  "items" | "customItems" | "discount" | "applyFormulas" | "serviceMode" | DeliveryField
+> & { tip: number };
 
 const NOTE_LENGTH = 200;
 const DEFER_REASON_LENGTH = 120;
@@ -145,7 +162,8 @@ const sentOption = (option: SelectedOption): SentOption => ({
   ...(option.subOptions?.length ? { subOptions: option.subOptions.map(sentOption) } : {}),
 });
 
-const sentOptions = (options: SelectedOption[] | undefined) => (options?.length ? { selectedOptions: options.map(sentOption) } : {});
+const sentOptions = (options: SelectedOption[] | undefined) =>
+  options?.length ? { selectedOptions: options.map(sentOption) } : {};
 
 const lineTail = (line: RequestLine): LineTail =>
   whenSet({
@@ -162,7 +180,10 @@ const sentCustomItem = (line: RequestLine): SentCustomItem => ({
   ...lineTail(line),
 });
 
-const priceSaid = ({ name = "", price, soldOffline }: RequestLine, isOffline: boolean): Pick<SentItem, "shownPrice" | "offline"> => {
+const priceSaid = (
+  { name = "", price, soldOffline }: RequestLine,
+  isOffline: boolean,
+): Pick<SentItem, "shownPrice" | "offline"> => {
   if (price === undefined) return {};
   return isOffline ? { offline: { name, price, ...soldOffline } } : { shownPrice: price };
 };
@@ -172,10 +193,21 @@ function sentItem(line: RequestLine, isOffline: boolean): SentItem {
   const choices = line.comboMenuId
     ? {
         comboMenuId: line.comboMenuId,
-        comboSelections: (line.comboSelections ?? []).map(({ stepId, productId, selectedOptions }) => ({ stepId, productId, ...sentOptions(selectedOptions) })),
+        comboSelections: (line.comboSelections ?? []).map(({ stepId, productId, selectedOptions }) => ({
+          stepId,
+          productId,
+          ...sentOptions(selectedOptions),
+        })),
       }
     : sentOptions(line.selectedOptions);
-  return { productId: line.menuItemId, quantity: line.quantity, ...choices, ...discount, ...priceSaid(line, isOffline), ...lineTail(line) };
+  return {
+    productId: line.menuItemId,
+    quantity: line.quantity,
+    ...choices,
+    ...discount,
+    ...priceSaid(line, isOffline),
+    ...lineTail(line),
+  };
 }
 
 const isCustomLine = (line: RequestLine): boolean => line.menuItemId.startsWith(CUSTOM_ITEM_PREFIX);
@@ -185,7 +217,9 @@ export function buildCreateOrderPayload(input: RegisterOrderInput): CreateOrderP
   const deferReason = input.deferReason?.trim().slice(0, DEFER_REASON_LENGTH);
   return {
     restaurantId: input.restaurantId,
-    items: input.items.filter((line) => !isCustomLine(line)).map((line) => sentItem(line, input.offlineCreatedAt !== undefined)),
+    items: input.items
+      .filter((line) => !isCustomLine(line))
+      .map((line) => sentItem(line, input.offlineCreatedAt !== undefined)),
     ...(customItems.length > 0 ? { customItems } : {}),
     ...whenSet({
       kitchenNote: input.kitchenNote,

@@ -20,8 +20,14 @@ beforeAll(async () => {
 beforeEach(() => signIn());
 afterAll(() => backEnd.dispose());
 
-const sale = (name: string) => ({ restaurantId: "bistro", items: [{ menuItemId: `custom-${name}`, name, price: 4.5, quantity: 1 }] });
-const order = (id: string, fields: Partial<Order> = {}): Order => ({ ...buildOfflineOrder(id, sale(id), "CASH"), ...fields });
+const sale = (name: string) => ({
+  restaurantId: "bistro",
+  items: [{ menuItemId: `custom-${name}`, name, price: 4.5, quantity: 1 }],
+});
+const order = (id: string, fields: Partial<Order> = {}): Order => ({
+  ...buildOfflineOrder(id, sale(id), "CASH"),
+  ...fields,
+});
 const ids = (orders: readonly Order[]) => orders.map(({ id }) => id);
 
 it("keeps every open order within reach, also on a busy evening, and when the server goes away", async () => {
@@ -37,7 +43,9 @@ it("keeps every open order within reach, also on a busy evening, and when the se
   expect(await fetchActiveOrders()).toHaveLength(121);
   expect(await fetchOrders(9, 50)).toMatchObject({ page: 3, totalPages: 3, total: 121 });
   await backEnd.restart();
-  await expect(updateOrderItems("unknown", { remove: [] }, "edit-1")).rejects.toMatchObject({ response: { status: 404 } });
+  await expect(updateOrderItems("unknown", { remove: [] }, "edit-1")).rejects.toMatchObject({
+    response: { status: 404 },
+  });
   expect(orders).toHaveLength(120);
 }, 60_000);
 
@@ -67,7 +75,21 @@ it("shows the server's open orders although the storage is full", async () => {
 it("adds to an order once, though the answer was lost", async () => {
   backEnd.knowAdditions();
   const store = kinds(backEnd.context.store);
-  const product = { id: "cafe", name: "Café", description: null, price: 2, takeawayPrice: null, vatRate: 10, image: null, categoryId: "c", categoryLinks: [], optionGroupIds: [], active: true, order: 0, allergens: [] };
+  const product = {
+    id: "cafe",
+    name: "Café",
+    description: null,
+    price: 2,
+    takeawayPrice: null,
+    vatRate: 10,
+    image: null,
+    categoryId: "c",
+    categoryLinks: [],
+    optionGroupIds: [],
+    active: true,
+    order: 0,
+    allergens: [],
+  };
   store.products.create("bistro", { ...product, pricingType: "UNIT", tieredPricing: null, createdAt: "2026-01-01" });
   const { order: taken } = await createOrder(sale("thé"));
   const edit = { add: [{ productId: "cafe", quantity: 1 }] };
@@ -103,7 +125,8 @@ it("stores a busy minute at once, and a sale that only this device knows immedia
   const write = vi.spyOn(storage, "set");
   const stored = () => ids(JSON.parse(localStorage.getItem("caisse_active_orders_cache") ?? "[]") as Order[]).sort();
   try {
-    for (let moved = 0; moved < 20; moved += 1) cacheOrder(order("busy", { status: moved % 2 ? "READY" : "PREPARING" }));
+    for (let moved = 0; moved < 20; moved += 1)
+      cacheOrder(order("busy", { status: moved % 2 ? "READY" : "PREPARING" }));
     expect([write.mock.calls.length, readActiveOrdersCache()[0]?.status]).toEqual([0, "READY"]);
     cacheOrder(order("offline-1"));
     expect(stored()).toEqual(["busy", "offline-1"]);
@@ -123,13 +146,48 @@ it("shows a sale made offline with its price, its notes and the choices of its c
   vi.setSystemTime("2026-03-02T10:00:00Z");
   const items = [
     { menuItemId: "p", name: "Plat", price: 2.5, quantity: 2, note: "sans noix" },
-    { menuItemId: "c1", comboMenuId: "c1", name: "Menu midi", price: 1.2, quantity: 1, comboSelections: [{ stepId: "s", productId: "cola" }] },
+    {
+      menuItemId: "c1",
+      comboMenuId: "c1",
+      name: "Menu midi",
+      price: 1.2,
+      quantity: 1,
+      comboSelections: [{ stepId: "s", productId: "cola" }],
+    },
   ];
-  localStorage.setItem("caisse_combos_cache", JSON.stringify([{ id: "c1", steps: [{ id: "s", name: "Boisson", products: [{ productId: "cola", extraPrice: 0.5, product: { name: "Cola" } }] }] }]));
-  const offline = buildOfflineOrder("offline-00c9e41b", { restaurantId: "bistro", items, discount: { type: "percent", value: 10 }, tip: 1, serviceMode: "TAKEAWAY" }, "CARD");
-  expect(offline).toMatchObject({ orderNumber: "OFF-C9E41B", totalAmount: 6.58, paymentMethod: "COUNTER", status: "PAID", serviceMode: "TAKEAWAY", createdAt: "2026-03-02T10:00:00.000Z" });
+  localStorage.setItem(
+    "caisse_combos_cache",
+    JSON.stringify([
+      {
+        id: "c1",
+        steps: [
+          { id: "s", name: "Boisson", products: [{ productId: "cola", extraPrice: 0.5, product: { name: "Cola" } }] },
+        ],
+      },
+    ]),
+  );
+  const offline = buildOfflineOrder(
+    "offline-00c9e41b",
+    { restaurantId: "bistro", items, discount: { type: "percent", value: 10 }, tip: 1, serviceMode: "TAKEAWAY" },
+    "CARD",
+  );
+  expect(offline).toMatchObject({
+    orderNumber: "OFF-C9E41B",
+    totalAmount: 6.58,
+    paymentMethod: "COUNTER",
+    status: "PAID",
+    serviceMode: "TAKEAWAY",
+    createdAt: "2026-03-02T10:00:00.000Z",
+  });
   // Its money is in the drawer, however far the kitchen is.
-  for (const status of ["PAID", "PREPARING", "READY"] as const) expect([isUnpaidKitchenOrder({ ...offline, status }), isDeferredUnpaid({ ...offline, status })]).toEqual([false, false]);
-  expect(offline.items).toMatchObject([{ totalPrice: 5, note: "sans noix" }, { options: [{ name: "Cola", price: 0.5, groupName: "Boisson" }] }]);
+  for (const status of ["PAID", "PREPARING", "READY"] as const)
+    expect([isUnpaidKitchenOrder({ ...offline, status }), isDeferredUnpaid({ ...offline, status })]).toEqual([
+      false,
+      false,
+    ]);
+  expect(offline.items).toMatchObject([
+    { totalPrice: 5, note: "sans noix" },
+    { options: [{ name: "Cola", price: 0.5, groupName: "Boisson" }] },
+  ]);
   vi.useRealTimers();
 });

@@ -9,7 +9,15 @@ import { normalizeOrder } from "./normalizeOrder";
 import { type SeenLine, seenLineHeader } from "./seenLine";
 import { tableHeader } from "./tableHeader";
 import type { LineDiscount, Order, OrderDiscount } from "./order";
-import { cacheOrder, cacheOrders, type OrderListFilters, type OrderPage, queryCachedOrders, readActiveOrdersCache, refreshActiveOrdersCache } from "./orderCaches";
+import {
+  cacheOrder,
+  cacheOrders,
+  type OrderListFilters,
+  type OrderPage,
+  queryCachedOrders,
+  readActiveOrdersCache,
+  refreshActiveOrdersCache,
+} from "./orderCaches";
 import { buildCreateOrderPayload, buildOrderEditPayload, type RegisterOrderInput } from "./orderRequest";
 import { parseOrderListResponse, parseOrderResponse } from "./parseOrder";
 import { type RefundsBefore, refundsBefore, refundSince } from "./tracedRefunds";
@@ -38,7 +46,11 @@ export async function readActiveOrders(): Promise<Order[]> {
   const readPage = async (page: number) => {
     const params = { status: "ACTIVE", limit: ACTIVE_PAGE_SIZE, ...(page > 1 ? { page } : {}) };
     const { data } = await getClient().get<unknown>("/api/admin/orders", { params });
-    return { orders: takeOrders(data), total: toNumber(asRecord(data).total), totalPages: toNumber(asRecord(data).totalPages, 1) };
+    return {
+      orders: takeOrders(data),
+      total: toNumber(asRecord(data).total),
+      totalPages: toNumber(asRecord(data).totalPages, 1),
+    };
   };
   /** A busy evening has more open orders than one page holds: the rest must not vanish from the board. */
   const readAll = async () => {
@@ -69,7 +81,13 @@ export async function fetchActiveOrders(): Promise<Order[]> {
 }
 
 /** One page of the order list; while the server is out of reach, the same page as this till remembers it. */
-export async function fetchOrders(page = 1, limit = 30, search?: string, signal?: AbortSignal, filters: OrderListFilters = {}): Promise<OrderPage> {
+export async function fetchOrders(
+  page = 1,
+  limit = 30,
+  search?: string,
+  signal?: AbortSignal,
+  filters: OrderListFilters = {},
+): Promise<OrderPage> {
   const { status, origin, extra } = filters;
   const params = {
     page,
@@ -85,7 +103,12 @@ export async function fetchOrders(page = 1, limit = 30, search?: string, signal?
     // A page is never the whole list of open orders: it brings its copies up to date and removes none.
     cacheOrders(orders);
     const answer = asRecord(data);
-    return { orders, total: toNumber(answer.total), page: toNumber(answer.page, 1), totalPages: toNumber(answer.totalPages, 1) };
+    return {
+      orders,
+      total: toNumber(answer.total),
+      page: toNumber(answer.page, 1),
+      totalPages: toNumber(answer.totalPages, 1),
+    };
   } catch (error) {
     if (signal?.aborted || !isNetworkError(error)) throw error;
     return queryCachedOrders(page, limit, search, filters);
@@ -99,30 +122,55 @@ export async function fetchOrder(orderId: string): Promise<Order> {
 
 /** Creates the order once, however often it is sent with the same key. */
 export async function createOrder(input: RegisterOrderInput): Promise<{ order: Order }> {
-  const { data } = await getClient().post<unknown>("/api/orders", buildCreateOrderPayload({ ...input, idempotencyKey: input.idempotencyKey || uuid() }));
+  const { data } = await getClient().post<unknown>(
+    "/api/orders",
+    buildCreateOrderPayload({ ...input, idempotencyKey: input.idempotencyKey || uuid() }),
+  );
   return { order: takeOrder(data) };
 }
 
 /** Refused with `ORDER_CHANGED` when somebody else has changed the order since it was read. */
-export const fullEditOrder = async ({ id, edition }: Pick<Order, "id" | "edition">, input: RegisterOrderInput, editId?: string): Promise<{ order: Order }> => ({
-  order: await patchOrder(`/api/orders/${id}/full-edit`, { ...buildOrderEditPayload(input), ...(edition === undefined ? {} : { seen: edition }), ...(editId ? { editId } : {}) }),
+export const fullEditOrder = async (
+  { id, edition }: Pick<Order, "id" | "edition">,
+  input: RegisterOrderInput,
+  editId?: string,
+): Promise<{ order: Order }> => ({
+  order: await patchOrder(`/api/orders/${id}/full-edit`, {
+    ...buildOrderEditPayload(input),
+    ...(edition === undefined ? {} : { seen: edition }),
+    ...(editId ? { editId } : {}),
+  }),
 });
 
 export const fireItemPath = (orderId: string, itemId: string): string => `/api/orders/${orderId}/items/${itemId}/fire`;
 
 /** `printsItself`: our back end then writes no ticket. `isKitchenTold`: somebody else has called for the dish, and that paper is out. */
-export async function fireOrderItem(orderId: string, itemId: string, printsItself = false): Promise<{ order: Order; isKitchenTold: boolean }> {
-  const { data } = await getClient().patch<unknown>(fireItemPath(orderId, itemId), printsItself ? { printsItself } : undefined);
+export async function fireOrderItem(
+  orderId: string,
+  itemId: string,
+  printsItself = false,
+): Promise<{ order: Order; isKitchenTold: boolean }> {
+  const { data } = await getClient().patch<unknown>(
+    fireItemPath(orderId, itemId),
+    printsItself ? { printsItself } : undefined,
+  );
   return { order: takeOrder(data), isKitchenTold: asRecord(data).isKitchenTold === true };
 }
 
-export const setOrderCustomer = (orderId: string, customerId: string): Promise<Order> => patchOrder(`/api/admin/orders/${orderId}/customer`, { customerId });
+export const setOrderCustomer = (orderId: string, customerId: string): Promise<Order> =>
+  patchOrder(`/api/admin/orders/${orderId}/customer`, { customerId });
 
 export interface OrderItemsEdit {
   /** The `edition` of the order that the person saw. */
   seen?: number;
   remove?: string[];
-  add?: Array<{ productId: string; quantity: number; selectedOptions?: unknown[]; lineDiscount?: LineDiscount; note?: string }>;
+  add?: Array<{
+    productId: string;
+    quantity: number;
+    selectedOptions?: unknown[];
+    lineDiscount?: LineDiscount;
+    note?: string;
+  }>;
 }
 
 /** What a table says beside a change of one of its dishes. With another `seen`, the change is refused with `ORDER_CHANGED`. */
@@ -133,8 +181,12 @@ export interface SaidByTable {
 
 const headersOf = ({ name, seen }: SaidByTable) => ({ ...tableHeader(name), ...seenLineHeader(seen) });
 
-export const updateOrderItems = async (orderId: string, body: OrderItemsEdit, key: string, table: SaidByTable = {}): Promise<Order> =>
-  takeOrder(await sendKeyed("patch", `/api/orders/${orderId}/items`, body, key, headersOf(table)));
+export const updateOrderItems = async (
+  orderId: string,
+  body: OrderItemsEdit,
+  key: string,
+  table: SaidByTable = {},
+): Promise<Order> => takeOrder(await sendKeyed("patch", `/api/orders/${orderId}/items`, body, key, headersOf(table)));
 
 export interface OrderAdjustment {
   order: Order;
@@ -163,10 +215,20 @@ export interface AdjustmentPayment {
 
 /** Collects what a changed order costs more; the device says whose drawer the money is in. */
 export const collectOrderAdjustment = (orderId: string, body: AdjustmentPayment, attempts = 1): Promise<unknown> =>
-  bookOnce(`/api/orders/${orderId}/adjust/collect`, { ...body, deviceId: getDeviceId() }, { about: balanceOf(orderId) }, { attempts });
+  bookOnce(
+    `/api/orders/${orderId}/adjust/collect`,
+    { ...body, deviceId: getDeviceId() },
+    { about: balanceOf(orderId) },
+    { attempts },
+  );
 
 /** Balances that this till has collected, and that no answer came for. */
-export const unansweredBalances = () => unansweredPosts(/^\/api\/orders\/([^/]+)\/adjust\/collect$/).map(({ about, body, forget }) => ({ orderId: about, ...(body as AdjustmentPayment), forget }));
+export const unansweredBalances = () =>
+  unansweredPosts(/^\/api\/orders\/([^/]+)\/adjust\/collect$/).map(({ about, body, forget }) => ({
+    orderId: about,
+    ...(body as AdjustmentPayment),
+    forget,
+  }));
 
 /** What people have to hand back, and how. */
 export interface GivenBack {
@@ -189,11 +251,17 @@ export interface Refund {
 export async function refundOrder(orderId: string, reason?: string, itemIds?: string[]): Promise<Refund> {
   const body = { ...(reason ? { reason } : {}), ...(itemIds?.length ? { itemIds } : {}), deviceId: getDeviceId() };
   const about = aboutGivenBack(orderId);
-  const plan: WritePlan<RefundsBefore> = { attempts: REFUND_ATTEMPTS, before: () => refundsBefore(orderId), read: (before) => refundSince(orderId, before) };
+  const plan: WritePlan<RefundsBefore> = {
+    attempts: REFUND_ATTEMPTS,
+    before: () => refundsBefore(orderId),
+    read: (before) => refundSince(orderId, before),
+  };
   const answer = asRecord(await bookOnce(`/api/admin/orders/${orderId}/refund`, body, { about }, plan));
   // An earlier try for other lines would take this refund for its own.
   for (const earlier of unansweredRefunds()) if (earlier.orderId === orderId && earlier.before) earlier.forget();
-  const returned = asList(answer.returned).map(asRecord).map(({ method, amount }) => ({ method: String(method), amount: toNumber(amount) }));
+  const returned = asList(answer.returned)
+    .map(asRecord)
+    .map(({ method, amount }) => ({ method: String(method), amount: toNumber(amount) }));
   return { refundAmount: toNumber(answer.refundAmount), ...(answer.returned ? { returned } : {}) };
 }
 
@@ -220,12 +288,30 @@ export interface OrdersExport {
 /** The orders of a period as a file. Years of them take longer than other calls may. */
 export async function exportOrdersCsv({ search, from, to }: OrdersExport, signal?: AbortSignal): Promise<void> {
   const params = { ...(search ? { search } : {}), ...(from ? { from } : {}), ...(to ? { to } : {}) };
-  const { data } = await getClient().get<ArrayBuffer>("/api/admin/orders/export", { params, responseType: "arraybuffer", timeout: 0, ...(signal ? { signal } : {}) });
+  const { data } = await getClient().get<ArrayBuffer>("/api/admin/orders/export", {
+    params,
+    responseType: "arraybuffer",
+    timeout: 0,
+    ...(signal ? { signal } : {}),
+  });
   await saveOrShareFile(`commandes-${new Date().toISOString().slice(0, 10)}.csv`, data);
 }
 
-export async function cancelOrderItem(orderId: string, itemId: string, quantity: number, reason: string, key: string, table: SaidByTable = {}): Promise<{ orderCancelled: boolean }> {
-  const answer = await sendKeyed("post", `/api/orders/${orderId}/items/${itemId}/cancel`, { quantity, reason }, key, headersOf(table));
+export async function cancelOrderItem(
+  orderId: string,
+  itemId: string,
+  quantity: number,
+  reason: string,
+  key: string,
+  table: SaidByTable = {},
+): Promise<{ orderCancelled: boolean }> {
+  const answer = await sendKeyed(
+    "post",
+    `/api/orders/${orderId}/items/${itemId}/cancel`,
+    { quantity, reason },
+    key,
+    headersOf(table),
+  );
   return { orderCancelled: Boolean(asRecord(answer).orderCancelled) };
 }
 
@@ -237,13 +323,25 @@ export interface SplitOrderItem {
 }
 
 /** Moves units of a line to another table's order. */
-export async function splitOrderItem(orderId: string, itemId: string, quantity: number, key: string, { toTable, toTableId, seen }: { toTable?: string; toTableId?: string; seen?: SeenLine }): Promise<SplitOrderItem> {
+export async function splitOrderItem(
+  orderId: string,
+  itemId: string,
+  quantity: number,
+  key: string,
+  { toTable, toTableId, seen }: { toTable?: string; toTableId?: string; seen?: SeenLine },
+): Promise<SplitOrderItem> {
   const body = { quantity, ...(toTable ? { toTable } : {}), ...(toTableId ? { toTableId } : {}) };
-  const answer = asRecord(await sendKeyed("post", `/api/orders/${orderId}/items/${itemId}/split`, body, key, seenLineHeader(seen)));
+  const answer = asRecord(
+    await sendKeyed("post", `/api/orders/${orderId}/items/${itemId}/split`, body, key, seenLineHeader(seen)),
+  );
   const order = asRecord(answer.order);
   const items = asList(order.items);
   const movedId = items.length === 1 ? asText(asRecord(items[0]).id) : undefined;
-  return { orderId: order.id as string, ...(movedId ? { itemId: movedId } : {}), sourceCancelled: Boolean(answer.sourceCancelled) };
+  return {
+    orderId: order.id as string,
+    ...(movedId ? { itemId: movedId } : {}),
+    sourceCancelled: Boolean(answer.sourceCancelled),
+  };
 }
 
 /** In place of the discount that the order has; null takes it off. */
@@ -252,8 +350,20 @@ export async function setOrderDiscount(orderId: string, discount: OrderDiscount 
 }
 
 /** Discounts a line, or some of its units: the server then splits the line and names the discounted part. */
-export async function setOrderItemDiscount(orderId: string, itemId: string, discount: LineDiscount | null, key: string, { quantity, seen }: { quantity?: number | undefined; seen?: SeenLine }): Promise<string> {
-  const answer = await sendKeyed("patch", `/api/orders/${orderId}/items/${itemId}/discount`, { discount, ...(quantity ? { quantity } : {}) }, key, seenLineHeader(seen));
+export async function setOrderItemDiscount(
+  orderId: string,
+  itemId: string,
+  discount: LineDiscount | null,
+  key: string,
+  { quantity, seen }: { quantity?: number | undefined; seen?: SeenLine },
+): Promise<string> {
+  const answer = await sendKeyed(
+    "patch",
+    `/api/orders/${orderId}/items/${itemId}/discount`,
+    { discount, ...(quantity ? { quantity } : {}) },
+    key,
+    seenLineHeader(seen),
+  );
   return (asRecord(answer).itemId as string | undefined) ?? itemId;
 }
 

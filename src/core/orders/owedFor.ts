@@ -3,14 +3,21 @@ import { OFFLINE_ORDER_PREFIX, type Order } from "./order";
 import { isMoneyTaken, type OrderDue } from "./orderActs";
 
 /** What is owed for an order. One that does not say so itself is added up here, without a deposit: see `withDeposit`. */
-export function owedFor({ due, totalAmount: total, tip = 0, paymentStatus, status }: Pick<Order, "due" | "totalAmount" | "tip" | "paymentStatus" | "status">): OrderDue {
+export function owedFor({
+  due,
+  totalAmount: total,
+  tip = 0,
+  paymentStatus,
+  status,
+}: Pick<Order, "due" | "totalAmount" | "tip" | "paymentStatus" | "status">): OrderDue {
   if (due) return due;
   const isOpen = status !== "CANCELLED" && paymentStatus !== "SUCCEEDED";
   return { total, tip, deposit: 0, takenAtTable: 0, left: isOpen ? round2(total + tip) : 0, toReturn: 0 };
 }
 
 /** Still to be paid, and its server does not say what was taken for it in advance. */
-export const lacksDue = ({ id, due, status, paymentStatus }: Order): boolean => !due && status !== "CANCELLED" && !isMoneyTaken(paymentStatus) && !id.startsWith(OFFLINE_ORDER_PREFIX);
+export const lacksDue = ({ id, due, status, paymentStatus }: Order): boolean =>
+  !due && status !== "CANCELLED" && !isMoneyTaken(paymentStatus) && !id.startsWith(OFFLINE_ORDER_PREFIX);
 
 /** Such an order with the deposit that was asked for apart from it. */
 export function withDeposit(order: Order, deposit: number): Order {
@@ -30,4 +37,5 @@ export const amountToPay = (order: Parameters<typeof owedFor>[0]): number => {
 };
 
 /** What a paid order costs more since it was changed, and nobody has collected yet. */
-export const balanceOf = (order: Parameters<typeof owedFor>[0]): number => (order.paymentStatus === "SUCCEEDED" ? owedFor(order).left : 0);
+export const balanceOf = (order: Parameters<typeof owedFor>[0]): number =>
+  order.paymentStatus === "SUCCEEDED" ? owedFor(order).left : 0;

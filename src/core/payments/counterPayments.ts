@@ -31,7 +31,11 @@ export interface PaymentOpening extends PaymentTerms {
 
 /** Opens the payment of an order at the counter: the server then holds it as awaiting payment. */
 export async function startCounterPayment(orderId: string, opening: PaymentOpening = {}): Promise<{ order: Order }> {
-  const { data } = await getClient().post<unknown>("/api/payments/counter", { orderId, deviceId: getDeviceId(), ...opening });
+  const { data } = await getClient().post<unknown>("/api/payments/counter", {
+    orderId,
+    deviceId: getDeviceId(),
+    ...opening,
+  });
   return { order: takeOrder(data) };
 }
 
@@ -42,17 +46,31 @@ export async function confirmCounterPayment(
   paymentDetails?: PaymentDetails,
   terms: PaymentTerms & { /** An offline sale: see `sessionOpenedAt` of the device. */ sessionOpenedAt?: string } = {},
 ): Promise<{ order: Order; loyalty: LoyaltyResult | undefined }> {
-  const body = { orderId, paymentMethod, ...(paymentDetails ? { paymentDetails } : {}), deviceId: getDeviceId(), ...terms };
+  const body = {
+    orderId,
+    paymentMethod,
+    ...(paymentDetails ? { paymentDetails } : {}),
+    deviceId: getDeviceId(),
+    ...terms,
+  };
   const answer = await bookOnce("/api/payments/counter/confirm", body, undefined, { isRepeatRefused: true });
   return { order: takeOrder(answer), loyalty: parseLoyaltyResult(asRecord(answer).loyalty) };
 }
 
 /** This till's bookings of the order that no answer came for. */
-export const unansweredConfirmations = (orderId: string) => unansweredPosts(/^\/api\/payments\/counter\/(confirm)$/).filter(({ body }) => asRecord(body).orderId === orderId);
+export const unansweredConfirmations = (orderId: string) =>
+  unansweredPosts(/^\/api\/payments\/counter\/(confirm)$/).filter(({ body }) => asRecord(body).orderId === orderId);
 
 /** Gives the counter payment up; the order comes back as the server then holds it. The kitchen reads why, and of which table. */
-export async function rejectCounterPayment(orderId: string, why?: { reason: string; table: string }): Promise<{ order: Order }> {
+export async function rejectCounterPayment(
+  orderId: string,
+  why?: { reason: string; table: string },
+): Promise<{ order: Order }> {
   noteCancelledHere(orderId);
-  const { data } = await getClient().post<unknown>("/api/payments/counter/reject", { orderId, ...(why ? { reason: why.reason } : {}) }, { headers: tableHeader(why?.table) });
+  const { data } = await getClient().post<unknown>(
+    "/api/payments/counter/reject",
+    { orderId, ...(why ? { reason: why.reason } : {}) },
+    { headers: tableHeader(why?.table) },
+  );
   return { order: takeOrder(data) };
 }

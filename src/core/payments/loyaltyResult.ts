@@ -16,7 +16,8 @@ export interface LoyaltyResult {
   nextReward: { name: string; pointsCost: number; missing: number } | null;
 }
 
-const nonNegative = (value: unknown): number | null => (typeof value === "number" && Number.isFinite(value) && value >= 0 ? value : null);
+const nonNegative = (value: unknown): number | null =>
+  typeof value === "number" && Number.isFinite(value) && value >= 0 ? value : null;
 const whole = (value: unknown): number | null => {
   const number = nonNegative(value);
   return number === null ? null : Math.floor(number);
@@ -49,4 +50,5 @@ export function parseLoyaltyResult(value: unknown): LoyaltyResult | undefined {
 
 export type OrderWithLoyalty<T extends Order = Order> = T & { loyaltyBalance?: LoyaltyResult };
 
-export const withLoyaltyBalance = <T extends Order>(order: T, result?: LoyaltyResult | null): OrderWithLoyalty<T> => (result ? { ...order, loyaltyBalance: result } : order);
+export const withLoyaltyBalance = <T extends Order>(order: T, result?: LoyaltyResult | null): OrderWithLoyalty<T> =>
+  result ? { ...order, loyaltyBalance: result } : order;

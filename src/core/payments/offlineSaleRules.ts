@@ -18,22 +18,38 @@ export interface OfflineSale {
 }
 
 /** Why this sale cannot be taken while the server is out of reach, in words for the cashier; nothing when it can. */
-export function getOfflinePaymentBlocker({ method, details, payload, cardAmountToCharge, creditNoteApplied, isEditing }: OfflineSale): string | undefined {
+export function getOfflinePaymentBlocker({
+  method,
+  details,
+  payload,
+  cardAmountToCharge,
+  creditNoteApplied,
+  isEditing,
+}: OfflineSale): string | undefined {
   if (isEditing) return tr("Modification de commande impossible hors-ligne : reconnectez avant de valider");
-  if (cardAmountToCharge > 0 || method === "CARD") return tr("Carte integree indisponible hors-ligne : encaissez en especes, ticket restaurant ou TPE autonome (paiement comptoir)");
-  if (creditNoteApplied > 0) return tr("Avoir utilisable seulement en ligne : reconnectez ou changez de moyen de paiement");
+  if (cardAmountToCharge > 0 || method === "CARD")
+    return tr(
+      "Carte integree indisponible hors-ligne : encaissez en especes, ticket restaurant ou TPE autonome (paiement comptoir)",
+    );
+  if (creditNoteApplied > 0)
+    return tr("Avoir utilisable seulement en ligne : reconnectez ou changez de moyen de paiement");
   if (payload.loyaltyRedeem) return tr("Points fidelite utilisables seulement en ligne : retirez-les ou reconnectez");
-  if (payload.customerGroupId) return tr("Remise de groupe client verifiee par le serveur : reconnectez avant de valider");
+  if (payload.customerGroupId)
+    return tr("Remise de groupe client verifiee par le serveur : reconnectez avant de valider");
   if (payload.serviceMode === "DELIVERY") return tr("Livraison indisponible hors-ligne : reconnectez avant de valider");
   const parts = details?.payments ?? [];
-  if (method === "MIXED" && (parts.length === 0 || parts.some((part) => !OFFLINE_PAYMENT_METHODS.includes(part.method)))) {
+  if (
+    method === "MIXED" &&
+    (parts.length === 0 || parts.some((part) => !OFFLINE_PAYMENT_METHODS.includes(part.method)))
+  ) {
     return tr("Paiement partage hors-ligne : seulement especes, ticket restaurant et paiement comptoir");
   }
   return undefined;
 }
 
 /** A card taken offline was taken on a terminal of its own. */
-export const toOfflinePaymentMethod = (method: CheckoutMethod): CheckoutMethod => (method === "CARD" ? "COUNTER" : method);
+export const toOfflinePaymentMethod = (method: CheckoutMethod): CheckoutMethod =>
+  method === "CARD" ? "COUNTER" : method;
 
 export interface OfflinePriceLine {
   unitPrice: number;
@@ -74,7 +90,13 @@ export interface OfflinePricing {
   vatRateOf: (productId: string) => number | null | undefined;
 }
 
-export function buildOfflinePriceLines({ items, formula, discountAmount, total, vatRateOf }: OfflinePricing): OfflinePriceLines {
+export function buildOfflinePriceLines({
+  items,
+  formula,
+  discountAmount,
+  total,
+  vatRateOf,
+}: OfflinePricing): OfflinePriceLines {
   const namesByLine = new Map<string, Set<string>>();
   for (const { name, allocations } of formula?.applications ?? []) {
     for (const { key, discount } of allocations) {
@@ -83,7 +105,11 @@ export function buildOfflinePriceLines({ items, formula, discountAmount, total, 
   }
   const formulaDiscountOf = (cartId: string): number => {
     const discounts = formula?.lineDiscounts;
-    return round2((discounts instanceof Map ? discounts.get(cartId) : (discounts as Record<string, number> | undefined)?.[cartId]) ?? 0);
+    return round2(
+      (discounts instanceof Map
+        ? discounts.get(cartId)
+        : (discounts as Record<string, number> | undefined)?.[cartId]) ?? 0,
+    );
   };
   const lines = items.map((item): OfflinePriceLine => {
     const unit = applyDiscount(item.price, item.lineDiscount);
@@ -94,8 +120,13 @@ export function buildOfflinePriceLines({ items, formula, discountAmount, total, 
       unitPrice: item.quantity > 0 ? round2(totalPrice / item.quantity) : unit,
       totalPrice,
       ...(taxRate === null || taxRate === undefined ? {} : { taxRate }),
-      lineDiscount: item.lineDiscount ? { ...item.lineDiscount, amount: round2((item.price - unit) * item.quantity), originalUnitPrice: item.price } : null,
-      formula: formulaDiscount > 0 ? { name: [...(namesByLine.get(item.cartId) ?? [])].join(" + "), amount: formulaDiscount } : null,
+      lineDiscount: item.lineDiscount
+        ? { ...item.lineDiscount, amount: round2((item.price - unit) * item.quantity), originalUnitPrice: item.price }
+        : null,
+      formula:
+        formulaDiscount > 0
+          ? { name: [...(namesByLine.get(item.cartId) ?? [])].join(" + "), amount: formulaDiscount }
+          : null,
     };
   });
   return { lines, discountAmount: round2(discountAmount), total: round2(total) };

@@ -102,7 +102,9 @@ type GivenTo = "everyone" | "managers" | "owner";
 
 const RIGHTS = new Map<PermissionKey, { label: string; givenTo: GivenTo }>(
   CATALOGUE.flatMap((group) =>
-    Object.entries(group.rights).map(([key, [label, givenTo]]) => [key as PermissionKey, { label, givenTo: givenTo as GivenTo }] as const),
+    Object.entries(group.rights).map(
+      ([key, [label, givenTo]]) => [key as PermissionKey, { label, givenTo: givenTo as GivenTo }] as const,
+    ),
   ),
 );
 
@@ -111,7 +113,11 @@ export const PERMISSION_KEYS: readonly PermissionKey[] = [...RIGHTS.keys()];
 const isPermissionKey = (value: unknown): value is PermissionKey => RIGHTS.has(value as PermissionKey);
 
 /** The groups as the team screens show them. Labels are read at the moment of display, so that they follow the language. */
-export const PERMISSION_GROUPS: ReadonlyArray<{ readonly id: string; readonly label: string; readonly permissions: readonly PermissionKey[] }> = CATALOGUE.map((group) => ({
+export const PERMISSION_GROUPS: ReadonlyArray<{
+  readonly id: string;
+  readonly label: string;
+  readonly permissions: readonly PermissionKey[];
+}> = CATALOGUE.map((group) => ({
   id: group.id,
   get label() {
     return tr(group.label);
@@ -132,7 +138,8 @@ export const isOwnerRole = (role?: string | null): boolean => role === "ADMIN" |
 const RANKS: Readonly<Record<UserRole, number>> = { CASHIER: 0, MANAGER: 1, ADMIN: 2, SUPER_ADMIN: 2 };
 
 /** Nobody changes anything of a role above their own, or of those who have one. */
-export const isRoleAbove = (role: UserRole, own: UserRole | undefined): boolean => RANKS[role] > RANKS[own ?? "CASHIER"];
+export const isRoleAbove = (role: UserRole, own: UserRole | undefined): boolean =>
+  RANKS[role] > RANKS[own ?? "CASHIER"];
 
 export const isManagerRole = (role?: string | null): boolean => isOwnerRole(role) || role === "MANAGER";
 
@@ -140,4 +147,5 @@ export const roleHasPermission = (role: string | null | undefined, key: Permissi
   isOwnerRole(role) || DEFAULT_ROLE_PERMISSIONS[role === "MANAGER" ? "MANAGER" : "CASHIER"].includes(key);
 
 /** Keeps what the catalogue knows: a right that this till has never heard of can never be granted on it. */
-export const sanitizePermissionList = (value: unknown): PermissionKey[] => (Array.isArray(value) ? value.filter(isPermissionKey) : []);
+export const sanitizePermissionList = (value: unknown): PermissionKey[] =>
+  Array.isArray(value) ? value.filter(isPermissionKey) : [];

@@ -19,7 +19,13 @@ function signIn(role: UserRole) {
   const id = ids.get(role) ?? server.addMember("bistro", `${role}@example.com`, role);
   ids.set(role, id);
   const account = sessions.accounts.get("bistro", id);
-  authStore.getState().setAuth(sessions.open("bistro", account), { id, email: account.email, name: account.name, role, restaurantId: "bistro" }, "");
+  authStore
+    .getState()
+    .setAuth(
+      sessions.open("bistro", account),
+      { id, email: account.email, name: account.name, role, restaurantId: "bistro" },
+      "",
+    );
   permissionsStore.getState().setMine(null);
 }
 const can = (key: Parameters<ReturnType<typeof getPermissions>["can"]>[0]) => getPermissions().can(key);
@@ -44,8 +50,13 @@ it("follows the restaurant's grid and the member's exceptions", async () => {
   signIn("ADMIN");
   const grid = await updateRolePermissions({ MANAGER: ["refund"], CASHIER: ["process_payment"] });
   expect(grid).toEqual({ MANAGER: ["refund"], CASHIER: ["process_payment"] });
-  expect(await updateMemberPermissions(ids.get("CASHIER") ?? "", { granted: ["refund"], revoked: ["process_payment"] })).toEqual(["refund"]);
-  expect((await fetchTeamMembers()).find((member) => member.role === "CASHIER")).toMatchObject({ overrides: { granted: ["refund"] }, permissions: ["refund"] });
+  expect(
+    await updateMemberPermissions(ids.get("CASHIER") ?? "", { granted: ["refund"], revoked: ["process_payment"] }),
+  ).toEqual(["refund"]);
+  expect((await fetchTeamMembers()).find((member) => member.role === "CASHIER")).toMatchObject({
+    overrides: { granted: ["refund"] },
+    permissions: ["refund"],
+  });
   signIn("CASHIER");
   await permissionsStore.getState().load();
   expect([can("refund"), can("process_payment")]).toEqual([true, false]);

@@ -19,7 +19,8 @@ const describe = (role: UserRole | undefined, mine: readonly PermissionKey[] | n
 });
 
 /** What the signed-in member may do, for code outside the screens. */
-export const getPermissions = (): Permissions => describe(authStore.getState().user?.role, permissionsStore.getState().mine);
+export const getPermissions = (): Permissions =>
+  describe(authStore.getState().user?.role, permissionsStore.getState().mine);
 
 /** What the signed-in member may do. */
 export function usePermissions(): Permissions {

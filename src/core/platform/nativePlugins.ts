@@ -48,7 +48,10 @@ export interface NativePlugins {
     close: () => Promise<unknown>;
     isOpen: () => Promise<{ open: boolean }>;
     send: (message: { message: string }) => Promise<unknown>;
-    addListener: (event: "message", listener: (event: { data: string }) => void) => Promise<{ remove: () => Promise<void> }>;
+    addListener: (
+      event: "message",
+      listener: (event: { data: string }) => void,
+    ) => Promise<{ remove: () => Promise<void> }>;
   };
   preferences: {
     get: (key: string) => Promise<string | null>;
@@ -97,7 +100,8 @@ declare global {
 
 export const getNativeBridge = (): NativeBridge | undefined => globalThis.varnoNative;
 
-export const nativePlugin = <Name extends keyof NativePlugins>(name: Name): NativePlugins[Name] | undefined => getNativeBridge()?.plugins[name];
+export const nativePlugin = <Name extends keyof NativePlugins>(name: Name): NativePlugins[Name] | undefined =>
+  getNativeBridge()?.plugins[name];
 
 /** The plugin, or an error that says which one the device lacks. */
 export function requireNativePlugin<Name extends keyof NativePlugins>(name: Name): NativePlugins[Name] {

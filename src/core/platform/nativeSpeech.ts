@@ -1,9 +1,11 @@
 import { askDevice, ignoringFailures } from "./nativeCall";
 import { nativePlugin } from "./nativePlugins";
 
-export const isNativeSpeechAvailable = (): Promise<boolean> => askDevice(() => nativePlugin("speech")?.isAvailable(), false);
+export const isNativeSpeechAvailable = (): Promise<boolean> =>
+  askDevice(() => nativePlugin("speech")?.isAvailable(), false);
 
-export const requestNativeSpeechPermission = (): Promise<boolean> => askDevice(() => nativePlugin("speech")?.askPermission(), false);
+export const requestNativeSpeechPermission = (): Promise<boolean> =>
+  askDevice(() => nativePlugin("speech")?.askPermission(), false);
 
 /** Gives the best match of each partial result, as the recognizer refines it. */
 export const startNativeSpeech = (onMatch: (text: string) => void): Promise<void> =>

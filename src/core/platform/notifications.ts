@@ -21,7 +21,11 @@ async function show(notification: { id: number; title: string; body: string; at?
 }
 
 export const notifyOrderReady = (orderNumber: string | number): Promise<void> =>
-  show({ id: secondsOf(Date.now()) % 2_147_483_647, title: tr("Commande prete"), body: tr("Commande {{p0}} prete a servir", { p0: orderNumber }) });
+  show({
+    id: secondsOf(Date.now()) % 2_147_483_647,
+    title: tr("Commande prete"),
+    body: tr("Commande {{p0}} prete a servir", { p0: orderNumber }),
+  });
 
 export const notifyUpdateAvailable = (version: string): Promise<void> =>
   show({

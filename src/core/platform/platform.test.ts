@@ -7,7 +7,11 @@ import { ensureNotificationPermission, notifyOrderReady, scheduleUpdateNotificat
 import { getPlatform } from "./platform";
 import { saveOrShareFile } from "./saveOrShareFile";
 
-const onPhone = (plugins: Partial<NativePlugins> = {}): NativeBridge => ({ isNative: () => true, getPlatform: () => "android", plugins });
+const onPhone = (plugins: Partial<NativePlugins> = {}): NativeBridge => ({
+  isNative: () => true,
+  getPlatform: () => "android",
+  plugins,
+});
 
 beforeEach(() => vi.useFakeTimers({ now: new Date("2026-03-02T10:00:00Z") }));
 afterEach(() => {
@@ -30,7 +34,15 @@ it("knows where it runs, the desktop shell first", () => {
 it.each([
   ["a browser", undefined],
   ["a phone without the plugins", onPhone()],
-  ["a phone whose bridge is broken", { ...onPhone(), isNative: () => { throw new Error("broken"); } }],
+  [
+    "a phone whose bridge is broken",
+    {
+      ...onPhone(),
+      isNative: () => {
+        throw new Error("broken");
+      },
+    },
+  ],
 ])("leaves the device's comforts out in %s", async (_, bridge) => {
   globalThis.varnoNative = bridge;
   await Promise.all([hapticSuccess(), initNativeUi(), notifyOrderReady(12)]);
@@ -50,7 +62,15 @@ it("notifies with permission, and asks for it only where nothing was decided", a
   await scheduleUpdateNotification("1.3.0", at);
   expect(show.mock.calls).toEqual([
     [{ id: 1_772_445_600, title: "Commande prete", body: "Commande 12 prete a servir", sound: "default" }],
-    [{ id: 321_200, title: "Mise a jour VARNO", body: "La version 1.3.0 est prete a installer.", sound: "default", at }],
+    [
+      {
+        id: 321_200,
+        title: "Mise a jour VARNO",
+        body: "La version 1.3.0 est prete a installer.",
+        sound: "default",
+        at,
+      },
+    ],
   ]);
 });
 

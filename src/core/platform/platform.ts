@@ -22,7 +22,8 @@ export function getNativePlatformName(): string {
 }
 
 const isHomeScreenApp = (): boolean =>
-  globalThis.matchMedia?.("(display-mode: standalone)").matches === true || (globalThis.navigator as { standalone?: boolean } | undefined)?.standalone === true;
+  globalThis.matchMedia?.("(display-mode: standalone)").matches === true ||
+  (globalThis.navigator as { standalone?: boolean } | undefined)?.standalone === true;
 
 export function getPlatform(): RuntimePlatform {
   if (getDesktopShell()) return "desktop";

@@ -10,7 +10,11 @@ const LABEL_MARK = "tspl:";
 export function readPrinterAddress(path: string): PrinterAddress {
   const marks = /^(?:(?:tspl|58mm|80mm):)*/.exec(path)?.[0] ?? "";
   const width = /58|80/.exec(marks)?.[0];
-  return { address: path.slice(marks.length), isLabelPrinter: marks.includes(LABEL_MARK), ...(width === "58" || width === "80" ? { paperWidth: width } : {}) };
+  return {
+    address: path.slice(marks.length),
+    isLabelPrinter: marks.includes(LABEL_MARK),
+    ...(width === "58" || width === "80" ? { paperWidth: width } : {}),
+  };
 }
 
 /** The printer itself, whatever it prints. */

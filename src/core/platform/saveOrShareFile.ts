@@ -7,7 +7,8 @@ const safeFileName = (name: string) => name.replace(/[\\/:*?"<>|]/g, "_") || "ex
 function toBase64(bytes: Uint8Array): string {
   const PIECE = 0x8000;
   let text = "";
-  for (let start = 0; start < bytes.length; start += PIECE) text += String.fromCharCode(...bytes.subarray(start, start + PIECE));
+  for (let start = 0; start < bytes.length; start += PIECE)
+    text += String.fromCharCode(...bytes.subarray(start, start + PIECE));
   return btoa(text);
 }
 
@@ -29,14 +30,24 @@ function download(name: string, data: Blob) {
 }
 
 /** Hands a file to the person: the share sheet on phones and tablets, a download elsewhere. Failures reach the caller. */
-export async function saveOrShareFile(fileName: string, content: string | Blob | ArrayBuffer | Uint8Array<ArrayBuffer>, contentType = "text/csv"): Promise<void> {
+export async function saveOrShareFile(
+  fileName: string,
+  content: string | Blob | ArrayBuffer | Uint8Array<ArrayBuffer>,
+  contentType = "text/csv",
+): Promise<void> {
   const name = safeFileName(fileName);
   if (isNativePlatform()) {
     const files = requireNativePlugin("files");
-    const address = await files.write(typeof content === "string" ? { name, text: content } : { name, base64: toBase64(await bytesOf(content)) });
+    const address = await files.write(
+      typeof content === "string" ? { name, text: content } : { name, base64: toBase64(await bytesOf(content)) },
+    );
     await files.share({ title: name, dialogTitle: name, files: [address] });
     return;
   }
   if (content instanceof Blob) download(name, content);
-  else download(name, new Blob([content], { type: typeof content === "string" ? `${contentType};charset=utf-8` : contentType }));
+  else
+    download(
+      name,
+      new Blob([content], { type: typeof content === "string" ? `${contentType};charset=utf-8` : contentType }),
+    );
 }

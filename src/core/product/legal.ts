@@ -2,7 +2,8 @@ import { MAKER_WEB_DOMAIN } from "@/core/session/serverUrl";
 import { tr } from "@/i18n";
 
 /** Who publishes this build of the application, and where its documents are. Set per build. */
-const setting = (value: unknown, fallback: string): string => (typeof value === "string" && value !== "" ? value : fallback);
+const setting = (value: unknown, fallback: string): string =>
+  typeof value === "string" && value !== "" ? value : fallback;
 
 const site = MAKER_WEB_DOMAIN ? `https://${MAKER_WEB_DOMAIN}` : "https://varno.example";
 

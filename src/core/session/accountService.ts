@@ -12,7 +12,12 @@ import { type LoginResponse, parseLoginResponse, parseUser, type RestaurantInfo,
 export const plainClient = () => axios.create({ adapter: serverTransport() });
 
 export async function loginWithPassword(apiUrl: string, email: string, password: string): Promise<LoginResponse> {
-  const { data } = await plainClient().post<unknown>(`${apiUrl}/api/auth/login`, { email, password, clientApp: "caisse-app", deviceId: getDeviceId() });
+  const { data } = await plainClient().post<unknown>(`${apiUrl}/api/auth/login`, {
+    email,
+    password,
+    clientApp: "caisse-app",
+    deviceId: getDeviceId(),
+  });
   const session = parseLoginResponse(data);
   noteAdditions(apiUrl, session);
   return session;
@@ -52,7 +57,9 @@ export function endSessionsAtLogout(): () => void {
     if (token || !before.token || !knowsAdditions(before)) return;
     const headers = { authorization: `Bearer ${before.token}` };
     // Without the server there is nobody to tell.
-    plainClient().post(`${before.apiUrl}/api/auth/logout`, undefined, { headers }).catch(() => undefined);
+    plainClient()
+      .post(`${before.apiUrl}/api/auth/logout`, undefined, { headers })
+      .catch(() => undefined);
   });
 }
 

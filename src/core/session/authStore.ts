@@ -70,7 +70,12 @@ export const authStore = createStore<AuthState>()((set, get) => ({
     storage.set(API_URL_KEY, apiUrl);
     // Last: the other windows hear of each write by itself, and look at the token whose it is.
     persistToken(token, apiUrl, () => get().token === token);
-    set((state) => ({ token, user, apiUrl, restaurantInfo: current === user.restaurantId ? state.restaurantInfo : null }));
+    set((state) => ({
+      token,
+      user,
+      apiUrl,
+      restaurantInfo: current === user.restaurantId ? state.restaurantInfo : null,
+    }));
   },
 
   refreshUser: (user) => {
@@ -106,4 +111,5 @@ export const authStore = createStore<AuthState>()((set, get) => ({
   },
 }));
 
-export const hasSession = (state: Pick<AuthState, "token" | "user">): boolean => state.token !== null && state.user !== null;
+export const hasSession = (state: Pick<AuthState, "token" | "user">): boolean =>
+  state.token !== null && state.user !== null;

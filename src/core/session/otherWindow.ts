@@ -9,7 +9,9 @@ import { isKeptToken, TOKEN_KEY } from "./tokenVault";
 function keptSession(): { token: string; userId: unknown } | undefined {
   const token = storage.get(TOKEN_KEY);
   const user = storage.getJson("caisse_user");
-  return token !== null && isRecord(user) && !isKeptToken(authStore.getState().token) ? { token, userId: user.id } : undefined;
+  return token !== null && isRecord(user) && !isKeptToken(authStore.getState().token)
+    ? { token, userId: user.id }
+    : undefined;
 }
 
 /** Another window has a newer token of the same person: this one goes on with it. */

@@ -80,8 +80,10 @@ function runAll(callbacks: ReadonlyArray<() => void>, context: string) {
 }
 
 /** Whether queued work may be sent now. Work made before anyone was signed in belongs to whoever is. */
-export const isSameRestaurant = (entryRestaurantId: string | null | undefined, currentRestaurantId: string | null): boolean =>
-  currentRestaurantId === null || entryRestaurantId === currentRestaurantId;
+export const isSameRestaurant = (
+  entryRestaurantId: string | null | undefined,
+  currentRestaurantId: string | null,
+): boolean => currentRestaurantId === null || entryRestaurantId === currentRestaurantId;
 
 function storedRestaurantId(key: string): string | null {
   const value = storage.getJson(key);
@@ -90,7 +92,8 @@ function storedRestaurantId(key: string): string | null {
 }
 
 /** Whose data the device's storage holds now. */
-const lastKnownRestaurantId = (): string | null => storage.get(LAST_RESTAURANT_KEY) || (storedRestaurantId("caisse_user") ?? storedRestaurantId("caisse_menu_cache"));
+const lastKnownRestaurantId = (): string | null =>
+  storage.get(LAST_RESTAURANT_KEY) || (storedRestaurantId("caisse_user") ?? storedRestaurantId("caisse_menu_cache"));
 
 /** The paper and the cutter belong to the device, not to the restaurant whose layout was in force. */
 const DEVICE_FIELDS: Readonly<Record<string, readonly string[]>> = {
@@ -124,7 +127,8 @@ function rememberRestaurant(id: string) {
  * not be written into it, so it starts again from what is there.
  */
 globalThis.addEventListener?.("storage", ({ key, newValue }) => {
-  if (key !== LAST_RESTAURANT_KEY || newValue === null || newValue === restaurantHere || windowRole === "display") return;
+  if (key !== LAST_RESTAURANT_KEY || newValue === null || newValue === restaurantHere || windowRole === "display")
+    return;
   leaveSharedStorage();
   globalThis.location.reload();
 });
@@ -135,7 +139,8 @@ function park(key: string, value: string, restaurantId: string) {
   if (storage.set(parkedKey(key, restaurantId), value)) return;
   // A nearly full storage has no room for the value twice.
   storage.remove(key);
-  if (!storage.set(parkedKey(key, restaurantId), value)) reportError("restaurantSession:park", new Error(`No room to keep ${key}`));
+  if (!storage.set(parkedKey(key, restaurantId), value))
+    reportError("restaurantSession:park", new Error(`No room to keep ${key}`));
 }
 
 function swapRestaurantScopedKeys(previousId: string, nextId: string) {

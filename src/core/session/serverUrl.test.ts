@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 
-const setPage = (url: string) => (globalThis as unknown as { happyDOM: { setURL: (url: string) => void } }).happyDOM.setURL(url);
+const setPage = (url: string) =>
+  (globalThis as unknown as { happyDOM: { setURL: (url: string) => void } }).happyDOM.setURL(url);
 
 const load = () => import("./serverUrl");
 
@@ -37,7 +38,9 @@ it("follows the servers that a build names", async () => {
   expect(resolve(local, "http://127.0.0.1:4000")).toBe("http://127.0.0.1:4000");
   expect(resolve(local, local)).toBe(local);
   globalThis.varnoNative = { isNative: () => true, getPlatform: () => "android", plugins: {} };
-  expect(["", null, "http://127.0.0.1:8080/", "HTTPS://LOCALHOST"].map((stored) => resolve(stored))).toEqual(Array(4).fill("https://api.till.test"));
+  expect(["", null, "http://127.0.0.1:8080/", "HTTPS://LOCALHOST"].map((stored) => resolve(stored))).toEqual(
+    Array(4).fill("https://api.till.test"),
+  );
   expect(resolve("http://localhost.evil.test")).toBe("http://localhost.evil.test");
   globalThis.varnoNative = undefined;
   setPage("https://Caisse.Till.test/");

@@ -25,7 +25,8 @@ export function validateApiUrlInput(text: string): string | undefined {
   return url === "" || /^https?:\/\/[^/]/.test(url) ? undefined : tr("L'URL doit commencer par http:// ou https://");
 }
 
-export const isLocalhostUrl = (url: string): boolean => /^https?:\/\/(localhost|127\.0\.0\.1)(:\d+)?(\/|$)/i.test(url.trim());
+export const isLocalhostUrl = (url: string): boolean =>
+  /^https?:\/\/(localhost|127\.0\.0\.1)(:\d+)?(\/|$)/i.test(url.trim());
 
 /** The page's own origin; empty where the page has none (a file, a worker without location). */
 export function pageOrigin(): string {

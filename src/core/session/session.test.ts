@@ -3,7 +3,13 @@ import { getClient, setCartProbe } from "@/core/http/client";
 import { notifStore } from "@/core/notify/notifStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
 import { openWindow, type TillWindow } from "@/core/testing/tillWindow";
-import { fetchCurrentUser, fetchRestaurantInfo, loginWithPassword, requestPasswordReset, updateRestaurantInfo } from "./accountService";
+import {
+  fetchCurrentUser,
+  fetchRestaurantInfo,
+  loginWithPassword,
+  requestPasswordReset,
+  updateRestaurantInfo,
+} from "./accountService";
 import { authStore } from "./authStore";
 import { onLogout, onRestaurantReload, RESTAURANT_SCOPED_KEYS, SESSION_RESET_KEYS } from "./restaurantSession";
 import { returnToServerBefore } from "./serverBefore";
@@ -16,7 +22,10 @@ let released: Promise<void> = Promise.resolve();
 const answers: string[] = [];
 
 beforeAll(async () => {
-  backEnd = await openPageOnBackEnd({ now: () => clock, extend: (app) => void app.addHook("onSend", ({ url }) => (answers.push(url), released)) });
+  backEnd = await openPageOnBackEnd({
+    now: () => clock,
+    extend: (app) => void app.addHook("onSend", ({ url }) => (answers.push(url), released)),
+  });
   backEnd.addMember("bistro", "ana@bistro.test");
   backEnd.addMember("bistro", "leo@bistro.test", "CASHIER");
   backEnd.addMember("creperie", "yann@creperie.test");
@@ -45,13 +54,17 @@ const statusOf = (call: Promise<unknown>) =>
     (error: { response?: { status: number } }) => error.response?.status,
   );
 
-const everythingStored = () => Object.fromEntries(Object.keys(localStorage).map((key) => [key, localStorage.getItem(key)]));
+const everythingStored = () =>
+  Object.fromEntries(Object.keys(localStorage).map((key) => [key, localStorage.getItem(key)]));
 
 describe("several restaurants on one device", () => {
   it("gives each one its tables, receipt layouts and owner code back", async () => {
     await signIn("ana@bistro.test");
     for (const key of RESTAURANT_SCOPED_KEYS) localStorage.setItem(key, `bistro ${key}`);
-    localStorage.setItem("caisse_receipt_customization", JSON.stringify({ paperWidth: 58, cutFeedLines: 4, footer: "Merci" }));
+    localStorage.setItem(
+      "caisse_receipt_customization",
+      JSON.stringify({ paperWidth: 58, cutFeedLines: 4, footer: "Merci" }),
+    );
     localStorage.setItem("caisse_kitchen_receipt_customization", JSON.stringify({ cutFeedLines: 2, big: true }));
     localStorage.setItem("caisse_offline_queue", "[1]");
     for (const key of SESSION_RESET_KEYS) localStorage.setItem(key, "left over");
@@ -62,7 +75,9 @@ describe("several restaurants on one device", () => {
     expect(SESSION_RESET_KEYS.filter((key) => localStorage.getItem(key) !== null)).toEqual([]);
 
     await signIn("yann@creperie.test");
-    const creperie = Object.fromEntries(RESTAURANT_SCOPED_KEYS.map((key) => [key, localStorage.getItem(key)]).filter(([, value]) => value !== null));
+    const creperie = Object.fromEntries(
+      RESTAURANT_SCOPED_KEYS.map((key) => [key, localStorage.getItem(key)]).filter(([, value]) => value !== null),
+    );
     // The paper and the cutter stay those of the device.
     expect(creperie).toEqual({
       caisse_receipt_customization: JSON.stringify({ paperWidth: 58, cutFeedLines: 4 }),
@@ -101,11 +116,18 @@ describe("several restaurants on one device", () => {
     localStorage.setItem("caisse_table_data", tables);
     const real = localStorage;
     const setItem = (key: string, value: string) => {
-      const used = Object.keys(real).reduce((sum, stored) => sum + (stored === key ? 0 : (real.getItem(stored)?.length ?? 0)), 0);
+      const used = Object.keys(real).reduce(
+        (sum, stored) => sum + (stored === key ? 0 : (real.getItem(stored)?.length ?? 0)),
+        0,
+      );
       if (used + value.length > 60_000) throw new DOMException("full", "QuotaExceededError");
       real.setItem(key, value);
     };
-    vi.stubGlobal("localStorage", { getItem: (key: string) => real.getItem(key), removeItem: (key: string) => real.removeItem(key), setItem });
+    vi.stubGlobal("localStorage", {
+      getItem: (key: string) => real.getItem(key),
+      removeItem: (key: string) => real.removeItem(key),
+      setItem,
+    });
     await signIn("yann@creperie.test");
     await signIn("ana@bistro.test");
     vi.unstubAllGlobals();
@@ -116,11 +138,19 @@ describe("several restaurants on one device", () => {
 describe("the account", () => {
   it("keeps the restaurant's identity between colleagues, and drops it for another restaurant", async () => {
     await signIn("ana@bistro.test");
-    const info = await updateRestaurantInfo({ name: "Bistro", address: "1 rue", phone: "01", siret: null, tvaNumber: null });
+    const info = await updateRestaurantInfo({
+      name: "Bistro",
+      address: "1 rue",
+      phone: "01",
+      siret: null,
+      tvaNumber: null,
+    });
     authStore.getState().setRestaurantInfo(info);
     await signIn("leo@bistro.test");
     expect(authStore.getState().restaurantInfo).toEqual(await fetchRestaurantInfo());
-    await expect(updateRestaurantInfo({ ...info, name: "Chez Léo" })).rejects.toMatchObject({ response: { status: 403 } });
+    await expect(updateRestaurantInfo({ ...info, name: "Chez Léo" })).rejects.toMatchObject({
+      response: { status: 403 },
+    });
     await signIn("yann@creperie.test");
     expect(authStore.getState().restaurantInfo).toBeNull();
   });
@@ -182,8 +212,20 @@ describe("the token", () => {
 
   it.each([
     ["expired, nothing in the cart", { days: 100 }, false, false, "Session expirée. Merci de vous reconnecter."],
-    ["expired in the middle of a sale", { days: 100 }, true, true, "Session expirée : terminez ou videz le panier, puis reconnectez-vous."],
-    ["of a disabled account, even in a sale", { active: false }, true, false, "Votre session a ete revoquee. Merci de vous reconnecter."],
+    [
+      "expired in the middle of a sale",
+      { days: 100 },
+      true,
+      true,
+      "Session expirée : terminez ou videz le panier, puis reconnectez-vous.",
+    ],
+    [
+      "of a disabled account, even in a sale",
+      { active: false },
+      true,
+      false,
+      "Votre session a ete revoquee. Merci de vous reconnecter.",
+    ],
   ])("%s", async (_, change: { days?: number; active?: boolean }, isSelling, staysSignedIn, toast) => {
     const user = await signIn("ana@bistro.test");
     setCartProbe(() => isSelling);
@@ -199,7 +241,8 @@ describe("the token", () => {
   it("survives a wrong PIN without alarming anybody", async () => {
     backEnd.knowAdditions();
     const { id } = await signIn("ana@bistro.test");
-    for (let tries = 0; tries < 7; tries += 1) await statusOf(getClient().post("/api/auth/pin-login", { userId: id, pin: "0000" }));
+    for (let tries = 0; tries < 7; tries += 1)
+      await statusOf(getClient().post("/api/auth/pin-login", { userId: id, pin: "0000" }));
     expect(authStore.getState().user?.id).toBe(id);
     expect(toasts()).toEqual([]);
   });
@@ -215,12 +258,22 @@ it("goes back to the restaurant's server where an earlier version of the shell p
     return authStore.getState().apiUrl;
   };
   const restaurants = "https://caisse.example";
-  expect([await returns("of the restaurant's server", restaurants), await returns(null, `${restaurants}/`)]).toEqual([restaurants, restaurants]);
-  expect([await returns(token, restaurants), await returns(null, ""), await returns(null, backEnd.url.replace("127.0.0.1", "localhost"))]).toEqual([backEnd.url, backEnd.url, backEnd.url]);
+  expect([await returns("of the restaurant's server", restaurants), await returns(null, `${restaurants}/`)]).toEqual([
+    restaurants,
+    restaurants,
+  ]);
+  expect([
+    await returns(token, restaurants),
+    await returns(null, ""),
+    await returns(null, backEnd.url.replace("127.0.0.1", "localhost")),
+  ]).toEqual([backEnd.url, backEnd.url, backEnd.url]);
 });
 
 describe("two windows of one browser", () => {
-  const kept = () => [localStorage.getItem("caisse_token"), JSON.parse(localStorage.getItem("caisse_user") ?? "null")?.email];
+  const kept = () => [
+    localStorage.getItem("caisse_token"),
+    JSON.parse(localStorage.getItem("caisse_user") ?? "null")?.email,
+  ];
   let windows: TillWindow[] = [];
   const open = async () => {
     const window = await openWindow();
@@ -245,7 +298,10 @@ describe("two windows of one browser", () => {
     expect(before).toEqual([till.auth.getState().token, "leo@bistro.test"]);
 
     board.auth.getState().setToken("a renewed token of the owner's");
-    expect(board.auth.getState()).toMatchObject({ token: "a renewed token of the owner's", user: { email: "ana@bistro.test" } });
+    expect(board.auth.getState()).toMatchObject({
+      token: "a renewed token of the owner's",
+      user: { email: "ana@bistro.test" },
+    });
     expect(board.auth.getState().refreshUser({ ...ana, name: "Ana B." })).toBe(true);
     expect([kept(), board.auth.getState().user?.name]).toEqual([before, "Ana B."]);
     // Nor does it come back once somebody has signed the device out.
@@ -264,7 +320,11 @@ describe("two windows of one browser", () => {
       real.setItem(key, newValue);
       globalThis.dispatchEvent(Object.assign(new Event("storage"), { key, newValue }));
     };
-    vi.stubGlobal("localStorage", { getItem: (key: string) => real.getItem(key), removeItem: (key: string) => real.removeItem(key), setItem });
+    vi.stubGlobal("localStorage", {
+      getItem: (key: string) => real.getItem(key),
+      removeItem: (key: string) => real.removeItem(key),
+      setItem,
+    });
     await other.signIn("ana@bistro.test");
     expect(till.auth.getState()).toMatchObject({ token: own, user: { email: "leo@bistro.test" } });
     await other.signIn("leo@bistro.test");
@@ -297,7 +357,11 @@ describe("two windows of one browser", () => {
       expect(await statusOf(sleeping.ask())).toBe(401);
       expect(reload).not.toHaveBeenCalled();
       vi.advanceTimersByTime(5000);
-      expect([everythingStored(), reload.mock.calls.length, sleeping.auth.getState().user?.id]).toEqual([before, reloads, own.id]);
+      expect([everythingStored(), reload.mock.calls.length, sleeping.auth.getState().user?.id]).toEqual([
+        before,
+        reloads,
+        own.id,
+      ]);
       isPaying = false;
     }
     expect(await statusOf(till.ask())).toBe(200);

@@ -42,7 +42,11 @@ describe("in the desktop shell", () => {
     authStore.getState().setAuth("first", USER, "http://server");
     authStore.getState().setToken("second");
     await settled();
-    expect([kept.get("caisse_token"), localStorage.getItem("caisse_token"), config.apiUrl]).toEqual(["second", null, "http://server"]);
+    expect([kept.get("caisse_token"), localStorage.getItem("caisse_token"), config.apiUrl]).toEqual([
+      "second",
+      null,
+      "http://server",
+    ]);
     authStore.setState({ token: null });
     await hydrateAuthFromDesktopShell();
     expect(authStore.getState().token).toBe("second");
@@ -57,14 +61,20 @@ describe("in the desktop shell", () => {
   it("moves the token of an older shell out of its readable configuration", async () => {
     openShell({ config: { token: "old", printerCaisse: "tcp://p" } });
     await hydrateAuthFromDesktopShell();
-    expect([authStore.getState().token, kept.get("caisse_token"), config]).toEqual(["old", "old", { printerCaisse: "tcp://p" }]);
+    expect([authStore.getState().token, kept.get("caisse_token"), config]).toEqual([
+      "old",
+      "old",
+      { printerCaisse: "tcp://p" },
+    ]);
   });
 
   it("says so when the next start will ask for the sign-in again", async () => {
     openShell({ available: false });
     authStore.getState().setAuth("token", USER, "");
     await settled();
-    expect(notifStore.getState().notifs.map((notif) => notif.message)).toEqual(["Coffre securise indisponible : la session sera redemandee au redemarrage."]);
+    expect(notifStore.getState().notifs.map((notif) => notif.message)).toEqual([
+      "Coffre securise indisponible : la session sera redemandee au redemarrage.",
+    ]);
     expect(localStorage.getItem("caisse_token")).toBeNull();
   });
 });

@@ -53,7 +53,8 @@ export async function hydrateAuthFromNative(): Promise<void> {
     const local = storage.get(TOKEN_KEY);
     if (local) {
       setSessionToken(local);
-      if (available && (await secureStorageSet(TOKEN_KEY, local)) && (await secureStorageGet(TOKEN_KEY, [])) === local) storage.remove(TOKEN_KEY);
+      if (available && (await secureStorageSet(TOKEN_KEY, local)) && (await secureStorageGet(TOKEN_KEY, [])) === local)
+        storage.remove(TOKEN_KEY);
       return;
     }
     const token = available ? await secureStorageGet(TOKEN_KEY) : null;

@@ -34,7 +34,10 @@ export async function secureStorageSet(key: string, value: string): Promise<bool
   }
 }
 
-export async function secureStorageGet(key: string, delays: readonly number[] = RETRY_DELAYS_MS): Promise<string | null> {
+export async function secureStorageGet(
+  key: string,
+  delays: readonly number[] = RETRY_DELAYS_MS,
+): Promise<string | null> {
   if (!isNativePlatform()) return null;
   for (let tries = 0; ; tries += 1) {
     try {
@@ -81,14 +84,18 @@ async function saveSessionToDesktopShell(token: string, apiUrl: string) {
   } catch (error) {
     console.error("[session] shell configuration", error);
   }
-  if (!saved) notifStore.getState().addNotif(tr("Coffre securise indisponible : la session sera redemandee au redemarrage."), "error");
+  if (!saved)
+    notifStore
+      .getState()
+      .addNotif(tr("Coffre securise indisponible : la session sera redemandee au redemarrage."), "error");
 }
 
 /**
  * Whether what the device keeps is the session with this token. The windows of a browser share one place for it: another
  * one may have signed somebody else in since, or signed out. Secure stores have one window.
  */
-export const isKeptToken = (token: string | null): boolean => Boolean(getDesktopShell()?.secret) || isNativePlatform() || storage.get(TOKEN_KEY) === token;
+export const isKeptToken = (token: string | null): boolean =>
+  Boolean(getDesktopShell()?.secret) || isNativePlatform() || storage.get(TOKEN_KEY) === token;
 
 /** Keeps the token where this device keeps secrets. Returns at once; slow stores finish later. */
 export function persistToken(token: string, apiUrl: string, isCurrent: () => boolean): void {

@@ -27,4 +27,5 @@ export interface RestaurantInfo {
 
 export const parseUser = (value: unknown): User => checkedRecord("Utilisateur", userSchema, value);
 
-export const parseLoginResponse = (value: unknown): LoginResponse => checkedRecord("Reponse de connexion", loginResponseSchema, value);
+export const parseLoginResponse = (value: unknown): LoginResponse =>
+  checkedRecord("Reponse de connexion", loginResponseSchema, value);

@@ -51,7 +51,8 @@ function seal(key: Uint8Array, bytes: Uint8Array): Uint8Array {
   return bytes.map((byte, index) => byte ^ (pad[index] ?? 0));
 }
 
-const isCheck = (value: unknown): value is PinCheck => isRecord(value) && typeof value.digest === "string" && isRecord(value.user);
+const isCheck = (value: unknown): value is PinCheck =>
+  isRecord(value) && typeof value.digest === "string" && isRecord(value.user);
 
 /** By member. */
 function checksOf(restaurantId: string): Record<string, PinCheck> {
@@ -59,22 +60,29 @@ function checksOf(restaurantId: string): Record<string, PinCheck> {
   return Object.fromEntries(Object.entries(stored).flatMap(([id, check]) => (isCheck(check) ? [[id, check]] : [])));
 }
 
-const keepChecks = (restaurantId: string, checks: Record<string, PinCheck>) => storage.setJson(KEY, { ...asRecord(storage.getJson(KEY)), [restaurantId]: checks });
+const keepChecks = (restaurantId: string, checks: Record<string, PinCheck>) =>
+  storage.setJson(KEY, { ...asRecord(storage.getJson(KEY)), [restaurantId]: checks });
 
 /** Work that gives way to everything else the page has to do. All its later slices inherit that. */
 function inBackground<T>(work: () => Promise<T>): Promise<T> {
-  const { scheduler } = globalThis as { scheduler?: { postTask?: (task: () => Promise<T>, options: { priority: "background" }) => Promise<T> } };
+  const { scheduler } = globalThis as {
+    scheduler?: { postTask?: (task: () => Promise<T>, options: { priority: "background" }) => Promise<T> };
+  };
   return scheduler?.postTask ? scheduler.postTask(work, { priority: "background" }) : work();
 }
 
 /** Computed while the server checks the same PIN. Nothing waits for it. */
-export const digestPin = (pin: string): Promise<PinDigest> => inBackground(() => derive(pin, bytesToHex(globalThis.crypto.getRandomValues(new Uint8Array(16))), COST));
+export const digestPin = (pin: string): Promise<PinDigest> =>
+  inBackground(() => derive(pin, bytesToHex(globalThis.crypto.getRandomValues(new Uint8Array(16))), COST));
 
 /** Restaurants for which a PIN was used since the start: a digest still being made must not leave the till open. */
 const usedNow = new Set<string>();
 
 /** To be called only for a PIN that the server has just accepted, with the session that it gave. */
-export async function keepPinCheck({ user, token, pinMark: mark }: { user: User; token: string; pinMark: string | undefined }, digesting: Promise<PinDigest>): Promise<void> {
+export async function keepPinCheck(
+  { user, token, pinMark: mark }: { user: User; token: string; pinMark: string | undefined },
+  digesting: Promise<PinDigest>,
+): Promise<void> {
   const { id, restaurantId } = user;
   usedNow.add(restaurantId);
   const { salt, cost, known, key } = await digesting;
@@ -84,7 +92,10 @@ export async function keepPinCheck({ user, token, pinMark: mark }: { user: User;
 }
 
 /** Who has left the team, or has no PIN any more, opens nothing; nor does a PIN that was changed since. `marks`: of the present PINs, by member. */
-export function keepPinChecksOf(restaurantId: string | undefined, marks: ReadonlyMap<string, string | undefined>): void {
+export function keepPinChecksOf(
+  restaurantId: string | undefined,
+  marks: ReadonlyMap<string, string | undefined>,
+): void {
   if (!restaurantId) return;
   const checks = Object.entries(checksOf(restaurantId));
   const kept = checks.filter(([id, { mark }]) => marks.has(id) && (!mark || mark === marks.get(id)));
@@ -93,11 +104,16 @@ export function keepPinChecksOf(restaurantId: string | undefined, marks: Readonl
 
 /** False only where no PIN was ever used for the restaurant on this device. */
 export const wasPinUsed = (restaurantId: string | undefined): boolean =>
-  restaurantId !== undefined && (usedNow.has(restaurantId) || asRecord(storage.getJson(KEY))[restaurantId] !== undefined);
+  restaurantId !== undefined &&
+  (usedNow.has(restaurantId) || asRecord(storage.getJson(KEY))[restaurantId] !== undefined);
 
 /** Who can open the till without the server: whoever is signed in, and everybody with a session of their own. */
 export const membersWithPinHere = (signedIn: User | null): User[] =>
-  signedIn === null ? [] : Object.values(checksOf(signedIn.restaurantId)).flatMap(({ user, sealed }) => (sealed || user.id === signedIn.id ? [user] : []));
+  signedIn === null
+    ? []
+    : Object.values(checksOf(signedIn.restaurantId)).flatMap(({ user, sealed }) =>
+        sealed || user.id === signedIn.id ? [user] : [],
+      );
 
 export type OfflinePin = "wrong" | "lockedOut" | { user: User; token?: string };
 
@@ -113,13 +129,20 @@ export async function checkPinOffline(signedIn: User, memberId: string, pin: str
   }
   tries.reset();
   if (memberId === signedIn.id) return { user: signedIn };
-  return check.sealed ? { user: check.user, token: new TextDecoder().decode(seal(key, hexToBytes(check.sealed))) } : "wrong";
+  return check.sealed
+    ? { user: check.user, token: new TextDecoder().decode(seal(key, hexToBytes(check.sealed))) }
+    : "wrong";
 }
 
 // Whoever signs the device out leaves no session on it.
 onLogout(() => {
   const all = asRecord(storage.getJson(KEY));
   for (const restaurantId of Object.keys(all)) {
-    keepChecks(restaurantId, Object.fromEntries(Object.entries(checksOf(restaurantId)).map(([id, { sealed: _sealed, ...check }]) => [id, check])));
+    keepChecks(
+      restaurantId,
+      Object.fromEntries(
+        Object.entries(checksOf(restaurantId)).map(([id, { sealed: _sealed, ...check }]) => [id, check]),
+      ),
+    );
   }
 });

@@ -40,15 +40,28 @@ export async function fetchStaff(): Promise<StaffMember[]> {
   return asList(asRecord(asRecord(data).data).staff) as StaffMember[];
 }
 
-export async function pinLogin(userId: string, pin: string): Promise<{ token: string; user: User; pinMark: string | undefined }> {
-  const { data } = await getClient().post("/api/auth/pin-login", { userId, pin, clientApp: "caisse-app", deviceId: getDeviceId() });
+export async function pinLogin(
+  userId: string,
+  pin: string,
+): Promise<{ token: string; user: User; pinMark: string | undefined }> {
+  const { data } = await getClient().post("/api/auth/pin-login", {
+    userId,
+    pin,
+    clientApp: "caisse-app",
+    deviceId: getDeviceId(),
+  });
   const { token, user, pinMark } = asRecord(data);
   if (!asText(token)) throw new Error("PIN sign-in: the answer holds no token");
   return { token: String(token), user: parseUser(user), pinMark: asText(pinMark) };
 }
 
 /** A new PIN, approved by another member with their own. */
-export async function resetStaffPin(userId: string, approverId: string, approverPin: string, newPin: string): Promise<void> {
+export async function resetStaffPin(
+  userId: string,
+  approverId: string,
+  approverPin: string,
+  newPin: string,
+): Promise<void> {
   await getClient().post("/api/auth/pin-reset", { userId, approverId, approverPin, newPin });
 }
 

@@ -4,4 +4,5 @@ import { vi } from "vitest";
 export const PATIENCE_MS = 10_000;
 
 const { waitFor } = vi;
-vi.waitFor = (callback, options = {}) => waitFor(callback, typeof options === "number" ? options : { timeout: PATIENCE_MS, ...options });
+vi.waitFor = (callback, options = {}) =>
+  waitFor(callback, typeof options === "number" ? options : { timeout: PATIENCE_MS, ...options });

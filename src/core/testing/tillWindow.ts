@@ -49,7 +49,10 @@ export async function openWindow() {
 export type TillWindow = Awaited<ReturnType<typeof openWindow>>;
 
 /** One sale of one free-price item, named so that it is found again. */
-export const saleOf = (restaurantId: string, name: string) => ({ restaurantId, items: [{ menuItemId: `custom-${name}`, name, price: 4.5, quantity: 1 }] });
+export const saleOf = (restaurantId: string, name: string) => ({
+  restaurantId,
+  items: [{ menuItemId: `custom-${name}`, name, price: 4.5, quantity: 1 }],
+});
 
 export const ordersOf = async (backEnd: BackEnd, restaurantId: string) => {
   const { kinds } = await import("../../../server/model");

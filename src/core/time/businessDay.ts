@@ -9,7 +9,8 @@ const MS_A_DAY = 86_400_000;
 
 const twoDigits = (value: number): string => String(value).padStart(2, "0");
 
-const dayKey = (year: number, month: number, day: number): string => `${String(year).padStart(4, "0")}-${twoDigits(month)}-${twoDigits(day)}`;
+const dayKey = (year: number, month: number, day: number): string =>
+  `${String(year).padStart(4, "0")}-${twoDigits(month)}-${twoDigits(day)}`;
 
 /** The day of a date in the device's own calendar. */
 export const formatLocalDate = (date: Date): string => dayKey(date.getFullYear(), date.getMonth() + 1, date.getDate());
@@ -37,7 +38,8 @@ export function timeToMinutes(time: string): number {
   return (Number(hours) || 0) * 60 + (Number(minutes) || 0);
 }
 
-export const minutesToTime = (minutes: number): string => `${twoDigits(Math.floor(minutes / 60) % 24)}:${twoDigits(minutes % 60)}`;
+export const minutesToTime = (minutes: number): string =>
+  `${twoDigits(Math.floor(minutes / 60) % 24)}:${twoDigits(minutes % 60)}`;
 
 interface WallClock {
   date: string;
@@ -77,7 +79,10 @@ export function wallClockOf(instant: Date, timeZone?: string | null): WallClock 
   if (!formatter) return { date: formatLocalDate(instant), minutes: instant.getHours() * 60 + instant.getMinutes() };
   const parts: Partial<Record<Intl.DateTimeFormatPartTypes, number>> = {};
   for (const { type, value } of formatter.formatToParts(instant)) parts[type] = Number(value);
-  return { date: dayKey(parts.year ?? 0, parts.month ?? 0, parts.day ?? 0), minutes: (parts.hour ?? 0) * 60 + (parts.minute ?? 0) };
+  return {
+    date: dayKey(parts.year ?? 0, parts.month ?? 0, parts.day ?? 0),
+    minutes: (parts.hour ?? 0) * 60 + (parts.minute ?? 0),
+  };
 }
 
 /**
@@ -106,7 +111,12 @@ export function instantOf(day: string, minutes: number, timeZone?: string | null
 }
 
 /** The instants between which the business days `from` to `to` lie: the first belongs to them, the last does not. */
-export function businessDayBounds(from: string, to: string, timeZone?: string | null, dayStartMinutes = 0): { start: Date; end: Date } {
+export function businessDayBounds(
+  from: string,
+  to: string,
+  timeZone?: string | null,
+  dayStartMinutes = 0,
+): { start: Date; end: Date } {
   const dayStart = Math.max(0, dayStartMinutes);
   return { start: instantOf(from, dayStart, timeZone), end: instantOf(shiftDateKey(to, -1), dayStart, timeZone) };
 }

@@ -20,7 +20,11 @@ export function getGrowthVsYesterday(comparison: DailyComparison | null | undefi
   return today > 0 ? 100 : 0;
 }
 
-export function getPaymentTotals(payments: Readonly<Record<string, { total: number; count: number }>>): { totalRevenue: number; totalOrders: number; avgTicket: number } {
+export function getPaymentTotals(payments: Readonly<Record<string, { total: number; count: number }>>): {
+  totalRevenue: number;
+  totalOrders: number;
+  avgTicket: number;
+} {
   let totalRevenue = 0;
   let totalOrders = 0;
   for (const { total, count } of Object.values(payments)) {

@@ -17,7 +17,9 @@ export const isClockTime = (value: unknown): value is string => typeof value ===
 
 /** Every day of the week, whatever was stored of it. */
 export function normalizeOpeningHours(value: unknown): OpeningHoursWeek {
-  const week = (typeof value === "object" && value !== null ? value : {}) as Partial<Record<Weekday, Partial<DayHours> | null>>;
+  const week = (typeof value === "object" && value !== null ? value : {}) as Partial<
+    Record<Weekday, Partial<DayHours> | null>
+  >;
   const day = (given: Partial<DayHours> | null | undefined): DayHours => ({
     open: isClockTime(given?.open) ? given.open : DEFAULT_DAY_HOURS.open,
     close: isClockTime(given?.close) ? given.close : DEFAULT_DAY_HOURS.close,

@@ -7,7 +7,12 @@ export type DayRange = [from: string, to: string];
 
 const DAYS_BEFORE_TODAY = { today: 0, week: 6, month: 29, quarter: 89, year: 364, custom: 0 } as const;
 
-export function getPresetRange(preset: PeriodPreset, now: Date = new Date(), timeZone?: string | null, dayStartMinutes = 0): DayRange {
+export function getPresetRange(
+  preset: PeriodPreset,
+  now: Date = new Date(),
+  timeZone?: string | null,
+  dayStartMinutes = 0,
+): DayRange {
   const today = businessDateOf(now, timeZone, dayStartMinutes);
   if (preset === "yesterday") {
     const yesterday = shiftDateKey(today, 1);
@@ -36,7 +41,13 @@ export interface BusinessWindow {
  * the next calendar day, and a window that would end before it starts ends a day later.
  * An end exactly at the day start stays on the last day: see getAnalysedWindow.
  */
-export function getBusinessWindow(from: string, to: string, fromTime = "", toTime = "", dayStartMinutes = 0): BusinessWindow {
+export function getBusinessWindow(
+  from: string,
+  to: string,
+  fromTime = "",
+  toTime = "",
+  dayStartMinutes = 0,
+): BusinessWindow {
   const start = fromTime ? timeToMinutes(fromTime) : dayStartMinutes;
   const end = toTime ? timeToMinutes(toTime) : dayStartMinutes;
   const endsNextDay = !toTime || end < dayStartMinutes || (end === dayStartMinutes && dayStartMinutes === 0);
@@ -53,7 +64,13 @@ export function getBusinessWindow(from: string, to: string, fromTime = "", toTim
  * is how the opening hours of a restaurant that closes after midnight arrive here; taken as its first minute,
  * the last evening would be missing from the figures.
  */
-export function getAnalysedWindow(from: string, to: string, fromTime = "", toTime = "", dayStartMinutes = 0): BusinessWindow {
+export function getAnalysedWindow(
+  from: string,
+  to: string,
+  fromTime = "",
+  toTime = "",
+  dayStartMinutes = 0,
+): BusinessWindow {
   const endsWithTheDay = toTime !== "" && timeToMinutes(toTime) === dayStartMinutes;
   return getBusinessWindow(from, to, fromTime, endsWithTheDay ? "" : toTime, dayStartMinutes);
 }

@@ -45,7 +45,9 @@ describe.each(["UTC", "Europe/Paris", "Pacific/Auckland", "America/Los_Angeles"]
       const { start, end } = businessDayBounds(day, day, PARIS, 240);
       return (end.getTime() - start.getTime()) / 3_600_000;
     };
-    expect(businessDayBounds("2026-03-28", "2026-03-28", PARIS, 240).start.toISOString()).toBe("2026-03-28T03:00:00.000Z");
+    expect(businessDayBounds("2026-03-28", "2026-03-28", PARIS, 240).start.toISOString()).toBe(
+      "2026-03-28T03:00:00.000Z",
+    );
     expect(["2026-03-28", "2026-03-29", "2026-10-24", "2026-10-25"].map(hours)).toEqual([23, 24, 25, 24]);
     // A time that spring skips, and one that autumn shows twice.
     expect(instantOf("2026-03-29", 150, PARIS).toISOString()).toBe("2026-03-29T01:30:00.000Z");
@@ -67,7 +69,11 @@ it("turns presets into business days", () => {
   expect(isTodayOrLater("2026-06-10", night, PARIS, 240)).toBe(true);
   expect(isTodayOrLater("2026-06-09", night, PARIS, 240)).toBe(false);
   expect(shiftDateKey("2026-03-01", 1)).toBe("2026-02-28");
-  expect([orderDateRange("2026-06-10", "2026-06-04"), orderDateRange("", "2026-06-04"), orderDateRange("", "")]).toEqual([
+  expect([
+    orderDateRange("2026-06-10", "2026-06-04"),
+    orderDateRange("", "2026-06-04"),
+    orderDateRange("", ""),
+  ]).toEqual([
     ["2026-06-04", "2026-06-10"],
     ["2026-06-04", "2026-06-04"],
     ["", ""],
@@ -88,26 +94,49 @@ describe("the window of one business day, 10 June", () => {
     [240, "18:00", "04:00", "10 18:00 → 11 04:00"],
     [240, "12:00", "12:00", "10 12:00 → 11 12:00"],
   ])("day start %i, times %j to %j: %s", (dayStart, fromTime, toTime, expected) => {
-    const { startDate, startTime, endDate, endTime } = getBusinessWindow("2026-06-10", "2026-06-10", fromTime, toTime, dayStart);
+    const { startDate, startTime, endDate, endTime } = getBusinessWindow(
+      "2026-06-10",
+      "2026-06-10",
+      fromTime,
+      toTime,
+      dayStart,
+    );
     expect(`${startDate.slice(8)} ${startTime} → ${endDate.slice(8)} ${endTime}`).toBe(expected);
   });
 
   it("keeps the last evening of a restaurant that closes when its day ends", () => {
-    expect(getAnalysedWindow("2026-06-04", "2026-06-10", "18:00", "02:00", 120)).toEqual({ startDate: "2026-06-04", startTime: "18:00", endDate: "2026-06-11", endTime: "02:00" });
+    expect(getAnalysedWindow("2026-06-04", "2026-06-10", "18:00", "02:00", 120)).toEqual({
+      startDate: "2026-06-04",
+      startTime: "18:00",
+      endDate: "2026-06-11",
+      endTime: "02:00",
+    });
     expect(getAnalysedWindow("2026-06-10", "2026-06-10", "", "04:00", 240).endDate).toBe("2026-06-11");
   });
 });
 
 it("reads the opening hours of a day", () => {
-  const week = { wednesday: { open: "11:00", close: "23:00", closed: false }, thursday: { open: "11:00", close: "23:00", closed: true } };
+  const week = {
+    wednesday: { open: "11:00", close: "23:00", closed: false },
+    thursday: { open: "11:00", close: "23:00", closed: true },
+  };
   expect(openingHoursFor(week, "2026-06-10")).toEqual({ open: "11:00", close: "23:00" });
-  expect([openingHoursFor(week, "2026-06-11"), openingHoursFor(week, "2026-06-12"), openingHoursFor(null, "2026-06-10")]).toEqual([undefined, undefined, undefined]);
+  expect([
+    openingHoursFor(week, "2026-06-11"),
+    openingHoursFor(week, "2026-06-12"),
+    openingHoursFor(null, "2026-06-10"),
+  ]).toEqual([undefined, undefined, undefined]);
 });
 
 it("sums up a day's figures", () => {
-  const growth = (today: number, yesterday: number) => getGrowthVsYesterday({ today: { revenue: today }, yesterday: { revenue: yesterday } });
+  const growth = (today: number, yesterday: number) =>
+    getGrowthVsYesterday({ today: { revenue: today }, yesterday: { revenue: yesterday } });
   expect([growth(150, 200), growth(10, 0), growth(0, 0), getGrowthVsYesterday(null)]).toEqual([-25, 100, 0, 0]);
-  expect(getPaymentTotals({ CASH: { total: 4, count: 1 }, CARD: { total: 6, count: 2 } })).toEqual({ totalRevenue: 10, totalOrders: 3, avgTicket: 3.33 });
+  expect(getPaymentTotals({ CASH: { total: 4, count: 1 }, CARD: { total: 6, count: 2 } })).toEqual({
+    totalRevenue: 10,
+    totalOrders: 3,
+    avgTicket: 3.33,
+  });
   const rows = [4, 5, 12, 19].map((hour) => ({ hour, revenue: hour > 11 ? 80 : 0, orders: 1 }));
   expect(getPeakHour(rows).hour).toBe(12);
   expect(getPeakHour([])).toEqual({ hour: 0, revenue: 0, orders: 0 });

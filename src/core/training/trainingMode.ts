@@ -35,6 +35,11 @@ export function trainingGuard(): boolean {
   if (!trainingModeStore.getState().isTraining) return false;
   notifStore
     .getState()
-    .addNotif(tr("Mode formation : cette action enregistrerait une vraie vente (table, encaissement d'une commande). Quitte la formation pour l'utiliser."), "error");
+    .addNotif(
+      tr(
+        "Mode formation : cette action enregistrerait une vraie vente (table, encaissement d'une commande). Quitte la formation pour l'utiliser.",
+      ),
+      "error",
+    );
   return true;
 }

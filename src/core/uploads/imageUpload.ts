@@ -28,7 +28,8 @@ export function validateImageFile(file: File): string | undefined {
   return file.size > MAX_IMAGE_BYTES ? tooLarge() : undefined;
 }
 
-export const isHeicFile = (file: File): boolean => file.type === "image/heic" || file.type === "image/heif" || /\.hei[cf]$/i.test(file.name);
+export const isHeicFile = (file: File): boolean =>
+  file.type === "image/heic" || file.type === "image/heif" || /\.hei[cf]$/i.test(file.name);
 
 export const heicPreviewName = (name: string): string => `${name.replace(/\.[^.]*$/, "") || "image"}-preview.jpg`;
 
@@ -43,7 +44,9 @@ export async function convertHeicToJpeg(file: File): Promise<File> {
     if (!image) throw new Error("The photo holds no image");
     return new File([image], heicPreviewName(file.name), { type: "image/jpeg", lastModified: file.lastModified });
   } catch (cause) {
-    throw new Error(tr("Cette photo HEIC/HEIF n'a pas pu etre convertie pour le recadrage. Reessayez en JPEG/PNG."), { cause });
+    throw new Error(tr("Cette photo HEIC/HEIF n'a pas pu etre convertie pour le recadrage. Reessayez en JPEG/PNG."), {
+      cause,
+    });
   }
 }
 
@@ -79,7 +82,12 @@ export async function uploadImage(file: File, client: UploadClient = getClient()
   form.append("image", file, file.name);
   let answer: unknown;
   try {
-    answer = (await client.post("/api/upload", form, { headers: { "Content-Type": "multipart/form-data" }, timeout: UPLOAD_TIMEOUT_MS })).data;
+    answer = (
+      await client.post("/api/upload", form, {
+        headers: { "Content-Type": "multipart/form-data" },
+        timeout: UPLOAD_TIMEOUT_MS,
+      })
+    ).data;
   } catch (error) {
     if (isOutOfReach(error)) return readFileAsDataUrl(withImageType(file));
     throw error;

@@ -52,7 +52,12 @@ it("dictates with the browser's recognizer, one at a time", async () => {
 
 it("lets the desktop shell transcribe, and frees the microphone", async () => {
   const track = { stop: vi.fn() };
-  vi.stubGlobal("navigator", Object.assign(Object.create(navigator), { mediaDevices: { getUserMedia: async () => ({ getTracks: () => [track] }) } }));
+  vi.stubGlobal(
+    "navigator",
+    Object.assign(Object.create(navigator), {
+      mediaDevices: { getUserMedia: async () => ({ getTracks: () => [track] }) },
+    }),
+  );
   class Recorder {
     state = "inactive";
     ondataavailable = (_event: { data: Blob }) => {};

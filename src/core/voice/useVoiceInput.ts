@@ -29,7 +29,11 @@ export function useVoiceInput(language = "fr-FR") {
   const [transcript, setTranscript] = useState("");
 
   const dictation = useMemo(
-    () => createDictation(language, { onListening: setListening, onText: (piece) => setTranscript((current) => appended(current, piece)) }),
+    () =>
+      createDictation(language, {
+        onListening: setListening,
+        onText: (piece) => setTranscript((current) => appended(current, piece)),
+      }),
     [language],
   );
 

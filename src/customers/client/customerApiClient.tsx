@@ -54,14 +54,23 @@ export interface CustomerApiClientProviderProps extends CustomerServices {
 const Services = createContext<CustomerServices | null>(null);
 
 /** Gives the customer screens inside it their server, their toasts and, at the till, address suggestions. */
-export function CustomerApiClientProvider({ client, notify, suggestAddress, children }: CustomerApiClientProviderProps) {
-  const services = useMemo(() => ({ client, notify, ...(suggestAddress ? { suggestAddress } : {}) }), [client, notify, suggestAddress]);
+export function CustomerApiClientProvider({
+  client,
+  notify,
+  suggestAddress,
+  children,
+}: CustomerApiClientProviderProps) {
+  const services = useMemo(
+    () => ({ client, notify, ...(suggestAddress ? { suggestAddress } : {}) }),
+    [client, notify, suggestAddress],
+  );
   return <Services value={services}>{children}</Services>;
 }
 
 function useServices(): CustomerServices {
   const services = useContext(Services);
-  if (!services) throw new Error("useCustomerApiClient()/useCustomerNotify() must be used within a <CustomerApiClientProvider>");
+  if (!services)
+    throw new Error("useCustomerApiClient()/useCustomerNotify() must be used within a <CustomerApiClientProvider>");
   return services;
 }
 

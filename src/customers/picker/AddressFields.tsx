@@ -55,7 +55,11 @@ export function AddressFields({ draft, onChange, inputClassName }: AddressFields
             </li>
           ))}
           <li>
-            <button type="button" onClick={() => setIsOpen(false)} className={cn(ds.focusRing, listButton, "justify-center text-sm font-semibold text-muted")}>
+            <button
+              type="button"
+              onClick={() => setIsOpen(false)}
+              className={cn(ds.focusRing, listButton, "justify-center text-sm font-semibold text-muted")}
+            >
               {customerTranslate("Fermer les suggestions")}
             </button>
           </li>

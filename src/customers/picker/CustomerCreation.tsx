@@ -47,7 +47,10 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
       if (isShown.current) onCreated(customer);
     } catch (failure) {
       const { status } = failedAnswer(failure);
-      const message = status === 409 ? customerTranslate(DUPLICATE_CUSTOMER_MESSAGE) : refusalText(failure, customerTranslate("Creation client impossible"));
+      const message =
+        status === 409
+          ? customerTranslate(DUPLICATE_CUSTOMER_MESSAGE)
+          : refusalText(failure, customerTranslate("Creation client impossible"));
       setError(message);
       notify(message, "error");
     } finally {
@@ -68,7 +71,11 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
     <div className="flex flex-col gap-2">
       <div className="flex items-center justify-between gap-2">
         <h3 className="font-semibold text-main">{customerTranslate("Nouveau client")}</h3>
-        <button type="button" onClick={onBack} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3")}>
+        <button
+          type="button"
+          onClick={onBack}
+          className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3")}
+        >
           {customerTranslate("Retour")}
         </button>
       </div>
@@ -79,7 +86,12 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
       </div>
       <AddressFields draft={draft} onChange={onChange} inputClassName={input} />
       <label className="flex min-h-11 items-center gap-3 text-sm text-muted">
-        <input type="checkbox" checked={draft.consentGiven} onChange={(event) => onChange({ consentGiven: event.target.checked })} className="size-5 shrink-0" />
+        <input
+          type="checkbox"
+          checked={draft.consentGiven}
+          onChange={(event) => onChange({ consentGiven: event.target.checked })}
+          className="size-5 shrink-0"
+        />
         {customerTranslate("Consentement marketing/fidelite facultatif. Non requis pour rattacher la commande.")}
       </label>
       {error && (

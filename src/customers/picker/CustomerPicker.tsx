@@ -15,7 +15,11 @@ export interface CustomerPickerProps {
 /** The customer chooser with the till's server, toasts and address suggestions. */
 export function CustomerPicker(props: CustomerPickerProps) {
   return (
-    <CustomerApiClientProvider client={customerApiAdapter} notify={customerNotify} suggestAddress={fetchAddressSuggestions}>
+    <CustomerApiClientProvider
+      client={customerApiAdapter}
+      notify={customerNotify}
+      suggestAddress={fetchAddressSuggestions}
+    >
       <CustomerSelect {...props} />
     </CustomerApiClientProvider>
   );

@@ -47,7 +47,13 @@ export function CustomerSearch({ text, onTextChange, onPick, onCreate, onClose, 
           className={cn("ps-10", ownDirection, isCompact ? "h-11" : "h-12 text-base")}
         />
         {onClose && (
-          <button type="button" aria-label={customerTranslate("Fermer")} title={customerTranslate("Fermer")} onClick={onClose} className={ds.iconButton}>
+          <button
+            type="button"
+            aria-label={customerTranslate("Fermer")}
+            title={customerTranslate("Fermer")}
+            onClick={onClose}
+            className={ds.iconButton}
+          >
             <X aria-hidden size={20} />
           </button>
         )}
@@ -112,7 +118,9 @@ function CustomerRow({ customer, onPick }: { customer: Customer; onPick: (custom
           </span>
         )}
       </span>
-      <span className="shrink-0 text-sm text-muted tabular-nums">{customerTranslate("{{p0}} cmd", { p0: customer.orderCount })}</span>
+      <span className="shrink-0 text-sm text-muted tabular-nums">
+        {customerTranslate("{{p0}} cmd", { p0: customer.orderCount })}
+      </span>
     </button>
   );
 }

@@ -38,16 +38,39 @@ export function CustomerSelect({ customer, onChange, size = "default", autoOpen 
       setDraft((current) => ({ ...current, name }));
       setFace("create");
     };
-    return <CustomerSearch text={text} onTextChange={setText} onPick={choose} onCreate={create} onClose={autoOpen ? undefined : reset} size={size} />;
+    return (
+      <CustomerSearch
+        text={text}
+        onTextChange={setText}
+        onPick={choose}
+        onCreate={create}
+        onClose={autoOpen ? undefined : reset}
+        size={size}
+      />
+    );
   }
   if (face === "create") {
-    return <CustomerCreation draft={draft} onChange={(changes) => setDraft((current) => ({ ...current, ...changes }))} onCreated={choose} onBack={() => setFace("search")} size={size} />;
+    return (
+      <CustomerCreation
+        draft={draft}
+        onChange={(changes) => setDraft((current) => ({ ...current, ...changes }))}
+        onCreated={choose}
+        onBack={() => setFace("search")}
+        size={size}
+      />
+    );
   }
   return (
     <button
       type="button"
       onClick={() => setFace("search")}
-      className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "w-full justify-start px-3", size === "compact" ? "h-11 text-sm" : "h-12")}
+      className={cn(
+        ds.button.base,
+        ds.button.secondary,
+        ds.focusRing,
+        "w-full justify-start px-3",
+        size === "compact" ? "h-11 text-sm" : "h-12",
+      )}
     >
       <User aria-hidden size={18} className="shrink-0 text-muted" />
       {customerTranslate("Attribuer a un client (optionnel)")}
@@ -55,10 +78,23 @@ export function CustomerSelect({ customer, onChange, size = "default", autoOpen 
   );
 }
 
-function ChosenCustomer({ customer, size, onRemove }: { customer: CustomerRef; size: "default" | "compact"; onRemove: () => void }) {
+function ChosenCustomer({
+  customer,
+  size,
+  onRemove,
+}: {
+  customer: CustomerRef;
+  size: "default" | "compact";
+  onRemove: () => void;
+}) {
   const remove = customerTranslate("Retirer le client");
   return (
-    <div className={cn("flex items-center gap-3 rounded-md border border-border bg-surface-2 ps-3 pe-1", size === "compact" ? "min-h-12" : "min-h-16")}>
+    <div
+      className={cn(
+        "flex items-center gap-3 rounded-md border border-border bg-surface-2 ps-3 pe-1",
+        size === "compact" ? "min-h-12" : "min-h-16",
+      )}
+    >
       <User aria-hidden size={size === "compact" ? 18 : 22} className="shrink-0 text-action-text" />
       <span className="min-w-0 flex-1">
         <span className="block truncate font-semibold text-main">{customer.name}</span>

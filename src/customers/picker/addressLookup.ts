@@ -13,7 +13,9 @@ export interface DeliveryZone {
 export async function fetchAddressSuggestions(text: string): Promise<AddressSuggestion[]> {
   try {
     const { data } = await getClient().get<unknown>("/api/geocoding/suggest", { params: { q: text } });
-    return asList(asRecord(data).data).map(asRecord).flatMap((found) => (asText(found.label) ? [found as unknown as AddressSuggestion] : []));
+    return asList(asRecord(data).data)
+      .map(asRecord)
+      .flatMap((found) => (asText(found.label) ? [found as unknown as AddressSuggestion] : []));
   } catch (error) {
     reportError("geocoding:suggest", error);
     return [];
@@ -27,7 +29,9 @@ export async function matchDeliveryZone(address: string): Promise<{ zone: Delive
     const answer = asRecord(data);
     const zone = asRecord(answer.data);
     return {
-      zone: asText(zone.id) ? { id: String(zone.id), name: asText(zone.name) ?? "", deliveryFee: toNumber(zone.deliveryFee) } : null,
+      zone: asText(zone.id)
+        ? { id: String(zone.id), name: asText(zone.name) ?? "", deliveryFee: toNumber(zone.deliveryFee) }
+        : null,
       label: asText(asRecord(answer.geocoded).label) ?? null,
     };
   } catch (error) {

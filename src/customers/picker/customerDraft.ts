@@ -9,4 +9,13 @@ export interface CustomerDraft {
   consentGiven: boolean;
 }
 
-export const EMPTY_CUSTOMER_DRAFT: Readonly<CustomerDraft> = { name: "", phone: "", email: "", addressLine1: "", addressLine2: "", postalCode: "", city: "", consentGiven: false };
+export const EMPTY_CUSTOMER_DRAFT: Readonly<CustomerDraft> = {
+  name: "",
+  phone: "",
+  email: "",
+  addressLine1: "",
+  addressLine2: "",
+  postalCode: "",
+  city: "",
+  consentGiven: false,
+};

@@ -5,7 +5,14 @@ import { useStore } from "zustand";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { tr } from "@/i18n";
 import { tableStore } from "@/tables/store/tableStore";
-import { type ExternalBillMethod, NO_TABLE_TO_COLLECT, resolveBillTable, TABLES_TO_COLLECT_TITLE, unadoptedBills, unpaidBillOrders } from "@/tables/sync/externalBills";
+import {
+  type ExternalBillMethod,
+  NO_TABLE_TO_COLLECT,
+  resolveBillTable,
+  TABLES_TO_COLLECT_TITLE,
+  unadoptedBills,
+  unpaidBillOrders,
+} from "@/tables/sync/externalBills";
 import type { TableBill } from "@/tables/store/billData";
 import { adoptExternalBill } from "@/tables/sync/tableStatusSync";
 import { cn, ds, EmptyState, PageHeader, SegmentButton, SegmentedControl } from "@/ui/kit";
@@ -35,7 +42,9 @@ const CollectViewToggle = ({ view, onChange }: { view: CollectView; onChange: (v
 const Section = ({ title, view, children }: { title: string; view: CollectView; children: ReactNode }) => (
   <section className="flex flex-col gap-3">
     <h2 className="text-base font-semibold text-muted">{title}</h2>
-    <div className={view === "grid" ? "grid items-start gap-3 sm:grid-cols-2 xl:grid-cols-3" : "flex flex-col gap-2"}>{children}</div>
+    <div className={view === "grid" ? "grid items-start gap-3 sm:grid-cols-2 xl:grid-cols-3" : "flex flex-col gap-2"}>
+      {children}
+    </div>
   </section>
 );
 
@@ -53,12 +62,19 @@ export function TableBillsPage() {
   const own = useMemo(() => buildTablesToCollect(tables, sessions), [tables, sessions]);
   /** The orders of which the server may be slow to say so, or away: nobody pays them twice meanwhile. */
   const [paidIds, setPaidIds] = useState<readonly string[]>([]);
-  const external = useMemo(() => unadoptedBills(bills, tables, sessions).filter((bill) => unpaidBillOrders(bill).some(({ id }) => !paidIds.includes(id))), [bills, tables, sessions, paidIds]);
+  const external = useMemo(
+    () =>
+      unadoptedBills(bills, tables, sessions).filter((bill) =>
+        unpaidBillOrders(bill).some(({ id }) => !paidIds.includes(id)),
+      ),
+    [bills, tables, sessions, paidIds],
+  );
 
   const collect = async (bill: TableBill) => {
     // Its guests may have paid a part there.
     const openAt = unpaidBillOrders(bill).find((order) => order.openAt)?.openAt;
-    if (openAt) return setElsewhere({ ...openAt, covers: bill.covers, left: bill.remainingAmount, taken: bill.paidAmount });
+    if (openAt)
+      return setElsewhere({ ...openAt, covers: bill.covers, left: bill.remainingAmount, taken: bill.paidAmount });
     const table = resolveBillTable(bill, tables);
     if (!table) {
       setOpenBillId(bill.id);
@@ -90,7 +106,13 @@ export function TableBillsPage() {
         <PageHeader
           title={tr(TABLES_TO_COLLECT_TITLE)}
           leading={
-            <button type="button" aria-label={tr("Retour au plan de salle")} title={tr("Retour au plan de salle")} onClick={() => void navigate("/tables")} className={ds.iconButton}>
+            <button
+              type="button"
+              aria-label={tr("Retour au plan de salle")}
+              title={tr("Retour au plan de salle")}
+              onClick={() => void navigate("/tables")}
+              className={ds.iconButton}
+            >
               <ArrowLeft aria-hidden size={20} />
             </button>
           }
@@ -101,11 +123,18 @@ export function TableBillsPage() {
             {tr("Serveur injoignable : la liste peut être incomplète.")}
           </p>
         )}
-        {own.length + external.length === 0 && !error && <EmptyState icon={<ReceiptText size={36} />} title={tr(NO_TABLE_TO_COLLECT)} />}
+        {own.length + external.length === 0 && !error && (
+          <EmptyState icon={<ReceiptText size={36} />} title={tr(NO_TABLE_TO_COLLECT)} />
+        )}
         {own.length > 0 && (
           <Section title={tr("Tables de la caisse ({{p0}})", { p0: own.length })} view={view}>
             {own.map((table) => (
-              <CollectTableCard key={table.tableId} table={table} view={view} onCollect={() => void navigate(`/tables/${table.tableId}`)} />
+              <CollectTableCard
+                key={table.tableId}
+                table={table}
+                view={view}
+                onCollect={() => void navigate(`/tables/${table.tableId}`)}
+              />
             ))}
           </Section>
         )}

@@ -2,7 +2,12 @@ import { LoaderCircle } from "lucide-react";
 import { formatMoney, tr } from "@/i18n";
 import { useOpenPayment } from "@/payments/collect/openPayments";
 import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
-import { EXTERNAL_BILL_PAYMENT_METHODS, type ExternalBillMethod, externalBillSummary, isPartiallyPaid } from "@/tables/sync/externalBills";
+import {
+  EXTERNAL_BILL_PAYMENT_METHODS,
+  type ExternalBillMethod,
+  externalBillSummary,
+  isPartiallyPaid,
+} from "@/tables/sync/externalBills";
 import type { TableBill } from "@/tables/store/billData";
 import { cn, ds, POSButton } from "@/ui/kit";
 import type { CollectView } from "./tablesToCollect";
@@ -23,10 +28,24 @@ export interface WaiterBillCardProps {
 }
 
 /** A table of the waiters' app that asked for the bill. */
-export function WaiterBillCard({ bill, view, isOpen, isBusy, mayCollect, onCollect, onPay, onCancel }: WaiterBillCardProps) {
+export function WaiterBillCard({
+  bill,
+  view,
+  isOpen,
+  isBusy,
+  mayCollect,
+  onCollect,
+  onPay,
+  onCancel,
+}: WaiterBillCardProps) {
   const isCompact = view === "list" && !isOpen;
   const collect = mayCollect && (
-    <POSButton variant="action" disabled={isBusy} onClick={onCollect} className={cn("h-12 px-5 max-sm:w-full", !isCompact && "w-full")}>
+    <POSButton
+      variant="action"
+      disabled={isBusy}
+      onClick={onCollect}
+      className={cn("h-12 px-5 max-sm:w-full", !isCompact && "w-full")}
+    >
       {tr("Encaisser")}
     </POSButton>
   );
@@ -52,14 +71,23 @@ export function WaiterBillCard({ bill, view, isOpen, isBusy, mayCollect, onColle
         <>
           <WaiterBillLines bill={bill} />
           <BillHandoffList bill={bill} />
-          {isOpen ? <PaymentPanel remaining={bill.remainingAmount} isBusy={isBusy} onPay={onPay} onCancel={onCancel} /> : collect}
+          {isOpen ? (
+            <PaymentPanel remaining={bill.remainingAmount} isBusy={isBusy} onPay={onPay} onCancel={onCancel} />
+          ) : (
+            collect
+          )}
         </>
       )}
     </article>
   );
 }
 
-function PaymentPanel({ remaining, isBusy, onPay, onCancel }: { remaining: number; isBusy: boolean } & Pick<WaiterBillCardProps, "onPay" | "onCancel">) {
+function PaymentPanel({
+  remaining,
+  isBusy,
+  onPay,
+  onCancel,
+}: { remaining: number; isBusy: boolean } & Pick<WaiterBillCardProps, "onPay" | "onCancel">) {
   useOpenPayment();
   const offered = useOfferedMethods(METHODS);
   return (
@@ -69,7 +97,13 @@ function PaymentPanel({ remaining, isBusy, onPay, onCancel }: { remaining: numbe
       </p>
       <div className="grid grid-cols-3 gap-2">
         {EXTERNAL_BILL_PAYMENT_METHODS.filter(({ value }) => offered.includes(value)).map(({ value, label }) => (
-          <POSButton key={value} variant="secondary" disabled={isBusy} onClick={() => onPay(value)} className="h-auto min-h-12 px-2 text-sm leading-tight">
+          <POSButton
+            key={value}
+            variant="secondary"
+            disabled={isBusy}
+            onClick={() => onPay(value)}
+            className="h-auto min-h-12 px-2 text-sm leading-tight"
+          >
             {label()}
           </POSButton>
         ))}

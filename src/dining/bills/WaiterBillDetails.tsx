@@ -7,7 +7,13 @@ import { cn } from "@/ui/kit";
 export function WaiterBillLines({ bill }: { bill: TableBill }) {
   const lines = bill.orders
     .filter(({ status }) => status !== "CANCELLED")
-    .flatMap((order) => (order.items ?? []).map((item, index) => ({ key: item.id ?? `${order.id}-${index}`, item, isPaid: order.paymentStatus === "SUCCEEDED" })));
+    .flatMap((order) =>
+      (order.items ?? []).map((item, index) => ({
+        key: item.id ?? `${order.id}-${index}`,
+        item,
+        isPaid: order.paymentStatus === "SUCCEEDED",
+      })),
+    );
   if (lines.length === 0) return null;
   return (
     <ul className="flex flex-col gap-1 text-sm">
@@ -15,7 +21,9 @@ export function WaiterBillLines({ bill }: { bill: TableBill }) {
         <li key={key} className={cn("flex items-start gap-3", isPaid && "text-muted line-through")}>
           <span className="min-w-0 flex-1">
             {item.quantity}× {item.name}
-            {(item.options ?? []).length > 0 && <span className="block text-xs text-muted">{item.options?.join(" · ")}</span>}
+            {(item.options ?? []).length > 0 && (
+              <span className="block text-xs text-muted">{item.options?.join(" · ")}</span>
+            )}
           </span>
           <span className="tabular-nums">{formatMoney(item.unitPrice * item.quantity)}</span>
         </li>

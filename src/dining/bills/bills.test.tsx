@@ -30,7 +30,8 @@ beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
     extend: (app) => {
       app.addHook("preHandler", async ({ url, body }) => {
-        if (broken && url === CONFIRM && JSON.stringify(body).includes(broken)) throw Object.assign(new Error("no"), { statusCode: 400 });
+        if (broken && url === CONFIRM && JSON.stringify(body).includes(broken))
+          throw Object.assign(new Error("no"), { statusCode: 400 });
         if (url.startsWith(LIST)) listsRead += 1;
         if (!meanwhile || !url.startsWith(meanwhile.url)) return;
         const { act } = meanwhile;
@@ -39,7 +40,10 @@ beforeAll(async () => {
       });
       app.addHook("onSend", async ({ method, url }, _reply, answer: unknown) => {
         if (miscounted === 0 || method !== "GET" || !url.startsWith(LIST)) return answer;
-        return String(answer).replace(/"remainingAmount":([\d.]+)/g, (_field, amount) => `"remainingAmount":${Number(amount) - miscounted}`);
+        return String(answer).replace(
+          /"remainingAmount":([\d.]+)/g,
+          (_field, amount) => `"remainingAmount":${Number(amount) - miscounted}`,
+        );
       });
     },
   });
@@ -55,7 +59,14 @@ async function requestBill(table: object, orders: number): Promise<string[]> {
   const { id } = (await waiter("POST", "/api/waiter/bills", { covers: 2, ...table })).body.data.bill;
   const ids: string[] = [];
   for (let number = 0; number < orders; number += 1) {
-    ids.push((await waiter("POST", `/api/waiter/bills/${id}/orders`, { items: [{ productId: "frites", quantity: 1 }], idempotencyKey: `bill-${(keys += 1)}` })).body.order.id);
+    ids.push(
+      (
+        await waiter("POST", `/api/waiter/bills/${id}/orders`, {
+          items: [{ productId: "frites", quantity: 1 }],
+          idempotencyKey: `bill-${(keys += 1)}`,
+        })
+      ).body.order.id,
+    );
   }
   await waiter("POST", `/api/admin/table-bills/${id}/request`, {});
   return ids;
@@ -65,7 +76,13 @@ beforeEach(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   const { sessions } = backEnd.context;
   const account = sessions.accounts.get(COMPTOIR.id, "claire");
-  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
+  authStore
+    .getState()
+    .setAuth(
+      sessions.open(COMPTOIR.id, account),
+      { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id },
+      "",
+    );
   businessStore.getState().applyFeaturesUpdate({ sharedFloorPlan: true });
   await tableStore.getState().loadFloorPlanFromBackend();
   tableStore.setState({ sessions: {} });
@@ -91,7 +108,8 @@ const open = () =>
 
 it("pays a bill of which no plan has the table, and only what is left of it after a refusal", async () => {
   const orderIds = await requestBill({ tableName: "Péniche" }, 3);
-  const paid = () => orderIds.map((id) => kinds(backEnd.context.store).orders.get(COMPTOIR.id, id).paymentStatus === "SUCCEEDED");
+  const paid = () =>
+    orderIds.map((id) => kinds(backEnd.context.store).orders.get(COMPTOIR.id, id).paymentStatus === "SUCCEEDED");
   open();
   const card = within(await screen.findByRole("article", { name: "Addition Péniche" }));
   await userEvent.click(card.getByRole("button", { name: "Encaisser" }));
@@ -103,7 +121,9 @@ it("pays a bill of which no plan has the table, and only what is left of it afte
   broken = orderIds[1] ?? "";
   await waitFor(() => expect(card.getByRole("button", { name: "Espèces" }).hasAttribute("disabled")).toBe(false));
   await userEvent.click(card.getByRole("button", { name: "Espèces" }));
-  await waitFor(() => expect(messages()).toContain("Péniche : encaissement interrompu, 2 commande(s) restent à encaisser."));
+  await waitFor(() =>
+    expect(messages()).toContain("Péniche : encaissement interrompu, 2 commande(s) restent à encaisser."),
+  );
   expect(paid()).toEqual([true, false, false]);
   broken = "";
   await waitFor(() => expect(card.getByRole("button", { name: "Espèces" }).hasAttribute("disabled")).toBe(false));
@@ -118,7 +138,11 @@ it("offers no meal vouchers where the till takes none", async () => {
   open();
   const card = within(await screen.findByRole("article", { name: "Addition Quai" }));
   await userEvent.click(card.getByRole("button", { name: "Encaisser" }));
-  expect((await card.findAllByRole("button")).map(({ textContent }) => textContent)).toEqual(["Espèces", "Carte (TPE externe)", "Annuler"]);
+  expect((await card.findAllByRole("button")).map(({ textContent }) => textContent)).toEqual([
+    "Espèces",
+    "Carte (TPE externe)",
+    "Annuler",
+  ]);
   deviceSettingsStore.setState({ paymentMethods: { cash: true, card: true, mealVoucher: true, creditNote: true } });
   await card.findByRole("button", { name: "Ticket resto" });
   await userEvent.click(card.getByRole("button", { name: "Espèces" }));
@@ -129,22 +153,29 @@ it.each([
   // The list has what the orders cost: the discount comes off when the bill is opened.
   { additions: false, listed: "9,80 €" },
   { additions: true, listed: "7,80 €" },
-])("asks for a bill without a table what it costs with its discount (additions: $additions)", async ({ additions, listed }) => {
-  if (additions) backEnd.knowAdditions();
-  const orderIds = await requestBill({ tableName: "Barge" }, 2);
-  const owner = demoClient(backEnd);
-  const [bill] = (await owner("GET", "/api/admin/table-bills")).body.data.bills.filter(({ tableName }: { tableName: string }) => tableName === "Barge");
-  await owner("PATCH", `/api/waiter/bills/${bill.id}`, { discount: { type: "amount", value: 2 } });
-  open();
-  const card = within(await screen.findByRole("article", { name: "Addition Barge" }));
-  expect(card.getByText(listed)).toBeTruthy();
-  await userEvent.click(card.getByRole("button", { name: "Encaisser" }));
-  await waitFor(() => expect(card.getByText(/Moyen de paiement pour/).textContent).toContain("7,80"));
-  await userEvent.click(card.getByRole("button", { name: "Espèces" }));
-  await screen.findByText("Aucune table à encaisser");
-  const taken = kinds(backEnd.context.store).payments.list(COMPTOIR.id).filter(({ orderId }) => orderIds.includes(orderId));
-  expect(Math.round(taken.reduce((sum, { amount }) => sum + amount, 0) * 100)).toBe(780);
-});
+])(
+  "asks for a bill without a table what it costs with its discount (additions: $additions)",
+  async ({ additions, listed }) => {
+    if (additions) backEnd.knowAdditions();
+    const orderIds = await requestBill({ tableName: "Barge" }, 2);
+    const owner = demoClient(backEnd);
+    const [bill] = (await owner("GET", "/api/admin/table-bills")).body.data.bills.filter(
+      ({ tableName }: { tableName: string }) => tableName === "Barge",
+    );
+    await owner("PATCH", `/api/waiter/bills/${bill.id}`, { discount: { type: "amount", value: 2 } });
+    open();
+    const card = within(await screen.findByRole("article", { name: "Addition Barge" }));
+    expect(card.getByText(listed)).toBeTruthy();
+    await userEvent.click(card.getByRole("button", { name: "Encaisser" }));
+    await waitFor(() => expect(card.getByText(/Moyen de paiement pour/).textContent).toContain("7,80"));
+    await userEvent.click(card.getByRole("button", { name: "Espèces" }));
+    await screen.findByText("Aucune table à encaisser");
+    const taken = kinds(backEnd.context.store)
+      .payments.list(COMPTOIR.id)
+      .filter(({ orderId }) => orderIds.includes(orderId));
+    expect(Math.round(taken.reduce((sum, { amount }) => sum + amount, 0) * 100)).toBe(780);
+  },
+);
 
 it("asks for what a waiter sends while the guests are paying, and takes no money that a colleague has taken", async () => {
   await requestBill({ tableName: "Ponton" }, 1);
@@ -155,7 +186,8 @@ it("asks for what a waiter sends while the guests are paying, and takes no money
     await waitFor(() => expect(card().getByRole("button", { name }).hasAttribute("disabled")).toBe(false));
     await userEvent.click(card().getByRole("button", { name }));
   };
-  const isAsked = (sum: string) => waitFor(() => expect(card().getByText(/Moyen de paiement pour/).textContent).toContain(sum));
+  const isAsked = (sum: string) =>
+    waitFor(() => expect(card().getByText(/Moyen de paiement pour/).textContent).toContain(sum));
   await screen.findByRole("article", { name: "Addition Ponton" });
   await press("Encaisser");
   await isAsked("4,90");
@@ -163,7 +195,9 @@ it("asks for what a waiter sends while the guests are paying, and takes no money
   await waitFor(() => expect(listsRead).toBe(3));
   meanwhile = { url: LIST, act: () => requestBill({ tableName: "Ponton" }, 1) };
   await press("Espèces");
-  await waitFor(() => expect(messages()).toContain("Le montant a changé : 9,80 € au lieu de 4,90 €. Rien n’a été encaissé."));
+  await waitFor(() =>
+    expect(messages()).toContain("Le montant a changé : 9,80 € au lieu de 4,90 €. Rien n’a été encaissé."),
+  );
 
   await isAsked("9,80");
   meanwhile = { url: CONFIRM, act: () => requestBill({ tableName: "Ponton" }, 1) };
@@ -172,11 +206,20 @@ it("asks for what a waiter sends while the guests are paying, and takes no money
   await press("Encaisser");
   await isAsked("4,90");
 
-  const [bill] = (await demoClient(backEnd)("GET", LIST)).body.data.bills.filter(({ tableName }: { tableName: string }) => tableName === "Ponton");
-  meanwhile = { url: CONFIRM, act: () => demoClient(backEnd)("POST", CONFIRM, { orderId: bill.orders.at(-1).id, paymentMethod: "CASH" }) };
+  const [bill] = (await demoClient(backEnd)("GET", LIST)).body.data.bills.filter(
+    ({ tableName }: { tableName: string }) => tableName === "Ponton",
+  );
+  meanwhile = {
+    url: CONFIRM,
+    act: () => demoClient(backEnd)("POST", CONFIRM, { orderId: bill.orders.at(-1).id, paymentMethod: "CASH" }),
+  };
   notifStore.setState({ notifs: [] });
   await press("Espèces");
-  await waitFor(() => expect(messages()).toContain("Ponton vient d’être encaissée sur une autre caisse. Pris ici : 0,00 €. Rendez le reste au client."));
+  await waitFor(() =>
+    expect(messages()).toContain(
+      "Ponton vient d’être encaissée sur une autre caisse. Pris ici : 0,00 €. Rendez le reste au client.",
+    ),
+  );
   expect(messages()).not.toContain("Ponton encaissée");
   await screen.findByText("Aucune table à encaisser");
 });
@@ -190,7 +233,8 @@ it("asks for what the orders cost, whatever the server's list says is left of th
     await waitFor(() => expect(card.getByRole("button", { name }).hasAttribute("disabled")).toBe(false));
     await userEvent.click(card.getByRole("button", { name }));
   };
-  const isAsked = (sum: string) => waitFor(() => expect(card.getByText(/Moyen de paiement pour/).textContent).toContain(sum));
+  const isAsked = (sum: string) =>
+    waitFor(() => expect(card.getByText(/Moyen de paiement pour/).textContent).toContain(sum));
   await press("Encaisser");
   await isAsked("9,80");
   meanwhile = { url: LIST, act: () => requestBill({ tableName: "Jetée" }, 1) };
@@ -206,7 +250,10 @@ it("takes a bill onto its table, and pays it there", async () => {
   open();
   await userEvent.click(await screen.findByRole("button", { name: "Encaisser" }));
   expect(screen.getByRole("status").textContent).toBe("/tables/table-t4");
-  expect(tableStore.getState().sessions["table-t4"]).toMatchObject({ status: "bill_requested", items: [{ sent: true }] });
+  expect(tableStore.getState().sessions["table-t4"]).toMatchObject({
+    status: "bill_requested",
+    items: [{ sent: true }],
+  });
   cleanup();
   open();
   expect(await screen.findByRole("article", { name: "Table T4" })).toBeTruthy();
@@ -215,7 +262,8 @@ it("takes a bill onto its table, and pays it there", async () => {
 });
 
 it("lists who asked for the bill first, then who sits longest, and nobody who has paid", () => {
-  const table = (id: string) => ({ id, name: id, seats: 2, roomId: "r", x: 0, y: 0, width: 1, height: 1, shape: "rect" }) as const;
+  const table = (id: string) =>
+    ({ id, name: id, seats: 2, roomId: "r", x: 0, y: 0, width: 1, height: 1, shape: "rect" }) as const;
   const session = (fields: Partial<TableSession>, paidQuantity = 0): TableSession => ({
     tableId: "",
     couverts: 2,
@@ -231,5 +279,9 @@ it("lists who asked for the bill first, then who sits longest, and nobody who ha
     paid: session({}, 1),
   };
   const rows = buildTablesToCollect(["paid", "settledByAmount", "early", "late", "free"].map(table), sessions);
-  expect(rows.map(({ tableId, remaining }) => [tableId, remaining])).toEqual([["late", 10], ["early", 10], ["settledByAmount", 0]]);
+  expect(rows.map(({ tableId, remaining }) => [tableId, remaining])).toEqual([
+    ["late", 10],
+    ["early", 10],
+    ["settledByAmount", 0],
+  ]);
 });

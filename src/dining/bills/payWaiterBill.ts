@@ -28,10 +28,17 @@ const isPaid = ({ paymentStatus }: Order): boolean => paymentStatus === "SUCCEED
 async function pricedBill(shown: TableBill): Promise<PricedBill> {
   // A dish that the waiter has sent since the list was read would be on nobody's bill.
   const bill = (await fetchBillRequestedTableBills()).find(({ id }) => id === shown.id) ?? shown;
-  const orders = (await Promise.all(bill.orders.map(({ id }) => fetchOrder(id)))).filter(({ status }) => status !== "CANCELLED");
+  const orders = (await Promise.all(bill.orders.map(({ id }) => fetchOrder(id)))).filter(
+    ({ status }) => status !== "CANCELLED",
+  );
   const unpaid = orders.filter((order) => !isPaid(order));
   const discount = bill.discount ?? null;
-  if (unpaid.length > 0) await reapplyTablePricing({ tableId: "", discount, externalBillTerms: { [bill.id]: { discount } } }, unpaid, orders.filter(isPaid));
+  if (unpaid.length > 0)
+    await reapplyTablePricing(
+      { tableId: "", discount, externalBillTerms: { [bill.id]: { discount } } },
+      unpaid,
+      orders.filter(isPaid),
+    );
   const priced = await Promise.all(unpaid.map(({ id }) => fetchOrder(id).then(withDue)));
   return { orders: priced, due: dueOf(priced) };
 }
@@ -51,30 +58,62 @@ export async function priceWaiterBill(shown: TableBill): Promise<PricedBill | nu
 class PaidElsewhere extends Error {}
 
 /** Pays a bill of the waiters' app whose table is on no plan. Gives the orders of it when all of them are paid. `onChanged` hears what is left, when that is another sum than was shown. */
-export async function payWaiterBill(bill: TableBill, method: ExternalBillMethod, onChanged: (due: number) => void = () => undefined): Promise<string[] | null> {
+export async function payWaiterBill(
+  bill: TableBill,
+  method: ExternalBillMethod,
+  onChanged: (due: number) => void = () => undefined,
+): Promise<string[] | null> {
   if (trainingGuard()) return null;
   const priced = await priceWaiterBill(bill);
   if (priced === null) return null;
   const { orders, due } = priced;
   if (Math.abs(due - bill.remainingAmount) > 0.005) {
     onChanged(due);
-    toast(tr("Le montant a changé : {{p0}} au lieu de {{p1}}. Rien n’a été encaissé.", { p0: formatMoney(due), p1: formatMoney(bill.remainingAmount) }), "error");
+    toast(
+      tr("Le montant a changé : {{p0}} au lieu de {{p1}}. Rien n’a été encaissé.", {
+        p0: formatMoney(due),
+        p1: formatMoney(bill.remainingAmount),
+      }),
+      "error",
+    );
     return null;
   }
   const confirm = async (orderId: string, paidWith: ExternalBillMethod) => {
     const order = orders.find(({ id }) => id === orderId);
     // The kitchen had its ticket when the waiter sent the order, and the receipt is one for the whole table.
-    if (order && !(await ordersStore.getState().confirmOrder(order, paidWith, undefined, { printReceipt: false, printKitchen: false }))) throw new PaidElsewhere();
+    if (
+      order &&
+      !(await ordersStore
+        .getState()
+        .confirmOrder(order, paidWith, undefined, { printReceipt: false, printKitchen: false }))
+    )
+      throw new PaidElsewhere();
   };
-  const { confirmedIds, failedId, error } = await confirmExternalBillOrders(orders, { initiate: startCounterPayment, confirm }, method);
+  const { confirmedIds, failedId, error } = await confirmExternalBillOrders(
+    orders,
+    { initiate: startCounterPayment, confirm },
+    method,
+  );
   if (error instanceof PaidElsewhere) {
     const taken = dueOf(orders.filter(({ id }) => confirmedIds.includes(id)));
-    toast(tr("{{p0}} vient d’être encaissée sur une autre caisse. Pris ici : {{p1}}. Rendez le reste au client.", { p0: bill.tableName, p1: formatMoney(taken) }), "error");
+    toast(
+      tr("{{p0}} vient d’être encaissée sur une autre caisse. Pris ici : {{p1}}. Rendez le reste au client.", {
+        p0: bill.tableName,
+        p1: formatMoney(taken),
+      }),
+      "error",
+    );
     return null;
   }
   if (failedId) {
     onChanged(dueOf(orders.filter(({ id }) => !confirmedIds.includes(id))));
-    toast(tr("{{p0}} : encaissement interrompu, {{p1}} commande(s) restent à encaisser.", { p0: bill.tableName, p1: orders.length - confirmedIds.length }), "error");
+    toast(
+      tr("{{p0}} : encaissement interrompu, {{p1}} commande(s) restent à encaisser.", {
+        p0: bill.tableName,
+        p1: orders.length - confirmedIds.length,
+      }),
+      "error",
+    );
     return null;
   }
   toast(tr("{{p0}} encaissée", { p0: bill.tableName }), "success");

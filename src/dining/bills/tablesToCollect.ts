@@ -25,9 +25,23 @@ export function buildTablesToCollect(tables: readonly FloorTable[], sessions: Se
       const remaining = computeSessionTotals(session).remainingToPay;
       const itemCount = session.items.reduce((sum, line) => sum + Math.max(0, unpaidQuantity(line)), 0);
       if (remaining <= 0 && itemCount === 0) return [];
-      return [{ tableId: id, name, remaining, itemCount, covers: session.couverts, openedAt: session.openedAt, billRequested: session.status === "bill_requested" }];
+      return [
+        {
+          tableId: id,
+          name,
+          remaining,
+          itemCount,
+          covers: session.couverts,
+          openedAt: session.openedAt,
+          billRequested: session.status === "bill_requested",
+        },
+      ];
     })
-    .sort((a, b) => Number(b.billRequested) - Number(a.billRequested) || (a.openedAt < b.openedAt ? -1 : Number(a.openedAt > b.openedAt)));
+    .sort(
+      (a, b) =>
+        Number(b.billRequested) - Number(a.billRequested) ||
+        (a.openedAt < b.openedAt ? -1 : Number(a.openedAt > b.openedAt)),
+    );
 }
 
 export type CollectView = "list" | "grid";

@@ -16,7 +16,12 @@ interface FoundDue {
  * Who asked for the bill in the waiters' app, read again and again while the screen is shown. A server may count the tip
  * or a discount otherwise than its orders do: with `noteDue` a bill shows what is really taken for it, until it changes.
  */
-export function useBillRequestedBills(): { bills: readonly TableBill[]; error: boolean; refresh: () => Promise<void>; noteDue: (id: string, due: number) => void } {
+export function useBillRequestedBills(): {
+  bills: readonly TableBill[];
+  error: boolean;
+  refresh: () => Promise<void>;
+  noteDue: (id: string, due: number) => void;
+} {
   const [answer, setAnswer] = useState<{ bills: readonly TableBill[]; error: boolean }>({ bills: [], error: false });
   const ask = useRef(createQuestions());
   const found = useRef<FoundDue | null>(null);

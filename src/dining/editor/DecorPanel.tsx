@@ -1,4 +1,16 @@
-import { Armchair, BrickWall, DoorOpen, ImagePlus, Leaf, type LucideIcon, RectangleHorizontal, Spline, Trash2, Type, Wine } from "lucide-react";
+import {
+  Armchair,
+  BrickWall,
+  DoorOpen,
+  ImagePlus,
+  Leaf,
+  type LucideIcon,
+  RectangleHorizontal,
+  Spline,
+  Trash2,
+  Type,
+  Wine,
+} from "lucide-react";
 import type { ReactNode } from "react";
 import { tr } from "@/i18n";
 import type { DecorType } from "@/tables/store/floorData";
@@ -15,7 +27,14 @@ export interface DecorPanelProps {
   onClearBackground: () => void;
 }
 
-const ICONS: Readonly<Partial<Record<DecorType, LucideIcon>>> = { wall: BrickWall, window: RectangleHorizontal, door: DoorOpen, bar: Wine, plant: Leaf, text: Type };
+const ICONS: Readonly<Partial<Record<DecorType, LucideIcon>>> = {
+  wall: BrickWall,
+  window: RectangleHorizontal,
+  door: DoorOpen,
+  bar: Wine,
+  plant: Leaf,
+  text: Type,
+};
 
 const Section = ({ title, children }: { title: string; children: ReactNode }) => (
   <section>
@@ -24,24 +43,66 @@ const Section = ({ title, children }: { title: string; children: ReactNode }) =>
   </section>
 );
 
-const Entry = ({ icon: Icon, label, title, isWide = false, onClick }: { icon: LucideIcon; label: string; title?: string; isWide?: boolean; onClick: () => void }) => (
-  <button type="button" title={title} onClick={onClick} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "min-h-12 flex-col gap-1 px-2 py-2 text-sm", isWide && "col-span-2 flex-row")}>
+const Entry = ({
+  icon: Icon,
+  label,
+  title,
+  isWide = false,
+  onClick,
+}: {
+  icon: LucideIcon;
+  label: string;
+  title?: string;
+  isWide?: boolean;
+  onClick: () => void;
+}) => (
+  <button
+    type="button"
+    title={title}
+    onClick={onClick}
+    className={cn(
+      ds.button.base,
+      ds.button.secondary,
+      ds.focusRing,
+      "min-h-12 flex-col gap-1 px-2 py-2 text-sm",
+      isWide && "col-span-2 flex-row",
+    )}
+  >
     <Icon aria-hidden size={20} className="text-muted" />
     {label}
   </button>
 );
 
 /** What can be put into a room. */
-export function DecorPanel({ hasBackground, onAddTable, onDrawWall, onAddDecor, onImport, onClearBackground }: DecorPanelProps) {
+export function DecorPanel({
+  hasBackground,
+  onAddTable,
+  onDrawWall,
+  onAddDecor,
+  onImport,
+  onClearBackground,
+}: DecorPanelProps) {
   return (
     <div className="flex flex-col gap-5">
       <Section title={tr("Tables")}>
         <Entry icon={Armchair} label={tr("Nouvelle table")} isWide onClick={onAddTable} />
       </Section>
       <Section title={tr("Decor")}>
-        <Entry icon={Spline} label={tr("Tracer un mur")} title={tr("Tracer un mur point par point")} isWide onClick={onDrawWall} />
+        <Entry
+          icon={Spline}
+          label={tr("Tracer un mur")}
+          title={tr("Tracer un mur point par point")}
+          isWide
+          onClick={onDrawWall}
+        />
         {DECOR_LIBRARY.map(({ type, label }) => (
-          <Entry key={type} icon={ICONS[type] ?? Type} label={label()} title={tr("Ajouter {{p0}}", { p0: label() })} onClick={() => onAddDecor(type)} />
+          <Entry
+            key={type}
+            icon={ICONS[type] ?? Type}
+            label={label()}
+            title={tr("Ajouter {{p0}}", { p0: label() })}
+            onClick={() => onAddDecor(type)}
+          />
         ))}
       </Section>
       <Section title={tr("Plan d arriere-plan")}>

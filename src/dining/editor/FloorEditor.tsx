@@ -37,10 +37,18 @@ export interface FloorEditorProps {
   found: { table: FloorTable } | null;
 }
 
-const tool = "flex size-11 shrink-0 items-center justify-center rounded-md text-muted can-hover:text-main focus-visible:-outline-offset-2";
+const tool =
+  "flex size-11 shrink-0 items-center justify-center rounded-md text-muted can-hover:text-main focus-visible:-outline-offset-2";
 
 /** The plan of the dining room, to be changed. */
-export function FloorEditor({ reservationByTableId, billOf, activeZoneId, onZone, onAddRoom, found }: FloorEditorProps) {
+export function FloorEditor({
+  reservationByTableId,
+  billOf,
+  activeZoneId,
+  onZone,
+  onAddRoom,
+  found,
+}: FloorEditorProps) {
   const { rooms, tables, decor, sessions, currentRoomId, setCurrentRoom, renameRoom } = useStore(tableStore);
   const { pointer, entries, undo, redo } = useStore(floorPlanUndoStore);
   const { confirm, dialog: confirmDialog } = useConfirm();
@@ -81,9 +89,34 @@ export function FloorEditor({ reservationByTableId, billOf, activeZoneId, onZone
   const [item] = view.selectedDecors;
   const selectionBar = () => {
     const common = { onDuplicate: handlers.handleDuplicateSelection, onClose: clearSelection };
-    if (count > 1) return <SelectionBar {...common} count={count} hasSession={view.selectedHasSession} onRemove={handlers.handleRemoveSelection} />;
-    if (table) return <TableBar {...common} table={table} hasSession={view.selectedHasSession} onChange={(changes) => handlers.handleUpdateTable(table, changes)} onRemove={() => void handlers.handleRemoveTable(table)} />;
-    if (item) return <DecorBar {...common} item={item} onChange={(changes) => handlers.handleUpdateDecor(item, changes)} onRemove={() => handlers.handleRemoveDecor(item)} />;
+    if (count > 1)
+      return (
+        <SelectionBar
+          {...common}
+          count={count}
+          hasSession={view.selectedHasSession}
+          onRemove={handlers.handleRemoveSelection}
+        />
+      );
+    if (table)
+      return (
+        <TableBar
+          {...common}
+          table={table}
+          hasSession={view.selectedHasSession}
+          onChange={(changes) => handlers.handleUpdateTable(table, changes)}
+          onRemove={() => void handlers.handleRemoveTable(table)}
+        />
+      );
+    if (item)
+      return (
+        <DecorBar
+          {...common}
+          item={item}
+          onChange={(changes) => handlers.handleUpdateDecor(item, changes)}
+          onRemove={() => handlers.handleRemoveDecor(item)}
+        />
+      );
     return null;
   };
 
@@ -136,11 +169,23 @@ export function FloorEditor({ reservationByTableId, billOf, activeZoneId, onZone
           tools={
             room && (
               <>
-                <button type="button" title={tr("Renommer la salle")} aria-label={tr("Renommer la salle")} onClick={() => setRenaming(true)} className={tool}>
+                <button
+                  type="button"
+                  title={tr("Renommer la salle")}
+                  aria-label={tr("Renommer la salle")}
+                  onClick={() => setRenaming(true)}
+                  className={tool}
+                >
                   <Pencil aria-hidden size={16} />
                 </button>
                 {rooms.length > 1 && (
-                  <button type="button" title={tr("Supprimer la salle")} aria-label={tr("Supprimer la salle")} onClick={() => void handlers.handleRemoveRoom(room)} className={tool}>
+                  <button
+                    type="button"
+                    title={tr("Supprimer la salle")}
+                    aria-label={tr("Supprimer la salle")}
+                    onClick={() => void handlers.handleRemoveRoom(room)}
+                    className={tool}
+                  >
                     <Trash2 aria-hidden size={16} />
                   </button>
                 )}
@@ -155,10 +200,22 @@ export function FloorEditor({ reservationByTableId, billOf, activeZoneId, onZone
             onChoose={onZone}
             toolsOf={(each) => (
               <>
-                <button type="button" title={tr("Renommer la zone")} aria-label={`${tr("Renommer la zone")} ${each.name}`} onClick={() => void zones.renameZone(each)} className={tool}>
+                <button
+                  type="button"
+                  title={tr("Renommer la zone")}
+                  aria-label={`${tr("Renommer la zone")} ${each.name}`}
+                  onClick={() => void zones.renameZone(each)}
+                  className={tool}
+                >
                   <Pencil aria-hidden size={16} />
                 </button>
-                <button type="button" title={tr("Supprimer la zone")} aria-label={`${tr("Supprimer la zone")} ${each.name}`} onClick={() => void zones.removeZone(each)} className={tool}>
+                <button
+                  type="button"
+                  title={tr("Supprimer la zone")}
+                  aria-label={`${tr("Supprimer la zone")} ${each.name}`}
+                  onClick={() => void zones.removeZone(each)}
+                  className={tool}
+                >
                   <Trash2 aria-hidden size={16} />
                 </button>
               </>
@@ -167,14 +224,25 @@ export function FloorEditor({ reservationByTableId, billOf, activeZoneId, onZone
             <BarButton label={tr("Zone")} icon={<Plus aria-hidden size={16} />} onClick={() => void zones.addZone()} />
           </ZoneBar>
         )}
-        {room && <BackgroundBar room={room} tables={view.tablesInRoom} onImport={background.pickFile} onCrop={background.cropCurrent} onClear={handlers.handleClearBackground} />}
+        {room && (
+          <BackgroundBar
+            room={room}
+            tables={view.tablesInRoom}
+            onImport={background.pickFile}
+            onCrop={background.cropCurrent}
+            onClear={handlers.handleClearBackground}
+          />
+        )}
       </div>
       {/* The row is always there: the plan must not jump when something is selected. */}
       <div className="flex min-h-15 shrink-0 flex-col justify-center">
         {selectionBar() ?? (
           <p className="text-sm text-muted">
             {tr("Fond du plan : importe le plan de la salle puis place les tables dessus.")}
-            {room && !zone && (room.zones?.length ?? 0) > 0 && ` ${tr("Déplace une zone par son nom, redimensionne-la par ses coins.")}`}
+            {room &&
+              !zone &&
+              (room.zones?.length ?? 0) > 0 &&
+              ` ${tr("Déplace une zone par son nom, redimensionne-la par ses coins.")}`}
           </p>
         )}
       </div>

@@ -19,9 +19,11 @@ export const DECOR_LIBRARY: ReadonlyArray<{ type: DecorType; label: () => string
   { type: "text", label: () => tr("Etiquette") },
 ];
 
-export const hasLabel = ({ type }: Pick<FloorDecor, "type">): boolean => type === "bar" || type === "door" || type === "text";
+export const hasLabel = ({ type }: Pick<FloorDecor, "type">): boolean =>
+  type === "bar" || type === "door" || type === "text";
 
-export const kindWord = (type: DecorType): string => DECOR_LIBRARY.find((entry) => entry.type === type)?.label() ?? tr("Mur trace");
+export const kindWord = (type: DecorType): string =>
+  DECOR_LIBRARY.find((entry) => entry.type === type)?.label() ?? tr("Mur trace");
 
 /** What an edit calls it. */
 export const nameOfDecor = ({ label, type }: Pick<FloorDecor, "label" | "type">): string => label || kindWord(type);

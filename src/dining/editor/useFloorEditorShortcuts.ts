@@ -11,7 +11,14 @@ export interface EditorShortcuts {
 }
 
 /** The keys of the editor, for as long as it is open. */
-export function useFloorEditorShortcuts({ hasSelection, isDrawingWall, onRemove, onDuplicate, onUndo, onRedo }: EditorShortcuts): void {
+export function useFloorEditorShortcuts({
+  hasSelection,
+  isDrawingWall,
+  onRemove,
+  onDuplicate,
+  onUndo,
+  onRedo,
+}: EditorShortcuts): void {
   useEffect(() => {
     const actionOf = ({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): (() => void) | undefined => {
       if (key === "Delete" || key === "Backspace") return hasSelection && !isDrawingWall ? onRemove : undefined;

@@ -7,7 +7,18 @@ import type { DecorType, FloorDecor, FloorRoom, FloorTable } from "@/tables/stor
 import { tableStore } from "@/tables/store/tableStore";
 import type { Confirm, Prompt } from "@/ui/dialogs";
 import { nameOfDecor } from "./editorCatalogue";
-import { decorOf, moveItem, moveItems, pushAdded, removalOf, removeSelection, removeTables, tableOf, updateDecor, updateTable } from "./history/edits";
+import {
+  decorOf,
+  moveItem,
+  moveItems,
+  pushAdded,
+  removalOf,
+  removeSelection,
+  removeTables,
+  tableOf,
+  updateDecor,
+  updateTable,
+} from "./history/edits";
 import type { UndoToast } from "./history/useUndoToast";
 import { afterTap, NOTHING, type Selection, useIsNewRoom } from "./useSelection";
 
@@ -27,13 +38,19 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
   // What nobody sees any more must not be deleted from here.
   if (isNewRoom && chosen !== NOTHING) setSelection(NOTHING);
   // An id changes when the server answers: what is selected stays selected.
-  const selection: Selection = { tableIds: chosen.tableIds.map(store().currentFloorId), decorIds: chosen.decorIds.map(store().currentFloorId) };
+  const selection: Selection = {
+    tableIds: chosen.tableIds.map(store().currentFloorId),
+    decorIds: chosen.decorIds.map(store().currentFloorId),
+  };
 
   const selectNew = (kind: keyof Selection, id: string) => {
     setSelection({ ...NOTHING, [kind]: [id] });
     highlight(id);
   };
-  const selectedItems = () => ({ tables: selection.tableIds.flatMap((id) => tableOf(id) ?? []), decor: selection.decorIds.flatMap((id) => decorOf(id) ?? []) });
+  const selectedItems = () => ({
+    tables: selection.tableIds.flatMap((id) => tableOf(id) ?? []),
+    decor: selection.decorIds.flatMap((id) => decorOf(id) ?? []),
+  });
 
   const addDecor = (decor: Parameters<ReturnType<typeof store>["addDecor"]>[0], label?: string) => {
     const id = store().addDecor(decor);
@@ -46,9 +63,12 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
   return {
     selection,
     clearSelection: () => setSelection(NOTHING),
-    handleTableClick: (table: FloorTable, isAdditive: boolean) => setSelection(afterTap(selection, "tableIds", table.id, isAdditive)),
-    handleDecorClick: (item: FloorDecor, isAdditive: boolean) => setSelection(afterTap(selection, "decorIds", item.id, isAdditive)),
-    handleSelectionChange: (tableIds: readonly string[], decorIds: readonly string[]) => setSelection({ tableIds, decorIds }),
+    handleTableClick: (table: FloorTable, isAdditive: boolean) =>
+      setSelection(afterTap(selection, "tableIds", table.id, isAdditive)),
+    handleDecorClick: (item: FloorDecor, isAdditive: boolean) =>
+      setSelection(afterTap(selection, "decorIds", item.id, isAdditive)),
+    handleSelectionChange: (tableIds: readonly string[], decorIds: readonly string[]) =>
+      setSelection({ tableIds, decorIds }),
 
     handleAddTable: async () => {
       if (!room) return;
@@ -59,14 +79,19 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
       ]);
       const name = values?.name?.trim();
       if (!name) return;
-      const id = store().addTable({ name, seats: Math.max(1, Math.trunc(Number(values?.seats)) || 4), roomId: room.id });
+      const id = store().addTable({
+        name,
+        seats: Math.max(1, Math.trunc(Number(values?.seats)) || 4),
+        roomId: room.id,
+      });
       const table = id === null ? undefined : tableOf(id);
       if (!table) return;
       pushAdded(tr("Ajouter {{p0}}", { p0: name }), { tables: [table], decor: [] });
       selectNew("tableIds", table.id);
     },
     handleAddDecor: (type: DecorType) => room && addDecor({ type, roomId: room.id }),
-    handleWallDrawn: (points: readonly Point[]) => room && addDecor({ type: "polywall", roomId: room.id, points }, tr("Ajouter mur trace")),
+    handleWallDrawn: (points: readonly Point[]) =>
+      room && addDecor({ type: "polywall", roomId: room.id, points }, tr("Ajouter mur trace")),
 
     handleMoveTable: (id: string, x: number, y: number) => moveItem("table", id, x, y),
     handleMoveDecor: (id: string, x: number, y: number) => moveItem("decor", id, x, y),
@@ -86,8 +111,12 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
       if (removeSelection(selectedItems())) setSelection(NOTHING);
     },
     handleRemoveTable: async (table: FloorTable) => {
-      if (!(await confirm(tr("Supprimer la table"), tr("Supprimer la table {{p0}} ?", { p0: table.name }), "danger"))) return;
-      const entry = removalOf(tr("Suppression {{p0}}", { p0: table.name }), { tables: [tableOf(table.id) ?? table], decor: [] });
+      if (!(await confirm(tr("Supprimer la table"), tr("Supprimer la table {{p0}} ?", { p0: table.name }), "danger")))
+        return;
+      const entry = removalOf(tr("Suppression {{p0}}", { p0: table.name }), {
+        tables: [tableOf(table.id) ?? table],
+        decor: [],
+      });
       if (!removeTables([table.id])) return;
       setSelection(NOTHING);
       showUndoWithHistory(tr("Table {{p0}} supprimee", { p0: table.name }), entry);
@@ -95,13 +124,20 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
     handleRemoveDecor: (item: FloorDecor) => {
       store().removeDecor(item.id);
       setSelection(NOTHING);
-      showUndoWithHistory(tr("Element supprime"), removalOf(tr("Suppression {{p0}}", { p0: nameOfDecor(item) }), { tables: [], decor: [item] }));
+      showUndoWithHistory(
+        tr("Element supprime"),
+        removalOf(tr("Suppression {{p0}}", { p0: nameOfDecor(item) }), { tables: [], decor: [item] }),
+      );
     },
 
     handleRemoveRoom: async (removed: FloorRoom) => {
       const before = store();
       const ownTables = () => store().tables.filter(({ roomId }) => roomId === store().currentFloorId(removed.id));
-      if (before.rooms.length <= 1 || !(await confirm(tr("Supprimer la salle"), deleteRoomConfirmText(ownTables().length), "danger"))) return;
+      if (
+        before.rooms.length <= 1 ||
+        !(await confirm(tr("Supprimer la salle"), deleteRoomConfirmText(ownTables().length), "danger"))
+      )
+        return;
       const id = store().currentFloorId(removed.id);
       const { rooms, decor, removeRoom, restoreRoom } = store();
       const index = rooms.findIndex((each) => each.id === id);

@@ -20,12 +20,17 @@ export function useZones(room: FloorRoom | undefined, prompt: Prompt, confirm: C
     [roomId],
   );
   const askName = async (title: string, defaultValue: string) => {
-    const values = await prompt(title, [{ key: "name", label: tr("Nom de la zone"), placeholder: tr("Terrasse, Lounge…"), defaultValue }]);
+    const values = await prompt(title, [
+      { key: "name", label: tr("Nom de la zone"), placeholder: tr("Terrasse, Lounge…"), defaultValue },
+    ]);
     return values?.name?.trim().slice(0, MAX_NAME) || null;
   };
 
   return {
-    changeZone: useCallback((zone: FloorZone) => change((zones) => zones.map((each) => (each.id === zone.id ? zone : each))), [change]),
+    changeZone: useCallback(
+      (zone: FloorZone) => change((zones) => zones.map((each) => (each.id === zone.id ? zone : each))),
+      [change],
+    ),
     addZone: async () => {
       const count = room?.zones?.length ?? 0;
       const name = await askName(tr("Nouvelle zone"), `Zone ${count + 1}`);
@@ -37,7 +42,8 @@ export function useZones(room: FloorRoom | undefined, prompt: Prompt, confirm: C
     },
     removeZone: async (zone: FloorZone) => {
       const message = tr("Supprimer la zone {{p0}} ? Les tables restent sur le plan complet.", { p0: zone.name });
-      if (await confirm(tr("Supprimer la zone"), message, "danger")) change((zones) => zones.filter(({ id }) => id !== zone.id));
+      if (await confirm(tr("Supprimer la zone"), message, "danger"))
+        change((zones) => zones.filter(({ id }) => id !== zone.id));
     },
   };
 }

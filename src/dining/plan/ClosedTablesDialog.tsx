@@ -32,7 +32,12 @@ export function ClosedTablesDialog({ onClose }: { onClose: () => void }) {
     <ModalShell title={tr("Historique des tables")} onClose={onClose} onEscape={onClose} maxWidth="max-w-2xl">
       <div className="flex flex-col gap-4">
         {history.length > 0 && (
-          <select aria-label={tr("Table")} value={name} onChange={(event) => setName(event.target.value)} className={cn(ds.select, "w-full sm:w-64")}>
+          <select
+            aria-label={tr("Table")}
+            value={name}
+            onChange={(event) => setName(event.target.value)}
+            className={cn(ds.select, "w-full sm:w-64")}
+          >
             <option value="">{tr("Toutes les tables")}</option>
             {names.map((each) => (
               <option key={each} value={each}>
@@ -48,12 +53,21 @@ export function ClosedTablesDialog({ onClose }: { onClose: () => void }) {
             <Figures closed={closed} />
             <ul className="divide-y divide-border">
               {closed.map((entry) => (
-                <li key={entry.id} className="flex min-h-12 flex-wrap items-center gap-x-4 gap-y-1 py-2 text-sm tabular-nums">
+                <li
+                  key={entry.id}
+                  className="flex min-h-12 flex-wrap items-center gap-x-4 gap-y-1 py-2 text-sm tabular-nums"
+                >
                   <span className="flex min-w-24 flex-1 items-center gap-1.5 font-semibold">
                     {entry.tableName}
                     {entry.closeReason === "forced" && (
-                      <span title={tr("Fermee manuellement — articles non payes potentiellement perdus")} className="text-warning">
-                        <TriangleAlert aria-label={tr("Fermee manuellement — articles non payes potentiellement perdus")} size={16} />
+                      <span
+                        title={tr("Fermee manuellement — articles non payes potentiellement perdus")}
+                        className="text-warning"
+                      >
+                        <TriangleAlert
+                          aria-label={tr("Fermee manuellement — articles non payes potentiellement perdus")}
+                          size={16}
+                        />
                       </span>
                     )}
                   </span>

@@ -60,13 +60,26 @@ export function NewRoomDialog({ roomCount, onCancel, onConfirm }: NewRoomDialogP
           <label htmlFor={`${id}name`} className={cn(ds.form.label, "mb-1.5 block")}>
             {tr("Nom de la salle")}
           </label>
-          <input ref={nameField} id={`${id}name`} value={name} maxLength={200} autoComplete="off" onChange={(event) => setName(event.target.value)} className={ds.form.input} />
+          <input
+            ref={nameField}
+            id={`${id}name`}
+            value={name}
+            maxLength={200}
+            autoComplete="off"
+            onChange={(event) => setName(event.target.value)}
+            className={ds.form.input}
+          />
         </div>
         <fieldset>
           <legend className={cn(ds.form.label, "mb-1.5")}>{tr("Disposition de depart")}</legend>
           <div className="grid grid-cols-2 gap-2">
             {ROOM_LAYOUT_CHOICES.map((choice) => (
-              <SegmentButton key={choice.kind ?? "none"} active={choice.kind === kind} onClick={() => setKind(choice.kind)} className="h-12 border border-border px-3 text-sm">
+              <SegmentButton
+                key={choice.kind ?? "none"}
+                active={choice.kind === kind}
+                onClick={() => setKind(choice.kind)}
+                className="h-12 border border-border px-3 text-sm"
+              >
                 {choice.label()}
               </SegmentButton>
             ))}
@@ -77,7 +90,15 @@ export function NewRoomDialog({ roomCount, onCancel, onConfirm }: NewRoomDialogP
             <label htmlFor={`${id}count`} className={cn(ds.form.label, "mb-1.5 block")}>
               {tr("Nombre de tables")}
             </label>
-            <input id={`${id}count`} type="number" inputMode="numeric" min={1} value={count} onChange={(event) => setCount(event.target.value)} className={ds.form.input} />
+            <input
+              id={`${id}count`}
+              type="number"
+              inputMode="numeric"
+              min={1}
+              value={count}
+              onChange={(event) => setCount(event.target.value)}
+              className={ds.form.input}
+            />
           </div>
         )}
       </form>

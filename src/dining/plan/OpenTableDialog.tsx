@@ -20,7 +20,9 @@ const step = cn(ds.button.base, ds.button.secondary, ds.focusRing, "size-16 shri
 /** How many sit down at a free table, and whether they are the guests it is kept for. */
 export function OpenTableDialog({ tableName, reservation, onCancel, onOpen }: OpenTableDialogProps) {
   const [covers, setCovers] = useState(reservation?.partySize ?? 2);
-  const [isSeated, setSeated] = useState(() => reservation !== undefined && isReservationDue(reservation, currentTime()));
+  const [isSeated, setSeated] = useState(
+    () => reservation !== undefined && isReservationDue(reservation, currentTime()),
+  );
   return (
     <ModalShell
       title={tr("Ouverture de table")}
@@ -55,14 +57,25 @@ export function OpenTableDialog({ tableName, reservation, onCancel, onOpen }: Op
         <div>
           <p className="mb-3 text-sm text-muted">{tr("Nombre de couverts")}</p>
           <div className="flex items-center gap-6">
-            <button type="button" aria-label={tr("Un couvert de moins")} disabled={covers <= 1} onClick={() => setCovers(covers - 1)} className={step}>
+            <button
+              type="button"
+              aria-label={tr("Un couvert de moins")}
+              disabled={covers <= 1}
+              onClick={() => setCovers(covers - 1)}
+              className={step}
+            >
               <Minus aria-hidden size={24} />
             </button>
             <p aria-live="polite" className="w-24">
               <span className="block font-display text-5xl font-bold tabular-nums">{covers}</span>
               <span className="text-sm text-muted">{coversWord(covers)}</span>
             </p>
-            <button type="button" aria-label={tr("Un couvert de plus")} onClick={() => setCovers(covers + 1)} className={step}>
+            <button
+              type="button"
+              aria-label={tr("Un couvert de plus")}
+              onClick={() => setCovers(covers + 1)}
+              className={step}
+            >
               <Plus aria-hidden size={24} />
             </button>
           </div>

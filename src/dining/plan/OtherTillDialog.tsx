@@ -49,7 +49,8 @@ export function OtherTillDialog({ table, query, onClose }: OtherTillDialogProps)
     >
       <div className="flex flex-col gap-4">
         <p>
-          {tr("Ouverte sur {{p0}}", { p0: deviceName || tr("l’autre caisse") })} · {trPlural(covers, "{{n}} couvert", "{{n}} couverts")}
+          {tr("Ouverte sur {{p0}}", { p0: deviceName || tr("l’autre caisse") })} ·{" "}
+          {trPlural(covers, "{{n}} couvert", "{{n}} couverts")}
         </p>
         <dl className="grid grid-cols-[1fr_auto] gap-y-1 rounded-md bg-surface-2 px-4 py-3 tabular-nums">
           {taken > 0 && (
@@ -61,7 +62,11 @@ export function OtherTillDialog({ table, query, onClose }: OtherTillDialogProps)
           <dt className="font-semibold">{tr("Reste à payer")}</dt>
           <dd className="text-end font-display text-xl font-bold">{formatMoney(left)}</dd>
         </dl>
-        <p className="text-sm text-muted">{tr("En la reprenant ici, vous continuez avec tout ce qui y est commandé et payé. L’autre caisse n’encaisse plus cette table.")}</p>
+        <p className="text-sm text-muted">
+          {tr(
+            "En la reprenant ici, vous continuez avec tout ce qui y est commandé et payé. L’autre caisse n’encaisse plus cette table.",
+          )}
+        </p>
       </div>
     </ModalShell>
   );

@@ -23,9 +23,37 @@ export interface PlanHeaderProps {
   onEdit?: () => void;
 }
 
-function Action({ icon, label, title = label, isOn = false, isMinor = false, onClick, children }: { icon: ReactNode; label: string; title?: string; isOn?: boolean; isMinor?: boolean; onClick: () => void; children?: ReactNode }) {
+function Action({
+  icon,
+  label,
+  title = label,
+  isOn = false,
+  isMinor = false,
+  onClick,
+  children,
+}: {
+  icon: ReactNode;
+  label: string;
+  title?: string;
+  isOn?: boolean;
+  isMinor?: boolean;
+  onClick: () => void;
+  children?: ReactNode;
+}) {
   return (
-    <button type="button" data-meaning={isOn} title={title} aria-label={children ? undefined : title} onClick={onClick} className={cn(ds.button.base, isOn ? ds.button.action : ds.button.secondary, ds.focusRing, "h-11 shrink-0 px-3 text-sm")}>
+    <button
+      type="button"
+      data-meaning={isOn}
+      title={title}
+      aria-label={children ? undefined : title}
+      onClick={onClick}
+      className={cn(
+        ds.button.base,
+        isOn ? ds.button.action : ds.button.secondary,
+        ds.focusRing,
+        "h-11 shrink-0 px-3 text-sm",
+      )}
+    >
       {icon}
       <span className={isMinor ? "max-2xl:hidden" : "max-xl:hidden"}>{label}</span>
       {children}
@@ -33,9 +61,25 @@ function Action({ icon, label, title = label, isOn = false, isMinor = false, onC
   );
 }
 
-export function PlanHeader({ summary, view, onView, onFind, toCollect, onCollect, onHistory, isEditing, onEdit }: PlanHeaderProps) {
+export function PlanHeader({
+  summary,
+  view,
+  onView,
+  onFind,
+  toCollect,
+  onCollect,
+  onHistory,
+  isEditing,
+  onEdit,
+}: PlanHeaderProps) {
   return (
-    <header className={cn("flex shrink-0 flex-wrap items-center gap-2 border-b border-border bg-surface px-4 py-2 sideways:flex-nowrap", !isEditing && "sideways:col-start-2 sideways:row-start-1 sideways:border-0 sideways:bg-background sideways:ps-0 sideways:pe-2 sideways:pb-0")}>
+    <header
+      className={cn(
+        "flex shrink-0 flex-wrap items-center gap-2 border-b border-border bg-surface px-4 py-2 sideways:flex-nowrap",
+        !isEditing &&
+          "sideways:col-start-2 sideways:row-start-1 sideways:border-0 sideways:bg-background sideways:ps-0 sideways:pe-2 sideways:pb-0",
+      )}
+    >
       <div className={cn("min-w-0 flex-1 basis-44", !isEditing && "sideways:sr-only")}>
         <h1 className={ds.text.pageTitle}>{tr("Plan de salle")}</h1>
         <p className={cn(ds.text.pageSubtitle, "tabular-nums sm:truncate")}>{summary}</p>
@@ -47,9 +91,22 @@ export function PlanHeader({ summary, view, onView, onFind, toCollect, onCollect
           <span className="rounded-sm bg-warning-solid px-1.5 text-varno-green-900 tabular-nums">{toCollect}</span>
         </Action>
       )}
-      <Action icon={<History aria-hidden size={18} />} label={tr("Tables fermées")} title={tr("Historique des tables")} isMinor onClick={onHistory} />
+      <Action
+        icon={<History aria-hidden size={18} />}
+        label={tr("Tables fermées")}
+        title={tr("Historique des tables")}
+        isMinor
+        onClick={onHistory}
+      />
       {!isEditing && <ViewModeToggle label={tr("Affichage des tables")} view={view} onChange={onView} />}
-      {onEdit && <Action icon={isEditing ? <Check aria-hidden size={18} /> : <Pencil aria-hidden size={18} />} label={editPlanLabel(isEditing)} isOn={isEditing} onClick={onEdit} />}
+      {onEdit && (
+        <Action
+          icon={isEditing ? <Check aria-hidden size={18} /> : <Pencil aria-hidden size={18} />}
+          label={editPlanLabel(isEditing)}
+          isOn={isEditing}
+          onClick={onEdit}
+        />
+      )}
     </header>
   );
 }

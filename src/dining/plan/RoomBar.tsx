@@ -28,14 +28,23 @@ export function RoomBar({ rooms, tables, currentRoomId, onChoose, onAdd, tools, 
           <span key={id} className="flex shrink-0 items-center">
             <SegmentButton active={isCurrent} onClick={() => onChoose(id)} className="h-11 px-4 text-sm">
               {name}
-              <span className={cn("rounded-sm px-1.5 text-xs tabular-nums", isCurrent ? "bg-black/15" : "bg-surface-2")}>{tables.filter(({ roomId }) => roomId === id).length}</span>
+              <span
+                className={cn("rounded-sm px-1.5 text-xs tabular-nums", isCurrent ? "bg-black/15" : "bg-surface-2")}
+              >
+                {tables.filter(({ roomId }) => roomId === id).length}
+              </span>
             </SegmentButton>
             {isCurrent && tools}
           </span>
         );
       })}
       {onAdd && (
-        <SegmentButton title={tr("Ajouter une salle")} aria-pressed={undefined} onClick={onAdd} className="h-11 px-3 text-sm">
+        <SegmentButton
+          title={tr("Ajouter une salle")}
+          aria-pressed={undefined}
+          onClick={onAdd}
+          className="h-11 px-3 text-sm"
+        >
           <Plus aria-hidden size={18} />
           {tr("Salle")}
         </SegmentButton>

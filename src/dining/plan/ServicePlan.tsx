@@ -24,7 +24,18 @@ export interface ServicePlanProps extends Omit<FloorCanvasProps, "focusRect" | "
 }
 
 /** The tables of one room during service: as a list, on the plan, or both. */
-export function ServicePlan({ view, rooms, tables, onRoom, onAddRoom, zone, onZone, rows, now, ...canvas }: ServicePlanProps) {
+export function ServicePlan({
+  view,
+  rooms,
+  tables,
+  onRoom,
+  onAddRoom,
+  zone,
+  onZone,
+  rows,
+  now,
+  ...canvas
+}: ServicePlanProps) {
   const { currentRoom, onTableClick } = canvas;
   const zones = currentRoom?.zones ?? [];
   const chooseById = (id: string) => {
@@ -34,7 +45,13 @@ export function ServicePlan({ view, rooms, tables, onRoom, onAddRoom, zone, onZo
   return (
     <>
       <div className="flex shrink-0 flex-wrap gap-2 px-4 pt-2 sideways:flex-nowrap sideways:px-2 sideways:*:shrink">
-        <RoomBar rooms={rooms} tables={tables} currentRoomId={currentRoom?.id} onChoose={onRoom} {...(onAddRoom ? { onAdd: onAddRoom } : {})} />
+        <RoomBar
+          rooms={rooms}
+          tables={tables}
+          currentRoomId={currentRoom?.id}
+          onChoose={onRoom}
+          {...(onAddRoom ? { onAdd: onAddRoom } : {})}
+        />
         {zones.length > 0 && <ZoneBar zones={zones} activeZoneId={zone?.id ?? null} onChoose={onZone} />}
       </div>
       {view === "list" ? (
@@ -46,7 +63,10 @@ export function ServicePlan({ view, rooms, tables, onRoom, onAddRoom, zone, onZo
       ) : (
         <div className="flex min-h-0 flex-1 gap-3 px-4 py-2 max-md:flex-col sideways:col-span-2 sideways:px-2 sideways:pb-0">
           {view === "both" && (
-            <section aria-label={tr("Liste des tables")} className="flex flex-col gap-1.5 overflow-y-auto p-1 max-md:max-h-2/5 md:w-80 md:shrink-0">
+            <section
+              aria-label={tr("Liste des tables")}
+              className="flex flex-col gap-1.5 overflow-y-auto p-1 max-md:max-h-2/5 md:w-80 md:shrink-0"
+            >
               <TableStatusList rows={rows} now={now} isCompact onPick={chooseById} />
             </section>
           )}

@@ -27,7 +27,15 @@ export function StatusLegend() {
   return (
     <>
       <ul className="hidden flex-wrap gap-x-3 gap-y-1 text-xs text-muted 2xl:flex">{entries()}</ul>
-      <button ref={button} type="button" title={title} aria-label={title} aria-expanded={isOpen} onClick={() => setOpen(!isOpen)} className={cn(ds.iconButton, "2xl:hidden")}>
+      <button
+        ref={button}
+        type="button"
+        title={title}
+        aria-label={title}
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+        className={cn(ds.iconButton, "2xl:hidden")}
+      >
         <Info aria-hidden size={20} />
       </button>
       {isOpen && (

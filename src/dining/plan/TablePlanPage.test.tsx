@@ -34,7 +34,18 @@ const reservations = () => kinds(backEnd.context.store).reservations;
 /** Guests for a table in so many minutes. */
 const expectGuests = (minutes: number, tableId: string) => {
   const date = new Date(Date.now() + minutes * 60_000).toISOString();
-  return reservations().create(COMPTOIR.id, { customerName: "Martin", customerPhone: null, customerEmail: null, date, partySize: 6, status: "CONFIRMED", source: "PHONE", notes: null, tableId, createdAt: date }).id;
+  return reservations().create(COMPTOIR.id, {
+    customerName: "Martin",
+    customerPhone: null,
+    customerEmail: null,
+    date,
+    partySize: 6,
+    status: "CONFIRMED",
+    source: "PHONE",
+    notes: null,
+    tableId,
+    createdAt: date,
+  }).id;
 };
 
 const Address = () => <output>{useLocation().pathname + useLocation().search}</output>;
@@ -113,10 +124,15 @@ it("finds a table of any room, and takes its guests to the payment", async () =>
 });
 
 it("shows a part of the room until another room is looked at", async () => {
-  tableStore.getState().updateRoom("salle", { zones: [{ id: "z", name: "Fenêtre", x: 0, y: 0, width: 150, height: 150 }] });
+  tableStore
+    .getState()
+    .updateRoom("salle", { zones: [{ id: "z", name: "Fenêtre", x: 0, y: 0, width: 150, height: 150 }] });
   open();
   fireEvent.click(screen.getByRole("button", { name: "Fenêtre" }));
-  expect([screen.queryByRole("button", { name: /^1\b/ }), screen.queryByRole("button", { name: /^9\b/ })]).toEqual([expect.anything(), null]);
+  expect([screen.queryByRole("button", { name: /^1\b/ }), screen.queryByRole("button", { name: /^9\b/ })]).toEqual([
+    expect.anything(),
+    null,
+  ]);
   fireEvent.click(screen.getByRole("button", { name: /^Terrasse/ }));
   fireEvent.click(screen.getByRole("button", { name: /^Salle\s*\d/ }));
   expect(screen.getByRole("button", { name: /^9\b/ })).toBeTruthy();
@@ -125,11 +141,18 @@ it("shows a part of the room until another room is looked at", async () => {
 it("takes over a table that a waiter serves with the app", async () => {
   const waiter = demoClient(backEnd, "lea");
   const { id } = (await waiter("POST", "/api/waiter/bills", { tableId: "table-5", covers: 3 })).body.data.bill;
-  await waiter("POST", `/api/waiter/bills/${id}/orders`, { items: [{ productId: "frites", quantity: 2 }], idempotencyKey: "plan-1" });
+  await waiter("POST", `/api/waiter/bills/${id}/orders`, {
+    items: [{ productId: "frites", quantity: 2 }],
+    idempotencyKey: "plan-1",
+  });
   open();
   fireEvent.click(await screen.findByRole("button", { name: /^5.*Occupée · Serveur.*3\/4/ }));
   await screen.findByText("/tables/table-5");
-  expect(tableStore.getState().sessions["table-5"]).toMatchObject({ couverts: 3, externalBillIds: [id], items: [{ quantity: 2 }] });
+  expect(tableStore.getState().sessions["table-5"]).toMatchObject({
+    couverts: 3,
+    externalBillIds: [id],
+    items: [{ quantity: 2 }],
+  });
 });
 
 it("opens no second bill for guests whom a colleague seats on another till while they are counted here", async () => {
@@ -138,9 +161,29 @@ it("opens no second bill for guests whom a colleague seats on another till while
   fireEvent.click(await screen.findByRole("button", { name: /^10\b/ }));
   const openedAt = new Date().toISOString();
   const session = { items: [], openedAt, couverts: 4, status: "open", tableId: "table-10", visitId: "visit" };
-  const table = { sessionId: "visit", joinedIds: [], tableId: "table-10", tableName: "10", revision: 1, status: "OPEN", covers: 4, openedAt, orderIds: [], taken: 0, left: 17.8, session };
+  const table = {
+    sessionId: "visit",
+    joinedIds: [],
+    tableId: "table-10",
+    tableName: "10",
+    revision: 1,
+    status: "OPEN",
+    covers: 4,
+    openedAt,
+    orderIds: [],
+    taken: 0,
+    left: 17.8,
+    session,
+  };
   const terrace = demoClient(backEnd, "lea", "terrace");
-  await terrace("PUT", "/api/admin/table-holds", { deviceId: "terrace", tables: [table], closed: [], known: [], givenUp: [], received: [] });
+  await terrace("PUT", "/api/admin/table-holds", {
+    deviceId: "terrace",
+    tables: [table],
+    closed: [],
+    known: [],
+    givenUp: [],
+    received: [],
+  });
   await act(readOtherTills);
   fireEvent.click(screen.getByRole("button", { name: "Ouvrir la table" }));
   await screen.findByText(/^Ouverte sur/);

@@ -74,11 +74,19 @@ export function TablePlanPage() {
   );
   const { opened, elsewhere, choose, find, cancel, confirm } = useTableOpening(takeOver, onOtherTill);
 
-  const { currentRoom, tablesInRoom, decorInRoom, occupiedCount, billCount } = useMemo(() => selectRoomView(rooms, currentRoomId, tables, decor, sessions), [rooms, currentRoomId, tables, decor, sessions]);
+  const { currentRoom, tablesInRoom, decorInRoom, occupiedCount, billCount } = useMemo(
+    () => selectRoomView(rooms, currentRoomId, tables, decor, sessions),
+    [rooms, currentRoomId, tables, decor, sessions],
+  );
   const [zone, showZone] = useActiveZone(currentRoom);
 
   const rows = useMemo(
-    () => buildTableStatusRows(zone ? itemsInRect(tablesInRoom, zone) : tablesInRoom, { sessions, reservationByTableId, history, billOf }, now),
+    () =>
+      buildTableStatusRows(
+        zone ? itemsInRect(tablesInRoom, zone) : tablesInRoom,
+        { sessions, reservationByTableId, history, billOf },
+        now,
+      ),
     [zone, tablesInRoom, sessions, reservationByTableId, history, billOf, now],
   );
 
@@ -97,14 +105,20 @@ export function TablePlanPage() {
   return (
     <div
       // Held sideways, a phone has one line for all the controls: the rooms, then the header's.
-      className={cn("flex h-full flex-col bg-background text-main", !isEditing && "sideways:grid sideways:grid-cols-[minmax(0,1fr)_auto] sideways:grid-rows-[auto_minmax(0,1fr)]")}
+      className={cn(
+        "flex h-full flex-col bg-background text-main",
+        !isEditing && "sideways:grid sideways:grid-cols-[minmax(0,1fr)_auto] sideways:grid-rows-[auto_minmax(0,1fr)]",
+      )}
     >
       <PlanHeader
         summary={roomSummaryText(occupiedCount, billCount, tablesInRoom.length)}
         view={view}
         onView={setView}
         onFind={isEditing ? (table) => setFound({ table }) : find}
-        toCollect={buildTablesToCollect(tables, sessions).length + unadoptedBills(bills.filter(isBillToCollect), tables, sessions).length}
+        toCollect={
+          buildTablesToCollect(tables, sessions).length +
+          unadoptedBills(bills.filter(isBillToCollect), tables, sessions).length
+        }
         onCollect={() => void navigate("/tables/bills")}
         onHistory={() => setHistoryShown(true)}
         isEditing={isEditing}
@@ -112,7 +126,17 @@ export function TablePlanPage() {
       />
       <TableRests />
       {isEditing ? (
-        <LazyPage component={floorEditor} props={{ reservationByTableId, billOf, activeZoneId: zone?.id ?? null, onZone: showZone, onAddRoom: () => setNewRoomShown(true), found }} />
+        <LazyPage
+          component={floorEditor}
+          props={{
+            reservationByTableId,
+            billOf,
+            activeZoneId: zone?.id ?? null,
+            onZone: showZone,
+            onAddRoom: () => setNewRoomShown(true),
+            found,
+          }}
+        />
       ) : (
         <ServicePlan
           view={view}
@@ -133,8 +157,22 @@ export function TablePlanPage() {
           onTableClick={choose}
         />
       )}
-      {isNewRoomShown && <NewRoomDialog roomCount={rooms.length} onCancel={() => setNewRoomShown(false)} onConfirm={handleNewRoomConfirm} />}
-      {opened && <OpenTableDialog key={opened.id} tableName={opened.name} reservation={reservationByTableId.get(opened.id)} onCancel={cancel} onOpen={confirm} />}
+      {isNewRoomShown && (
+        <NewRoomDialog
+          roomCount={rooms.length}
+          onCancel={() => setNewRoomShown(false)}
+          onConfirm={handleNewRoomConfirm}
+        />
+      )}
+      {opened && (
+        <OpenTableDialog
+          key={opened.id}
+          tableName={opened.name}
+          reservation={reservationByTableId.get(opened.id)}
+          onCancel={cancel}
+          onOpen={confirm}
+        />
+      )}
       {elsewhere && <OtherTillDialog {...elsewhere} onClose={cancel} />}
       {isHistoryShown && <ClosedTablesDialog onClose={() => setHistoryShown(false)} />}
     </div>

@@ -11,8 +11,13 @@ import { cn, ds, POSButton } from "@/ui/kit";
 function textOf({ rest }: KeptRest): string {
   if (!rest) return "";
   const money = restMoney(rest);
-  const dishes = rest.items.flatMap((line) => (unpaidQuantity(line) > 0 ? [`${unpaidQuantity(line)} × ${line.name}`] : []));
-  return [...(money > 0 ? [tr("{{p0}} encaissés ici", { p0: formatMoney(money) })] : []), ...(dishes.length > 0 ? [tr("jamais facturé : {{p0}}", { p0: dishes.join(", ") })] : [])].join(" · ");
+  const dishes = rest.items.flatMap((line) =>
+    unpaidQuantity(line) > 0 ? [`${unpaidQuantity(line)} × ${line.name}`] : [],
+  );
+  return [
+    ...(money > 0 ? [tr("{{p0}} encaissés ici", { p0: formatMoney(money) })] : []),
+    ...(dishes.length > 0 ? [tr("jamais facturé : {{p0}}", { p0: dishes.join(", ") })] : []),
+  ].join(" · ");
 }
 
 /** What was done here at tables that another till has closed since. It stays until somebody has settled it. */
@@ -26,17 +31,26 @@ export function TableRests() {
   };
   return (
     <>
-      {rests.filter(({ isOver }) => isOver).map((kept) => (
-        <div key={kept.id} role="alert" className={cn(ds.badge.warning, "mx-4 mt-2 flex flex-wrap items-center gap-3 rounded-md px-4 py-2 text-sm")}>
-          <TriangleAlert aria-hidden size={18} className="shrink-0" />
-          <p className="min-w-0 flex-1 basis-60">
-            <strong>{tr("La table {{p0}} a été encaissée sur l’autre caisse", { p0: bareTableName(kept.tableName) })}</strong> — {textOf(kept)}
-          </p>
-          <POSButton variant="secondary" onClick={() => void settle(kept)}>
-            {tr("C’est réglé")}
-          </POSButton>
-        </div>
-      ))}
+      {rests
+        .filter(({ isOver }) => isOver)
+        .map((kept) => (
+          <div
+            key={kept.id}
+            role="alert"
+            className={cn(ds.badge.warning, "mx-4 mt-2 flex flex-wrap items-center gap-3 rounded-md px-4 py-2 text-sm")}
+          >
+            <TriangleAlert aria-hidden size={18} className="shrink-0" />
+            <p className="min-w-0 flex-1 basis-60">
+              <strong>
+                {tr("La table {{p0}} a été encaissée sur l’autre caisse", { p0: bareTableName(kept.tableName) })}
+              </strong>{" "}
+              — {textOf(kept)}
+            </p>
+            <POSButton variant="secondary" onClick={() => void settle(kept)}>
+              {tr("C’est réglé")}
+            </POSButton>
+          </div>
+        ))}
       {dialog}
     </>
   );

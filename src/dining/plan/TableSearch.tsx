@@ -36,7 +36,11 @@ export function TableSearch({ onPick }: { onPick: (table: FloorTable) => void })
         <ul className="absolute inset-x-0 top-full z-30 mt-1 overflow-hidden rounded-md border border-border bg-surface shadow-float">
           {found.map((table) => (
             <li key={table.id}>
-              <button type="button" onClick={() => pick(table)} className="flex min-h-11 w-full items-center justify-between gap-3 px-3 text-start text-sm can-hover:bg-surface-2 active:bg-surface-2 focus-visible:-outline-offset-2">
+              <button
+                type="button"
+                onClick={() => pick(table)}
+                className="flex min-h-11 w-full items-center justify-between gap-3 px-3 text-start text-sm can-hover:bg-surface-2 active:bg-surface-2 focus-visible:-outline-offset-2"
+              >
                 <strong>{table.name}</strong>
                 <span className="truncate text-muted">{rooms.find(({ id }) => id === table.roomId)?.name}</span>
               </button>

@@ -20,14 +20,21 @@ const TONES: Readonly<Record<StatusTone, string>> = {
 };
 
 const NONE = "—";
-const openedText = ({ openedAt }: TableStatusRow, now: Date) => openedAt && `${tr("ouverte")} ${formatElapsed(openedAt, now)}`;
+const openedText = ({ openedAt }: TableStatusRow, now: Date) =>
+  openedAt && `${tr("ouverte")} ${formatElapsed(openedAt, now)}`;
 
-const Pill = ({ row, now }: { row: TableStatusRow; now: Date }) => <span className={cn(ds.badge.base, TONES[statusTone(row)], "max-w-full tabular-nums")}>{statusPillText(row, now)}</span>;
+const Pill = ({ row, now }: { row: TableStatusRow; now: Date }) => (
+  <span className={cn(ds.badge.base, TONES[statusTone(row)], "max-w-full tabular-nums")}>
+    {statusPillText(row, now)}
+  </span>
+);
 const seatsText = ({ couverts, seats }: TableStatusRow) => `${couverts ?? NONE}/${seats}`;
 const dueText = ({ remaining }: TableStatusRow) => (remaining > 0 ? formatAmount(remaining) : NONE);
 
-const row = "focus-halo w-full rounded-md border border-border bg-surface text-start transition-colors can-hover:bg-surface-2 active:bg-surface-2";
-const columns = "grid grid-cols-[minmax(4rem,1fr)_minmax(11rem,1.6fr)_4.5rem_4rem_minmax(7rem,2fr)_6rem] items-center gap-3 px-4";
+const row =
+  "focus-halo w-full rounded-md border border-border bg-surface text-start transition-colors can-hover:bg-surface-2 active:bg-surface-2";
+const columns =
+  "grid grid-cols-[minmax(4rem,1fr)_minmax(11rem,1.6fr)_4.5rem_4rem_minmax(7rem,2fr)_6rem] items-center gap-3 px-4";
 const NO_ROOM_FOR_COLUMNS = "(width < 48rem)";
 
 const sinceText = (table: TableStatusRow, now: Date) => openedText(table, now) ?? table.reservationLabel;
@@ -40,7 +47,11 @@ interface RowProps {
 
 function FullRow({ row: table, now, onPick }: RowProps) {
   return (
-    <button type="button" onClick={() => onPick(table.id)} className={cn(row, columns, "min-h-14 py-2 text-sm tabular-nums")}>
+    <button
+      type="button"
+      onClick={() => onPick(table.id)}
+      className={cn(row, columns, "min-h-14 py-2 text-sm tabular-nums")}
+    >
       <span className="font-display text-lg font-bold">{table.name}</span>
       <span className="min-w-0">
         <Pill row={table} now={now} />
@@ -62,7 +73,11 @@ function openingText(table: TableStatusRow, now: Date, isAlone: boolean): string
 function CompactRow({ row: table, now, isAlone, onPick }: RowProps & { isAlone: boolean }) {
   const opened = openingText(table, now, isAlone);
   return (
-    <button type="button" onClick={() => onPick(table.id)} className={cn(row, "flex min-h-14 items-center gap-2 px-3 py-2 text-sm tabular-nums")}>
+    <button
+      type="button"
+      onClick={() => onPick(table.id)}
+      className={cn(row, "flex min-h-14 items-center gap-2 px-3 py-2 text-sm tabular-nums")}
+    >
       <span className="min-w-0 flex-1">
         <span className="flex flex-wrap items-center gap-x-2 gap-y-1">
           <span className="font-display text-base font-bold">{table.name}</span>
@@ -79,7 +94,10 @@ function CompactRow({ row: table, now, isAlone, onPick }: RowProps & { isAlone: 
 export function TableStatusList({ rows, now, isCompact = false, onPick }: TableStatusListProps) {
   const isNarrow = useMediaQuery(NO_ROOM_FOR_COLUMNS);
   if (rows.length === 0) return <EmptyState title={tr("Aucune table dans cette salle.")} />;
-  if (isCompact || isNarrow) return rows.map((table) => <CompactRow key={table.id} row={table} now={now} isAlone={!isCompact} onPick={onPick} />);
+  if (isCompact || isNarrow)
+    return rows.map((table) => (
+      <CompactRow key={table.id} row={table} now={now} isAlone={!isCompact} onPick={onPick} />
+    ));
   return (
     <>
       <div aria-hidden className={cn(ds.text.eyebrow, columns)}>

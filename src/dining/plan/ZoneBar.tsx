@@ -22,7 +22,11 @@ export function ZoneBar({ zones, activeZoneId, onChoose, toolsOf, children }: Zo
       </SegmentButton>
       {zones.map((zone) => (
         <span key={zone.id} className="flex shrink-0 items-center">
-          <SegmentButton active={zone.id === activeZoneId} onClick={() => onChoose(zone.id)} className="h-11 px-4 text-sm">
+          <SegmentButton
+            active={zone.id === activeZoneId}
+            onClick={() => onChoose(zone.id)}
+            className="h-11 px-4 text-sm"
+          >
             {zone.name}
           </SegmentButton>
           {toolsOf?.(zone)}

@@ -7,10 +7,45 @@ import { buildTableStatusRows, statusPillText, statusTone, type StatusSources } 
 
 const now = new Date("2026-06-15T18:00:00.000Z");
 const ago = (minutes: number) => new Date(now.getTime() - minutes * 60_000).toISOString();
-const table = (name: string): FloorTable => ({ id: name, name, seats: 4, roomId: "r", x: 0, y: 0, width: 110, height: 110, shape: "rect" });
-const session = (tableId: string, minutes: number, more: Partial<TableSession> = {}): TableSession => ({ tableId, couverts: 2, items: [], openedAt: ago(minutes), status: "open", ...more });
-const line = (price: number, quantity: number, paidQuantity: number) => ({ id: "l", menuItemId: "m", name: "Plat", price, quantity, paidQuantity, sent: true });
-const reservation = (id: string, time: string, tableId: string | null = "T3"): Reservation => ({ id, customerName: "Martin", date: "2026-06-15", time, partySize: 4, status: "CONFIRMED", source: "PHONE", tableId, createdAt: "" });
+const table = (name: string): FloorTable => ({
+  id: name,
+  name,
+  seats: 4,
+  roomId: "r",
+  x: 0,
+  y: 0,
+  width: 110,
+  height: 110,
+  shape: "rect",
+});
+const session = (tableId: string, minutes: number, more: Partial<TableSession> = {}): TableSession => ({
+  tableId,
+  couverts: 2,
+  items: [],
+  openedAt: ago(minutes),
+  status: "open",
+  ...more,
+});
+const line = (price: number, quantity: number, paidQuantity: number) => ({
+  id: "l",
+  menuItemId: "m",
+  name: "Plat",
+  price,
+  quantity,
+  paidQuantity,
+  sent: true,
+});
+const reservation = (id: string, time: string, tableId: string | null = "T3"): Reservation => ({
+  id,
+  customerName: "Martin",
+  date: "2026-06-15",
+  time,
+  partySize: 4,
+  status: "CONFIRMED",
+  source: "PHONE",
+  tableId,
+  createdAt: "",
+});
 
 const sources: StatusSources = {
   sessions: {
@@ -20,10 +55,35 @@ const sources: StatusSources = {
   },
   reservationByTableId: new Map([["T3", reservation("1", "20:30")]]),
   history: [
-    { id: "1", tableId: "T1", tableName: "T1", couverts: 2, openedAt: ago(90), closedAt: ago(30), closeReason: "paid", itemCount: 1, revenue: 5 },
-    { id: "2", tableId: "T1", tableName: "T1", couverts: 2, openedAt: ago(190), closedAt: ago(130), closeReason: "paid", itemCount: 1, revenue: 5 },
+    {
+      id: "1",
+      tableId: "T1",
+      tableName: "T1",
+      couverts: 2,
+      openedAt: ago(90),
+      closedAt: ago(30),
+      closeReason: "paid",
+      itemCount: 1,
+      revenue: 5,
+    },
+    {
+      id: "2",
+      tableId: "T1",
+      tableName: "T1",
+      couverts: 2,
+      openedAt: ago(190),
+      closedAt: ago(130),
+      closeReason: "paid",
+      itemCount: 1,
+      revenue: 5,
+    },
   ],
-  billOf: ({ id }) => (id === "T4" ? { status: "BILL_REQUESTED", covers: 3, remainingAmount: 42, billRequestedAt: ago(12) } : id === "T5" ? { status: "OPEN", covers: 1, remainingAmount: 0 } : null),
+  billOf: ({ id }) =>
+    id === "T4"
+      ? { status: "BILL_REQUESTED", covers: 3, remainingAmount: 42, billRequestedAt: ago(12) }
+      : id === "T5"
+        ? { status: "OPEN", covers: 1, remainingAmount: 0 }
+        : null,
 };
 
 it("lists the tables by who waits, each with how long", () => {
@@ -43,12 +103,22 @@ it("lists the tables by who waits, each with how long", () => {
   expect(rows[5]?.reservationLabel).toBe("20:30 · 4 pers. · Martin");
   // Its guests have paid, and the server has not answered yet.
   const paid = { T2: session("T2", 89, { items: [line(10.05, 3, 1)], booking: { orders: [] } }) };
-  expect(buildTableStatusRows([table("T2")], { ...sources, sessions: paid }, now)).toMatchObject([{ status: "occupied", remaining: 0 }]);
+  expect(buildTableStatusRows([table("T2")], { ...sources, sessions: paid }, now)).toMatchObject([
+    { status: "occupied", remaining: 0 },
+  ]);
 });
 
 it("names the reservation that a table is kept for next, and tells its guests from those who come before", () => {
   const at = (time: string) => new Date(toReservationTimestamp("2026-06-15", time));
   const list = [reservation("noon", "12:00"), reservation("evening", "20:30"), reservation("nowhere", "20:30", null)];
-  expect(["12:30", "14:30", "23:59"].map((time) => reservationsByTable(list, at(time)).get("T3")?.id)).toEqual(["noon", "evening", "noon"]);
-  expect(["12:00", "19:29", "19:30", "22:30", "22:31"].map((time) => isReservationDue(reservation("evening", "20:30"), at(time)))).toEqual([false, false, true, true, false]);
+  expect(["12:30", "14:30", "23:59"].map((time) => reservationsByTable(list, at(time)).get("T3")?.id)).toEqual([
+    "noon",
+    "evening",
+    "noon",
+  ]);
+  expect(
+    ["12:00", "19:29", "19:30", "22:30", "22:31"].map((time) =>
+      isReservationDue(reservation("evening", "20:30"), at(time)),
+    ),
+  ).toEqual([false, false, true, true, false]);
 });

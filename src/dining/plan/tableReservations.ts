@@ -6,7 +6,8 @@ const EARLY_MS = 60 * MINUTE_MS;
 const LATE_MS = 120 * MINUTE_MS;
 
 /** How long until the reservation; negative once its time has passed. */
-const waitMs = ({ date, time }: Reservation, now: Date) => new Date(toReservationTimestamp(date, time)).getTime() - now.getTime();
+const waitMs = ({ date, time }: Reservation, now: Date) =>
+  new Date(toReservationTimestamp(date, time)).getTime() - now.getTime();
 
 /** Of each table the reservation that it is kept for next; one of the day that nobody came for only when there is no other. */
 export function reservationsByTable(reservations: readonly Reservation[], now: Date): Map<string, Reservation> {

@@ -52,7 +52,9 @@ function sessionPart(session: TableSession, now: Date): Omit<TableStatusRow, "id
     couverts: session.couverts,
     itemCount: session.items.reduce((sum, line) => sum + line.quantity - line.paidQuantity, 0),
     // With a `booking` the guests have paid, and only the server has not heard of it yet.
-    remaining: session.booking ? 0 : round2(session.items.reduce((sum, line) => sum + line.price * (line.quantity - line.paidQuantity), 0)),
+    remaining: session.booking
+      ? 0
+      : round2(session.items.reduce((sum, line) => sum + line.price * (line.quantity - line.paidQuantity), 0)),
     openedAt: session.openedAt,
     statusSince: statusSince(session, overdue),
   };
@@ -66,7 +68,11 @@ export interface StatusSources {
 }
 
 /** The tables in the order in which they want somebody: first those that wait to pay. */
-export function buildTableStatusRows(tables: readonly FloorTable[], { sessions, reservationByTableId, history, billOf }: StatusSources, now: Date): TableStatusRow[] {
+export function buildTableStatusRows(
+  tables: readonly FloorTable[],
+  { sessions, reservationByTableId, history, billOf }: StatusSources,
+  now: Date,
+): TableStatusRow[] {
   const closings = lastClosings(history);
   const rowOf = (table: FloorTable): TableStatusRow => {
     const { id, name, seats } = table;
@@ -83,7 +89,9 @@ export function buildTableStatusRows(tables: readonly FloorTable[], { sessions, 
       itemCount: 0,
       remaining: 0,
       ...(since ? { statusSince: since } : {}),
-      ...(reservation ? { reservationLabel: `${reservation.time} · ${reservation.partySize} pers. · ${reservation.customerName}` } : {}),
+      ...(reservation
+        ? { reservationLabel: `${reservation.time} · ${reservation.partySize} pers. · ${reservation.customerName}` }
+        : {}),
     };
     const bill = billOf(table);
     if (!bill) return free;
@@ -107,9 +115,17 @@ const LABELS: Readonly<Record<TableStatus, () => string>> = {
   free: () => tr("Libre"),
 };
 
-export function statusPillText({ status, overdue, byWaiterApp, byOtherTill, statusSince: since }: TableStatusRow, now: Date): string {
+export function statusPillText(
+  { status, overdue, byWaiterApp, byOtherTill, statusSince: since }: TableStatusRow,
+  now: Date,
+): string {
   const label = status === "occupied" && overdue ? tr("Traîne") : LABELS[status]();
-  return [label, ...(byWaiterApp ? [tr("Serveur")] : []), ...(byOtherTill ? [tr("Autre caisse")] : []), ...(since ? [formatElapsed(since, now)] : [])].join(" · ");
+  return [
+    label,
+    ...(byWaiterApp ? [tr("Serveur")] : []),
+    ...(byOtherTill ? [tr("Autre caisse")] : []),
+    ...(since ? [formatElapsed(since, now)] : []),
+  ].join(" · ");
 }
 
 export type StatusTone = "neutral" | "info" | "warning" | "error";

@@ -29,7 +29,10 @@ export interface TableOpening {
 }
 
 /** `takeOver` brings a table that a waiter serves with the app to this till, and says whether there was one; `onOtherTill` knows those of the other tills. */
-export function useTableOpening(takeOver: (table: FloorTable) => boolean, onOtherTill: (table: FloorTable) => OtherTillsTable | undefined): TableOpening {
+export function useTableOpening(
+  takeOver: (table: FloorTable) => boolean,
+  onOtherTill: (table: FloorTable) => OtherTillsTable | undefined,
+): TableOpening {
   const navigate = useNavigate();
   const [opened, setOpened] = useState<FloorTable | null>(null);
   const [elsewhere, setElsewhere] = useState<Elsewhere | null>(null);
@@ -68,7 +71,10 @@ export function useTableOpening(takeOver: (table: FloorTable) => boolean, onOthe
         return;
       }
       if (sessions[id] || !takeOver(table)) openSession(id, covers);
-      if (seated) updateReservation(seated.id, { status: "SEATED" }).catch((error: unknown) => reportError("TablePlanPage:updateReservation", error));
+      if (seated)
+        updateReservation(seated.id, { status: "SEATED" }).catch((error: unknown) =>
+          reportError("TablePlanPage:updateReservation", error),
+        );
       setOpened(null);
       void navigate(`/tables/${id}`);
     },

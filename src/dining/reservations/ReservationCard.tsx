@@ -24,9 +24,15 @@ export function ReservationCard({ reservation, tableName, isBusy, onEdit, onStat
   return (
     <article className={cn(ds.card, "relative flex flex-col gap-3 p-4", isClosed && "dimmed")}>
       {/* The whole card opens it; the buttons stand above this one. */}
-      <button type="button" onClick={onEdit} className="focus-halo flex flex-col gap-2 rounded-sm text-start after:absolute after:inset-0 after:rounded-lg">
+      <button
+        type="button"
+        onClick={onEdit}
+        className="focus-halo flex flex-col gap-2 rounded-sm text-start after:absolute after:inset-0 after:rounded-lg"
+      >
         <span className="flex w-full items-start justify-between gap-3">
-          <span className="min-w-0 font-display text-lg leading-snug font-bold break-words text-main">{customerName}</span>
+          <span className="min-w-0 font-display text-lg leading-snug font-bold break-words text-main">
+            {customerName}
+          </span>
           <span className={cn(ds.badge.base, badge.tone, "shrink-0")}>{badge.label()}</span>
         </span>
         <span className="flex flex-wrap gap-x-4 gap-y-1 text-sm text-muted tabular-nums">

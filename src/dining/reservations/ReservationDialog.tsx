@@ -35,7 +35,9 @@ function TableOptions({ chosen }: { chosen: string }) {
   return (
     <>
       <option value="">{tr("Non assignee")}</option>
-      {chosen && !tables.some(({ id }) => id === chosen) && <option value={chosen}>{tr("Table supprimée du plan")}</option>}
+      {chosen && !tables.some(({ id }) => id === chosen) && (
+        <option value={chosen}>{tr("Table supprimée du plan")}</option>
+      )}
       {rooms.map((room) => {
         const own = tables.filter((table) => table.roomId === room.id);
         return (
@@ -115,26 +117,57 @@ export function ReservationDialog({ edited, onClose, onSave }: ReservationDialog
       >
         <div className="sm:col-span-2">
           <Labelled id={`${id}customerName`} label={tr("Nom du client *")}>
-            <input {...field("customerName")} required maxLength={200} placeholder="Jean Dupont" className={ds.form.input} />
+            <input
+              {...field("customerName")}
+              required
+              maxLength={200}
+              placeholder="Jean Dupont"
+              className={ds.form.input}
+            />
           </Labelled>
         </div>
         <Labelled id={`${id}phone`} label={tr("Telephone")}>
           <input {...field("phone")} type="tel" maxLength={50} placeholder="06 12 34 56 78" className={ds.form.input} />
         </Labelled>
         <Labelled id={`${id}email`} label={tr("Email")}>
-          <input {...field("email")} type="email" maxLength={200} placeholder="client@exemple.fr" className={ds.form.input} />
+          <input
+            {...field("email")}
+            type="email"
+            maxLength={200}
+            placeholder="client@exemple.fr"
+            className={ds.form.input}
+          />
         </Labelled>
         <Labelled label={tr("Date *")}>
-          <DateField label={tr("Date")} todayLabel={tr("Aujourd'hui")} value={form.date} onChange={(date) => date && set({ date })} />
+          <DateField
+            label={tr("Date")}
+            todayLabel={tr("Aujourd'hui")}
+            value={form.date}
+            onChange={(date) => date && set({ date })}
+          />
         </Labelled>
         <Labelled label={tr("Heure *")}>
           <TimeField label={tr("Heure")} minuteStep={15} value={form.time} onChange={(time) => set({ time })} />
         </Labelled>
         <Labelled id={`${id}partySize`} label={tr("Nombre de personnes *")}>
-          <input {...field("partySize")} type="number" inputMode="numeric" required min={1} max={MAX_PARTY} step={1} className={ds.form.input} />
+          <input
+            {...field("partySize")}
+            type="number"
+            inputMode="numeric"
+            required
+            min={1}
+            max={MAX_PARTY}
+            step={1}
+            className={ds.form.input}
+          />
         </Labelled>
         <Labelled id={`${id}source`} label={tr("Source")}>
-          <select id={`${id}source`} value={form.source} onChange={(event) => set({ source: event.target.value as ReservationSource })} className={cn(ds.select, "w-full")}>
+          <select
+            id={`${id}source`}
+            value={form.source}
+            onChange={(event) => set({ source: event.target.value as ReservationSource })}
+            className={cn(ds.select, "w-full")}
+          >
             {RESERVATION_SOURCES.map(({ key, label }) => (
               <option key={key} value={key}>
                 {label()}
@@ -144,14 +177,25 @@ export function ReservationDialog({ edited, onClose, onSave }: ReservationDialog
         </Labelled>
         <div className="sm:col-span-2">
           <Labelled id={`${id}table`} label={tr("Table")}>
-            <select id={`${id}table`} value={form.tableId} onChange={(event) => set({ tableId: event.target.value })} className={cn(ds.select, "w-full")}>
+            <select
+              id={`${id}table`}
+              value={form.tableId}
+              onChange={(event) => set({ tableId: event.target.value })}
+              className={cn(ds.select, "w-full")}
+            >
               <TableOptions chosen={form.tableId} />
             </select>
           </Labelled>
         </div>
         <div className="sm:col-span-2">
           <Labelled id={`${id}notes`} label={tr("Notes")}>
-            <textarea {...field("notes")} rows={3} maxLength={2000} placeholder={tr("Allergie, occasion speciale...")} className={cn(ds.textarea, "w-full")} />
+            <textarea
+              {...field("notes")}
+              rows={3}
+              maxLength={2000}
+              placeholder={tr("Allergie, occasion speciale...")}
+              className={cn(ds.textarea, "w-full")}
+            />
           </Labelled>
         </div>
       </form>

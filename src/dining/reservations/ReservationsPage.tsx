@@ -15,7 +15,8 @@ import { createReservation, updateReservation } from "./reservationsClient";
 import { RESERVATION_FILTERS, type ReservationFilterKey } from "./reservationTexts";
 import { useDayReservations } from "./useDayReservations";
 
-const sayNotSaved = (error: unknown) => toast(apiErrorMessage(error, tr("La réservation n'a pas été enregistrée.")), "error");
+const sayNotSaved = (error: unknown) =>
+  toast(apiErrorMessage(error, tr("La réservation n'a pas été enregistrée.")), "error");
 
 /** Who comes on a day: taken, seated and followed from here. */
 export function ReservationsPage() {
@@ -57,9 +58,14 @@ export function ReservationsPage() {
   };
 
   const cards = () => {
-    if (hasFailed) return <ErrorRetry message={tr("Les réservations n'ont pas pu être chargées.")} onRetry={() => void reload()} />;
-    if (!reservations) return <LoaderCircle aria-label={tr("Chargement...")} size={32} className="mx-auto my-12 animate-spin text-muted" />;
-    if (shown.length === 0) return <EmptyState icon={<CalendarDays size={36} />} title={tr("Aucune reservation pour cette date")} />;
+    if (hasFailed)
+      return <ErrorRetry message={tr("Les réservations n'ont pas pu être chargées.")} onRetry={() => void reload()} />;
+    if (!reservations)
+      return (
+        <LoaderCircle aria-label={tr("Chargement...")} size={32} className="mx-auto my-12 animate-spin text-muted" />
+      );
+    if (shown.length === 0)
+      return <EmptyState icon={<CalendarDays size={36} />} title={tr("Aucune reservation pour cette date")} />;
     return (
       <div className="grid gap-3 lg:grid-cols-2 2xl:grid-cols-3">
         {shown.map((reservation) => (
@@ -83,7 +89,13 @@ export function ReservationsPage() {
           title={tr("Reservations")}
           actions={
             <>
-              <DateField label={tr("Date")} todayLabel={tr("Aujourd'hui")} value={day} onChange={(next) => next && setDay(next)} className="w-52 max-sm:w-full" />
+              <DateField
+                label={tr("Date")}
+                todayLabel={tr("Aujourd'hui")}
+                value={day}
+                onChange={(next) => next && setDay(next)}
+                className="w-52 max-sm:w-full"
+              />
               <POSButton variant="action" onClick={() => setDialog({})} className="max-sm:w-full h-11 px-4 text-sm">
                 <Plus aria-hidden size={18} />
                 {tr("Nouvelle reservation")}
@@ -95,9 +107,16 @@ export function ReservationsPage() {
           {RESERVATION_FILTERS.map(({ key, label }) => {
             const count = passes(key).length;
             return (
-              <SegmentButton key={key} active={key === filter} onClick={() => setFilter(key)} className="h-11 px-4 text-sm">
+              <SegmentButton
+                key={key}
+                active={key === filter}
+                onClick={() => setFilter(key)}
+                className="h-11 px-4 text-sm"
+              >
                 {label()}
-                {count > 0 && <span className="rounded-sm bg-black/10 px-1.5 text-xs tabular-nums dark:bg-white/15">{count}</span>}
+                {count > 0 && (
+                  <span className="rounded-sm bg-black/10 px-1.5 text-xs tabular-nums dark:bg-white/15">{count}</span>
+                )}
               </SegmentButton>
             );
           })}

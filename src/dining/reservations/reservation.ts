@@ -41,7 +41,8 @@ export type ReservationChanges = Partial<NewReservation & { status: ReservationS
 const restaurantZone = () => businessStore.getState().timeZone;
 
 /** The moment at which the restaurant's clock shows this day and time, wherever the device believes to be. */
-export const toReservationTimestamp = (date: string, time: string): string => instantOf(date, timeToMinutes(time), restaurantZone()).toISOString();
+export const toReservationTimestamp = (date: string, time: string): string =>
+  instantOf(date, timeToMinutes(time), restaurantZone()).toISOString();
 
 export function fromReservationTimestamp(timestamp: string): { date: string; time: string } {
   const { date, minutes } = wallClockOf(new Date(timestamp), restaurantZone());
@@ -69,7 +70,14 @@ export function reservationFromWire(value: unknown): Reservation {
 }
 
 /** Only what the changes name; an emptied text clears the field. */
-export function reservationToWire({ phone, email, notes, date, time, ...same }: ReservationChanges): Record<string, unknown> {
+export function reservationToWire({
+  phone,
+  email,
+  notes,
+  date,
+  time,
+  ...same
+}: ReservationChanges): Record<string, unknown> {
   return {
     ...same,
     ...(phone === undefined ? {} : { customerPhone: phone || null }),

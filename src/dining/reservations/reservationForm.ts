@@ -33,8 +33,26 @@ export const reservationFormDefaults = (edited?: Reservation): ReservationForm =
 export function reservationInput(form: ReservationForm): Required<NewReservation> | null {
   const partySize = Number(form.partySize);
   const customerName = form.customerName.trim();
-  if (!customerName || !form.date || !form.time || !Number.isInteger(partySize) || partySize < 1 || partySize > MAX_PARTY) return null;
-  return { customerName, phone: form.phone.trim(), email: form.email.trim(), date: form.date, time: form.time, partySize, source: form.source, tableId: form.tableId || null, notes: form.notes.trim() };
+  if (
+    !customerName ||
+    !form.date ||
+    !form.time ||
+    !Number.isInteger(partySize) ||
+    partySize < 1 ||
+    partySize > MAX_PARTY
+  )
+    return null;
+  return {
+    customerName,
+    phone: form.phone.trim(),
+    email: form.email.trim(),
+    date: form.date,
+    time: form.time,
+    partySize,
+    source: form.source,
+    tableId: form.tableId || null,
+    notes: form.notes.trim(),
+  };
 }
 
 /** The fields that were edited. The day and the time are one moment and go together. */

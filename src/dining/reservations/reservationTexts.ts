@@ -26,4 +26,5 @@ export const RESERVATION_SOURCES: ReadonlyArray<{ key: ReservationSource; label:
 ];
 
 /** Nothing more can happen to it. */
-export const isClosedReservation = ({ status }: Pick<Reservation, "status">): boolean => status === "COMPLETED" || status === "CANCELLED" || status === "NO_SHOW";
+export const isClosedReservation = ({ status }: Pick<Reservation, "status">): boolean =>
+  status === "COMPLETED" || status === "CANCELLED" || status === "NO_SHOW";

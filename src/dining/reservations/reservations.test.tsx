@@ -44,8 +44,16 @@ afterEach(() => {
 });
 afterAll(() => backEnd.dispose());
 
-const guests = (customerName: string, changes: Partial<NewReservation> = {}): NewReservation => ({ customerName, date: todayKey(), time: "20:30", partySize: 4, source: "PHONE", ...changes });
-const namesOn = async (date: string) => (await listReservations({ date })).data.map(({ customerName, time }) => `${customerName} ${time}`);
+const guests = (customerName: string, changes: Partial<NewReservation> = {}): NewReservation => ({
+  customerName,
+  date: todayKey(),
+  time: "20:30",
+  partySize: 4,
+  source: "PHONE",
+  ...changes,
+});
+const namesOn = async (date: string) =>
+  (await listReservations({ date })).data.map(({ customerName, time }) => `${customerName} ${time}`);
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 
 it("keeps what was taken while the server was away, once, on its day and at its time", async () => {
@@ -91,7 +99,9 @@ it("seats, edits and says what was not saved", async () => {
   answer = () => undefined;
   fireEvent.click(dialog.getByRole("button", { name: "Modifier" }));
   await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
-  expect(stored()).toMatchObject([{ customerName: "Martin", customerPhone: null, partySize: 5, notes: "Anniversaire", status: "COMPLETED" }]);
+  expect(stored()).toMatchObject([
+    { customerName: "Martin", customerPhone: null, partySize: 5, notes: "Anniversaire", status: "COMPLETED" },
+  ]);
 });
 
 it("shows the chosen day's list, whichever answer comes last", async () => {

@@ -1,10 +1,24 @@
-import { isCreationWaiting, makeOfflineTempId, OFFLINE_TEMP_PREFIX, replayAdminMutations, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import {
+  isCreationWaiting,
+  makeOfflineTempId,
+  OFFLINE_TEMP_PREFIX,
+  replayAdminMutations,
+  sendOrQueueAdminMutation,
+} from "@/core/adminQueue/adminMutations";
 import { getClient } from "@/core/http/client";
 import { isNetworkError } from "@/core/http/failures";
 import { asList, asRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
-import { type NewReservation, type Reservation, type ReservationChanges, reservationFromWire, type ReservationStatus, reservationToWire, toReservationTimestamp } from "./reservation";
+import {
+  type NewReservation,
+  type Reservation,
+  type ReservationChanges,
+  reservationFromWire,
+  type ReservationStatus,
+  reservationToWire,
+  toReservationTimestamp,
+} from "./reservation";
 
 const PATH = "/api/admin/reservations";
 const CACHE_KEY = "caisse_reservations_cache";
@@ -18,15 +32,20 @@ export interface ReservationFilter {
 
 const readCache = () => asList(storage.getJson(CACHE_KEY)) as Reservation[];
 
-const sortNewestFirst = (reservations: readonly Reservation[]) => [...reservations].sort((a, b) => (b.createdAt ?? "").localeCompare(a.createdAt ?? ""));
-const writeCache = (reservations: readonly Reservation[]) => void storage.setJson(CACHE_KEY, sortNewestFirst(reservations).slice(0, CACHED));
+const sortNewestFirst = (reservations: readonly Reservation[]) =>
+  [...reservations].sort((a, b) => (b.createdAt ?? "").localeCompare(a.createdAt ?? ""));
+const writeCache = (reservations: readonly Reservation[]) =>
+  void storage.setJson(CACHE_KEY, sortNewestFirst(reservations).slice(0, CACHED));
 
 function remember(reservation: Reservation): Reservation {
   writeCache([reservation, ...readCache().filter(({ id }) => id !== reservation.id)]);
   return reservation;
 }
 
-const matches = ({ date, status }: ReservationFilter) => (reservation: Reservation) => (!date || reservation.date === date) && (!status || reservation.status === status);
+const matches =
+  ({ date, status }: ReservationFilter) =>
+  (reservation: Reservation) =>
+    (!date || reservation.date === date) && (!status || reservation.status === status);
 
 /** Made on this till, and not on the server yet. */
 async function waiting(reservations: readonly Reservation[]): Promise<Reservation[]> {
@@ -49,7 +68,11 @@ export async function listReservations(filter: ReservationFilter = {}): Promise<
     const known = new Set([...listed, ...own].map(({ id }) => id));
     const isListed = matches(filter);
     // Whatever the server no longer lists is gone, or goes by the id that the server gave it.
-    writeCache([...listed, ...own, ...cached.filter((reservation) => !known.has(reservation.id) && !isListed(reservation))]);
+    writeCache([
+      ...listed,
+      ...own,
+      ...cached.filter((reservation) => !known.has(reservation.id) && !isListed(reservation)),
+    ]);
     return { data: [...listed, ...own.filter(isListed)] };
   } catch (error) {
     if (!isNetworkError(error)) throw error;
@@ -72,7 +95,13 @@ export async function createReservation(input: NewReservation): Promise<{ data: 
     tableId: input.tableId ?? null,
     createdAt: new Date().toISOString(),
   };
-  const answer = await sendOrQueueAdminMutation<unknown>("post", PATH, reservationToWire(input), { data: placeholder }, { entityKind: "reservation", tempId, responseKey: "data" });
+  const answer = await sendOrQueueAdminMutation<unknown>(
+    "post",
+    PATH,
+    reservationToWire(input),
+    { data: placeholder },
+    { entityKind: "reservation", tempId, responseKey: "data" },
+  );
   return { data: remember(reservationFromWire(asRecord(answer).data)) };
 }
 
@@ -91,6 +120,12 @@ export async function updateReservation(id: string, changes: ReservationChanges)
     ...(known ? { ...reservationToWire(known), createdAt: known.createdAt } : {}),
     ...reservationToWire(changes),
   };
-  const answer = await sendOrQueueAdminMutation<unknown>("put", `${PATH}/${id}`, reservationToWire(changes), { data: placeholder }, { entityKind: "reservation" });
+  const answer = await sendOrQueueAdminMutation<unknown>(
+    "put",
+    `${PATH}/${id}`,
+    reservationToWire(changes),
+    { data: placeholder },
+    { entityKind: "reservation" },
+  );
   return { data: remember(reservationFromWire(asRecord(answer).data)) };
 }

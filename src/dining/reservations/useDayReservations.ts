@@ -33,7 +33,9 @@ export function useDayReservations(day: string): DayReservations {
     );
     if (load !== latest.current) return;
     // What was read before is better than nothing.
-    setOutcome((before) => (reservations === null && before?.day === day && before.reservations ? before : { day, reservations }));
+    setOutcome((before) =>
+      reservations === null && before?.day === day && before.reservations ? before : { day, reservations },
+    );
   }, [day]);
 
   useEffect(() => {
@@ -46,9 +48,21 @@ export function useDayReservations(day: string): DayReservations {
   }, [reload]);
 
   const replace = useCallback((changed: Reservation) => {
-    setOutcome((current) => current && { ...current, reservations: current.reservations?.map((reservation) => (reservation.id === changed.id ? changed : reservation)) ?? null });
+    setOutcome(
+      (current) =>
+        current && {
+          ...current,
+          reservations:
+            current.reservations?.map((reservation) => (reservation.id === changed.id ? changed : reservation)) ?? null,
+        },
+    );
   }, []);
 
   const current = outcome?.day === day ? outcome : null;
-  return { reservations: current?.reservations ?? null, hasFailed: current !== null && current.reservations === null, reload, replace };
+  return {
+    reservations: current?.reservations ?? null,
+    hasFailed: current !== null && current.reservations === null,
+    reload,
+    replace,
+  };
 }

@@ -15,7 +15,11 @@ async function openPage({ isReloaded = false } = {}) {
   const { authStore } = await import("@/core/session/authStore");
   const { sessions } = backEnd.context;
   const { id, email } = sessions.accounts.get(COMPTOIR.id, "claire");
-  authStore.setState({ token: sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id)), user: { id, email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id } as never, apiUrl: "" });
+  authStore.setState({
+    token: sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id)),
+    user: { id, email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id } as never,
+    apiUrl: "",
+  });
   const { tableStore } = await import("@/tables/store/tableStore");
   if (!isReloaded) tableStore.setState({ sessions: {} });
   const { sendTableItemsToKitchen } = await import("@/kitchen/table/sendTableItems");
@@ -26,7 +30,9 @@ async function openPage({ isReloaded = false } = {}) {
   const session = () => tableStore.getState().sessions[TABLE];
   const table = { tableId: TABLE, kitchenNote: "", vatRateOf: () => 10 };
   const send = async (price: number) => {
-    const items = tableStore.getState().addLinesToTable(TABLE, [{ menuItemId: `custom-${price}`, name: `Plat ${price}`, price, quantity: 1 }]);
+    const items = tableStore
+      .getState()
+      .addLinesToTable(TABLE, [{ menuItemId: `custom-${price}`, name: `Plat ${price}`, price, quantity: 1 }]);
     await sendTableItemsToKitchen({ tableId: TABLE, tableName: "T1", restaurantId: COMPTOIR.id, items });
   };
   return {
@@ -43,9 +49,17 @@ async function openPage({ isReloaded = false } = {}) {
       for (const price of prices) await send(price);
       await readTableBill(TABLE);
     },
-    pay: (lineIndexes: number[] | "rest", method: "CASH" | "COUNTER", shown: number, { legs, loyalty }: Pick<TablePayment, "legs" | "loyalty"> = {}) => {
+    pay: (
+      lineIndexes: number[] | "rest",
+      method: "CASH" | "COUNTER",
+      shown: number,
+      { legs, loyalty }: Pick<TablePayment, "legs" | "loyalty"> = {},
+    ) => {
       const current = session()!;
-      const selection = lineIndexes === "rest" ? wholeRest(current) : lineIndexes.map((index) => ({ itemId: current.items[index]?.id ?? "", quantity: 1 }));
+      const selection =
+        lineIndexes === "rest"
+          ? wholeRest(current)
+          : lineIndexes.map((index) => ({ itemId: current.items[index]?.id ?? "", quantity: 1 }));
       return payTableSelection(table, { selection, method, shown, legs, loyalty });
     },
     payAmount: (amount: number, method: "CASH" | "COUNTER") => payTableAmount(table, amount, method),
@@ -53,7 +67,10 @@ async function openPage({ isReloaded = false } = {}) {
 }
 
 /** Those of this test. */
-const orders = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id).filter(({ id }) => !before.has(id));
+const orders = () =>
+  kinds(backEnd.context.store)
+    .orders.list(COMPTOIR.id)
+    .filter(({ id }) => !before.has(id));
 let before = new Set<string>();
 /** What the server has taken for them, by means. */
 const taken = () => {
@@ -73,7 +90,11 @@ beforeAll(async () => {
 beforeEach(() => {
   localStorage.clear();
   backEnd.faults.dropAnswer = () => false;
-  before = new Set(kinds(backEnd.context.store).orders.list(COMPTOIR.id).map(({ id }) => id));
+  before = new Set(
+    kinds(backEnd.context.store)
+      .orders.list(COMPTOIR.id)
+      .map(({ id }) => id),
+  );
 });
 afterAll(() => backEnd.dispose());
 
@@ -120,7 +141,10 @@ it("asks nobody for money again whose booking got no answer, also after a reload
   backEnd.faults.dropAnswer = ({ url }) => url === CONFIRM && ++confirmations > 1;
   expect(await first.pay("rest", "COUNTER", 25)).toBe("refused");
   expect(first.messages()).toContain("Confirmation backend echouee pour 1 commande(s). La table reste ouverte.");
-  expect(first.session()).toMatchObject({ confirmedBackendOrderIds: [expect.any(String)], booking: { orders: [{ method: "MIXED" }, { method: "COUNTER" }] } });
+  expect(first.session()).toMatchObject({
+    confirmedBackendOrderIds: [expect.any(String)],
+    booking: { orders: [{ method: "MIXED" }, { method: "COUNTER" }] },
+  });
   expect(first.left()).toBe(0);
 
   const page = await openPage({ isReloaded: true });
@@ -128,7 +152,11 @@ it("asks nobody for money again whose booking got no answer, also after a reload
   backEnd.faults.dropAnswer = () => false;
   await page.resumeBookings();
   expect(page.session()).toBeUndefined();
-  expect(orders().map(({ paymentMethod }) => paymentMethod).sort()).toEqual(["COUNTER", "MIXED"]);
+  expect(
+    orders()
+      .map(({ paymentMethod }) => paymentMethod)
+      .sort(),
+  ).toEqual(["COUNTER", "MIXED"]);
   await vi.waitFor(() => expect(taken()).toEqual({ CASH: 25, COUNTER: 25, TABLE_PARTIAL: 0 }));
 });
 
@@ -140,7 +168,11 @@ it("keeps on the table what guests order after they have paid, while the server 
   page.store().addLinesToTable(TABLE, [{ menuItemId: "custom-cafe", name: "Café", price: 2, quantity: 2 }]);
   backEnd.faults.dropAnswer = () => false;
   await page.resumeBookings();
-  expect(page.session()).toMatchObject({ couverts: 2, items: [{ name: "Café", quantity: 2, paidQuantity: 0 }], backendOrderIds: [] });
+  expect(page.session()).toMatchObject({
+    couverts: 2,
+    items: [{ name: "Café", quantity: 2, paidQuantity: 0 }],
+    backendOrderIds: [],
+  });
   expect(page.store().history[0]).toMatchObject({ closeReason: "paid", revenue: 30 });
   expect(page.left()).toBe(4);
   expect(await page.pay("rest", "CASH", 4)).toBe("closed");
@@ -175,7 +207,9 @@ it("leaves a table's orders unpaid with the cash it gave, once although answers 
   // Staff who were told that it is missing would add it once more.
   expect(page.messages().filter((message) => message.includes("acompte"))).toEqual([]);
   expect(page.session()).toBeUndefined();
-  expect(orders()).toMatchObject(Array(3).fill({ paymentDeferred: true, customerName: "Ana", paymentStatus: "PENDING" }));
+  expect(orders()).toMatchObject(
+    Array(3).fill({ paymentDeferred: true, customerName: "Ana", paymentStatus: "PENDING" }),
+  );
   expect(taken()).toEqual({ TABLE_PARTIAL: 0, DEPOSIT: 15 });
 });
 
@@ -197,7 +231,9 @@ it("counts what was paid elsewhere before it asks for anything", async () => {
 it("takes one payment at a time", async () => {
   const page = await openPage();
   await page.order(30);
-  expect(await Promise.all([page.pay("rest", "CASH", 30), page.pay("rest", "CASH", 30), page.payAmount(10, "CASH")])).toEqual(["closed", "refused", "refused"]);
+  expect(
+    await Promise.all([page.pay("rest", "CASH", 30), page.pay("rest", "CASH", 30), page.payAmount(10, "CASH")]),
+  ).toEqual(["closed", "refused", "refused"]);
   expect(taken()).toEqual({ CASH: 30 });
 });
 
@@ -259,7 +295,15 @@ it("shares a discount and a credit note among all guests, and gives points once 
   // Two guests with one number: a couple, each paying their own.
   expect(await page.pay([0], "CASH", 18, { loyalty: { payer, shareKey: "nora-1" } })).toBe("part");
   expect(balance()).toBe(0);
-  expect(await page.pay("rest", "COUNTER", 12, { legs: [{ method: "CASH", amount: 2 }, { method: "COUNTER", amount: 10 }], loyalty: { payer, shareKey: "nora-2" } })).toBe("closed");
+  expect(
+    await page.pay("rest", "COUNTER", 12, {
+      legs: [
+        { method: "CASH", amount: 2 },
+        { method: "COUNTER", amount: 10 },
+      ],
+      loyalty: { payer, shareKey: "nora-2" },
+    }),
+  ).toBe("closed");
   expect(taken()).toMatchObject({ CASH: 20, COUNTER: 10, CREDIT_NOTE: 15 });
   expect(shared.creditNotes.get(COMPTOIR.id, "note")).toMatchObject({ remainingAmount: 0, status: "USED" });
   expect(orders().reduce((sum, { total }) => sum + total, 0)).toBe(45);
@@ -269,7 +313,14 @@ it("shares a discount and a credit note among all guests, and gives points once 
 it("lets the last guest pay their dish with points and the tip with money, and gives no points for the tip", async () => {
   const page = await openPage();
   const { loyaltyAccounts } = kinds(backEnd.context.store);
-  const account = { phone: "0612121212", customerName: "Ana", totalEarned: 0, totalRedeemed: 0, createdAt: "", updatedAt: "" };
+  const account = {
+    phone: "0612121212",
+    customerName: "Ana",
+    totalEarned: 0,
+    totalRedeemed: 0,
+    createdAt: "",
+    updatedAt: "",
+  };
   loyaltyAccounts.put(COMPTOIR.id, { ...account, id: "ana", points: 1000 });
   const points = () => loyaltyAccounts.get(COMPTOIR.id, "ana").points;
   const payer = { phone: account.phone };
@@ -278,10 +329,14 @@ it("lets the last guest pay their dish with points and the tip with money, and g
   page.store().setSessionTip(TABLE, 3);
   expect(await page.pay([0], "CASH", 30, { loyalty: { payer, shareKey: "ana-1" } })).toBe("part");
   // Points for the tip as well would leave a table that no sum settles.
-  expect(await page.pay("rest", "COUNTER", 0, { loyalty: { payer, redeem: { points: 300, value: 15 }, shareKey: "ana-2" } })).toBe("refused");
+  expect(
+    await page.pay("rest", "COUNTER", 0, { loyalty: { payer, redeem: { points: 300, value: 15 }, shareKey: "ana-2" } }),
+  ).toBe("refused");
   expect(page.messages()).toContain("Points supérieurs à ce que la personne paie : rien n’a été encaissé.");
   expect(points()).toBe(1000);
-  expect(await page.pay("rest", "COUNTER", 3, { loyalty: { payer, redeem: { points: 240, value: 12 }, shareKey: "ana-2" } })).toBe("closed");
+  expect(
+    await page.pay("rest", "COUNTER", 3, { loyalty: { payer, redeem: { points: 240, value: 12 }, shareKey: "ana-2" } }),
+  ).toBe("closed");
   expect(taken()).toMatchObject({ CASH: 30, COUNTER: 3 });
   expect(points()).toBe(1000 - 240 + 30);
 });
@@ -295,7 +350,9 @@ it("tells the server of a guest who turns out to be the last, because the other 
     stop();
     releaseOrder(sessions[TABLE].backendOrderIds?.[1] ?? "");
   });
-  expect(await page.pay([0], "CASH", 30, { loyalty: { payer: { phone: "0611111111" }, shareKey: "last" } })).toBe("closed");
+  expect(await page.pay([0], "CASH", 30, { loyalty: { payer: { phone: "0611111111" }, shareKey: "last" } })).toBe(
+    "closed",
+  );
   expect(taken()).toEqual({ CASH: 30 });
 });
 
@@ -311,7 +368,10 @@ it("settles a table whose last unpaid dish was cancelled, and books only what wa
   expect(await page.pay([0], "CASH", 30)).toBe("part");
   await cancelLast();
   const { tableMainButton, tableProgress } = await import("../table/cart/mainButton");
-  expect(tableMainButton(tableProgress(page.session()!), { isSending: false, canPay: true })).toMatchObject({ action: "pay", disabled: false });
+  expect(tableMainButton(tableProgress(page.session()!), { isSending: false, canPay: true })).toMatchObject({
+    action: "pay",
+    disabled: false,
+  });
   expect(page.left()).toBe(0);
   expect(await page.pay("rest", "COUNTER", 0)).toBe("closed");
 
@@ -330,7 +390,11 @@ it("lets the cashier collect what the owner took off, and says in the server's w
   const { getDeviceId } = await import("@/core/session/device");
   const { grantedNow } = await import("@/tables/store/staff");
   const { sessions } = backEnd.context;
-  const signIn = (id: string) => authStore.setState({ token: sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id), getDeviceId()), user: { id, name: id, email: id, role: "CASHIER", restaurantId: COMPTOIR.id } as never });
+  const signIn = (id: string) =>
+    authStore.setState({
+      token: sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id), getDeviceId()),
+      user: { id, name: id, email: id, role: "CASHIER", restaurantId: COMPTOIR.id } as never,
+    });
   sessions.accounts.patch(COMPTOIR.id, "lea", { overrides: { granted: [], revoked: ["apply_discount"] } });
   signIn("claire");
   await page.order(30, 20);
@@ -358,7 +422,14 @@ it("keeps what a guest has handed over until it is in the books, also when the p
   tableStore.subscribe(({ sessions }) => noted.add(sessions[TABLE]?.guestPart?.legs.length));
   const outcome = await page.pay([0], "CASH", 30, { legs: [...handedOver.legs, { method: "CASH", amount: 18 }] });
   expect(noted).toContain(2);
-  expect([outcome, page.session()?.guestPart, page.session()?.pendingPayments]).toEqual(["part", undefined, [{ method: "COUNTER", amount: 12 }, { method: "CASH", amount: 18 }]]);
+  expect([outcome, page.session()?.guestPart, page.session()?.pendingPayments]).toEqual([
+    "part",
+    undefined,
+    [
+      { method: "COUNTER", amount: 12 },
+      { method: "CASH", amount: 18 },
+    ],
+  ]);
 
   page.store().noteGuestPart(TABLE, handedOver);
   // Refused, it is still in the hands of the staff.

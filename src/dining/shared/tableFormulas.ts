@@ -19,7 +19,11 @@ type FormulaSession = Pick<TableSession, "items" | "discount">;
 
 function formulasOn({ items, discount }: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): FormulaResult {
   if (items.length === 0) return EMPTY_FORMULA_RESULT;
-  return computeOrderFormulas(items, formulas, categoryIndex, { now: currentTime(), timeZone, orderLevelDiscount: Boolean(discount) });
+  return computeOrderFormulas(items, formulas, categoryIndex, {
+    now: currentTime(),
+    timeZone,
+    orderLevelDiscount: Boolean(discount),
+  });
 }
 
 /** The deals that the table's lines make. */
@@ -28,11 +32,18 @@ export function useTableFormulas(session: FormulaSession): FormulaResult {
   const timeZone = useStore(businessStore, (state) => state.timeZone);
   const categoryIndex = useStore(catalogIndexes, (state) => state.categoryIndex);
   const { items, discount } = session;
-  return useMemo(() => formulasOn({ items, discount }, { formulas, timeZone, categoryIndex }), [items, discount, formulas, timeZone, categoryIndex]);
+  return useMemo(
+    () => formulasOn({ items, discount }, { formulas, timeZone, categoryIndex }),
+    [items, discount, formulas, timeZone, categoryIndex],
+  );
 }
 
 /** The table's amounts as this till works them out, deals included. */
 export function currentTableTotals(session: TableSession): SessionTotals {
-  const deals = { formulas: formulasStore.getState().formulas, timeZone: businessStore.getState().timeZone, categoryIndex: catalogIndexes.getState().categoryIndex };
+  const deals = {
+    formulas: formulasStore.getState().formulas,
+    timeZone: businessStore.getState().timeZone,
+    categoryIndex: catalogIndexes.getState().categoryIndex,
+  };
   return computeSessionTotals(session, formulasOn(session, deals).total);
 }

@@ -53,18 +53,39 @@ export function LineDialogs({ request, session, onClose }: LineDialogsProps) {
           current={line.lineDiscount ?? null}
           busy={isBusy}
           partial
-          onApply={(discount: LineDiscount | null, quantity) => void closeWhenDone(discountTableLine(tableId, line, discount, quantity))}
+          onApply={(discount: LineDiscount | null, quantity) =>
+            void closeWhenDone(discountTableLine(tableId, line, discount, quantity))
+          }
           onClose={onClose}
         />
       );
     case "options":
       return <LineOptions line={line} products={products} onClose={onClose} tableId={tableId} />;
     default:
-      return <LineActionDialog mode={request.kind} line={line} tables={tables.filter(({ id }) => id !== tableId)} busy={isBusy} onConfirm={confirmAction} onClose={onClose} />;
+      return (
+        <LineActionDialog
+          mode={request.kind}
+          line={line}
+          tables={tables.filter(({ id }) => id !== tableId)}
+          busy={isBusy}
+          onConfirm={confirmAction}
+          onClose={onClose}
+        />
+      );
   }
 }
 
-function LineOptions({ tableId, line, products, onClose }: { tableId: string; line: TableLine; products: ReturnType<typeof catalogStore.getState>["menuItemById"]; onClose: () => void }) {
+function LineOptions({
+  tableId,
+  line,
+  products,
+  onClose,
+}: {
+  tableId: string;
+  line: TableLine;
+  products: ReturnType<typeof catalogStore.getState>["menuItemById"];
+  onClose: () => void;
+}) {
   const product = products.get(line.productId ?? line.menuItemId);
   if (!product) return null;
   return (

@@ -55,14 +55,19 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
 
   const cancel = async () => {
     close();
-    const question = tr("{{p0}} ont déjà été payés sur cette table. Rends cet argent au client avant d'annuler. L'as-tu rendu ?", { p0: formatMoney(legs.total) });
+    const question = tr(
+      "{{p0}} ont déjà été payés sur cette table. Rends cet argent au client avant d'annuler. L'as-tu rendu ?",
+      { p0: formatMoney(legs.total) },
+    );
     if (legs.total > 0 && !(await confirm(tr("Paiements déjà reçus"), question, "warning"))) return;
     if (await whileBusy(() => cancelTable(tableId))) void navigate("/tables");
   };
   /** Paid, and the server has not heard of it: there is nothing to owe, and nothing to cancel. */
   const finish = async () => {
-    if (await whileBusy(async () => Boolean(await oneAtATime(tableId, () => finishBooking(tableId))))) void navigate("/tables");
-    else if (tableStore.getState().sessions[tableId]?.booking) toast(tr("L’argent est reçu : il reste à l’enregistrer au serveur. Ne fais pas payer à nouveau."), "error");
+    if (await whileBusy(async () => Boolean(await oneAtATime(tableId, () => finishBooking(tableId)))))
+      void navigate("/tables");
+    else if (tableStore.getState().sessions[tableId]?.booking)
+      toast(tr("L’argent est reçu : il reste à l’enregistrer au serveur. Ne fais pas payer à nouveau."), "error");
   };
   const closeTable = () => {
     if (session.booking) return void finish();
@@ -75,7 +80,10 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
       return;
     }
     const target = tableNameOf(targetId) ?? tr("la table cible");
-    const question = tr("Fusionner {{p0}} avec {{p1}} ? Les deux commandes seront combinees et {{p2}} redeviendra libre.", { p0: tableName, p1: target, p2: tableName });
+    const question = tr(
+      "Fusionner {{p0}} avec {{p1}} ? Les deux commandes seront combinees et {{p2}} redeviendra libre.",
+      { p0: tableName, p1: target, p2: tableName },
+    );
     if (!(await confirm(tr("Fusionner les tables"), question, "warning"))) return;
     const isMerged = await whileBusy(() => mergeTables(tableId, targetId));
     close();
@@ -127,7 +135,13 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
         />
       )}
       {(dialog === "transfer" || dialog === "merge") && (
-        <TableMoveDialog mode={dialog} sourceTableId={tableId} busy={isBusy} onDone={(targetId) => void (dialog === "merge" ? merge(targetId) : transfer(targetId))} onClose={close} />
+        <TableMoveDialog
+          mode={dialog}
+          sourceTableId={tableId}
+          busy={isBusy}
+          onDone={(targetId) => void (dialog === "merge" ? merge(targetId) : transfer(targetId))}
+          onClose={close}
+        />
       )}
       {dialog === "items" && (
         <TransferItemsDialog

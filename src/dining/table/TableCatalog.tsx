@@ -18,7 +18,13 @@ export interface TableCatalogProps {
 }
 
 /** What the table can order. It knows nothing of the bill, so that a tap does not draw it again. */
-export const TableCatalog = memo(function TableCatalog({ tableName, covers, onAddItem, onShowItemInfo, isPicking }: TableCatalogProps) {
+export const TableCatalog = memo(function TableCatalog({
+  tableName,
+  covers,
+  onAddItem,
+  onShowItemInfo,
+  isPicking,
+}: TableCatalogProps) {
   const navigate = useNavigate();
   const catalog = useCatalogView("DINE_IN");
   const formulas = useFormulaTiles({
@@ -34,7 +40,11 @@ export const TableCatalog = memo(function TableCatalog({ tableName, covers, onAd
       <CatalogPanel
         topBanner={
           <nav aria-label={tr("Plan de salle")} className="-my-1 flex min-h-11 shrink-0 items-center gap-1 text-sm">
-            <button type="button" onClick={() => void navigate("/tables")} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "-ms-2 h-11 px-2 text-sm")}>
+            <button
+              type="button"
+              onClick={() => void navigate("/tables")}
+              className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "-ms-2 h-11 px-2 text-sm")}
+            >
               {tr("Plan de salle")}
             </button>
             <ChevronRight aria-hidden size={16} className="shrink-0 text-muted rtl:-scale-x-100" />
@@ -52,8 +62,12 @@ export const TableCatalog = memo(function TableCatalog({ tableName, covers, onAd
         isLoading={catalog.isLoading}
         loadError={catalog.loadError}
         onRetry={() => void catalog.loadMenu()}
-        hasResults={catalog.displayedItems.length > 0 || catalog.subCategorySections.length > 0 || formulas.tileCount > 0}
-        emptyMessage={catalog.search.trim() ? tr('Aucun résultat pour "{{p0}}"', { p0: catalog.search }) : tr("Aucune catégorie")}
+        hasResults={
+          catalog.displayedItems.length > 0 || catalog.subCategorySections.length > 0 || formulas.tileCount > 0
+        }
+        emptyMessage={
+          catalog.search.trim() ? tr('Aucun résultat pour "{{p0}}"', { p0: catalog.search }) : tr("Aucune catégorie")
+        }
         extraTiles={formulas.tiles}
         extraTileCount={formulas.tileCount}
         displayedItems={catalog.displayedItems}

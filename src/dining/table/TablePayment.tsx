@@ -71,10 +71,24 @@ export function TablePayment({ session, tableName, kitchenNote, view, onClose }:
           }}
           onPayAmount={async (amount, method) => after(await payTableAmount(table, amount, method))}
           onTipChange={(tip) => tableStore.getState().setSessionTip(tableId, tip)}
-          onSendKept={(items) => sendTableItemsToKitchen({ tableId, tableName, restaurantId: authStore.getState().user?.restaurantId ?? "", customer, kitchenNote, items })}
+          onSendKept={(items) =>
+            sendTableItemsToKitchen({
+              tableId,
+              tableName,
+              restaurantId: authStore.getState().user?.restaurantId ?? "",
+              customer,
+              kitchenNote,
+              items,
+            })
+          }
           onShowPayments={() => setSharesShown(true)}
           payerLoyalty={
-            hasLoyalty ? { defaultPayer: defaultTablePayer(customer, loyaltyShares), shareKeyFor: (phone) => tableLoyaltyShareKey({ tableId, openedAt, phone, shares: loyaltyShares }) } : null
+            hasLoyalty
+              ? {
+                  defaultPayer: defaultTablePayer(customer, loyaltyShares),
+                  shareKeyFor: (phone) => tableLoyaltyShareKey({ tableId, openedAt, phone, shares: loyaltyShares }),
+                }
+              : null
           }
           onClose={onClose}
         />

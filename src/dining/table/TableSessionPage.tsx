@@ -80,7 +80,8 @@ function useNoPractice(isServed: boolean) {
 export function TableSessionPage() {
   const { tableId = "" } = useParams();
   const session = useStore(tableStore, (state) => state.sessions[tableId]);
-  const tableName = useStore(tableStore, (state) => state.tables.find(({ id }) => id === tableId)?.name) ?? tr("Table supprimée");
+  const tableName =
+    useStore(tableStore, (state) => state.tables.find(({ id }) => id === tableId)?.name) ?? tr("Table supprimée");
   useWaiterTable(tableId, session !== undefined);
   useNoPractice(Boolean(session?.backendOrderIds?.length));
   return session ? <OpenTable key={tableId} session={session} tableName={tableName} /> : null;
@@ -98,7 +99,9 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
   const [shownProduct, setShownProduct] = useState<Product | null>(null);
   const [lineRequest, setLineRequest] = useState<LineRequest | null>(null);
   // A guest has handed over a part of their share: nothing else is done at the table before the rest of it.
-  const [payment, setPayment] = useState<"bill" | "shares" | null>(() => (session.guestPart && can("process_payment") && !trainingModeStore.getState().isTraining ? "bill" : null));
+  const [payment, setPayment] = useState<"bill" | "shares" | null>(() =>
+    session.guestPart && can("process_payment") && !trainingModeStore.getState().isTraining ? "bill" : null,
+  );
   const [kitchenNote, setKitchenNote] = useState("");
   const [isSending, setSending] = useState(false);
   const [isReopening, setReopening] = useState(false);
@@ -112,7 +115,13 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
   const figures = figuresOf(session, chargedOrdersOf(bills, session), totals);
   const showInfo = useCallback((product: Product) => setShownProduct(tableProduct(product)), []);
 
-  const kitchenSend = { tableId, tableName, restaurantId: authStore.getState().user?.restaurantId ?? "", customer: session.customer, kitchenNote };
+  const kitchenSend = {
+    tableId,
+    tableName,
+    restaurantId: authStore.getState().user?.restaurantId ?? "",
+    customer: session.customer,
+    kitchenNote,
+  };
   const whileSending = async <T,>(work: () => Promise<T>): Promise<T> => {
     setSending(true);
     try {
@@ -161,8 +170,19 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
   return (
     <div className="flex h-full min-h-0 flex-col">
       <div className="flex min-h-0 flex-1">
-        <div className={cn("min-w-0 flex-1 flex-col md:flex md:pb-(--caisse-bottom-nav-clearance)", isCartShown ? "hidden" : "flex")}>
-          <TableCatalog tableName={tableName} covers={session.couverts} onAddItem={addProduct} onShowItemInfo={showInfo} isPicking={picked !== null} />
+        <div
+          className={cn(
+            "min-w-0 flex-1 flex-col md:flex md:pb-(--caisse-bottom-nav-clearance)",
+            isCartShown ? "hidden" : "flex",
+          )}
+        >
+          <TableCatalog
+            tableName={tableName}
+            covers={session.couverts}
+            onAddItem={addProduct}
+            onShowItemInfo={showInfo}
+            isPicking={picked !== null}
+          />
         </div>
         <div className={cn("min-h-0 w-full md:flex md:w-auto", isCartShown ? "flex" : "hidden")}>
           <TableActions session={session} tableName={tableName} kitchenNote={kitchenNote} confirm={confirm}>
@@ -191,12 +211,27 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
           </TableActions>
         </div>
       </div>
-      <PanelToggle isCartShown={isCartShown} onToggle={() => setCartShown(!isCartShown)} cartLabel={`${tableName} · ${formatMoney(Math.max(0, figures.left), { compact: true })}`} />
+      <PanelToggle
+        isCartShown={isCartShown}
+        onToggle={() => setCartShown(!isCartShown)}
+        cartLabel={`${tableName} · ${formatMoney(Math.max(0, figures.left), { compact: true })}`}
+      />
 
-      {picked && <OptionsModal key={picked.id} item={picked.product} onConfirm={confirmOptions} onClose={closePicker} />}
+      {picked && (
+        <OptionsModal key={picked.id} item={picked.product} onConfirm={confirmOptions} onClose={closePicker} />
+      )}
       {shownProduct && <ProductInfoModal item={shownProduct} onClose={() => setShownProduct(null)} />}
       {lineRequest && <LineDialogs request={lineRequest} session={session} onClose={() => setLineRequest(null)} />}
-      {payment && <TablePayment key={payment} session={session} tableName={tableName} kitchenNote={kitchenNote} view={payment} onClose={() => setPayment(null)} />}
+      {payment && (
+        <TablePayment
+          key={payment}
+          session={session}
+          tableName={tableName}
+          kitchenNote={kitchenNote}
+          view={payment}
+          onClose={() => setPayment(null)}
+        />
+      )}
       {confirmDialog}
     </div>
   );

@@ -34,7 +34,10 @@ export function useTableProducts(tableId: string, confirm: Confirm) {
         lineDiscount !== null &&
         (await confirm(
           tr("Même remise ?"),
-          tr("{{p0}} a déjà une remise ({{p1}}). L’appliquer aussi à celui-ci ?", { p0: item.name, p1: lineDiscountShortLabel(lineDiscount) }),
+          tr("{{p0}} a déjà une remise ({{p1}}). L’appliquer aussi à celui-ci ?", {
+            p0: item.name,
+            p1: lineDiscountShortLabel(lineDiscount),
+          }),
           "default",
           { confirm: tr("Oui"), cancel: tr("Non") },
         ));
@@ -59,7 +62,8 @@ export function useTableProducts(tableId: string, confirm: Confirm) {
     const { id, name } = picked.product;
     closePicker();
     // It may have been sold out while its options were chosen.
-    if (isProductAvailable(catalogStore.getState().menuItemById.get(id) ?? picked.product)) void addTableItem({ menuItemId: id, name, price, selectedOptions });
+    if (isProductAvailable(catalogStore.getState().menuItemById.get(id) ?? picked.product))
+      void addTableItem({ menuItemId: id, name, price, selectedOptions });
     else toast(tr("{{p0}} en rupture de stock", { p0: name }), "error");
   };
   return { addProduct, picked, closePicker, confirmOptions };

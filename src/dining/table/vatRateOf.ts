@@ -1,4 +1,5 @@
 import { catalogStore } from "@/register/catalog/catalogStore";
 
 /** The VAT of a product as the menu has it. */
-export const vatRateOf = (productId: string): number | null | undefined => catalogStore.getState().menuItemById.get(productId)?.vatRate;
+export const vatRateOf = (productId: string): number | null | undefined =>
+  catalogStore.getState().menuItemById.get(productId)?.vatRate;

@@ -17,23 +17,39 @@ export async function openTillPage(backEnd: BackEnd) {
   globalThis.dispatchEvent(new Event("pagehide"));
   endFormerPage();
   vi.resetModules();
-  const [{ authStore }, { getDeviceId }, { businessStore }, { deviceSettingsStore }, { fetchMenu }] = await Promise.all([
-    import("@/core/session/authStore"),
-    import("@/core/session/device"),
-    import("@/core/business/businessStore"),
-    import("@/settings/device/deviceSettingsStore"),
-    import("@/core/menu/menuService"),
-  ]);
+  const [{ authStore }, { getDeviceId }, { businessStore }, { deviceSettingsStore }, { fetchMenu }] = await Promise.all(
+    [
+      import("@/core/session/authStore"),
+      import("@/core/session/device"),
+      import("@/core/business/businessStore"),
+      import("@/settings/device/deviceSettingsStore"),
+      import("@/core/menu/menuService"),
+    ],
+  );
   const { sessions } = backEnd.context;
   const account = sessions.accounts.get(restaurantId, "claire");
-  authStore.getState().setAuth(sessions.open(restaurantId, account, getDeviceId()), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId }, "");
+  authStore
+    .getState()
+    .setAuth(
+      sessions.open(restaurantId, account, getDeviceId()),
+      { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId },
+      "",
+    );
   businessStore.setState({ features: { ...businessStore.getState().features, sharedFloorPlan: true } });
   const { setPrinters, setAutoPrintKitchen, setKitchenPrinterRoutes } = deviceSettingsStore.getState();
   setPrinters(COUNTER, KITCHEN);
   setAutoPrintKitchen(true);
-  setKitchenPrinterRoutes([{ id: "bar", name: "Bar", printerPath: BAR, categoryIds: ["boissons"], productIds: [], copies: 1, enabled: true }]);
+  setKitchenPrinterRoutes([
+    { id: "bar", name: "Bar", printerPath: BAR, categoryIds: ["boissons"], productIds: [], copies: 1, enabled: true },
+  ]);
   await fetchMenu(restaurantId);
-  const [{ tableStore }, { sendTableItemsToKitchen }, { sendTableModifications, stageLineCancel }, pay, { readTableBill }] = await Promise.all([
+  const [
+    { tableStore },
+    { sendTableItemsToKitchen },
+    { sendTableModifications, stageLineCancel },
+    pay,
+    { readTableBill },
+  ] = await Promise.all([
     import("@/tables/store/tableStore"),
     import("@/kitchen/table/sendTableItems"),
     import("@/kitchen/table/tableChanges"),
@@ -50,7 +66,12 @@ export async function openTillPage(backEnd: BackEnd) {
     return line;
   };
   const send = (isWanted: (line: { isHeld?: boolean | undefined }) => boolean, id = TABLE) =>
-    sendTableItemsToKitchen({ tableId: id, tableName: "5", restaurantId, items: session(id)?.items.filter((line) => !line.sent && isWanted(line)) ?? [] });
+    sendTableItemsToKitchen({
+      tableId: id,
+      tableName: "5",
+      restaurantId,
+      items: session(id)?.items.filter((line) => !line.sent && isWanted(line)) ?? [],
+    });
   return {
     deviceId: getDeviceId(),
     store: tableStore.getState,
@@ -65,7 +86,12 @@ export async function openTillPage(backEnd: BackEnd) {
       return open ? pay.figuresOf(open).left : 0;
     },
     pay: (names: string[], method: "CASH" | "COUNTER", shown: number, loyalty?: PayerLoyaltyChoice) =>
-      pay.payTableSelection(table(TABLE), { selection: names.map((name) => ({ itemId: lineOf(name).id, quantity: 1 })), method, shown, loyalty }),
+      pay.payTableSelection(table(TABLE), {
+        selection: names.map((name) => ({ itemId: lineOf(name).id, quantity: 1 })),
+        method,
+        shown,
+        loyalty,
+      }),
     /** What one guest pays who had these; all of it, when there is nobody else. */
     payUnits: async (id: string, isChosen: () => boolean, method: "CASH" | "COUNTER") => {
       await readTableBill(id);
@@ -74,8 +100,16 @@ export async function openTillPage(backEnd: BackEnd) {
       const { totals, left } = pay.figuresOf(open);
       const selection = pay.wholeRest(open).filter(isChosen);
       const amount = left <= 0 ? left : amountForSelection(open, totals, selection).amount;
-      return { outcome: await pay.payTableSelection(table(id), { selection: left <= 0 ? pay.wholeRest(open) : selection, method, shown: amount }), amount };
+      return {
+        outcome: await pay.payTableSelection(table(id), {
+          selection: left <= 0 ? pay.wholeRest(open) : selection,
+          method,
+          shown: amount,
+        }),
+        amount,
+      };
     },
-    payAmount: (amount: number, method: "CASH" | "COUNTER", id = TABLE) => pay.payTableAmount(table(id), amount, method),
+    payAmount: (amount: number, method: "CASH" | "COUNTER", id = TABLE) =>
+      pay.payTableAmount(table(id), amount, method),
   };
 }

@@ -51,7 +51,10 @@ const backToTill = () => {
 /** Answers to the till's questions; each is given once. */
 function usePromptAnswers(prompt: DisplayPrompt | undefined) {
   const step = prompt?.step;
-  const [answered, setAnswered] = useState<{ step: DisplayPrompt["step"] | undefined; isAnswered: boolean }>({ step, isAnswered: false });
+  const [answered, setAnswered] = useState<{ step: DisplayPrompt["step"] | undefined; isAnswered: boolean }>({
+    step,
+    isAnswered: false,
+  });
   if (answered.step !== step) setAnswered({ step, isAnswered: false });
   return {
     isAnswered: answered.isAnswered && answered.step === step,
@@ -68,7 +71,12 @@ interface Choice {
 }
 
 const addItem = ({ product, isSuggestion }: Choice, options: Parameters<typeof toOptionRefs>[0] = []) =>
-  sendDisplayAction({ type: "add-item", menuItemId: product.id, options: toOptionRefs(options), ...(isSuggestion ? { upsell: true } : {}) });
+  sendDisplayAction({
+    type: "add-item",
+    menuItemId: product.id,
+    options: toOptionRefs(options),
+    ...(isSuggestion ? { upsell: true } : {}),
+  });
 
 /** The screen that faces the customer. Everything on it comes from the till, and every choice goes back there. */
 export function CustomerDisplayPage() {
@@ -105,36 +113,74 @@ export function CustomerDisplayPage() {
 
   const question = () => {
     if (prompt?.step === "loyalty") {
-      return <LoyaltyPhoneKeypad disabled={isAnswered} onSubmit={(phone) => answer({ type: "loyalty-phone", phone })} onSkip={() => answer({ type: "loyalty-skip" })} />;
+      return (
+        <LoyaltyPhoneKeypad
+          disabled={isAnswered}
+          onSubmit={(phone) => answer({ type: "loyalty-phone", phone })}
+          onSkip={() => answer({ type: "loyalty-skip" })}
+        />
+      );
     }
-    if (prompt?.step === "tip") return <TipChooser options={prompt.options} disabled={isAnswered} onChoose={(amount) => answer({ type: "tip", amount })} />;
+    if (prompt?.step === "tip")
+      return (
+        <TipChooser
+          options={prompt.options}
+          disabled={isAnswered}
+          onChoose={(amount) => answer({ type: "tip", amount })}
+        />
+      );
     return <DisplayOrderList items={items} highlightedId={highlightedId} />;
   };
 
   const main = () => {
-    if (shownPreview && isPreviewOpen) return <PreviewPanel preview={shownPreview} {...(isInteractive ? { onMinimise: () => setMinimised(true) } : {})} />;
+    if (shownPreview && isPreviewOpen)
+      return (
+        <PreviewPanel preview={shownPreview} {...(isInteractive ? { onMinimise: () => setMinimised(true) } : {})} />
+      );
     if (isInteractive && !prompt && !loyaltyMessage) {
       return (
         <div className="flex min-h-0 flex-1 max-md:flex-col">
-          <DisplayCatalog catalog={catalog} onPick={(product) => pick({ product, isSuggestion: false })} onShowInfo={setShownProduct} />
+          <DisplayCatalog
+            catalog={catalog}
+            onPick={(product) => pick({ product, isSuggestion: false })}
+            onShowInfo={setShownProduct}
+          />
           <div className="h-[45%] shrink-0 border-t border-border md:contents">
-            <DisplayCart data={data} highlightedId={highlightedId} onSetQuantity={(cartId, quantity) => sendDisplayAction({ type: "set-quantity", cartId, quantity })} />
+            <DisplayCart
+              data={data}
+              highlightedId={highlightedId}
+              onSetQuantity={(cartId, quantity) => sendDisplayAction({ type: "set-quantity", cartId, quantity })}
+            />
           </div>
         </div>
       );
     }
-    if (items.length === 0) return loyaltyMessage ? <DisplayThankYou message={loyaltyMessage} /> : <AttractSlideshow content={attract} restaurantName={restaurantName} />;
+    if (items.length === 0)
+      return loyaltyMessage ? (
+        <DisplayThankYou message={loyaltyMessage} />
+      ) : (
+        <AttractSlideshow content={attract} restaurantName={restaurantName} />
+      );
     return (
       <>
         {question()}
-        <DisplayTotalsFooter data={data} isAnswered={isAnswered} onConfirm={() => answer({ type: "confirm" })} onReportError={() => answer({ type: "report-error" })} />
+        <DisplayTotalsFooter
+          data={data}
+          isAnswered={isAnswered}
+          onConfirm={() => answer({ type: "confirm" })}
+          onReportError={() => answer({ type: "report-error" })}
+        />
       </>
     );
   };
 
   return (
     <main className="flex h-full flex-col overflow-hidden bg-background text-main select-none">
-      <DisplayHeader restaurantName={restaurantName} logo={attract?.logo} {...(isHosted() ? {} : { onBack: backToTill })} />
+      <DisplayHeader
+        restaurantName={restaurantName}
+        logo={attract?.logo}
+        {...(isHosted() ? {} : { onBack: backToTill })}
+      />
       {main()}
       {shownPreview && isDocked && (
         <MinimisedPreviewCard
@@ -147,7 +193,12 @@ export function CustomerDisplayPage() {
       )}
       {!prompt && notice && <ItemAddedNotice item={notice.item} compact={notice.compact} />}
       {upsell && hasRoomForOffer && (
-        <UpsellOfferSheet key={upsell.ruleId} offer={upsell} onAdd={(product) => pick({ product, isSuggestion: true })} onDismiss={() => sendDisplayAction({ type: "upsell-dismiss" })} />
+        <UpsellOfferSheet
+          key={upsell.ruleId}
+          offer={upsell}
+          onAdd={(product) => pick({ product, isSuggestion: true })}
+          onDismiss={() => sendDisplayAction({ type: "upsell-dismiss" })}
+        />
       )}
       {choice && (
         <OptionsModal

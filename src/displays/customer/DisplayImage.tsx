@@ -15,9 +15,22 @@ export const initialOf = (name: string): string => name.trim().charAt(0).toUpper
 export function DisplayImage({ src, name, className, imageClassName }: DisplayImageProps) {
   const [failed, setFailed] = useState<string>();
   return (
-    <span aria-hidden className={cn("relative flex shrink-0 items-center justify-center overflow-hidden font-display font-bold", className)}>
+    <span
+      aria-hidden
+      className={cn(
+        "relative flex shrink-0 items-center justify-center overflow-hidden font-display font-bold",
+        className,
+      )}
+    >
       {src && failed !== src ? (
-        <img src={src} alt="" decoding="async" draggable={false} onError={() => setFailed(src)} className={cn("absolute inset-0 m-auto size-full object-contain", imageClassName)} />
+        <img
+          src={src}
+          alt=""
+          decoding="async"
+          draggable={false}
+          onError={() => setFailed(src)}
+          className={cn("absolute inset-0 m-auto size-full object-contain", imageClassName)}
+        />
       ) : (
         initialOf(name)
       )}

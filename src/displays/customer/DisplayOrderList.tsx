@@ -8,7 +8,8 @@ import { useLeaving } from "./useLeaving";
 
 const FOLD_MS = 200;
 
-export const articleCountLabel = (count: number): string => tr("{{p0}} article{{p1}}", { p0: count, p1: count > 1 ? "s" : "" });
+export const articleCountLabel = (count: number): string =>
+  tr("{{p0}} article{{p1}}", { p0: count, p1: count > 1 ? "s" : "" });
 
 interface Row {
   item: CustomerDisplayItem;
@@ -36,9 +37,19 @@ function DisplayOrderRow({ item, isLeaving, isHighlighted }: DisplayOrderRowProp
     if (isHighlighted) row.current?.scrollIntoView({ block: "nearest", behavior: "smooth" });
   }, [isHighlighted, quantity]);
   return (
-    <li ref={row} data-leaving={isLeaving || undefined} aria-hidden={isLeaving || undefined} className="display-row scroll-my-4">
+    <li
+      ref={row}
+      data-leaving={isLeaving || undefined}
+      aria-hidden={isLeaving || undefined}
+      className="display-row scroll-my-4"
+    >
       <div className="min-h-0 overflow-hidden">
-        <div className={cn("mb-2.5 flex items-center gap-5 rounded-lg border p-3 pe-6 transition-colors duration-300", isHighlighted ? "border-action-text/40 bg-action/10" : "border-border bg-surface")}>
+        <div
+          className={cn(
+            "mb-2.5 flex items-center gap-5 rounded-lg border p-3 pe-6 transition-colors duration-300",
+            isHighlighted ? "border-action-text/40 bg-action/10" : "border-border bg-surface",
+          )}
+        >
           <DisplayImage src={image} name={name} className="size-18 rounded-md bg-surface-2 text-3xl text-muted" />
           <div className="min-w-0 flex-1">
             <p className="line-clamp-2 font-display text-2xl leading-tight font-semibold">
@@ -49,7 +60,9 @@ function DisplayOrderRow({ item, isLeaving, isHighlighted }: DisplayOrderRowProp
             {optionsLabel && <p className="mt-0.5 line-clamp-2 text-lg leading-snug text-muted">{optionsLabel}</p>}
           </div>
           <p className="shrink-0 text-end tabular-nums">
-            {fullPrice !== undefined && <s className="block text-lg text-muted">{formatMoney(round2(fullPrice * quantity))}</s>}
+            {fullPrice !== undefined && (
+              <s className="block text-lg text-muted">{formatMoney(round2(fullPrice * quantity))}</s>
+            )}
             <span className="font-display text-3xl font-bold">{formatMoney(round2(price * quantity))}</span>
           </p>
         </div>
@@ -74,7 +87,12 @@ export function DisplayOrderList({ items, highlightedId }: DisplayOrderListProps
       </h1>
       <ul className="display-edges scrollbar-none min-h-0 flex-1 overflow-y-auto overscroll-contain py-3">
         {rows.map(({ item, isLeaving }) => (
-          <DisplayOrderRow key={item.cartId} item={item} isLeaving={isLeaving} isHighlighted={!isLeaving && item.cartId === highlightedId} />
+          <DisplayOrderRow
+            key={item.cartId}
+            item={item}
+            isLeaving={isLeaving}
+            isHighlighted={!isLeaving && item.cartId === highlightedId}
+          />
         ))}
       </ul>
     </section>

@@ -27,7 +27,12 @@ export function DisplayTotalsFooter({ data, isAnswered, onConfirm, onReportError
   }
   const lines = displaySummaryLines(data);
   return (
-    <footer className={cn("shrink-0 border-t px-6 pt-4 pb-5 transition-colors duration-300", isPaying ? "border-action bg-action text-action-foreground" : "border-border bg-surface")}>
+    <footer
+      className={cn(
+        "shrink-0 border-t px-6 pt-4 pb-5 transition-colors duration-300",
+        isPaying ? "border-action bg-action text-action-foreground" : "border-border bg-surface",
+      )}
+    >
       {lines.length > 0 && (
         <p className="flex flex-wrap gap-x-8 gap-y-1 pb-2 text-xl">
           {lines.map(({ label: text, amount }, index) => (
@@ -52,10 +57,20 @@ export function DisplayTotalsFooter({ data, isAnswered, onConfirm, onReportError
       {isPaying && <p className="pt-2 text-2xl font-medium">{tr("Merci ! Vous pouvez régler auprès du caissier.")}</p>}
       {step === "confirm" && (
         <div className="grid grid-cols-2 gap-4 pt-4">
-          <button type="button" disabled={isAnswered} onClick={onReportError} className={cn(ds.button.base, ds.button.secondary, "focus-halo min-h-20 px-4 text-2xl")}>
+          <button
+            type="button"
+            disabled={isAnswered}
+            onClick={onReportError}
+            className={cn(ds.button.base, ds.button.secondary, "focus-halo min-h-20 px-4 text-2xl")}
+          >
             {tr("Il y a une erreur")}
           </button>
-          <button type="button" disabled={isAnswered} onClick={onConfirm} className={cn(ds.button.base, ds.button.action, "focus-halo min-h-20 px-4 text-2xl font-bold")}>
+          <button
+            type="button"
+            disabled={isAnswered}
+            onClick={onConfirm}
+            className={cn(ds.button.base, ds.button.action, "focus-halo min-h-20 px-4 text-2xl font-bold")}
+          >
             <Check aria-hidden className="size-8 shrink-0" />
             {tr("Je confirme")}
           </button>

@@ -23,11 +23,20 @@ export function ItemAddedNotice({ item, compact }: ItemAddedNoticeProps) {
     );
   }
   return (
-    <div role="status" className="pointer-events-none fixed inset-0 z-40 flex animate-fade-in items-center justify-center bg-black/50 p-8">
+    <div
+      role="status"
+      className="pointer-events-none fixed inset-0 z-40 flex animate-fade-in items-center justify-center bg-black/50 p-8"
+    >
       <div className="display-panel-in w-full max-w-xl overflow-hidden rounded-xl bg-surface text-center shadow-float">
         {image && failed !== image && (
           <div className="relative aspect-video bg-surface-2">
-            <img src={image} alt="" draggable={false} onError={() => setFailed(image)} className="absolute inset-0 size-full object-contain" />
+            <img
+              src={image}
+              alt=""
+              draggable={false}
+              onError={() => setFailed(image)}
+              className="absolute inset-0 size-full object-contain"
+            />
           </div>
         )}
         <div className="px-8 pt-6 pb-8">

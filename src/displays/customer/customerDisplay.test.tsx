@@ -13,25 +13,64 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const line = (cartId: string, quantity = 1, extra: object = {}) => ({ cartId, name: cartId, price: 4, quantity, ...extra });
+const line = (cartId: string, quantity = 1, extra: object = {}) => ({
+  cartId,
+  name: cartId,
+  price: 4,
+  quantity,
+  ...extra,
+});
 
 describe("a message of the till", () => {
   it("is read whatever it holds", () => {
-    const items = [line("thé", 2, { selectedOptions: [{ name: "Menthe" }, { name: " " }, null, { name: "Sucre" }], addedBy: "customer", image: "" }), { ...line("eau"), price: "4" }, 3];
-    expect(normalizeDisplayState({ items, total: 8, mode: "interactive", discount: 0, tip: -1, subtotal: Number.NaN, loyaltyRewardName: "Café", loyaltyMessage: "Merci", prompt: { step: "confirm" } })).toEqual({
+    const items = [
+      line("thé", 2, {
+        selectedOptions: [{ name: "Menthe" }, { name: " " }, null, { name: "Sucre" }],
+        addedBy: "customer",
+        image: "",
+      }),
+      { ...line("eau"), price: "4" },
+      3,
+    ];
+    expect(
+      normalizeDisplayState({
+        items,
+        total: 8,
+        mode: "interactive",
+        discount: 0,
+        tip: -1,
+        subtotal: Number.NaN,
+        loyaltyRewardName: "Café",
+        loyaltyMessage: "Merci",
+        prompt: { step: "confirm" },
+      }),
+    ).toEqual({
       items: [{ ...line("thé", 2), optionsLabel: "Menthe, Sucre", addedByCustomer: true }],
       total: 8,
       mode: "interactive",
       prompt: { step: "confirm" },
     });
-    expect(normalizeDisplayState({ total: 3, loyaltyMessage: " Merci ", prompt: { step: "pay" }, tip: 2 })).toEqual({ items: [], total: 3, mode: "display", loyaltyMessage: "Merci" });
-    expect(normalizeDisplayState({ items: [], total: "x", prompt: { step: "pay" } })).toEqual({ items: [], total: 0, mode: "display" });
-    expect(normalizeDisplayState({ items: [line("vin", 2, { lineDiscount: { type: "percent", value: 50 } })] })?.items).toEqual([{ ...line("vin", 2), price: 2, fullPrice: 4 }]);
+    expect(normalizeDisplayState({ total: 3, loyaltyMessage: " Merci ", prompt: { step: "pay" }, tip: 2 })).toEqual({
+      items: [],
+      total: 3,
+      mode: "display",
+      loyaltyMessage: "Merci",
+    });
+    expect(normalizeDisplayState({ items: [], total: "x", prompt: { step: "pay" } })).toEqual({
+      items: [],
+      total: 0,
+      mode: "display",
+    });
+    expect(
+      normalizeDisplayState({ items: [line("vin", 2, { lineDiscount: { type: "percent", value: 50 } })] })?.items,
+    ).toEqual([{ ...line("vin", 2), price: 2, fullPrice: 4 }]);
   });
 
   it("changes its own part only", () => {
     expect(readDisplayMessage({ kind: "preview", product: null })).toEqual({ preview: undefined });
-    expect(readDisplayMessage({ kind: "upsell", offer: { ruleId: "r", message: "?", products: [] } })).toEqual({ upsell: undefined });
+    expect(readDisplayMessage({ kind: "upsell", offer: { ruleId: "r", message: "?", products: [] } })).toEqual({
+      upsell: undefined,
+    });
     expect(readDisplayMessage({ kind: "catalog", categories: [{ id: 3 }] })).toEqual({ catalog: [] });
     expect(readDisplayMessage({ kind: "catalog" })).toEqual({ data: { items: [], total: 0, mode: "display" } });
     expect(readDisplayMessage("noise")).toEqual({});
@@ -51,7 +90,19 @@ describe("a message of the till", () => {
     const state = { items: [], total: 9, mode: "display" as const };
     expect(displaySummaryLines({ ...state, subtotal: 10 })).toEqual([]);
     expect(displaySummaryLines({ ...state, discount: 1 })).toEqual([]);
-    expect(displaySummaryLines({ ...state, subtotal: 20, formulas: [{ name: "Midi", saving: 2 }], discount: 1, loyaltyDiscount: 3, loyaltyRewardName: "Café", tip: 2, deliveryFee: 4, creditNote: 5 }).map(({ label, amount }) => `${label} ${amount}`)).toEqual([
+    expect(
+      displaySummaryLines({
+        ...state,
+        subtotal: 20,
+        formulas: [{ name: "Midi", saving: 2 }],
+        discount: 1,
+        loyaltyDiscount: 3,
+        loyaltyRewardName: "Café",
+        tip: 2,
+        deliveryFee: 4,
+        creditNote: 5,
+      }).map(({ label, amount }) => `${label} ${amount}`),
+    ).toEqual([
       "Sous-total 20",
       "Formule Midi -2",
       "Remise -1",
@@ -66,7 +117,11 @@ describe("a message of the till", () => {
 describe("the welcome", () => {
   const resolve = (path: string) => (path.startsWith("/") ? `http://till${path}` : path);
   it("comes from the restaurant's menu", () => {
-    const config = { attractScreens: ["/a.png", " ", 3, "b.mp4.jpg", "c.MP4?v=2"], attractTitle: " ", attractSubtitle: " Midi " };
+    const config = {
+      attractScreens: ["/a.png", " ", 3, "b.mp4.jpg", "c.MP4?v=2"],
+      attractTitle: " ",
+      attractSubtitle: " Midi ",
+    };
     expect(attractContentFromMenu({ config, restaurant: { logo: "/l.svg" } }, resolve)).toEqual({
       slides: [
         { kind: "image", src: "http://till/a.png" },
@@ -76,7 +131,9 @@ describe("the welcome", () => {
       subtitle: "Midi",
       logo: "http://till/l.svg",
     });
-    expect(attractContentFromMenu({ config: { ...config, attractVideo: "v.webm" } }, resolve).slides).toEqual([{ kind: "video", src: "v.webm" }]);
+    expect(attractContentFromMenu({ config: { ...config, attractVideo: "v.webm" } }, resolve).slides).toEqual([
+      { kind: "video", src: "v.webm" },
+    ]);
     expect(attractContentFromMenu("noise", resolve)).toEqual({ slides: [] });
   });
 
@@ -126,9 +183,12 @@ describe("the screen", () => {
   const sent: unknown[] = [];
   beforeEach(() => {
     sent.length = 0;
-    globalThis.VarnoDisplayHost = { postMessage: (text) => void sent.push((JSON.parse(text) as { action?: unknown }).action ?? "ready") };
+    globalThis.VarnoDisplayHost = {
+      postMessage: (text) => void sent.push((JSON.parse(text) as { action?: unknown }).action ?? "ready"),
+    };
   });
-  const show = (data: unknown) => act(() => globalThis.__varnoDisplayReceive?.(JSON.stringify({ type: "update", data })));
+  const show = (data: unknown) =>
+    act(() => globalThis.__varnoDisplayReceive?.(JSON.stringify({ type: "update", data })));
   const has = (text: string) => screen.queryByText(text) !== null;
   const cart = { items: [line("thé")], total: 4, mode: "display" };
   const preview = { kind: "preview", product: { kind: "info", name: "Burger", price: 9, basePrice: 9, groups: [] } };
@@ -169,7 +229,9 @@ describe("the screen", () => {
   it("keeps the cashier's product in a corner while the customer orders", () => {
     render(<CustomerDisplayPage />);
     show({ ...cart, mode: "interactive", items: [line("thé", 20, { addedBy: "customer" }), line("eau")] });
-    expect(screen.getAllByRole("button", { name: "Ajouter un" }).map((button) => (button as HTMLButtonElement).disabled)).toEqual([true]);
+    expect(
+      screen.getAllByRole("button", { name: "Ajouter un" }).map((button) => (button as HTMLButtonElement).disabled),
+    ).toEqual([true]);
     show(preview);
     fireEvent.click(screen.getByRole("button", { name: "Réduire" }));
     expect([has("Chez le vendeur"), has("Panier")]).toEqual([true, true]);
@@ -181,7 +243,14 @@ describe("the screen", () => {
     render(<CustomerDisplayPage />);
     show(cart);
     const sizes = { id: "taille", name: "Taille", type: "SINGLE", minSelect: 1, maxSelect: 1, freeCount: 0, items: [] };
-    show({ kind: "upsell", offer: { ruleId: "r", message: "Soif ?", products: [testProduct("Limonade", { optionGroups: [sizes as never] })] } });
+    show({
+      kind: "upsell",
+      offer: {
+        ruleId: "r",
+        message: "Soif ?",
+        products: [testProduct("Limonade", { optionGroups: [sizes as never] })],
+      },
+    });
     fireEvent.click(screen.getByRole("button", { name: /^Limonade/i }));
     screen.getByRole("dialog", { name: "Options du produit" });
     show({ ...cart, prompt: { step: "loyalty" } });

@@ -47,22 +47,31 @@ export interface DisplayCatalogCategory {
 
 export const EMPTY_DISPLAY_STATE: CustomerDisplayState = { items: [], total: 0, mode: "display" };
 
-const positiveAmount = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value) && value > 0;
+const positiveAmount = (value: unknown): value is number =>
+  typeof value === "number" && Number.isFinite(value) && value > 0;
 
-const filledText = (value: unknown): string | undefined => (typeof value === "string" && value.trim() ? value.trim() : undefined);
+const filledText = (value: unknown): string | undefined =>
+  typeof value === "string" && value.trim() ? value.trim() : undefined;
 
 /** The names of a line's options, as one text. */
 export function displayOptionsLabel(options: unknown): string | undefined {
-  const names = asList(options).flatMap((option) => (isRecord(option) && typeof option.name === "string" && option.name.trim() !== "" ? [option.name] : []));
+  const names = asList(options).flatMap((option) =>
+    isRecord(option) && typeof option.name === "string" && option.name.trim() !== "" ? [option.name] : [],
+  );
   return names.length > 0 ? names.join(", ") : undefined;
 }
 
 type TillLine = Record<string, unknown> & Pick<CustomerDisplayItem, "cartId" | "name" | "price" | "quantity">;
 
 const isCustomerDisplayItem = (value: unknown): value is TillLine =>
-  isRecord(value) && typeof value.cartId === "string" && typeof value.name === "string" && typeof value.price === "number" && typeof value.quantity === "number";
+  isRecord(value) &&
+  typeof value.cartId === "string" &&
+  typeof value.name === "string" &&
+  typeof value.price === "number" &&
+  typeof value.quantity === "number";
 
-const isLineDiscount = (value: unknown): value is LineDiscount => isRecord(value) && typeof value.type === "string" && typeof value.value === "number";
+const isLineDiscount = (value: unknown): value is LineDiscount =>
+  isRecord(value) && typeof value.type === "string" && typeof value.value === "number";
 
 export function toCustomerDisplayItem(line: TillLine): CustomerDisplayItem {
   const { cartId, name, quantity, image, lineDiscount } = line;
@@ -83,11 +92,18 @@ export function toCustomerDisplayItem(line: TillLine): CustomerDisplayItem {
 const AMOUNTS = ["subtotal", "groupDiscount", "discount", "tip", "deliveryFee", "creditNote"] as const;
 
 function normalizeFormulas(value: unknown): Pick<CustomerDisplayState, "formulas"> {
-  const formulas = asList(value).flatMap((formula) => (isRecord(formula) && typeof formula.name === "string" && positiveAmount(formula.saving) ? [{ name: formula.name, saving: formula.saving }] : []));
+  const formulas = asList(value).flatMap((formula) =>
+    isRecord(formula) && typeof formula.name === "string" && positiveAmount(formula.saving)
+      ? [{ name: formula.name, saving: formula.saving }]
+      : [],
+  );
   return formulas.length > 0 ? { formulas } : {};
 }
 
-function normalizeLoyalty({ loyaltyDiscount, loyaltyRewardName }: Record<string, unknown>): Pick<CustomerDisplayState, "loyaltyDiscount" | "loyaltyRewardName"> {
+function normalizeLoyalty({
+  loyaltyDiscount,
+  loyaltyRewardName,
+}: Record<string, unknown>): Pick<CustomerDisplayState, "loyaltyDiscount" | "loyaltyRewardName"> {
   if (!positiveAmount(loyaltyDiscount)) return {};
   const name = filledText(loyaltyRewardName);
   return { loyaltyDiscount, ...(name ? { loyaltyRewardName: name } : {}) };
@@ -97,7 +113,11 @@ function normalizeLoyalty({ loyaltyDiscount, loyaltyRewardName }: Record<string,
 export function normalizeDisplayState(payload: unknown): CustomerDisplayState | undefined {
   if (!isRecord(payload)) return undefined;
   const items = asList(payload.items).filter(isCustomerDisplayItem).map(toCustomerDisplayItem);
-  const state: CustomerDisplayState = { items, total: typeof payload.total === "number" ? payload.total : 0, mode: payload.mode === "interactive" ? "interactive" : "display" };
+  const state: CustomerDisplayState = {
+    items,
+    total: typeof payload.total === "number" ? payload.total : 0,
+    mode: payload.mode === "interactive" ? "interactive" : "display",
+  };
   const loyaltyMessage = filledText(payload.loyaltyMessage);
   if (items.length === 0 && loyaltyMessage) return { ...state, loyaltyMessage };
   for (const field of AMOUNTS) {
@@ -105,14 +125,22 @@ export function normalizeDisplayState(payload: unknown): CustomerDisplayState | 
     if (positiveAmount(amount)) state[field] = amount;
   }
   const prompt = items.length > 0 ? parseDisplayStep(payload.prompt) : undefined;
-  return { ...state, ...normalizeFormulas(payload.formulas), ...normalizeLoyalty(payload), ...(prompt ? { prompt } : {}) };
+  return {
+    ...state,
+    ...normalizeFormulas(payload.formulas),
+    ...normalizeLoyalty(payload),
+    ...(prompt ? { prompt } : {}),
+  };
 }
 
-const isCatalogCategory = (value: unknown): value is DisplayCatalogCategory => isRecord(value) && typeof value.id === "string" && typeof value.name === "string" && Array.isArray(value.items);
+const isCatalogCategory = (value: unknown): value is DisplayCatalogCategory =>
+  isRecord(value) && typeof value.id === "string" && typeof value.name === "string" && Array.isArray(value.items);
 
 /** The menu that the customer may order from; undefined for a message about another matter. */
 export const parseCatalogMessage = (message: unknown): DisplayCatalogCategory[] | undefined =>
-  isRecord(message) && message.kind === "catalog" && Array.isArray(message.categories) ? message.categories.filter(isCatalogCategory) : undefined;
+  isRecord(message) && message.kind === "catalog" && Array.isArray(message.categories)
+    ? message.categories.filter(isCatalogCategory)
+    : undefined;
 
 type Lines = readonly CustomerDisplayItem[];
 
@@ -138,12 +166,29 @@ export interface SummaryLine {
 }
 
 /** How the subtotal becomes the total; empty when nothing was added or taken off. */
-export function displaySummaryLines({ subtotal, formulas = [], groupDiscount, discount, loyaltyDiscount, loyaltyRewardName, tip, deliveryFee, creditNote }: CustomerDisplayState): SummaryLine[] {
+export function displaySummaryLines({
+  subtotal,
+  formulas = [],
+  groupDiscount,
+  discount,
+  loyaltyDiscount,
+  loyaltyRewardName,
+  tip,
+  deliveryFee,
+  creditNote,
+}: CustomerDisplayState): SummaryLine[] {
   if (subtotal === undefined) return [];
-  const lines: SummaryLine[] = formulas.map(({ name, saving }) => ({ label: tr("Formule {{p0}}", { p0: name }), amount: -saving }));
+  const lines: SummaryLine[] = formulas.map(({ name, saving }) => ({
+    label: tr("Formule {{p0}}", { p0: name }),
+    amount: -saving,
+  }));
   if (groupDiscount) lines.push({ label: tr("Remise client"), amount: -groupDiscount });
   if (discount) lines.push({ label: tr("Remise"), amount: -discount });
-  if (loyaltyDiscount) lines.push({ label: loyaltyRewardName ? tr("Offert : {{p0}}", { p0: loyaltyRewardName }) : tr("Fidélité"), amount: -loyaltyDiscount });
+  if (loyaltyDiscount)
+    lines.push({
+      label: loyaltyRewardName ? tr("Offert : {{p0}}", { p0: loyaltyRewardName }) : tr("Fidélité"),
+      amount: -loyaltyDiscount,
+    });
   if (tip) lines.push({ label: tr("Pourboire"), amount: tip });
   if (deliveryFee) lines.push({ label: tr("Frais de livraison"), amount: deliveryFee });
   if (creditNote) lines.push({ label: tr("Avoir"), amount: -creditNote });

@@ -15,7 +15,10 @@ interface CartChangeOptions {
 }
 
 /** Which line the customer's eye is led to, and what the cashier has just added. */
-export function useCartChanges(items: CustomerDisplayItem[], options: CartChangeOptions): { highlightedId: string | undefined; notice: Notice | undefined } {
+export function useCartChanges(
+  items: CustomerDisplayItem[],
+  options: CartChangeOptions,
+): { highlightedId: string | undefined; notice: Notice | undefined } {
   const [highlightedId, setHighlightedId] = useState<string>();
   const [notice, setNotice] = useState<Notice>();
   const previous = useRef(items);

@@ -2,7 +2,13 @@ import { useEffect, useState } from "react";
 import { onDisplayUpdate, sendDisplayReady } from "@/core/display/displayTransport";
 import { type DisplayPreview, parsePreviewMessage } from "@/register/display/displayPreview";
 import { parseUpsellMessage, type UpsellOffer } from "@/register/display/upsell";
-import { type CustomerDisplayState, type DisplayCatalogCategory, EMPTY_DISPLAY_STATE, normalizeDisplayState, parseCatalogMessage } from "./displayState";
+import {
+  type CustomerDisplayState,
+  type DisplayCatalogCategory,
+  EMPTY_DISPLAY_STATE,
+  normalizeDisplayState,
+  parseCatalogMessage,
+} from "./displayState";
 
 const LOYALTY_MESSAGE_MS = 10_000;
 
@@ -14,7 +20,12 @@ export interface DisplayMessages {
   upsell: UpsellOffer | undefined;
 }
 
-const NOTHING_YET: DisplayMessages = { data: EMPTY_DISPLAY_STATE, catalog: undefined, preview: undefined, upsell: undefined };
+const NOTHING_YET: DisplayMessages = {
+  data: EMPTY_DISPLAY_STATE,
+  catalog: undefined,
+  preview: undefined,
+  upsell: undefined,
+};
 
 /** What a message of the till changes. Each replaces its own part whole. */
 export function readDisplayMessage(message: unknown): Partial<DisplayMessages> {
@@ -32,7 +43,9 @@ export function readDisplayMessage(message: unknown): Partial<DisplayMessages> {
 export function useDisplayMessages(): DisplayMessages {
   const [messages, setMessages] = useState(NOTHING_YET);
   useEffect(() => {
-    const stop = onDisplayUpdate((message) => setMessages((current) => ({ ...current, ...readDisplayMessage(message) })));
+    const stop = onDisplayUpdate((message) =>
+      setMessages((current) => ({ ...current, ...readDisplayMessage(message) })),
+    );
     sendDisplayReady();
     return stop;
   }, []);
@@ -40,7 +53,10 @@ export function useDisplayMessages(): DisplayMessages {
   const { data } = messages;
   useEffect(() => {
     if (!data.loyaltyMessage) return undefined;
-    const end = setTimeout(() => setMessages((current) => ({ ...current, data: { items: [], total: 0, mode: data.mode } })), LOYALTY_MESSAGE_MS);
+    const end = setTimeout(
+      () => setMessages((current) => ({ ...current, data: { items: [], total: 0, mode: data.mode } })),
+      LOYALTY_MESSAGE_MS,
+    );
     return () => clearTimeout(end);
   }, [data]);
   return messages;

@@ -1,7 +1,8 @@
 import { useLayoutEffect } from "react";
 
 /** A page of 1,600 units of width and height is shown as it is; a larger one grows, and a phone's is drawn smaller. */
-const scaleOf = (width: number, height: number): number => Math.min(2, Math.max(Math.min(1, width / 560), (0.8 * width + height) / 1600));
+const scaleOf = (width: number, height: number): number =>
+  Math.min(2, Math.max(Math.min(1, width / 560), (0.8 * width + height) / 1600));
 
 /**
  * The customer's screen is read from two metres: everything on it, the register's own tiles and dialogs included,
@@ -10,7 +11,8 @@ const scaleOf = (width: number, height: number): number => Math.min(2, Math.max(
 export function useDisplayScale(): void {
   useLayoutEffect(() => {
     const { style, classList } = document.documentElement;
-    const fit = () => style.setProperty("--display-scale", scaleOf(globalThis.innerWidth, globalThis.innerHeight).toFixed(3));
+    const fit = () =>
+      style.setProperty("--display-scale", scaleOf(globalThis.innerWidth, globalThis.innerHeight).toFixed(3));
     fit();
     classList.add("customer-display");
     globalThis.addEventListener("resize", fit);

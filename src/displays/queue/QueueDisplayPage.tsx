@@ -4,7 +4,14 @@ import { orderStatusTextClass } from "@/core/business/orderStatus";
 import { appIconUrl } from "@/core/product/product";
 import { formatTime, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
-import { type QueueColumn, queueCardClass, queueNumber, type QueueOrder, queueSourceLabel, splitQueueColumns } from "./queueOrders";
+import {
+  type QueueColumn,
+  queueCardClass,
+  queueNumber,
+  type QueueOrder,
+  queueSourceLabel,
+  splitQueueColumns,
+} from "./queueOrders";
 import { isChimeSilenced, playReadyChime } from "./readyChime";
 import { useQueueOrders } from "./useQueueOrders";
 import "./queue.css";
@@ -27,7 +34,10 @@ export function gridOf(count: number): { columns: number; rows: number } {
 
 function gridStyle(count: number): CSSProperties {
   const { columns, rows } = gridOf(count);
-  return { gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`, gridTemplateRows: `repeat(${rows}, minmax(0, 36vh))` };
+  return {
+    gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
+    gridTemplateRows: `repeat(${rows}, minmax(0, 36vh))`,
+  };
 }
 
 function QueueCard({ order, column, now }: { order: QueueOrder; column: QueueColumn; now: number }) {
@@ -35,8 +45,19 @@ function QueueCard({ order, column, now }: { order: QueueOrder; column: QueueCol
   const style = { "--digits": Math.max(number.length, 3) } as CSSProperties;
   const statusClass = orderStatusTextClass(column === "ready" ? "READY" : "PREPARING");
   return (
-    <li className={cn("queue-card flex flex-col justify-center overflow-hidden rounded-lg border-2 px-[0.6vw] text-center", queueCardClass(order, column, now))}>
-      <p style={style} className={cn("queue-number font-display font-bold tabular-nums", column === "completed" ? "text-light line-through" : statusClass)}>
+    <li
+      className={cn(
+        "queue-card flex flex-col justify-center overflow-hidden rounded-lg border-2 px-[0.6vw] text-center",
+        queueCardClass(order, column, now),
+      )}
+    >
+      <p
+        style={style}
+        className={cn(
+          "queue-number font-display font-bold tabular-nums",
+          column === "completed" ? "text-light line-through" : statusClass,
+        )}
+      >
         {number}
       </p>
       <p className="queue-source truncate font-semibold text-muted">{queueSourceLabel(order)}</p>
@@ -55,9 +76,20 @@ interface ColumnProps {
 
 const Column = ({ title, status, cards, empty, hint, now }: ColumnProps) => (
   <section aria-label={title} className="flex min-h-0 min-w-0 flex-1 flex-col gap-[2vh] p-[2vw]">
-    <h2 className={cn("font-display text-[min(max(1.5rem,6vh),5.6vw)] leading-none font-bold", orderStatusTextClass(status))}>
+    <h2
+      className={cn(
+        "font-display text-[min(max(1.5rem,6vh),5.6vw)] leading-none font-bold",
+        orderStatusTextClass(status),
+      )}
+    >
       {title}
-      <span aria-hidden className={cn("mt-[1.5vh] block h-[0.8vh] w-[12vw] rounded-full", status === "READY" ? "bg-success" : "bg-info")} />
+      <span
+        aria-hidden
+        className={cn(
+          "mt-[1.5vh] block h-[0.8vh] w-[12vw] rounded-full",
+          status === "READY" ? "bg-success" : "bg-info",
+        )}
+      />
     </h2>
     {cards.length === 0 ? (
       <div className="m-auto max-w-[36vw] text-center">
@@ -89,9 +121,15 @@ export function QueueDisplayPage() {
     <main className="flex h-dvh w-full select-none flex-col overflow-hidden bg-background text-main">
       <header className="flex shrink-0 items-center gap-[1.5vw] border-b border-border bg-surface px-[2vw] py-[1.5vh]">
         <img src={appIconUrl} alt="" draggable={false} className="size-[max(2.5rem,6vh)]" />
-        <h1 className="min-w-0 flex-1 truncate font-display text-[min(max(1.5rem,4.5vh),6vw)] font-bold">{tr("File d'attente")}</h1>
+        <h1 className="min-w-0 flex-1 truncate font-display text-[min(max(1.5rem,4.5vh),6vw)] font-bold">
+          {tr("File d'attente")}
+        </h1>
         {isSilenced && (
-          <button type="button" onClick={() => void playReadyChime().then((isHeard) => setSilenced(!isHeard))} className={cn(ds.button.base, ds.button.secondary, "focus-halo min-h-12 px-4 text-base")}>
+          <button
+            type="button"
+            onClick={() => void playReadyChime().then((isHeard) => setSilenced(!isHeard))}
+            className={cn(ds.button.base, ds.button.secondary, "focus-halo min-h-12 px-4 text-base")}
+          >
             <Volume2 aria-hidden size={22} />
             {tr("Activer le son")}
           </button>
@@ -99,11 +137,21 @@ export function QueueDisplayPage() {
         <time className="font-display text-[min(max(1.5rem,5vh),7vw)] font-bold tabular-nums">{formatTime(now)}</time>
       </header>
       <div className="flex min-h-0 flex-1 divide-x divide-border rtl:divide-x-reverse">
-        <Column title={tr("En preparation")} status="PREPARING" cards={preparing.map((order) => [order, "preparing"] as const)} empty={tr("Aucune commande")} hint={tr("Les numeros en preparation apparaitront ici.")} now={now} />
+        <Column
+          title={tr("En preparation")}
+          status="PREPARING"
+          cards={preparing.map((order) => [order, "preparing"] as const)}
+          empty={tr("Aucune commande")}
+          hint={tr("Les numeros en preparation apparaitront ici.")}
+          now={now}
+        />
         <Column
           title={tr("Pret !")}
           status="READY"
-          cards={[...ready.map((order) => [order, "ready"] as const), ...completed.map((order) => [order, "completed"] as const)]}
+          cards={[
+            ...ready.map((order) => [order, "ready"] as const),
+            ...completed.map((order) => [order, "completed"] as const),
+          ]}
           empty={tr("Rien a recuperer")}
           hint={tr("Les commandes pretes seront mises en avant ici.")}
           now={now}

@@ -1,5 +1,13 @@
 import { expect, it } from "vitest";
-import { applyQueueEvent, mergeQueueAnswer, type QueueOrder, queueNumber, queueSourceLabel, splitQueueColumns, sweepCompleted } from "./queueOrders";
+import {
+  applyQueueEvent,
+  mergeQueueAnswer,
+  type QueueOrder,
+  queueNumber,
+  queueSourceLabel,
+  splitQueueColumns,
+  sweepCompleted,
+} from "./queueOrders";
 
 const server = (id: string, status: string, more: object = {}) => ({ id, orderNumber: `POS-${id}`, status, ...more });
 const play = (...events: ReadonlyArray<readonly [Parameters<typeof applyQueueEvent>[1], object, number?]>) => {
@@ -34,19 +42,40 @@ it("follows an order from the kitchen to the customer, and chimes once", () => {
 });
 
 it("keeps an order that was called back after it had been handed over", () => {
-  const { orders, chimes } = play(["order:created", server("1", "READY")], ["order:updated", server("1", "COMPLETED"), 0], ["order:recalled", server("1", "COMPLETED"), 20_000]);
+  const { orders, chimes } = play(
+    ["order:created", server("1", "READY")],
+    ["order:updated", server("1", "COMPLETED"), 0],
+    ["order:recalled", server("1", "COMPLETED"), 20_000],
+  );
   expect(chimes.at(-1)).toBe(true);
   expect(shown(sweepCompleted(orders, 90_000))).toEqual(["", "1", ""]);
 });
 
 it("takes away what is refunded, cancelled or not paid yet", () => {
-  const { orders } = play(["order:created", server("1", "READY")], ["order:created", server("2", "READY")], ["order:created", server("3", "READY")], ["order:refunded", { orderId: "1" }], ["order:updated", server("2", "CANCELLED")], ["order:updated", server("3", "AWAITING_PAYMENT")]);
+  const { orders } = play(
+    ["order:created", server("1", "READY")],
+    ["order:created", server("2", "READY")],
+    ["order:created", server("3", "READY")],
+    ["order:refunded", { orderId: "1" }],
+    ["order:updated", server("2", "CANCELLED")],
+    ["order:updated", server("3", "AWAITING_PAYMENT")],
+  );
   expect(orders).toEqual([]);
 });
 
 it("believes an event rather than the list that was on its way", () => {
-  const { orders } = play(["order:created", server("1", "PREPARING")], ["order:created", server("4", "PREPARING")], ["order:updated", server("1", "READY")], ["order:updated", server("2", "CANCELLED")]);
-  const answer = [server("1", "PREPARING"), server("2", "READY"), server("3", "READY"), server("5", "AWAITING_PAYMENT")];
+  const { orders } = play(
+    ["order:created", server("1", "PREPARING")],
+    ["order:created", server("4", "PREPARING")],
+    ["order:updated", server("1", "READY")],
+    ["order:updated", server("2", "CANCELLED")],
+  );
+  const answer = [
+    server("1", "PREPARING"),
+    server("2", "READY"),
+    server("3", "READY"),
+    server("5", "AWAITING_PAYMENT"),
+  ];
   expect(shown(mergeQueueAnswer(orders, answer, new Set(["1", "2"])))).toEqual(["", "3 1", ""]);
 });
 

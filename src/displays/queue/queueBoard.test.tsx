@@ -32,7 +32,10 @@ it("catches up with what happened while its line was cut, and leaves the till's 
   await move("READY");
   await vi.waitFor(() => expect([column("En preparation"), column("Pret !")]).toEqual([0, 1]), 10_000);
 
-  backEnd.context.sessions.closeAll("bistro", backEnd.context.sessions.accounts.findByRef("ana@bistro.test")?.record.id ?? "");
+  backEnd.context.sessions.closeAll(
+    "bistro",
+    backEnd.context.sessions.accounts.findByRef("ana@bistro.test")?.record.id ?? "",
+  );
   await backEnd.restart();
   await vi.waitFor(() => expect(column("Pret !")).toBe(1));
   expect(authStore.getState().token).toBeTruthy();

@@ -17,10 +17,20 @@ function boardIdentifier(): string {
 
 /** Tells the server that this board is there. A failure concerns nobody who looks at it. */
 export async function announceQueueBoard(server: string, token: string): Promise<void> {
-  const body = { type: "QUEUE_DISPLAY", identifier: boardIdentifier(), name: "File d'attente", platform: heartbeatPlatform(), appVersion: APP_VERSION };
+  const body = {
+    type: "QUEUE_DISPLAY",
+    identifier: boardIdentifier(),
+    name: "File d'attente",
+    platform: heartbeatPlatform(),
+    appVersion: APP_VERSION,
+  };
   // Without the till's own client, whose refusals end the session of the till beside it.
   // oxlint-disable-next-line no-restricted-globals
-  const answer = await fetch(`${server}/api/device/heartbeat`, { method: "POST", headers: { authorization: `Bearer ${token}`, "content-type": "application/json" }, body: JSON.stringify(body) }).catch(() => undefined);
+  const answer = await fetch(`${server}/api/device/heartbeat`, {
+    method: "POST",
+    headers: { authorization: `Bearer ${token}`, "content-type": "application/json" },
+    body: JSON.stringify(body),
+  }).catch(() => undefined);
   // A board that hangs there for months outlives its session otherwise.
   const renewed = answer?.ok && answer.headers.get("x-renewed-token");
   if (renewed && authStore.getState().token === token) authStore.getState().setToken(renewed);

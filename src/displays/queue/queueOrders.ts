@@ -25,7 +25,8 @@ export interface QueueOrder {
 const COMPLETED_SHOWN_MS = 30_000;
 const RECALL_SHOWN_MS = 12_000;
 
-export const isLiveQueueStatus = (status: unknown): status is LiveQueueStatus => (LIVE_QUEUE_STATUSES as readonly unknown[]).includes(status);
+export const isLiveQueueStatus = (status: unknown): status is LiveQueueStatus =>
+  (LIVE_QUEUE_STATUSES as readonly unknown[]).includes(status);
 
 const text = (value: unknown) => (typeof value === "number" ? String(value) : asText(value)) || undefined;
 
@@ -51,10 +52,18 @@ export interface QueueChange {
 }
 
 /** In its place when it is listed, else at the end. */
-const upsert = (orders: readonly QueueOrder[], order: QueueOrder) => (orders.some(({ id }) => id === order.id) ? orders.map((known) => (known.id === order.id ? order : known)) : [...orders, order]);
+const upsert = (orders: readonly QueueOrder[], order: QueueOrder) =>
+  orders.some(({ id }) => id === order.id)
+    ? orders.map((known) => (known.id === order.id ? order : known))
+    : [...orders, order];
 
 /** What an event makes of the board, and whether people must look up. */
-export function applyQueueEvent(orders: readonly QueueOrder[], event: QueueEvent, payload: unknown, now: number): QueueChange {
+export function applyQueueEvent(
+  orders: readonly QueueOrder[],
+  event: QueueEvent,
+  payload: unknown,
+  now: number,
+): QueueChange {
   const unchanged = { orders, chimes: false };
   if (!isRecord(payload)) return unchanged;
   const id = String(payload.id ?? payload.orderId ?? "");
@@ -69,11 +78,17 @@ export function applyQueueEvent(orders: readonly QueueOrder[], event: QueueEvent
       // Called back means not handed over: the order stays until somebody takes it.
       return { orders: upsert(orders, { ...toQueueOrder(payload, "READY"), recalledAt: now }), chimes: true };
     case "order:created":
-      return known || !isLiveQueueStatus(status) ? unchanged : { orders: [...orders, toQueueOrder(payload, status)], chimes: false };
+      return known || !isLiveQueueStatus(status)
+        ? unchanged
+        : { orders: [...orders, toQueueOrder(payload, status)], chimes: false };
     case "order:updated":
-      if (status === "COMPLETED") return known ? { orders: upsert(orders, { ...known, status, completedAt: now }), chimes: false } : unchanged;
+      if (status === "COMPLETED")
+        return known ? { orders: upsert(orders, { ...known, status, completedAt: now }), chimes: false } : unchanged;
       if (!isLiveQueueStatus(status)) return without;
-      return { orders: upsert(orders, { ...toQueueOrder(payload, status), recalledAt: known?.recalledAt }), chimes: status === "READY" && known?.status !== "READY" };
+      return {
+        orders: upsert(orders, { ...toQueueOrder(payload, status), recalledAt: known?.recalledAt }),
+        chimes: status === "READY" && known?.status !== "READY",
+      };
   }
 }
 
@@ -81,16 +96,35 @@ export function applyQueueEvent(orders: readonly QueueOrder[], event: QueueEvent
  * The board after the server's list of open orders has come. Orders of which an event told while the list was on its
  * way are newer than the list: they stay as the event left them, also when it took them away.
  */
-export function mergeQueueAnswer(orders: readonly QueueOrder[], answer: readonly unknown[], heardMeanwhile: ReadonlySet<string>): QueueOrder[] {
-  const listed = answer.filter(isRecord).flatMap((order) => (isLiveQueueStatus(order.status) && !heardMeanwhile.has(String(order.id)) ? [toQueueOrder(order, order.status)] : []));
+export function mergeQueueAnswer(
+  orders: readonly QueueOrder[],
+  answer: readonly unknown[],
+  heardMeanwhile: ReadonlySet<string>,
+): QueueOrder[] {
+  const listed = answer
+    .filter(isRecord)
+    .flatMap((order) =>
+      isLiveQueueStatus(order.status) && !heardMeanwhile.has(String(order.id))
+        ? [toQueueOrder(order, order.status)]
+        : [],
+    );
   const knownById = new Map(orders.map((order) => [order.id, order]));
   const merged = listed.map((order) => ({ ...order, recalledAt: knownById.get(order.id)?.recalledAt }));
   // What was handed over is in no list of open orders, and still fades on the board.
-  return [...merged, ...orders.filter((order) => heardMeanwhile.has(order.id) || (order.status === "COMPLETED" && !listed.some(({ id }) => id === order.id)))];
+  return [
+    ...merged,
+    ...orders.filter(
+      (order) =>
+        heardMeanwhile.has(order.id) || (order.status === "COMPLETED" && !listed.some(({ id }) => id === order.id)),
+    ),
+  ];
 }
 
 export const sweepCompleted = (orders: readonly QueueOrder[], now: number): readonly QueueOrder[] => {
-  const left = orders.filter(({ status, completedAt }) => status !== "COMPLETED" || completedAt === undefined || now - completedAt <= COMPLETED_SHOWN_MS);
+  const left = orders.filter(
+    ({ status, completedAt }) =>
+      status !== "COMPLETED" || completedAt === undefined || now - completedAt <= COMPLETED_SHOWN_MS,
+  );
   return left.length === orders.length ? orders : left;
 };
 
@@ -108,7 +142,8 @@ export function queueSourceLabel(order: QueueOrder): string {
   if (source.includes("KIOSK")) return order.kioskName ?? "Borne";
   if (source.includes("TABLE")) return tr("QR table");
   if (source.includes("CLICK") || source.includes("COLLECT")) return tr("Click & Collect");
-  if (source.includes("DELIVERY") || isOf("DELIVERY") || order.paymentMethod?.toUpperCase() === "DELIVERY") return tr("Livraison");
+  if (source.includes("DELIVERY") || isOf("DELIVERY") || order.paymentMethod?.toUpperCase() === "DELIVERY")
+    return tr("Livraison");
   return isOf("TAKEAWAY") ? tr("A emporter") : tr("Caisse");
 }
 
@@ -116,6 +151,9 @@ export type QueueColumn = "preparing" | "ready" | "completed";
 
 export function queueCardClass(order: QueueOrder, column: QueueColumn, now: number): string {
   if (column === "completed") return `${orderStatusSurfaceClass("COMPLETED")} queue-fading`;
-  if (order.recalledAt !== undefined && now - order.recalledAt < RECALL_SHOWN_MS) return "border-info bg-surface queue-recalled";
-  return column === "ready" ? `${orderStatusSurfaceClass("READY")} queue-pulsing` : orderStatusSurfaceClass("PREPARING");
+  if (order.recalledAt !== undefined && now - order.recalledAt < RECALL_SHOWN_MS)
+    return "border-info bg-surface queue-recalled";
+  return column === "ready"
+    ? `${orderStatusSurfaceClass("READY")} queue-pulsing`
+    : orderStatusSurfaceClass("PREPARING");
 }

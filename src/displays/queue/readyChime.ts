@@ -9,7 +9,8 @@ const CLOSE_AFTER_MS = 1200;
 
 /** A browser keeps a page silent that nobody has touched yet. */
 async function mayBeHeard(context: AudioContext): Promise<boolean> {
-  if (context.state === "suspended") await Promise.race([context.resume(), new Promise((resolve) => setTimeout(resolve, 200))]);
+  if (context.state === "suspended")
+    await Promise.race([context.resume(), new Promise((resolve) => setTimeout(resolve, 200))]);
   return context.state === "running";
 }
 

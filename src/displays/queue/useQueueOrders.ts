@@ -34,7 +34,14 @@ export function useQueueOrders(onReady: () => void): readonly QueueOrder[] {
   useEffect(() => {
     if (!token) return;
     const server = absoluteApiUrl(apiUrl);
-    const socket = io(server, { auth: { token }, forceNew: true, reconnectionDelay: 2000, reconnectionDelayMax: 10_000, transports: ["websocket", "polling"], tryAllTransports: true });
+    const socket = io(server, {
+      auth: { token },
+      forceNew: true,
+      reconnectionDelay: 2000,
+      reconnectionDelayMax: 10_000,
+      transports: ["websocket", "polling"],
+      tryAllTransports: true,
+    });
     let current: readonly QueueOrder[] = [];
     let load = 0;
     let heard = new Set<string>();

@@ -15,14 +15,25 @@ export function DecorItem({ item }: { item: FloorDecor }) {
       const pairs = points.flatMap((value, index) => (index % 2 === 0 ? [`${value},${points[index + 1] ?? 0}`] : []));
       return (
         <svg className="size-full overflow-visible">
-          <polyline points={pairs.join(" ")} fill="none" strokeWidth={4} strokeLinecap="round" strokeLinejoin="round" className="stroke-main" />
+          <polyline
+            points={pairs.join(" ")}
+            fill="none"
+            strokeWidth={4}
+            strokeLinecap="round"
+            strokeLinejoin="round"
+            className="stroke-main"
+          />
         </svg>
       );
     }
     case "window":
       return <div className="size-full border-y-2 border-muted bg-surface-2" />;
     case "bar":
-      return <div className="flex size-full items-center justify-center rounded-md border-2 border-muted bg-surface-2 text-lg font-semibold text-muted">{text}</div>;
+      return (
+        <div className="flex size-full items-center justify-center rounded-md border-2 border-muted bg-surface-2 text-lg font-semibold text-muted">
+          {text}
+        </div>
+      );
     case "door":
       return (
         <div className="flex size-full items-center justify-center gap-1 rounded-xs border border-muted bg-surface text-sm text-muted">
@@ -37,6 +48,10 @@ export function DecorItem({ item }: { item: FloorDecor }) {
         </div>
       );
     default:
-      return <div className="flex size-full items-center justify-center rounded-md border-2 border-dashed border-border text-lg text-muted">{text}</div>;
+      return (
+        <div className="flex size-full items-center justify-center rounded-md border-2 border-dashed border-border text-lg text-muted">
+          {text}
+        </div>
+      );
   }
 }

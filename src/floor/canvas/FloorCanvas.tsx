@@ -42,10 +42,26 @@ export const FAR_ZOOM = 0.4;
 /** A small table is as large as a fingertip. */
 const TOUCH_ZOOM = 0.55;
 
-const placeOf = ({ x, y, width, height, rotation }: Rect & { rotation?: number }): CSSProperties => ({ left: x, top: y, width, height, ...(rotation ? { rotate: `${rotation}deg` } : {}) });
+const placeOf = ({ x, y, width, height, rotation }: Rect & { rotation?: number }): CSSProperties => ({
+  left: x,
+  top: y,
+  width,
+  height,
+  ...(rotation ? { rotate: `${rotation}deg` } : {}),
+});
 
 /** One room as a picture that always fits its place; a tap on a table chooses it. */
-export function FloorCanvas({ currentRoom, tablesInRoom, decorInRoom, focusRect, sessions, reservationByTableId, billOf, focusedTableId, onTableClick }: FloorCanvasProps) {
+export function FloorCanvas({
+  currentRoom,
+  tablesInRoom,
+  decorInRoom,
+  focusRect,
+  sessions,
+  reservationByTableId,
+  billOf,
+  focusedTableId,
+  onTableClick,
+}: FloorCanvasProps) {
   const backgroundUrl = resolveApiImageUrl(currentRoom?.backgroundUrl) ?? undefined;
   const { aspect, onLoad } = useImageAspect(backgroundUrl);
   const plan = planSize(currentRoom, aspect);
@@ -61,16 +77,31 @@ export function FloorCanvas({ currentRoom, tablesInRoom, decorInRoom, focusRect,
       ref={ref}
       dir="ltr"
       className={cn("relative w-full overflow-hidden", scrolls ? "min-h-full" : "h-full")}
-      style={scrolls ? { aspectRatio: `${shown.width} / ${shown.height}`, maxHeight: shown.height * TOUCH_ZOOM } : undefined}
+      style={
+        scrolls ? { aspectRatio: `${shown.width} / ${shown.height}`, maxHeight: shown.height * TOUCH_ZOOM } : undefined
+      }
     >
       {view && (
         <div
           data-far={view.zoom < FAR_ZOOM || undefined}
           className="absolute start-0 top-0 origin-top-left"
-          style={{ width: plan.width, height: plan.height, transform: `translate(${view.x}px, ${view.y}px) scale(${view.zoom})`, "--plan-zoom": view.zoom } as CSSProperties}
+          style={
+            {
+              width: plan.width,
+              height: plan.height,
+              transform: `translate(${view.x}px, ${view.y}px) scale(${view.zoom})`,
+              "--plan-zoom": view.zoom,
+            } as CSSProperties
+          }
         >
           {backgroundUrl ? (
-            <img src={backgroundUrl} alt="" draggable={false} onLoad={onLoad} className="pointer-events-none absolute inset-0 size-full" />
+            <img
+              src={backgroundUrl}
+              alt=""
+              draggable={false}
+              onLoad={onLoad}
+              className="pointer-events-none absolute inset-0 size-full"
+            />
           ) : (
             <div className="absolute inset-0 rounded-lg border-2 border-border bg-background" />
           )}
@@ -81,14 +112,24 @@ export function FloorCanvas({ currentRoom, tablesInRoom, decorInRoom, focusRect,
           ))}
           {tablesInRoom.map((table) => (
             <div key={table.id} className="absolute" style={placeOf(table)}>
-              <TableCard table={table} session={sessions[table.id]} reservation={reservationByTableId.get(table.id)} bill={billOf?.(table) ?? null} isFocused={table.id === focusedTableId} onPick={onTableClick} />
+              <TableCard
+                table={table}
+                session={sessions[table.id]}
+                reservation={reservationByTableId.get(table.id)}
+                bill={billOf?.(table) ?? null}
+                isFocused={table.id === focusedTableId}
+                onPick={onTableClick}
+              />
             </div>
           ))}
         </div>
       )}
       {tablesInRoom.length === 0 && decorInRoom.length === 0 && (
         <div className="absolute inset-0 flex items-center justify-center">
-          <EmptyState title={tr("Cette salle est vide")} description={tr("Ajoute une table pour commencer a organiser cette salle.")} />
+          <EmptyState
+            title={tr("Cette salle est vide")}
+            description={tr("Ajoute une table pour commencer a organiser cette salle.")}
+          />
         </div>
       )}
     </div>

@@ -43,7 +43,10 @@ export function RoomSwipeNav({ rooms, currentRoomId, onChange, disabled = false,
   };
   const arrow = (step: 1 | -1) => {
     const room = neighbourRoom(rooms, currentRoomId, step);
-    const label = step === 1 ? tr("Salle suivante : {{p0}}", { p0: room?.name }) : tr("Salle précédente : {{p0}}", { p0: room?.name });
+    const label =
+      step === 1
+        ? tr("Salle suivante : {{p0}}", { p0: room?.name })
+        : tr("Salle précédente : {{p0}}", { p0: room?.name });
     const Icon = step === 1 ? ChevronRight : ChevronLeft;
     return (
       <button
@@ -51,7 +54,11 @@ export function RoomSwipeNav({ rooms, currentRoomId, onChange, disabled = false,
         aria-label={label}
         title={label}
         onClick={() => go(step)}
-        className={cn(ds.iconButton, "absolute top-2 rounded-full border border-border bg-surface text-main shadow-raised", step === 1 ? "right-2" : "left-2")}
+        className={cn(
+          ds.iconButton,
+          "absolute top-2 rounded-full border border-border bg-surface text-main shadow-raised",
+          step === 1 ? "right-2" : "left-2",
+        )}
       >
         <Icon aria-hidden size={22} />
       </button>

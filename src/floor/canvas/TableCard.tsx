@@ -64,7 +64,9 @@ const Covers = ({ count }: { count: number }) => (
 
 function describeBill({ status, covers, remainingAmount, isOnTill }: PlanBill, isCompact: boolean): CardView {
   const isRequested = status === "BILL_REQUESTED";
-  const title = isOnTill ? tr("Ouverte sur l’autre caisse") : tr(isRequested ? "Addition demandée par le serveur" : "Table servie par l'app serveur");
+  const title = isOnTill
+    ? tr("Ouverte sur l’autre caisse")
+    : tr(isRequested ? "Addition demandée par le serveur" : "Table servie par l'app serveur");
   return {
     tone: isRequested ? "bill" : "open",
     status: title,
@@ -119,7 +121,12 @@ function describe({ table, session, reservation, bill }: TableFaceProps, isCompa
     };
   }
   if (bill) return describeBill(bill, isCompact);
-  if (reservation) return { tone: "reserved", status: tr("Réservée"), details: <span>{reservationChipLabel(reservation.time, reservation.partySize)}</span> };
+  if (reservation)
+    return {
+      tone: "reserved",
+      status: tr("Réservée"),
+      details: <span>{reservationChipLabel(reservation.time, reservation.partySize)}</span>,
+    };
   return {
     tone: "free",
     status: tr("Libre"),
@@ -160,11 +167,24 @@ export function useTableFace(props: TableFaceProps): Face {
     ),
     content: (
       <>
-        {(view.pulses || view.hasDot) && <span aria-hidden className={cn("absolute end-[15%] top-[15%] size-3 rounded-full bg-current", view.pulses && "motion-safe:animate-pulse")} />}
-        <span style={{ fontSize: nameSize(table, isCompact) }} className="max-w-full truncate px-1 font-display leading-none font-bold">
+        {(view.pulses || view.hasDot) && (
+          <span
+            aria-hidden
+            className={cn(
+              "absolute end-[15%] top-[15%] size-3 rounded-full bg-current",
+              view.pulses && "motion-safe:animate-pulse",
+            )}
+          />
+        )}
+        <span
+          style={{ fontSize: nameSize(table, isCompact) }}
+          className="max-w-full truncate px-1 font-display leading-none font-bold"
+        >
           {table.name}
         </span>
-        <span className="flex max-w-full flex-col items-center text-center leading-[1.15] in-data-far:hidden">{details}</span>
+        <span className="flex max-w-full flex-col items-center text-center leading-[1.15] in-data-far:hidden">
+          {details}
+        </span>
       </>
     ),
   };
@@ -175,7 +195,15 @@ export const TableCard = memo(function TableCard({ onPick, ...props }: TableCard
   const { table, isFocused = false } = props;
   const { className, content, status, title } = useTableFace(props);
   return (
-    <button type="button" id={`table-${table.id}`} aria-label={`${table.name}, ${status}`} aria-pressed={isFocused} title={title} onClick={() => onPick(table)} className={className}>
+    <button
+      type="button"
+      id={`table-${table.id}`}
+      aria-label={`${table.name}, ${status}`}
+      aria-pressed={isFocused}
+      title={title}
+      onClick={() => onPick(table)}
+      className={className}
+    >
       {content}
     </button>
   );

@@ -10,7 +10,10 @@ export function coveredByNavigation(element: HTMLElement): number {
 }
 
 /** Keeps a rectangle of the plan whole and centred in the element, whatever size the element takes. What scrolls can be scrolled clear of the navigation. */
-export function useFittedView({ x, y, width, height }: Rect, scrolls: boolean): { ref: RefObject<HTMLDivElement | null>; view: { x: number; y: number; zoom: number } | null } {
+export function useFittedView(
+  { x, y, width, height }: Rect,
+  scrolls: boolean,
+): { ref: RefObject<HTMLDivElement | null>; view: { x: number; y: number; zoom: number } | null } {
   const ref = useRef<HTMLDivElement>(null);
   const [view, setView] = useState<{ x: number; y: number; zoom: number } | null>(null);
   useLayoutEffect(() => {
@@ -19,7 +22,10 @@ export function useFittedView({ x, y, width, height }: Rect, scrolls: boolean): 
     // The observer calls back at once, and then whenever the size changes.
     const observer = new ResizeObserver(() => {
       // Not the bounding box: the dialog around it may still be growing into place.
-      const fitted = fitToViewport({ width: element.clientWidth, height: element.clientHeight - (scrolls ? 0 : coveredByNavigation(element)) }, { width, height });
+      const fitted = fitToViewport(
+        { width: element.clientWidth, height: element.clientHeight - (scrolls ? 0 : coveredByNavigation(element)) },
+        { width, height },
+      );
       setView({ zoom: fitted.zoom, x: fitted.x - x * fitted.zoom, y: fitted.y - y * fitted.zoom });
     });
     observer.observe(element);

@@ -2,11 +2,13 @@ export const assistantTexts = {
   "Action appliquée": "Done",
   "Action inconnue de cette caisse": "This till does not know this action",
   "Application…": "Applying…",
-  "Appliqué": "Applied",
-  "Assistant IA indisponible pour le moment. Reessayez plus tard.": "The AI assistant is not available at the moment. Try again later.",
+  Appliqué: "Applied",
+  "Assistant IA indisponible pour le moment. Reessayez plus tard.":
+    "The AI assistant is not available at the moment. Try again later.",
   "Assistant VARNO": "VARNO assistant",
   "Ce code promo existe déjà.": "This promo code exists already.",
-  "Cette action n'est pas reconnue par la caisse : elle n'a pas été appliquée.": "The till does not know this action: nothing was changed.",
+  "Cette action n'est pas reconnue par la caisse : elle n'a pas été appliquée.":
+    "The till does not know this action: nothing was changed.",
   "Code promo introuvable": "Promo code not found",
   "Code promo valable jusqu'au {{p0}}": "Promo code valid until {{p0}}",
   "Dicter un message": "Dictate a message",
@@ -17,7 +19,8 @@ export const assistantTexts = {
   "L'assistant réfléchit": "The assistant is thinking",
   "La catégorie s'appellera {{p0}}": "The category will be called {{p0}}",
   "Le code promo ne sera plus accepté": "The promo code will no longer be accepted",
-  "Le prix a change depuis la proposition (actuellement {{p0}}) — variation trop importante, veuillez reessayer.": "The price has changed since this was proposed (now {{p0}}): the change is too large, please try again.",
+  "Le prix a change depuis la proposition (actuellement {{p0}}) — variation trop importante, veuillez reessayer.":
+    "The price has changed since this was proposed (now {{p0}}): the change is too large, please try again.",
   "Le produit ne sera plus en vente": "The product will no longer be on sale",
   "Le produit sera en vente": "The product will be on sale",
   "Mouvement de stock : {{p0}}": "Stock movement: {{p0}}",
@@ -32,16 +35,25 @@ export const assistantTexts = {
   "Nouvelle option {{p0}} à {{p1}}": "New option {{p0}} at {{p1}}",
   "Nouvelle suggestion {{p0}}": "New suggestion {{p0}}",
   "Ouvrir l'assistant VARNO IA": "Open the VARNO AI assistant",
-  "Posez une question sur votre stock, ex : « Quels produits sont proches de la rupture ? »": "Ask about your stock, e.g. “Which products are about to run out?”",
-  "Posez une question sur vos commandes passées, ex : « Combien de commandes hier midi ? »": "Ask about past orders, e.g. “How many orders yesterday at lunch?”",
-  "Posez une question sur vos statistiques, ex : « Quels sont mes produits les plus vendus ce mois ? »": "Ask about your statistics, e.g. “What sold best this month?”",
-  "Posez une question sur votre menu, ex : « Quels produits se vendent le moins ? »": "Ask about your menu, e.g. “Which products sell least?”",
-  "Posez une question sur vos clients, ex : « Qui sont mes meilleurs clients ce mois-ci ? »": "Ask about your customers, e.g. “Who are my best customers this month?”",
-  "Posez une question sur vos moyens de paiement, ex : « Quelle part du CA est payée en carte ? »": "Ask about your means of payment, e.g. “What share of revenue is paid by card?”",
-  "Posez une question sur vos ventes, ex : « Comment se sont passées mes ventes cette semaine ? »": "Ask about your sales, e.g. “How did sales go this week?”",
-  "Produit introuvable — il a peut-etre ete supprime depuis la proposition.": "Product not found: it may have been deleted since this was proposed.",
+  "Posez une question sur votre stock, ex : « Quels produits sont proches de la rupture ? »":
+    "Ask about your stock, e.g. “Which products are about to run out?”",
+  "Posez une question sur vos commandes passées, ex : « Combien de commandes hier midi ? »":
+    "Ask about past orders, e.g. “How many orders yesterday at lunch?”",
+  "Posez une question sur vos statistiques, ex : « Quels sont mes produits les plus vendus ce mois ? »":
+    "Ask about your statistics, e.g. “What sold best this month?”",
+  "Posez une question sur votre menu, ex : « Quels produits se vendent le moins ? »":
+    "Ask about your menu, e.g. “Which products sell least?”",
+  "Posez une question sur vos clients, ex : « Qui sont mes meilleurs clients ce mois-ci ? »":
+    "Ask about your customers, e.g. “Who are my best customers this month?”",
+  "Posez une question sur vos moyens de paiement, ex : « Quelle part du CA est payée en carte ? »":
+    "Ask about your means of payment, e.g. “What share of revenue is paid by card?”",
+  "Posez une question sur vos ventes, ex : « Comment se sont passées mes ventes cette semaine ? »":
+    "Ask about your sales, e.g. “How did sales go this week?”",
+  "Produit introuvable — il a peut-etre ete supprime depuis la proposition.":
+    "Product not found: it may have been deleted since this was proposed.",
   "Tout appliquer ({{p0}})": "Apply all ({{p0}})",
-  "Trop de questions posees a l'assistant IA. Reessayez dans quelques minutes.": "Too many questions for the AI assistant. Try again in a few minutes.",
+  "Trop de questions posees a l'assistant IA. Reessayez dans quelques minutes.":
+    "Too many questions for the AI assistant. Try again in a few minutes.",
   "Une remise ne dépasse pas 100 %.": "A discount is 100% at most.",
   "VARNO Assistant IA": "VARNO AI assistant",
   "Votre question...": "Your question...",

@@ -10,27 +10,33 @@ export const backOfficeCustomersTexts = {
   'Les donnees personnelles de "{{p0}}" seront anonymisees (nom, telephone, email, adresse). Les commandes seront conservees sans donnees personnelles. Cette action est irreversible.':
     'The personal data of "{{p0}}" will be anonymised (name, phone, email, address). The orders are kept without personal data. This cannot be undone.',
   "Anonymiser (RGPD)": "Anonymise (GDPR)",
-  "Le serveur n'a pas répondu. Convertissez à nouveau : rien n'est crédité deux fois.": "The server did not answer. Convert again: nothing is credited twice.",
-  "Le serveur n'a pas répondu : la campagne est peut-être partie. Vérifiez la liste des campagnes avant de la renvoyer.": "The server did not answer: the campaign may have gone out. Check the list of campaigns before you send it again.",
-  "Le serveur n'a pas répondu. Envoyez à nouveau : la campagne ne partira qu'une fois.": "The server did not answer. Send again: the campaign will go out only once.",
+  "Le serveur n'a pas répondu. Convertissez à nouveau : rien n'est crédité deux fois.":
+    "The server did not answer. Convert again: nothing is credited twice.",
+  "Le serveur n'a pas répondu : la campagne est peut-être partie. Vérifiez la liste des campagnes avant de la renvoyer.":
+    "The server did not answer: the campaign may have gone out. Check the list of campaigns before you send it again.",
+  "Le serveur n'a pas répondu. Envoyez à nouveau : la campagne ne partira qu'une fois.":
+    "The server did not answer. Send again: the campaign will go out only once.",
   "Envoi impossible": "Could not send",
   "Campagne envoyée à {{p0}} client{{p1}}": "Campaign sent to {{p0}} customer{{p1}}",
   "Lancer une campagne": "Start a campaign",
   "Nom de la campagne": "Campaign name",
   "Ex. Offre de rentrée": "E.g. Back-to-school offer",
   Canal: "Channel",
-  "Le SMS demande un compte fournisseur (Twilio) configuré sur le serveur.": "Text messages need a provider account (Twilio) set up on the server.",
+  "Le SMS demande un compte fournisseur (Twilio) configuré sur le serveur.":
+    "Text messages need a provider account (Twilio) set up on the server.",
   "L’e-mail demande un serveur SMTP configuré sur le serveur.": "Email needs an SMTP server set up on the server.",
   " · non configuré": " · not set up",
   Destinataires: "Recipients",
   "Calcul du nombre de clients…": "Counting customers…",
-  "{{p0}} client{{p1}} joignable{{p2}} (consentement et coordonnées requis)": "{{p0}} customer{{p1}} can be reached (consent and contact details needed)",
+  "{{p0}} client{{p1}} joignable{{p2}} (consentement et coordonnées requis)":
+    "{{p0}} customer{{p1}} can be reached (consent and contact details needed)",
   Objet: "Subject",
   Message: "Message",
   "· un lien de désinscription est ajouté automatiquement": "· an unsubscribe link is added automatically",
   "Envoi en cours…": "Sending…",
   "Envoyer à {{p0}} client{{p1}}": "Send to {{p0}} customer{{p1}}",
-  "Messages envoyés aux clients qui ont accepté de recevoir vos offres.": "Messages sent to customers who agreed to receive your offers.",
+  "Messages envoyés aux clients qui ont accepté de recevoir vos offres.":
+    "Messages sent to customers who agreed to receive your offers.",
   "Impossible de charger les campagnes.": "Could not load the campaigns.",
   "Aucune campagne pour l’instant.": "No campaign yet.",
   Campagne: "Campaign",
@@ -43,7 +49,8 @@ export const backOfficeCustomersTexts = {
   "Ajoute un objet à l’e-mail.": "Add a subject to the email.",
   "Écris le message.": "Write the message.",
   "Le message dépasse {{p0}} caractères.": "The message is longer than {{p0}} characters.",
-  "Aucun client à contacter pour ce segment (consentement et coordonnées requis).": "No customer to contact in this segment (consent and contact details needed).",
+  "Aucun client à contacter pour ce segment (consentement et coordonnées requis).":
+    "No customer to contact in this segment (consent and contact details needed).",
   "Modifier le groupe": "Edit group",
   "Nouveau groupe client": "New customer group",
   "Categories ou produits": "Categories or products",
@@ -52,7 +59,8 @@ export const backOfficeCustomersTexts = {
   "Remise (%)": "Discount (%)",
   "S'applique sur": "Applies to",
   "Cumulable avec les autres remises": "Adds to other discounts",
-  "Sinon, pas de remise manuelle, de code promo ni de points fidelite en plus.": "Otherwise no manual discount, promo code or loyalty points on top.",
+  "Sinon, pas de remise manuelle, de code promo ni de points fidelite en plus.":
+    "Otherwise no manual discount, promo code or loyalty points on top.",
   "Groupe actif": "Active group",
   "Groupe client enregistre": "Customer group saved",
   "Client retire du groupe": "Customer removed from the group",
@@ -67,7 +75,8 @@ export const backOfficeCustomersTexts = {
   "Impossible de charger les groupes": "Could not load the groups",
   "Aucun groupe. Exemple : Police -10 % sur toute la carte.": "No group. Example: Police -10% on the whole menu.",
   "Supprimer le groupe": "Delete group",
-  "Supprimer « {{p0}} » ? Les clients rattaches n'auront plus de remise. Les commandes passees ne changent pas.": "Delete “{{p0}}”? Its customers will no longer get a discount. Past orders do not change.",
+  "Supprimer « {{p0}} » ? Les clients rattaches n'auront plus de remise. Les commandes passees ne changent pas.":
+    "Delete “{{p0}}”? Its customers will no longer get a discount. Past orders do not change.",
   cumulable: "can be combined",
   "non cumulable": "cannot be combined",
   "{{p0}} client(s)": "{{p0}} customer(s)",
@@ -131,10 +140,12 @@ export const backOfficeCustomersTexts = {
   "Aucune transaction.": "No transaction.",
   "ex. 1 ou -1": "e.g. 1 or -1",
   "ex. 50 ou -20": "e.g. 50 or -20",
-  "Saisissez un nombre entier de {{p0}}, différent de 0 ({{p1}}).": "Enter a whole number of {{p0}} other than 0 ({{p1}}).",
+  "Saisissez un nombre entier de {{p0}}, différent de 0 ({{p1}}).":
+    "Enter a whole number of {{p0}} other than 0 ({{p1}}).",
   "Ajustement limité à ±{{p0}} {{p1}}.": "Adjustments are limited to ±{{p0}} {{p1}}.",
   "Motif obligatoire : entre {{p0}} et {{p1}} caractères.": "Reason required: between {{p0}} and {{p1}} characters.",
-  "Le solde deviendrait négatif (solde actuel : {{p0}}).": "The balance would become negative (current balance: {{p0}}).",
+  "Le solde deviendrait négatif (solde actuel : {{p0}}).":
+    "The balance would become negative (current balance: {{p0}}).",
   "Impossible d'ajuster les {{p0}}.": "Could not adjust the {{p0}}.",
   "Vos clients récupèrent": "Your customers get back",
   "Pourcentage offert": "Percentage given",
@@ -154,22 +165,28 @@ export const backOfficeCustomersTexts = {
   "{{p0}} mois": "{{p0}} months",
   "Les avantages expirent :": "Benefits expire:",
   "Expiration des avantages": "Expiry of benefits",
-  "Un client qui ne revient pas pendant {{p0}} perd son solde.": "A customer who does not come back for {{p0}} loses their balance.",
+  "Un client qui ne revient pas pendant {{p0}} perd son solde.":
+    "A customer who does not come back for {{p0}} loses their balance.",
   "Convertir l'historique": "Convert history",
-  "Les commandes passées avec un numéro de téléphone rapportent des tampons, selon les règles actuelles.": "Orders made with a phone number earn stamps, by the current rules.",
-  "Les commandes passées avec un numéro de téléphone rapportent des points, selon les règles actuelles.": "Orders made with a phone number earn points, by the current rules.",
+  "Les commandes passées avec un numéro de téléphone rapportent des tampons, selon les règles actuelles.":
+    "Orders made with a phone number earn stamps, by the current rules.",
+  "Les commandes passées avec un numéro de téléphone rapportent des points, selon les règles actuelles.":
+    "Orders made with a phone number earn points, by the current rules.",
   "Période à convertir": "Period to convert",
   "Calcul…": "Calculating…",
   "Voir ce que ça donne": "See what it gives",
   Convertir: "Convert",
   "Il reste des commandes : relancez la conversion.": "There are orders left: run the conversion again.",
   "Convertir l'historique ?": "Convert history?",
-  "{{p0}}. Les clients verront ces {{p1}} sur leur compte fidélité.": "{{p0}}. Customers will see these {{p1}} on their loyalty account.",
+  "{{p0}}. Les clients verront ces {{p1}} sur leur compte fidélité.":
+    "{{p0}}. Customers will see these {{p1}} on their loyalty account.",
   "Type de programme": "Kind of program",
   "Réglages fidélité indisponibles.": "Loyalty settings unavailable.",
   "Demander le numéro à la borne, même sans programme": "Ask for the number at the kiosk, even without a program",
-  "Les clients cumulent en borne et en caisse, et profitent de leurs avantages en borne et en caisse.": "Customers collect at the kiosk and at the till, and use their benefits at the kiosk and at the till.",
-  "Les clients cumulent en borne et en caisse, et profitent de leurs avantages en caisse.": "Customers collect at the kiosk and at the till, and use their benefits at the till.",
+  "Les clients cumulent en borne et en caisse, et profitent de leurs avantages en borne et en caisse.":
+    "Customers collect at the kiosk and at the till, and use their benefits at the kiosk and at the till.",
+  "Les clients cumulent en borne et en caisse, et profitent de leurs avantages en caisse.":
+    "Customers collect at the kiosk and at the till, and use their benefits at the till.",
   "Actif ·": "Active ·",
   "{{n}} membre": "{{n}} member",
   "{{n}} membres": "{{n}} members",
@@ -182,7 +199,8 @@ export const backOfficeCustomersTexts = {
   "Les clients peuvent utiliser leurs points à la borne": "Customers can use their points at the kiosk",
   "Sans vérification : le numéro de téléphone suffit.": "Without verification: the phone number is enough.",
   "Utiliser les points à la borne": "Use points at the kiosk",
-  "Les commandes sont enregistrées au numéro du client pour pouvoir les convertir en points plus tard.": "Orders are kept under the customer's number, so that they can be converted into points later.",
+  "Les commandes sont enregistrées au numéro du client pour pouvoir les convertir en points plus tard.":
+    "Orders are kept under the customer's number, so that they can be converted into points later.",
   "Changer de programme ?": "Change program?",
   "Changer quand même": "Change anyway",
   Activée: "On",
@@ -198,7 +216,8 @@ export const backOfficeCustomersTexts = {
   "1 {{p0}} dépensé =": "1 {{p0}} spent =",
   "Points par euro": "Points per euro",
   "Le client échange ses points contre :": "The customer exchanges points for:",
-  "Suggestions tirées de votre menu : ajustez les produits et les coûts librement.": "Suggestions from your menu: change products and costs as you like.",
+  "Suggestions tirées de votre menu : ajustez les produits et les coûts librement.":
+    "Suggestions from your menu: change products and costs as you like.",
   "Ajouter une récompense": "Add a reward",
   "Aperçu du catalogue": "Catalogue preview",
   "Aperçu : carte de {{p0}} tampons": "Preview: card of {{p0}} stamps",
@@ -229,16 +248,21 @@ export const backOfficeCustomersTexts = {
   " · {{p0}} article{{p1}}": " · {{p0}} item{{p1}}",
   "1 client a": "1 customer",
   "{{p0}} clients ont": "{{p0}} customers",
-  "{{p0}} encore {{p1}}. Passer {{p2}} remettra leurs soldes à zéro.": "{{p0}} still with {{p1}}. Switching {{p2}} sets their balances to zero.",
+  "{{p0}} encore {{p1}}. Passer {{p2}} remettra leurs soldes à zéro.":
+    "{{p0}} still with {{p1}}. Switching {{p2}} sets their balances to zero.",
   "aux points": "to points",
   "aux visites": "to visits",
   "à la cagnotte": "to cashback",
   "des points": "points",
   "des tampons": "stamps",
-  "Ajoutez au moins une récompense avec un produit encore au menu.": "Add at least one reward with a product that is still on the menu.",
-  "Choisissez un nombre d'achats et un produit offert encore actif.": "Choose a number of purchases and a free product that is still active.",
-  "Activez et enregistrez la fidélité avant de convertir l'historique.": "Turn loyalty on and save it before converting history.",
-  "Aucune commande à convertir : tout l'historique est déjà converti.": "No order to convert: all history is converted already.",
+  "Ajoutez au moins une récompense avec un produit encore au menu.":
+    "Add at least one reward with a product that is still on the menu.",
+  "Choisissez un nombre d'achats et un produit offert encore actif.":
+    "Choose a number of purchases and a free product that is still active.",
+  "Activez et enregistrez la fidélité avant de convertir l'historique.":
+    "Turn loyalty on and save it before converting history.",
+  "Aucune commande à convertir : tout l'historique est déjà converti.":
+    "No order to convert: all history is converted already.",
   "Aucune commande à convertir sur cette période.": "No order to convert in this period.",
   "{{p0}} de {{p1}} → {{p2}}{{p3}}": "{{p0}} of {{p1}} → {{p2}}{{p3}}",
   "Conversion terminée : {{p0}} {{p1}} à {{p2}}.": "Conversion done: {{p0}} {{p1}} to {{p2}}.",
@@ -250,7 +274,8 @@ export const backOfficeCustomersTexts = {
   crédités: "credited",
   "nouveau compte": "new account",
   "nouveaux comptes": "new accounts",
-  "Une conversion est déjà en cours. Réessayez dans un instant.": "A conversion is already running. Try again in a moment.",
+  "Une conversion est déjà en cours. Réessayez dans un instant.":
+    "A conversion is already running. Try again in a moment.",
   "Impossible de convertir l'historique.": "Could not convert history.",
   "Impossible d'enregistrer les réglages fidélité.": "Could not save the loyalty settings.",
   "Réservé aux gérants.": "Managers only.",
@@ -261,7 +286,8 @@ export const backOfficeCustomersTexts = {
   "Choisissez le produit offert.": "Choose the free product.",
   "Choisissez un nombre d'achats entre {{p0}} et {{p1}}.": "Choose a number of purchases between {{p0}} and {{p1}}.",
   "Choisissez un pourcentage entre {{p0}} % et {{p1}} %.": "Choose a percentage between {{p0}}% and {{p1}}%.",
-  "Remplacez les récompenses dont le produit n'est plus au menu.": "Replace the rewards whose product is no longer on the menu.",
+  "Remplacez les récompenses dont le produit n'est plus au menu.":
+    "Replace the rewards whose product is no longer on the menu.",
   "{{p0}} dépensés = {{p1}} offert": "{{p0}} spent = {{p1}} back",
   "{{p0}} point{{p1}} par euro": "{{p0}} point{{p1}} per euro",
   "1 récompense à utiliser": "1 reward to use",
@@ -272,12 +298,13 @@ export const backOfficeCustomersTexts = {
   "Total utilise": "Used in all",
   "Historique des transactions": "Transactions",
   "Aucun compte fidelite pour ce client.": "No loyalty account for this customer.",
-  "Ce client n'a pas de numero de telephone renseigne — la fidelite est liee au telephone.": "This customer has no phone number — loyalty goes by phone.",
+  "Ce client n'a pas de numero de telephone renseigne — la fidelite est liee au telephone.":
+    "This customer has no phone number — loyalty goes by phone.",
   "Aucune commande retrouvee pour ce client.": "No order found for this customer.",
-  "Payée": "Paid",
+  Payée: "Paid",
   "Non payée": "Unpaid",
-  "Remboursée": "Refunded",
-  "Annulée": "Cancelled",
+  Remboursée: "Refunded",
+  Annulée: "Cancelled",
   "Aucune commande.": "No order.",
   "Aucune reservation pour ce client.": "No reservation for this customer.",
   "{{p0}} à {{p1}}": "{{p0}} at {{p1}}",
@@ -311,9 +338,12 @@ export const backOfficeCustomersTexts = {
   "Exporter les donnees (Article 15)": "Export the data (Article 15)",
   "Anonymiser (Article 17 — droit a l'effacement)": "Anonymise (Article 17 — right to erasure)",
   "Campagne introuvable": "Campaign not found",
-  "Ce client a été anonymisé : sa fiche ne peut plus être modifiée.": "This customer was anonymised: their record can no longer be changed.",
-  "Des clients ont encore un solde. Confirmez sa remise à zéro.": "Some customers still hold a balance. Confirm that it is set to zero.",
-  "L'envoi n'est pas configuré sur le serveur : rien n'a été envoyé.": "Sending is not set up on the server: nothing was sent.",
+  "Ce client a été anonymisé : sa fiche ne peut plus être modifiée.":
+    "This customer was anonymised: their record can no longer be changed.",
+  "Des clients ont encore un solde. Confirmez sa remise à zéro.":
+    "Some customers still hold a balance. Confirm that it is set to zero.",
+  "L'envoi n'est pas configuré sur le serveur : rien n'a été envoyé.":
+    "Sending is not set up on the server: nothing was sent.",
   // Reasons that the back end writes into the history of a balance.
   "Changement de programme : solde remis à zéro": "Change of program: balance set to zero",
   "Conversion de l'historique": "Conversion of history",

@@ -20,12 +20,14 @@ export const optionsTexts = {
   "Rechercher dans {{p0}}": "Search in {{p0}}",
   "compris dans la catégorie parente": "included in the parent category",
   "Aucun résultat pour « {{p0}} »": "No result for “{{p0}}”",
-  "Vide = toute la journée, tous les jours. Hors horaires, la formule est masquée et ne s’applique plus.": "Empty = all day, every day. Outside these hours the deal is hidden and no longer applies.",
+  "Vide = toute la journée, tous les jours. Hors horaires, la formule est masquée et ne s’applique plus.":
+    "Empty = all day, every day. Outside these hours the deal is hidden and no longer applies.",
   "Appliquer d’office": "Apply automatically",
   "Le prix de la formule s’applique dès que les articles de la commande correspondent, même tapés un par un. Nécessaire pour la tuile de vente.":
     "The deal price applies as soon as the items of the order match, even when tapped one by one. Needed for the sales tile.",
   Cumulable: "Can be combined",
-  "Se cumule avec une remise manuelle, une remise de groupe ou un code promo.": "Combines with a manual discount, a group discount or a promo code.",
+  "Se cumule avec une remise manuelle, une remise de groupe ou un code promo.":
+    "Combines with a manual discount, a group discount or a promo code.",
   "Une formule désactivée ne s’applique jamais.": "A deal that is switched off never applies.",
   "Ex. Un petit-déjeuner, un café ou un thé et un jus.": "E.g. A breakfast, a coffee or a tea and a juice.",
   "Tuile dans {{p0}}": "Tile in {{p0}}",
@@ -34,9 +36,11 @@ export const optionsTexts = {
   cumulable: "can be combined",
   "Activer {{p0}}": "Switch {{p0}} on",
   "Créez la formule": "Create the deal",
-  "Nom, prix, photo et la catégorie où sa tuile apparaît à la caisse.": "Name, price, photo and the category where its tile appears at the till.",
+  "Nom, prix, photo et la catégorie où sa tuile apparaît à la caisse.":
+    "Name, price, photo and the category where its tile appears at the till.",
   "Ajoutez une étape par choix": "Add one step for each choice",
-  "« Choisissez votre breakfast », « votre boisson »… avec les articles proposés.": "“Choose your breakfast”, “your drink”… with the items on offer.",
+  "« Choisissez votre breakfast », « votre boisson »… avec les articles proposés.":
+    "“Choose your breakfast”, “your drink”… with the items on offer.",
   "Vendez-la": "Sell it",
   "Le serveur touche la tuile et choisit étape par étape. Les articles tapés séparément prennent aussi le prix de la formule.":
     "The waiter taps the tile and chooses step by step. Items tapped separately take the deal price too.",
@@ -48,10 +52,12 @@ export const optionsTexts = {
   "Supprimer « {{p0}} » ?": "Delete “{{p0}}”?",
   "Formule supprimée": "Deal deleted",
   "Suppression impossible": "It could not be deleted",
-  "Un menu à prix fixe vendu en étapes : le client choisit un article par étape.": "A fixed-price menu sold in steps: the customer chooses one item for each step.",
+  "Un menu à prix fixe vendu en étapes : le client choisit un article par étape.":
+    "A fixed-price menu sold in steps: the customer chooses one item for each step.",
   "Formules indisponibles": "Deals unavailable",
   "Aucune formule pour l’instant": "No deal yet",
-  "Exemple : Breakfast + Coffee ou Tea + Juice = 59, de 9:00 à 14:00.": "Example: Breakfast + Coffee or Tea + Juice = 59, from 9:00 to 14:00.",
+  "Exemple : Breakfast + Coffee ou Tea + Juice = 59, de 9:00 à 14:00.":
+    "Example: Breakfast + Coffee or Tea + Juice = 59, from 9:00 to 14:00.",
   "Nombre de choix": "Number of choices",
   Quantité: "Quantity",
   "Ce choix est": "This choice is",
@@ -93,7 +99,8 @@ export const optionsTexts = {
   "Indiquez combien sont achetés et combien sont offerts.": "Enter how many are bought and how many are free.",
   "Les articles se comptent en nombres entiers, de 1 à 100.": "Items are counted in whole numbers, from 1 to 100.",
   "Ajoutez au moins un groupe.": "Add at least one group.",
-  "Chaque groupe a un nom et au moins une catégorie ou un article.": "Each group has a name and at least one category or item.",
+  "Chaque groupe a un nom et au moins une catégorie ou un article.":
+    "Each group has a name and at least one category or item.",
   "Gardez au moins un groupe obligatoire.": "Keep at least one required group.",
   "Choisissez sur quoi porte la remise.": "Choose what the discount applies to.",
   "Le supplément d’une étape est un prix, par exemple 2,50.": "The supplement of a step is a price, for example 2.50.",
@@ -107,9 +114,11 @@ export const optionsTexts = {
 
   "Cochez une categorie pour selectionner ses articles et ceux de ses sous-categories. L assignation reste article par article, donc vous pouvez ensuite retirer un produit precis.":
     "Tick a category to select its items and those of its subcategories. The assignment stays item by item, so you can then take out a single product.",
-  "Aucune categorie. Creez-en une depuis l onglet Categorisation pour pouvoir lier ce groupe d options.": "No category. Create one in the Categorisation tab to be able to link this option group.",
+  "Aucune categorie. Creez-en une depuis l onglet Categorisation pour pouvoir lier ce groupe d options.":
+    "No category. Create one in the Categorisation tab to be able to link this option group.",
   "Aucune categorie ne correspond a « {{p0}} ».": "No category matches “{{p0}}”.",
-  "Aucun article disponible. Creez d abord des articles dans l onglet Articles.": "No item available. Create items in the Items tab first.",
+  "Aucun article disponible. Creez d abord des articles dans l onglet Articles.":
+    "No item available. Create items in the Items tab first.",
   "Tout retirer": "Remove all",
   "Assignation mise a jour": "Assignment updated",
   "Rechercher une categorie": "Search for a category",
@@ -124,7 +133,8 @@ export const optionsTexts = {
   "Retour aux groupes": "Back to the groups",
   "Utilisé par": "Used by",
   Gérer: "Manage",
-  "Non utilisé : ce groupe n'est rattaché à aucun article ni catégorie.": "Not used: this group is attached to no item and no category.",
+  "Non utilisé : ce groupe n'est rattaché à aucun article ni catégorie.":
+    "Not used: this group is attached to no item and no category.",
   Modifie: "Changed",
   "Nom du groupe *": "Group name *",
   "Instructions pour le client": "Instructions for the customer",
@@ -169,9 +179,11 @@ export const optionsTexts = {
   "Choix multiples": "Several choices",
   "Le client choisit plusieurs options (ex: supplements)": "The customer chooses several options (e.g. extras)",
   "Avec quantite": "With quantity",
-  "Le client choisit une quantite par option (ex: sauces x2)": "The customer chooses a quantity for each option (e.g. sauces x2)",
+  "Le client choisit une quantite par option (ex: sauces x2)":
+    "The customer chooses a quantity for each option (e.g. sauces x2)",
   "Ingrédients inclus": "Included ingredients",
-  "Tout est inclus, le client retire ce qu'il ne veut pas (ex : crudités d'un burger)": "Everything is included, the customer leaves out what is not wanted (e.g. the salad of a burger)",
+  "Tout est inclus, le client retire ce qu'il ne veut pas (ex : crudités d'un burger)":
+    "Everything is included, the customer leaves out what is not wanted (e.g. the salad of a burger)",
 
   "Nouvel item": "New component",
   Composant: "Component",
@@ -182,10 +194,13 @@ export const optionsTexts = {
   "Nom de l'item *": "Component name *",
   "Ex : Mangue": "E.g. Mango",
   "Prix de reference": "Reference price",
-  "Utilise a la creation de l'item. Chaque groupe d'options peut ensuite definir son propre prix pour ce meme item.": "Used when the component is created. Each option group can then set its own price for it.",
+  "Utilise a la creation de l'item. Chaque groupe d'options peut ensuite definir son propre prix pour ce meme item.":
+    "Used when the component is created. Each option group can then set its own price for it.",
   Groupes: "Groups",
-  "Option liée à un article : son prix est celui de l'article, sauf si elle est incluse": "Option linked to an item: it costs what the item costs, unless it is included",
-  "Rattachez cet item a un ou plusieurs groupes d'options. Le prix peut etre different pour chaque groupe.": "Attach this component to one or more option groups. The price can differ from group to group.",
+  "Option liée à un article : son prix est celui de l'article, sauf si elle est incluse":
+    "Option linked to an item: it costs what the item costs, unless it is included",
+  "Rattachez cet item a un ou plusieurs groupes d'options. Le prix peut etre different pour chaque groupe.":
+    "Attach this component to one or more option groups. The price can differ from group to group.",
   "Aucun groupe d'options pour l'instant.": "No option group yet.",
   "Rechercher un groupe": "Search for a group",
   "Aucun groupe trouve.": "No group found.",
@@ -199,7 +214,8 @@ export const optionsTexts = {
   'Supprimer "{{p0}}" ?': 'Delete "{{p0}}"?',
   'Supprimer "{{p0}}" et le retirer de {{p1}} groupe{{p2}} ?': 'Delete "{{p0}}" and remove it from {{p1}} group{{p2}}?',
   "Item supprime": "Component deleted",
-  'Item "{{p0}}" existait deja — mis a jour au lieu d\'etre duplique': 'Component "{{p0}}" existed already — updated instead of duplicated',
+  'Item "{{p0}}" existait deja — mis a jour au lieu d\'etre duplique':
+    'Component "{{p0}}" existed already — updated instead of duplicated',
   "Item cree": "Component created",
   "Item modifie": "Component changed",
   "Erreur lors de la sauvegarde": "It could not be saved",
@@ -209,7 +225,8 @@ export const optionsTexts = {
   "Ajoutez une option ou créez-en depuis un groupe": "Add an option or create some from a group",
   "Items (": "Components (",
   "Tous (": "All (",
-  'Glisse une photo sur un item ou clique pour selectionner. Ensuite "Enregistrer tout".': 'Drop a photo on a component or click to choose one. Then "Save all".',
+  'Glisse une photo sur un item ou clique pour selectionner. Ensuite "Enregistrer tout".':
+    'Drop a photo on a component or click to choose one. Then "Save all".',
   "Tous les items ont une photo.": "All components have a photo.",
   "Aucun item correspondant.": "No matching component.",
   "{{n}} élément sélectionné": "{{n}} component selected",
@@ -236,7 +253,8 @@ export const optionsTexts = {
   "Catégories ciblées": "Target categories",
   "Produits cibles (": "Target products (",
   "Produits cibles": "Target products",
-  "Aucune cible : l'offre s'appliquera à tous les produits et catégories.": "No target: the offer will apply to all products and categories.",
+  "Aucune cible : l'offre s'appliquera à tous les produits et catégories.":
+    "No target: the offer will apply to all products and categories.",
   "Priorité (0-100)": "Priority (0-100)",
   "applicable a tout": "applies to everything",
   Desactiver: "Switch off",
@@ -253,9 +271,11 @@ export const optionsTexts = {
   "Depuis le {{p0}}": "Since {{p0}}",
   "tous les jours": "every day",
   "Aucune offre ne correspond a la recherche.": "No offer matches the search.",
-  "Essayez un nom, un badge, une categorie ou un produit cible.": "Try a name, a badge, a category or a target product.",
+  "Essayez un nom, un badge, une categorie ou un produit cible.":
+    "Try a name, a badge, a category or a target product.",
   "Aucune offre configuree.": "No offer yet.",
-  "Cree une offre pour mettre en avant un plat du jour, une promo flash, ou une reduction recurrente.": "Create an offer to put a dish of the day, a flash promotion or a recurring discount forward.",
+  "Cree une offre pour mettre en avant un plat du jour, une promo flash, ou une reduction recurrente.":
+    "Create an offer to put a dish of the day, a flash promotion or a recurring discount forward.",
 
   "Mois precedent": "Previous month",
   "Nouveau plat du jour": "New daily special",
@@ -263,7 +283,8 @@ export const optionsTexts = {
   "Prix special": "Special price",
   "Ou reduction": "Or discount",
   "Prix demandé à la caisse : {{p0}}": "Price asked at the till: {{p0}}",
-  "Pendant le menu « {{p0}} », son propre prix est demandé : {{p1}}": "During the menu “{{p0}}”, its own price is asked: {{p1}}",
+  "Pendant le menu « {{p0}} », son propre prix est demandé : {{p1}}":
+    "During the menu “{{p0}}”, its own price is asked: {{p1}}",
   "Date precise": "One date",
   Recurrent: "Recurring",
   "Jour de la semaine": "Day of the week",
@@ -288,12 +309,14 @@ export const optionsTexts = {
   "Modifier la règle": "Edit the rule",
   "Nouvelle règle upsell": "New upsell rule",
   "Nom de la règle": "Name of the rule",
-  "Déclencheur : laisser vide pour proposer après n'importe quel ajout": "Trigger: leave empty to suggest after anything that is added",
+  "Déclencheur : laisser vide pour proposer après n'importe quel ajout":
+    "Trigger: leave empty to suggest after anything that is added",
   "-- Toujours proposer --": "-- Always suggest --",
   "... ou si l'article appartient à ces catégories (": "... or if the item belongs to these categories (",
   Message: "Message",
   "Message (ex: Envie d'une boisson ?)": "Message (e.g. Fancy a drink?)",
-  "Si plusieurs règles correspondent, celle de priorité la plus haute gagne": "If several rules match, the one with the highest priority wins",
+  "Si plusieurs règles correspondent, celle de priorité la plus haute gagne":
+    "If several rules match, the one with the highest priority wins",
   Priorité: "Priority",
   "Supprimer cette règle ?": "Delete this rule?",
   "Règle supprimée": "Rule deleted",
@@ -326,7 +349,8 @@ export const optionsTexts = {
   Item: "Component",
   '"{{p0}}" ajoute depuis Items': '"{{p0}}" added from Components',
   '"{{p0}}" ajoute depuis Articles': '"{{p0}}" added from Items',
-  'Aucun resultat — utilisez "Ou creer : nom" plus bas pour creer ad-hoc.': 'No result — use "Or create: name" below to create it.',
+  'Aucun resultat — utilisez "Ou creer : nom" plus bas pour creer ad-hoc.':
+    'No result — use "Or create: name" below to create it.',
   "Image mise a jour": "Image updated",
   "Image retiree": "Image removed",
   "Supprimer cette option ?": "Delete this option?",
@@ -336,7 +360,8 @@ export const optionsTexts = {
   Quantites: "Quantities",
   Defauts: "Defaults",
   "Aucune option.": "No option.",
-  'Un item "{{p0}}" existe déjà dans ce groupe. Que voulez-vous faire ?': 'A component "{{p0}}" already exists in this group. What would you like to do?',
+  'Un item "{{p0}}" existe déjà dans ce groupe. Que voulez-vous faire ?':
+    'A component "{{p0}}" already exists in this group. What would you like to do?',
   "Item déjà existant": "Component already there",
   "Fusionner sur l'existant": "Keep the existing one",
   "Créer quand même un doublon": "Create a duplicate anyway",

@@ -6,7 +6,8 @@ export const customersTexts = {
   tampons: "stamps",
   tampon: "stamp",
   pts: "pts",
-  "Aucune relance envoyée : clients sans téléphone ou e-mail, ou envoi non configuré.": "No reminder sent: customers without phone or email, or sending is not set up.",
+  "Aucune relance envoyée : clients sans téléphone ou e-mail, ou envoi non configuré.":
+    "No reminder sent: customers without phone or email, or sending is not set up.",
   "Aucune relance envoyée.": "No reminder sent.",
   "{{p0}} relances envoyées": "{{p0}} reminders sent",
   "{{p0}} relance envoyée": "{{p0}} reminder sent",
@@ -40,7 +41,8 @@ export const customersTexts = {
   "Nouveau client": "New customer",
   "Nom *": "Name *",
   Telephone: "Phone",
-  "Consentement marketing/fidelite facultatif. Non requis pour rattacher la commande.": "Optional consent to marketing and loyalty. Not needed to attach the order.",
+  "Consentement marketing/fidelite facultatif. Non requis pour rattacher la commande.":
+    "Optional consent to marketing and loyalty. Not needed to attach the order.",
   "Creation…": "Creating…",
   "Creer le client": "Create customer",
   "Nom ou telephone...": "Name or phone...",

@@ -19,10 +19,13 @@ export const floorTexts = {
   "{{p0}} additions demandées": "{{p0}} bills requested",
   "{{p0}} addition demandée": "{{p0}} bill requested",
   "{{p0}} tables": "{{p0}} tables",
-  "Supprimer definitivement cette salle ? Cette action est irreversible.": "Delete this room for good? This cannot be undone.",
-  "Supprimer definitivement cette salle ? La 1 table qu'elle contient sera supprimee avec elle. Cette action est irreversible.": "Delete this room for good? The 1 table in it will be deleted with it. This cannot be undone.",
-  "Supprimer definitivement cette salle ? Les {{p0}} tables qu'elle contient seront supprimees avec elle. Cette action est irreversible.": "Delete this room for good? The {{p0}} tables in it will be deleted with it. This cannot be undone.",
+  "Supprimer definitivement cette salle ? Cette action est irreversible.":
+    "Delete this room for good? This cannot be undone.",
+  "Supprimer definitivement cette salle ? La 1 table qu'elle contient sera supprimee avec elle. Cette action est irreversible.":
+    "Delete this room for good? The 1 table in it will be deleted with it. This cannot be undone.",
+  "Supprimer definitivement cette salle ? Les {{p0}} tables qu'elle contient seront supprimees avec elle. Cette action est irreversible.":
+    "Delete this room for good? The {{p0}} tables in it will be deleted with it. This cannot be undone.",
   "Addition demandée par le serveur": "Bill requested by the waiter",
   "Table servie par l'app serveur": "Table served with the waiters' app",
-  "Serveur": "Waiter",
+  Serveur: "Waiter",
 } as const satisfies Record<string, string>;

@@ -1,8 +1,12 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const kitchenTexts = {
-  "{{p0}} introuvable dans les commandes de la table : annulez-le puis ajoutez-le de nouveau.": "{{p0}} not found in the table's orders: cancel it, then add it again.",
-  "Modification de {{p0}} refusée par le serveur : elle reste en attente.": "The server refused the change of {{p0}}: it is still waiting.",
+  "{{p0}} introuvable dans les commandes de la table : annulez-le puis ajoutez-le de nouveau.":
+    "{{p0}} not found in the table's orders: cancel it, then add it again.",
+  "Modification de {{p0}} refusée par le serveur : elle reste en attente.":
+    "The server refused the change of {{p0}}: it is still waiting.",
   "{{p0}} modification(s) envoyée(s) en cuisine": "{{p0}} change(s) sent to the kitchen",
-  "Des modifications d'articles n'ont pas pu être envoyées : la table n'est pas encaissée.": "Some changes of items could not be sent: the table was not paid.",
-  "Articles « Plus tard » pas encore envoyés en cuisine : envoie-les avant d'encaisser.": "Items for \"Later\" have not gone to the kitchen yet: send them before you take the payment.",
+  "Des modifications d'articles n'ont pas pu être envoyées : la table n'est pas encaissée.":
+    "Some changes of items could not be sent: the table was not paid.",
+  "Articles « Plus tard » pas encore envoyés en cuisine : envoie-les avant d'encaisser.":
+    'Items for "Later" have not gone to the kitchen yet: send them before you take the payment.',
 } as const satisfies Record<string, string>;

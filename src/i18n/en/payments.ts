@@ -94,7 +94,8 @@ export const paymentsTexts = {
   "{{n}} payés": "{{n}} paid",
   "{{p0}}, {{p1}} sur {{p2}} sélectionné(s)": "{{p0}}, {{p1}} of {{p2}} selected",
   "Reste pour cette personne": "Left for this person",
-  "Déjà donné : {{p0}} de plus que ses articles. Ajoutez des articles ou annulez cette part.": "Already given: {{p0}} more than their items. Add items or cancel this share.",
+  "Déjà donné : {{p0}} de plus que ses articles. Ajoutez des articles ou annulez cette part.":
+    "Already given: {{p0}} more than their items. Add items or cancel this share.",
   "Valider sa part": "Confirm their share",
   "Annuler cette part": "Cancel this share",
   "Sous-total sélection": "Selection subtotal",
@@ -109,7 +110,8 @@ export const paymentsTexts = {
   "Tout le reste": "Everything left",
   "Par articles": "By items",
   "Par montant": "By amount",
-  "Rien n’est encaissé avant que la part de cette personne soit complète": "Nothing is charged until this person's share is complete",
+  "Rien n’est encaissé avant que la part de cette personne soit complète":
+    "Nothing is charged until this person's share is complete",
   "Chaque paiement est encaisse immediatement": "Each payment is charged at once",
   "{{p0}} paiement(s) encaisse(s)": "{{p0}} payment(s) collected",
   "Paiements enregistrés": "Recorded payments",
@@ -128,12 +130,15 @@ export const paymentsTexts = {
   "Acompte de {{p0}} rendu": "Deposit of {{p0}} returned",
   "Acompte en espèces": "Cash deposit",
   "Acompte impossible": "The deposit could not be taken",
-  "Acompte inconnu : la commande pourra être encaissée dès que le serveur aura répondu.": "Deposit unknown: the order can be paid as soon as the server has answered.",
+  "Acompte inconnu : la commande pourra être encaissée dès que le serveur aura répondu.":
+    "Deposit unknown: the order can be paid as soon as the server has answered.",
   Actif: "Active",
   Actifs: "Active",
   Actualiser: "Refresh",
-  "Agrège les clôtures journalières du mois et génère un hash chaîné. Obligatoire pour la conformité NF525.": "Adds up the month's daily closings and produces a chained hash. Mandatory for NF525 compliance.",
-  "Agrège les clôtures mensuelles de l'année. Génère un rapport annuel avec hash chaîné pour la DGFIP.": "Adds up the year's monthly closings. Produces an annual report with a chained hash for the French tax office (DGFIP).",
+  "Agrège les clôtures journalières du mois et génère un hash chaîné. Obligatoire pour la conformité NF525.":
+    "Adds up the month's daily closings and produces a chained hash. Mandatory for NF525 compliance.",
+  "Agrège les clôtures mensuelles de l'année. Génère un rapport annuel avec hash chaîné pour la DGFIP.":
+    "Adds up the year's monthly closings. Produces an annual report with a chained hash for the French tax office (DGFIP).",
   "Année à clôturer": "Year to close",
   "Aucun Z a figer": "No Z report to freeze",
   "Aucun Z de session valide sur cette periode": "No valid session Z report in this period",
@@ -162,14 +167,16 @@ export const paymentsTexts = {
   "Carte total": "Total card",
   "Carte/TPE": "Card/Terminal",
   "Carte / TPE / Comptoir": "Card / Terminal / Counter",
-  "Ce Z a ete fige avant la fin des ventes de sa periode : il indique": "This Z report was frozen before the sales of its period ended: it says",
+  "Ce Z a ete fige avant la fin des ventes de sa periode : il indique":
+    "This Z report was frozen before the sales of its period ended: it says",
   Charger: "Load",
   "Chaîne corrompue": "Chain broken",
   "Chaîne intègre": "Chain intact",
   "Cliquez « Charger » pour voir l'historique": "Tap “Load” to see the history",
   "Cloture annuelle {{p0}} executee": "Annual closing {{p0}} done",
   "Cloture de caisse": "Cash closing",
-  "Cloture effectuee. Le grand total cumulatif n'a pas pu etre charge.": "Closing done. The cumulative grand total could not be loaded.",
+  "Cloture effectuee. Le grand total cumulatif n'a pas pu etre charge.":
+    "Closing done. The cumulative grand total could not be loaded.",
   "Cloture mensuelle {{p0}} executee": "Monthly closing {{p0}} done",
   "Cloture reservee au gerant": "Only the manager can close",
   "Cloture...": "Closing...",
@@ -200,7 +207,8 @@ export const paymentsTexts = {
   Écart: "Difference",
   "Ecart de caisse": "Cash difference",
   "Ecart caisse": "Cash difference",
-  "Encaissement impossible : réessaie ou vérifie la commande": "Payment could not be collected: try again or check the order",
+  "Encaissement impossible : réessaie ou vérifie la commande":
+    "Payment could not be collected: try again or check the order",
   Entrees: "Cash in",
   "Entrees caisse": "Cash in",
   "Envoi…": "Sending…",
@@ -220,7 +228,8 @@ export const paymentsTexts = {
   "Expirent < 30 j": "Expire < 30 d",
   Expiré: "Expired",
   Expirés: "Expired",
-  "Export Excel impossible (connexion au serveur requise)": "Excel export not possible (a connection to the server is needed)",
+  "Export Excel impossible (connexion au serveur requise)":
+    "Excel export not possible (a connection to the server is needed)",
   "Export...": "Exporting...",
   "Exécuter la clôture": "Run the closing",
   "Exécuter la clôture annuelle": "Run the annual closing",
@@ -239,7 +248,8 @@ export const paymentsTexts = {
   "Impossible de charger le journal.": "The log could not be loaded.",
   "Impossible de charger le rapport caisse": "The cash report could not be loaded",
   "Impossible de charger les Z archives": "The archived Z reports could not be loaded",
-  "Impossible de figer ce Z: verifie que les Z inferieurs existent": "This Z report cannot be frozen: check that the lower Z reports exist",
+  "Impossible de figer ce Z: verifie que les Z inferieurs existent":
+    "This Z report cannot be frozen: check that the lower Z reports exist",
   "Impossible de rendre l'acompte": "The deposit could not be returned",
   "Impression...": "Printing...",
   Imprimer: "Print",
@@ -247,7 +257,8 @@ export const paymentsTexts = {
   "Imprimer ticket Z": "Print Z receipt",
   "Jusqu'à {{p0}}": "Up to {{p0}}",
   "La date de fin doit etre apres la date de debut": "The end date must be after the start date",
-  "La session est ouverte depuis plus de 24 h. Pensez à compter la caisse puis à effectuer la clôture (bouton Clôture en haut).": "The session has been open for more than 24 h. Count the register, then close it (Closing button at the top).",
+  "La session est ouverte depuis plus de 24 h. Pensez à compter la caisse puis à effectuer la clôture (bouton Clôture en haut).":
+    "The session has been open for more than 24 h. Count the register, then close it (Closing button at the top).",
   "Les commandes « payer plus tard » encaissées apparaissent ici.": "“Pay later” orders that were paid appear here.",
   Libellé: "Label",
   Mois: "Months",
@@ -257,7 +268,8 @@ export const paymentsTexts = {
   "Mouvements d'espèces · session en cours": "Cash movements · current session",
   "Niveau du Z": "Z report level",
   Offerts: "Free items",
-  "Ouvrez la caisse pour obtenir un ticket X ou Z. Les Z deja faits se reimpriment depuis Rapports X/Z.": "Open the register to get an X or Z receipt. Earlier Z reports are reprinted from X/Z reports.",
+  "Ouvrez la caisse pour obtenir un ticket X ou Z. Les Z deja faits se reimpriment depuis Rapports X/Z.":
+    "Open the register to get an X or Z receipt. Earlier Z reports are reprinted from X/Z reports.",
   Page: "Page",
   "Page précédente": "Previous page",
   "Page suivante": "Next page",
@@ -310,8 +322,10 @@ export const paymentsTexts = {
   "Ticket Z imprime": "Z receipt printed",
   Tout: "All",
   Type: "Type",
-  "Un Z journalier se fige jour par jour : choisis Aujourd hui, Hier ou une date": "A daily Z report is frozen day by day: choose Today, Yesterday or a date",
-  "Un avoir s'émet depuis « Ventes › Historique » (détail d'une commande) et s'utilise à l'encaissement (moyen de paiement « Avoir »).": "A credit note is issued from “Sales › History” (order details) and spent at payment (payment method “Credit note”).",
+  "Un Z journalier se fige jour par jour : choisis Aujourd hui, Hier ou une date":
+    "A daily Z report is frozen day by day: choose Today, Yesterday or a date",
+  "Un avoir s'émet depuis « Ventes › Historique » (détail d'une commande) et s'utilise à l'encaissement (moyen de paiement « Avoir »).":
+    "A credit note is issued from “Sales › History” (order details) and spent at payment (payment method “Credit note”).",
   Utilise: "Used",
   Utilisés: "Used",
   "Utilisés ce mois": "Used this month",
@@ -321,7 +335,8 @@ export const paymentsTexts = {
   "Voir rapport X": "View X report",
   "Vérification intégrité NF525": "NF525 integrity check",
   "Vérification...": "Checking...",
-  "Vérifie que la chaîne de hash SHA-256 est intacte. Aucune commande ne doit avoir été altérée ou supprimée.": "Checks that the SHA-256 hash chain is intact. No order may have been changed or removed.",
+  "Vérifie que la chaîne de hash SHA-256 est intacte. Aucune commande ne doit avoir été altérée ou supprimée.":
+    "Checks that the SHA-256 hash chain is intact. No order may have been changed or removed.",
   "Vérifier la chaîne de hash": "Check the hash chain",
   Z: "Z",
   "Z CSV": "Z CSV",
@@ -336,7 +351,8 @@ export const paymentsTexts = {
   "clients à faire revenir": "customers to bring back",
   "commande en attente": "order waiting",
   "commande(s), alors que la periode compte": "order(s), while the period has",
-  "commande(s). Le Z journalier officiel (Comptabilite) reprend les ventes reelles.": "order(s). The official daily Z report (Accounting) takes the real sales.",
+  "commande(s). Le Z journalier officiel (Comptabilite) reprend les ventes reelles.":
+    "order(s). The official daily Z report (Accounting) takes the real sales.",
   "commandes vérifiées": "orders checked",
   "dans le tiroir": "in the drawer",
   "depuis le": "since",
@@ -357,7 +373,8 @@ export const paymentsTexts = {
   "{{p0}} récupérés": "{{p0}} recovered",
   "{{p0}} tickets": "{{p0}} receipts",
   "« Payer plus tard » depuis l’encaissement les range ici.": "“Pay later” at payment puts them here.",
-  "· chaque commande est chaînée par un hash SHA-256. Les clôtures mensuelle et annuelle sont obligatoires.": "· every order is chained by a SHA-256 hash. The monthly and annual closings are mandatory.",
+  "· chaque commande est chaînée par un hash SHA-256. Les clôtures mensuelle et annuelle sont obligatoires.":
+    "· every order is chained by a SHA-256 hash. The monthly and annual closings are mandatory.",
   "À régler ({{p0}})": "To pay ({{p0}})",
   "Émis le": "Issued on",
   "à l'ouverture": "at opening",
@@ -368,23 +385,29 @@ export const paymentsTexts = {
   'Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de moins. Remboursez {{p3}} depuis le TPE, puis confirmez-la depuis Attente paiement en "paiement comptoir".':
     'Order #{{p0}}: card ALREADY CHARGED {{p1}} (transaction {{p2}}), but the order now costs {{p3}} less. Refund {{p3}} from the payment terminal, then confirm it from Awaiting payment as "counter payment".',
   "La carte a payé {{p0}}.": "The card paid {{p0}}.",
-  "La commande coûte maintenant {{p0}} de plus : prenez-les d'abord au client.": "The order now costs {{p0}} more: take that from the customer first.",
-  "Si la commande coûte plus de {{p0}} d'ici là, prenez d'abord la différence au client.": "If the order costs more than {{p0}} by then, take the difference from the customer first.",
+  "La commande coûte maintenant {{p0}} de plus : prenez-les d'abord au client.":
+    "The order now costs {{p0}} more: take that from the customer first.",
+  "Si la commande coûte plus de {{p0}} d'ici là, prenez d'abord la différence au client.":
+    "If the order costs more than {{p0}} by then, take the difference from the customer first.",
   "La carte a déjà été débitée de {{p0}} pour cette commande (transaction {{p1}}) : encaissez-la en paiement comptoir, ou remboursez depuis le TPE":
     "The card was already charged {{p0}} for this order (transaction {{p1}}): take it as a counter payment, or refund it from the terminal",
   "Abandonner le paiement séparé ?": "Give up the split payment?",
-  "{{p0}} déjà reçus. Si vous abandonnez, la caisse les oublie : rendez-les aux clients.": "{{p0}} already received. If you give up, the till forgets it: give it back to the customers.",
-  "Les parts déjà notées seront oubliées. Aucune carte n'a été débitée.": "The parts noted so far will be forgotten. No card was charged.",
-  "Abandonner": "Give up",
+  "{{p0}} déjà reçus. Si vous abandonnez, la caisse les oublie : rendez-les aux clients.":
+    "{{p0}} already received. If you give up, the till forgets it: give it back to the customers.",
+  "Les parts déjà notées seront oubliées. Aucune carte n'a été débitée.":
+    "The parts noted so far will be forgotten. No card was charged.",
+  Abandonner: "Give up",
   "Continuer le paiement": "Go on with the payment",
-  "La caisse n'avait pas reçu de réponse, mais cette commande a déjà :\n{{p0}}\nCréer en plus un avoir de {{p1}} ?": "The till had got no answer, but this order already has:\n{{p0}}\nCreate a further credit note of {{p1}}?",
+  "La caisse n'avait pas reçu de réponse, mais cette commande a déjà :\n{{p0}}\nCréer en plus un avoir de {{p1}} ?":
+    "The till had got no answer, but this order already has:\n{{p0}}\nCreate a further credit note of {{p1}}?",
   "Déjà rendu au client": "Already given back to the customer",
   "Remboursé : {{p0}}": "Refunded: {{p0}}",
   "Créer l'avoir": "Create the credit note",
   "Ne rien créer": "Create nothing",
   "Créer un autre avoir": "Create another one",
   "Garder {{p0}}": "Keep {{p0}}",
-  "Cette caisse était déjà clôturée le {{p0}}, avec {{p1}} comptés : ce Z-là compte.": "This till was already closed on {{p0}}, with {{p1}} counted: that Z is the one that counts.",
+  "Cette caisse était déjà clôturée le {{p0}}, avec {{p1}} comptés : ce Z-là compte.":
+    "This till was already closed on {{p0}}, with {{p1}} counted: that Z is the one that counts.",
   "Ouverte le {{p0}} par {{p1}}": "Opened on {{p0}} by {{p1}}",
   "Allumée en ce moment": "Switched on now",
   "Plus de nouvelles depuis le {{p0}}": "Not heard from since {{p0}}",
@@ -392,9 +415,11 @@ export const paymentsTexts = {
   "Autres caisses encore ouvertes": "Other tills still open",
   "Impossible de savoir quelles caisses sont encore ouvertes": "Which tills are still open cannot be read",
   "Compter {{p0}}": "Count {{p0}}",
-  "Compter": "Count",
-  "Cette caisse est allumée et peut encore vendre : comptez-la plutôt sur place.": "This till is switched on and can still sell: better count it where it stands.",
-  "Si cette caisse revient, les ventes qu'elle n'avait pas envoyées compteront dans la clôture suivante. Leur argent est dans le tiroir : il apparaît en plus dans l'écart.": "If this till comes back, the sales that it had not sent will count in the next closing. Their cash is in the drawer: it shows as a surplus in the difference.",
+  Compter: "Count",
+  "Cette caisse est allumée et peut encore vendre : comptez-la plutôt sur place.":
+    "This till is switched on and can still sell: better count it where it stands.",
+  "Si cette caisse revient, les ventes qu'elle n'avait pas envoyées compteront dans la clôture suivante. Leur argent est dans le tiroir : il apparaît en plus dans l'écart.":
+    "If this till comes back, the sales that it had not sent will count in the next closing. Their cash is in the drawer: it shows as a surplus in the difference.",
   "Commande #{{p0}} déjà encaissée, peut-être ici sans réponse du serveur. Vérifiez que ses tickets sont sortis, sinon réimprimez-les depuis l'historique.":
     "Order #{{p0}} is paid already, maybe here without an answer from the server. Check that its tickets came out, else print them again from the history.",
   "Commande #{{p0}} deja encaissee avant le rechargement de la page. Verifiez que ses tickets sont sortis, sinon reimprimez-les depuis l'historique.":

@@ -1,12 +1,14 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const printingTexts = {
   "Aucune imprimante connectee": "No printer connected",
-  "Aucune imprimante n'est configuree pour cette caisse. Lance une detection automatique pour trouver les imprimantes disponibles, puis choisis leur role.": "No printer is set up for this register. Run an automatic search to find the available printers, then choose their role.",
+  "Aucune imprimante n'est configuree pour cette caisse. Lance une detection automatique pour trouver les imprimantes disponibles, puis choisis leur role.":
+    "No printer is set up for this register. Run an automatic search to find the available printers, then choose their role.",
   "Detection automatique": "Automatic search",
   "Detection en cours...": "Searching...",
   "Aucune imprimante trouvee lors de la detection.": "The search found no printer.",
   "La detection des imprimantes a echoue.": "The printer search failed.",
-  "Aucune imprimante detectee. Verifie les branchements ou le reseau, puis relance la detection.": "No printer found. Check the cables or the network, then search again.",
+  "Aucune imprimante detectee. Verifie les branchements ou le reseau, puis relance la detection.":
+    "No printer found. Check the cables or the network, then search again.",
   "Imprimante caisse / ticket client": "Register printer / customer receipt",
   "Imprimante cuisine": "Kitchen printer",
   "Ne plus me le rappeler": "Don't remind me again",
@@ -48,18 +50,24 @@ export const printingTexts = {
   "Tiroir-caisse indisponible sur cette plateforme": "No cash drawer on this device",
   "Impression cuisine indisponible sur cette plateforme": "This device cannot print in the kitchen",
   "Aucune imprimante cuisine configuree pour cette commande": "No kitchen printer is set up for this order",
-  "Imprimante sans confirmation pour : {{p0}}. Vérifie que le bon de la commande {{p1}} est sorti ; s'il manque, réimprime-le depuis la commande.": "No confirmation from the printer for: {{p0}}. Check that the ticket of order {{p1}} came out; if it is missing, print it again from the order.",
+  "Imprimante sans confirmation pour : {{p0}}. Vérifie que le bon de la commande {{p1}} est sorti ; s'il manque, réimprime-le depuis la commande.":
+    "No confirmation from the printer for: {{p0}}. Check that the ticket of order {{p1}} came out; if it is missing, print it again from the order.",
   "Aucune impression cuisine n'a abouti — {{p0}}": "Nothing was printed in the kitchen — {{p0}}",
-  "Imprimante injoignable pour : {{p0}}. Bon(s) imprime(s) sur l'imprimante cuisine generale.": "No answer from the printer for: {{p0}}. The ticket(s) came out on the main kitchen printer.",
+  "Imprimante injoignable pour : {{p0}}. Bon(s) imprime(s) sur l'imprimante cuisine generale.":
+    "No answer from the printer for: {{p0}}. The ticket(s) came out on the main kitchen printer.",
   "Cuisson separee, sauce a part.": "Cook separately, sauce on the side.",
   "Impression materielle indisponible sur cette plateforme": "This device reaches no printer by itself",
   "Test imprimante indisponible sur cette plateforme": "Printers cannot be tested on this device",
   "Aucune imprimante configuree": "No printer set up",
   "Imprimante etiquette TSPL non prise en charge sur Android": "Label printers do not work from Android",
-  "L'imprimante n'a pas confirmé l'impression : vérifie si le ticket est sorti avant de le réimprimer. (PRINT_MAYBE_SENT)": "The printer did not confirm: check whether the ticket came out before you print it again. (PRINT_MAYBE_SENT)",
-  "Pont d'impression injoignable : la caisse de ce poste est arrêtée.": "No answer from the print bridge: the register's program on this computer has stopped.",
-  "Bon cuisine non imprimé : le navigateur ne peut pas imprimer en cuisine, utilise l'application caisse.": "Kitchen ticket not printed: a browser cannot print in the kitchen, use the register app.",
-  "Bon cuisine non imprimé pour {{p0}} : aucun poste cuisine ne reçoit ces articles (Zones de préparation).": "Kitchen ticket not printed for {{p0}}: no kitchen station takes these items (Preparation zones).",
+  "L'imprimante n'a pas confirmé l'impression : vérifie si le ticket est sorti avant de le réimprimer. (PRINT_MAYBE_SENT)":
+    "The printer did not confirm: check whether the ticket came out before you print it again. (PRINT_MAYBE_SENT)",
+  "Pont d'impression injoignable : la caisse de ce poste est arrêtée.":
+    "No answer from the print bridge: the register's program on this computer has stopped.",
+  "Bon cuisine non imprimé : le navigateur ne peut pas imprimer en cuisine, utilise l'application caisse.":
+    "Kitchen ticket not printed: a browser cannot print in the kitchen, use the register app.",
+  "Bon cuisine non imprimé pour {{p0}} : aucun poste cuisine ne reçoit ces articles (Zones de préparation).":
+    "Kitchen ticket not printed for {{p0}}: no kitchen station takes these items (Preparation zones).",
   "REÇU DE PAIEMENT": "PAYMENT RECEIPT",
   "Paiement partiel - ce n'est pas un ticket de caisse": "Part payment - this is not a sales receipt",
   Payé: "Paid",
@@ -70,7 +78,8 @@ export const printingTexts = {
   "Carte bancaire": "Bank card",
   Espèces: "Cash",
   "À emporter": "Takeaway",
-  "L'imprimante {{p0}} n'est pas jointe depuis la caisse ({{p1}}). Les deux appareils doivent etre sur le meme reseau Wi-Fi, et ce reseau doit autoriser les appareils a se joindre entre eux (pas de \"Wi-Fi invite\" ou \"isolation client\" cote routeur).": "The register ({{p1}}) cannot reach the printer {{p0}}. Both devices must be on the same Wi-Fi network, and this network must let devices reach one another (no \"guest Wi-Fi\" or \"client isolation\" on the router).",
+  'L\'imprimante {{p0}} n\'est pas jointe depuis la caisse ({{p1}}). Les deux appareils doivent etre sur le meme reseau Wi-Fi, et ce reseau doit autoriser les appareils a se joindre entre eux (pas de "Wi-Fi invite" ou "isolation client" cote routeur).':
+    'The register ({{p1}}) cannot reach the printer {{p0}}. Both devices must be on the same Wi-Fi network, and this network must let devices reach one another (no "guest Wi-Fi" or "client isolation" on the router).',
   "Imprimante non connectee (": "Printer not connected (",
   "Imprimante USB debranchee ou eteinte (": "USB printer unplugged or switched off (",
   "Imprimante systeme introuvable : ": "No such printer on this computer: ",
@@ -87,7 +96,9 @@ export const printingTexts = {
   "Port serie non autorise: ": "Serial port not allowed: ",
   "Vitesse serie non supportee: ": "Serial speed not supported: ",
   "Adresse Bluetooth invalide: ": "Invalid Bluetooth address: ",
-  "Connexion Bluetooth impossible (imprimante eteinte, hors de portee, non appairee ou deja connectee a un autre appareil) : ": "No Bluetooth connection (printer switched off, out of reach, not paired, or connected to another device): ",
-  "Le ticket {{p0}} s'imprimait au rechargement de la page : vérifiez s'il est sorti.": "Receipt {{p0}} was being printed when the page was reloaded: check whether it came out.",
+  "Connexion Bluetooth impossible (imprimante eteinte, hors de portee, non appairee ou deja connectee a un autre appareil) : ":
+    "No Bluetooth connection (printer switched off, out of reach, not paired, or connected to another device): ",
+  "Le ticket {{p0}} s'imprimait au rechargement de la page : vérifiez s'il est sorti.":
+    "Receipt {{p0}} was being printed when the page was reloaded: check whether it came out.",
   "Ticket {{p0}} non imprimé : {{p1}}": "Receipt {{p0}} not printed: {{p1}}",
 } as const satisfies Record<string, string>;

@@ -1,6 +1,7 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const registerTexts = {
-  "La cuisine a déjà cet article : il faut le droit d’annuler un article envoyé.": "The kitchen already has this item: cancelling a sent item is a right.",
+  "La cuisine a déjà cet article : il faut le droit d’annuler un article envoyé.":
+    "The kitchen already has this item: cancelling a sent item is a right.",
   "Toute la carte": "Whole menu",
   "{{p0}} produit{{p1}}": "{{p0}} product{{p1}}",
   "Prix menu": "Menu price",
@@ -45,7 +46,8 @@ export const registerTexts = {
   "Allergenes :": "Allergens:",
   "Arreter la dictee": "Stop dictation",
   "Article libre": "Open item",
-  "Aucun article dans cette étape : vérifiez la formule dans Menu › Formules.": "No item in this step: check the combo in Menu › Combos.",
+  "Aucun article dans cette étape : vérifiez la formule dans Menu › Formules.":
+    "No item in this step: check the combo in Menu › Combos.",
   "Aucun article ne correspond a « {{p0}} ».": "No item matches “{{p0}}”.",
   "Aucune description disponible.": "No description available.",
   "Base :": "Base:",
@@ -93,7 +95,8 @@ export const registerTexts = {
   "Validation de la commande": "Order confirmation",
   Pourboire: "Tip",
   "Avec ceci ?": "Something with that?",
-  "Écran client : le client a accepté la suggestion {{p0}}": "Customer screen: the customer accepted the suggestion {{p0}}",
+  "Écran client : le client a accepté la suggestion {{p0}}":
+    "Customer screen: the customer accepted the suggestion {{p0}}",
   "Écran client : {{p0}} ajouté par le client": "Customer screen: {{p0}} added by the customer",
   Panier: "Cart",
   "Panier vide": "Empty cart",
@@ -107,7 +110,8 @@ export const registerTexts = {
   "Note pour toute la commande (envoyee a la cuisine)": "Note for the whole order (sent to the kitchen)",
   "Remise sur la commande": "Order discount",
   "Toute la commande": "Whole order",
-  "Le panier sera vidé et la commande restera comme elle était.": "The cart will be cleared and the order will stay as it was.",
+  "Le panier sera vidé et la commande restera comme elle était.":
+    "The cart will be cleared and the order will stay as it was.",
   "Abandonner la modification ?": "Discard the changes to the order?",
   Remise: "Discount",
   Groupe: "Group",
@@ -116,7 +120,8 @@ export const registerTexts = {
   "Prix TTC": "Price incl. tax",
   "{{p0}} TTC": "{{p0}} incl. tax",
   "La remise": "The discount",
-  "ne se cumule pas : retirez la remise manuelle ou la fidelite pour encaisser.": "cannot be combined: remove the manual discount or the loyalty use to collect payment.",
+  "ne se cumule pas : retirez la remise manuelle ou la fidelite pour encaisser.":
+    "cannot be combined: remove the manual discount or the loyalty use to collect payment.",
   "Sous-total": "Subtotal",
   offert: "free",
   "Fidélité (déjà utilisée)": "Loyalty (already used)",
@@ -166,9 +171,11 @@ export const registerTexts = {
   "Recherche du compte…": "Looking for the account…",
   "Aucun compte fidélité pour ce numéro": "No loyalty account for this number",
   "Aucun point fidélité pour ce numéro": "No loyalty points for this number",
-  "Programme de visites incomplet : configurez-la dans les réglages": "The visits program is incomplete: set it up in the settings",
+  "Programme de visites incomplet : configurez-la dans les réglages":
+    "The visits program is incomplete: set it up in the settings",
   "Programme fidélité indisponible": "Loyalty program unavailable",
-  "points disponibles · utilisation impossible en modification de commande": "points available · cannot be used while editing an order",
+  "points disponibles · utilisation impossible en modification de commande":
+    "points available · cannot be used while editing an order",
   "points disponibles · taux de conversion indisponible": "points available · conversion rate unavailable",
   "{{p0}}/{{p1}} tampons": "{{p0}}/{{p1}} stamps",
   "Récompense disponible · impossible en modification de commande": "Reward available · not while editing an order",
@@ -184,8 +191,10 @@ export const registerTexts = {
   "Envoyer en cuisine sur {{p0}}": "Send to the kitchen for {{p0}}",
   Couverts: "Guests",
   "Aucune table : crée-les dans Tables › Éditer le plan.": "No table: create them in Tables › Edit the plan.",
-  "Les articles partent en cuisine sur cette table. Tu encaisseras ensuite depuis la table.": "The items go to the kitchen for this table. You collect payment from the table later.",
-  "Les formules ne peuvent pas être envoyées à une table depuis la caisse.": "Combos cannot be sent to a table from the register.",
+  "Les articles partent en cuisine sur cette table. Tu encaisseras ensuite depuis la table.":
+    "The items go to the kitchen for this table. You collect payment from the table later.",
+  "Les formules ne peuvent pas être envoyées à une table depuis la caisse.":
+    "Combos cannot be sent to a table from the register.",
   "Payer plus tard": "Pay later",
   "Raison (facultatif)": "Reason (optional)",
   "Ex. CB refusée, repassera": "E.g. card refused, will come back",
@@ -197,15 +206,18 @@ export const registerTexts = {
   "Commande #{{p0}} annulée": "Order #{{p0}} cancelled",
   "deja encaissee autrement, alors que la carte a ete debitee (transaction {{p0}}). Remboursez le client depuis le TPE.":
     "already paid another way, although the card was charged (transaction {{p0}}). Refund the customer from the payment terminal.",
-  "TPE: {{p0}}. Commande #{{p1}} conservee en attente paiement.": "Terminal: {{p0}}. Order #{{p1}} is kept awaiting payment.",
+  "TPE: {{p0}}. Commande #{{p1}} conservee en attente paiement.":
+    "Terminal: {{p0}}. Order #{{p1}} is kept awaiting payment.",
   'Commande #{{p0}} : carte DEJA DEBITEE (transaction {{p1}}) mais confirmation impossible. Ne relancez pas la carte : confirmez-la depuis Attente paiement en "paiement comptoir", ou remboursez depuis le TPE.':
     'Order #{{p0}}: card ALREADY CHARGED (transaction {{p1}}) but it could not be confirmed. Do not charge the card again: confirm it from Awaiting payment as "counter payment", or refund it from the payment terminal.',
   "Commande #{{p0}} : resultat du paiement carte inconnu, la carte a peut-etre ete debitee. Verifiez le terminal avant de relancer la carte.":
     "Order #{{p0}}: the result of the card payment is unknown, the card may have been charged. Check the payment terminal before you charge it again.",
   "annulee pendant l'encaissement. Si la carte a ete debitee, remboursez le client depuis le TPE.":
     "cancelled during the payment. If the card was charged, refund the customer from the payment terminal.",
-  "paiement non confirme par le serveur. Verifiez-la dans Attente paiement.": "payment not confirmed by the server. Check it in Awaiting payment.",
-  "encaissee mais finalisation fiscale en echec : contactez le support avant de reimprimer.": "paid, but its fiscal record failed: contact support before you reprint.",
+  "paiement non confirme par le serveur. Verifiez-la dans Attente paiement.":
+    "payment not confirmed by the server. Check it in Awaiting payment.",
+  "encaissee mais finalisation fiscale en echec : contactez le support avant de reimprimer.":
+    "paid, but its fiscal record failed: contact support before you reprint.",
   "Commande #{{p0}} confirmee mais ticket non imprime automatiquement. Reimprimez depuis l'historique.":
     "Order #{{p0}} is confirmed but its receipt was not printed automatically. Reprint it from the history.",
   "Commande #{{p0}} ({{p1}}) : elle était déjà encaissée, et ses articles l'ont été une seconde fois avec la vente suivante. Remboursez-la depuis l'historique.":
@@ -222,24 +234,30 @@ export const registerTexts = {
   "mixte avec especes": "split with cash",
   "Paiement encaisse, mais impression non declenchee — {{p0}}. Reimprimez depuis l'historique.":
     "Payment collected, but printing did not start — {{p0}}. Reprint it from the history.",
-  "Vente {{p0}} enregistree hors-ligne : transmise automatiquement au retour du reseau": "Sale {{p0}} recorded offline: it is sent automatically when the network is back",
+  "Vente {{p0}} enregistree hors-ligne : transmise automatiquement au retour du reseau":
+    "Sale {{p0}} recorded offline: it is sent automatically when the network is back",
   "le client": "the customer",
-  "Commande {{p0}} remise : {{p1}} a regler par {{p2}} (Ventes › Impayés)": "Order {{p0}} handed over: {{p1}} to be paid by {{p2}} (Sales › Unpaid)",
+  "Commande {{p0}} remise : {{p1}} a regler par {{p2}} (Ventes › Impayés)":
+    "Order {{p0}} handed over: {{p1}} to be paid by {{p2}} (Sales › Unpaid)",
   "Payer plus tard nécessite un client": "Paying later needs a customer",
-  "Indisponible en formation ou pendant la modification d'une commande": "Not available in training mode or while an order is being edited",
+  "Indisponible en formation ou pendant la modification d'une commande":
+    "Not available in training mode or while an order is being edited",
   "Avoir {{p0}} plus disponible pour {{p1}} : retirez-le du panier avant d'encaisser.":
     "Credit note {{p0}} is no longer good for {{p1}}: remove it from the cart before you collect payment.",
   "[FORMATION] Commande simulee": "[TRAINING] Simulated order",
-  "Le total a changé pendant le paiement séparé : recommencez-le. Rien n'a été encaissé.": "The total changed during the split payment: start it again. Nothing was charged.",
+  "Le total a changé pendant le paiement séparé : recommencez-le. Rien n'a été encaissé.":
+    "The total changed during the split payment: start it again. Nothing was charged.",
   "Commande #{{p0}} conservee en attente paiement. Relancez carte ou changez le moyen de paiement.":
     "Order #{{p0}} is kept awaiting payment. Charge the card again or change the payment method.",
-  "Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.": "You may no longer take payments. The order stays awaiting payment.",
+  "Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.":
+    "You may no longer take payments. The order stays awaiting payment.",
   "Commande conservee en attente paiement. Relancez carte ou changez le moyen de paiement.":
     "The order is kept awaiting payment. Charge the card again or change the payment method.",
   "Commande #{{p0}} modifiée": "Order #{{p0}} changed",
   "Modification refusée par le serveur": "The server refused the change",
   "Erreur impression inconnue": "Unknown printing error",
-  "Aucun chemin imprimante exploitable nest configure avant lenvoi hardware.": "No usable printer path is set before anything is sent to the hardware.",
+  "Aucun chemin imprimante exploitable nest configure avant lenvoi hardware.":
+    "No usable printer path is set before anything is sent to the hardware.",
   "La plateforme ne peut pas lancer limpression materielle, donc aucun ticket physique nest cense etre sorti.":
     "This platform cannot start a hardware print, so no ticket should have come out.",
   "Lenvoi a pu atteindre limprimante avant que le driver ou le transport signale une erreur; un retry peut relancer le meme ticket.":
@@ -254,7 +272,8 @@ export const registerTexts = {
   "SumUp Bluetooth disponible uniquement sur tablette Android": "SumUp Bluetooth only works on an Android tablet",
   "Application SumUp introuvable sur cette tablette": "The SumUp app was not found on this tablet",
   "Commande {{p0}}": "Order {{p0}}",
-  "Retour SumUp sans code de transaction : vérifiez le paiement dans l’app SumUp": "SumUp answered without a transaction code: check the payment in the SumUp app",
+  "Retour SumUp sans code de transaction : vérifiez le paiement dans l’app SumUp":
+    "SumUp answered without a transaction code: check the payment in the SumUp app",
   "Resultat paiement TPE": "Terminal payment result",
   "{{p0}} pret": "{{p0}} ready",
   "TPE integre non configure": "Built-in payment terminal not set up",
@@ -283,7 +302,8 @@ export const registerTexts = {
   "Payer plus tard · choisir le client": "Pay later · choose the customer",
   Non: "No",
   "Résultat du paiement carte inconnu": "Card payment result unknown",
-  "Commande #{{p0}} : la carte a peut-être été débitée de {{p1}}. Ne la relancez pas.": "Order #{{p0}}: the card may have been charged {{p1}}. Do not charge it again.",
+  "Commande #{{p0}} : la carte a peut-être été débitée de {{p1}}. Ne la relancez pas.":
+    "Order #{{p0}}: the card may have been charged {{p1}}. Do not charge it again.",
   "La caisse interroge le terminal et termine la vente dès qu'il répond. Vous pouvez aussi laisser la commande en attente de paiement et servir le client suivant.":
     "The till keeps asking the payment terminal and completes the sale as soon as it answers. You can also leave the order awaiting payment and serve the next customer.",
   "Carte non débitée": "Card not charged",
@@ -293,11 +313,16 @@ export const registerTexts = {
   "Laisser en attente": "Leave it waiting",
   "Verification...": "Checking...",
   "Vérifier maintenant": "Check now",
-  "Le client signale une erreur dans sa commande : verifiez le panier avec lui": "The customer reports a mistake in their order: check the cart with them",
-  "Commande #{{p0}} : la cuisine n'a rien reçu, cette caisse n'a pas d'imprimante cuisine. Prévenez-la de vive voix.": "Order #{{p0}}: the kitchen got nothing, this till has no kitchen printer. Tell the kitchen yourself.",
-  "{{p0}} déjà reçus pour cette commande : comptez-les dans le nouveau paiement.": "{{p0}} already received for this order: count it in the next payment.",
+  "Le client signale une erreur dans sa commande : verifiez le panier avec lui":
+    "The customer reports a mistake in their order: check the cart with them",
+  "Commande #{{p0}} : la cuisine n'a rien reçu, cette caisse n'a pas d'imprimante cuisine. Prévenez-la de vive voix.":
+    "Order #{{p0}}: the kitchen got nothing, this till has no kitchen printer. Tell the kitchen yourself.",
+  "{{p0}} déjà reçus pour cette commande : comptez-les dans le nouveau paiement.":
+    "{{p0}} already received for this order: count it in the next payment.",
   "à annoncer en cuisine": "tell the kitchen",
-  "Cette commande est ouverte à une table : enregistrez-la sans encaisser, ses clients paient là-bas.": "This order is open at a table: save it without payment, its guests pay there.",
-  "{{p0}} : la cuisine n'a pas reçu la modification, aucune caisse ne l'imprime. Prévenez-la de vive voix.": "{{p0}}: the kitchen did not get the change, no till prints it. Tell the kitchen yourself.",
+  "Cette commande est ouverte à une table : enregistrez-la sans encaisser, ses clients paient là-bas.":
+    "This order is open at a table: save it without payment, its guests pay there.",
+  "{{p0}} : la cuisine n'a pas reçu la modification, aucune caisse ne l'imprime. Prévenez-la de vive voix.":
+    "{{p0}}: the kitchen did not get the change, no till prints it. Tell the kitchen yourself.",
   "{{p0}} : modification à annoncer en cuisine": "{{p0}}: tell the kitchen of the change",
 } as const satisfies Record<string, string>;

@@ -1,8 +1,8 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const tablesTexts = {
-  "Bar": "Bar",
-  "Porte": "Door",
-  "Texte": "Text",
+  Bar: "Bar",
+  Porte: "Door",
+  Texte: "Text",
   "Sans téléphone : pas de fidélité": "No phone: no loyalty points",
   "reprise de la caisse par {{p0}}": "taken over from the register by {{p0}}",
   "reprise en caisse par {{p0}}": "taken over at the register by {{p0}}",
@@ -28,56 +28,80 @@ export const tablesTexts = {
   "Reçu imprimé": "Receipt printed",
   "Reçu non imprimé : imprimante en erreur": "Receipt not printed: printer error",
   "Le plan de salle n'a pas été enregistré sur le serveur.": "The floor plan was not saved on the server.",
-  "Plus assez de place sur cet appareil : l'image de la salle ne sera pas gardée.": "Not enough space left on this device: the room's image will not be kept.",
+  "Plus assez de place sur cet appareil : l'image de la salle ne sera pas gardée.":
+    "Not enough space left on this device: the room's image will not be kept.",
   "{{p0}} × {{p1}} annulé": "{{p0}} × {{p1}} cancelled",
-  "Article introuvable dans les commandes de la table : annulez-le depuis l’historique.": "Item not found in the table's orders: cancel it from the history.",
-  "{{p0}} était déjà annulé au serveur : retiré de la table.": "{{p0}} was already cancelled on the server: removed from the table.",
-  "Annulation refusée par le serveur : l’article reste sur la table.": "The server refused the cancellation: the item stays on the table.",
-  "Article introuvable dans les commandes de la table : remise impossible.": "Item not found in the table's orders: no discount possible.",
+  "Article introuvable dans les commandes de la table : annulez-le depuis l’historique.":
+    "Item not found in the table's orders: cancel it from the history.",
+  "{{p0}} était déjà annulé au serveur : retiré de la table.":
+    "{{p0}} was already cancelled on the server: removed from the table.",
+  "Annulation refusée par le serveur : l’article reste sur la table.":
+    "The server refused the cancellation: the item stays on the table.",
+  "Article introuvable dans les commandes de la table : remise impossible.":
+    "Item not found in the table's orders: no discount possible.",
   "Les remises sont réservées au patron ou au manager.": "Discounts are reserved for the owner or the manager.",
   "Remise refusée par le serveur.": "The server refused the discount.",
   "Article introuvable dans les commandes de la table.": "Item not found in the table's orders.",
-  "Le serveur n’a pas répondu : le transfert de {{p0}} sera terminé avant l’encaissement.": "The server did not answer: the transfer of {{p0}} will be completed before payment.",
-  "Le serveur n’a pas répondu à l’annulation de {{p0}} : envoie d’abord les modifications.": "The server did not answer about the cancellation of {{p0}}: send the changes first.",
+  "Le serveur n’a pas répondu : le transfert de {{p0}} sera terminé avant l’encaissement.":
+    "The server did not answer: the transfer of {{p0}} will be completed before payment.",
+  "Le serveur n’a pas répondu à l’annulation de {{p0}} : envoie d’abord les modifications.":
+    "The server did not answer about the cancellation of {{p0}}: send the changes first.",
   "Transfert à vérifier": "Transfer to be checked",
-  "{{p0}} a quitté cette table, mais n’a pas pu être ajouté à {{p1}} : cherche-le dans la liste des commandes pour l’encaisser.": "{{p0}} has left this table but could not be added to {{p1}}: look for it in the list of orders to collect it.",
-  "Un premier transfert de {{p0}} vient d’être terminé : vérifie la table.": "An earlier transfer of {{p0}} has just been completed: check the table.",
-  "Transfert refusé par le serveur : l’article reste sur cette table.": "The server refused the transfer: the item stays on this table.",
+  "{{p0}} a quitté cette table, mais n’a pas pu être ajouté à {{p1}} : cherche-le dans la liste des commandes pour l’encaisser.":
+    "{{p0}} has left this table but could not be added to {{p1}}: look for it in the list of orders to collect it.",
+  "Un premier transfert de {{p0}} vient d’être terminé : vérifie la table.":
+    "An earlier transfer of {{p0}} has just been completed: check the table.",
+  "Transfert refusé par le serveur : l’article reste sur cette table.":
+    "The server refused the transfer: the item stays on this table.",
   "{{p0}} × {{p1}} transféré sur {{p2}}": "{{p0}} × {{p1}} moved to {{p2}}",
   "{{p0}} article(s) transféré(s) sur {{p1}}": "{{p0}} item(s) moved to {{p1}}",
   retirée: "removed",
-  "Remise non transmise à l’app serveurs : elle sera appliquée à l’encaissement": "Discount not passed on to the waiters' app: it will be applied at payment",
+  "Remise non transmise à l’app serveurs : elle sera appliquée à l’encaissement":
+    "Discount not passed on to the waiters' app: it will be applied at payment",
   Espèces: "Cash",
   "Carte (TPE externe)": "Card (external terminal)",
   "Ticket resto": "Meal voucher",
   " · {{p0}} couverts": " · {{p0}} covers",
   "{{p0}} commande{{p1}}{{p2}}": "{{p0}} order{{p1}}{{p2}}",
-  "Solde de points insuffisant : rien n’a été encaissé. Retirez les points puis réessayez.": "Not enough points: nothing was charged. Remove the points and try again.",
-  "Points supérieurs à ce que la personne paie : rien n’a été encaissé.": "The points are worth more than this person pays: nothing was charged.",
-  "Programme fidélité désactivé : rien n’a été encaissé. Retirez le client fidélité.": "Loyalty program turned off: nothing was charged. Remove the loyalty customer.",
-  "Produit offert absent des articles de la personne : rien n’a été encaissé.": "The free product is not among this person's items: nothing was charged.",
-  "Remise fidélité recalculée par le serveur : rien n’a été encaissé. Choisissez à nouveau les points.": "The server worked out another loyalty discount: nothing was charged. Choose the points again.",
-  "Ces points ont peut-être été retirés quand même : vérifiez le solde du client avant de recommencer.": "These points may have been taken all the same: check the customer's balance before trying again.",
-  "Fidélité non enregistrée : cette personne ne cumulera pas de points sur sa part.": "Loyalty not recorded: this person will collect no points for their share.",
-  "Serveur injoignable : points fidélité non utilisés, rien n’a été encaissé.": "Server out of reach: no loyalty points used, nothing was charged.",
+  "Solde de points insuffisant : rien n’a été encaissé. Retirez les points puis réessayez.":
+    "Not enough points: nothing was charged. Remove the points and try again.",
+  "Points supérieurs à ce que la personne paie : rien n’a été encaissé.":
+    "The points are worth more than this person pays: nothing was charged.",
+  "Programme fidélité désactivé : rien n’a été encaissé. Retirez le client fidélité.":
+    "Loyalty program turned off: nothing was charged. Remove the loyalty customer.",
+  "Produit offert absent des articles de la personne : rien n’a été encaissé.":
+    "The free product is not among this person's items: nothing was charged.",
+  "Remise fidélité recalculée par le serveur : rien n’a été encaissé. Choisissez à nouveau les points.":
+    "The server worked out another loyalty discount: nothing was charged. Choose the points again.",
+  "Ces points ont peut-être été retirés quand même : vérifiez le solde du client avant de recommencer.":
+    "These points may have been taken all the same: check the customer's balance before trying again.",
+  "Fidélité non enregistrée : cette personne ne cumulera pas de points sur sa part.":
+    "Loyalty not recorded: this person will collect no points for their share.",
+  "Serveur injoignable : points fidélité non utilisés, rien n’a été encaissé.":
+    "Server out of reach: no loyalty points used, nothing was charged.",
   "Retiré depuis l’app serveurs": "Removed in the waiters' app",
   "Annulé depuis l’app serveurs": "Cancelled in the waiters' app",
   "Table {{p0}} → {{p1}} (app serveurs)": "Table {{p0}} → {{p1}} (waiters' app)",
-  "{{p0}} : article annulé depuis l’app serveurs, retiré de la table": "{{p0}}: item cancelled in the waiters' app, removed from the table",
+  "{{p0}} : article annulé depuis l’app serveurs, retiré de la table":
+    "{{p0}}: item cancelled in the waiters' app, removed from the table",
   "{{p0}} : commande du serveur ajoutée à la table": "{{p0}}: waiter's order added to the table",
   "{{p0}} : tout a été annulé, table libérée": "{{p0}}: everything was cancelled, the table is free",
   "Commande annulée": "Order cancelled",
   "l’autre caisse": "the other till",
   "Ouverte sur l’autre caisse": "Open on the other till",
-  "{{p0}} est en cours d’encaissement sur cette caisse : la table de l’autre caisse arrive ensuite.": "{{p0}} is being collected on this till: the table of the other till comes afterwards.",
+  "{{p0}} est en cours d’encaissement sur cette caisse : la table de l’autre caisse arrive ensuite.":
+    "{{p0}} is being collected on this till: the table of the other till comes afterwards.",
   "Serveur injoignable : la table reste sur l’autre caisse.": "Server unreachable: the table stays on the other till.",
   "Ouvrir la table {{p0}}": "Open table {{p0}}",
   "Reprendre la table {{p0}}": "Take over table {{p0}}",
   "À encaisser à la table": "To be collected at the table",
   "{{p0}} : la table continue sur {{p1}}": "{{p0}}: the table goes on at {{p1}}",
-  "{{p0}} : la table continue sur {{p1}}, avec les {{p2}} reçus ici": "{{p0}}: the table goes on at {{p1}}, with the {{p2}} received here",
-  "Cette table continue sur l’autre caisse : rien n’a été encaissé ici.": "This table goes on at the other till: nothing was collected here.",
+  "{{p0}} : la table continue sur {{p1}}, avec les {{p2}} reçus ici":
+    "{{p0}}: the table goes on at {{p1}}, with the {{p2}} received here",
+  "Cette table continue sur l’autre caisse : rien n’a été encaissé ici.":
+    "This table goes on at the other till: nothing was collected here.",
   "Modifié depuis une autre caisse": "Changed from another till",
   "{{p0}} : commande modifiée depuis une autre caisse": "{{p0}}: order changed from another till",
-  "{{p0}} : un collègue l’a modifié entre-temps. Vérifie la table, puis recommence si besoin.": "{{p0}}: a colleague changed it meanwhile. Check the table, then do it again if needed.",
+  "{{p0}} : un collègue l’a modifié entre-temps. Vérifie la table, puis recommence si besoin.":
+    "{{p0}}: a colleague changed it meanwhile. Check the table, then do it again if needed.",
 } as const satisfies Record<string, string>;

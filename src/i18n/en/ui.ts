@@ -21,7 +21,8 @@ export const uiTexts = {
   "Modifications non enregistrees": "Unsaved changes",
   "Enregistrer et continuer": "Save and continue",
   "Quitter sans enregistrer": "Leave without saving",
-  "Tu as des modifications non enregistrées. Que veux-tu faire ?": "You have unsaved changes. What would you like to do?",
+  "Tu as des modifications non enregistrées. Que veux-tu faire ?":
+    "You have unsaved changes. What would you like to do?",
   "Clavier a l'ecran": "On-screen keyboard",
   "Masquer le clavier": "Hide keyboard",
   "Afficher le clavier a l'ecran": "Show the on-screen keyboard",
@@ -94,7 +95,8 @@ export const uiTexts = {
   Zoom: "Zoom",
   Reinitialiser: "Reset",
   "Envoyer sans recadrer": "Upload without cropping",
-  "Apercu impossible pour ce format. Vous pouvez l'envoyer sans recadrer.": "No preview for this format. You can upload it without cropping.",
+  "Apercu impossible pour ce format. Vous pouvez l'envoyer sans recadrer.":
+    "No preview for this format. You can upload it without cropping.",
   "Image invalide": "Invalid image",
   "Canvas indisponible": "Canvas unavailable",
   "Export image impossible": "Could not export the image",
@@ -117,14 +119,17 @@ export const uiTexts = {
   "Retirer le role": "Remove role",
   "Une erreur est survenue": "Something went wrong",
   "L'application a rencontre un probleme inattendu.": "The application met an unexpected problem.",
-  "Recharger": "Reload",
-  "Cet écran ne peut pas être affiché. Le reste de la caisse fonctionne.": "This screen cannot be shown. The rest of the register works.",
+  Recharger: "Reload",
+  "Cet écran ne peut pas être affiché. Le reste de la caisse fonctionne.":
+    "This screen cannot be shown. The rest of the register works.",
   "Retour à la caisse": "Back to the register",
-  "Cette page n'a pas pu être chargée. Le reste de la caisse fonctionne : réessayez quand le réseau est revenu.": "This page could not be loaded. The rest of the register works: try again once the network is back.",
-  "Cette liste n'est peut-être plus à jour : le serveur ne répond pas.": "This list may be out of date: the server does not answer.",
+  "Cette page n'a pas pu être chargée. Le reste de la caisse fonctionne : réessayez quand le réseau est revenu.":
+    "This page could not be loaded. The rest of the register works: try again once the network is back.",
+  "Cette liste n'est peut-être plus à jour : le serveur ne répond pas.":
+    "This list may be out of date: the server does not answer.",
   "Impossible de charger les réglages": "The settings could not be loaded",
   "Vérifie la connexion au serveur puis réessaie.": "Check the connection to the server, then try again.",
-  "Réessayer": "Try again",
+  Réessayer: "Try again",
   "Moins : {{p0}}": "Less: {{p0}}",
   "Plus : {{p0}}": "More: {{p0}}",
   "{{p0}} : déplacement commencé": "{{p0}}: picked up",

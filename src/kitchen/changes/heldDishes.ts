@@ -25,7 +25,11 @@ export function withDishSent(order: Order, itemId: string): Order {
 }
 
 /** Nothing when it waits in the queue. */
-async function tellServer({ id }: Order, itemId: string, printsItself: boolean): Promise<Awaited<ReturnType<typeof fireOrderItem>> | undefined> {
+async function tellServer(
+  { id }: Order,
+  itemId: string,
+  printsItself: boolean,
+): Promise<Awaited<ReturnType<typeof fireOrderItem>> | undefined> {
   try {
     // The server does not know a sale of an outage yet, and on a dead network the cook would wait for seconds.
     if (!id.startsWith(OFFLINE_ORDER_PREFIX) && !wasSilent()) return await fireOrderItem(id, itemId, printsItself);
@@ -55,8 +59,14 @@ async function sendAndPrint(order: Order, itemId: string): Promise<Order | undef
   if (!earlier) keepOpenChange(order, said);
   try {
     const [answer] = await Promise.all([tellServer(order, itemId, true), wasSilent() || readWaiterBillOf(order)]);
-    if (!answer?.isKitchenTold) void prints.printKitchenModification([{ before: order, after: withDishSent(order, itemId), said }]);
-    if (earlier) keepOpenChange({ ...earlier.before, items: withDishSent({ ...order, items: earlier.before.items }, itemId).items }, earlier.said, earlier.startedAt);
+    if (!answer?.isKitchenTold)
+      void prints.printKitchenModification([{ before: order, after: withDishSent(order, itemId), said }]);
+    if (earlier)
+      keepOpenChange(
+        { ...earlier.before, items: withDishSent({ ...order, items: earlier.before.items }, itemId).items },
+        earlier.said,
+        earlier.startedAt,
+      );
     return answer?.order;
   } finally {
     if (!earlier) dropOpenChange(order.id);
@@ -68,4 +78,5 @@ async function sendAndPrint(order: Order, itemId: string): Promise<Order | undef
  * prints for the kitchen prints this paper itself, and says so beforehand: after a lost answer it could not know whether
  * the server has written one.
  */
-export const sendHeldDish = (order: Order, itemId: string): Promise<Order | undefined> => inChangesTurn(() => sendAndPrint(order, itemId));
+export const sendHeldDish = (order: Order, itemId: string): Promise<Order | undefined> =>
+  inChangesTurn(() => sendAndPrint(order, itemId));

@@ -52,9 +52,17 @@ async function readOrder(orderId: string): Promise<Order[]> {
 async function printOpenChanges(orderIds: readonly string[], isOver = false): Promise<Order[]> {
   const [prints, ...read] = await Promise.all([loadChangePrints(), ...orderIds.map(readOrder)]);
   const orders = read.flat();
-  await Promise.all(orders.filter(({ id }) => readOpenChanges().some(({ before, said }) => before.id === id && !said.table)).map(readWaiterBillOf));
+  await Promise.all(
+    orders
+      .filter(({ id }) => readOpenChanges().some(({ before, said }) => before.id === id && !said.table))
+      .map(readWaiterBillOf),
+  );
   // Another window may have read a later state meanwhile.
-  const made = readOpenChanges().flatMap((change) => orders.filter(({ id, updatedAt }) => id === change.before.id && !(updatedAt < change.before.updatedAt)).map((after) => ({ ...change, after })));
+  const made = readOpenChanges().flatMap((change) =>
+    orders
+      .filter(({ id, updatedAt }) => id === change.before.id && !(updatedAt < change.before.updatedAt))
+      .map((after) => ({ ...change, after })),
+  );
   void prints.printKitchenModification(made);
   for (const { after, said, startedAt } of made) {
     if (isOver || Date.now() - startedAt > UNSURE_MS) dropOpenChange(after.id);
@@ -76,7 +84,8 @@ async function printNowOrLater(orderIds: readonly string[], isOver: boolean): Pr
 /** Prints the changes that no answer came for, or that a page left behind. */
 export const resumeKitchenChanges = (): Promise<void> =>
   inChangesTurn(async () => {
-    for (const { before, startedAt } of readOpenChanges()) if (Date.now() - startedAt > PRINTABLE_MS) dropOpenChange(before.id);
+    for (const { before, startedAt } of readOpenChanges())
+      if (Date.now() - startedAt > PRINTABLE_MS) dropOpenChange(before.id);
     const tickets = new Map<string, string[]>();
     for (const { before, said } of readOpenChanges()) {
       const place = said.table?.name || before.id;
@@ -94,9 +103,14 @@ export interface KitchenChange<T> extends ChangeSaid {
 /** `read`: the orders as the server has just given them, where they had to be asked for. */
 type Work<T> = (read: readonly Order[]) => Promise<T>;
 
-async function withOwnPaper<T>({ orderIds, isAnswered = () => true, ...said }: KitchenChange<T>, work: Work<T>): Promise<T> {
+async function withOwnPaper<T>(
+  { orderIds, isAnswered = () => true, ...said }: KitchenChange<T>,
+  work: Work<T>,
+): Promise<T> {
   const orders = await printOpenChanges(orderIds);
-  const cooked = orders.filter((order) => (said.table ? order.status !== "CANCELLED" : isInKitchen(order) || shouldPrintOutsideOrder(order)));
+  const cooked = orders.filter((order) =>
+    said.table ? order.status !== "CANCELLED" : isInKitchen(order) || shouldPrintOutsideOrder(order),
+  );
   for (const order of cooked) keepOpenChange(order, said);
   const ids = cooked.map(({ id }) => id);
   try {

@@ -29,16 +29,33 @@ export interface OpenChange {
   isDoubted?: boolean;
 }
 
-const isOpenChange = (value: unknown): value is OpenChange => isRecord(value) && isRecord(value.before) && Array.isArray(value.before.items) && isRecord(value.said) && typeof value.startedAt === "number";
-const changes = storedRecords("caisse_open_kitchen_changes", isOpenChange, ({ before }) => before.id, { doubted: (change) => ({ ...change, isDoubted: true }) });
+const isOpenChange = (value: unknown): value is OpenChange =>
+  isRecord(value) &&
+  isRecord(value.before) &&
+  Array.isArray(value.before.items) &&
+  isRecord(value.said) &&
+  typeof value.startedAt === "number";
+const changes = storedRecords("caisse_open_kitchen_changes", isOpenChange, ({ before }) => before.id, {
+  doubted: (change) => ({ ...change, isDoubted: true }),
+});
 
 const restaurantId = () => authStore.getState().user?.restaurantId;
 
-export const readOpenChanges = (): OpenChange[] => changes.read().filter((change) => change.restaurantId === restaurantId());
+export const readOpenChanges = (): OpenChange[] =>
+  changes.read().filter((change) => change.restaurantId === restaurantId());
 
 /** Written down before the server is asked: the paper comes although the answer is lost, or the page. */
-export function keepOpenChange({ id, status, items, serviceMode, refundedItemIds, updatedAt }: OpenChange["before"], said: ChangeSaid, startedAt = Date.now()): void {
-  changes.put({ before: { id, status, items, serviceMode, refundedItemIds, updatedAt }, said, restaurantId: restaurantId(), startedAt });
+export function keepOpenChange(
+  { id, status, items, serviceMode, refundedItemIds, updatedAt }: OpenChange["before"],
+  said: ChangeSaid,
+  startedAt = Date.now(),
+): void {
+  changes.put({
+    before: { id, status, items, serviceMode, refundedItemIds, updatedAt },
+    said,
+    restaurantId: restaurantId(),
+    startedAt,
+  });
 }
 
 export const dropOpenChange = changes.drop;

@@ -13,19 +13,30 @@ import type { OpenChange } from "./openChanges";
 export type MadeChange = Pick<OpenChange, "before" | "said" | "isDoubted"> & { after: Order };
 
 function paperOf({ before, after, said: { dishes, reason } }: MadeChange): PaperLine[] {
-  const meant = (item: OrderItem) => dishes?.filter(({ productId, name }) => productId === item.menuItemId || name === item.name);
-  const narrowed = (order: CookedOrder): CookedOrder => ({ ...order, items: order.items.filter((item) => meant(item)?.length !== 0) });
-  const reasonFor = (item: OrderItem) => [...new Set(meant(item)?.flatMap((dish) => dish.reason || []))].join(", ") || reason;
+  const meant = (item: OrderItem) =>
+    dishes?.filter(({ productId, name }) => productId === item.menuItemId || name === item.name);
+  const narrowed = (order: CookedOrder): CookedOrder => ({
+    ...order,
+    items: order.items.filter((item) => meant(item)?.length !== 0),
+  });
+  const reasonFor = (item: OrderItem) =>
+    [...new Set(meant(item)?.flatMap((dish) => dish.reason || []))].join(", ") || reason;
   return changePaper(narrowed(before), narrowed(after), reasonFor);
 }
 
 /** What stands on top, and what the queue calls the order's first ticket: the change comes out after that one. */
-function headOf({ after, said: { table } }: MadeChange): { head: Pick<KitchenOrder, "kitchenTableName" | "displayOrderNumber" | "covers">; label: string } {
-  if (table?.name) return { head: { kitchenTableName: table.name, displayOrderNumber: "", covers: table.covers }, label: table.name };
+function headOf({ after, said: { table } }: MadeChange): {
+  head: Pick<KitchenOrder, "kitchenTableName" | "displayOrderNumber" | "covers">;
+  label: string;
+} {
+  if (table?.name)
+    return { head: { kitchenTableName: table.name, displayOrderNumber: "", covers: table.covers }, label: table.name };
   const label = getDisplayOrderNumber(after);
   const number = firstTicketNumber(after.id) ?? label;
   const { kitchenTableName: tableName, covers } = ticketToReprint(after);
-  return tableName ? { head: { kitchenTableName: `${tableName} · #${number}`, covers }, label: tableName } : { head: { displayOrderNumber: number }, label };
+  return tableName
+    ? { head: { kitchenTableName: `${tableName} · #${number}`, covers }, label: tableName }
+    : { head: { displayOrderNumber: number }, label };
 }
 
 /** One ticket for what was changed together. It stands in the queue as soon as this is called. Never fails: whoever is there is told. */
@@ -37,6 +48,21 @@ export async function printKitchenModification(changes: readonly MadeChange[]): 
   const { source, serviceMode } = first.after;
   const id = `mod-${uuid()}`;
   const createdAt = currentTime().toISOString();
-  const ticket: KitchenOrder = { id, orderNumber: "", status: "PREPARING", totalAmount: 0, source, serviceMode, createdAt, kitchenModification: true, items: ticketItems(id, createdAt, lines), ...head };
-  await autoPrintKitchenTicket(ticket, label, changes.some(({ isDoubted }) => isDoubted));
+  const ticket: KitchenOrder = {
+    id,
+    orderNumber: "",
+    status: "PREPARING",
+    totalAmount: 0,
+    source,
+    serviceMode,
+    createdAt,
+    kitchenModification: true,
+    items: ticketItems(id, createdAt, lines),
+    ...head,
+  };
+  await autoPrintKitchenTicket(
+    ticket,
+    label,
+    changes.some(({ isDoubted }) => isDoubted),
+  );
 }

@@ -6,13 +6,19 @@ import { fireItemPath } from "@/core/orders/orderService";
 
 /** The server hears later that a held dish was called for. */
 export function queueCall(orderId: string, itemId: string, printsItself: boolean): Promise<void> {
-  return enqueueAdminMutation({ method: "patch", path: fireItemPath(orderId, itemId), ...(printsItself ? { data: { printsItself } } : {}) });
+  return enqueueAdminMutation({
+    method: "patch",
+    path: fireItemPath(orderId, itemId),
+    ...(printsItself ? { data: { printsItself } } : {}),
+  });
 }
 
 /** The lines whose paper came out here while the server was away, and that it still takes for held. */
 export async function linesCalledHere(): Promise<Set<string>> {
   const waiting = hasAdminOfflineDb() ? await listAdminMutations().catch(() => []) : [];
-  const paths = waiting.filter(({ data, refusal }) => !refusal && asRecord(data).printsItself === true).map(({ path }) => path);
+  const paths = waiting
+    .filter(({ data, refusal }) => !refusal && asRecord(data).printsItself === true)
+    .map(({ path }) => path);
   const known = [...paths, ...(await Promise.all(paths.map(currentPath)))];
   return new Set(known.flatMap((path) => /\/items\/([^/]+)\/fire$/.exec(path)?.[1] ?? []));
 }

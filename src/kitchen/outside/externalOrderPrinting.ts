@@ -23,7 +23,8 @@ const PRINT_ATTEMPTS = 3;
 const PRINT_DELAY_MS = 2000;
 const SWEEP_MS = 2 * 3_600_000;
 
-const prepareOutsideOrderForKitchen = async (order: Order): Promise<KitchenOrder> => tableTicketFromOutsideOrder(order, await readWaiterBillOf(order));
+const prepareOutsideOrderForKitchen = async (order: Order): Promise<KitchenOrder> =>
+  tableTicketFromOutsideOrder(order, await readWaiterBillOf(order));
 
 const said = new Set<"browser" | "printer">();
 
@@ -38,11 +39,23 @@ function isFirst(problem: "browser" | "printer"): boolean {
 async function printerFor(order: KitchenOrder): Promise<KitchenPrinter | undefined> {
   const printer = await getKitchenPrinter();
   if (!printer) {
-    if (isFirst("browser")) toast(tr("Cette caisse ne peut pas imprimer les commandes en ligne (navigateur). Imprime-les depuis la liste des commandes, ou utilise la caisse installee sur le poste."), "error");
+    if (isFirst("browser"))
+      toast(
+        tr(
+          "Cette caisse ne peut pas imprimer les commandes en ligne (navigateur). Imprime-les depuis la liste des commandes, ou utilise la caisse installee sur le poste.",
+        ),
+        "error",
+      );
     return undefined;
   }
   if (printer.planKitchenTickets(order).length > 0) return printer;
-  if (isFirst("printer")) toast(tr("Aucune imprimante cuisine n'est configuree sur cette caisse : les commandes en ligne sont imprimees par un autre poste."), "info");
+  if (isFirst("printer"))
+    toast(
+      tr(
+        "Aucune imprimante cuisine n'est configuree sur cette caisse : les commandes en ligne sont imprimees par un autre poste.",
+      ),
+      "info",
+    );
   return undefined;
 }
 
@@ -52,7 +65,9 @@ async function printClaimed(order: Order, ticket: KitchenTicket, printer: Kitche
   const prepared = await prepareOutsideOrderForKitchen(order);
   noteKitchenPrint(order.id, { order: prepared });
   try {
-    await printKeptTicket({ ...ticket, order: prepared }, printer, (print) => retry(print, { attempts: PRINT_ATTEMPTS, delayMs: () => PRINT_DELAY_MS }));
+    await printKeptTicket({ ...ticket, order: prepared }, printer, (print) =>
+      retry(print, { attempts: PRINT_ATTEMPTS, delayMs: () => PRINT_DELAY_MS }),
+    );
   } catch (error) {
     reportError("externalOrderPrinting:print", error);
     sayDelayed(ticket.label);
@@ -99,10 +114,16 @@ async function askFor(orderId: string): ReturnType<typeof claimPrint> {
 async function claimAndPrint(order: Order, printer: KitchenPrinter, isOurs = false): Promise<void> {
   const { id } = order;
   const { token, alreadyPrinted } = await askFor(id);
-  if (!token && !alreadyPrinted && !isOurs) return unanswered.has(id) ? void lookWhoseItIs(id, printer) : tryAgainLater(id);
+  if (!token && !alreadyPrinted && !isOurs)
+    return unanswered.has(id) ? void lookWhoseItIs(id, printer) : tryAgainLater(id);
   unanswered.delete(id);
   if (alreadyPrinted) return;
-  const ticket: KitchenTicket = { orderId: id, label: labelOf(order), order: tableTicketFromOutsideOrder(order), ...(token ? { token } : {}) };
+  const ticket: KitchenTicket = {
+    orderId: id,
+    label: labelOf(order),
+    order: tableTicketFromOutsideOrder(order),
+    ...(token ? { token } : {}),
+  };
   keepTicket(ticket);
   // Without its token it cannot be given back: it is this till's alone.
   if (!token) void markKitchenPrintDone(id);
@@ -135,7 +156,10 @@ export async function printExternalOrderKitchenTicket(order: Order): Promise<voi
 }
 
 /** Prints what arrived while this till heard nothing. */
-export async function sweepRecentExternalOrders(orders: readonly Order[], now = currentTime().getTime()): Promise<void> {
+export async function sweepRecentExternalOrders(
+  orders: readonly Order[],
+  now = currentTime().getTime(),
+): Promise<void> {
   for (const order of orders) {
     if (now - Date.parse(order.createdAt) <= SWEEP_MS) await printExternalOrderKitchenTicket(order);
   }

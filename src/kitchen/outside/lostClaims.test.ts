@@ -44,8 +44,14 @@ describe.each([
     let lost = 0;
     backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.endsWith("-claim") && lost++ < times;
   };
-  const ofWaiter = () => announceWaiterTicket(backEnd.context, COMPTOIR.id, { label: "5", kind: "COMMANDE", lines: [{ categoryId: null, name: "Daube", quantity: 1 }] }).id;
-  const claimAtOtherTill = async (eventId: string) => (await otherTill("POST", `/api/admin/table-bill-events/${eventId}/kitchen-claim`)).body.data.granted;
+  const ofWaiter = () =>
+    announceWaiterTicket(backEnd.context, COMPTOIR.id, {
+      label: "5",
+      kind: "COMMANDE",
+      lines: [{ categoryId: null, name: "Daube", quantity: 1 }],
+    }).id;
+  const claimAtOtherTill = async (eventId: string) =>
+    (await otherTill("POST", `/api/admin/table-bill-events/${eventId}/kitchen-claim`)).body.data.granted;
   const isAllTold = () => expect([readKitchenRetryQueue(), readDonePending()]).toEqual([[], []]);
 
   it.each([1, 3])("prints a waiter's ticket once when the answer to its claim is lost %i time(s)", async (times) => {
@@ -54,41 +60,66 @@ describe.each([
     await claimWaiterKitchenTicket(eventId);
     expect(shell.tickets(KITCHEN)).toHaveLength(times === 1 ? 1 : 0);
     await catchUpWaiterKitchenTickets();
-    expect([shell.tickets(KITCHEN), await claimAtOtherTill(eventId)]).toEqual([[expect.stringContaining("Daube")], false]);
+    expect([shell.tickets(KITCHEN), await claimAtOtherTill(eventId)]).toEqual([
+      [expect.stringContaining("Daube")],
+      false,
+    ]);
   });
 
-  it.each(["another till has printed", "somebody has told the kitchen of"])("waits no longer for a waiter's ticket that %s", async (how) => {
-    const eventId = ofWaiter();
-    shell.setState(KITCHEN, "off");
-    await claimWaiterKitchenTicket(eventId);
-    shell.setState(KITCHEN, "ok");
-    if (how.startsWith("somebody")) readKitchenRetryQueue().forEach(dismissLateTicket);
-    else {
-      expect(await claimAtOtherTill(eventId)).toBe(true);
-      if (!plain) await otherTill("POST", `/api/admin/table-bill-events/${eventId}/kitchen-done`);
-      await processKitchenRetryQueue(Date.now() + 61_000);
-    }
-    await vi.waitFor(isAllTold, 5000);
-    await catchUpWaiterKitchenTickets();
-    expect(shell.tickets(KITCHEN)).toEqual([]);
-  });
+  it.each(["another till has printed", "somebody has told the kitchen of"])(
+    "waits no longer for a waiter's ticket that %s",
+    async (how) => {
+      const eventId = ofWaiter();
+      shell.setState(KITCHEN, "off");
+      await claimWaiterKitchenTicket(eventId);
+      shell.setState(KITCHEN, "ok");
+      if (how.startsWith("somebody")) readKitchenRetryQueue().forEach(dismissLateTicket);
+      else {
+        expect(await claimAtOtherTill(eventId)).toBe(true);
+        if (!plain) await otherTill("POST", `/api/admin/table-bill-events/${eventId}/kitchen-done`);
+        await processKitchenRetryQueue(Date.now() + 61_000);
+      }
+      await vi.waitFor(isAllTold, 5000);
+      await catchUpWaiterKitchenTickets();
+      expect(shell.tickets(KITCHEN)).toEqual([]);
+    },
+  );
 
   it("prints what a waiter orders and takes back, each once", async () => {
     const { bill } = (await otherTill("POST", "/api/waiter/bills", { tableName: "21" })).body.data;
     const orders = `/api/waiter/bills/${bill.id}/orders`;
-    const { order } = (await otherTill("POST", orders, { idempotencyKey: "waiter-1", items: [{ productId: "frites", quantity: 2 }] })).body;
-    await demoClient(backEnd)("POST", `${orders}/${order.id}/items/${order.items[0].id}/cancel`, { quantity: 1, reason: "Froides" });
+    const { order } = (
+      await otherTill("POST", orders, { idempotencyKey: "waiter-1", items: [{ productId: "frites", quantity: 2 }] })
+    ).body;
+    await demoClient(backEnd)("POST", `${orders}/${order.id}/items/${order.items[0].id}/cancel`, {
+      quantity: 1,
+      reason: "Froides",
+    });
     loseClaims(1);
     await catchUpWaiterKitchenTickets();
-    expect(shell.tickets(KITCHEN)).toEqual([expect.stringMatching(/2x\s+Frites/), expect.stringMatching(/ANNULATION.*Froides/s)]);
+    expect(shell.tickets(KITCHEN)).toEqual([
+      expect.stringMatching(/2x\s+Frites/),
+      expect.stringMatching(/ANNULATION.*Froides/s),
+    ]);
   });
 
   it("prints a customer's order once when the answer to its claim is lost", async () => {
-    const { order } = (await otherTill("POST", "/api/outside/orders", { source: "TABLE_QR", idempotencyKey: "qr-1", items: [{ productId: "frites", quantity: 1 }] })).body;
+    const { order } = (
+      await otherTill("POST", "/api/outside/orders", {
+        source: "TABLE_QR",
+        idempotencyKey: "qr-1",
+        items: [{ productId: "frites", quantity: 1 }],
+      })
+    ).body;
     loseClaims(1);
     await printExternalOrderKitchenTicket(await fetchOrder(order.id));
-    await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toEqual([expect.stringContaining("Frites")]), { timeout: 15_000, interval: 200 });
+    await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toEqual([expect.stringContaining("Frites")]), {
+      timeout: 15_000,
+      interval: 200,
+    });
     await vi.waitFor(isAllTold, 5000);
-    expect((await otherTill("POST", `/api/orders/${order.id}/kitchen-print-claim`)).body.data.alreadyPrinted).toBe(true);
+    expect((await otherTill("POST", `/api/orders/${order.id}/kitchen-print-claim`)).body.data.alreadyPrinted).toBe(
+      true,
+    );
   });
 });

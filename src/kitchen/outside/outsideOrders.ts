@@ -12,7 +12,8 @@ export const OUTSIDE_ORDER_SOURCES: readonly string[] = ["TABLE_QR", "CLICK_COLL
 const PREPAID_OUTSIDE_SOURCES: readonly string[] = ["CLICK_COLLECT", "KIOSK"];
 const KITCHEN_PRINT_STATUSES: readonly string[] = ["PENDING", "PAID", "PREPARING"];
 
-export const isOutsideOrder = ({ source }: Pick<Order, "source">): boolean => OUTSIDE_ORDER_SOURCES.includes(source ?? "");
+export const isOutsideOrder = ({ source }: Pick<Order, "source">): boolean =>
+  OUTSIDE_ORDER_SOURCES.includes(source ?? "");
 
 export function shouldPrintOutsideOrder(order: Pick<Order, "source" | "status" | "paymentStatus">): boolean {
   if (!isOutsideOrder(order) || !KITCHEN_PRINT_STATUSES.includes(order.status)) return false;
@@ -21,7 +22,10 @@ export function shouldPrintOutsideOrder(order: Pick<Order, "source" | "status" |
 }
 
 /** An order placed at a table comes out under the table's name, as if a waiter had taken it. */
-export function tableTicketFromOutsideOrder(order: Order, bill?: { tableName?: string; covers?: number }): KitchenOrder {
+export function tableTicketFromOutsideOrder(
+  order: Order,
+  bill?: { tableName?: string; covers?: number },
+): KitchenOrder {
   const note = readTableNote(order.kitchenNote);
   const tableName = bill?.tableName?.trim() || note.tableName;
   if (!tableName) return order;
@@ -36,7 +40,8 @@ export function tableTicketFromOutsideOrder(order: Order, bill?: { tableName?: s
 
 /** Only its bill says at which table a waiter's order is. Never fails. */
 export async function readWaiterBillOf({ externalTableBillId }: Order): Promise<ReturnType<typeof lastSeenBill>> {
-  if (externalTableBillId) await fetchActiveTableBills().catch((error: unknown) => reportError("externalOrderPrinting:bill", error));
+  if (externalTableBillId)
+    await fetchActiveTableBills().catch((error: unknown) => reportError("externalOrderPrinting:bill", error));
   return lastSeenBill(externalTableBillId);
 }
 

@@ -14,7 +14,13 @@ import { waiterTicketId } from "@/kitchen/queue/kitchenPrintClaims";
 import { markKitchenPrintDone, printWaitingTicket } from "@/kitchen/queue/kitchenRetries";
 import { type KitchenRetryEntry, readDonePending, readKitchenRetryQueue } from "@/kitchen/queue/kitchenRetryQueue";
 import { keepTicket, printKeptTicket } from "@/kitchen/queue/printTicket";
-import { claimWaiterTicket, hasForgottenClaims, releaseForgottenClaims, releaseKitchenClaim, TABLE_BILL_EVENTS_PATH } from "@/kitchen/queue/waiterTicketClaims";
+import {
+  claimWaiterTicket,
+  hasForgottenClaims,
+  releaseForgottenClaims,
+  releaseKitchenClaim,
+  TABLE_BILL_EVENTS_PATH,
+} from "@/kitchen/queue/waiterTicketClaims";
 import { tableLabel } from "@/tables/tableName";
 
 /** What the server has for the kitchen: orders of the waiter app, and from our back end every change of an order that the kitchen has. */
@@ -29,7 +35,16 @@ export interface WaiterKitchenTicket {
   orderNumber?: string | null;
   serviceMode?: ServiceMode | null;
   source?: string | null;
-  lines: Array<{ productId?: string | null; categoryId: string | null; name: string; quantity: number; options?: OrderItemOption[] | null; choices?: Array<string | null>; comboMenuId?: string; calls?: string }>;
+  lines: Array<{
+    productId?: string | null;
+    categoryId: string | null;
+    name: string;
+    quantity: number;
+    options?: OrderItemOption[] | null;
+    choices?: Array<string | null>;
+    comboMenuId?: string;
+    calls?: string;
+  }>;
 }
 
 export const ticketItems = (ticketId: string, at: string, lines: WaiterKitchenTicket["lines"]): KitchenOrder["items"] =>
@@ -60,7 +75,9 @@ export const buildWaiterKitchenOrder = (eventId: string, at: string, ticket: Wai
   totalAmount: 0,
   createdAt: at,
   ...(ticket.covers ? { covers: ticket.covers } : {}),
-  ...(ticket.kind === "ANNULATION" ? { kitchenCancellation: { reason: ticket.reason ?? "" } } : { kitchenModification: true }),
+  ...(ticket.kind === "ANNULATION"
+    ? { kitchenCancellation: { reason: ticket.reason ?? "" } }
+    : { kitchenModification: true }),
   items: ticketItems(eventId, at, ticket.lines),
 });
 
@@ -74,14 +91,21 @@ export async function automaticPrinter(): Promise<KitchenPrinter | undefined> {
 async function printClaimed(eventId: string, order: KitchenOrder, printer: KitchenPrinter): Promise<void> {
   const { kitchenTableName, displayOrderNumber } = order;
   const label = kitchenTableName ?? `#${displayOrderNumber}`;
-  const ticket = { orderId: order.id, label: kitchenTableName ? tableLabel(kitchenTableName) : (displayOrderNumber ?? ""), order, token: eventId };
+  const ticket = {
+    orderId: order.id,
+    label: kitchenTableName ? tableLabel(kitchenTableName) : (displayOrderNumber ?? ""),
+    order,
+    token: eventId,
+  };
   keepTicket(ticket);
   try {
     await printKeptTicket(ticket, printer);
   } catch (error) {
     reportError("waiterKitchenTickets:print", error);
     const reason = (error instanceof Error && error.message) || String(error);
-    notifStore.getState().addNotif(tr("Bon cuisine non imprime pour {{p0}} : {{p1}}", { p0: label, p1: reason }), "error");
+    notifStore
+      .getState()
+      .addNotif(tr("Bon cuisine non imprime pour {{p0}} : {{p1}}", { p0: label, p1: reason }), "error");
   }
 }
 
@@ -130,7 +154,8 @@ const pendingKitchenClaims = new Set<string>();
 /** Takes a ticket, if the server grants it to this till. */
 async function takeTicket(eventId: string): Promise<Taken | undefined> {
   const ticketId = waiterTicketId(eventId);
-  const isOurs = readDonePending().includes(ticketId) || readKitchenRetryQueue().some(({ orderId }) => orderId === ticketId);
+  const isOurs =
+    readDonePending().includes(ticketId) || readKitchenRetryQueue().some(({ orderId }) => orderId === ticketId);
   if (isOurs || pendingKitchenClaims.has(eventId)) return undefined;
   pendingKitchenClaims.add(eventId);
   try {
@@ -147,7 +172,9 @@ async function takeTicket(eventId: string): Promise<Taken | undefined> {
 
 /** Prints one ticket, if the server grants it to this till. */
 export async function claimWaiterKitchenTicket(eventId: string): Promise<void> {
-  await (await takeTicket(eventId))?.printed;
+  await (
+    await takeTicket(eventId)
+  )?.printed;
 }
 
 /** Dishes of a table that are changed together come one by one. */

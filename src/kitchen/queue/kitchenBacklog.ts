@@ -5,7 +5,15 @@ import { kitchenPrintClaims } from "./kitchenPrintClaims";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getKitchenPrinter } from "./kitchenPrinter";
 import { markKitchenPrintDone, printWaitingTicket, processKitchenRetryQueue } from "./kitchenRetries";
-import { addKitchenRetry, isTicketOfRestaurant, type KitchenRetryEntry, readKitchenRetryQueue, removeKitchenRetry, retryKitchenPrintNow, watchKitchenRetryQueue } from "./kitchenRetryQueue";
+import {
+  addKitchenRetry,
+  isTicketOfRestaurant,
+  type KitchenRetryEntry,
+  readKitchenRetryQueue,
+  removeKitchenRetry,
+  retryKitchenPrintNow,
+  watchKitchenRetryQueue,
+} from "./kitchenRetryQueue";
 import { dropTicketToCheck, readTicketsToCheck, type TicketToCheck, watchTicketsToCheck } from "./ticketsToCheck";
 
 /** The kitchen tickets that the staff must know of: each stays here until it is printed or somebody has taken note. */
@@ -38,7 +46,15 @@ export async function printKitchenBacklog(): Promise<void> {
   const toCheck = backlog.toCheck.filter(isOurs);
   for (const { ticket } of toCheck) {
     if (!ticket) continue;
-    const { firstFailedAt: _firstFailedAt, attempts: _attempts, nextAttemptAt: _nextAttemptAt, sending: _sending, sendingPaper: _paper, isDoubted: _isDoubted, ...anew } = ticket;
+    const {
+      firstFailedAt: _firstFailedAt,
+      attempts: _attempts,
+      nextAttemptAt: _nextAttemptAt,
+      sending: _sending,
+      sendingPaper: _paper,
+      isDoubted: _isDoubted,
+      ...anew
+    } = ticket;
     addKitchenRetry(anew);
     dropTicketToCheck(ticket.orderId);
   }
@@ -58,7 +74,8 @@ export async function reprintKitchenTicket(order: KitchenOrder): Promise<void> {
     if (waiting) dismissLateTicket(waiting);
   }
   // What is asked about this print itself stays.
-  for (const { id, at } of readTicketsToCheck()) if (toCheck.some((ticket) => ticket.id === id && ticket.at === at)) dropTicketToCheck(id);
+  for (const { id, at } of readTicketsToCheck())
+    if (toCheck.some((ticket) => ticket.id === id && ticket.at === at)) dropTicketToCheck(id);
 }
 
 /** The kitchen has been told, or does not need it: the ticket is not printed any more, here or by another till. */

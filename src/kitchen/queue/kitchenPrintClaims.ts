@@ -25,14 +25,16 @@ export const kitchenPrintClaims = {
   size: (): number => claimed.size,
 };
 
-const path = (orderId: string, action: "claim" | "done") => `/api/orders/${encodeURIComponent(orderId)}/kitchen-print-${action}`;
+const path = (orderId: string, action: "claim" | "done") =>
+  `/api/orders/${encodeURIComponent(orderId)}/kitchen-print-${action}`;
 
 const WAITER_PREFIX = "waiter-";
 
 /** The ticket that a waiter sent with this event. */
 export const waiterTicketId = (eventId: string): string => WAITER_PREFIX + eventId;
 
-const waiterEventOf = (orderId: string): string | undefined => (orderId.startsWith(WAITER_PREFIX) ? orderId.slice(WAITER_PREFIX.length) : undefined);
+const waiterEventOf = (orderId: string): string | undefined =>
+  orderId.startsWith(WAITER_PREFIX) ? orderId.slice(WAITER_PREFIX.length) : undefined;
 
 /** Asks the server for the right to print: one till gets it. */
 export async function claimPrint(orderId: string): Promise<{ token?: string; alreadyPrinted: boolean }> {
@@ -40,10 +42,15 @@ export async function claimPrint(orderId: string): Promise<{ token?: string; alr
   if (eventId) {
     const claim = await claimWaiterTicket(eventId);
     // To a plain server a ticket that some till has taken is printed.
-    return claim.granted ? { token: eventId, alreadyPrinted: false } : { alreadyPrinted: claim.alreadyPrinted || !knowsAdditions() };
+    return claim.granted
+      ? { token: eventId, alreadyPrinted: false }
+      : { alreadyPrinted: claim.alreadyPrinted || !knowsAdditions() };
   }
   const config = { headers: { "idempotency-key": uuid() } };
-  const { data } = await doOnce(() => getClient().post<unknown>(path(orderId, "claim"), undefined, config), { attempts: 3, delayMs: () => 300 });
+  const { data } = await doOnce(() => getClient().post<unknown>(path(orderId, "claim"), undefined, config), {
+    attempts: 3,
+    delayMs: () => 300,
+  });
   const { granted, token, alreadyPrinted } = asRecord(asRecord(data).data);
   const given = granted === true ? asText(token) : undefined;
   return { ...(given ? { token: given } : {}), alreadyPrinted: alreadyPrinted === true };

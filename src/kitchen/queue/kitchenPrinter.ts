@@ -19,7 +19,13 @@ export interface KitchenPrinter {
   planKitchenTickets: (order: KitchenOrder) => readonly unknown[];
   createPrintedCopySet: () => Set<string>;
   /** Prints what the set does not hold yet, and adds each printed copy to it. Says which copy it hands to a printer next. `left` is one that an earlier page has handed over. */
-  printKitchenTickets: (order: KitchenOrder, printerPath: string | undefined, printed: Set<string>, onSend?: (copy: string, paper?: HandedCopy) => void, left?: LeftCopy) => Promise<unknown>;
+  printKitchenTickets: (
+    order: KitchenOrder,
+    printerPath: string | undefined,
+    printed: Set<string>,
+    onSend?: (copy: string, paper?: HandedCopy) => void,
+    left?: LeftCopy,
+  ) => Promise<unknown>;
   retryPrint: <T>(action: () => Promise<T>, retries?: number) => Promise<T>;
 }
 
@@ -34,6 +40,16 @@ export const connectKitchenPrinter = (next: KitchenPrinter | undefined): void =>
 export async function getKitchenPrinter(): Promise<KitchenPrinter | undefined> {
   if (replacement) return replacement.supportsDirectPrinting() ? replacement : undefined;
   if (!supportsDirectPrinting()) return undefined;
-  const [jobs, planner] = await Promise.all([import("@/kitchen/tickets/kitchenJobs"), import("@/kitchen/tickets/kitchenPlanner")]);
-  return { supportsDirectPrinting, isChosen: hasKitchenPrinter, planKitchenTickets: planner.planKitchenTickets, createPrintedCopySet: planner.createPrintedCopySet, printKitchenTickets: jobs.printKitchenTickets, retryPrint };
+  const [jobs, planner] = await Promise.all([
+    import("@/kitchen/tickets/kitchenJobs"),
+    import("@/kitchen/tickets/kitchenPlanner"),
+  ]);
+  return {
+    supportsDirectPrinting,
+    isChosen: hasKitchenPrinter,
+    planKitchenTickets: planner.planKitchenTickets,
+    createPrintedCopySet: planner.createPrintedCopySet,
+    printKitchenTickets: jobs.printKitchenTickets,
+    retryPrint,
+  };
 }

@@ -45,7 +45,10 @@ export async function markKitchenPrintDone(orderId: string): Promise<void> {
   }
 }
 
-const delayedText = (label: string) => tr("Imprimante injoignable pour la commande {{p0}} : le bon sortira automatiquement dès qu'elle répondra.", { p0: label });
+const delayedText = (label: string) =>
+  tr("Imprimante injoignable pour la commande {{p0}} : le bon sortira automatiquement dès qu'elle répondra.", {
+    p0: label,
+  });
 
 export const sayDelayed = (label: string) => toast(delayedText(label), "error");
 
@@ -54,7 +57,10 @@ async function printRest(entry: KitchenRetryEntry, printer: KitchenPrinter, prin
   const { orderId, label, sending, sendingPaper } = entry;
   for (const key of entry.printedRoutes) printed.add(key);
   // Still waiting for paper, or out: a printer program that knows its tickets again can say so.
-  const left = sending && sendingPaper && getDesktopShell()?.printer?.remembersPrints ? { copy: sending, ...sendingPaper } : undefined;
+  const left =
+    sending && sendingPaper && getDesktopShell()?.printer?.remembersPrints
+      ? { copy: sending, ...sendingPaper }
+      : undefined;
   if (sending && !left) {
     printed.add(sending);
     askToCheckTicket(sending.split("|")[0] ?? "", label, orderId);
@@ -74,7 +80,8 @@ async function printRest(entry: KitchenRetryEntry, printer: KitchenPrinter, prin
 
 function finishRetry({ orderId, label, isFirstTry }: KitchenRetryEntry) {
   removeKitchenRetry(orderId);
-  if (!isFirstTry) toast(tr("Bon cuisine de la commande {{p0}} imprimé (imprimante de nouveau joignable).", { p0: label }), "success");
+  if (!isFirstTry)
+    toast(tr("Bon cuisine de la commande {{p0}} imprimé (imprimante de nouveau joignable).", { p0: label }), "success");
 }
 
 /** The missing copies of a ticket that no other till prints. */
@@ -97,7 +104,9 @@ async function retryUnclaimed(entry: KitchenRetryEntry): Promise<void> {
   if (!printer) return bumpKitchenRetry(orderId);
   // The page that had the permission was closed before it could give it back.
   if (entry.token) await giveBack(orderId, entry.token);
-  const claim = await claimPrint(orderId).catch((error: unknown) => reportError("externalOrderPrinting:retryClaim", error));
+  const claim = await claimPrint(orderId).catch((error: unknown) =>
+    reportError("externalOrderPrinting:retryClaim", error),
+  );
   if (!claim?.token) return claim?.alreadyPrinted ? removeKitchenRetry(orderId) : bumpKitchenRetry(orderId);
   noteKitchenPrint(orderId, { token: claim.token });
   const printed = new Set<string>();
@@ -140,7 +149,9 @@ async function retryIfWaiting({ orderId }: KitchenRetryEntry): Promise<void> {
 
 /** Before a change is printed: what it changes has to be out by then. */
 export async function printWhatWaitsBefore(orderId: string): Promise<void> {
-  const earlier = readKitchenRetryQueue().filter((entry) => entry.orderId === orderId).flatMap((entry) => waitingBefore(entry));
+  const earlier = readKitchenRetryQueue()
+    .filter((entry) => entry.orderId === orderId)
+    .flatMap((entry) => waitingBefore(entry));
   const printAll = async () => {
     for (const entry of earlier) await (printingHere(entry.orderId) ?? retryIfWaiting(entry));
   };
@@ -150,7 +161,8 @@ export async function printWhatWaitsBefore(orderId: string): Promise<void> {
 /** Prints one of this till's tickets now, because somebody asks for it. Fails while its printer does not answer. */
 export async function printWaitingTicket(entry: KitchenRetryEntry): Promise<void> {
   await withWindowLock("kitchen_retries", () => retryIfWaiting(entry));
-  if (readKitchenRetryQueue().some(({ orderId }) => orderId === entry.orderId)) throw new Error(delayedText(entry.label));
+  if (readKitchenRetryQueue().some(({ orderId }) => orderId === entry.orderId))
+    throw new Error(delayedText(entry.label));
 }
 
 let isProcessing = false;
@@ -180,7 +192,11 @@ const hasWork = () => readKitchenRetryQueue().length > 0 || readDonePending().le
 let tick: ReturnType<typeof setInterval> | undefined;
 
 function startRetryTick() {
-  tick ??= setInterval(() => void processKitchenRetryQueue().catch((error: unknown) => reportError("externalOrderPrinting:retryQueue", error)), TICK_MS);
+  tick ??= setInterval(
+    () =>
+      void processKitchenRetryQueue().catch((error: unknown) => reportError("externalOrderPrinting:retryQueue", error)),
+    TICK_MS,
+  );
 }
 
 function stopRetryTick() {

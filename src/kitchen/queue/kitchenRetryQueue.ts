@@ -51,13 +51,21 @@ const MAX_DONE = 200;
 const RETRY_DELAYS_MS: readonly number[] = [20_000, 30_000, 60_000, 120_000];
 const EXPIRY_MS = 45 * 60_000;
 
-const nextAttempt = (attempts: number, now: number) => now + (RETRY_DELAYS_MS[Math.min(attempts, RETRY_DELAYS_MS.length - 1)] ?? 0);
+const nextAttempt = (attempts: number, now: number) =>
+  now + (RETRY_DELAYS_MS[Math.min(attempts, RETRY_DELAYS_MS.length - 1)] ?? 0);
 
-const reportFull = (context: string) => reportError(`externalOrderPrinting:${context}`, new Error("The device's storage refused the list"));
+const reportFull = (context: string) =>
+  reportError(`externalOrderPrinting:${context}`, new Error("The device's storage refused the list"));
 
 const isEntry = (value: unknown): value is KitchenRetryEntry =>
-  isRecord(value) && typeof value.orderId === "string" && isRecord(value.order) && Array.isArray(value.order.items) && Array.isArray(value.printedRoutes);
-const queue = storedRecords("caisse_kitchen_retry_queue", isEntry, ({ orderId }) => orderId, { doubted: (entry) => ({ ...entry, isDoubted: true, isFirstTry: false }) });
+  isRecord(value) &&
+  typeof value.orderId === "string" &&
+  isRecord(value.order) &&
+  Array.isArray(value.order.items) &&
+  Array.isArray(value.printedRoutes);
+const queue = storedRecords("caisse_kitchen_retry_queue", isEntry, ({ orderId }) => orderId, {
+  doubted: (entry) => ({ ...entry, isDoubted: true, isFirstTry: false }),
+});
 
 export const readKitchenRetryQueue = queue.read;
 export const watchKitchenRetryQueue = queue.watch;
@@ -66,70 +74,118 @@ function writeQueue(entries: readonly KitchenRetryEntry[]): void {
   if (!queue.write(entries)) reportFull("retryQueue");
 }
 
-export const removeKitchenRetry = (orderId: string): void => writeQueue(queue.read().filter((entry) => entry.orderId !== orderId));
+export const removeKitchenRetry = (orderId: string): void =>
+  writeQueue(queue.read().filter((entry) => entry.orderId !== orderId));
 
-export type NewKitchenRetry = Omit<KitchenRetryEntry, "soldAs" | "firstFailedAt" | "attempts" | "nextAttemptAt" | "sending" | "sendingPaper">;
+export type NewKitchenRetry = Omit<
+  KitchenRetryEntry,
+  "soldAs" | "firstFailedAt" | "attempts" | "nextAttemptAt" | "sending" | "sendingPaper"
+>;
 
 /** Puts a ticket at the end of the queue. One that waited already goes on with its own age. */
 export function addKitchenRetry(entry: NewKitchenRetry, now = Date.now()): void {
   const entries = queue.read();
-  const { firstFailedAt = now, attempts = 0, soldAs, label } = entries.find(({ orderId }) => orderId === entry.orderId) ?? {};
+  const {
+    firstFailedAt = now,
+    attempts = 0,
+    soldAs,
+    label,
+  } = entries.find(({ orderId }) => orderId === entry.orderId) ?? {};
   const sold = soldAs && label ? { soldAs, label } : {};
-  writeQueue([...entries.filter(({ orderId }) => orderId !== entry.orderId), { ...entry, ...sold, firstFailedAt, attempts, nextAttemptAt: nextAttempt(attempts, now) }]);
+  writeQueue([
+    ...entries.filter(({ orderId }) => orderId !== entry.orderId),
+    { ...entry, ...sold, firstFailedAt, attempts, nextAttemptAt: nextAttempt(attempts, now) },
+  ]);
 }
 
-const change = (orderId: string, update: (entry: KitchenRetryEntry) => KitchenRetryEntry) => writeQueue(queue.read().map((entry) => (entry.orderId === orderId ? update(entry) : entry)));
+const change = (orderId: string, update: (entry: KitchenRetryEntry) => KitchenRetryEntry) =>
+  writeQueue(queue.read().map((entry) => (entry.orderId === orderId ? update(entry) : entry)));
 
 // From now on it is changed, cancelled and printed again under the server's id. On paper it keeps the number that the customer was given.
 onSaleSent((localId, order) => {
-  if (queue.read().some(({ orderId }) => orderId === localId)) change(localId, (entry) => ({ ...entry, soldAs: order.id, label: getDisplayOrderNumber(order) }));
+  if (queue.read().some(({ orderId }) => orderId === localId))
+    change(localId, (entry) => ({ ...entry, soldAs: order.id, label: getDisplayOrderNumber(order) }));
 });
 
 /** Longer than a printer takes to answer for one copy. */
 const SILENCE_MS = 60_000;
 
 /** Notes how far the printing is. After a minute without a note the page that printed was closed: another one goes on. */
-export const noteKitchenPrint = (orderId: string, progress: Partial<Pick<KitchenRetryEntry, "order" | "printedRoutes" | "token" | "sending" | "sendingPaper" | "isFirstTry">>, now = Date.now()): void =>
-  change(orderId, (entry) => ({ ...entry, ...progress, nextAttemptAt: now + SILENCE_MS }));
+export const noteKitchenPrint = (
+  orderId: string,
+  progress: Partial<
+    Pick<KitchenRetryEntry, "order" | "printedRoutes" | "token" | "sending" | "sendingPaper" | "isFirstTry">
+  >,
+  now = Date.now(),
+): void => change(orderId, (entry) => ({ ...entry, ...progress, nextAttemptAt: now + SILENCE_MS }));
 
 export const forgetKitchenToken = (orderId: string): void => change(orderId, ({ token: _token, ...entry }) => entry);
 
 /** Lets the next pass try the ticket at once, because the page that was printing it closes or somebody has repaired the printer. */
-export const retryKitchenPrintNow = (orderId: string): void => change(orderId, (entry) => ({ ...entry, nextAttemptAt: 0 }));
+export const retryKitchenPrintNow = (orderId: string): void =>
+  change(orderId, (entry) => ({ ...entry, nextAttemptAt: 0 }));
 
 /** Notes another failed try, with the copies that came out of it. */
-export function bumpKitchenRetry(orderId: string, printed: Iterable<string> = [], owned?: boolean, now = Date.now()): void {
+export function bumpKitchenRetry(
+  orderId: string,
+  printed: Iterable<string> = [],
+  owned?: boolean,
+  now = Date.now(),
+): void {
   change(orderId, (entry) => {
     const attempts = entry.attempts + 1;
-    return { ...entry, printedRoutes: [...new Set([...entry.printedRoutes, ...printed])], attempts, nextAttemptAt: nextAttempt(attempts, now), ...(owned ? { owned } : {}) };
+    return {
+      ...entry,
+      printedRoutes: [...new Set([...entry.printedRoutes, ...printed])],
+      attempts,
+      nextAttemptAt: nextAttempt(attempts, now),
+      ...(owned ? { owned } : {}),
+    };
   });
 }
 
 /** Another restaurant on the same device has other printers, and other cooks. With nobody signed in the printers are still those of the last. */
-export const isTicketOfRestaurant = ({ restaurantId }: { restaurantId?: string | undefined }, current: string | null | undefined): boolean => !restaurantId || isSameRestaurant(restaurantId, current ?? null);
+export const isTicketOfRestaurant = (
+  { restaurantId }: { restaurantId?: string | undefined },
+  current: string | null | undefined,
+): boolean => !restaurantId || isSameRestaurant(restaurantId, current ?? null);
 
 /**
  * The tickets of the same order or table that wait since before this one. They come out first: a cook who reads that a
  * dish is cancelled, and then its first ticket, makes it all the same.
  */
 export function waitingBefore(ticket: KitchenRetryEntry, entries = queue.read()): KitchenRetryEntry[] {
-  const isOfSamePlace = ({ label, restaurantId }: KitchenRetryEntry) => label === ticket.label && restaurantId === ticket.restaurantId;
-  const isEarlier = ({ firstFailedAt, isFirstTry }: KitchenRetryEntry) => firstFailedAt <= ticket.firstFailedAt && !isFirstTry;
+  const isOfSamePlace = ({ label, restaurantId }: KitchenRetryEntry) =>
+    label === ticket.label && restaurantId === ticket.restaurantId;
+  const isEarlier = ({ firstFailedAt, isFirstTry }: KitchenRetryEntry) =>
+    firstFailedAt <= ticket.firstFailedAt && !isFirstTry;
   return entries.filter((entry) => entry.orderId !== ticket.orderId && isOfSamePlace(entry) && isEarlier(entry));
 }
 
 /** Whether another till could print it before what this one still has to print of the same order. */
-export const isAfterOthers = (orderId: string): boolean => queue.read().some((entry) => entry.orderId === orderId && waitingBefore(entry).length > 0);
+export const isAfterOthers = (orderId: string): boolean =>
+  queue.read().some((entry) => entry.orderId === orderId && waitingBefore(entry).length > 0);
 
 /** Takes out the restaurant's tickets that nobody waits for any more, and says which ones may be tried now, the oldest first. */
-export function takeDueKitchenRetries(now: number, restaurantId: string | undefined): { expired: KitchenRetryEntry[]; due: KitchenRetryEntry[] } {
+export function takeDueKitchenRetries(
+  now: number,
+  restaurantId: string | undefined,
+): { expired: KitchenRetryEntry[]; due: KitchenRetryEntry[] } {
   const entries = queue.read();
-  const isExpired = (entry: KitchenRetryEntry) => now - entry.firstFailedAt > EXPIRY_MS && isTicketOfRestaurant(entry, restaurantId);
+  const isExpired = (entry: KitchenRetryEntry) =>
+    now - entry.firstFailedAt > EXPIRY_MS && isTicketOfRestaurant(entry, restaurantId);
   const expired = entries.filter(isExpired);
   const left = entries.filter((entry) => !isExpired(entry));
   if (expired.length > 0) writeQueue(left);
-  const due = new Set(left.filter(({ nextAttemptAt }) => nextAttemptAt <= now).flatMap((entry) => [entry, ...waitingBefore(entry, left)]));
-  return { expired, due: [...due].filter((entry) => isTicketOfRestaurant(entry, restaurantId)).sort((a, b) => a.firstFailedAt - b.firstFailedAt) };
+  const due = new Set(
+    left.filter(({ nextAttemptAt }) => nextAttemptAt <= now).flatMap((entry) => [entry, ...waitingBefore(entry, left)]),
+  );
+  return {
+    expired,
+    due: [...due]
+      .filter((entry) => isTicketOfRestaurant(entry, restaurantId))
+      .sort((a, b) => a.firstFailedAt - b.firstFailedAt),
+  };
 }
 
 /** Orders whose ticket is out, which the server has not heard yet. */
@@ -142,4 +198,5 @@ function writeDonePending(ids: readonly string[]) {
 
 export const addDonePending = (orderId: string): void => writeDonePending([...readDonePending(), orderId]);
 
-export const removeDonePending = (orderId: string): void => writeDonePending(readDonePending().filter((id) => id !== orderId));
+export const removeDonePending = (orderId: string): void =>
+  writeDonePending(readDonePending().filter((id) => id !== orderId));

@@ -37,9 +37,21 @@ export async function whilePrinting<T>(orderId: string, work: () => Promise<T>):
 }
 
 /** Prints what the set lacks of a queued ticket, and notes in the queue which copies are out. */
-export async function printNoted(orderId: string, order: KitchenOrder, printer: KitchenPrinter, printed: Set<string>, left?: LeftCopy): Promise<void> {
+export async function printNoted(
+  orderId: string,
+  order: KitchenOrder,
+  printer: KitchenPrinter,
+  printed: Set<string>,
+  left?: LeftCopy,
+): Promise<void> {
   try {
-    await printer.printKitchenTickets(order, undefined, printed, (sending, sendingPaper) => noteKitchenPrint(orderId, { printedRoutes: [...printed], sending, sendingPaper }), left);
+    await printer.printKitchenTickets(
+      order,
+      undefined,
+      printed,
+      (sending, sendingPaper) => noteKitchenPrint(orderId, { printedRoutes: [...printed], sending, sendingPaper }),
+      left,
+    );
   } finally {
     noteKitchenPrint(orderId, { printedRoutes: [...printed], sending: undefined, sendingPaper: undefined });
   }

@@ -10,7 +10,13 @@ import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { kitchenPrintClaims, releasePrint } from "./kitchenPrintClaims";
 import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
 import { markKitchenPrintDone, printWhatWaitsBefore } from "./kitchenRetries";
-import { addDonePending, addKitchenRetry, isAfterOthers, type KitchenRetryEntry, removeKitchenRetry } from "./kitchenRetryQueue";
+import {
+  addDonePending,
+  addKitchenRetry,
+  isAfterOthers,
+  type KitchenRetryEntry,
+  removeKitchenRetry,
+} from "./kitchenRetryQueue";
 import { printNoted, whilePrinting } from "./printProgress";
 
 export interface KitchenTicket {
@@ -29,18 +35,39 @@ export type FirstTries = (print: () => Promise<void>) => Promise<unknown>;
 const restaurantId = () => authStore.getState().user?.restaurantId;
 
 /** A ticket of this till that may be out already. */
-export const doubtedTicket = (order: KitchenOrder, label: string): KitchenRetryEntry => ({ orderId: order.id, label, order, restaurantId: restaurantId(), printedRoutes: [], owned: true, isDoubted: true, firstFailedAt: Date.now(), attempts: 0, nextAttemptAt: 0 });
+export const doubtedTicket = (order: KitchenOrder, label: string): KitchenRetryEntry => ({
+  orderId: order.id,
+  label,
+  order,
+  restaurantId: restaurantId(),
+  printedRoutes: [],
+  owned: true,
+  isDoubted: true,
+  firstFailedAt: Date.now(),
+  attempts: 0,
+  nextAttemptAt: 0,
+});
 
 /** Writes a ticket down before anything is tried: a page that closes from here on leaves it to the next one. */
 export function keepTicket({ token, ...ticket }: KitchenTicket): void {
-  addKitchenRetry({ ...ticket, restaurantId: restaurantId(), printedRoutes: [], isFirstTry: true, ...(token ? { token } : { owned: true }) });
+  addKitchenRetry({
+    ...ticket,
+    restaurantId: restaurantId(),
+    printedRoutes: [],
+    isFirstTry: true,
+    ...(token ? { token } : { owned: true }),
+  });
 }
 
 /**
  * Prints a ticket that stands in the queue. Fails with the last error when the first tries did not bring all of it out;
  * the queue then goes on with the copies that are missing.
  */
-export async function printKeptTicket({ token, ...ticket }: KitchenTicket, printer: KitchenPrinter, tries: FirstTries = printer.retryPrint): Promise<void> {
+export async function printKeptTicket(
+  { token, ...ticket }: KitchenTicket,
+  printer: KitchenPrinter,
+  tries: FirstTries = printer.retryPrint,
+): Promise<void> {
   const { orderId, order } = ticket;
   // One set for all tries: a copy that is out is not printed again because its neighbour failed.
   const printed = printer.createPrintedCopySet();
@@ -53,7 +80,12 @@ export async function printKeptTicket({ token, ...ticket }: KitchenTicket, print
   } catch (error) {
     // Another till would print all of it: once some copies are out, the others are this till's alone.
     const isOurs = printed.size > 0 || isAfterOthers(orderId);
-    addKitchenRetry({ ...ticket, restaurantId: restaurantId(), printedRoutes: [...printed], ...(token && !isOurs ? {} : { owned: true }) });
+    addKitchenRetry({
+      ...ticket,
+      restaurantId: restaurantId(),
+      printedRoutes: [...printed],
+      ...(token && !isOurs ? {} : { owned: true }),
+    });
     if (token && isOurs) await markKitchenPrintDone(orderId);
     else if (token) {
       kitchenPrintClaims.forget(orderId);
@@ -68,7 +100,11 @@ export async function printKeptTicket({ token, ...ticket }: KitchenTicket, print
 }
 
 /** Prints the ticket that starts an order of this till, of the counter or a table. Fails like `printKeptTicket`. */
-export async function printOwnTicket(order: KitchenOrder, label = getDisplayOrderNumber(order), tries?: FirstTries): Promise<void> {
+export async function printOwnTicket(
+  order: KitchenOrder,
+  label = getDisplayOrderNumber(order),
+  tries?: FirstTries,
+): Promise<void> {
   const ticket: KitchenTicket = { orderId: order.id, label, order };
   keepTicket(ticket);
   const printer = await getKitchenPrinter();

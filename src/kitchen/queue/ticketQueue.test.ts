@@ -9,7 +9,15 @@ let hurry: ReturnType<typeof setInterval>;
 /** The till as a page loads it: modules of its own, over what the device has kept. */
 async function openPage() {
   vi.resetModules();
-  const [{ notifStore }, { keepTicket, printKeptTicket, printOwnTicket }, { processKitchenRetryQueue }, { getKitchenPrinter }, backlog, { readKitchenRetryQueue }, settings] = await Promise.all([
+  const [
+    { notifStore },
+    { keepTicket, printKeptTicket, printOwnTicket },
+    { processKitchenRetryQueue },
+    { getKitchenPrinter },
+    backlog,
+    { readKitchenRetryQueue },
+    settings,
+  ] = await Promise.all([
     import("@/core/notify/notifStore"),
     import("./printTicket"),
     import("./kitchenRetries"),
@@ -30,7 +38,10 @@ async function openPage() {
     processKitchenRetryQueue,
     ...backlog,
     queue: () => readKitchenRetryQueue().map(({ label, printedRoutes }) => [label, printedRoutes.length]),
-    owned: () => readKitchenRetryQueue().filter(({ owned }) => owned).map(({ orderId }) => orderId),
+    owned: () =>
+      readKitchenRetryQueue()
+        .filter(({ owned }) => owned)
+        .map(({ orderId }) => orderId),
     sign: () => {
       const { late, toCheck } = backlog.kitchenBacklogStore.getState();
       return [late.length, toCheck.map(({ label, zones }) => [label, zones])];
@@ -39,8 +50,29 @@ async function openPage() {
   };
 }
 
-const dish = { id: "1", menuItemId: "tarte", categoryId: "c", name: "Tarte", quantity: 1, unitPrice: 5, totalPrice: 5, options: [], isHeld: false, firedAt: null, courseNumber: null };
-const order = (displayOrderNumber: string) => ({ id: `order-${displayOrderNumber}`, orderNumber: displayOrderNumber, displayOrderNumber, status: "PAID", createdAt: new Date().toISOString(), totalAmount: 5, items: [dish] }) as unknown as Order;
+const dish = {
+  id: "1",
+  menuItemId: "tarte",
+  categoryId: "c",
+  name: "Tarte",
+  quantity: 1,
+  unitPrice: 5,
+  totalPrice: 5,
+  options: [],
+  isHeld: false,
+  firedAt: null,
+  courseNumber: null,
+};
+const order = (displayOrderNumber: string) =>
+  ({
+    id: `order-${displayOrderNumber}`,
+    orderNumber: displayOrderNumber,
+    displayOrderNumber,
+    status: "PAID",
+    createdAt: new Date().toISOString(),
+    totalAmount: 5,
+    items: [dish],
+  }) as unknown as Order;
 const zones = () =>
   deviceSettingsStore.getState().setKitchenPrinterRoutes([
     { id: "1", name: "Bar", printerPath: COUNTER, categoryIds: [], productIds: ["tarte"], copies: 1, enabled: true },
@@ -69,8 +101,16 @@ it("goes on with a ticket of the counter until the printer is back, and with its
   shell.setState(KITCHEN, "off");
   await expect(page.printOwnTicket(order("41"))).rejects.toThrow("Imprimante non connectee");
   const change = { ...order("41"), kitchenModification: true, items: [{ ...dish, name: "AJOUT: Tarte" }] };
-  await expect(page.printGranted({ orderId: "waiter-1", label: "41", order: change })).rejects.toThrow("Imprimante non connectee");
-  expect([page.queue(), page.sign()]).toEqual([[["41", 0], ["41", 0]], [2, []]]);
+  await expect(page.printGranted({ orderId: "waiter-1", label: "41", order: change })).rejects.toThrow(
+    "Imprimante non connectee",
+  );
+  expect([page.queue(), page.sign()]).toEqual([
+    [
+      ["41", 0],
+      ["41", 0],
+    ],
+    [2, []],
+  ]);
 
   shell.setState(KITCHEN, "ok");
   await page.processKitchenRetryQueue(Date.now() + 21_000);
@@ -78,25 +118,32 @@ it("goes on with a ticket of the counter until the printer is back, and with its
   expect([page.queue(), page.sign()]).toEqual([[], [0, []]]);
 });
 
-it.each(["after the printer is back", "while it is still off"])("brings out the first ticket of an order before a change that is made %s", async (when) => {
-  const page = await openPage();
-  shell.setState(KITCHEN, "off");
-  await page.printOwnTicket(order("51")).catch(() => undefined);
-  const start = Date.now();
-  // By now the first ticket is tried every two minutes only.
-  for (const seconds of [21, 60, 130]) await page.processKitchenRetryQueue(start + seconds * 1000);
-  const change = { orderId: "waiter-2", label: "51", order: { ...order("51"), kitchenModification: true, items: [{ ...dish, name: "RETIRE: Tarte" }] } };
-  if (when.startsWith("while")) {
-    await page.printGranted({ ...change, token: "2" }).catch(() => undefined);
-    // Given back, it would be printed by another till as soon as there is paper.
-    expect(page.owned()).toEqual(["order-51", "waiter-2"]);
-  }
-  shell.setState(KITCHEN, "ok");
-  if (when.startsWith("while")) await page.processKitchenRetryQueue(start + 155_000);
-  else await page.printGranted(change);
-  expect(shell.tickets(KITCHEN).map((ticket) => ticket.includes("ANNULATION"))).toEqual([false, true]);
-  expect(page.queue()).toEqual([]);
-});
+it.each(["after the printer is back", "while it is still off"])(
+  "brings out the first ticket of an order before a change that is made %s",
+  async (when) => {
+    const page = await openPage();
+    shell.setState(KITCHEN, "off");
+    await page.printOwnTicket(order("51")).catch(() => undefined);
+    const start = Date.now();
+    // By now the first ticket is tried every two minutes only.
+    for (const seconds of [21, 60, 130]) await page.processKitchenRetryQueue(start + seconds * 1000);
+    const change = {
+      orderId: "waiter-2",
+      label: "51",
+      order: { ...order("51"), kitchenModification: true, items: [{ ...dish, name: "RETIRE: Tarte" }] },
+    };
+    if (when.startsWith("while")) {
+      await page.printGranted({ ...change, token: "2" }).catch(() => undefined);
+      // Given back, it would be printed by another till as soon as there is paper.
+      expect(page.owned()).toEqual(["order-51", "waiter-2"]);
+    }
+    shell.setState(KITCHEN, "ok");
+    if (when.startsWith("while")) await page.processKitchenRetryQueue(start + 155_000);
+    else await page.printGranted(change);
+    expect(shell.tickets(KITCHEN).map((ticket) => ticket.includes("ANNULATION"))).toEqual([false, true]);
+    expect(page.queue()).toEqual([]);
+  },
+);
 
 it("prints the copies that are missing, and no other one twice", async () => {
   const page = await openPage();
@@ -129,7 +176,11 @@ it("goes on for a page that was closed while it printed", async () => {
   const page = await openPage();
   await page.processKitchenRetryQueue();
   // The bar's printer had its copy already: another one could have the dish made twice.
-  expect([shell.tickets(COUNTER).length, shell.tickets(KITCHEN).length, page.sign()]).toEqual([0, 1, [0, [["44", "Bar"]]]]);
+  expect([shell.tickets(COUNTER).length, shell.tickets(KITCHEN).length, page.sign()]).toEqual([
+    0,
+    1,
+    [0, [["44", "Bar"]]],
+  ]);
 });
 
 it("brings out once what still waits for paper when the page is loaded anew, where the shell knows its tickets again", async () => {
@@ -159,7 +210,11 @@ it("stops after a while, and keeps the ticket for whoever sees the sign", async 
   shell.setState(KITCHEN, "off");
   await page.printOwnTicket(order("45")).catch(() => undefined);
   await page.processKitchenRetryQueue(Date.now() + 46 * 60_000);
-  expect([page.queue(), page.sign(), page.messages().at(-1)]).toEqual([[], [0, [["45", undefined]]], expect.stringContaining("toujours pas imprimé")]);
+  expect([page.queue(), page.sign(), page.messages().at(-1)]).toEqual([
+    [],
+    [0, [["45", undefined]]],
+    expect.stringContaining("toujours pas imprimé"),
+  ]);
 
   shell.setState(KITCHEN, "ok");
   await page.printKitchenBacklog();
@@ -188,12 +243,24 @@ it("knows the waiting ticket of an offline sale again when the server has the sa
   shell.setState(KITCHEN, "off");
   await page.printOwnTicket({ ...order("B94F"), id: "offline-1" }).catch(() => undefined);
   tellSaleSent("offline-1", order("54"));
-  await page.printGranted({ orderId: "waiter-3", label: "54", order: { ...order("54"), kitchenModification: true, items: [{ ...dish, name: "RETIRE: Tarte" }] } }).catch(() => undefined);
-  expect(page.queue()).toEqual([["54", 0], ["54", 0]]);
+  await page
+    .printGranted({
+      orderId: "waiter-3",
+      label: "54",
+      order: { ...order("54"), kitchenModification: true, items: [{ ...dish, name: "RETIRE: Tarte" }] },
+    })
+    .catch(() => undefined);
+  expect(page.queue()).toEqual([
+    ["54", 0],
+    ["54", 0],
+  ]);
   shell.setState(KITCHEN, "ok");
   await page.reprintKitchenTicket(order("54"));
   await page.processKitchenRetryQueue(Date.now() + 60_000);
-  expect([shell.tickets(KITCHEN).map((ticket) => /N°\s*(\w+)/.exec(ticket)?.[1]), page.queue()]).toEqual([["B94F", "54"], []]);
+  expect([shell.tickets(KITCHEN).map((ticket) => /N°\s*(\w+)/.exec(ticket)?.[1]), page.queue()]).toEqual([
+    ["B94F", "54"],
+    [],
+  ]);
 });
 
 it("tries a waiting ticket at once when its order is changed, whichever till prints the change", async () => {
@@ -210,7 +277,10 @@ it("tries a waiting ticket at once when its order is changed, whichever till pri
 it("keeps a ticket for its own restaurant while another one is on the device", async () => {
   const page = await openPage();
   const { authStore } = await import("@/core/session/authStore");
-  const signIn = (restaurantId: string | null) => authStore.setState({ user: restaurantId ? { id: "ana", email: "", name: "Ana", role: "ADMIN", restaurantId } : null });
+  const signIn = (restaurantId: string | null) =>
+    authStore.setState({
+      user: restaurantId ? { id: "ana", email: "", name: "Ana", role: "ADMIN", restaurantId } : null,
+    });
   signIn("bistro");
   shell.setState(KITCHEN, "off");
   await page.printOwnTicket(order("48")).catch(() => undefined);

@@ -20,7 +20,8 @@ export interface TicketToCheck {
 
 const MAX_KEPT = 50;
 
-const isTicketToCheck = (value: unknown): value is TicketToCheck => isRecord(value) && typeof value.id === "string" && typeof value.label === "string" && typeof value.at === "number";
+const isTicketToCheck = (value: unknown): value is TicketToCheck =>
+  isRecord(value) && typeof value.id === "string" && typeof value.label === "string" && typeof value.at === "number";
 const tickets = storedRecords("caisse_kitchen_tickets_to_check", isTicketToCheck, ({ id }) => id, { most: MAX_KEPT });
 
 export const readTicketsToCheck = tickets.read;
@@ -29,8 +30,20 @@ export const dropTicketToCheck = tickets.drop;
 
 /** The printer received the copies of these zones and did not confirm them. Asks the staff to check whether they came out. */
 export function askToCheckTicket(zones: string, label: string, orderId: string): void {
-  tickets.put({ id: `${orderId}|${zones}`, label, zones, at: Date.now(), restaurantId: authStore.getState().user?.restaurantId });
-  toast(tr("Imprimante sans confirmation pour : {{p0}}. Vérifie que le bon de la commande {{p1}} est sorti ; s'il manque, réimprime-le depuis la commande.", { p0: zones, p1: label }), "error");
+  tickets.put({
+    id: `${orderId}|${zones}`,
+    label,
+    zones,
+    at: Date.now(),
+    restaurantId: authStore.getState().user?.restaurantId,
+  });
+  toast(
+    tr(
+      "Imprimante sans confirmation pour : {{p0}}. Vérifie que le bon de la commande {{p1}} est sorti ; s'il manque, réimprime-le depuis la commande.",
+      { p0: zones, p1: label },
+    ),
+    "error",
+  );
 }
 
 /** Stops trying to print a ticket that has become too old, or that may be out already, and asks the staff to see to it. */
@@ -39,8 +52,12 @@ export function giveUpTicket(ticket: KitchenRetryEntry): void {
   tickets.put({ id: orderId, label, ticket, at: Date.now(), restaurantId });
   toast(
     isDoubted
-      ? tr("Bon cuisine de la commande {{p0}} peut-être déjà sorti : vérifie en cuisine, et imprime-le s'il manque.", { p0: label })
-      : tr("Bon cuisine de la commande {{p0}} toujours pas imprimé : imprime-le depuis la liste des commandes.", { p0: label }),
+      ? tr("Bon cuisine de la commande {{p0}} peut-être déjà sorti : vérifie en cuisine, et imprime-le s'il manque.", {
+          p0: label,
+        })
+      : tr("Bon cuisine de la commande {{p0}} toujours pas imprimé : imprime-le depuis la liste des commandes.", {
+          p0: label,
+        }),
     "error",
   );
 }

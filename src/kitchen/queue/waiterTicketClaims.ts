@@ -20,7 +20,8 @@ interface Unreleased {
   since: number;
 }
 
-const isUnreleased = (value: unknown): value is Unreleased => isRecord(value) && typeof value.eventId === "string" && typeof value.since === "number";
+const isUnreleased = (value: unknown): value is Unreleased =>
+  isRecord(value) && typeof value.eventId === "string" && typeof value.since === "number";
 
 /** Tickets that this till may have claimed and could not return: a plain server counts them as printed until they are returned. */
 const unreleased = storedRecords("caisse_kitchen_unreleased_claims", isUnreleased, ({ eventId }) => eventId);
@@ -43,7 +44,8 @@ async function giveBack(eventId: string): Promise<void> {
 }
 
 /** Lets another till print the ticket. */
-export const releaseKitchenClaim = (eventId: string): Promise<void> => giveBack(eventId).catch((error: unknown) => reportError("waiterKitchenTickets:release", error));
+export const releaseKitchenClaim = (eventId: string): Promise<void> =>
+  giveBack(eventId).catch((error: unknown) => reportError("waiterKitchenTickets:release", error));
 
 export const hasForgottenClaims = (): boolean => unreleased.read().length > 0;
 
@@ -54,7 +56,9 @@ export async function releaseForgottenClaims(): Promise<void> {
   }
 }
 
-export type WaiterTicketClaim = { granted: true; ticket: unknown; at: unknown } | { granted: false; alreadyPrinted: boolean };
+export type WaiterTicketClaim =
+  | { granted: true; ticket: unknown; at: unknown }
+  | { granted: false; alreadyPrinted: boolean };
 
 /** Asks for the ticket: one till gets it, with what stands on it. A lost answer costs a moment, not the ticket. */
 export async function claimWaiterTicket(eventId: string): Promise<WaiterTicketClaim> {

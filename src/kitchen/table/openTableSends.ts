@@ -27,17 +27,26 @@ interface OpenSend extends TableSendRequest {
 /** Longer than all attempts of a send take: the page that made it has gone away. */
 export const LONGEST_SEND_MS = 60_000;
 
-const isOpenSend = (value: unknown): value is OpenSend => isRecord(value) && typeof value.tableId === "string" && typeof value.startedAt === "number" && Array.isArray(value.items);
+const isOpenSend = (value: unknown): value is OpenSend =>
+  isRecord(value) &&
+  typeof value.tableId === "string" &&
+  typeof value.startedAt === "number" &&
+  Array.isArray(value.items);
 const keyOf = ({ tableId, items }: TableSendRequest) => buildKitchenIdempotencyKey(tableId, items);
-const openSends = storedRecords("caisse_open_table_sends", isOpenSend, keyOf, { doubted: (send) => ({ ...send, isDoubted: true }) });
+const openSends = storedRecords("caisse_open_table_sends", isOpenSend, keyOf, {
+  doubted: (send) => ({ ...send, isDoubted: true }),
+});
 
 export const hasOpenTableSends = (): boolean => openSends.read().length > 0;
 
 /** Whether this send still waits for its answer, or its kitchen to begin. */
-export const isTableSendOpen = (request: TableSendRequest): boolean => openSends.read().some((send) => keyOf(send) === keyOf(request));
+export const isTableSendOpen = (request: TableSendRequest): boolean =>
+  openSends.read().some((send) => keyOf(send) === keyOf(request));
 
 // Whether the kitchen has these dishes is known once the send has ended: another till would order them anew.
-keepTableWhile((tableId) => openSends.read().some((send) => tableStore.getState().currentFloorId(send.tableId) === tableId));
+keepTableWhile((tableId) =>
+  openSends.read().some((send) => tableStore.getState().currentFloorId(send.tableId) === tableId),
+);
 
 const own = new Map<string, TableSendRequest>();
 
@@ -62,7 +71,10 @@ export function leaveTableSend(request: TableSendRequest): void {
 globalThis.addEventListener?.("pagehide", () => [...own.values()].forEach(leaveTableSend));
 
 /** What this restaurant's tables still have to get to the kitchen, and whether some of it is still being sent. */
-export function abandonedTableSends(restaurantId: string | undefined, now = Date.now()): { free: TableSendRequest[]; isSomeBusy: boolean } {
+export function abandonedTableSends(
+  restaurantId: string | undefined,
+  now = Date.now(),
+): { free: TableSendRequest[]; isSomeBusy: boolean } {
   const sends = openSends.read().filter((send) => send.restaurantId === restaurantId && !own.has(keyOf(send)));
   const free = sends.filter(({ startedAt }) => now - startedAt > LONGEST_SEND_MS);
   return { free: free.map(({ startedAt: _startedAt, ...request }) => request), isSomeBusy: free.length < sends.length };

@@ -15,7 +15,15 @@ import { tr } from "@/i18n";
 import { formulasStore } from "@/pricing/formulasStore";
 import { finishOpenMoves } from "@/tables/server/lineActions";
 import { tableStore } from "@/tables/store/tableStore";
-import { abandonedTableSends, endTableSend, isTableSendOpen, keepTableSend, leaveTableSend, LONGEST_SEND_MS, type TableSendRequest } from "./openTableSends";
+import {
+  abandonedTableSends,
+  endTableSend,
+  isTableSendOpen,
+  keepTableSend,
+  leaveTableSend,
+  LONGEST_SEND_MS,
+  type TableSendRequest,
+} from "./openTableSends";
 import { printTableKitchenTicket } from "./tableKitchenPrints";
 import { postTableOrder, sentQuantities, tableOf, tableOrderInput } from "./tableOrder";
 
@@ -24,7 +32,9 @@ async function reapplyTableFormulas(tableId: string, orderId: string): Promise<v
   if (formulasStore.getState().formulas.length === 0) return;
   const session = tableStore.getState().sessions[tableId];
   const orderIds = session?.backendOrderIds?.length ? session.backendOrderIds : [orderId];
-  await reapplyFormulas(orderIds, Boolean(session?.discount)).catch((error: unknown) => console.error("[tableKitchen] formulas", error));
+  await reapplyFormulas(orderIds, Boolean(session?.discount)).catch((error: unknown) =>
+    console.error("[tableKitchen] formulas", error),
+  );
 }
 
 /** What is done once the server has the order. The send stays in storage until then, because the page may be closed in between. */
@@ -62,8 +72,12 @@ async function sendLines(request: TableSendRequest, isQuiet = false): Promise<Or
     console.error("[tableKitchen] send error", error);
     if (isOpen && isQuiet) return null;
     const reason = apiErrorMessage(error, "");
-    addNotif(reason ? tr("Envoi en cuisine refusé : {{p0}}", { p0: reason }) : tr("Erreur lors de l'envoi en cuisine"), "error");
-    if (isOpen) addNotif(tr("{{p0}} : les articles partiront en cuisine dès que le serveur répondra", { p0: tableName }), "info");
+    addNotif(
+      reason ? tr("Envoi en cuisine refusé : {{p0}}", { p0: reason }) : tr("Erreur lors de l'envoi en cuisine"),
+      "error",
+    );
+    if (isOpen)
+      addNotif(tr("{{p0}} : les articles partiront en cuisine dès que le serveur répondra", { p0: tableName }), "info");
     return null;
   }
 
@@ -114,7 +128,8 @@ async function finishSendsOf(tableId: string): Promise<Order[] | null> {
 }
 
 /** Whether nothing of this table is on its way to the kitchen or to another table any more. Before it is paid, moved, merged or closed. */
-export const settleTableSends = (tableId: string): Promise<boolean> => inTurn(tableId, async () => (await finishSendsOf(tableId)) !== null && (await finishOpenMoves(tableId)));
+export const settleTableSends = (tableId: string): Promise<boolean> =>
+  inTurn(tableId, async () => (await finishSendsOf(tableId)) !== null && (await finishOpenMoves(tableId)));
 
 const LOOK_MS = 200;
 
@@ -145,7 +160,10 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
       const wanted = request.items.find(({ id }) => id === line.id);
       if (wanted) return [{ ...line, quantity: Math.min(line.quantity, wanted.quantity) }];
       // When only part of a line was sent, the rest has become a line with a new id.
-      const isRest = finished.length > 0 && !before.has(line.id) && request.items.some(({ menuItemId }) => menuItemId === line.menuItemId);
+      const isRest =
+        finished.length > 0 &&
+        !before.has(line.id) &&
+        request.items.some(({ menuItemId }) => menuItemId === line.menuItemId);
       return isRest ? [line] : [];
     });
     return items.length > 0 ? sendLines({ ...request, items }) : (finished.at(-1) ?? null);
@@ -167,7 +185,8 @@ export async function resumeTableSends(): Promise<void> {
   if (!trainingModeStore.getState().isTraining) {
     // Two windows would each print the ticket.
     await withWindowLock("table_sends", async () => {
-      for (const request of abandonedTableSends(authStore.getState().user?.restaurantId).free) await inTurn(tableOf(request), () => finishSend(request, true));
+      for (const request of abandonedTableSends(authStore.getState().user?.restaurantId).free)
+        await inTurn(tableOf(request), () => finishSend(request, true));
     });
   }
   resumeTableSendsLater();

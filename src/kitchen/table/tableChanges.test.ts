@@ -11,7 +11,15 @@ import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { sendTableItemsToKitchen } from "./sendTableItems";
-import { countPendingModifications, discardLineChanges, flushTableChanges, partitionUnsentLines, sendTableModifications, stageLineCancel, stageLineOptions } from "./tableChanges";
+import {
+  countPendingModifications,
+  discardLineChanges,
+  flushTableChanges,
+  partitionUnsentLines,
+  sendTableModifications,
+  stageLineCancel,
+  stageLineOptions,
+} from "./tableChanges";
 
 let backEnd: BackEnd;
 beforeAll(async () => {
@@ -30,7 +38,14 @@ const lineNamed = (name: string): TableLine => {
 const messages = () => notifStore.getState().notifs.map(({ message }) => message);
 const option = (id: string, name: string, more = {}) => ({ id, name, price: 0, ...more });
 const RARE = option("saignant", "Saignant");
-const BURGER = { menuItemId: "burger-comptoir", name: "Burger du Comptoir", price: 16.5, quantity: 2, selectedOptions: [RARE], note: "sans sel" };
+const BURGER = {
+  menuItemId: "burger-comptoir",
+  name: "Burger du Comptoir",
+  price: 16.5,
+  quantity: 2,
+  selectedOptions: [RARE],
+  note: "sans sel",
+};
 const FRITES = { menuItemId: "frites", name: "Frites maison", price: 4.9, quantity: 3 };
 const table = { tableId: T1, tableName: "T1", restaurantId: COMPTOIR.id };
 
@@ -40,7 +55,13 @@ beforeEach(async () => {
   shell = openInShell();
   const { sessions } = backEnd.context;
   const account = sessions.accounts.get(COMPTOIR.id, "claire");
-  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
+  authStore
+    .getState()
+    .setAuth(
+      sessions.open(COMPTOIR.id, account),
+      { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id },
+      "",
+    );
   const { setPrinters, setAutoPrintKitchen } = deviceSettingsStore.getState();
   setPrinters(null, KITCHEN);
   setAutoPrintKitchen(true);
@@ -72,7 +93,11 @@ it("keeps changes of sent dishes to the table until they are sent, then tells th
     { name: FRITES.name, quantity: 2, note: undefined },
     { name: BURGER.name, quantity: 2, note: "sans sel" },
   ]);
-  expect(lineNamed(BURGER.name)).toMatchObject({ backendLineId: items[1]?.id, pendingOptions: null, selectedOptions: [onion, RARE] });
+  expect(lineNamed(BURGER.name)).toMatchObject({
+    backendLineId: items[1]?.id,
+    pendingOptions: null,
+    selectedOptions: [onion, RARE],
+  });
   expect(messages()).toContain("2 modification(s) envoyée(s) en cuisine");
   await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(1));
   const [ticket] = shell.tickets(KITCHEN);
@@ -95,7 +120,9 @@ it("keeps a cancellation as it is until the server has answered, and cancels no 
   backEnd.faults.dropAnswer = () => false;
   expect(await sendTableModifications(T1)).toBe(1);
   expect(frites()).toMatchObject({ quantity: 2, pendingCancel: null });
-  expect((await fetchOrder(frites().backendOrderId ?? "")).items.find(({ name }) => name === FRITES.name)?.quantity).toBe(2);
+  expect(
+    (await fetchOrder(frites().backendOrderId ?? "")).items.find(({ name }) => name === FRITES.name)?.quantity,
+  ).toBe(2);
 });
 
 it("changes a dish once though the answer is lost, and keeps the change until then", async () => {
@@ -105,11 +132,15 @@ it("changes a dish once though the answer is lost, and keeps the change until th
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/items");
   expect(await sendTableModifications(T1)).toBe(0);
   expect(await flushTableChanges({ ...table, paidItemIds: [] })).toBe(false);
-  expect(messages().at(-1)).toBe("Des modifications d'articles n'ont pas pu être envoyées : la table n'est pas encaissée.");
+  expect(messages().at(-1)).toBe(
+    "Des modifications d'articles n'ont pas pu être envoyées : la table n'est pas encaissée.",
+  );
   backEnd.faults.dropAnswer = () => false;
   expect(await sendTableModifications(T1)).toBe(1);
   const { items } = await fetchOrder(burger.backendOrderId ?? "");
-  expect(items.filter(({ menuItemId }) => menuItemId === BURGER.menuItemId)).toMatchObject([{ quantity: 2, options: [{ name: "Bleu" }] }]);
+  expect(items.filter(({ menuItemId }) => menuItemId === BURGER.menuItemId)).toMatchObject([
+    { quantity: 2, options: [{ name: "Bleu" }] },
+  ]);
 });
 
 it("takes a change back when it is undone, and changes at once what the kitchen has not got", () => {

@@ -30,11 +30,17 @@ const linesOf = (tableId: string): TableLine[] => tableStore.getState().sessions
 export function stageLineOptions(tableId: string, line: TableLine, options: SelectedOption[], unitPrice: number): void {
   const { setItemOptions, setItemPendingOptions } = tableStore.getState();
   if (!line.sent) setItemOptions(tableId, line.id, options, unitPrice);
-  else setItemPendingOptions(tableId, line.id, sameOptionSet(line.selectedOptions, options) ? null : { selectedOptions: options, basePrice: unitPrice });
+  else
+    setItemPendingOptions(
+      tableId,
+      line.id,
+      sameOptionSet(line.selectedOptions, options) ? null : { selectedOptions: options, basePrice: unitPrice },
+    );
 }
 
 export function stageLineCancel(tableId: string, line: TableLine, quantity: number, reason: string): void {
-  if (isCancellationKnown(tableId, line.id)) tableStore.getState().setItemPendingCancel(tableId, line.id, { quantity, reason });
+  if (isCancellationKnown(tableId, line.id))
+    tableStore.getState().setItemPendingCancel(tableId, line.id, { quantity, reason });
 }
 
 /** The line stays as the kitchen has it. */
@@ -44,7 +50,8 @@ export function discardLineChanges(tableId: string, lineId: string): void {
   if (isCancellationKnown(tableId, lineId)) setItemPendingCancel(tableId, lineId, null);
 }
 
-const isStaged = ({ sent, pendingOptions, pendingCancel }: TableLine) => sent && Boolean(pendingOptions || pendingCancel);
+const isStaged = ({ sent, pendingOptions, pendingCancel }: TableLine) =>
+  sent && Boolean(pendingOptions || pendingCancel);
 
 export const countPendingModifications = (lines: readonly TableLine[]): number => lines.filter(isStaged).length;
 
@@ -52,21 +59,44 @@ export const countPendingModifications = (lines: readonly TableLine[]): number =
  * Has the server replace its line by one with other options, and gives where that stands now. Null when it is not
  * found, or holds other units too.
  */
-export async function replaceBackendLine(tableId: string, line: TableLine, selectedOptions: SelectedOption[]): Promise<{ orderId: string; lineId?: string } | null> {
+export async function replaceBackendLine(
+  tableId: string,
+  line: TableLine,
+  selectedOptions: SelectedOption[],
+): Promise<{ orderId: string; lineId?: string } | null> {
   const session = tableStore.getState().sessions[tableId];
   if (!session) return null;
   const { quantity, lineDiscount } = line;
   const productId = line.productId ?? line.menuItemId;
   const note = line.note?.trim();
-  const added = { productId, quantity, selectedOptions, ...(lineDiscount ? { lineDiscount } : {}), ...(note ? { note } : {}) };
-  const table = { name: tableNameOf(tableId), ...(line.backendLineId ? { seen: { quantity, lineDiscount: lineDiscount ?? null } } : {}) };
+  const added = {
+    productId,
+    quantity,
+    selectedOptions,
+    ...(lineDiscount ? { lineDiscount } : {}),
+    ...(note ? { note } : {}),
+  };
+  const table = {
+    name: tableNameOf(tableId),
+    ...(line.backendLineId ? { seen: { quantity, lineDiscount: lineDiscount ?? null } } : {}),
+  };
   const placeIn = (orderId: string, items: readonly OrderItem[]) => {
     const replaced = items.findLast((item) => item.menuItemId === productId && item.quantity === quantity);
     return { orderId, ...(replaced ? { lineId: replaced.id } : {}) };
   };
   // The server's line has another id once this is done: until then it is the same change, however late it is made again.
   const replace = async ({ orderId, lineId }: BackendLine) =>
-    placeIn(orderId, (await updateOrderItems(orderId, { remove: [lineId], add: [added] }, `table-options-${lineId}-${optionKey(selectedOptions)}`, table)).items);
+    placeIn(
+      orderId,
+      (
+        await updateOrderItems(
+          orderId,
+          { remove: [lineId], add: [added] },
+          `table-options-${lineId}-${optionKey(selectedOptions)}`,
+          table,
+        )
+      ).items,
+    );
   const find = async () => {
     const found = await resolveBackendLine(session, line, quantity);
     return found?.item.quantity === quantity ? found : null;
@@ -76,7 +106,15 @@ export async function replaceBackendLine(tableId: string, line: TableLine, selec
       const place = placeIn(order.id, itemsAdded(before, order));
       return place.lineId && !itemNow(before, order) ? place : undefined;
     };
-    return (await changeFoundLine(find, { key: `table-options-${line.id}-${optionKey(selectedOptions)}`, write: replace, read }))?.answer ?? null;
+    return (
+      (
+        await changeFoundLine(find, {
+          key: `table-options-${line.id}-${optionKey(selectedOptions)}`,
+          write: replace,
+          read,
+        })
+      )?.answer ?? null
+    );
   }
   const { backendOrderId: orderId, backendLineId: lineId } = line;
   if (orderId && lineId) {
@@ -122,8 +160,15 @@ async function sendOptionChanges(tableId: string): Promise<number> {
     try {
       const at = await replaceBackendLine(tableId, line, selectedOptions);
       if (!at) {
-        if (line.backendOrderId && line.backendLineId) showColleagues(tableId, line, await fetchOrder(line.backendOrderId));
-        else toast(tr("{{p0}} introuvable dans les commandes de la table : annulez-le puis ajoutez-le de nouveau.", { p0: line.name }), "error");
+        if (line.backendOrderId && line.backendLineId)
+          showColleagues(tableId, line, await fetchOrder(line.backendOrderId));
+        else
+          toast(
+            tr("{{p0}} introuvable dans les commandes de la table : annulez-le puis ajoutez-le de nouveau.", {
+              p0: line.name,
+            }),
+            "error",
+          );
         continue;
       }
       count += 1;
@@ -140,17 +185,25 @@ async function sendOptionChanges(tableId: string): Promise<number> {
 /** Tables whose changes are being sent: a second press must not send them again. */
 const sending = new Map<string, Promise<number>>();
 
-const sendChanges = async (tableId: string): Promise<number> => (await sendCancellations(tableId)) + (await sendOptionChanges(tableId));
+const sendChanges = async (tableId: string): Promise<number> =>
+  (await sendCancellations(tableId)) + (await sendOptionChanges(tableId));
 
 function stagedChange(tableId: string): KitchenChange<number> {
   const session = tableStore.getState().sessions[tableId];
   const staged = linesOf(tableId).filter(isStaged);
   // A line is looked for in all of the table's orders when it is not where it was.
-  const orderIds = staged.flatMap(({ backendOrderId }) => [...(backendOrderId ? [backendOrderId] : []), ...(session?.backendOrderIds ?? [])]);
+  const orderIds = staged.flatMap(({ backendOrderId }) => [
+    ...(backendOrderId ? [backendOrderId] : []),
+    ...(session?.backendOrderIds ?? []),
+  ]);
   return {
     orderIds: [...new Set(orderIds)],
     table: { name: tableNameOf(tableId) ?? "", covers: session?.couverts },
-    dishes: staged.map(({ productId, menuItemId, name, pendingCancel }) => ({ productId: productId ?? menuItemId, name, reason: pendingCancel?.reason })),
+    dishes: staged.map(({ productId, menuItemId, name, pendingCancel }) => ({
+      productId: productId ?? menuItemId,
+      name,
+      reason: pendingCancel?.reason,
+    })),
     isAnswered: () => countPendingModifications(linesOf(tableId)) === 0,
   };
 }
@@ -177,9 +230,15 @@ export function sendTableModifications(tableId: string): Promise<number> {
 }
 
 /** What of a table still goes to the kitchen before these lines are paid, and what of them was kept for later. */
-export function partitionUnsentLines(lines: readonly TableLine[], paid: readonly string[] | "all"): { toSend: TableLine[]; heldInPayment: TableLine[] } {
+export function partitionUnsentLines(
+  lines: readonly TableLine[],
+  paid: readonly string[] | "all",
+): { toSend: TableLine[]; heldInPayment: TableLine[] } {
   const unsent = lines.filter((line) => !line.sent && unpaidQuantity(line) > 0 && !isExternalLine(line));
-  return { toSend: unsent.filter(({ isHeld }) => !isHeld), heldInPayment: unsent.filter(({ id, isHeld }) => isHeld && (paid === "all" || paid.includes(id))) };
+  return {
+    toSend: unsent.filter(({ isHeld }) => !isHeld),
+    heldInPayment: unsent.filter(({ id, isHeld }) => isHeld && (paid === "all" || paid.includes(id))),
+  };
 }
 
 export interface TableFlush extends Omit<TableSendRequest, "items" | "orderId"> {

@@ -21,7 +21,11 @@ export async function autoPrintKitchenTicket(order: KitchenOrder, label: string,
   }
   try {
     if (planKitchenTickets(order).length === 0) {
-      warn(tr("Bon cuisine non imprimé pour {{p0}} : aucun poste cuisine ne reçoit ces articles (Zones de préparation).", { p0: label }));
+      warn(
+        tr("Bon cuisine non imprimé pour {{p0}} : aucun poste cuisine ne reçoit ces articles (Zones de préparation).", {
+          p0: label,
+        }),
+      );
       return;
     }
     const shownLabel = order.kitchenTableName ? tableLabel(label) : label;

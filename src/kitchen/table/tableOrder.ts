@@ -53,7 +53,13 @@ export function tableOrderInput(request: TableSendRequest): RegisterOrderInput {
 }
 
 export const postTableOrder = async (input: RegisterOrderInput): Promise<Order> =>
-  (await retry(() => createOrder(input), { attempts: KITCHEN_SEND_MAX_ATTEMPTS, delayMs: () => 0, isWorthIt: isNoResponseError })).order;
+  (
+    await retry(() => createOrder(input), {
+      attempts: KITCHEN_SEND_MAX_ATTEMPTS,
+      delayMs: () => 0,
+      isWorthIt: isNoResponseError,
+    })
+  ).order;
 
 /** What was sent, each line with its counterpart in the order: products first, as they were posted. */
 export function sentQuantities(items: TableSendRequest["items"], order: Order): SentQuantity[] {
@@ -63,13 +69,23 @@ export function sentQuantities(items: TableSendRequest["items"], order: Order): 
     posted.length === order.items.length &&
     posted.every((line, index) => {
       const answered = order.items[index];
-      return answered?.quantity === line.quantity && (isCustom(line) ? isCustom(answered) : answered.menuItemId === line.menuItemId);
+      return (
+        answered?.quantity === line.quantity &&
+        (isCustom(line) ? isCustom(answered) : answered.menuItemId === line.menuItemId)
+      );
     });
   const orderedAt = order.pricedAt ?? order.createdAt;
   return posted.map((line, index) => {
     const answered = isLineByLine ? order.items[index] : undefined;
     if (!answered) return { id: line.id, quantity: line.quantity, ordered: line, orderedAt };
     const { id: backendLineId, unitPrice: price, lineDiscount } = answered;
-    return { id: line.id, quantity: line.quantity, ordered: line, orderedAt, backendLineId, charged: { price, originalPrice: lineDiscount?.originalUnitPrice ?? price } };
+    return {
+      id: line.id,
+      quantity: line.quantity,
+      ordered: line,
+      orderedAt,
+      backendLineId,
+      charged: { price, originalPrice: lineDiscount?.originalUnitPrice ?? price },
+    };
   });
 }

@@ -18,7 +18,13 @@ const T1 = "default-t1";
 const store = () => tableStore.getState();
 const lines = () => store().sessions[T1]?.items ?? [];
 const frites = { menuItemId: "frites", name: "Frites maison", price: 4.9 };
-const send = () => sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId: COMPTOIR.id, items: lines().filter(({ sent }) => !sent) });
+const send = () =>
+  sendTableItemsToKitchen({
+    tableId: T1,
+    tableName: "T1",
+    restaurantId: COMPTOIR.id,
+    items: lines().filter(({ sent }) => !sent),
+  });
 let known = 0;
 const dishes = () =>
   kinds(backEnd.context.store)
@@ -31,7 +37,13 @@ beforeEach(() => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   const { sessions } = backEnd.context;
   const account = sessions.accounts.get(COMPTOIR.id, "claire");
-  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
+  authStore
+    .getState()
+    .setAuth(
+      sessions.open(COMPTOIR.id, account),
+      { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id },
+      "",
+    );
   tableStore.setState({ sessions: {} });
   notifStore.setState({ notifs: [] });
   known = kinds(backEnd.context.store).orders.list(COMPTOIR.id).length;
@@ -61,12 +73,15 @@ it("ends a send that was never answered before it sends what was added since", a
   expect(lines().map(({ quantity, sent }) => ({ quantity, sent }))).toEqual(Array(3).fill({ quantity: 1, sent: true }));
   expect(await settleTableSends(T1)).toBe(true);
   const orderOf = (id: string | undefined) => kinds(backEnd.context.store).orders.find(COMPTOIR.id, id ?? "");
-  for (const { backendOrderId, backendLineId } of lines()) expect(orderOf(backendOrderId)?.items.map(({ id }) => id)).toContain(backendLineId);
+  for (const { backendOrderId, backendLineId } of lines())
+    expect(orderOf(backendOrderId)?.items.map(({ id }) => id)).toContain(backendLineId);
 });
 
 it("sends by itself what waited, although the channel to the server never closed, and says once that it waits", async () => {
   const { setTimeout: later } = globalThis;
-  const hurried = vi.spyOn(globalThis, "setTimeout").mockImplementation(((work: () => void, ms = 0) => later(work, ms / 100)) as typeof setTimeout);
+  const hurried = vi
+    .spyOn(globalThis, "setTimeout")
+    .mockImplementation(((work: () => void, ms = 0) => later(work, ms / 100)) as typeof setTimeout);
   loseAnswers();
   await send();
   const told = vi.spyOn(notifStore.getState(), "addNotif");
@@ -91,14 +106,18 @@ it("puts on the table that moved what was on its way", async () => {
   store().transferSession(T1, "default-t2");
   answer();
   expect(await settleTableSends("default-t2")).toBe(true);
-  expect(store().sessions).toMatchObject({ "default-t2": { items: [{ sent: true }], backendOrderIds: [expect.any(String)] } });
+  expect(store().sessions).toMatchObject({
+    "default-t2": { items: [{ sent: true }], backendOrderIds: [expect.any(String)] },
+  });
   expect(dishes()).toBe(1);
 });
 
 it("leaves lines to be sent again when the server refuses them", async () => {
   store().addItem(T1, { menuItemId: "unknown", name: "?", price: 1 });
   expect(await send()).toBeNull();
-  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([expect.stringMatching(/^Envoi en cuisine refusé/)]);
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
+    expect.stringMatching(/^Envoi en cuisine refusé/),
+  ]);
   store().removeItem(T1, lines()[1]?.id ?? "");
   expect(await send()).toMatchObject({ items: [{ name: "Frites maison" }] });
 });
@@ -106,14 +125,21 @@ it("leaves lines to be sent again when the server refuses them", async () => {
 it("has a dish cooked once that two windows of the till send at the same moment", async () => {
   const { token, user } = authStore.getState();
   vi.resetModules();
-  const [other, { tableStore: otherTables }, { authStore: otherAuth }] = await Promise.all([import("./sendTableItems"), import("@/tables/store/tableStore"), import("@/core/session/authStore")]);
+  const [other, { tableStore: otherTables }, { authStore: otherAuth }] = await Promise.all([
+    import("./sendTableItems"),
+    import("@/tables/store/tableStore"),
+    import("@/core/session/authStore"),
+  ]);
   if (!token || !user) throw new Error("nobody is signed in");
   otherAuth.getState().setAuth(token, user, "");
   otherTables.getState().addItem(T1, { menuItemId: "curry", name: "Curry", price: 15.9 });
   const items = otherTables.getState().sessions[T1]?.items ?? [];
   // The browser tells each window what another one has written.
   const news = setInterval(() => dispatchEvent(new StorageEvent("storage", { key: "caisse_table_data" })), 10);
-  await Promise.all([send(), other.sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId: COMPTOIR.id, items })]);
+  await Promise.all([
+    send(),
+    other.sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId: COMPTOIR.id, items }),
+  ]);
   clearInterval(news);
   expect(dishes()).toBe(2);
 });

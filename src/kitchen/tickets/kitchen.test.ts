@@ -15,22 +15,76 @@ import { printKitchenTestTicket, printKitchenTickets } from "./kitchenJobs";
 import { createPrintedCopySet, printedCopyKeys, routeKitchenTickets } from "./kitchenPlanner";
 import { autoPrintKitchenTicket, printTableKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
 
-const category = (id: string, productIds: string[], children: unknown[] = []) => ({ id, name: id, parentId: null, image: null, items: productIds.map((product) => ({ id: product, name: product, categoryId: id })), children });
-const MENU = [category("Boissons", ["cola"]), category("Burgers", ["burger", "veggie"]), category("Menus", ["menu"]), category("Desserts", ["tarte"]), category("Plats", [], [category("Pâtes", ["lasagnes"])])] as never;
+const category = (id: string, productIds: string[], children: unknown[] = []) => ({
+  id,
+  name: id,
+  parentId: null,
+  image: null,
+  items: productIds.map((product) => ({ id: product, name: product, categoryId: id })),
+  children,
+});
+const MENU = [
+  category("Boissons", ["cola"]),
+  category("Burgers", ["burger", "veggie"]),
+  category("Menus", ["menu"]),
+  category("Desserts", ["tarte"]),
+  category("Plats", [], [category("Pâtes", ["lasagnes"])]),
+] as never;
 
-const zone = (name: string, categoryIds: string[], more: Partial<KitchenPrinterRoute> = {}): KitchenPrinterRoute => ({ id: name, name, printerPath: `p-${name}`, categoryIds, productIds: [], copies: 1, enabled: true, ...more });
+const zone = (name: string, categoryIds: string[], more: Partial<KitchenPrinterRoute> = {}): KitchenPrinterRoute => ({
+  id: name,
+  name,
+  printerPath: `p-${name}`,
+  categoryIds,
+  productIds: [],
+  copies: 1,
+  enabled: true,
+  ...more,
+});
 const BAR = zone("Bar", ["Boissons"]);
 const GRILL = zone("Grill", ["Burgers"]);
 const HOT = zone("Chaud", ["Menus"]);
 
 const line = (menuItemId: string, options: Array<Partial<OrderItemOption>> = []): OrderItem =>
-  ({ id: menuItemId, menuItemId, name: menuItemId, quantity: 1, unitPrice: 5, totalPrice: 5, options, isHeld: false, firedAt: null, courseNumber: null }) as OrderItem;
-const orderOf = (...items: OrderItem[]): KitchenOrder => ({ id: "o-1", orderNumber: "12", status: "PAID", totalAmount: 5, createdAt: "2026-03-02T12:00:00.000Z", items });
-const WITH_COFFEE = line("menu", [{ name: "burger", productId: "burger" }, { name: "cola", productId: "cola" }, { name: "café", productId: "cafe" }]);
-const FORMULA = line("menu", [{ name: "burger", productId: "burger" }, { name: "frites" }, { name: "cola", productId: "cola" }]);
+  ({
+    id: menuItemId,
+    menuItemId,
+    name: menuItemId,
+    quantity: 1,
+    unitPrice: 5,
+    totalPrice: 5,
+    options,
+    isHeld: false,
+    firedAt: null,
+    courseNumber: null,
+  }) as OrderItem;
+const orderOf = (...items: OrderItem[]): KitchenOrder => ({
+  id: "o-1",
+  orderNumber: "12",
+  status: "PAID",
+  totalAmount: 5,
+  createdAt: "2026-03-02T12:00:00.000Z",
+  items,
+});
+const WITH_COFFEE = line("menu", [
+  { name: "burger", productId: "burger" },
+  { name: "cola", productId: "cola" },
+  { name: "café", productId: "cafe" },
+]);
+const FORMULA = line("menu", [
+  { name: "burger", productId: "burger" },
+  { name: "frites" },
+  { name: "cola", productId: "cola" },
+]);
 
 /** "Bar@p-Bar [cola]": who prints what, with the options in brackets. */
-const plan = (order: KitchenOrder, zones: KitchenPrinterRoute[], main: string | null, splitFormulas = false, combos: Combo[] = []) =>
+const plan = (
+  order: KitchenOrder,
+  zones: KitchenPrinterRoute[],
+  main: string | null,
+  splitFormulas = false,
+  combos: Combo[] = [],
+) =>
   routeKitchenTickets(order, MENU, main, zones, { splitFormulas, combos }).map(
     ({ routeName, printerPath, copies, order: part, fallbackPrinterPath }) =>
       `${routeName}@${printerPath}${copies > 1 ? ` x${copies}` : ""} [${part.items.map(({ name, options }) => name + (options?.length ? `(${options.map((option) => option.name).join(" ")})` : "")).join(" ")}]${fallbackPrinterPath ? ` or ${fallbackPrinterPath}` : ""}`,
@@ -42,45 +96,147 @@ describe("the plan of an order", () => {
   it.each<[string, string[], string[]]>([
     ["one kitchen printer", plan(order, [], "P"), ["Cuisine@P [cola burger tarte]"]],
     ["no printer", plan(order, [], null), []],
-    ["zones, the rest to the main printer", plan(order, [BAR, GRILL], "P"), ["Bar@p-Bar [cola] or P", "Grill@p-Grill [burger] or P", "Cuisine@P [tarte]"]],
-    ["zones without a main printer", plan(order, [BAR, GRILL], null), ["Bar@p-Bar [cola]", "Grill@p-Grill [burger]", "Bar@p-Bar [tarte]"]],
-    ["a product that its zone leaves out", plan(orderOf(line("veggie")), [{ ...GRILL, excludedProductIds: ["veggie"] }], "P"), ["Cuisine@P [veggie]"]],
-    ["a product that its zone names", plan(orderOf(line("veggie")), [{ ...GRILL, productIds: ["veggie"], excludedProductIds: ["veggie"] }], "P"), ["Grill@p-Grill [veggie] or P"]],
-    ["a sub-category", plan(orderOf(line("lasagnes")), [zone("Plats", ["Plats"])], "P"), ["Plats@p-Plats [lasagnes] or P"]],
-    ["a zone for dine-in only", plan({ ...orderOf(line("cola")), serviceMode: "TAKEAWAY" }, [{ ...BAR, serviceModes: ["DINE_IN"] }, GRILL], "P"), ["Cuisine@P [cola]"]],
-    ["copies, on the main printer itself", plan(orderOf(line("cola")), [{ ...BAR, copies: 3, printerPath: "P" }], "P"), ["Bar@P x3 [cola]"]],
-    ["a formula over its zones", plan(orderOf(FORMULA), [HOT, GRILL, BAR], "P", true), ["Chaud@p-Chaud [menu(frites)] or P", "Grill@p-Grill [menu(burger frites)] or P", "Bar@p-Bar [menu(cola)] or P"]],
-    ["the first zone gets what is nobody's", plan(orderOf(FORMULA), [BAR, GRILL, HOT], "P", true), ["Bar@p-Bar [menu(frites cola)] or P", "Grill@p-Grill [menu(burger)] or P", "Chaud@p-Chaud [menu(frites)] or P"]],
-    ["a dish of a formula that no zone takes, once", plan(orderOf(WITH_COFFEE), [HOT, GRILL, BAR], "P", true), ["Chaud@p-Chaud [menu(café)] or P", "Grill@p-Grill [menu(burger)] or P", "Bar@p-Bar [menu(cola)] or P"]],
-    ["the same where two zones take the formula and none its dishes", plan(orderOf(line("menu", [{ name: "café", productId: "cafe" }])), [HOT, zone("Passe", ["Menus"])], "P", true), ["Chaud@p-Chaud [menu(café)] or P", "Passe@p-Passe [menu] or P"]],
-    ["a formula kept whole", plan(orderOf(FORMULA), [HOT, GRILL, BAR], "P"), ["Chaud@p-Chaud [menu(burger frites cola)] or P"]],
-    ["a formula whose drink only has a zone", plan(orderOf(FORMULA), [BAR], "P", true), ["Bar@p-Bar [menu(cola)] or P", "Cuisine@P [menu(burger frites)]"]],
-    ["a dish whose side only has a zone", plan(orderOf(line("lasagnes", [{ name: "tarte", productId: "tarte" }])), [zone("Froid", ["Desserts"])], "P", true), ["Froid@p-Froid [lasagnes(tarte)] or P", "Cuisine@P [lasagnes]"]],
-    ["a formula that nobody takes whole", plan(orderOf(FORMULA), [GRILL, BAR], null), ["Grill@p-Grill [menu(burger frites)]", "Bar@p-Bar [menu(cola)]"]],
+    [
+      "zones, the rest to the main printer",
+      plan(order, [BAR, GRILL], "P"),
+      ["Bar@p-Bar [cola] or P", "Grill@p-Grill [burger] or P", "Cuisine@P [tarte]"],
+    ],
+    [
+      "zones without a main printer",
+      plan(order, [BAR, GRILL], null),
+      ["Bar@p-Bar [cola]", "Grill@p-Grill [burger]", "Bar@p-Bar [tarte]"],
+    ],
+    [
+      "a product that its zone leaves out",
+      plan(orderOf(line("veggie")), [{ ...GRILL, excludedProductIds: ["veggie"] }], "P"),
+      ["Cuisine@P [veggie]"],
+    ],
+    [
+      "a product that its zone names",
+      plan(orderOf(line("veggie")), [{ ...GRILL, productIds: ["veggie"], excludedProductIds: ["veggie"] }], "P"),
+      ["Grill@p-Grill [veggie] or P"],
+    ],
+    [
+      "a sub-category",
+      plan(orderOf(line("lasagnes")), [zone("Plats", ["Plats"])], "P"),
+      ["Plats@p-Plats [lasagnes] or P"],
+    ],
+    [
+      "a zone for dine-in only",
+      plan({ ...orderOf(line("cola")), serviceMode: "TAKEAWAY" }, [{ ...BAR, serviceModes: ["DINE_IN"] }, GRILL], "P"),
+      ["Cuisine@P [cola]"],
+    ],
+    [
+      "copies, on the main printer itself",
+      plan(orderOf(line("cola")), [{ ...BAR, copies: 3, printerPath: "P" }], "P"),
+      ["Bar@P x3 [cola]"],
+    ],
+    [
+      "a formula over its zones",
+      plan(orderOf(FORMULA), [HOT, GRILL, BAR], "P", true),
+      ["Chaud@p-Chaud [menu(frites)] or P", "Grill@p-Grill [menu(burger frites)] or P", "Bar@p-Bar [menu(cola)] or P"],
+    ],
+    [
+      "the first zone gets what is nobody's",
+      plan(orderOf(FORMULA), [BAR, GRILL, HOT], "P", true),
+      ["Bar@p-Bar [menu(frites cola)] or P", "Grill@p-Grill [menu(burger)] or P", "Chaud@p-Chaud [menu(frites)] or P"],
+    ],
+    [
+      "a dish of a formula that no zone takes, once",
+      plan(orderOf(WITH_COFFEE), [HOT, GRILL, BAR], "P", true),
+      ["Chaud@p-Chaud [menu(café)] or P", "Grill@p-Grill [menu(burger)] or P", "Bar@p-Bar [menu(cola)] or P"],
+    ],
+    [
+      "the same where two zones take the formula and none its dishes",
+      plan(orderOf(line("menu", [{ name: "café", productId: "cafe" }])), [HOT, zone("Passe", ["Menus"])], "P", true),
+      ["Chaud@p-Chaud [menu(café)] or P", "Passe@p-Passe [menu] or P"],
+    ],
+    [
+      "a formula kept whole",
+      plan(orderOf(FORMULA), [HOT, GRILL, BAR], "P"),
+      ["Chaud@p-Chaud [menu(burger frites cola)] or P"],
+    ],
+    [
+      "a formula whose drink only has a zone",
+      plan(orderOf(FORMULA), [BAR], "P", true),
+      ["Bar@p-Bar [menu(cola)] or P", "Cuisine@P [menu(burger frites)]"],
+    ],
+    [
+      "a dish whose side only has a zone",
+      plan(
+        orderOf(line("lasagnes", [{ name: "tarte", productId: "tarte" }])),
+        [zone("Froid", ["Desserts"])],
+        "P",
+        true,
+      ),
+      ["Froid@p-Froid [lasagnes(tarte)] or P", "Cuisine@P [lasagnes]"],
+    ],
+    [
+      "a formula that nobody takes whole",
+      plan(orderOf(FORMULA), [GRILL, BAR], null),
+      ["Grill@p-Grill [menu(burger frites)]", "Bar@p-Bar [menu(cola)]"],
+    ],
   ])("%s", (_case, found, wanted) => expect(found).toEqual(wanted));
 
   it("sends each choice of a combo, and how it is wanted, to the cook who has it", () => {
     const selectedOptions = [
-      { stepName: "Plat", productId: "burger", productName: "burger", extraPrice: 0, options: [{ name: "saignant", price: 0 }] },
+      {
+        stepName: "Plat",
+        productId: "burger",
+        productName: "burger",
+        extraPrice: 0,
+        options: [{ name: "saignant", price: 0 }],
+      },
       { stepName: "Boisson", productId: "cola", productName: "cola", extraPrice: 0 },
     ];
-    const { items } = normalizeOrder({ items: [{ id: "c", productId: "midi", comboMenuId: "midi", productName: "Midi", quantity: 1, selectedOptions }] });
-    expect(plan(orderOf(...items), [BAR, GRILL], "P", true)).toEqual(["Bar@p-Bar [Midi(cola)] or P", "Grill@p-Grill [Midi(burger saignant)] or P"]);
+    const { items } = normalizeOrder({
+      items: [{ id: "c", productId: "midi", comboMenuId: "midi", productName: "Midi", quantity: 1, selectedOptions }],
+    });
+    expect(plan(orderOf(...items), [BAR, GRILL], "P", true)).toEqual([
+      "Bar@p-Bar [Midi(cola)] or P",
+      "Grill@p-Grill [Midi(burger saignant)] or P",
+    ]);
   });
 
   it("knows a combo by the menu where a waiter's ticket does not call it one, and takes it back from all who may have it", () => {
-    const combos = [{ id: "midi", steps: [{ products: [{ productId: "burger" }, { productId: "veggie" }] }, { products: [{ productId: "cola" }] }] }] as unknown as Combo[];
-    const ticket = (kind: string, options: OrderItemOption[]) => buildWaiterKitchenOrder("t", "", { label: "4", kind, lines: [{ productId: "midi", categoryId: null, name: "midi", quantity: 1, options }] });
+    const combos = [
+      {
+        id: "midi",
+        steps: [
+          { products: [{ productId: "burger" }, { productId: "veggie" }] },
+          { products: [{ productId: "cola" }] },
+        ],
+      },
+    ] as unknown as Combo[];
+    const ticket = (kind: string, options: OrderItemOption[]) =>
+      buildWaiterKitchenOrder("t", "", {
+        label: "4",
+        kind,
+        lines: [{ productId: "midi", categoryId: null, name: "midi", quantity: 1, options }],
+      });
     const chosen = ["burger", "cola"].map((productId) => ({ name: productId, price: 0, productId }));
-    expect(plan(ticket("COMMANDE", chosen), [BAR, GRILL], "P", true, combos)).toEqual(["Bar@p-Bar [midi(cola)] or P", "Grill@p-Grill [midi(burger)] or P"]);
-    expect(plan(ticket("ANNULATION", []), [BAR, GRILL], "P", true, combos)).toEqual(["Bar@p-Bar [midi] or P", "Grill@p-Grill [midi] or P"]);
-    expect(plan(ticket("ANNULATION", []), [BAR], "P", true, combos)).toEqual(["Bar@p-Bar [midi] or P", "Cuisine@P [midi]"]);
+    expect(plan(ticket("COMMANDE", chosen), [BAR, GRILL], "P", true, combos)).toEqual([
+      "Bar@p-Bar [midi(cola)] or P",
+      "Grill@p-Grill [midi(burger)] or P",
+    ]);
+    expect(plan(ticket("ANNULATION", []), [BAR, GRILL], "P", true, combos)).toEqual([
+      "Bar@p-Bar [midi] or P",
+      "Grill@p-Grill [midi] or P",
+    ]);
+    expect(plan(ticket("ANNULATION", []), [BAR], "P", true, combos)).toEqual([
+      "Bar@p-Bar [midi] or P",
+      "Cuisine@P [midi]",
+    ]);
     expect(plan(ticket("ANNULATION", []), [BAR], "P", false, combos)).toEqual(["Cuisine@P [midi]"]);
   });
 
   it("tells every cook of a combo what is said of the whole of it", () => {
     const held = line("menu", [...(WITH_COFFEE.options ?? []), { name: "Plus tard", isForAll: true }]);
-    expect(plan(orderOf(held), [GRILL, BAR], "P", true)).toEqual(["Grill@p-Grill [menu(burger Plus tard)] or P", "Bar@p-Bar [menu(cola Plus tard)] or P", "Cuisine@P [menu(café Plus tard)]"]);
+    expect(plan(orderOf(held), [GRILL, BAR], "P", true)).toEqual([
+      "Grill@p-Grill [menu(burger Plus tard)] or P",
+      "Bar@p-Bar [menu(cola Plus tard)] or P",
+      "Cuisine@P [menu(café Plus tard)]",
+    ]);
   });
 
   describe("a change reaches the cooks who have the dish", () => {
@@ -96,14 +252,56 @@ describe("the plan of an order", () => {
     };
 
     it.each<[string, OrderItem[], OrderItem[], string | null, string[]]>([
-      ["a dish that goes", [steak], [], "P", ["Froid@p-Froid [RETIRE: lasagnes(tarte)]", "Cuisine@P [RETIRE: lasagnes]"]],
+      [
+        "a dish that goes",
+        [steak],
+        [],
+        "P",
+        ["Froid@p-Froid [RETIRE: lasagnes(tarte)]", "Cuisine@P [RETIRE: lasagnes]"],
+      ],
       ["without a main printer", [steak], [], null, ["Froid@p-Froid [RETIRE: lasagnes(tarte)]"]],
-      ["a choice that goes without saying", [line("menu", [{ ...cola, isDefault }])], [], "P", ["Bar@p-Bar [RETIRE: menu]", "Cuisine@P [RETIRE: menu]"]],
-      ["a combo that comes", [], [combo], "P", ["Bar@p-Bar [AJOUT: midi(cola)]", "Grill@p-Grill [AJOUT: midi(burger)]"]],
-      ["another side", [steak], [line("lasagnes", [cola])], "P", ["Bar@p-Bar [lasagnes(+ cola)]", "Froid@p-Froid [lasagnes(- tarte)]"]],
-      ["a remark", [combo], [{ ...combo, note: "vite" }], "P", ["Bar@p-Bar [midi(NOTE: vite)]", "Grill@p-Grill [midi(NOTE: vite)]"]],
-      ["a sauce, without a main printer", [steak], [{ ...steak, options: [...(steak.options ?? []), { name: "poivre", price: 0 }] }], null, ["Froid@p-Froid [lasagnes(+ poivre)]"]],
-      ["one of two formulas", [line("menu", [cola]), { ...steak, id: "2", menuItemId: "menu", name: "menu" }], [line("menu", [cola])], "P", ["Froid@p-Froid [RETIRE: menu(tarte)]", "Cuisine@P [RETIRE: menu]"]],
+      [
+        "a choice that goes without saying",
+        [line("menu", [{ ...cola, isDefault }])],
+        [],
+        "P",
+        ["Bar@p-Bar [RETIRE: menu]", "Cuisine@P [RETIRE: menu]"],
+      ],
+      [
+        "a combo that comes",
+        [],
+        [combo],
+        "P",
+        ["Bar@p-Bar [AJOUT: midi(cola)]", "Grill@p-Grill [AJOUT: midi(burger)]"],
+      ],
+      [
+        "another side",
+        [steak],
+        [line("lasagnes", [cola])],
+        "P",
+        ["Bar@p-Bar [lasagnes(+ cola)]", "Froid@p-Froid [lasagnes(- tarte)]"],
+      ],
+      [
+        "a remark",
+        [combo],
+        [{ ...combo, note: "vite" }],
+        "P",
+        ["Bar@p-Bar [midi(NOTE: vite)]", "Grill@p-Grill [midi(NOTE: vite)]"],
+      ],
+      [
+        "a sauce, without a main printer",
+        [steak],
+        [{ ...steak, options: [...(steak.options ?? []), { name: "poivre", price: 0 }] }],
+        null,
+        ["Froid@p-Froid [lasagnes(+ poivre)]"],
+      ],
+      [
+        "one of two formulas",
+        [line("menu", [cola]), { ...steak, id: "2", menuItemId: "menu", name: "menu" }],
+        [line("menu", [cola])],
+        "P",
+        ["Froid@p-Froid [RETIRE: menu(tarte)]", "Cuisine@P [RETIRE: menu]"],
+      ],
     ])("%s", (_case, had, has, main, wanted) => expect(changed(had, has, main)).toEqual(wanted));
   });
 
@@ -111,7 +309,10 @@ describe("the plan of an order", () => {
     const twice = () => printedCopyKeys(routeKitchenTickets(order, MENU, null, [{ ...BAR, copies: 2 }, GRILL])).flat();
     expect(twice()).toEqual(["Bar|p-Bar|0", "Bar|p-Bar|1", "Grill|p-Grill|0", "Bar|p-Bar|0|2"]);
     expect(twice()).toEqual(twice());
-    const sly = routeKitchenTickets(orderOf(line("cola"), line("burger"), line("tarte")), MENU, null, [BAR, { ...GRILL, name: "Bar|p-Bar", printerPath: "0" }]);
+    const sly = routeKitchenTickets(orderOf(line("cola"), line("burger"), line("tarte")), MENU, null, [
+      BAR,
+      { ...GRILL, name: "Bar|p-Bar", printerPath: "0" },
+    ]);
     const keys = printedCopyKeys(sly).flat();
     expect(new Set(keys).size).toBe(keys.length);
   });
@@ -121,7 +322,8 @@ describe("on the printers", () => {
   let shell: ReturnType<typeof openInShell>;
   const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
   /** How often each dish stands on the tickets of a printer. */
-  const dishes = (path: string, ...names: string[]) => names.map((name) => shell.tickets(path).filter((ticket) => new RegExp(`1x {2}${name}`).test(ticket)).length);
+  const dishes = (path: string, ...names: string[]) =>
+    names.map((name) => shell.tickets(path).filter((ticket) => new RegExp(`1x {2}${name}`).test(ticket)).length);
 
   beforeEach(() => {
     notifStore.setState({ notifs: [] });
@@ -139,10 +341,15 @@ describe("on the printers", () => {
   it("prints every copy once, also when an attempt had to be repeated", async () => {
     shell.setState(KITCHEN, "off");
     const printed = createPrintedCopySet();
-    await expect(printKitchenTickets(order, undefined, printed)).rejects.toThrow("1/2 impression(s) cuisine en echec — Cuisine: Imprimante non connectee (cuisine)");
+    await expect(printKitchenTickets(order, undefined, printed)).rejects.toThrow(
+      "1/2 impression(s) cuisine en echec — Cuisine: Imprimante non connectee (cuisine)",
+    );
     shell.setState(KITCHEN, "ok");
     await printKitchenTickets(order, undefined, printed);
-    expect([dishes(COUNTER, "cola", "burger"), dishes(KITCHEN, "cola", "burger")]).toEqual([[2, 0], [0, 1]]);
+    expect([dishes(COUNTER, "cola", "burger"), dishes(KITCHEN, "cola", "burger")]).toEqual([
+      [2, 0],
+      [0, 1],
+    ]);
     expect(toasts()).toEqual([]);
   });
 
@@ -152,25 +359,37 @@ describe("on the printers", () => {
     await printKitchenTickets(order, undefined, printed);
     expect([dishes(COUNTER, "cola"), dishes(KITCHEN, "cola", "burger")]).toEqual([[0], [2, 1]]);
     expect([...printed]).toEqual([`Bar|${COUNTER}|0`, `Bar|${COUNTER}|1`, `Cuisine|${KITCHEN}|0`]);
-    expect(toasts()).toEqual(["Imprimante injoignable pour : Bar. Bon(s) imprime(s) sur l'imprimante cuisine generale."]);
+    expect(toasts()).toEqual([
+      "Imprimante injoignable pour : Bar. Bon(s) imprime(s) sur l'imprimante cuisine generale.",
+    ]);
   });
 
   it.each([
     ["a zone's printer", COUNTER, "ok"],
     ["the printer that stands in", KITCHEN, "off"],
-  ] as const)("never repeats a ticket that may have come out on %s, and has somebody look", async (_case, failing, counter) => {
-    shell.setState(COUNTER, counter);
-    shell.setState(failing, "maybe-sent");
-    await autoPrintKitchenTicket(orderOf(line("cola")), "Table 4");
-    shell.setState(failing, "ok");
-    expect(shell.tickets(failing)).toHaveLength(2);
-    expect(shell.tickets(failing === COUNTER ? KITCHEN : COUNTER)).toEqual([]);
-    expect(toasts()).toEqual([expect.stringMatching(/^Imprimante sans confirmation pour : Bar\. Vérifie que le bon de la commande 0012 est sorti/)]);
-  });
+  ] as const)(
+    "never repeats a ticket that may have come out on %s, and has somebody look",
+    async (_case, failing, counter) => {
+      shell.setState(COUNTER, counter);
+      shell.setState(failing, "maybe-sent");
+      await autoPrintKitchenTicket(orderOf(line("cola")), "Table 4");
+      shell.setState(failing, "ok");
+      expect(shell.tickets(failing)).toHaveLength(2);
+      expect(shell.tickets(failing === COUNTER ? KITCHEN : COUNTER)).toEqual([]);
+      expect(toasts()).toEqual([
+        expect.stringMatching(
+          /^Imprimante sans confirmation pour : Bar\. Vérifie que le bon de la commande 0012 est sorti/,
+        ),
+      ]);
+    },
+  );
 
   it("prints the second ticket of a zone that also gets what nobody takes", async () => {
     deviceSettingsStore.getState().setPrinters(null, null);
-    deviceSettingsStore.getState().setKitchenPrinterRoutes([{ ...BAR, printerPath: COUNTER }, { ...GRILL, printerPath: KITCHEN }]);
+    deviceSettingsStore.getState().setKitchenPrinterRoutes([
+      { ...BAR, printerPath: COUNTER },
+      { ...GRILL, printerPath: KITCHEN },
+    ]);
     await printKitchenTickets(orderOf(line("cola"), line("tarte"), line("burger")));
     expect([dishes(COUNTER, "cola", "tarte", "burger"), dishes(KITCHEN, "burger")]).toEqual([[1, 1, 0], [1]]);
   });
@@ -198,7 +417,13 @@ describe("on the printers", () => {
 
   it("sends changes to the cook who has the dish, under the table's name", async () => {
     const change = (productId: string, name: string) => ({ productId, categoryId: null, name, quantity: 1 });
-    await printKitchenTickets(buildWaiterKitchenOrder("1", order.createdAt, { label: "T4", kind: "MODIFICATION", lines: [change("burger", "AJOUT: burger"), change("cola", "RETIRE: cola")] }));
+    await printKitchenTickets(
+      buildWaiterKitchenOrder("1", order.createdAt, {
+        label: "T4",
+        kind: "MODIFICATION",
+        lines: [change("burger", "AJOUT: burger"), change("cola", "RETIRE: cola")],
+      }),
+    );
     const [bar] = shell.tickets(COUNTER);
     const [kitchen] = shell.tickets(KITCHEN);
     expect(bar).toMatch(/\*\*\* ANNULATION \*\*\*[\s\S]*TABLE T4[\s\S]*1x {2}RETIRE:\s+cola/);
@@ -209,7 +434,10 @@ describe("on the printers", () => {
 
   it("says which dish has to wait, on tickets without notes too", async () => {
     const { setKitchenReceiptCustomization, kitchenReceiptCustomization } = deviceSettingsStore.getState();
-    const waiting = orderOf({ ...line("burger"), wanted: "Dans 20 min", note: "sans sel" }, { ...line("tarte"), isHeld: true });
+    const waiting = orderOf(
+      { ...line("burger"), wanted: "Dans 20 min", note: "sans sel" },
+      { ...line("tarte"), isHeld: true },
+    );
     await printKitchenTickets(waiting);
     setKitchenReceiptCustomization({ ...kitchenReceiptCustomization, showItemNotes: false });
     await printKitchenTickets(waiting);
@@ -221,19 +449,34 @@ describe("on the printers", () => {
   });
 
   it("names the table on the labels of what has no number", async () => {
-    deviceSettingsStore.getState().setKitchenPrinterRoutes([{ ...BAR, printerPath: `tspl:${COUNTER}`, labelPerItem: true }]);
+    deviceSettingsStore
+      .getState()
+      .setKitchenPrinterRoutes([{ ...BAR, printerPath: `tspl:${COUNTER}`, labelPerItem: true }]);
     const ticket = { label: "Terrasse 4", lines: [{ productId: "cola", categoryId: null, name: "cola", quantity: 1 }] };
     await printKitchenTickets(buildWaiterKitchenOrder("1", order.createdAt, { ...ticket, kind: "COMMANDE" }));
     await printKitchenTickets(buildWaiterKitchenOrder("2", order.createdAt, { ...ticket, kind: "ANNULATION" }));
-    expect(shell.tickets(COUNTER).map((label) => label.replaceAll(/\s+/g, " "))).toEqual([expect.stringMatching(/TABLE Terrasse 4 .*1x cola/), expect.stringMatching(/^ANNULATION TABLE Terrasse 4 .*1x cola/)]);
+    expect(shell.tickets(COUNTER).map((label) => label.replaceAll(/\s+/g, " "))).toEqual([
+      expect.stringMatching(/TABLE Terrasse 4 .*1x cola/),
+      expect.stringMatching(/^ANNULATION TABLE Terrasse 4 .*1x cola/),
+    ]);
     expect(shell.tickets(COUNTER).join()).not.toContain("N°");
   });
 
   it("has one label per item printed where the zone wants it", async () => {
     const payloads: PrintPayload[] = [];
-    globalThis.varnoShell = { printer: { ...(shell.shell.printer as NonNullable<DesktopShell["printer"]>), print: async (payload) => ({ success: payloads.push(payload as PrintPayload) > 0 }) } };
-    deviceSettingsStore.getState().setKitchenPrinterRoutes([{ ...BAR, printerPath: "tspl:tcp://10.0.0.6", labelPerItem: true }]);
+    globalThis.varnoShell = {
+      printer: {
+        ...(shell.shell.printer as NonNullable<DesktopShell["printer"]>),
+        print: async (payload) => ({ success: payloads.push(payload as PrintPayload) > 0 }),
+      },
+    };
+    deviceSettingsStore
+      .getState()
+      .setKitchenPrinterRoutes([{ ...BAR, printerPath: "tspl:tcp://10.0.0.6", labelPerItem: true }]);
     await printKitchenTickets(order);
-    expect(payloads.map(({ printerPath, labelPerItem }) => [printerPath, labelPerItem])).toEqual([["tspl:tcp://10.0.0.6", true], [KITCHEN, undefined]]);
+    expect(payloads.map(({ printerPath, labelPerItem }) => [printerPath, labelPerItem])).toEqual([
+      ["tspl:tcp://10.0.0.6", true],
+      [KITCHEN, undefined],
+    ]);
   });
 });

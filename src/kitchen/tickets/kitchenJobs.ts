@@ -18,12 +18,22 @@ import { isPrintMaybeSent, printErrorText, requireSuccess } from "@/printing/ser
 const toast = (message: string, type: "info" | "error") => notifStore.getState().addNotif(message, type);
 
 /** Prints the whole order as one ticket on one printer. */
-export async function printKitchenTicket(order: KitchenOrder, path: string | null | undefined, paper?: Partial<HandedCopy>): Promise<void> {
+export async function printKitchenTicket(
+  order: KitchenOrder,
+  path: string | null | undefined,
+  paper?: Partial<HandedCopy>,
+): Promise<void> {
   if (!supportsDirectPrinting()) throw new Error(tr("Impression cuisine indisponible sur cette plateforme"));
   const printerPath = requirePrinterPath(path, "cuisine");
   const { receiptCustomization, kitchenReceiptCustomization, kitchenPrinterRoutes } = getPrinterSettings();
   const labelPerItem = labelPerItemForPrinter(kitchenPrinterRoutes, printerPath);
-  requireSuccess(await sendPrintPayload(buildKitchenPayload(order, { receiptCustomization, kitchenReceiptCustomization, labelPerItem, printerPath }), paper), "Erreur impression bon cuisine");
+  requireSuccess(
+    await sendPrintPayload(
+      buildKitchenPayload(order, { receiptCustomization, kitchenReceiptCustomization, labelPerItem, printerPath }),
+      paper,
+    ),
+    "Erreur impression bon cuisine",
+  );
 }
 
 /** "printed" on its own printer or on the fallback; "unconfirmed" when it may have come out. */
@@ -31,7 +41,12 @@ type CopyOutcome = "printed" | "fallback" | "unconfirmed";
 
 type Note = (paper: HandedCopy) => void;
 
-async function printCopyOn(order: KitchenOrder, printerPath: string, note: Note, known?: LeftCopy): Promise<"printed" | "unconfirmed"> {
+async function printCopyOn(
+  order: KitchenOrder,
+  printerPath: string,
+  note: Note,
+  known?: LeftCopy,
+): Promise<"printed" | "unconfirmed"> {
   const { number, handedOverAt } = known ?? { number: uuid(), handedOverAt: Date.now() };
   note({ printerPath, number, handedOverAt });
   try {
@@ -43,7 +58,10 @@ async function printCopyOn(order: KitchenOrder, printerPath: string, note: Note,
   }
 }
 
-async function printCopy({ order, printerPath, fallbackPrinterPath }: KitchenTicketJob, note: Note): Promise<CopyOutcome> {
+async function printCopy(
+  { order, printerPath, fallbackPrinterPath }: KitchenTicketJob,
+  note: Note,
+): Promise<CopyOutcome> {
   try {
     return await printCopyOn(order, printerPath, note);
   } catch (error) {
@@ -68,7 +86,13 @@ const names = (routes: ReadonlySet<string>) => [...routes].join(", ");
  * Prints every ticket of an order that the set does not hold yet, and adds each copy that is out to it. A copy that
  * may be out counts as printed, and somebody is asked to look. Fails once everything was tried, when copies are missing.
  */
-export async function printKitchenTickets(order: KitchenOrder, path?: string | null, printed: Set<string> = createPrintedCopySet(), onSend?: (copy: string, paper: HandedCopy) => void, left?: LeftCopy): Promise<void> {
+export async function printKitchenTickets(
+  order: KitchenOrder,
+  path?: string | null,
+  printed: Set<string> = createPrintedCopySet(),
+  onSend?: (copy: string, paper: HandedCopy) => void,
+  left?: LeftCopy,
+): Promise<void> {
   if (path) return printKitchenTicket(order, path);
   const jobs = planKitchenTickets(order);
   if (jobs.length === 0) throw new Error(tr("Aucune imprimante cuisine configuree pour cette commande"));
@@ -91,14 +115,29 @@ export async function printKitchenTickets(order: KitchenOrder, path?: string | n
       }
     }
   }
-  if (unconfirmed.size > 0) askToCheckTicket(names(unconfirmed), order.kitchenTableName ? tableLabel(order.kitchenTableName) : getDisplayOrderNumber(order), order.id);
+  if (unconfirmed.size > 0)
+    askToCheckTicket(
+      names(unconfirmed),
+      order.kitchenTableName ? tableLabel(order.kitchenTableName) : getDisplayOrderNumber(order),
+      order.id,
+    );
   if (failures.size > 0) {
     // Several copies of a ticket mostly fail for one reason.
     const details = [...new Set([...failures.values()].flat())].join(" | ");
     const isAnyOut = keys.flat().some((key) => printed.has(key));
-    throw new Error(isAnyOut ? `${failures.size}/${jobs.length} impression(s) cuisine en echec — ${details}` : tr("Aucune impression cuisine n'a abouti — {{p0}}", { p0: details }));
+    throw new Error(
+      isAnyOut
+        ? `${failures.size}/${jobs.length} impression(s) cuisine en echec — ${details}`
+        : tr("Aucune impression cuisine n'a abouti — {{p0}}", { p0: details }),
+    );
   }
-  if (onFallback.size > 0) toast(tr("Imprimante injoignable pour : {{p0}}. Bon(s) imprime(s) sur l'imprimante cuisine generale.", { p0: names(onFallback) }), "info");
+  if (onFallback.size > 0)
+    toast(
+      tr("Imprimante injoignable pour : {{p0}}. Bon(s) imprime(s) sur l'imprimante cuisine generale.", {
+        p0: names(onFallback),
+      }),
+      "info",
+    );
 }
 
 /** A ticket with something of everything that the layout can show. */
@@ -134,10 +173,14 @@ function sampleOrder(now: string): KitchenOrder {
     updatedAt: now,
     kitchenNote: showKitchenNote ? tr("Cuisson separee, sauce a part.") : null,
     items: [
-      line("k-test-1", "Burger Classic", 2, [["Cheddar", "Fromage"], ["Sans oignons", "Preparation"]]),
+      line("k-test-1", "Burger Classic", 2, [
+        ["Cheddar", "Fromage"],
+        ["Sans oignons", "Preparation"],
+      ]),
       line("k-test-2", "Frites maison", 1, [["Sauce blanche", "Sauce"]]),
     ],
   };
 }
 
-export const printKitchenTestTicket = (path?: string): Promise<void> => printKitchenTicket(sampleOrder(new Date().toISOString()), path ?? getPrinterSettings().printerKitchen);
+export const printKitchenTestTicket = (path?: string): Promise<void> =>
+  printKitchenTicket(sampleOrder(new Date().toISOString()), path ?? getPrinterSettings().printerKitchen);

@@ -12,7 +12,10 @@ import type { KitchenChangeKind, PrintPayload } from "@/printing/model/printPayl
 /** What a ticket of changes holds: dishes to prepare otherwise, dishes to leave, or both. */
 export function kitchenChangeKinds(lines: ReadonlyArray<{ name: string }>): KitchenChangeKind[] {
   const isRemoved = ({ name }: { name: string }) => name.startsWith(REMOVED_LINE_PREFIX);
-  return [...(lines.every(isRemoved) ? [] : ["MODIFICATION" as const]), ...(lines.some(isRemoved) ? ["ANNULATION" as const] : [])];
+  return [
+    ...(lines.every(isRemoved) ? [] : ["MODIFICATION" as const]),
+    ...(lines.some(isRemoved) ? ["ANNULATION" as const] : []),
+  ];
 }
 
 export interface KitchenPayloadOptions {
@@ -22,7 +25,10 @@ export interface KitchenPayloadOptions {
   printerPath: string;
 }
 
-export function buildKitchenPayload(order: KitchenOrder, { receiptCustomization, kitchenReceiptCustomization, labelPerItem, printerPath }: KitchenPayloadOptions): PrintPayload {
+export function buildKitchenPayload(
+  order: KitchenOrder,
+  { receiptCustomization, kitchenReceiptCustomization, labelPerItem, printerPath }: KitchenPayloadOptions,
+): PrintPayload {
   const { kitchenTableName, kitchenNote, covers, kitchenCancellation, kitchenModification } = order;
   const note = kitchenNote?.trim();
   const wantedOf = (item: OrderItem) => item.wanted ?? (item.isHeld ? tr("Plus tard") : "");
@@ -33,8 +39,16 @@ export function buildKitchenPayload(order: KitchenOrder, { receiptCustomization,
     orderNumber: order.displayOrderNumber || order.orderNumber ? getDisplayOrderNumber(order) : "",
     ...(kitchenTableName ? { tableName: kitchenTableName } : {}),
     items: order.items.map((item) => {
-      const lineNote = [wantedOf(item), showItemNotes || !isSomeWanted ? item.note?.trim() : ""].filter(Boolean).join(" · ");
-      return { name: item.name, quantity: item.quantity, price: 0, options: printedOptions(item.options), ...(lineNote ? { note: lineNote } : {}) };
+      const lineNote = [wantedOf(item), showItemNotes || !isSomeWanted ? item.note?.trim() : ""]
+        .filter(Boolean)
+        .join(" · ");
+      return {
+        name: item.name,
+        quantity: item.quantity,
+        price: 0,
+        options: printedOptions(item.options),
+        ...(lineNote ? { note: lineNote } : {}),
+      };
     }),
     total: 0,
     date: order.createdAt,
@@ -43,12 +57,16 @@ export function buildKitchenPayload(order: KitchenOrder, { receiptCustomization,
     serviceLabel: serviceModeBadge(order.serviceMode, order.paymentMethod).label,
     receiptCustomization,
     // A ticket without notes still says which dish has to wait: it would be cooked at once.
-    kitchenReceiptCustomization: isSomeWanted ? { ...kitchenReceiptCustomization, showItemNotes: true } : kitchenReceiptCustomization,
+    kitchenReceiptCustomization: isSomeWanted
+      ? { ...kitchenReceiptCustomization, showItemNotes: true }
+      : kitchenReceiptCustomization,
     ...(note ? { kitchenNote: note } : {}),
     ...(labelPerItem ? { labelPerItem } : {}),
     ...(covers ? { covers } : {}),
     ...(kitchenCancellation ? { isKitchenCancellation: true, cancelReason: kitchenCancellation.reason } : {}),
-    ...(kitchenModification ? { isKitchenModification: true, kitchenChangeKinds: kitchenChangeKinds(order.items) } : {}),
+    ...(kitchenModification
+      ? { isKitchenModification: true, kitchenChangeKinds: kitchenChangeKinds(order.items) }
+      : {}),
     printerPath,
   };
 }

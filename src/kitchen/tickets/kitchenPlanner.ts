@@ -27,12 +27,15 @@ export const createPrintedCopySet = (): Set<string> => new Set();
  * numbered, or its ticket would count as printed with the first. The same plan gives the same keys at each attempt.
  */
 export function printedCopyKeys(jobs: readonly KitchenTicketJob[]): string[][] {
-  const plain = jobs.map(({ routeName, printerPath, copies }) => Array.from({ length: copies }, (_, copy) => `${routeName}|${printerPath}|${copy}`));
+  const plain = jobs.map(({ routeName, printerPath, copies }) =>
+    Array.from({ length: copies }, (_, copy) => `${routeName}|${printerPath}|${copy}`),
+  );
   const reserved = new Set(plain.flat());
   const taken = new Set<string>();
   const free = (key: string) => {
     let unique = key;
-    for (let number = 2; taken.has(unique) || (unique !== key && reserved.has(unique)); number += 1) unique = `${key}|${number}`;
+    for (let number = 2; taken.has(unique) || (unique !== key && reserved.has(unique)); number += 1)
+      unique = `${key}|${number}`;
     taken.add(unique);
     return unique;
   };
@@ -65,23 +68,30 @@ export function buildKitchenMenuIndex(tree: readonly MenuCategory[]): KitchenMen
 
 type RoutedLine = Pick<OrderItem, "menuItemId" | "categoryId">;
 
-function itemCategoryChain({ menuItemId, categoryId }: RoutedLine, { categories, products }: KitchenMenuIndex): readonly string[] {
+function itemCategoryChain(
+  { menuItemId, categoryId }: RoutedLine,
+  { categories, products }: KitchenMenuIndex,
+): readonly string[] {
   return (categoryId && categories.get(categoryId)) || products.get(menuItemId) || (categoryId ? [categoryId] : []);
 }
 
-const routeTakesItem = (route: KitchenPrinterRoute, line: RoutedLine, index: KitchenMenuIndex) => zoneCoversProduct(route, line.menuItemId, itemCategoryChain(line, index));
+const routeTakesItem = (route: KitchenPrinterRoute, line: RoutedLine, index: KitchenMenuIndex) =>
+  zoneCoversProduct(route, line.menuItemId, itemCategoryChain(line, index));
 
 function activeRoutes(routes: readonly KitchenPrinterRoute[], { serviceMode }: KitchenOrder): KitchenPrinterRoute[] {
-  const isForMode = ({ serviceModes }: KitchenPrinterRoute) => !serviceModes?.length || !serviceMode || serviceModes.includes(serviceMode);
+  const isForMode = ({ serviceModes }: KitchenPrinterRoute) =>
+    !serviceModes?.length || !serviceMode || serviceModes.includes(serviceMode);
   return routes.filter((route) => route.enabled && route.printerPath && isForMode(route));
 }
 
 type Choice = OrderItemOption["productId"];
 
 /** A change names only what is new, and goes to whoever has the dish. */
-const namedChoices = ({ choices, options }: OrderItem): Choice[] => choices ?? (options ?? []).filter(({ isForAll }) => !isForAll).map(({ productId }) => productId);
+const namedChoices = ({ choices, options }: OrderItem): Choice[] =>
+  choices ?? (options ?? []).filter(({ isForAll }) => !isForAll).map(({ productId }) => productId);
 
-const isChangeOfChoices = ({ choices, name }: OrderItem) => choices !== undefined && !name.startsWith(ADDED_LINE_PREFIX) && !name.startsWith(REMOVED_LINE_PREFIX);
+const isChangeOfChoices = ({ choices, name }: OrderItem) =>
+  choices !== undefined && !name.startsWith(ADDED_LINE_PREFIX) && !name.startsWith(REMOVED_LINE_PREFIX);
 
 const MAIN_NAME = "Cuisine";
 
@@ -99,22 +109,28 @@ export function routeKitchenTickets(
 
   const index = buildKitchenMenuIndex(menu);
   // A plain server's ticket of a waiter does not call a combo one.
-  const comboOf = ({ comboMenuId, menuItemId }: OrderItem) => combos.find(({ id }) => id === (comboMenuId || menuItemId));
+  const comboOf = ({ comboMenuId, menuItemId }: OrderItem) =>
+    combos.find(({ id }) => id === (comboMenuId || menuItemId));
   /** One that is taken back may come without its choices: all who may have it hear of it. */
   const choicesOf = (line: OrderItem): Choice[] => {
     const named = namedChoices(line);
-    return named.length > 0 ? named : (comboOf(line)?.steps ?? []).flatMap(({ products }) => products.map(({ productId }) => productId));
+    return named.length > 0
+      ? named
+      : (comboOf(line)?.steps ?? []).flatMap(({ products }) => products.map(({ productId }) => productId));
   };
   const takes = (route: KitchenPrinterRoute, line: RoutedLine) => routeTakesItem(route, line, index);
-  const takesChoice = (route: KitchenPrinterRoute, productId: Choice) => Boolean(productId) && takes(route, { menuItemId: productId ?? "" });
+  const takesChoice = (route: KitchenPrinterRoute, productId: Choice) =>
+    Boolean(productId) && takes(route, { menuItemId: productId ?? "" });
   const isFree = (productId: Choice) => !routes.some((route) => takesChoice(route, productId));
   const isTaken = (line: OrderItem) => routes.some((route) => takes(route, line));
   const isSplit = (line: OrderItem) => splitFormulas || (!mainPrinter && !isTaken(line));
-  const isMadeBy = (route: KitchenPrinterRoute, line: OrderItem) => takes(route, line) || (isSplit(line) && choicesOf(line).some((choice) => takesChoice(route, choice)));
+  const isMadeBy = (route: KitchenPrinterRoute, line: OrderItem) =>
+    takes(route, line) || (isSplit(line) && choicesOf(line).some((choice) => takesChoice(route, choice)));
   /** A dish is cooked whatever goes with it. A combo is nothing but its choices. */
   const isCombo = (line: OrderItem) => Boolean(line.comboMenuId || comboOf(line));
   const hasPartForMain = (line: OrderItem) => !isTaken(line) && (!isCombo(line) || choicesOf(line).some(isFree));
-  const isMadeByMain = (line: OrderItem) => !routes.some((route) => isMadeBy(route, line)) || (Boolean(mainPrinter) && hasPartForMain(line));
+  const isMadeByMain = (line: OrderItem) =>
+    !routes.some((route) => isMadeBy(route, line)) || (Boolean(mainPrinter) && hasPartForMain(line));
 
   /** What a cook reads of a line. A remark helps each of them; a dish that two of them read would be made twice. */
   const partOf = (line: OrderItem, isRead: (option: OrderItemOption) => boolean): OrderItem[] => {
@@ -127,8 +143,11 @@ export function routeKitchenTickets(
     /** The zone that also gets what belongs to no zone: sauces, cooking, remarks. */
     const owner = routes.find((other) => choicesOf(line).some((choice) => takesChoice(other, choice)));
     const cook = routes.find((other) => takes(other, line)) ?? owner;
-    const getsFree = ({ productId }: OrderItemOption) => !isMadeByMain(line) && (productId ? cook === route : owner === route || takes(route, line));
-    return partOf(line, (option) => (isFree(option.productId) ? getsFree(option) : takesChoice(route, option.productId)));
+    const getsFree = ({ productId }: OrderItemOption) =>
+      !isMadeByMain(line) && (productId ? cook === route : owner === route || takes(route, line));
+    return partOf(line, (option) =>
+      isFree(option.productId) ? getsFree(option) : takesChoice(route, option.productId),
+    );
   };
 
   const jobs = routes.flatMap((route): KitchenTicketJob[] => {
@@ -146,7 +165,9 @@ export function routeKitchenTickets(
   });
   const items = order.items.filter(isMadeByMain).flatMap((line) => partOf(line, ({ productId }) => isFree(productId)));
   if (items.length === 0) return jobs;
-  const rest = mainPrinter ? { routeName: MAIN_NAME, printerPath: mainPrinter } : { routeName: firstRoute.name, printerPath: firstRoute.printerPath };
+  const rest = mainPrinter
+    ? { routeName: MAIN_NAME, printerPath: mainPrinter }
+    : { routeName: firstRoute.name, printerPath: firstRoute.printerPath };
   return [...jobs, { ...rest, order: { ...order, items }, copies: 1 }];
 }
 
@@ -156,5 +177,8 @@ export const readMenuCacheTree = (): MenuCategory[] => readMenuCache() ?? [];
 /** Which tickets this till prints for an order. Empty when no kitchen printer takes any of it. */
 export function planKitchenTickets(order: KitchenOrder): KitchenTicketJob[] {
   const { printerKitchen, kitchenPrinterRoutes, splitFormulaPrinting } = getPrinterSettings();
-  return routeKitchenTickets(order, readMenuCacheTree(), printerKitchen, kitchenPrinterRoutes, { splitFormulas: splitFormulaPrinting, combos: readCombosCache() ?? [] });
+  return routeKitchenTickets(order, readMenuCacheTree(), printerKitchen, kitchenPrinterRoutes, {
+    splitFormulas: splitFormulaPrinting,
+    combos: readCombosCache() ?? [],
+  });
 }

@@ -29,7 +29,12 @@ function AutoPreparation() {
         <span className="block font-semibold">{tr("Auto prépa")}</span>
         <span className="block text-muted">{isOn ? tr("Actif") : tr("Manuel")}</span>
       </p>
-      <ToggleSwitch checked={isOn} disabled={isSaving} onChange={(enabled) => void change(enabled)} label={tr("Auto préparation")} />
+      <ToggleSwitch
+        checked={isOn}
+        disabled={isSaving}
+        onChange={(enabled) => void change(enabled)}
+        label={tr("Auto préparation")}
+      />
     </div>
   );
 }
@@ -38,7 +43,8 @@ function Today() {
   const { orders, revenue } = useTodayStats("dashboard:todayStats");
   return (
     <p className="text-sm text-muted tabular-nums max-sm:order-last max-sm:w-full">
-      {tr("Aujourd'hui :")} <strong className="text-main">{trPlural(orders, "{{n}} commande", "{{n}} commandes")}</strong>
+      {tr("Aujourd'hui :")}{" "}
+      <strong className="text-main">{trPlural(orders, "{{n}} commande", "{{n}} commandes")}</strong>
       {" · "}
       <strong className="text-main">
         {revenue.toFixed(2)} {currencySymbol()}
@@ -54,7 +60,10 @@ const TodayForThoseWhoMay = () => usePermissions().can("view_history") && <Today
 export const BoardHeader = () => (
   <header className="flex shrink-0 flex-wrap items-center gap-x-6 gap-y-1 border-b border-border bg-surface px-4 py-1.5 md:px-6">
     <nav aria-label={tr("Ventes")} className="flex min-w-0 items-center gap-2 text-sm text-muted">
-      <Link to="/sales" className="focus-halo hidden h-11 items-center sm:inline-flex rounded-sm font-semibold can-hover:text-main">
+      <Link
+        to="/sales"
+        className="focus-halo hidden h-11 items-center sm:inline-flex rounded-sm font-semibold can-hover:text-main"
+      >
         {tr("Ventes")}
       </Link>
       <span aria-hidden className="max-sm:hidden">

@@ -33,7 +33,12 @@ export function BoardOrderPanel({ order, inFlight, card, keepPanel, onClose }: B
   };
   const isAwaiting = order.status === "AWAITING_PAYMENT";
   const collect = (owed: Order, method: CheckoutMethod, details?: PaymentDetails) =>
-    isAwaiting ? run(() => confirmOrder(owed, method, details)) : run(() => collectUnpaidOrder(owed, method, details), (error) => toast(collectFailureText(error), "error"));
+    isAwaiting
+      ? run(() => confirmOrder(owed, method, details))
+      : run(
+          () => collectUnpaidOrder(owed, method, details),
+          (error) => toast(collectFailureText(error), "error"),
+        );
   const cardRetry = {
     onRetryCard: () => void card.retrySelected(),
     isRetryingCard: card.retryingId === order.id,

@@ -17,7 +17,12 @@ export function ElapsedBadge({ createdAt, status }: Pick<Order, "createdAt" | "s
   const text = formatElapsedMinutes(minutes);
   if (!text) return null;
   return (
-    <span className={cn("inline-flex shrink-0 items-center gap-1 text-xs font-semibold tabular-nums", colourOf(paymentUrgency(status, minutes)))}>
+    <span
+      className={cn(
+        "inline-flex shrink-0 items-center gap-1 text-xs font-semibold tabular-nums",
+        colourOf(paymentUrgency(status, minutes)),
+      )}
+    >
       <Clock aria-hidden size={14} />
       {text}
     </span>

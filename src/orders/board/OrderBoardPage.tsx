@@ -20,7 +20,17 @@ import { dragWords } from "@/ui/page/dragWords";
 import { useLatestActions } from "@/ui/page/useLatestActions";
 import { payAtOf } from "../detail/PaymentPlace";
 import { ordersStore } from "../ordersStore";
-import { applyColumnOrder, COLUMN_KEYS, type ColumnKey, type ColumnOrder, confirmSequentially, NO_ORDER, paidOrderIdsToStart, parseBoardColumnId, reconcileColumnOrder } from "./boardColumns";
+import {
+  applyColumnOrder,
+  COLUMN_KEYS,
+  type ColumnKey,
+  type ColumnOrder,
+  confirmSequentially,
+  NO_ORDER,
+  paidOrderIdsToStart,
+  parseBoardColumnId,
+  reconcileColumnOrder,
+} from "./boardColumns";
 import { BoardHeader } from "./BoardHeader";
 import { BoardOrderPanel } from "./BoardOrderPanel";
 import { dropHintOf } from "./dropHint";
@@ -61,28 +71,52 @@ function useAutoPreparation({ toPrepare }: OrderColumns) {
 function ConfirmAll({ orders, inFlight }: { orders: readonly Order[]; inFlight: Set<string> }) {
   const [isRunning, setRunning] = useState(false);
   const { confirm, dialog } = useConfirm();
-  const takesCounter = useStore(deviceSettingsStore, (state) => isPaymentMethodEnabled("COUNTER", state.paymentMethods));
+  const takesCounter = useStore(deviceSettingsStore, (state) =>
+    isPaymentMethodEnabled("COUNTER", state.paymentMethods),
+  );
   const confirmAll = async () => {
-    const isFree = (order: Order) => !inFlight.has(order.id) && !payAtOf(order) && !isChargedElsewhere(order, getDeviceId(), currentTime());
+    const isFree = (order: Order) =>
+      !inFlight.has(order.id) && !payAtOf(order) && !isChargedElsewhere(order, getDeviceId(), currentTime());
     setRunning(true);
     const chosen = await Promise.all(orders.filter(isFree).map(withDue)).catch(() => undefined);
     setRunning(false);
-    if (!chosen) return toast(tr("Acompte inconnu : la commande pourra être encaissée dès que le serveur aura répondu."), "error");
+    if (!chosen)
+      return toast(tr("Acompte inconnu : la commande pourra être encaissée dès que le serveur aura répondu."), "error");
     const total = formatMoney(chosen.reduce((sum, order) => sum + amountToPay(order), 0));
-    const question = trPlural(chosen.length, "{{n}} commande sera enregistrée comme payée au comptoir : {{p0}}.", "{{n}} commandes seront enregistrées comme payées au comptoir : {{p0}}.", { p0: total });
+    const question = trPlural(
+      chosen.length,
+      "{{n}} commande sera enregistrée comme payée au comptoir : {{p0}}.",
+      "{{n}} commandes seront enregistrées comme payées au comptoir : {{p0}}.",
+      { p0: total },
+    );
     if (chosen.length === 0 || !(await confirm(tr("Tout confirmer"), question, "warning"))) return;
     const ids = chosen.map(({ id }) => id);
     setRunning(true);
     for (const id of ids) inFlight.add(id);
-    const { failedCount } = await confirmSequentially(chosen, (order) => ordersStore.getState().confirmOrder(order, "COUNTER"));
+    const { failedCount } = await confirmSequentially(chosen, (order) =>
+      ordersStore.getState().confirmOrder(order, "COUNTER"),
+    );
     for (const id of ids) inFlight.delete(id);
     setRunning(false);
-    if (failedCount > 0) toast(tr("{{p0}} commande(s) sur {{p1}} n'ont pas pu etre confirmees — verifie la colonne.", { p0: failedCount, p1: ids.length }), "error");
+    if (failedCount > 0)
+      toast(
+        tr("{{p0}} commande(s) sur {{p1}} n'ont pas pu etre confirmees — verifie la colonne.", {
+          p0: failedCount,
+          p1: ids.length,
+        }),
+        "error",
+      );
   };
   if (!takesCounter) return null;
   return (
     <>
-      <POSButton variant="secondary" title={tr("Tout confirmer")} disabled={isRunning} onClick={() => void confirmAll()} className="h-11 px-3 text-sm">
+      <POSButton
+        variant="secondary"
+        title={tr("Tout confirmer")}
+        disabled={isRunning}
+        onClick={() => void confirmAll()}
+        className="h-11 px-3 text-sm"
+      >
         {tr("Tout")}
       </POSButton>
       {dialog}
@@ -95,7 +129,13 @@ function useColumnOrder(columns: OrderColumns) {
   const [kept, setColumnOrder] = useState<ColumnOrder>(NO_ORDER);
   const columnOrder = reconcileColumnOrder(kept, columns);
   if (columnOrder !== kept) setColumnOrder(columnOrder);
-  const shown = useMemo(() => Object.fromEntries(COLUMN_KEYS.map((key) => [key, applyColumnOrder(columns[key], columnOrder[key])])) as unknown as OrderColumns, [columns, columnOrder]);
+  const shown = useMemo(
+    () =>
+      Object.fromEntries(
+        COLUMN_KEYS.map((key) => [key, applyColumnOrder(columns[key], columnOrder[key])]),
+      ) as unknown as OrderColumns,
+    [columns, columnOrder],
+  );
   return { shown, setColumnOrder };
 }
 
@@ -108,7 +148,10 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
   const { selected, select, keepPanel } = useSelectedOrder(orders);
   const close = () => select(undefined);
   const card = useCardRetry(selected, inFlight, close);
-  const { tap, retryQuickly } = useLatestActions({ tap: select, retryQuickly: (order: Order) => void card.retryQuickly(order) });
+  const { tap, retryQuickly } = useLatestActions({
+    tap: select,
+    retryQuickly: (order: Order) => void card.retryQuickly(order),
+  });
 
   const words = dragWords(({ id, data }) => {
     const place = data.current as CardPlace | undefined;
@@ -138,13 +181,17 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
                     retryingId: card.retryingId,
                     integratedCardReady: card.integratedCardReady,
                     integratedCardLabel: card.integratedCardLabel,
-                    action: columns.awaitingPayment.length > 1 && <ConfirmAll orders={columns.awaitingPayment} inFlight={inFlight} />,
+                    action: columns.awaitingPayment.length > 1 && (
+                      <ConfirmAll orders={columns.awaitingPayment} inFlight={inFlight} />
+                    ),
                   }
                 : {})}
             />
           ))}
         </div>
-        <DragOverlay dropAnimation={{ duration: 180, easing: "ease" }}>{draggedOrder && <OrderCard order={draggedOrder} onTap={nothing} />}</DragOverlay>
+        <DragOverlay dropAnimation={{ duration: 180, easing: "ease" }}>
+          {draggedOrder && <OrderCard order={draggedOrder} onTap={nothing} />}
+        </DragOverlay>
       </DndContext>
       {selected && (
         <div className="absolute inset-0 z-10 lg:static lg:z-auto">
@@ -164,7 +211,11 @@ export function OrderBoardPage() {
       <BoardHeader />
       {loadError && orders.length === 0 ? (
         <div className="m-auto p-4">
-          <ErrorRetry message={tr("Impossible de charger les commandes")} isRetrying={isLoading} onRetry={() => void initLoad()} />
+          <ErrorRetry
+            message={tr("Impossible de charger les commandes")}
+            isRetrying={isLoading}
+            onRetry={() => void initLoad()}
+          />
         </div>
       ) : (
         // What is known stays while it is read again: a slow network must not take the cards out of the kitchen's hands.

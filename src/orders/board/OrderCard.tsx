@@ -36,9 +36,15 @@ interface NextStep {
   name?: string;
 }
 
-function nextStep({ order, view, showSendToKitchenAction, showKitchenProgressActions }: OrderCardProps): NextStep | undefined {
+function nextStep({
+  order,
+  view,
+  showSendToKitchenAction,
+  showKitchenProgressActions,
+}: OrderCardProps): NextStep | undefined {
   if (view === "held") return undefined;
-  if (order.status === "PAID" && showSendToKitchenAction) return { status: "PREPARING", label: tr("Lancer"), name: tr("Envoyer en cuisine") };
+  if (order.status === "PAID" && showSendToKitchenAction)
+    return { status: "PREPARING", label: tr("Lancer"), name: tr("Envoyer en cuisine") };
   if (order.status === "PREPARING" && showKitchenProgressActions) return { status: "READY", label: tr("Prêt") };
   if (order.status === "READY" && showKitchenProgressActions) return { status: "COMPLETED", label: tr("Remettre") };
   return undefined;
@@ -51,7 +57,11 @@ function ServiceIcon({ serviceMode, paymentMethod }: Order) {
   return <Icon aria-hidden size={16} className="shrink-0" />;
 }
 
-const EDGES: Partial<Record<OrderStatus, string>> = { AWAITING_PAYMENT: "border-t-warning-solid", PREPARING: "border-t-info", READY: "border-t-success" };
+const EDGES: Partial<Record<OrderStatus, string>> = {
+  AWAITING_PAYMENT: "border-t-warning-solid",
+  PREPARING: "border-t-info",
+  READY: "border-t-success",
+};
 
 function Items({ order, items, isHeldView }: { order: Order; items: readonly OrderItem[]; isHeldView: boolean }) {
   const [sendingId, setSendingId] = useState<string>();
@@ -71,9 +81,16 @@ function Items({ order, items, isHeldView }: { order: Order; items: readonly Ord
           <span className="min-w-0 flex-1 truncate">
             <span className="text-muted">{quantity}×</span> <span className="font-medium uppercase">{name}</span>
           </span>
-          {isHeld && !isHeldView && <span className={cn(ds.badge.base, ds.badge.neutral, "px-2 py-0.5")}>{tr("plus tard")}</span>}
+          {isHeld && !isHeldView && (
+            <span className={cn(ds.badge.base, ds.badge.neutral, "px-2 py-0.5")}>{tr("plus tard")}</span>
+          )}
           {isHeld && (
-            <POSButton variant="secondary" disabled={sendingId === id} onClick={() => void send(id)} className="h-11 px-3 text-sm">
+            <POSButton
+              variant="secondary"
+              disabled={sendingId === id}
+              onClick={() => void send(id)}
+              className="h-11 px-3 text-sm"
+            >
               {sendingId === id ? "..." : tr("Envoyer")}
             </POSButton>
           )}
@@ -88,7 +105,12 @@ function Note({ note }: { note: string }) {
   const [isOpen, setOpen] = useState(false);
   return (
     <>
-      <button type="button" data-no-drag onClick={() => setOpen(true)} className="focus-halo flex min-h-11 w-full items-center gap-2 rounded-md bg-warning-solid/15 px-2.5 text-start text-sm text-warning">
+      <button
+        type="button"
+        data-no-drag
+        onClick={() => setOpen(true)}
+        className="focus-halo flex min-h-11 w-full items-center gap-2 rounded-md bg-warning-solid/15 px-2.5 text-start text-sm text-warning"
+      >
         <StickyNote aria-hidden size={16} className="shrink-0" />
         <span className="truncate">{note}</span>
       </button>
@@ -99,8 +121,16 @@ function Note({ note }: { note: string }) {
 
 /** Who is at another till with a card in hand must not be asked for the money a second time. */
 function UnpaidBadge({ order }: { order: Order }) {
-  const isElsewhere = isChargedElsewhere(order, getDeviceId(), useNow("server", ELAPSED_REDRAW_MS, order.charging !== undefined));
-  return <span className={cn(ds.badge.base, ds.badge.warning, "ms-auto px-2 py-0.5")}>{isElsewhere ? tr("Paiement en cours") : tr("À régler")}</span>;
+  const isElsewhere = isChargedElsewhere(
+    order,
+    getDeviceId(),
+    useNow("server", ELAPSED_REDRAW_MS, order.charging !== undefined),
+  );
+  return (
+    <span className={cn(ds.badge.base, ds.badge.warning, "ms-auto px-2 py-0.5")}>
+      {isElsewhere ? tr("Paiement en cours") : tr("À régler")}
+    </span>
+  );
 }
 
 function Footer({ order, amount, step }: { order: Order; amount: number | undefined; step: NextStep | undefined }) {
@@ -114,14 +144,29 @@ function Footer({ order, amount, step }: { order: Order; amount: number | undefi
   const back = tr("Retour (pas encore pret)");
   return (
     <div className="flex flex-wrap items-center justify-end gap-2">
-      <span className="me-auto font-display text-lg font-bold tabular-nums">{amount === undefined ? "?" : formatBoardAmount(amount)}</span>
+      <span className="me-auto font-display text-lg font-bold tabular-nums">
+        {amount === undefined ? "?" : formatBoardAmount(amount)}
+      </span>
       {step && order.status === "READY" && !order.isFinalized && (
-        <button type="button" title={back} aria-label={back} disabled={isMoving} onClick={() => void move(() => revertStatus(order.id))} className={ds.iconButton}>
+        <button
+          type="button"
+          title={back}
+          aria-label={back}
+          disabled={isMoving}
+          onClick={() => void move(() => revertStatus(order.id))}
+          className={ds.iconButton}
+        >
           <Undo2 aria-hidden size={18} />
         </button>
       )}
       {step && (
-        <POSButton data-meaning={step.status} aria-label={step.name} disabled={isMoving} onClick={() => void move(() => advanceStatus(order.id, step.status))} className="h-11 px-4 text-sm">
+        <POSButton
+          data-meaning={step.status}
+          aria-label={step.name}
+          disabled={isMoving}
+          onClick={() => void move(() => advanceStatus(order.id, step.status))}
+          className="h-11 px-4 text-sm"
+        >
           {isMoving ? "..." : step.label}
         </POSButton>
       )}
@@ -130,7 +175,11 @@ function Footer({ order, amount, step }: { order: Order; amount: number | undefi
 }
 
 /** Its buttons take money: what the cashier asks for is what is booked, with the tip and without a deposit. */
-function AwaitingFooter({ order: shown, step, ...payment }: Omit<ComponentProps<typeof UnfinishedPayment>, "isDueUnknown"> & { step: NextStep | undefined }) {
+function AwaitingFooter({
+  order: shown,
+  step,
+  ...payment
+}: Omit<ComponentProps<typeof UnfinishedPayment>, "isDueUnknown"> & { step: NextStep | undefined }) {
   const { order, isUnknown } = useOwedOrder(shown, undefined);
   return (
     <>
@@ -141,15 +190,27 @@ function AwaitingFooter({ order: shown, step, ...payment }: Omit<ComponentProps<
 }
 
 /** Its edge pulses: what stands in the card stays readable. */
-const CRITICAL = "border-t-error after:pointer-events-none after:absolute after:-inset-px after:rounded-lg after:ring-2 after:ring-error after:content-[''] after:animate-pulse motion-reduce:after:animate-none";
+const CRITICAL =
+  "border-t-error after:pointer-events-none after:absolute after:-inset-px after:rounded-lg after:ring-2 after:ring-error after:content-[''] after:animate-pulse motion-reduce:after:animate-none";
 
 /** One live order on the tracking board, with what can be done next. A tap beside its buttons opens it. */
 export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
-  const { order, onTap, view = "default", onRetryCard, isRetryingCard, integratedCardReady, integratedCardLabel } = props;
+  const {
+    order,
+    onTap,
+    view = "default",
+    onRetryCard,
+    isRetryingCard,
+    integratedCardReady,
+    integratedCardLabel,
+  } = props;
   const isHeldView = view === "held";
   const isAwaiting = order.status === "AWAITING_PAYMENT";
   // Only an unpaid order changes its looks with the time.
-  const { isCritical } = paymentUrgency(order.status, minutesSince(order.createdAt, useNow("server", ELAPSED_REDRAW_MS, isAwaiting)));
+  const { isCritical } = paymentUrgency(
+    order.status,
+    minutesSince(order.createdAt, useNow("server", ELAPSED_REDRAW_MS, isAwaiting)),
+  );
   const number = `#${getDisplayOrderNumber(order)}`;
   // The kitchen was told to leave what a customer got the money back for.
   const wanted = order.items.filter(({ id }) => !order.refundedItemIds?.includes(id));
@@ -157,8 +218,18 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
   // At a table everybody eats first: only who should have paid already is marked.
   const shouldHavePaid = isUnpaidKitchenOrder(order) && !payAtOf(order);
   return (
-    <article className={cn("relative rounded-lg border border-t-4 border-border bg-surface text-main shadow-raised", isCritical ? CRITICAL : (EDGES[order.status] ?? "border-t-light"))}>
-      <button type="button" aria-label={`${tr("Commande")} ${number}`} onClick={() => onTap(order)} className="focus-halo absolute inset-0 rounded-lg" />
+    <article
+      className={cn(
+        "relative rounded-lg border border-t-4 border-border bg-surface text-main shadow-raised",
+        isCritical ? CRITICAL : (EDGES[order.status] ?? "border-t-light"),
+      )}
+    >
+      <button
+        type="button"
+        aria-label={`${tr("Commande")} ${number}`}
+        onClick={() => onTap(order)}
+        className="focus-halo absolute inset-0 rounded-lg"
+      />
       {/* Taps between the buttons fall through to the card's own. */}
       <div className="pointer-events-none relative flex flex-col gap-2.5 p-3 [&_[role=group]]:pointer-events-auto [&_button]:pointer-events-auto">
         <header className="flex items-center gap-2">
@@ -172,13 +243,27 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
         <p className="flex items-center gap-1.5 text-sm text-muted">
           <ServiceIcon {...order} />
           {serviceModeBadge(order.serviceMode, order.paymentMethod).label}
-          {order.customerName && <span className="truncate font-semibold uppercase text-main">{order.customerName}</span>}
+          {order.customerName && (
+            <span className="truncate font-semibold uppercase text-main">{order.customerName}</span>
+          )}
           {(shouldHavePaid || balanceOf(order) > 0) && <UnpaidBadge order={order} />}
         </p>
-        <Items order={order} items={isHeldView ? wanted.filter(({ isHeld }) => isHeld) : wanted} isHeldView={isHeldView} />
+        <Items
+          order={order}
+          items={isHeldView ? wanted.filter(({ isHeld }) => isHeld) : wanted}
+          isHeldView={isHeldView}
+        />
         {order.kitchenNote && <Note note={order.kitchenNote} />}
         {isAwaiting ? (
-          <AwaitingFooter order={order} step={nextStep(props)} isCritical={isCritical} onRetryCard={onRetryCard} isRetryingCard={isRetryingCard} integratedCardReady={integratedCardReady} integratedCardLabel={integratedCardLabel} />
+          <AwaitingFooter
+            order={order}
+            step={nextStep(props)}
+            isCritical={isCritical}
+            onRetryCard={onRetryCard}
+            isRetryingCard={isRetryingCard}
+            integratedCardReady={integratedCardReady}
+            integratedCardLabel={integratedCardLabel}
+          />
         ) : (
           <Footer order={order} amount={order.totalAmount} step={nextStep(props)} />
         )}

@@ -18,7 +18,10 @@ export const SortableOrderCard = memo(function SortableOrderCard({ column, ...ca
   const id = `${column}:${card.order.id}`;
   const { setNodeRef: setDraggable, listeners, isDragging } = useDraggable({ id, data });
   const { setNodeRef: setDroppable } = useDroppable({ id, data });
-  const heard = Object.entries(listeners ?? {}).map(([name, listen]) => [name, (event: SyntheticEvent) => !isFixed(event) && (listen as (event: SyntheticEvent) => void)(event)]);
+  const heard = Object.entries(listeners ?? {}).map(([name, listen]) => [
+    name,
+    (event: SyntheticEvent) => !isFixed(event) && (listen as (event: SyntheticEvent) => void)(event),
+  ]);
   return (
     <div
       ref={(element) => {

@@ -20,7 +20,15 @@ export interface QuickCard {
 const METHODS = ["CARD", "CASH"] as const;
 
 /** The ways out for an order whose payment did not go through. The store says what came of them. */
-export function UnfinishedPayment({ order, isCritical, isDueUnknown, onRetryCard, isRetryingCard = false, integratedCardReady = false, integratedCardLabel = tr("TPE indisponible") }: QuickCard & { order: Order; isCritical: boolean; isDueUnknown: boolean }) {
+export function UnfinishedPayment({
+  order,
+  isCritical,
+  isDueUnknown,
+  onRetryCard,
+  isRetryingCard = false,
+  integratedCardReady = false,
+  integratedCardLabel = tr("TPE indisponible"),
+}: QuickCard & { order: Order; isCritical: boolean; isDueUnknown: boolean }) {
   const [running, setRunning] = useState<"confirm" | "reject">();
   const offered = useOfferedMethods(METHODS);
   const isBusy = running !== undefined || isRetryingCard;
@@ -31,14 +39,28 @@ export function UnfinishedPayment({ order, isCritical, isDueUnknown, onRetryCard
   };
   const { can } = usePermissions();
   // Its end comes as an event; a till that died in the middle lets the order go by itself.
-  const isElsewhere = isChargedElsewhere(order, getDeviceId(), useNow("server", ELAPSED_REDRAW_MS, order.charging !== undefined));
+  const isElsewhere = isChargedElsewhere(
+    order,
+    getDeviceId(),
+    useNow("server", ELAPSED_REDRAW_MS, order.charging !== undefined),
+  );
   const { confirmOrder, rejectOrder } = ordersStore.getState();
   const small = "h-11 min-w-0 px-2 text-sm";
   if (isElsewhere) return <p className="text-sm font-semibold text-warning">{tr("Paiement en cours")}</p>;
   return (
     // A finger that slips off a button must not carry the card away.
-    <div role="group" aria-label={tr("Paiement à finaliser")} data-no-drag className={cn("rounded-md border p-2.5", isCritical ? "border-error/30 bg-error/10" : "border-warning/30 bg-warning/10")}>
-      <p className={cn("text-sm font-semibold", isCritical ? "text-error" : "text-warning")}>{tr("Paiement à finaliser")}</p>
+    <div
+      role="group"
+      aria-label={tr("Paiement à finaliser")}
+      data-no-drag
+      className={cn(
+        "rounded-md border p-2.5",
+        isCritical ? "border-error/30 bg-error/10" : "border-warning/30 bg-warning/10",
+      )}
+    >
+      <p className={cn("text-sm font-semibold", isCritical ? "text-error" : "text-warning")}>
+        {tr("Paiement à finaliser")}
+      </p>
       <p className="text-xs text-muted">{tr("Réessayer carte ou changer de moyen.")}</p>
       <div className="mt-2 grid auto-cols-fr grid-flow-col gap-1.5">
         {offered.includes("CARD") && (
@@ -53,12 +75,22 @@ export function UnfinishedPayment({ order, isCritical, isDueUnknown, onRetryCard
           </POSButton>
         )}
         {offered.includes("CASH") && (
-          <POSButton variant="secondary" disabled={isBusy || isDueUnknown} onClick={() => void run("confirm", () => confirmOrder(order, "CASH"))} className={small}>
+          <POSButton
+            variant="secondary"
+            disabled={isBusy || isDueUnknown}
+            onClick={() => void run("confirm", () => confirmOrder(order, "CASH"))}
+            className={small}
+          >
             {tr("Espèces")}
           </POSButton>
         )}
         {can("cancel_order") && (
-          <POSButton variant="secondary" disabled={isBusy} onClick={() => void run("reject", () => rejectOrder(order.id))} className={cn(small, "text-error")}>
+          <POSButton
+            variant="secondary"
+            disabled={isBusy}
+            onClick={() => void run("reject", () => rejectOrder(order.id))}
+            className={cn(small, "text-error")}
+          >
             {running === "reject" ? "..." : tr("Annuler")}
           </POSButton>
         )}

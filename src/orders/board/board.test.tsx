@@ -14,7 +14,14 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { ordersStore } from "../ordersStore";
-import { boardDropAction, COLUMN_KEYS, confirmSequentially, NO_ORDER, placedBefore, reconcileColumnOrder } from "./boardColumns";
+import {
+  boardDropAction,
+  COLUMN_KEYS,
+  confirmSequentially,
+  NO_ORDER,
+  placedBefore,
+  reconcileColumnOrder,
+} from "./boardColumns";
 import { OrderBoardPage } from "./OrderBoardPage";
 
 let backEnd: BackEnd;
@@ -32,7 +39,10 @@ const open = async () => {
 const card = (order: Pick<Order, "displayOrderNumber">) => ({ name: `Commande #${order.displayOrderNumber}` });
 const sell = async (held = false) => {
   const [line] = saleOf(COMPTOIR.id, "Tarte").items;
-  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: [line, { ...line, menuItemId: "custom-2", name: "Café", isHeld: held }] as never });
+  const { order } = await createOrder({
+    restaurantId: COMPTOIR.id,
+    items: [line, { ...line, menuItemId: "custom-2", name: "Café", isHeld: held }] as never,
+  });
   await startCounterPayment(order.id);
   return (await confirmCounterPayment(order.id, "CASH")).order;
 };
@@ -53,7 +63,10 @@ afterAll(() => backEnd.dispose());
 
 it("leaves cards where the staff has put them", () => {
   const order = (id: string, status: Order["status"]) => ({ id, status, items: [{ isHeld: false }] }) as Order;
-  const first = reconcileColumnOrder(NO_ORDER, classifyOrders([order("c", "PAID"), order("b", "PAID"), order("a", "READY")]));
+  const first = reconcileColumnOrder(
+    NO_ORDER,
+    classifyOrders([order("c", "PAID"), order("b", "PAID"), order("a", "READY")]),
+  );
   expect([first.toPrepare, first.ready]).toEqual([["c", "b"], ["a"]]);
   const moved = { ...first, toPrepare: placedBefore(first.toPrepare, "b", "c") };
   const later = classifyOrders([order("d", "PAID"), order("c", "PAID"), order("b", "PAID")]);
@@ -63,7 +76,9 @@ it("leaves cards where the staff has put them", () => {
 });
 
 it("lets an order be dragged one step on, or back from the counter", () => {
-  const allowed = (["PAID", "PREPARING", "READY", "AWAITING_PAYMENT"] as const).flatMap((status) => COLUMN_KEYS.filter((key) => boardDropAction(status, key)).map((key) => `${status} ${key}`));
+  const allowed = (["PAID", "PREPARING", "READY", "AWAITING_PAYMENT"] as const).flatMap((status) =>
+    COLUMN_KEYS.filter((key) => boardDropAction(status, key)).map((key) => `${status} ${key}`),
+  );
   expect(allowed).toEqual(["PAID preparing", "PREPARING ready", "READY preparing"]);
 });
 
@@ -122,7 +137,11 @@ it("starts what is paid by itself, once, where the restaurant wants that", async
 });
 
 it("confirms all that await their payment, and rejects one in its panel", async () => {
-  const [first, second, third] = await Promise.all(["a", "b", "c"].map(async (name) => (await startCounterPayment((await createOrder(saleOf(COMPTOIR.id, name))).order.id)).order));
+  const [first, second, third] = await Promise.all(
+    ["a", "b", "c"].map(
+      async (name) => (await startCounterPayment((await createOrder(saleOf(COMPTOIR.id, name))).order.id)).order,
+    ),
+  );
   if (!first || !second || !third) throw new Error("No orders");
   await open();
   await waitFor(() => column("Attente paiement").getByRole("button", card(first)));
@@ -137,7 +156,12 @@ it("confirms all that await their payment, and rejects one in its panel", async 
   const question = within(await screen.findByRole("alertdialog"));
   question.getByText(/^2 commandes seront enregistrées/);
   press(question.getByRole("button", { name: "Confirmer" }));
-  await waitFor(() => expect([second, third].map(({ id }) => orderOf(id))).toMatchObject([{ paymentMethod: "COUNTER" }, { paymentMethod: "COUNTER" }]));
+  await waitFor(() =>
+    expect([second, third].map(({ id }) => orderOf(id))).toMatchObject([
+      { paymentMethod: "COUNTER" },
+      { paymentMethod: "COUNTER" },
+    ]),
+  );
   await waitFor(() => expect(screen.queryByRole("region", { name: "Attente paiement" })).toBeNull());
 });
 
@@ -159,7 +183,12 @@ it("leaves the order with whoever changes it when a colleague hands it over, and
   press(column("À préparer").getByRole("button", card(order)));
   press(await screen.findByRole("button", { name: "Modifier la commande" }));
   await screen.findByRole("dialog", { name: "Modifier la commande" });
-  const handOver = () => act(() => ordersStore.getState().onOrderUpdated({ ...order, status: "COMPLETED", updatedAt: new Date(Date.now() + 60_000).toISOString() }));
+  const handOver = () =>
+    act(() =>
+      ordersStore
+        .getState()
+        .onOrderUpdated({ ...order, status: "COMPLETED", updatedAt: new Date(Date.now() + 60_000).toISOString() }),
+    );
   handOver();
   await waitFor(() => expect(column("À préparer").queryByRole("button", card(order))).toBeNull());
   const editor = within(screen.getByRole("dialog", { name: "Modifier la commande" }));
@@ -198,7 +227,11 @@ it("says why the payment of an order cannot be opened, once, and keeps its panel
   // A till whose event does not come has it at the terminal.
   orders.patch(COMPTOIR.id, order.id, { charging: { deviceId: "another", since: new Date().toISOString() } });
   press(pay);
-  await waitFor(() => expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(["Un paiement par carte est en cours pour cette commande sur une autre caisse."]));
+  await waitFor(() =>
+    expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
+      "Un paiement par carte est en cours pour cette commande sur une autre caisse.",
+    ]),
+  );
   screen.getByRole("complementary", { name: "Details de la commande" });
 });
 

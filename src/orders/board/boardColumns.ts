@@ -11,7 +11,8 @@ export type ColumnOrder = Readonly<Record<ColumnKey, readonly string[]>>;
 
 export const NO_ORDER: ColumnOrder = { awaitingPayment: [], toPrepare: [], preparing: [], ready: [] };
 
-const isSame = (a: readonly string[], b: readonly string[]): boolean => a.length === b.length && a.every((id, index) => id === b[index]);
+const isSame = (a: readonly string[], b: readonly string[]): boolean =>
+  a.length === b.length && a.every((id, index) => id === b[index]);
 
 /** Whoever stays keeps the place, new orders come last. Without a change the same value comes back: nothing is drawn again. */
 export function reconcileColumnOrder(manual: ColumnOrder, columns: OrderColumns): ColumnOrder {
@@ -52,12 +53,17 @@ const COLUMN_PREFIX = "dashboard-column:";
 
 export const boardColumnDroppableId = (key: ColumnKey): string => `${COLUMN_PREFIX}${key}`;
 
-export const parseBoardColumnId = (id: string): ColumnKey | undefined => COLUMN_KEYS.find((key) => id === boardColumnDroppableId(key));
+export const parseBoardColumnId = (id: string): ColumnKey | undefined =>
+  COLUMN_KEYS.find((key) => id === boardColumnDroppableId(key));
 
-export const paidOrderIdsToStart = (orders: readonly Order[]): string[] => orders.filter(({ status, items }) => status === "PAID" && items.some(({ isHeld }) => !isHeld)).map(({ id }) => id);
+export const paidOrderIdsToStart = (orders: readonly Order[]): string[] =>
+  orders.filter(({ status, items }) => status === "PAID" && items.some(({ isHeld }) => !isHeld)).map(({ id }) => id);
 
 /** One after the other: a till books one payment at a time. */
-export async function confirmSequentially<T>(orders: readonly T[], confirm: (order: T) => Promise<unknown>): Promise<{ confirmedCount: number; failedCount: number }> {
+export async function confirmSequentially<T>(
+  orders: readonly T[],
+  confirm: (order: T) => Promise<unknown>,
+): Promise<{ confirmedCount: number; failedCount: number }> {
   let failedCount = 0;
   for (const order of orders) await confirm(order).catch(() => (failedCount += 1));
   return { confirmedCount: orders.length - failedCount, failedCount };

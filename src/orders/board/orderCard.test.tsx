@@ -17,7 +17,11 @@ import { formatBoardAmount, formatElapsedMinutes, moreItemsLabel, paymentUrgency
 import { useCardRetry } from "./useCardRetry";
 
 let backEnd: BackEnd;
-const charges = () => backEnd.context.store.kind<{ id: string; isVoid?: true; isAccepted: boolean }>("tpe-payment").list(COMPTOIR.id).filter(({ isVoid, isAccepted }) => !isVoid && isAccepted);
+const charges = () =>
+  backEnd.context.store
+    .kind<{ id: string; isVoid?: true; isAccepted: boolean }>("tpe-payment")
+    .list(COMPTOIR.id)
+    .filter(({ isVoid, isAccepted }) => !isVoid && isAccepted);
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 const press = async (name: string) => {
   const button = await screen.findByRole("button", { name });
@@ -27,7 +31,11 @@ const press = async (name: string) => {
 const inFlight = new Set<string>();
 
 function Board({ order }: { order: Order }) {
-  const { retryingId, retryQuickly, integratedCardReady, integratedCardLabel } = useCardRetry(undefined, inFlight, () => undefined);
+  const { retryingId, retryQuickly, integratedCardReady, integratedCardLabel } = useCardRetry(
+    undefined,
+    inFlight,
+    () => undefined,
+  );
   return (
     <OrderCard
       order={order}
@@ -42,7 +50,8 @@ function Board({ order }: { order: Order }) {
   );
 }
 
-const unpaid = async (more: object = {}) => (await startCounterPayment((await createOrder({ ...saleOf(COMPTOIR.id, "Tarte"), ...more })).order.id)).order;
+const unpaid = async (more: object = {}) =>
+  (await startCounterPayment((await createOrder({ ...saleOf(COMPTOIR.id, "Tarte"), ...more })).order.id)).order;
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
@@ -102,11 +111,15 @@ it("leaves a refused card and an order that is being paid already alone", async 
   expect(toasts()).toEqual([]);
   inFlight.clear();
   await press("Carte");
-  await waitFor(() => expect(toasts()).toEqual([expect.stringMatching(/^TPE: .*\. Commande conservee en attente paiement\.$/)]));
+  await waitFor(() =>
+    expect(toasts()).toEqual([expect.stringMatching(/^TPE: .*\. Commande conservee en attente paiement\.$/)]),
+  );
   backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
   expect((await fetchOrder(order.id)).status).toBe("AWAITING_PAYMENT");
   await press("Espèces");
-  await waitFor(async () => expect(await fetchOrder(order.id)).toMatchObject({ status: "PAID", paymentMethod: "CASH" }));
+  await waitFor(async () =>
+    expect(await fetchOrder(order.id)).toMatchObject({ status: "PAID", paymentMethod: "CASH" }),
+  );
 });
 
 it("moves an order on, and shows the first four of its items", async () => {
@@ -131,13 +144,24 @@ it("says that another till is charging a card for an order that the kitchen has"
 
 it("writes times and amounts short", () => {
   expect([0, 59, 60, 65, 120].map(formatElapsedMinutes)).toEqual([undefined, "59min", "1h", "1h5", "2h"]);
-  expect([4, 5, 10].map((minutes) => paymentUrgency("AWAITING_PAYMENT", minutes))).toMatchObject([{ isUrgent: false }, { isUrgent: true, isCritical: false }, { isCritical: true }]);
+  expect([4, 5, 10].map((minutes) => paymentUrgency("AWAITING_PAYMENT", minutes))).toMatchObject([
+    { isUrgent: false },
+    { isUrgent: true, isCritical: false },
+    { isCritical: true },
+  ]);
   expect(paymentUrgency("READY", 60)).toEqual({ isAwaitingPayment: false, isUrgent: false, isCritical: false });
-  expect([formatBoardAmount(12.5), moreItemsLabel(0), moreItemsLabel(1)]).toEqual(["12,50\u00a0€", undefined, "+1 article"]);
+  expect([formatBoardAmount(12.5), moreItemsLabel(0), moreItemsLabel(1)]).toEqual([
+    "12,50\u00a0€",
+    undefined,
+    "+1 article",
+  ]);
 });
 
 it("leaves out the dishes that a customer got the money back for", async () => {
-  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: ["expresso", "frites"].map((menuItemId) => ({ menuItemId, name: menuItemId, price: 0, quantity: 1 })) });
+  const { order } = await createOrder({
+    restaurantId: COMPTOIR.id,
+    items: ["expresso", "frites"].map((menuItemId) => ({ menuItemId, name: menuItemId, price: 0, quantity: 1 })),
+  });
   render(<Board order={{ ...order, status: "PREPARING", refundedItemIds: [order.items[0]?.id ?? ""] }} />);
   screen.getByText("Frites maison");
   expect(screen.queryByText("Expresso")).toBeNull();

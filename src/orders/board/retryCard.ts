@@ -18,7 +18,8 @@ export async function retryCard(order: Order): Promise<boolean> {
   }
   const deposits = await getDeposits([order.id]).catch(() => undefined);
   // The card would be charged for more than is due, and its payment could not be booked.
-  if (!deposits) toast(tr("Acompte inconnu : la commande pourra être encaissée dès que le serveur aura répondu."), "error");
+  if (!deposits)
+    toast(tr("Acompte inconnu : la commande pourra être encaissée dès que le serveur aura répondu."), "error");
   else if (deposits[order.id]) toast(tr("Après un acompte, règle le reste en espèces ou au TPE externe"), "info");
   if (!deposits || deposits[order.id]) return false;
   return isAllPaid(await collectOrder({ order, method: "CARD", cardAmount: remainingDue(order, 0) }));

@@ -1,7 +1,12 @@
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import type { Order } from "@/core/orders/order";
-import { integratedCardStatusLabel, isIntegratedCardReady, refreshTpeStatus, tpeStatusStore } from "@/payments/terminal/tpeStatus";
+import {
+  integratedCardStatusLabel,
+  isIntegratedCardReady,
+  refreshTpeStatus,
+  tpeStatusStore,
+} from "@/payments/terminal/tpeStatus";
 import { retryCard } from "./retryCard";
 
 const STATUS_INTERVAL_MS = 30_000;

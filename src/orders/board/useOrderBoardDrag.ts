@@ -1,4 +1,17 @@
-import { type Active, type CollisionDetection, type DragEndEvent, type DragOverEvent, type DragStartEvent, MouseSensor, type Over, pointerWithin, rectIntersection, TouchSensor, useSensor, useSensors } from "@dnd-kit/core";
+import {
+  type Active,
+  type CollisionDetection,
+  type DragEndEvent,
+  type DragOverEvent,
+  type DragStartEvent,
+  MouseSensor,
+  type Over,
+  pointerWithin,
+  rectIntersection,
+  TouchSensor,
+  useSensor,
+  useSensors,
+} from "@dnd-kit/core";
 import { arrayMove } from "@dnd-kit/sortable";
 import { type Dispatch, type SetStateAction, useState } from "react";
 import { toast } from "@/core/notify/notifStore";
@@ -20,13 +33,17 @@ export interface DragPreview {
   overOrderId?: string | undefined;
 }
 
-const isCardPlace = (data: unknown): data is CardPlace => typeof data === "object" && data !== null && "orderId" in data;
+const isCardPlace = (data: unknown): data is CardPlace =>
+  typeof data === "object" && data !== null && "orderId" in data;
 
 /** The card under the finger wins over the column that it stands in. */
 export const findDropTarget: CollisionDetection = (args) => {
   const under = pointerWithin(args);
   const found = under.length > 0 ? under : rectIntersection(args);
-  return found.toSorted((a, b) => Number(parseBoardColumnId(String(a.id)) !== undefined) - Number(parseBoardColumnId(String(b.id)) !== undefined));
+  return found.toSorted(
+    (a, b) =>
+      Number(parseBoardColumnId(String(a.id)) !== undefined) - Number(parseBoardColumnId(String(b.id)) !== undefined),
+  );
 };
 
 function previewOf(active: Active, over: Over | null): DragPreview | undefined {
@@ -39,14 +56,18 @@ function previewOf(active: Active, over: Over | null): DragPreview | undefined {
   return { orderId: card.orderId, sourceColumn: card.column, targetColumn, overOrderId };
 }
 
-const isSamePreview = (a: DragPreview | undefined, b: DragPreview | undefined) => a?.targetColumn === b?.targetColumn && a?.overOrderId === b?.overOrderId && a?.orderId === b?.orderId;
+const isSamePreview = (a: DragPreview | undefined, b: DragPreview | undefined) =>
+  a?.targetColumn === b?.targetColumn && a?.overOrderId === b?.overOrderId && a?.orderId === b?.orderId;
 
 /** Cards are dragged to another place of their column, or to another stage. */
 export function useOrderBoardDrag(columns: OrderColumns, setColumnOrder: Dispatch<SetStateAction<ColumnOrder>>) {
   const [preview, setPreview] = useState<DragPreview>();
   const [dragged, setDragged] = useState<CardPlace>();
   const [moving] = useState(() => new Set<string>());
-  const sensors = useSensors(useSensor(MouseSensor, { activationConstraint: { distance: 8 } }), useSensor(TouchSensor, { activationConstraint: { delay: 180, tolerance: 6 } }));
+  const sensors = useSensors(
+    useSensor(MouseSensor, { activationConstraint: { distance: 8 } }),
+    useSensor(TouchSensor, { activationConstraint: { delay: 180, tolerance: 6 } }),
+  );
 
   const place = (column: ColumnKey, orderId: string, beforeId: string | undefined) =>
     setColumnOrder((order) => ({ ...order, [column]: placedBefore(order[column], orderId, beforeId) }));
@@ -86,7 +107,8 @@ export function useOrderBoardDrag(columns: OrderColumns, setColumnOrder: Dispatc
     setPreview(undefined);
     setDragged(undefined);
   };
-  const show = (next: DragPreview | undefined) => setPreview((current) => (isSamePreview(current, next) ? current : next));
+  const show = (next: DragPreview | undefined) =>
+    setPreview((current) => (isSamePreview(current, next) ? current : next));
 
   return {
     preview,

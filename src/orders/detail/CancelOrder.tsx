@@ -14,7 +14,9 @@ export function CancelOrder({ onReject, onCancel }: CancelOrderProps) {
   if (!onReject && !onCancel) return null;
   const title = onReject ? tr("Rejeter la commande") : tr("Annuler la commande");
   const end = async () => {
-    const question = onReject ? tr("Le paiement a echoue. Rejeter cette commande ? Cette action est irreversible.") : tr("Annuler cette commande ? Cette action est irreversible.");
+    const question = onReject
+      ? tr("Le paiement a echoue. Rejeter cette commande ? Cette action est irreversible.")
+      : tr("Annuler cette commande ? Cette action est irreversible.");
     if (await confirm(title, question, "danger")) (onReject ?? onCancel)?.();
   };
   return (

@@ -22,7 +22,12 @@ export function CashChangeKeypad({ total, isPaying, onConfirm, onBack }: CashCha
   return (
     <div className="flex flex-col gap-3">
       <div className="flex items-center gap-2">
-        <button type="button" disabled={isPaying} onClick={onBack} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "-ms-2 h-11 px-3 text-sm")}>
+        <button
+          type="button"
+          disabled={isPaying}
+          onClick={onBack}
+          className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "-ms-2 h-11 px-3 text-sm")}
+        >
           ← {tr("Retour")}
         </button>
         <h3 className="font-semibold">{tr("Montant donne")}</h3>
@@ -34,16 +39,31 @@ export function CashChangeKeypad({ total, isPaying, onConfirm, onBack }: CashCha
             type="button"
             aria-pressed={note === given}
             onClick={() => setText(String(note))}
-            className={cn(ds.button.base, ds.focusRing, note === given ? ds.button.action : ds.button.secondary, "h-12 min-w-0 flex-1 tabular-nums")}
+            className={cn(
+              ds.button.base,
+              ds.focusRing,
+              note === given ? ds.button.action : ds.button.secondary,
+              "h-12 min-w-0 flex-1 tabular-nums",
+            )}
           >
             {note} {symbol}
           </button>
         ))}
       </div>
-      <output aria-label={tr("Montant donne")} dir="ltr" className="truncate text-center font-display text-4xl font-bold tabular-nums">
+      <output
+        aria-label={tr("Montant donne")}
+        dir="ltr"
+        className="truncate text-center font-display text-4xl font-bold tabular-nums"
+      >
         {text} <span className="text-muted">{symbol}</span>
       </output>
-      <p aria-live="polite" className={cn("flex justify-between rounded-md px-4 py-3 font-bold tabular-nums", isEnough ? "bg-success/10 text-success" : "bg-error/10 text-error")}>
+      <p
+        aria-live="polite"
+        className={cn(
+          "flex justify-between rounded-md px-4 py-3 font-bold tabular-nums",
+          isEnough ? "bg-success/10 text-success" : "bg-error/10 text-error",
+        )}
+      >
         <span>{tr("Rendu monnaie")}</span>
         <span dir="ltr">{isEnough ? formatAmount(change) : "—"}</span>
       </p>

@@ -26,7 +26,12 @@ function CreditNoteForm({ order, selected, reason, onReason, onCancel, onCreated
     if (trainingGuard()) return;
     setCreating(true);
     try {
-      const note = await issue({ orderId: order.id, amount, reason: reason.trim(), ...(selected.size > 0 ? { itemIds: [...selected] } : {}) });
+      const note = await issue({
+        orderId: order.id,
+        amount,
+        reason: reason.trim(),
+        ...(selected.size > 0 ? { itemIds: [...selected] } : {}),
+      });
       if (note) toast(tr("Avoir {{p0}} cree ({{p1}})", { p0: note.code, p1: formatMoney(note.amount) }), "success");
       onCreated();
     } catch {
@@ -48,8 +53,22 @@ function CreditNoteForm({ order, selected, reason, onReason, onCancel, onCreated
         <span className="text-sm text-muted">{tr("Montant de l'avoir")}</span>
         <strong className="font-display text-xl tabular-nums">{formatAmount(amount)}</strong>
       </p>
-      {isPartialSelection(selected, order.items.length) && <p className="text-sm text-muted">{trPlural(selected.size, "{{n}} article sélectionné", "{{n}} articles sélectionnés")}</p>}
-      <input type="text" autoFocus value={reason} onChange={(event) => onReason(event.target.value)} placeholder={label} aria-label={label} maxLength={500} autoComplete="off" className={ds.form.surfaceInput} />
+      {isPartialSelection(selected, order.items.length) && (
+        <p className="text-sm text-muted">
+          {trPlural(selected.size, "{{n}} article sélectionné", "{{n}} articles sélectionnés")}
+        </p>
+      )}
+      <input
+        type="text"
+        autoFocus
+        value={reason}
+        onChange={(event) => onReason(event.target.value)}
+        placeholder={label}
+        aria-label={label}
+        maxLength={500}
+        autoComplete="off"
+        className={ds.form.surfaceInput}
+      />
       <div className={ds.dialogActions}>
         <POSButton variant="secondary" disabled={isCreating} onClick={onCancel}>
           {tr("Annuler")}
@@ -82,7 +101,11 @@ export function GivingBack({ order, selected, onRefund, mayCredit, onCredited }:
 
   const refund = async () => {
     const question = isPartial
-      ? tr("Rembourser {{p0}} article{{p1}} ({{p2}}) ?", { p0: selected.size, p1: selected.size > 1 ? "s" : "", p2: amount })
+      ? tr("Rembourser {{p0}} article{{p1}} ({{p2}}) ?", {
+          p0: selected.size,
+          p1: selected.size > 1 ? "s" : "",
+          p2: amount,
+        })
       : tr("Rembourser la totalite de cette commande ?");
     if (await confirm(tr("Rembourser"), question, "warning")) onRefund?.(selected.size > 0 ? [...selected] : undefined);
   };
@@ -102,9 +125,22 @@ export function GivingBack({ order, selected, onRefund, mayCredit, onCredited }:
           {isPartial ? tr("Emettre un avoir ({{p0}})", { p0: amount }) : tr("Emettre un avoir")}
         </POSButton>
       )}
-      {isCrediting && <CreditNoteForm order={order} selected={selected} reason={reason} onReason={setReason} onCancel={() => setCrediting(false)} onCreated={finish} />}
+      {isCrediting && (
+        <CreditNoteForm
+          order={order}
+          selected={selected}
+          reason={reason}
+          onReason={setReason}
+          onCancel={() => setCrediting(false)}
+          onCreated={finish}
+        />
+      )}
       {!isCrediting && (
-        <p className="text-sm text-muted">{tr("Cochez des articles pour rembourser ou passer en avoir une partie de la commande. Sans sélection, l'action porte sur toute la commande.")}</p>
+        <p className="text-sm text-muted">
+          {tr(
+            "Cochez des articles pour rembourser ou passer en avoir une partie de la commande. Sans sélection, l'action porte sur toute la commande.",
+          )}
+        </p>
       )}
       {dialog}
     </section>

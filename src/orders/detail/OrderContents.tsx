@@ -11,7 +11,9 @@ const Line = ({ quantity, name, options, totalPrice }: OrderItem) => (
   <>
     <span className="min-w-0 flex-1">
       <span className="text-muted">{quantity}×</span> <span className="font-medium">{name}</span>
-      {options && options.length > 0 && <span className="block text-xs text-muted">{options.map((option) => option.name).join(" · ")}</span>}
+      {options && options.length > 0 && (
+        <span className="block text-xs text-muted">{options.map((option) => option.name).join(" · ")}</span>
+      )}
     </span>
     <span className="tabular-nums">{formatMoney(totalPrice)}</span>
   </>
@@ -45,7 +47,12 @@ export function OrderContents({ order, selected = NONE, onSelect }: OrderContent
       {onSelect && (
         <div className="flex items-center justify-between gap-3 text-sm">
           <p className="text-muted">{tr("Selectionner les articles a rembourser / avoir")}</p>
-          <button type="button" data-meaning={isAll} onClick={() => onSelect(isAll ? NONE : new Set(selectable.map(({ id }) => id)))} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-2 text-action-text")}>
+          <button
+            type="button"
+            data-meaning={isAll}
+            onClick={() => onSelect(isAll ? NONE : new Set(selectable.map(({ id }) => id)))}
+            className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-2 text-action-text")}
+          >
             {isAll ? tr("Tout deselectionner") : tr("Tout selectionner")}
           </button>
         </div>
@@ -60,8 +67,20 @@ export function OrderContents({ order, selected = NONE, onSelect }: OrderContent
           return (
             <li key={item.id} className={cn(!isChoice && `${row} py-2`)}>
               {isChoice ? (
-                <button type="button" aria-pressed={isSelected} onClick={() => onSelect(toggled(selected, item.id))} className={cn("focus-halo flex min-h-11 w-full items-center gap-3 rounded-sm py-2 text-start", isSelected && "bg-action/10")}>
-                  <Box aria-hidden size={20} className={cn("shrink-0", isSelected ? "text-action-text" : "text-muted")} />
+                <button
+                  type="button"
+                  aria-pressed={isSelected}
+                  onClick={() => onSelect(toggled(selected, item.id))}
+                  className={cn(
+                    "focus-halo flex min-h-11 w-full items-center gap-3 rounded-sm py-2 text-start",
+                    isSelected && "bg-action/10",
+                  )}
+                >
+                  <Box
+                    aria-hidden
+                    size={20}
+                    className={cn("shrink-0", isSelected ? "text-action-text" : "text-muted")}
+                  />
                   {isGivenBack && <span className={cn(ds.badge.base, ds.badge.neutral)}>{tr("Remboursé")}</span>}
                   <Line {...item} />
                 </button>
@@ -78,7 +97,9 @@ export function OrderContents({ order, selected = NONE, onSelect }: OrderContent
       <div className="flex items-end justify-between gap-3 border-t border-border pt-3">
         <p>
           <span className="block text-sm text-muted">{orderTotalLabel(isPartial, selected.size)}</span>
-          <span className={cn("font-display text-2xl font-bold tabular-nums", isPartial && "text-action-text")}>{formatMoney(selectionAmount(order, selected))}</span>
+          <span className={cn("font-display text-2xl font-bold tabular-nums", isPartial && "text-action-text")}>
+            {formatMoney(selectionAmount(order, selected))}
+          </span>
         </p>
         <p className="text-end text-sm text-muted">
           <span className="block">{articleCountText(order.items.length)}</span>

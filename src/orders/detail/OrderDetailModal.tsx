@@ -60,15 +60,21 @@ export interface OrderDetailInputs extends CardRetry {
 
 /** What the customer hands over, where it is not the order's total. */
 function DueLines({ tip, paid, due, toReturn }: { tip: number; paid: number; due: number; toReturn: number }) {
-  const lines: Array<[string, number]> = [[tr("Pourboire"), tip], [tr("Déjà payé"), paid]];
+  const lines: Array<[string, number]> = [
+    [tr("Pourboire"), tip],
+    [tr("Déjà payé"), paid],
+  ];
   return (
     <dl className="space-y-1 rounded-md bg-surface-2 p-3">
-      {lines.map(([label, amount]) => amount > 0 && (
-        <div key={label} className="flex justify-between text-sm text-muted">
-          <dt>{label}</dt>
-          <dd className="tabular-nums">{formatMoney(amount)}</dd>
-        </div>
-      ))}
+      {lines.map(
+        ([label, amount]) =>
+          amount > 0 && (
+            <div key={label} className="flex justify-between text-sm text-muted">
+              <dt>{label}</dt>
+              <dd className="tabular-nums">{formatMoney(amount)}</dd>
+            </div>
+          ),
+      )}
       <div className="flex justify-between font-bold">
         <dt>{toReturn > 0 ? tr("À rendre") : tr("Reste dû")}</dt>
         <dd className="tabular-nums">{formatMoney(toReturn || due)}</dd>
@@ -91,7 +97,11 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
   };
   const payByVoucher = (complement?: "CASH" | "CARD") => {
     setVoucherOpen(false);
-    const { method, details } = normalizeCheckoutPayment({ method: "MEAL_VOUCHER", details: mealVoucherDetails(due, cap, complement), restToPay: due });
+    const { method, details } = normalizeCheckoutPayment({
+      method: "MEAL_VOUCHER",
+      details: mealVoucherDetails(due, cap, complement),
+      restToPay: due,
+    });
     void pay(method, details);
   };
   return {
@@ -100,7 +110,14 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
     isBusy: isPaying || isCashOpen || isVoucherOpen,
     // With nothing left to hand over there is nothing to count.
     openCash: () => (due > 0 ? setCashOpen(true) : void pay("CASH")),
-    keypad: <CashChangeKeypad total={due} isPaying={isPaying} onConfirm={() => void pay("CASH")} onBack={() => setCashOpen(false)} />,
+    keypad: (
+      <CashChangeKeypad
+        total={due}
+        isPaying={isPaying}
+        onConfirm={() => void pay("CASH")}
+        onBack={() => setCashOpen(false)}
+      />
+    ),
     choose: (method: CheckoutMethod) => {
       if (method !== "MEAL_VOUCHER") void pay(method);
       else if (due > cap) setVoucherOpen(true);
@@ -118,14 +135,31 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
   };
 }
 
-function Panel({ order: live, onClose, onConfirm, onReject, onCancel, onRefund, onCreditNote, variant = "modal", keepPanel, depositPaid, paymentExtra, ...card }: OrderDetailInputs) {
+function Panel({
+  order: live,
+  onClose,
+  onConfirm,
+  onReject,
+  onCancel,
+  onRefund,
+  onCreditNote,
+  variant = "modal",
+  keepPanel,
+  depositPaid,
+  paymentExtra,
+  ...card
+}: OrderDetailInputs) {
   const { can } = usePermissions();
   const { order, ...asked } = useOwedOrder(live, depositPaid);
   const owed = owedFor(order);
   const { deposit } = owed;
   const paid = deposit + paidAtTable(order);
   const payAt = payAtOf(order);
-  const isBusyElsewhere = isChargedElsewhere(order, getDeviceId(), useNow("server", CHARGE_REDRAW_MS, order.charging !== undefined));
+  const isBusyElsewhere = isChargedElsewhere(
+    order,
+    getDeviceId(),
+    useNow("server", CHARGE_REDRAW_MS, order.charging !== undefined),
+  );
   // What is being paid, here or at its table, is ended there.
   const isFree = !payAt && !isBusyElsewhere;
   const mayEnd = isFree && mayAct("cancel", order, can);
@@ -144,22 +178,41 @@ function Panel({ order: live, onClose, onConfirm, onReject, onCancel, onRefund, 
     <PanelFrame variant={variant} onClose={onClose}>
       <OrderHeader order={order} isCompact={isInline} onClose={onClose} />
       {/* The keypad starts at its top, however far the order was scrolled. */}
-      <div key={String(payment.isCashOpen)} className="flex min-h-0 flex-1 flex-col gap-4 *:shrink-0 overflow-y-auto overscroll-contain p-4">
-        {order.kitchenNote && <p className="rounded-md bg-warning-solid/15 p-3 text-sm text-warning">{order.kitchenNote}</p>}
+      <div
+        key={String(payment.isCashOpen)}
+        className="flex min-h-0 flex-1 flex-col gap-4 *:shrink-0 overflow-y-auto overscroll-contain p-4"
+      >
+        {order.kitchenNote && (
+          <p className="rounded-md bg-warning-solid/15 p-3 text-sm text-warning">{order.kitchenNote}</p>
+        )}
         {payment.isCashOpen && canPay ? (
           payment.keypad
         ) : (
           <>
             {isInline && customer}
-            <OrderContents order={order} selected={selected} onSelect={mayRefund || mayCredit ? setSelected : undefined} />
+            <OrderContents
+              order={order}
+              selected={selected}
+              onSelect={mayRefund || mayCredit ? setSelected : undefined}
+            />
             <PaidWith {...order} />
             <BalanceDue order={order} keepPanel={keepPanel} onClose={onClose} />
             {(paid > 0 || asksForTip) && <DueLines tip={owed.tip} paid={paid} due={due} toReturn={owed.toReturn} />}
-            {onConfirm && isFree && asked.hasFailed && <UnknownDeposit isReloading={asked.isLoading} onRetry={asked.reload} />}
+            {onConfirm && isFree && asked.hasFailed && (
+              <UnknownDeposit isReloading={asked.isLoading} onRetry={asked.reload} />
+            )}
             {payAt && <PaymentPlace payAt={payAt} onClose={onClose} />}
             {isBusyElsewhere && <PaymentElsewhere />}
             {isFree && isDeferredUnpaid(order) && paymentExtra}
-            {canPay && <PaymentChoices {...card} isPaying={payment.isPaying} hasDeposit={deposit > 0} onCash={payment.openCash} onConfirm={payment.choose} />}
+            {canPay && (
+              <PaymentChoices
+                {...card}
+                isPaying={payment.isPaying}
+                hasDeposit={deposit > 0}
+                onCash={payment.openCash}
+                onConfirm={payment.choose}
+              />
+            )}
             <CancelOrder onReject={mayEnd ? onReject : undefined} onCancel={mayEnd ? onCancel : undefined} />
             <Reprints order={order} />
             {!isBusyElsewhere && <EditOrderButton order={order} keepPanel={keepPanel} onClose={onClose} />}
@@ -185,4 +238,6 @@ function Panel({ order: live, onClose, onConfirm, onReject, onCancel, onRefund, 
 }
 
 /** One order with all that can be done with it. Another order starts the panel over. */
-export const OrderDetailModal = ({ order, ...inputs }: OrderDetailInputs) => <Panel key={order.id} order={useLiveOrder(order)} {...inputs} />;
+export const OrderDetailModal = ({ order, ...inputs }: OrderDetailInputs) => (
+  <Panel key={order.id} order={useLiveOrder(order)} {...inputs} />
+);

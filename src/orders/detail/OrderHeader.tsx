@@ -20,14 +20,28 @@ export function OrderHeader({ order, isCompact, onClose }: OrderHeaderProps) {
   const number = `#${getDisplayOrderNumber(order)}`;
   const task = isOwed ? tr("Régler la commande") : tr("Commande");
   const method = order.paymentMethod && (PAYMENT_METHOD_LABELS[order.paymentMethod] ?? order.paymentMethod);
-  const taken = [formatTime(order.createdAt), order.kioskName || tr("Manuel"), order.userName && (isCompact || !order.kioskName) ? tr("par {{p0}}", { p0: order.userName }) : "", method];
+  const taken = [
+    formatTime(order.createdAt),
+    order.kioskName || tr("Manuel"),
+    order.userName && (isCompact || !order.kioskName) ? tr("par {{p0}}", { p0: order.userName }) : "",
+    method,
+  ];
   return (
-    <header className={cn("flex shrink-0 items-center gap-2 border-b py-2 ps-4 pe-2", isCompact ? "border-border" : cn("bg-surface-2", orderStatusBorderClass(order.status)))}>
+    <header
+      className={cn(
+        "flex shrink-0 items-center gap-2 border-b py-2 ps-4 pe-2",
+        isCompact ? "border-border" : cn("bg-surface-2", orderStatusBorderClass(order.status)),
+      )}
+    >
       <div className="min-w-0 flex-1">
         <h2 className={cn(ds.text.dialogTitle, "truncate")}>{isCompact ? `${task} ${number}` : number}</h2>
         <p className="truncate text-sm text-muted">{taken.filter(Boolean).join(" · ")}</p>
       </div>
-      {isOwed ? <span className={cn(ds.badge.base, ds.badge.warning)}>{tr("À régler")}</span> : <OrderStatusBadge {...order} />}
+      {isOwed ? (
+        <span className={cn(ds.badge.base, ds.badge.warning)}>{tr("À régler")}</span>
+      ) : (
+        <OrderStatusBadge {...order} />
+      )}
       <button type="button" aria-label={tr("Fermer")} title={tr("Fermer")} onClick={onClose} className={ds.iconButton}>
         <X aria-hidden size={20} />
       </button>

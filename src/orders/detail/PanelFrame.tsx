@@ -13,13 +13,25 @@ interface PanelFrameProps {
 }
 
 /** Beside the caller's content, which stays usable. */
-function InlineFrame({ children, ...aside }: { label: string; onKeyDown: (event: KeyboardEvent) => void; children: ReactNode }) {
+function InlineFrame({
+  children,
+  ...aside
+}: {
+  label: string;
+  onKeyDown: (event: KeyboardEvent) => void;
+  children: ReactNode;
+}) {
   const trap = useFocusTrap<HTMLElement>({ focus: "beside" });
   // On a narrow screen it covers the whole page, and its keypad would lie under the floating buttons.
   useFloatingPlace({ end: "var(--order-panel-width)", isFull: useMediaQuery("(max-width: 1023px)") });
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- Escape closes the panel from anywhere inside it
-    <aside ref={trap} aria-label={aside.label} onKeyDown={aside.onKeyDown} className="flex h-full w-full flex-col border-s outline-none border-border bg-surface text-main lg:w-(--order-panel-width) lg:shrink-0">
+    <aside
+      ref={trap}
+      aria-label={aside.label}
+      onKeyDown={aside.onKeyDown}
+      className="flex h-full w-full flex-col border-s outline-none border-border bg-surface text-main lg:w-(--order-panel-width) lg:shrink-0"
+    >
       {children}
     </aside>
   );

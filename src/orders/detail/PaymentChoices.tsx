@@ -27,7 +27,18 @@ interface ChoiceProps {
 const Choice = ({ icon, label, detail, title, isBusy, isDisabled, onClick }: ChoiceProps) => {
   const Icon = isBusy ? Loader2 : icon;
   return (
-    <button type="button" title={title} disabled={isDisabled} onClick={onClick} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "min-h-14 min-w-0 flex-col gap-0.5 px-2 py-2 text-sm")}>
+    <button
+      type="button"
+      title={title}
+      disabled={isDisabled}
+      onClick={onClick}
+      className={cn(
+        ds.button.base,
+        ds.button.secondary,
+        ds.focusRing,
+        "min-h-14 min-w-0 flex-col gap-0.5 px-2 py-2 text-sm",
+      )}
+    >
       <span className="flex items-center gap-2">
         <Icon aria-hidden size={18} className={cn("shrink-0", isBusy && "animate-spin")} />
         {label}
@@ -49,7 +60,16 @@ interface PaymentChoicesProps extends CardRetry {
 }
 
 /** How an order that waits for its money can be paid. After a deposit only what the till books by itself is left. */
-export function PaymentChoices({ hasDeposit, isPaying, onCash, onConfirm, onRetryCard, isRetryingCard = false, integratedCardReady = false, integratedCardLabel = tr("TPE indisponible") }: PaymentChoicesProps) {
+export function PaymentChoices({
+  hasDeposit,
+  isPaying,
+  onCash,
+  onConfirm,
+  onRetryCard,
+  isRetryingCard = false,
+  integratedCardReady = false,
+  integratedCardLabel = tr("TPE indisponible"),
+}: PaymentChoicesProps) {
   const toggles = useStore(deviceSettingsStore, (state) => state.paymentMethods);
   const offered = offeredMethods(hasDeposit ? AFTER_DEPOSIT : METHODS, toggles);
   const afterDeposit = hasDeposit ? tr("Après un acompte, règle le reste en espèces ou au TPE externe") : undefined;
@@ -58,21 +78,42 @@ export function PaymentChoices({ hasDeposit, isPaying, onCash, onConfirm, onRetr
     <section>
       <h3 className="mb-2 text-sm font-semibold">{tr("Encaisser par :")}</h3>
       <div className="grid grid-cols-2 gap-2">
-        {offered.includes("CASH") && <Choice icon={Banknote} label={tr("Espèces")} isDisabled={isBusy} onClick={onCash} />}
+        {offered.includes("CASH") && (
+          <Choice icon={Banknote} label={tr("Espèces")} isDisabled={isBusy} onClick={onCash} />
+        )}
         {/* Where no card can be charged, nothing is said of the terminal. */}
         {onRetryCard && toggles.card && (
           <Choice
             icon={CreditCard}
             label={tr("Carte integree")}
             detail={isRetryingCard ? tr("Paiement...") : integratedCardLabel}
-            title={afterDeposit ?? (integratedCardReady ? tr("Relancer le paiement carte sur cette commande") : integratedCardLabel)}
+            title={
+              afterDeposit ??
+              (integratedCardReady ? tr("Relancer le paiement carte sur cette commande") : integratedCardLabel)
+            }
             isBusy={isRetryingCard}
             isDisabled={hasDeposit || !integratedCardReady || isBusy}
             onClick={onRetryCard}
           />
         )}
-        {toggles.mealVoucher && <Choice icon={TicketCheck} label={tr("Ticket restaurant")} {...(afterDeposit ? { title: afterDeposit } : {})} isDisabled={hasDeposit || isBusy} onClick={() => onConfirm("MEAL_VOUCHER")} />}
-        {offered.includes("COUNTER") && <Choice icon={Store} label={tr("TPE externe")} title={tr("Encaissement hors logiciel (TPE externe, cheque...)")} isDisabled={isBusy} onClick={() => onConfirm("COUNTER")} />}
+        {toggles.mealVoucher && (
+          <Choice
+            icon={TicketCheck}
+            label={tr("Ticket restaurant")}
+            {...(afterDeposit ? { title: afterDeposit } : {})}
+            isDisabled={hasDeposit || isBusy}
+            onClick={() => onConfirm("MEAL_VOUCHER")}
+          />
+        )}
+        {offered.includes("COUNTER") && (
+          <Choice
+            icon={Store}
+            label={tr("TPE externe")}
+            title={tr("Encaissement hors logiciel (TPE externe, cheque...)")}
+            isDisabled={isBusy}
+            onClick={() => onConfirm("COUNTER")}
+          />
+        )}
       </div>
     </section>
   );

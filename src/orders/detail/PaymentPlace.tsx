@@ -43,5 +43,7 @@ export function payAtOf(order: Order): OrderDue["payAt"] {
   if (payAt || order.paymentStatus === "SUCCEEDED" || order.status === "CANCELLED") return payAt;
   const { sessions, tables } = tableStore.getState();
   const tableId = Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(order.id))?.tableId;
-  return tableId ? { tableId, tableName: tables.find(({ id }) => id === tableId)?.name ?? "", deviceId: getDeviceId() } : undefined;
+  return tableId
+    ? { tableId, tableName: tables.find(({ id }) => id === tableId)?.name ?? "", deviceId: getDeviceId() }
+    : undefined;
 }

@@ -43,7 +43,17 @@ export function ReceiptEmail({ orderId }: { orderId: string }) {
         if (isReady) void send();
       }}
     >
-      <input type="email" inputMode="email" autoFocus value={email} onChange={(event) => setEmail(event.target.value)} placeholder={label} aria-label={label} autoComplete="off" className={ds.form.surfaceInput} />
+      <input
+        type="email"
+        inputMode="email"
+        autoFocus
+        value={email}
+        onChange={(event) => setEmail(event.target.value)}
+        placeholder={label}
+        aria-label={label}
+        autoComplete="off"
+        className={ds.form.surfaceInput}
+      />
       <div className={ds.dialogActions}>
         <POSButton variant="secondary" onClick={() => setOpen(false)}>
           {tr("Annuler")}

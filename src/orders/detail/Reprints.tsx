@@ -22,21 +22,34 @@ const IN_KITCHEN: readonly string[] = ["PAID", "PREPARING", "READY"];
 function printsOf(order: Order) {
   const receipts = () => import("@/printing/service/receipts");
   const ofCustomer = [
-    { label: tr("Ticket detail"), done: tr("Duplicata imprime"), print: async () => (await receipts()).printReceipt(order, undefined, true) },
-    { label: tr("Ticket simplifie"), done: tr("Ticket simplifie imprime"), print: async () => (await receipts()).printSimplifiedReceipt(order) },
+    {
+      label: tr("Ticket detail"),
+      done: tr("Duplicata imprime"),
+      print: async () => (await receipts()).printReceipt(order, undefined, true),
+    },
+    {
+      label: tr("Ticket simplifie"),
+      done: tr("Ticket simplifie imprime"),
+      print: async () => (await receipts()).printSimplifiedReceipt(order),
+    },
   ];
   const ofKitchen = {
     label: tr("Bon cuisine"),
     done: tr("Envoyé en cuisine"),
     print: () => reprintKitchenTicket(ticketToReprint(order)),
   };
-  return { ofCustomer: order.paymentStatus === "SUCCEEDED" ? ofCustomer : [], ofKitchen: IN_KITCHEN.includes(order.status) ? [ofKitchen] : [] };
+  return {
+    ofCustomer: order.paymentStatus === "SUCCEEDED" ? ofCustomer : [],
+    ofKitchen: IN_KITCHEN.includes(order.status) ? [ofKitchen] : [],
+  };
 }
 
 /** Prints again what an order has on paper: for the customer who asks, and for the ticket that never came out. */
 export function Reprints({ order }: { order: Order }) {
   const { can } = usePermissions();
-  const hasReceiptPrinter = useStore(deviceSettingsStore, (settings) => Boolean(applySinglePrinterFallback(settings, knownPrinterCount()).printerCaisse));
+  const hasReceiptPrinter = useStore(deviceSettingsStore, (settings) =>
+    Boolean(applySinglePrinterFallback(settings, knownPrinterCount()).printerCaisse),
+  );
   const [isPrinting, setPrinting] = useState(false);
   const { ofCustomer, ofKitchen } = printsOf(order);
   if (!supportsDirectPrinting() || !can("reprint_receipt") || ofCustomer.length + ofKitchen.length === 0) return null;
@@ -54,7 +67,13 @@ export function Reprints({ order }: { order: Order }) {
     }
   };
   const button = ({ label, done, print }: (typeof ofCustomer)[number], isReady: boolean) => (
-    <POSButton key={label} variant="secondary" disabled={isPrinting || !isReady} onClick={() => void run(print, done)} className="px-2 last:odd:col-span-2">
+    <POSButton
+      key={label}
+      variant="secondary"
+      disabled={isPrinting || !isReady}
+      onClick={() => void run(print, done)}
+      className="px-2 last:odd:col-span-2"
+    >
       <Printer aria-hidden size={18} />
       {label}
     </POSButton>
@@ -66,7 +85,11 @@ export function Reprints({ order }: { order: Order }) {
         {ofKitchen.map((ticket) => button(ticket, true))}
       </div>
       {ofCustomer.length > 0 && !hasReceiptPrinter && (
-        <p className="text-sm text-warning">{tr("Aucune imprimante ticket configuree. Utilisez le bouton Pret dans la colonne En preparation pour avancer la commande sans impression.")}</p>
+        <p className="text-sm text-warning">
+          {tr(
+            "Aucune imprimante ticket configuree. Utilisez le bouton Pret dans la colonne En preparation pour avancer la commande sans impression.",
+          )}
+        </p>
       )}
       {order.paymentStatus === "SUCCEEDED" && <ReceiptEmail orderId={order.id} />}
     </div>

@@ -3,7 +3,14 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vite
 import { uuid } from "@/core/lib/ids";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { adjustOrder, collectOrderAdjustment, createOrder, fetchOrder, refundOrder, setOrderCustomer } from "@/core/orders/orderService";
+import {
+  adjustOrder,
+  collectOrderAdjustment,
+  createOrder,
+  fetchOrder,
+  refundOrder,
+  setOrderCustomer,
+} from "@/core/orders/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
@@ -19,7 +26,11 @@ import { OrderDetailModal } from "./OrderDetailModal";
 
 let backEnd: BackEnd;
 let hurry: ReturnType<typeof setInterval>;
-const charges = () => backEnd.context.store.kind<{ id: string; amount: number; isAccepted: boolean }>("tpe-payment").list(COMPTOIR.id).filter(({ isAccepted }) => isAccepted);
+const charges = () =>
+  backEnd.context.store
+    .kind<{ id: string; amount: number; isAccepted: boolean }>("tpe-payment")
+    .list(COMPTOIR.id)
+    .filter(({ isAccepted }) => isAccepted);
 const balancesOf = ({ id }: Order) =>
   kinds(backEnd.context.store)
     .payments.list(COMPTOIR.id, { state: id })
@@ -30,12 +41,17 @@ const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
 
 const sell = async (...products: string[]) => {
-  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: products.map((menuItemId) => ({ menuItemId, name: menuItemId, price: 0, quantity: 1 })) });
+  const { order } = await createOrder({
+    restaurantId: COMPTOIR.id,
+    items: products.map((menuItemId) => ({ menuItemId, name: menuItemId, price: 0, quantity: 1 })),
+  });
   await startCounterPayment(order.id);
   return (await confirmCounterPayment(order.id, "CASH")).order;
 };
 /** A paid coffee that a dessert was added to: 8.50 more. */
-const dearer = async () => (await adjustOrder((await sell("expresso")).id, { remove: [], add: [{ productId: "fondant", quantity: 1 }] }, uuid())).order;
+const dearer = async () =>
+  (await adjustOrder((await sell("expresso")).id, { remove: [], add: [{ productId: "fondant", quantity: 1 }] }, uuid()))
+    .order;
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
@@ -58,8 +74,18 @@ afterEach(() => {
 afterAll(() => backEnd.dispose());
 
 it("shows what an order with a tip costs before its money is taken", async () => {
-  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: [{ menuItemId: "expresso", name: "Expresso", price: 2.2, quantity: 1 }], tip: 1.5 });
-  render(<OrderDetailModal order={(await startCounterPayment(order.id)).order} onClose={() => undefined} onConfirm={async () => undefined} />);
+  const { order } = await createOrder({
+    restaurantId: COMPTOIR.id,
+    items: [{ menuItemId: "expresso", name: "Expresso", price: 2.2, quantity: 1 }],
+    tip: 1.5,
+  });
+  render(
+    <OrderDetailModal
+      order={(await startCounterPayment(order.id)).order}
+      onClose={() => undefined}
+      onConfirm={async () => undefined}
+    />,
+  );
   expect(screen.getByText("Reste dû").nextSibling).toHaveProperty("textContent", expect.stringMatching(/^3,70/));
 });
 
@@ -72,15 +98,25 @@ it("charges one card for a balance whose booking was cut off, however often it i
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/adjust/collect");
   expect(await collectBalance(order, "CARD", 8.5)).toBe(false);
-  expect([charges().length - before, openCharges().length, toasts().at(-1)]).toEqual([1, 1, expect.stringMatching(/carte débitée de 8,50 €.*ne l'encaissez pas une seconde fois/)]);
+  expect([charges().length - before, openCharges().length, toasts().at(-1)]).toEqual([
+    1,
+    1,
+    expect.stringMatching(/carte débitée de 8,50 €.*ne l'encaissez pas une seconde fois/),
+  ]);
   backEnd.faults.dropAnswer = () => false;
   // Whatever is chosen now: the card has paid it.
   expect(await collectBalance(order, "CASH", 8.5)).toBe(true);
-  expect([charges().length - before, balancesOf(order), openCharges(), (await fetchOrder(order.id)).due?.left]).toEqual([1, ["CARD 8.5"], [], 0]);
+  expect([charges().length - before, balancesOf(order), openCharges(), (await fetchOrder(order.id)).due?.left]).toEqual(
+    [1, ["CARD 8.5"], [], 0],
+  );
 });
 
 it("says that nothing is left to collect when a colleague was faster", async () => {
-  const { order } = await adjustOrder((await sell("expresso")).id, { remove: [], add: [{ productId: "expresso", quantity: 1 }] }, uuid());
+  const { order } = await adjustOrder(
+    (await sell("expresso")).id,
+    { remove: [], add: [{ productId: "expresso", quantity: 1 }] },
+    uuid(),
+  );
   await collectOrderAdjustment(order.id, { method: "CASH", amount: 2.2 });
   expect(await collectBalance(order, "COUNTER", 2.2)).toBe(false);
   expect([toasts(), balancesOf(order)]).toEqual([["Il ne reste rien à encaisser sur cette commande."], ["CASH 2.2"]]);
@@ -165,7 +201,9 @@ it("adds a dish to a paid order once, though the order already shows it and the 
   rerender(<OrderDetailModal variant="inline" order={changed} onClose={cleanup} />);
   fireEvent.click(editor.getByRole("button", { name: /^Enregistrer/ }));
   await vi.waitFor(() => screen.getByRole("dialog", { name: "Regler l'ajustement" }));
-  expect((await fetchOrder(sold.id)).items.map(({ menuItemId, quantity }) => [menuItemId, quantity])).toEqual([["frites", 1]]);
+  expect((await fetchOrder(sold.id)).items.map(({ menuItemId, quantity }) => [menuItemId, quantity])).toEqual([
+    ["frites", 1],
+  ]);
 });
 
 it("goes on with an edit although a dish that was to go is given back on another till", async () => {
@@ -181,7 +219,11 @@ it("goes on with an edit although a dish that was to go is given back on another
   rerender(<OrderDetailModal variant="inline" order={await fetchOrder(sold.id)} onClose={cleanup} />);
   fireEvent.click(editor.getByRole("button", { name: /^Enregistrer/ }));
   await screen.findByRole("dialog", { name: "Regler l'ajustement" });
-  expect((await fetchOrder(sold.id)).items.map(({ menuItemId }) => menuItemId)).toEqual(["expresso", "frites", "curry"]);
+  expect((await fetchOrder(sold.id)).items.map(({ menuItemId }) => menuItemId)).toEqual([
+    "expresso",
+    "frites",
+    "curry",
+  ]);
 });
 
 it("lets a chosen dish be left out again that a colleague has given back meanwhile", async () => {
@@ -200,7 +242,11 @@ it("lets a chosen dish be left out again that a colleague has given back meanwhi
 it("credits the discounted share of one line, once", async () => {
   backEnd.knowAdditions();
   const line = (menuItemId: string) => ({ menuItemId, name: menuItemId, price: 0, quantity: 1 });
-  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: [line("saumon"), line("fondant")], discount: { type: "percent", value: 10 } });
+  const { order } = await createOrder({
+    restaurantId: COMPTOIR.id,
+    items: [line("saumon"), line("fondant")],
+    discount: { type: "percent", value: 10 },
+  });
   await startCounterPayment(order.id);
   const { order: paid } = await confirmCounterPayment(order.id, "CASH");
   render(<OrderDetailModal variant="inline" order={paid} onClose={cleanup} />);

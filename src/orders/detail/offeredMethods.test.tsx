@@ -16,9 +16,27 @@ afterEach(() => {
 });
 
 const nothing = () => undefined;
-const shared = <SplitPaymentModal cartItems={[{ cartId: "a", name: "Soupe", price: 10, quantity: 1 }]} cartTotal={10} onConfirm={nothing} onCancel={nothing} />;
-const voucher = <MealVoucherModal total={50} integratedCardReady integratedCardLabel="" onConfirm={nothing} onCancel={nothing} />;
-const order = (hasDeposit = false) => <PaymentChoices hasDeposit={hasDeposit} isPaying={false} onCash={nothing} onConfirm={nothing} onRetryCard={nothing} integratedCardReady />;
+const shared = (
+  <SplitPaymentModal
+    cartItems={[{ cartId: "a", name: "Soupe", price: 10, quantity: 1 }]}
+    cartTotal={10}
+    onConfirm={nothing}
+    onCancel={nothing}
+  />
+);
+const voucher = (
+  <MealVoucherModal total={50} integratedCardReady integratedCardLabel="" onConfirm={nothing} onCancel={nothing} />
+);
+const order = (hasDeposit = false) => (
+  <PaymentChoices
+    hasDeposit={hasDeposit}
+    isPaying={false}
+    onCash={nothing}
+    onConfirm={nothing}
+    onRetryCard={nothing}
+    integratedCardReady
+  />
+);
 const deposit = <DepositBox orderId="a" deposit={0} due={20} onChange={nothing} />;
 
 const CASH = /^(Espèces|Complement en especes|Encaisser$)/;
@@ -46,7 +64,11 @@ it.each<[string, ReactElement, RegExp[]]>([
 });
 
 it("shares no bill where the restaurant does not, and takes money all the same", () => {
-  expect([isPaymentOffered("MIXED", ALL, { splitBill: true }), isPaymentOffered("MIXED", ALL, { splitBill: false }), isPaymentOffered("CASH", ALL, { splitBill: false })]).toEqual([true, false, true]);
+  expect([
+    isPaymentOffered("MIXED", ALL, { splitBill: true }),
+    isPaymentOffered("MIXED", ALL, { splitBill: false }),
+    isPaymentOffered("CASH", ALL, { splitBill: false }),
+  ]).toEqual([true, false, true]);
   // Vouchers alone cannot pay what is above their cap.
   deviceSettingsStore.setState({ paymentMethods: { ...ALL, cash: false, card: false } });
   render(voucher);

@@ -4,9 +4,11 @@ import { owedFor, paidAtTable } from "@/core/orders/owedFor";
 import { vatOf } from "@/pricing/vat";
 
 /** What the customer still hands over: the meal and the tip, less the cash that was taken in advance and what was paid at its table. */
-export const remainingDue = (order: Pick<Order, "totalAmount" | "tip" | "due">, deposit: number): number => Math.max(0, round2(order.totalAmount + (order.tip ?? 0) - deposit - paidAtTable(order)));
+export const remainingDue = (order: Pick<Order, "totalAmount" | "tip" | "due">, deposit: number): number =>
+  Math.max(0, round2(order.totalAmount + (order.tip ?? 0) - deposit - paidAtTable(order)));
 
-const sum = <T>(list: readonly T[], amount: (entry: T) => number): number => list.reduce((total, entry) => total + amount(entry), 0);
+const sum = <T>(list: readonly T[], amount: (entry: T) => number): number =>
+  list.reduce((total, entry) => total + amount(entry), 0);
 
 export interface OrderVat {
   lines: Array<{ rate: number; ht: number; vat: number }>;
@@ -15,7 +17,13 @@ export interface OrderVat {
 }
 
 /** The tax in an order's total, by rate. */
-export function orderVatBreakdown({ items, totalAmount }: { items: readonly Pick<OrderItem, "totalPrice" | "taxRate">[]; totalAmount: number }): OrderVat | undefined {
+export function orderVatBreakdown({
+  items,
+  totalAmount,
+}: {
+  items: readonly Pick<OrderItem, "totalPrice" | "taxRate">[];
+  totalAmount: number;
+}): OrderVat | undefined {
   if (sum(items, (item) => item.totalPrice) <= 0) return undefined;
   const lines = Object.entries(vatOf(items, totalAmount))
     .map(([rate, { ht, tva }]) => ({ rate: Number(rate), ht, vat: tva }))
@@ -24,7 +32,10 @@ export function orderVatBreakdown({ items, totalAmount }: { items: readonly Pick
 }
 
 /** The share of the total that belongs to some lines, or the total when none is chosen. The delivery was made: its fee is in no share. */
-export function selectionAmount({ items, totalAmount, deliveryFee }: Pick<Order, "items" | "totalAmount" | "deliveryFee">, selected: ReadonlySet<string>): number {
+export function selectionAmount(
+  { items, totalAmount, deliveryFee }: Pick<Order, "items" | "totalAmount" | "deliveryFee">,
+  selected: ReadonlySet<string>,
+): number {
   if (selected.size === 0) return totalAmount;
   const linesTotal = sum(items, (item) => item.totalPrice);
   const factor = linesTotal > 0 ? Math.min(1, (totalAmount - (deliveryFee ?? 0)) / linesTotal) : 1;
@@ -37,4 +48,5 @@ export function creditableAmount(order: Order, selected: ReadonlySet<string> = n
   return selected.size === 0 ? kept : Math.min(kept, selectionAmount(order, selected));
 }
 
-export const isPartialSelection = (selected: ReadonlySet<string>, lineCount: number): boolean => selected.size > 0 && selected.size < lineCount;
+export const isPartialSelection = (selected: ReadonlySet<string>, lineCount: number): boolean =>
+  selected.size > 0 && selected.size < lineCount;

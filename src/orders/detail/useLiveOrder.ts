@@ -6,7 +6,8 @@ import { isOlder } from "../liveOrders";
 import { onOrderHeard } from "../ordersStore";
 import { useMissedOrders } from "../useMissedOrders";
 
-const laterOf = (order: Order, other: Order | undefined): Order => (other?.id === order.id && !isOlder(other, order) ? other : order);
+const laterOf = (order: Order, other: Order | undefined): Order =>
+  other?.id === order.id && !isOlder(other, order) ? other : order;
 
 /** The order as it is now, whatever list it was chosen from: a colleague may change it while it is looked at. */
 export function useLiveOrder(shown: Order): Order {

@@ -10,10 +10,18 @@ import { onOrderHeard } from "../ordersStore";
 export function useOwedOrder(order: Order, depositPaid: number | undefined) {
   const { id } = order;
   const isAsked = lacksDue(order) && depositPaid === undefined;
-  const { value, error, isLoading, reload } = useLoaded(String(isAsked), async () => (isAsked ? (await withDue(order)).due?.deposit : undefined));
+  const { value, error, isLoading, reload } = useLoaded(String(isAsked), async () =>
+    isAsked ? (await withDue(order)).due?.deposit : undefined,
+  );
   useEffect(() => (isAsked ? onOrderHeard((heard) => heard.id === id && reload()) : undefined), [isAsked, id, reload]);
   const deposit = depositPaid ?? value;
   // Deposits are taken on orders that are paid later: nobody waits to pay another one.
   const isUnknown = isAsked && deposit === undefined && isDeferredUnpaid(order);
-  return { order: deposit === undefined ? order : withDeposit(order, deposit), isUnknown, hasFailed: isUnknown && Boolean(error), isLoading, reload };
+  return {
+    order: deposit === undefined ? order : withDeposit(order, deposit),
+    isUnknown,
+    hasFailed: isUnknown && Boolean(error),
+    isLoading,
+    reload,
+  };
 }

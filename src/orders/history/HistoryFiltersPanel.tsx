@@ -54,7 +54,12 @@ interface ChoiceProps {
 
 const Choice = ({ label, value, choices, onChange }: ChoiceProps) => (
   <Group label={label}>
-    <select aria-label={label} value={value} onChange={(event) => onChange(event.target.value)} className={cn(ds.select, "w-full")}>
+    <select
+      aria-label={label}
+      value={value}
+      onChange={(event) => onChange(event.target.value)}
+      className={cn(ds.select, "w-full")}
+    >
       <option value="">{tr("Tous")}</option>
       {choices.map(([each, name]) => (
         <option key={each} value={each}>
@@ -74,7 +79,15 @@ export function HistoryFiltersPanel({ filters, onChange }: HistoryFiltersPanelPr
   const staff = useStaffNames();
   const change = (part: Partial<HistoryFilters>) => onChange({ ...filters, ...part });
   const amount = (name: "minTotal" | "maxTotal", placeholder: string, label: string) => (
-    <input type="text" inputMode="decimal" aria-label={label} placeholder={placeholder} value={filters[name]} onChange={(event) => change({ [name]: event.target.value })} className={cn(ds.form.surfaceInput, "min-w-0 flex-1")} />
+    <input
+      type="text"
+      inputMode="decimal"
+      aria-label={label}
+      placeholder={placeholder}
+      value={filters[name]}
+      onChange={(event) => change({ [name]: event.target.value })}
+      className={cn(ds.form.surfaceInput, "min-w-0 flex-1")}
+    />
   );
   return (
     <section aria-label={tr("Plus de filtres")} className="@container rounded-lg border border-border bg-surface p-4">
@@ -84,21 +97,39 @@ export function HistoryFiltersPanel({ filters, onChange }: HistoryFiltersPanelPr
             label={tr("Période")}
             placeholder={tr("Toutes les dates")}
             value={{ from: filters.dateFrom, to: filters.dateTo, fromTime: filters.timeFrom, toTime: filters.timeTo }}
-            onChange={({ from, to, fromTime, toTime }) => change({ dateFrom: from, dateTo: to, timeFrom: fromTime, timeTo: toTime })}
+            onChange={({ from, to, fromTime, toTime }) =>
+              change({ dateFrom: from, dateTo: to, timeFrom: fromTime, timeTo: toTime })
+            }
           />
         </Group>
-        <Choice label={tr("Moyen de paiement")} value={filters.paymentMethod} choices={paymentMethods()} onChange={(paymentMethod) => change({ paymentMethod })} />
-        <Choice label={tr("Employé")} value={filters.userId} choices={staff.map(({ id, name }) => [id, name] as const)} onChange={(userId) => change({ userId })} />
+        <Choice
+          label={tr("Moyen de paiement")}
+          value={filters.paymentMethod}
+          choices={paymentMethods()}
+          onChange={(paymentMethod) => change({ paymentMethod })}
+        />
+        <Choice
+          label={tr("Employé")}
+          value={filters.userId}
+          choices={staff.map(({ id, name }) => [id, name] as const)}
+          onChange={(userId) => change({ userId })}
+        />
         <Group label={tr("Montant")}>
           <div className="flex items-center gap-2 text-muted">
-            {amount("minTotal", tr("Min"), tr("Montant minimum"))}–{amount("maxTotal", tr("Max"), tr("Montant maximum"))}
+            {amount("minTotal", tr("Min"), tr("Montant minimum"))}–
+            {amount("maxTotal", tr("Max"), tr("Montant maximum"))}
           </div>
         </Group>
         <div className="flex flex-wrap items-end gap-2 @md:col-span-2">
           <Group label={tr("Mode")}>
             <div className="scrollbar-none flex gap-1 overflow-x-auto">
               {serviceModes().map(([mode, label]) => (
-                <SegmentButton key={mode} active={filters.serviceMode === mode} onClick={() => change({ serviceMode: mode })} className="h-11 px-3 text-sm">
+                <SegmentButton
+                  key={mode}
+                  active={filters.serviceMode === mode}
+                  onClick={() => change({ serviceMode: mode })}
+                  className="h-11 px-3 text-sm"
+                >
                   {label}
                 </SegmentButton>
               ))}

@@ -42,15 +42,21 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
     }, collectFailureText);
   const cancel = () => {
     if (trainingGuard()) return;
-    void run(async () => {
-      await ordersStore.getState().cancelOrder(order.id);
-      settleLinkedNotice(order);
-      toast(tr("Commande annulée"), "info");
-    }, (error) => apiErrorMessage(error, tr("Erreur annulation")));
+    void run(
+      async () => {
+        await ordersStore.getState().cancelOrder(order.id);
+        settleLinkedNotice(order);
+        toast(tr("Commande annulée"), "info");
+      },
+      (error) => apiErrorMessage(error, tr("Erreur annulation")),
+    );
   };
   const refund = (itemIds?: string[]) => {
     if (trainingGuard()) return;
-    void run(() => giveBack(order, itemIds), (error) => apiErrorMessage(error, tr("Echec du remboursement (deja rembourse ?)")));
+    void run(
+      () => giveBack(order, itemIds),
+      (error) => apiErrorMessage(error, tr("Echec du remboursement (deja rembourse ?)")),
+    );
   };
 
   const card = useCardRetry(order, underWay, () => {

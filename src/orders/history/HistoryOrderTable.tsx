@@ -33,8 +33,10 @@ function PaymentCell({ method }: { method: string | null }) {
   );
 }
 
-const timeText = (createdAt: string): string => (isToday(createdAt) ? `${tr("Aujourd'hui")} ${formatTime(createdAt)}` : formatDayAndTime(createdAt));
-const originText = ({ source, kioskName, externalDeliveryOrder }: Order): string => tr(orderSourceBadge(source, kioskName, asText(externalDeliveryOrder?.source)).shortLabel);
+const timeText = (createdAt: string): string =>
+  isToday(createdAt) ? `${tr("Aujourd'hui")} ${formatTime(createdAt)}` : formatDayAndTime(createdAt);
+const originText = ({ source, kioskName, externalDeliveryOrder }: Order): string =>
+  tr(orderSourceBadge(source, kioskName, asText(externalDeliveryOrder?.source)).shortLabel);
 
 interface HistoryOrderTableProps {
   orders: readonly Order[];
@@ -44,7 +46,13 @@ interface HistoryOrderTableProps {
 
 export function HistoryOrderTable({ orders, selectedId, onSelect }: HistoryOrderTableProps) {
   if (orders.length === 0) {
-    return <EmptyState icon={<ReceiptText size={36} />} title={tr("Aucune commande trouvée")} description={tr("Change le filtre ou la recherche pour élargir les résultats.")} />;
+    return (
+      <EmptyState
+        icon={<ReceiptText size={36} />}
+        title={tr("Aucune commande trouvée")}
+        description={tr("Change le filtre ou la recherche pour élargir les résultats.")}
+      />
+    );
   }
   return (
     <div className={cn(tableFrame, "@container")}>
@@ -62,9 +70,17 @@ export function HistoryOrderTable({ orders, selectedId, onSelect }: HistoryOrder
         </thead>
         <tbody>
           {orders.map((order) => (
-            <tr key={order.id} onClick={() => onSelect(order)} className={cn("cursor-pointer can-hover:bg-surface-2", order.id === selectedId && "bg-action/10")}>
+            <tr
+              key={order.id}
+              onClick={() => onSelect(order)}
+              className={cn("cursor-pointer can-hover:bg-surface-2", order.id === selectedId && "bg-action/10")}
+            >
               <td className="whitespace-nowrap">
-                <button type="button" aria-pressed={order.id === selectedId} className="focus-halo -my-2 h-11 min-w-11 rounded-sm text-start font-semibold tabular-nums">
+                <button
+                  type="button"
+                  aria-pressed={order.id === selectedId}
+                  className="focus-halo -my-2 h-11 min-w-11 rounded-sm text-start font-semibold tabular-nums"
+                >
                   #{getDisplayOrderNumber(order)}
                 </button>
               </td>
@@ -85,7 +101,9 @@ export function HistoryOrderTable({ orders, selectedId, onSelect }: HistoryOrder
                   <OrderStatusBadge {...order} />
                 )}
               </td>
-              <td className="whitespace-nowrap text-end font-semibold tabular-nums">{formatAmount(order.totalAmount)}</td>
+              <td className="whitespace-nowrap text-end font-semibold tabular-nums">
+                {formatAmount(order.totalAmount)}
+              </td>
             </tr>
           ))}
         </tbody>

@@ -31,7 +31,8 @@ function ExportButton({ search, filters }: Pick<HistoryOrders, "search" | "filte
   const download = async () => {
     const { from, to } = historyFiltersToQuery(filters);
     try {
-      if (await file.run((signal) => exportOrdersCsv({ search: search.trim(), from, to }, signal))) toast(tr("Export CSV téléchargé"), "success");
+      if (await file.run((signal) => exportOrdersCsv({ search: search.trim(), from, to }, signal)))
+        toast(tr("Export CSV téléchargé"), "success");
     } catch {
       toast(tr("Export CSV impossible"), "error");
     }
@@ -39,7 +40,13 @@ function ExportButton({ search, filters }: Pick<HistoryOrders, "search" | "filte
   return (
     <>
       <DownloadStatus download={file} />
-      <button type="button" title={tr("Exporter les commandes en CSV")} disabled={file.isRunning} onClick={() => void download()} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}>
+      <button
+        type="button"
+        title={tr("Exporter les commandes en CSV")}
+        disabled={file.isRunning}
+        onClick={() => void download()}
+        className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}
+      >
         <Download aria-hidden size={18} />
         {tr("CSV")}
       </button>
@@ -50,7 +57,10 @@ function ExportButton({ search, filters }: Pick<HistoryOrders, "search" | "filte
 const Header = ({ history }: { history: HistoryOrders }) => (
   <header className="flex shrink-0 flex-wrap items-center gap-x-3 gap-y-2 border-b border-border bg-surface px-4 py-2 md:px-6">
     <nav aria-label={tr("Ventes")} className="flex min-w-0 flex-1 items-center gap-2 text-sm text-muted md:flex-none">
-      <Link to="/sales" className="focus-halo inline-flex h-11 items-center rounded-sm font-semibold can-hover:text-main">
+      <Link
+        to="/sales"
+        className="focus-halo inline-flex h-11 items-center rounded-sm font-semibold can-hover:text-main"
+      >
         {tr("Ventes")}
       </Link>
       <span aria-hidden>/</span>
@@ -68,7 +78,14 @@ const Header = ({ history }: { history: HistoryOrders }) => (
     />
     <div className="flex items-center gap-2">
       <ExportButton search={history.search} filters={history.filters} />
-      <button type="button" aria-label={tr("Actualiser")} title={tr("Actualiser")} disabled={history.isLoading} onClick={history.reload} className={ds.iconButton}>
+      <button
+        type="button"
+        aria-label={tr("Actualiser")}
+        title={tr("Actualiser")}
+        disabled={history.isLoading}
+        onClick={history.reload}
+        className={ds.iconButton}
+      >
         <RefreshCw aria-hidden size={18} className={cn(history.isLoading && "animate-spin")} />
       </button>
       <ModuleSettingsLink section="ventes" />
@@ -76,11 +93,27 @@ const Header = ({ history }: { history: HistoryOrders }) => (
   </header>
 );
 
-function Chips<T extends string>({ label, choices, value, onChange }: { label: string; choices: ReadonlyArray<readonly [T, string]>; value: T; onChange: (value: T) => void }) {
+function Chips<T extends string>({
+  label,
+  choices,
+  value,
+  onChange,
+}: {
+  label: string;
+  choices: ReadonlyArray<readonly [T, string]>;
+  value: T;
+  onChange: (value: T) => void;
+}) {
   return (
     <div role="group" aria-label={label} className="flex gap-2">
       {choices.map(([each, text]) => (
-        <button key={each} type="button" aria-pressed={each === value} onClick={() => onChange(each)} className={cn(chip, each === value ? chosenChip : otherChip)}>
+        <button
+          key={each}
+          type="button"
+          aria-pressed={each === value}
+          onClick={() => onChange(each)}
+          className={cn(chip, each === value ? chosenChip : otherChip)}
+        >
           {text}
         </button>
       ))}
@@ -121,7 +154,12 @@ function Filters({ history }: { history: HistoryOrders }) {
           <Link to="/sales?tab=unpaid" className={cn(chip, otherChip, "inline-flex items-center")}>
             {tr("Impayés")}
           </Link>
-          <button type="button" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)} className={cn(chip, "inline-flex items-center gap-2", isOpen || active > 0 ? chosenChip : otherChip)}>
+          <button
+            type="button"
+            aria-expanded={isOpen}
+            onClick={() => setOpen(!isOpen)}
+            className={cn(chip, "inline-flex items-center gap-2", isOpen || active > 0 ? chosenChip : otherChip)}
+          >
             <SlidersHorizontal aria-hidden size={16} />
             {active > 0 ? tr("Filtres ({{p0}})", { p0: active }) : tr("Plus de filtres")}
           </button>
@@ -138,7 +176,9 @@ function Title({ orders, total }: Pick<HistoryOrders, "orders" | "total">) {
     <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
       <div>
         <h1 className={ds.text.pageTitle}>{tr("Historique des commandes")}</h1>
-        <p className="text-sm text-muted tabular-nums">{trPlural(total, "{{n}} commande au total", "{{n}} commandes au total")}</p>
+        <p className="text-sm text-muted tabular-nums">
+          {trPlural(total, "{{n}} commande au total", "{{n}} commandes au total")}
+        </p>
       </div>
       <p className="flex flex-wrap gap-2 tabular-nums">
         <span className={cn(ds.badge.base, ds.badge.neutral)}>
@@ -166,7 +206,8 @@ export function HistoryPage() {
     if (window.innerWidth >= WIDE_WINDOW_PX && !chosen) select(orders[0]);
   }
   // A sale of an outage that arrives while it is looked at goes on under its real number, with all that can be done with it.
-  const arrivedId = chosen?.id.startsWith(OFFLINE_ORDER_PREFIX) && !orders.some(({ id }) => id === chosen.id) ? chosen.id : undefined;
+  const arrivedId =
+    chosen?.id.startsWith(OFFLINE_ORDER_PREFIX) && !orders.some(({ id }) => id === chosen.id) ? chosen.id : undefined;
   useEffect(() => {
     if (!arrivedId) return;
     const follow = async () => {
@@ -196,12 +237,21 @@ export function HistoryPage() {
             <Title {...history} />
             <Filters history={history} />
             {table()}
-            <HistoryPager page={history.page} totalPages={history.totalPages} total={history.total} onOpen={history.openPage} />
+            <HistoryPager
+              page={history.page}
+              totalPages={history.totalPages}
+              total={history.total}
+              onOpen={history.openPage}
+            />
           </div>
         </div>
         {selected && (
           <div className="absolute inset-0 z-10 lg:static lg:z-auto">
-            <HistoryOrderPanel order={selected} onClose={() => select((current) => (current?.id === selected.id ? undefined : current))} onChanged={history.reload} />
+            <HistoryOrderPanel
+              order={selected}
+              onClose={() => select((current) => (current?.id === selected.id ? undefined : current))}
+              onChanged={history.reload}
+            />
           </div>
         )}
       </div>

@@ -12,7 +12,11 @@ export function PullToRefreshIndicator({ distance, isRefreshing }: { distance: n
       {isRefreshing ? (
         <LoaderCircle size={24} className="animate-spin text-action-text" />
       ) : (
-        <ArrowDown size={24} className={cn(ratio === 1 ? "text-action-text" : "text-muted")} style={{ rotate: `${180 * ratio}deg` }} />
+        <ArrowDown
+          size={24}
+          className={cn(ratio === 1 ? "text-action-text" : "text-muted")}
+          style={{ rotate: `${180 * ratio}deg` }}
+        />
       )}
     </div>
   );

@@ -26,7 +26,9 @@ const records = () => kinds(backEnd.context.store);
 const orderOf = (id: string) => records().orders.get(COMPTOIR.id, id);
 const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
 const addTo = async (orderId: string) => {
-  const { data } = await getClient().patch<{ order: { total: number } }>(`/api/orders/${orderId}/items`, { add: [{ productId: "expresso", quantity: 1 }] });
+  const { data } = await getClient().patch<{ order: { total: number } }>(`/api/orders/${orderId}/items`, {
+    add: [{ productId: "expresso", quantity: 1 }],
+  });
   return data;
 };
 const open = () =>
@@ -35,7 +37,10 @@ const open = () =>
       <HistoryPage />
     </MemoryRouter>,
   );
-const search = (text: string) => fireEvent.change(screen.getByPlaceholderText("N° de commande, article, table, client..."), { target: { value: text } });
+const search = (text: string) =>
+  fireEvent.change(screen.getByPlaceholderText("N° de commande, article, table, client..."), {
+    target: { value: text },
+  });
 const sell = async (name: string) => {
   const { order } = await createOrder(saleOf(COMPTOIR.id, name));
   await startCounterPayment(order.id);
@@ -73,16 +78,29 @@ it("collects a sale that stopped at its payment, at the price that it has by now
   await press("Espèces");
   await press("20 €");
   await press(/^Confirmer — rendu/);
-  await waitFor(() => expect(orderOf(stopped.id)).toMatchObject({ status: "PAID", paymentStatus: "SUCCEEDED", paymentMethod: "CASH", total: dearer.total }));
+  await waitFor(() =>
+    expect(orderOf(stopped.id)).toMatchObject({
+      status: "PAID",
+      paymentStatus: "SUCCEEDED",
+      paymentMethod: "CASH",
+      total: dearer.total,
+    }),
+  );
   // What was said about it is settled.
-  await waitFor(() => expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(["Paiement confirme"]));
+  await waitFor(() =>
+    expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(["Paiement confirme"]),
+  );
   await waitFor(() => expect(screen.queryByRole("complementary")).toBeNull());
 });
 
 it("shows what was heard of an order, not an older answer or message that comes after it", async () => {
   const { order } = await createOrder({ ...saleOf(COMPTOIR.id, "Tard"), paymentDeferred: true, customerName: "Léa" });
   const { get } = getClient();
-  const later = { ...order, totalAmount: 123.45, updatedAt: new Date(Date.parse(order.updatedAt) + 1000).toISOString() };
+  const later = {
+    ...order,
+    totalAmount: 123.45,
+    updatedAt: new Date(Date.parse(order.updatedAt) + 1000).toISOString(),
+  };
   const asked = vi.spyOn(getClient(), "get").mockImplementationOnce(async (...question) => {
     const answer = await get(...question);
     ordersStore.getState().onOrderUpdated(later);
@@ -98,7 +116,11 @@ it("shows what was heard of an order, not an older answer or message that comes 
 });
 
 it("asks only for what a deposit left to pay", async () => {
-  const { order } = await createOrder({ ...saleOf(COMPTOIR.id, "Acompte"), paymentDeferred: true, customerName: "Ana" });
+  const { order } = await createOrder({
+    ...saleOf(COMPTOIR.id, "Acompte"),
+    paymentDeferred: true,
+    customerName: "Ana",
+  });
   await createDeposit(order.id, 2);
   open();
   await press(`#${order.displayOrderNumber}`);
@@ -127,7 +149,8 @@ it("gives back a line, or cancels what was never paid, after asking", async () =
 it("says how the customer gets the money although the refund's answer was lost, and gives back nothing that was never asked of the server", async () => {
   backEnd.knowAdditions();
   const [sold, kept] = [await sell("Flan"), await sell("Pain")];
-  const told = () => notifStore.getState().notifs.flatMap(({ message }) => (message.includes("à rendre") ? message : []));
+  const told = () =>
+    notifStore.getState().notifs.flatMap(({ message }) => (message.includes("à rendre") ? message : []));
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/refund");
   await expect(giveBack(sold)).rejects.toThrow();
   expect([orderOf(sold.id).paymentStatus, told()]).toEqual(["REFUNDED", []]);
@@ -166,10 +189,13 @@ it("prints again what did not come out, where the till reaches a printer", async
   try {
     open();
     await press(`#${displayOrderNumber}`);
-    const printed = (printer: string, text: string) => waitFor(() => expect(shell.tickets(printer).at(-1)).toContain(text), { timeout: 15_000 });
+    const printed = (printer: string, text: string) =>
+      waitFor(() => expect(shell.tickets(printer).at(-1)).toContain(text), { timeout: 15_000 });
     await press("Ticket detail");
     await printed(COUNTER, "*** DUPLICATA ***");
-    await waitFor(() => expect(screen.getByRole("button", { name: "Bon cuisine" })).toHaveProperty("disabled", false), { timeout: 15_000 });
+    await waitFor(() => expect(screen.getByRole("button", { name: "Bon cuisine" })).toHaveProperty("disabled", false), {
+      timeout: 15_000,
+    });
     await press("Bon cuisine");
     await printed(KITCHEN, "1x  Quiche");
   } finally {
@@ -219,12 +245,24 @@ describe("the list", () => {
 it("turns what is typed into a question for the server", () => {
   const query = (filters: object) => historyFiltersToQuery({ ...NO_FILTERS, ...filters });
   const local = (text: string) => new Date(text).toISOString();
-  expect(query({ dateFrom: "2026-03-02", dateTo: "2026-03-03" })).toEqual({ from: local("2026-03-02T00:00:00"), to: local("2026-03-03T23:59:59.999") });
-  expect(query({ dateTo: "2026-03-03", timeTo: "14:30", timeFrom: "10:00" })).toEqual({ to: local("2026-03-03T14:30:59.999") });
+  expect(query({ dateFrom: "2026-03-02", dateTo: "2026-03-03" })).toEqual({
+    from: local("2026-03-02T00:00:00"),
+    to: local("2026-03-03T23:59:59.999"),
+  });
+  expect(query({ dateTo: "2026-03-03", timeTo: "14:30", timeFrom: "10:00" })).toEqual({
+    to: local("2026-03-03T14:30:59.999"),
+  });
   expect(query({ minTotal: "12,5", maxTotal: "0" })).toEqual({ minTotal: 12.5, maxTotal: 0 });
   expect(["-3", "abc", " "].map((minTotal) => query({ minTotal }))).toEqual([{}, {}, {}]);
-  expect(activeFilterCount({ ...NO_FILTERS, minTotal: "abc", maxTotal: "3", timeFrom: "10:00", userId: "lea" })).toBe(2);
-  expect([pageNumbers(11, 12), pageNumbers(6, 12), pageNumbers(2, 12), pageNumbers(3, 3)]).toEqual([[8, 9, 10, 11, 12], [4, 5, 6, 7, 8], [1, 2, 3, 4, 5], [1, 2, 3]]);
+  expect(activeFilterCount({ ...NO_FILTERS, minTotal: "abc", maxTotal: "3", timeFrom: "10:00", userId: "lea" })).toBe(
+    2,
+  );
+  expect([pageNumbers(11, 12), pageNumbers(6, 12), pageNumbers(2, 12), pageNumbers(3, 3)]).toEqual([
+    [8, 9, 10, 11, 12],
+    [4, 5, 6, 7, 8],
+    [1, 2, 3, 4, 5],
+    [1, 2, 3],
+  ]);
 });
 
 it.each<[string, (id: string) => unknown]>([
@@ -234,7 +272,8 @@ it.each<[string, (id: string) => unknown]>([
   const sold = await sell("Tarte");
   await ordersStore.getState().initLoad();
   open();
-  const row = async () => (await screen.findAllByRole("button", { name: `#${sold.displayOrderNumber}` }))[0]?.closest("tr")?.textContent;
+  const row = async () =>
+    (await screen.findAllByRole("button", { name: `#${sold.displayOrderNumber}` }))[0]?.closest("tr")?.textContent;
   expect(await row()).not.toMatch(/Annul/);
   await getClient().post(`/api/admin/orders/${sold.id}/refund`, {});
   await hear(sold.id);

@@ -15,9 +15,21 @@ export interface HistoryFilters {
   maxTotal: string;
 }
 
-export const NO_FILTERS: HistoryFilters = { dateFrom: "", dateTo: "", timeFrom: "", timeTo: "", paymentMethod: "", serviceMode: "", userId: "", minTotal: "", maxTotal: "" };
+export const NO_FILTERS: HistoryFilters = {
+  dateFrom: "",
+  dateTo: "",
+  timeFrom: "",
+  timeTo: "",
+  paymentMethod: "",
+  serviceMode: "",
+  userId: "",
+  minTotal: "",
+  maxTotal: "",
+};
 
-type HistoryQuery = Partial<Record<"from" | "to" | "paymentMethod" | "serviceMode" | "userId", string> & Record<"minTotal" | "maxTotal", number>>;
+type HistoryQuery = Partial<
+  Record<"from" | "to" | "paymentMethod" | "serviceMode" | "userId", string> & Record<"minTotal" | "maxTotal", number>
+>;
 
 const instant = (day: string, time: string): string => new Date(`${day}T${time}`).toISOString();
 
@@ -26,7 +38,17 @@ function amountBound<K extends "minTotal" | "maxTotal">(name: K, text: string): 
   return Number.isFinite(amount) && amount >= 0 ? ({ [name]: amount } as Record<K, number>) : {};
 }
 
-export function historyFiltersToQuery({ dateFrom, dateTo, timeFrom, timeTo, paymentMethod, serviceMode, userId, minTotal, maxTotal }: HistoryFilters): HistoryQuery {
+export function historyFiltersToQuery({
+  dateFrom,
+  dateTo,
+  timeFrom,
+  timeTo,
+  paymentMethod,
+  serviceMode,
+  userId,
+  minTotal,
+  maxTotal,
+}: HistoryFilters): HistoryQuery {
   return {
     ...(dateFrom ? { from: instant(dateFrom, `${timeFrom || "00:00"}:00`) } : {}),
     // The last minute is part of the range.
@@ -40,7 +62,13 @@ export function historyFiltersToQuery({ dateFrom, dateTo, timeFrom, timeTo, paym
 }
 
 export const activeFilterCount = (filters: HistoryFilters): number =>
-  [filters.dateFrom || filters.dateTo, filters.paymentMethod, filters.serviceMode, filters.userId, filters.minTotal || filters.maxTotal].filter(Boolean).length;
+  [
+    filters.dateFrom || filters.dateTo,
+    filters.paymentMethod,
+    filters.serviceMode,
+    filters.userId,
+    filters.minTotal || filters.maxTotal,
+  ].filter(Boolean).length;
 
 const PAGE_BUTTONS = 5;
 

@@ -28,14 +28,27 @@ interface HistoryRequest {
 const STATUSES = { all: "ALL", completed: "COMPLETED", cancelled: "CANCELLED" } as const;
 const ORIGINS = { all: "ALL", kiosk: "KIOSK", manual: "MANUAL" } as const;
 
-const loadHistoryPage = ({ page, search, status, origin, filters }: HistoryRequest, signal: AbortSignal): Promise<OrderPage> =>
-  fetchOrders(page, PAGE_SIZE, search, signal, { status: STATUSES[status], origin: ORIGINS[origin], extra: historyFiltersToQuery(filters) });
+const loadHistoryPage = (
+  { page, search, status, origin, filters }: HistoryRequest,
+  signal: AbortSignal,
+): Promise<OrderPage> =>
+  fetchOrders(page, PAGE_SIZE, search, signal, {
+    status: STATUSES[status],
+    origin: ORIGINS[origin],
+    extra: historyFiltersToQuery(filters),
+  });
 
 const NOTHING: OrderPage = { orders: [], total: 0, page: 1, totalPages: 1 };
 
 /** One page of all orders. Only the latest question is answered: what is asked in between is called off. */
 export function useHistoryOrders() {
-  const [request, setRequest] = useState<HistoryRequest>({ page: 1, search: "", status: "all", origin: "all", filters: NO_FILTERS });
+  const [request, setRequest] = useState<HistoryRequest>({
+    page: 1,
+    search: "",
+    status: "all",
+    origin: "all",
+    filters: NO_FILTERS,
+  });
   const [search, setSearch] = useState("");
   const [answer, setAnswer] = useState<{ request?: HistoryRequest; shown?: OrderPage | undefined }>({});
   /** Who waits for the list to be there, as the finger that pulled it down does. */
@@ -78,16 +91,27 @@ export function useHistoryOrders() {
   );
   useMissedOrders(() => setRequest((current) => ({ ...current })));
   // An offline sale that has arrived has its real number by now.
-  useEffect(() => ConnectionStore.subscribe((state, previous) => state.offlineQueue.length < previous.offlineQueue.length && setRequest((current) => ({ ...current }))), []);
+  useEffect(
+    () =>
+      ConnectionStore.subscribe(
+        (state, previous) =>
+          state.offlineQueue.length < previous.offlineQueue.length && setRequest((current) => ({ ...current })),
+      ),
+    [],
+  );
 
   const isTyped = useRef(false);
   useEffect(() => {
     if (!isTyped.current) return undefined;
-    const timer = setTimeout(() => setRequest((current) => ({ ...current, page: 1, search: search.trim() })), SEARCH_DELAY_MS);
+    const timer = setTimeout(
+      () => setRequest((current) => ({ ...current, page: 1, search: search.trim() })),
+      SEARCH_DELAY_MS,
+    );
     return () => clearTimeout(timer);
   }, [search]);
 
-  const ask = (change: Partial<HistoryRequest>) => setRequest((current) => ({ ...current, search: search.trim(), ...change }));
+  const ask = (change: Partial<HistoryRequest>) =>
+    setRequest((current) => ({ ...current, search: search.trim(), ...change }));
   const { orders, total, page, totalPages } = answer.shown ?? NOTHING;
   return {
     orders,

@@ -38,7 +38,13 @@ interface ChipsProps<T> {
 const Chips = <T extends string | number>({ label, choices, chosen, onChoose }: ChipsProps<T>) => (
   <div role="group" aria-label={label} className="flex flex-wrap gap-2">
     {choices.map(([choice, text]) => (
-      <button key={choice} type="button" aria-pressed={choice === chosen} onClick={() => onChoose(choice)} className={cn(chip, choice === chosen ? chosenChip : otherChip)}>
+      <button
+        key={choice}
+        type="button"
+        aria-pressed={choice === chosen}
+        onClick={() => onChoose(choice)}
+        className={cn(chip, choice === chosen ? chosenChip : otherChip)}
+      >
         {text}
       </button>
     ))}
@@ -46,10 +52,19 @@ const Chips = <T extends string | number>({ label, choices, chosen, onChoose }: 
 );
 
 const byWhom = ({ operator, rungUpBy }: CashControlEntry) =>
-  operator && (rungUpBy ? tr("accordé par {{p0}}, encaissé par {{p1}}", { p0: operator, p1: rungUpBy }) : tr("par {{p0}}", { p0: operator }));
+  operator &&
+  (rungUpBy
+    ? tr("accordé par {{p0}}, encaissé par {{p1}}", { p0: operator, p1: rungUpBy })
+    : tr("par {{p0}}", { p0: operator }));
 
 function EntryRow({ entry }: { entry: CashControlEntry }) {
-  const text = [entry.orderNumber ? `#${entry.orderNumber}` : "—", [entry.reason && tr(entry.reason), entry.detail && tr(entry.detail)].filter(Boolean).join(" : "), byWhom(entry)].filter(Boolean).join(" · ");
+  const text = [
+    entry.orderNumber ? `#${entry.orderNumber}` : "—",
+    [entry.reason && tr(entry.reason), entry.detail && tr(entry.detail)].filter(Boolean).join(" : "),
+    byWhom(entry),
+  ]
+    .filter(Boolean)
+    .join(" · ");
   return (
     <li className="flex flex-wrap items-center gap-x-3 gap-y-1 px-4 py-3 text-sm">
       <span className="tabular-nums text-muted">{formatDayAndTime(entry.createdAt)}</span>
@@ -68,7 +83,12 @@ export function CashControlsTab() {
   const controls = error ? undefined : value;
   const entries = (controls?.entries ?? []).filter((entry) => kind === "Tout" || entry.kind === kind);
   // Most days have none of these: a choice without entries would only take room.
-  const rare = ([["Annulation", tr("Annulations")], ["À vérifier", tr("À vérifier")]] as const).filter(([each]) => controls?.totals[each]);
+  const rare = (
+    [
+      ["Annulation", tr("Annulations")],
+      ["À vérifier", tr("À vérifier")],
+    ] as const
+  ).filter(([each]) => controls?.totals[each]);
   const list = () => {
     if (error) {
       return (
@@ -92,13 +112,26 @@ export function CashControlsTab() {
         {kinds().map(([each, label]) => {
           const { count, amount } = controls?.totals[each] ?? { count: 0, amount: 0 };
           // Zero has no sign to turn round.
-          return <SalesKpiCard key={each} label={label} value={String(count)} hint={formatMoney(amount && -amount)} tone={each === "Remboursement" ? "error" : "default"} />;
+          return (
+            <SalesKpiCard
+              key={each}
+              label={label}
+              value={String(count)}
+              hint={formatMoney(amount && -amount)}
+              tone={each === "Remboursement" ? "error" : "default"}
+            />
+          );
         })}
       </div>
       <div className="flex flex-wrap items-center gap-3">
         <Chips label={tr("Période")} choices={periods()} chosen={days} onChoose={setDays} />
         <span aria-hidden className="h-6 w-px bg-border max-md:hidden" />
-        <Chips label={tr("Type")} choices={[["Tout", tr("Tout")] as const, ...kinds(), ...rare]} chosen={kind} onChoose={setKind} />
+        <Chips
+          label={tr("Type")}
+          choices={[["Tout", tr("Tout")] as const, ...kinds(), ...rare]}
+          chosen={kind}
+          onChoose={setKind}
+        />
       </div>
       {list()}
     </div>

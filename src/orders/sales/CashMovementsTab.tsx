@@ -18,7 +18,13 @@ import { formatSignedAmount } from "./signedAmount";
 const SHOWN_CLOSURES = 8;
 
 /** An empty list that could not be read says so: "nothing" would be taken for the truth. */
-const EmptyList = ({ error, text }: { error: unknown; text: string }) => <EmptyState compact={false} title={error ? loadFailureText(error) : text} className={cn("py-8", Boolean(error) && "text-error")} />;
+const EmptyList = ({ error, text }: { error: unknown; text: string }) => (
+  <EmptyState
+    compact={false}
+    title={error ? loadFailureText(error) : text}
+    className={cn("py-8", Boolean(error) && "text-error")}
+  />
+);
 
 function Movements({ answer }: { answer: Pick<Loaded<CashMovement[]>, "value" | "error" | "isLoading"> }) {
   const movements = answer.value ?? [];
@@ -35,7 +41,10 @@ function Movements({ answer }: { answer: Pick<Loaded<CashMovement[]>, "value" | 
             <li key={id} className="flex items-center gap-3 px-4 py-3 text-sm">
               <span className="tabular-nums text-muted">{formatTime(createdAt)}</span>
               <span className="min-w-0 flex-1 break-words">{formatMovementReason(reason)}</span>
-              <span dir="ltr" className={cn("font-semibold tabular-nums", type === "IN" ? "text-success" : "text-error")}>
+              <span
+                dir="ltr"
+                className={cn("font-semibold tabular-nums", type === "IN" ? "text-success" : "text-error")}
+              >
                 {formatSignedAmount(type === "IN" ? amount : -amount)}
               </span>
             </li>
@@ -46,7 +55,8 @@ function Movements({ answer }: { answer: Pick<Loaded<CashMovement[]>, "value" | 
   );
 }
 
-const periodText = ({ openedAt, closedAt, to }: PeriodReport): string => `${formatDayAndTime(openedAt)} → ${formatTime(closedAt ?? to)}`;
+const periodText = ({ openedAt, closedAt, to }: PeriodReport): string =>
+  `${formatDayAndTime(openedAt)} → ${formatTime(closedAt ?? to)}`;
 
 function differenceClass(difference: number): string {
   if (difference < 0) return "text-error";
@@ -60,7 +70,11 @@ function PreviousSessions({ answer }: { answer: Loaded<PeriodReport[]> }) {
     <section>
       <div className="mb-1 flex items-center justify-between gap-2">
         <h2 className={ds.text.sectionTitle}>{tr("Sessions précédentes")}</h2>
-        <button type="button" onClick={() => void navigate("/cash-reports")} className="focus-halo h-11 rounded-sm px-2 text-sm font-semibold text-link">
+        <button
+          type="button"
+          onClick={() => void navigate("/cash-reports")}
+          className="focus-halo h-11 rounded-sm px-2 text-sm font-semibold text-link"
+        >
           {tr("Rapports X/Z ›")}
         </button>
       </div>
@@ -94,10 +108,16 @@ export function CashMovementsTab() {
   const session = useStore(cashSessionStore, (state) => state.session);
   const openedAt = session?.isOpen ? session.openedAt : "";
   const question = `${openedAt} ${session?.serverSessionId ?? ""}`;
-  const x = useLoaded(question, async () => (openedAt ? (await fetchXReport(openedAt, session?.serverSessionId)).xReport : undefined));
+  const x = useLoaded(question, async () =>
+    openedAt ? (await fetchXReport(openedAt, session?.serverSessionId)).xReport : undefined,
+  );
   const movements = useLoaded(question, async () => (openedAt ? (await fetchCashMovements(openedAt)).movements : []));
   const seesReports = usePermissions().can("view_reports");
-  const closures = useLoaded(`${question} ${seesReports}`, async () => (seesReports ? listCashClosures("SESSION") : []), { keepsLast: true });
+  const closures = useLoaded(
+    `${question} ${seesReports}`,
+    async () => (seesReports ? listCashClosures("SESSION") : []),
+    { keepsLast: true },
+  );
 
   const report = x.isLoading || x.error ? undefined : x.value;
   // Without an answer there is no figure: an expected cash of nothing would be counted against.
@@ -107,14 +127,29 @@ export function CashMovementsTab() {
   return (
     <div className="flex flex-col gap-5">
       <div className={kpiGrid}>
-        <SalesKpiCard label={tr("Fond de caisse")} value={formatMoney(session?.openingFloat ?? 0)} hint={tr("à l'ouverture")} />
-        <SalesKpiCard label={tr("Ventes en espèces")} value={shown(formatMoney(report?.totalCash))} hint={hint(tr("{{p0}} tickets", { p0: report?.totalOrders ?? 0 }))} />
+        <SalesKpiCard
+          label={tr("Fond de caisse")}
+          value={formatMoney(session?.openingFloat ?? 0)}
+          hint={tr("à l'ouverture")}
+        />
+        <SalesKpiCard
+          label={tr("Ventes en espèces")}
+          value={shown(formatMoney(report?.totalCash))}
+          hint={hint(tr("{{p0}} tickets", { p0: report?.totalOrders ?? 0 }))}
+        />
         <SalesKpiCard
           label={tr("Mouvements")}
-          value={shown(formatSignedAmount(round2(toNumber(report?.totalMovementsIn) - toNumber(report?.totalMovementsOut))))}
+          value={shown(
+            formatSignedAmount(round2(toNumber(report?.totalMovementsIn) - toNumber(report?.totalMovementsOut))),
+          )}
           hint={hint(tr("apports − sorties"))}
         />
-        <SalesKpiCard label={tr("Espèces attendues")} value={shown(formatMoney(report?.expectedCash))} hint={hint(tr("dans le tiroir"))} tone="success" />
+        <SalesKpiCard
+          label={tr("Espèces attendues")}
+          value={shown(formatMoney(report?.expectedCash))}
+          hint={hint(tr("dans le tiroir"))}
+          tone="success"
+        />
       </div>
       <Movements answer={openedAt ? movements : { value: [], error: undefined, isLoading: false }} />
       {seesReports && <PreviousSessions answer={closures} />}

@@ -22,7 +22,13 @@ function NoteRow({ note }: { note: CreditNote }) {
     <tr>
       <td className="whitespace-nowrap font-mono">
         {note.code}
-        <button type="button" aria-label={tr("Copier le code")} title={tr("Copier le code")} onClick={() => void copyCode(note.code)} className={cn(ds.iconButton, "-my-2 align-middle")}>
+        <button
+          type="button"
+          aria-label={tr("Copier le code")}
+          title={tr("Copier le code")}
+          onClick={() => void copyCode(note.code)}
+          className={cn(ds.iconButton, "-my-2 align-middle")}
+        >
           <Copy aria-hidden size={16} />
         </button>
       </td>
@@ -30,7 +36,9 @@ function NoteRow({ note }: { note: CreditNote }) {
       <td>{note.customer?.name || "—"}</td>
       <td className="whitespace-nowrap tabular-nums">
         {numberText(note.orderNumber)}
-        {note.itemIds && note.itemIds.length > 0 && <span className={cn(ds.badge.base, ds.badge.neutral, "ms-2 px-2 py-0.5")}>{tr("partiel")}</span>}
+        {note.itemIds && note.itemIds.length > 0 && (
+          <span className={cn(ds.badge.base, ds.badge.neutral, "ms-2 px-2 py-0.5")}>{tr("partiel")}</span>
+        )}
       </td>
       <td className="max-w-48 truncate" title={tr(note.reason)}>
         {tr(note.reason)}
@@ -51,9 +59,22 @@ function NoteRow({ note }: { note: CreditNote }) {
 }
 
 export function CreditNoteTable({ notes }: { notes: readonly CreditNote[] }) {
-  if (notes.length === 0) return <EmptyState icon={<TicketPercent size={36} />} title={tr("Aucun avoir dans cette catégorie.")} />;
+  if (notes.length === 0)
+    return <EmptyState icon={<TicketPercent size={36} />} title={tr("Aucun avoir dans cette catégorie.")} />;
   return (
-    <SalesTable heads={[tr("Code"), tr("Émis le"), tr("Client"), tr("Commande"), tr("Motif"), tr("Montant"), tr("Solde"), tr("Expire le"), tr("Statut")]}>
+    <SalesTable
+      heads={[
+        tr("Code"),
+        tr("Émis le"),
+        tr("Client"),
+        tr("Commande"),
+        tr("Motif"),
+        tr("Montant"),
+        tr("Solde"),
+        tr("Expire le"),
+        tr("Statut"),
+      ]}
+    >
       {notes.map((note) => (
         <NoteRow key={note.id} note={note} />
       ))}

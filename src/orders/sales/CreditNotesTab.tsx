@@ -22,8 +22,15 @@ const statuses = (): Array<[CreditNoteStatus, string]> => [
 ];
 
 async function loadSummary() {
-  const [active, used, expired] = await Promise.all([listCreditNotes(1, SUMMARY_SIZE, "ACTIVE"), listCreditNotes(1, SUMMARY_SIZE, "USED"), listCreditNotes(1, 1, "EXPIRED")]);
-  return { counts: { ACTIVE: active.total, USED: used.total, EXPIRED: expired.total }, ...creditNoteFigures(active.data, used.data, new Date()) };
+  const [active, used, expired] = await Promise.all([
+    listCreditNotes(1, SUMMARY_SIZE, "ACTIVE"),
+    listCreditNotes(1, SUMMARY_SIZE, "USED"),
+    listCreditNotes(1, 1, "EXPIRED"),
+  ]);
+  return {
+    counts: { ACTIVE: active.total, USED: used.total, EXPIRED: expired.total },
+    ...creditNoteFigures(active.data, used.data, new Date()),
+  };
 }
 
 /** For a figure that could not be had: nothing is not zero. */
@@ -34,19 +41,33 @@ export function CreditNotesTab() {
   const [asked, setAsked] = useState({ status: "ACTIVE" as CreditNoteStatus, page: 1, turn: 0 });
   const [search, setSearch] = useState("");
   const summary = useLoaded("summary", loadSummary).value;
-  const { value: shown, error, isLoading } = useLoaded(JSON.stringify(asked), async () => {
-    try {
-      return await listCreditNotes(asked.page, PAGE_SIZE, asked.status);
-    } catch (error) {
-      notifStore.getState().addNotif(tr("Erreur de chargement des avoirs"), "error");
-      throw error;
-    }
-  }, { keepsLast: true });
+  const {
+    value: shown,
+    error,
+    isLoading,
+  } = useLoaded(
+    JSON.stringify(asked),
+    async () => {
+      try {
+        return await listCreditNotes(asked.page, PAGE_SIZE, asked.status);
+      } catch (error) {
+        notifStore.getState().addNotif(tr("Erreur de chargement des avoirs"), "error");
+        throw error;
+      }
+    },
+    { keepsLast: true },
+  );
   const ask = (status: CreditNoteStatus, page: number) => setAsked({ status, page, turn: asked.turn + 1 });
   const { page, totalPages } = shown ?? { page: 1, totalPages: 1 };
   const table = () => {
     if (isLoading) return <PlaceholderRows count={4} />;
-    if (error && !shown) return <ErrorRetry message={loadFailureText(error, tr("Erreur de chargement des avoirs"))} onRetry={() => ask(asked.status, asked.page)} />;
+    if (error && !shown)
+      return (
+        <ErrorRetry
+          message={loadFailureText(error, tr("Erreur de chargement des avoirs"))}
+          onRetry={() => ask(asked.status, asked.page)}
+        />
+      );
     return <CreditNoteTable notes={(shown?.data ?? []).filter((note) => matchesNote(note, search))} />;
   };
   return (
@@ -61,35 +82,77 @@ export function CreditNotesTab() {
           containerClassName="min-w-0 flex-1 basis-72"
           className="h-12 bg-surface"
         />
-        <div role="group" aria-label={tr("Statut")} className="flex gap-1 rounded-md border border-border bg-surface p-1">
+        <div
+          role="group"
+          aria-label={tr("Statut")}
+          className="flex gap-1 rounded-md border border-border bg-surface p-1"
+        >
           {statuses().map(([status, label]) => (
-            <SegmentButton key={status} active={status === asked.status} onClick={() => ask(status, 1)} className="h-11 px-3 text-sm">
+            <SegmentButton
+              key={status}
+              active={status === asked.status}
+              onClick={() => ask(status, 1)}
+              className="h-11 px-3 text-sm"
+            >
               {label} <span className="tabular-nums">{summary?.counts[status]}</span>
             </SegmentButton>
           ))}
         </div>
       </div>
       <div className={kpiGrid}>
-        <SalesKpiCard label={tr("Avoirs actifs")} value={summary?.counts.ACTIVE ?? UNKNOWN} hint={tr("clients à faire revenir")} />
-        <SalesKpiCard label={tr("Solde disponible")} value={summary ? formatMoney(summary.balance) : UNKNOWN} hint={tr("dette envers les clients")} tone="error" />
-        <SalesKpiCard label={tr("Utilisés ce mois")} value={summary?.usedThisMonth ?? UNKNOWN} hint={tr("{{p0}} consommés", { p0: summary ? formatMoney(summary.consumedThisMonth) : UNKNOWN })} />
-        <SalesKpiCard label={tr("Expirent < 30 j")} value={summary?.expiringSoon ?? UNKNOWN} hint={summary?.expiringSoon === 0 ? tr("aucun à relancer") : tr("à relancer")} />
+        <SalesKpiCard
+          label={tr("Avoirs actifs")}
+          value={summary?.counts.ACTIVE ?? UNKNOWN}
+          hint={tr("clients à faire revenir")}
+        />
+        <SalesKpiCard
+          label={tr("Solde disponible")}
+          value={summary ? formatMoney(summary.balance) : UNKNOWN}
+          hint={tr("dette envers les clients")}
+          tone="error"
+        />
+        <SalesKpiCard
+          label={tr("Utilisés ce mois")}
+          value={summary?.usedThisMonth ?? UNKNOWN}
+          hint={tr("{{p0}} consommés", { p0: summary ? formatMoney(summary.consumedThisMonth) : UNKNOWN })}
+        />
+        <SalesKpiCard
+          label={tr("Expirent < 30 j")}
+          value={summary?.expiringSoon ?? UNKNOWN}
+          hint={summary?.expiringSoon === 0 ? tr("aucun à relancer") : tr("à relancer")}
+        />
       </div>
       {table()}
       {totalPages > 1 && (
         <nav aria-label={tr("Page")} className="flex items-center justify-center gap-3 text-sm text-muted">
-          <button type="button" aria-label={tr("Page précédente")} disabled={page <= 1} onClick={() => ask(asked.status, page - 1)} className={ds.iconButton}>
+          <button
+            type="button"
+            aria-label={tr("Page précédente")}
+            disabled={page <= 1}
+            onClick={() => ask(asked.status, page - 1)}
+            className={ds.iconButton}
+          >
             <ChevronLeft aria-hidden size={20} className="rtl:-scale-x-100" />
           </button>
           <span className="tabular-nums">
             {tr("Page")} {page} / {totalPages}
           </span>
-          <button type="button" aria-label={tr("Page suivante")} disabled={page >= totalPages} onClick={() => ask(asked.status, page + 1)} className={ds.iconButton}>
+          <button
+            type="button"
+            aria-label={tr("Page suivante")}
+            disabled={page >= totalPages}
+            onClick={() => ask(asked.status, page + 1)}
+            className={ds.iconButton}
+          >
             <ChevronRight aria-hidden size={20} className="rtl:-scale-x-100" />
           </button>
         </nav>
       )}
-      <p className="text-sm text-muted">{tr("Un avoir s'émet depuis « Ventes › Historique » (détail d'une commande) et s'utilise à l'encaissement (moyen de paiement « Avoir »).")}</p>
+      <p className="text-sm text-muted">
+        {tr(
+          "Un avoir s'émet depuis « Ventes › Historique » (détail d'une commande) et s'utilise à l'encaissement (moyen de paiement « Avoir »).",
+        )}
+      </p>
     </div>
   );
 }

@@ -18,8 +18,18 @@ const LOOKS_BACK: readonly PermissionKey[] = ["view_history", "view_reports"];
 /** Each with the rights of which one opens it, as on the server. */
 const tabs = () =>
   [
-    { id: "credits", label: tr("Avoirs"), icon: <TicketPercent aria-hidden size={18} />, rights: ["process_payment", "issue_credit_note"] as readonly PermissionKey[] },
-    { id: "controls", label: tr("Remises & remboursements"), icon: <Percent aria-hidden size={18} />, rights: LOOKS_BACK },
+    {
+      id: "credits",
+      label: tr("Avoirs"),
+      icon: <TicketPercent aria-hidden size={18} />,
+      rights: ["process_payment", "issue_credit_note"] as readonly PermissionKey[],
+    },
+    {
+      id: "controls",
+      label: tr("Remises & remboursements"),
+      icon: <Percent aria-hidden size={18} />,
+      rights: LOOKS_BACK,
+    },
     { id: "unpaid", label: tr("Impayés"), icon: <Clock aria-hidden size={18} />, rights: LOOKS_BACK },
     { id: "movements", label: tr("Mouvements"), icon: <ArrowLeftRight aria-hidden size={18} />, rights: LOOKS_BACK },
   ] as const;
@@ -58,7 +68,10 @@ function SessionStrip() {
         <p role="status" className="flex gap-2 rounded-lg bg-warning-solid/15 px-4 py-3 text-sm text-warning">
           <TriangleAlert aria-hidden size={18} className="mt-0.5 shrink-0" />
           <span>
-            <strong>{tr("ATTENTION")}</strong> · {tr("La session est ouverte depuis plus de 24 h. Pensez à compter la caisse puis à effectuer la clôture (bouton Clôture en haut).")}
+            <strong>{tr("ATTENTION")}</strong> ·{" "}
+            {tr(
+              "La session est ouverte depuis plus de 24 h. Pensez à compter la caisse puis à effectuer la clôture (bouton Clôture en haut).",
+            )}
           </span>
         </p>
       )}
@@ -75,7 +88,13 @@ export function SalesPage() {
   const active = (all.find(({ id }) => id === query.get("tab")) ?? all[0])?.id;
   return (
     <div className="flex h-full flex-col bg-background text-main">
-      <ModuleHeader title={tr("Ventes")} settings="ventes" tabs={all} active={active ?? "credits"} onChange={(tab) => setQuery({ tab })} />
+      <ModuleHeader
+        title={tr("Ventes")}
+        settings="ventes"
+        tabs={all}
+        active={active ?? "credits"}
+        onChange={(tab) => setQuery({ tab })}
+      />
       {active === "unpaid" ? (
         <UnpaidOrdersTab />
       ) : (

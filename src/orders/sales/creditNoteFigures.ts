@@ -19,7 +19,11 @@ export interface CreditNoteFigures {
 }
 
 /** What the restaurant owes, and what came back of it. */
-export function creditNoteFigures(active: readonly CreditNote[], used: readonly CreditNote[], now: Date): CreditNoteFigures {
+export function creditNoteFigures(
+  active: readonly CreditNote[],
+  used: readonly CreditNote[],
+  now: Date,
+): CreditNoteFigures {
   const valid = active.filter((note) => note.status === "ACTIVE" && !isExpired(note, now));
   const isThisMonth = (moment: string | null | undefined): boolean => {
     if (!moment) return false;
@@ -29,7 +33,8 @@ export function creditNoteFigures(active: readonly CreditNote[], used: readonly 
   const spent = used.filter(({ status, usedAt }) => status === "USED" && isThisMonth(usedAt));
   return {
     balance: round2(valid.reduce((sum, note) => sum + note.remainingAmount, 0)),
-    expiringSoon: valid.filter(({ expiresAt }) => expiresAt && Date.parse(expiresAt) - now.getTime() <= MONTH_MS).length,
+    expiringSoon: valid.filter(({ expiresAt }) => expiresAt && Date.parse(expiresAt) - now.getTime() <= MONTH_MS)
+      .length,
     usedThisMonth: spent.length,
     consumedThisMonth: round2(spent.reduce((sum, note) => sum + note.amount - note.remainingAmount, 0)),
   };

@@ -89,11 +89,39 @@ it("offers each person only what they may open", async () => {
 it("counts the notes that customers can still spend", () => {
   const now = new Date(2026, 2, 31, 12);
   const days = (count: number, ms = 0) => new Date(now.getTime() + count * 86_400_000 + ms).toISOString();
-  const note = (fields: Partial<CreditNote>) => ({ code: "AV-1", amount: 10, remainingAmount: 10, status: "ACTIVE", orderNumber: "12", reason: "Froid", createdAt: days(-9), ...fields }) as CreditNote;
-  const active = [note({}), note({ expiresAt: days(0) }), note({ expiresAt: days(30), remainingAmount: 4 }), note({ expiresAt: days(30, 1) })];
-  const used = [note({ status: "USED", remainingAmount: 0, usedAt: days(-30) }), note({ status: "USED", remainingAmount: 0, usedAt: new Date(2026, 1, 28, 23).toISOString() })];
-  expect(creditNoteFigures(active, used, now)).toEqual({ balance: 24, expiringSoon: 1, usedThisMonth: 1, consumedThisMonth: 10 });
-  expect([isExpired(note({ status: "EXPIRED" })), isExpired(note({ status: "USED", expiresAt: days(-1) }), now)]).toEqual([true, false]);
-  expect(["  ", "av-1", "froid", "Zoé"].map((search) => matchesNote(note({ customer: { name: "Ana" } }), search))).toEqual([true, true, true, false]);
+  const note = (fields: Partial<CreditNote>) =>
+    ({
+      code: "AV-1",
+      amount: 10,
+      remainingAmount: 10,
+      status: "ACTIVE",
+      orderNumber: "12",
+      reason: "Froid",
+      createdAt: days(-9),
+      ...fields,
+    }) as CreditNote;
+  const active = [
+    note({}),
+    note({ expiresAt: days(0) }),
+    note({ expiresAt: days(30), remainingAmount: 4 }),
+    note({ expiresAt: days(30, 1) }),
+  ];
+  const used = [
+    note({ status: "USED", remainingAmount: 0, usedAt: days(-30) }),
+    note({ status: "USED", remainingAmount: 0, usedAt: new Date(2026, 1, 28, 23).toISOString() }),
+  ];
+  expect(creditNoteFigures(active, used, now)).toEqual({
+    balance: 24,
+    expiringSoon: 1,
+    usedThisMonth: 1,
+    consumedThisMonth: 10,
+  });
+  expect([
+    isExpired(note({ status: "EXPIRED" })),
+    isExpired(note({ status: "USED", expiresAt: days(-1) }), now),
+  ]).toEqual([true, false]);
+  expect(
+    ["  ", "av-1", "froid", "Zoé"].map((search) => matchesNote(note({ customer: { name: "Ana" } }), search)),
+  ).toEqual([true, true, true, false]);
   expect([12.5, -3, 0].map(formatSignedAmount)).toEqual(["+12,50 €", "−3,00 €", "0,00 €"]);
 });

@@ -6,4 +6,5 @@ function signOf(amount: number): string {
 }
 
 /** An amount that came in or went out, with its sign; none for zero. */
-export const formatSignedAmount = (amount: number): string => `${signOf(amount)}${Math.abs(amount).toFixed(2).replace(".", ",")} ${currencySymbol()}`;
+export const formatSignedAmount = (amount: number): string =>
+  `${signOf(amount)}${Math.abs(amount).toFixed(2).replace(".", ",")} ${currencySymbol()}`;

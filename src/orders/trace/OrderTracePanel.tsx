@@ -1,4 +1,15 @@
-import { Banknote, ChevronDown, CirclePlus, CircleX, type LucideIcon, Pencil, Percent, Receipt, UserRound, Utensils } from "lucide-react";
+import {
+  Banknote,
+  ChevronDown,
+  CirclePlus,
+  CircleX,
+  type LucideIcon,
+  Pencil,
+  Percent,
+  Receipt,
+  UserRound,
+  Utensils,
+} from "lucide-react";
 import { Fragment, useState } from "react";
 import { fetchOrderTrace, type TraceEntry } from "@/core/orders/orderTrace";
 import { dateLocale, formatAmount, tr } from "@/i18n";
@@ -18,8 +29,10 @@ const LOOKS: Readonly<Record<TraceFacts["family"], readonly [icon: LucideIcon, c
   account: [UserRound, "bg-surface-2 text-muted"],
 };
 
-const dayOf = (moment: string) => new Date(moment).toLocaleDateString(dateLocale(), { weekday: "short", day: "2-digit", month: "2-digit" });
-const timeOf = (moment: string) => new Date(moment).toLocaleTimeString(dateLocale(), { hour: "2-digit", minute: "2-digit", second: "2-digit" });
+const dayOf = (moment: string) =>
+  new Date(moment).toLocaleDateString(dateLocale(), { weekday: "short", day: "2-digit", month: "2-digit" });
+const timeOf = (moment: string) =>
+  new Date(moment).toLocaleTimeString(dateLocale(), { hour: "2-digit", minute: "2-digit", second: "2-digit" });
 
 function Entry({ entry }: { entry: TraceEntry }) {
   const { title, note, lines, reason, amount, viaWaiterApp, family } = traceEntryFacts(entry);
@@ -43,7 +56,9 @@ function Entry({ entry }: { entry: TraceEntry }) {
         {reason && <p className="italic">{reason}</p>}
         <p className="flex flex-wrap items-center gap-x-2 text-xs text-muted tabular-nums">
           {entry.by || tr("Système")} · {timeOf(entry.at)}
-          {viaWaiterApp && <span className={cn(ds.badge.base, ds.badge.neutral, "px-1.5 py-0")}>{tr("app serveurs")}</span>}
+          {viaWaiterApp && (
+            <span className={cn(ds.badge.base, ds.badge.neutral, "px-1.5 py-0")}>{tr("app serveurs")}</span>
+          )}
         </p>
       </div>
     </li>
@@ -52,14 +67,27 @@ function Entry({ entry }: { entry: TraceEntry }) {
 
 /** Everything that happened to an order, by whom and when. `version` changes with the order: the trace is read again. */
 export function OrderTracePanel({ orderId, version }: { orderId: string; version: string }) {
-  const { value: entries, error } = useLoaded(`${orderId} ${version}`, () => fetchOrderTrace(orderId), { keepsLast: true });
+  const { value: entries, error } = useLoaded(`${orderId} ${version}`, () => fetchOrderTrace(orderId), {
+    keepsLast: true,
+  });
   const [isOpen, setOpen] = useState(true);
   return (
     <section aria-label={tr("Traçabilité")} className="text-sm">
-      <button type="button" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)} className="focus-halo flex h-11 w-full items-center gap-2 rounded-sm text-start font-semibold">
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+        className="focus-halo flex h-11 w-full items-center gap-2 rounded-sm text-start font-semibold"
+      >
         {tr("Traçabilité")}
-        {entries && <span className={cn(ds.badge.base, ds.badge.neutral, "px-2 py-0.5 tabular-nums")}>{entries.length}</span>}
-        <ChevronDown aria-hidden size={18} className={cn("ms-auto text-muted transition-transform", isOpen && "rotate-180")} />
+        {entries && (
+          <span className={cn(ds.badge.base, ds.badge.neutral, "px-2 py-0.5 tabular-nums")}>{entries.length}</span>
+        )}
+        <ChevronDown
+          aria-hidden
+          size={18}
+          className={cn("ms-auto text-muted transition-transform", isOpen && "rotate-180")}
+        />
       </button>
       {isOpen && Boolean(error) && <p className="py-2 text-muted">{tr("Traçabilité indisponible")}</p>}
       {isOpen && !entries && !error && <PlaceholderRows count={3} />}

@@ -2,7 +2,14 @@ import { expect, it } from "vitest";
 import type { TraceEntry } from "@/core/orders/orderTrace";
 import { traceEntryFacts } from "./traceFacts";
 
-const facts = (action: string, detail: object = {}, label?: string) => traceEntryFacts({ id: "1", at: "2026-04-01T12:00:00.000Z", action, detail, ...(label ? { label } : {}) } as TraceEntry);
+const facts = (action: string, detail: object = {}, label?: string) =>
+  traceEntryFacts({
+    id: "1",
+    at: "2026-04-01T12:00:00.000Z",
+    action,
+    detail,
+    ...(label ? { label } : {}),
+  } as TraceEntry);
 const said = (...entry: Parameters<typeof facts>) => {
   const { title, note, amount, viaWaiterApp } = facts(...entry);
   return [title, note, amount, viaWaiterApp && "app"].filter(Boolean).join(" | ");
@@ -34,7 +41,14 @@ it("says what happened to an order", () => {
     "Article déplacé | → Table T2",
     "Couverts changés | app",
   ]);
-  expect(facts("ORDER_CREATED", { lines: [{ quantity: 0, options: ["sans sel"] }, { name: "Thé", quantity: 2 }] }).lines).toEqual([
+  expect(
+    facts("ORDER_CREATED", {
+      lines: [
+        { quantity: 0, options: ["sans sel"] },
+        { name: "Thé", quantity: 2 },
+      ],
+    }).lines,
+  ).toEqual([
     { name: "?", quantity: 1, options: ["sans sel"] },
     { name: "Thé", quantity: 2, options: [] },
   ]);

@@ -37,20 +37,29 @@ const HANDOFF_TITLES: Readonly<Record<string, string>> = {
 
 const BY_WAITERS: readonly unknown[] = ["WAITER_CHANGED", "TAKEN_FROM_REGISTER"];
 
-const cleanText = (value: unknown): string | undefined => (typeof value === "string" ? value.trim() || undefined : undefined);
-const countable = (value: unknown): number | undefined => (typeof value === "number" && Number.isFinite(value) && value !== 0 ? value : undefined);
+const cleanText = (value: unknown): string | undefined =>
+  typeof value === "string" ? value.trim() || undefined : undefined;
+const countable = (value: unknown): number | undefined =>
+  typeof value === "number" && Number.isFinite(value) && value !== 0 ? value : undefined;
 
 const linesOf = (detail: JsonRecord): TraceLine[] =>
   asList(detail.lines)
     .map(asRecord)
-    .map(({ name, quantity, options }) => ({ name: name === undefined || name === null ? "?" : String(name), quantity: Number(quantity) || 1, options: asList(options).map(String) }));
+    .map(({ name, quantity, options }) => ({
+      name: name === undefined || name === null ? "?" : String(name),
+      quantity: Number(quantity) || 1,
+      options: asList(options).map(String),
+    }));
 
 function handoffOf({ action }: TraceEntry, detail: JsonRecord): string | undefined {
   if (action === "TABLE_HANDOFF") return cleanText(detail.type) ?? "";
   return Object.hasOwn(HANDOFF_TITLES, action) ? action : undefined;
 }
 
-function amountOf(action: string, { total, amount, refundAmount, discountAmount, delta }: JsonRecord): number | undefined {
+function amountOf(
+  action: string,
+  { total, amount, refundAmount, discountAmount, delta }: JsonRecord,
+): number | undefined {
   if (action === "ORDER_FINALIZED") return countable(total);
   if (action === "ORDER_CREATED") return countable(amount);
   return [refundAmount, discountAmount, delta, amount].map(countable).find((each) => each !== undefined);
@@ -64,7 +73,14 @@ function discountNote({ removed, discountType, discountValue, scope }: JsonRecor
   return discountType === "percent" && value !== undefined ? `-${value} %` : undefined;
 }
 
-const LABELLED: readonly string[] = ["TABLE_CANCELLED", "DEFERRED", "DISCOUNT", "ITEM_DISCOUNT", "KITCHEN_CHANGES", "ITEM_MODIFIED"];
+const LABELLED: readonly string[] = [
+  "TABLE_CANCELLED",
+  "DEFERRED",
+  "DISCOUNT",
+  "ITEM_DISCOUNT",
+  "KITCHEN_CHANGES",
+  "ITEM_MODIFIED",
+];
 
 export function traceEntryNote(entry: TraceEntry, detail: JsonRecord): string | undefined {
   const { action } = entry;
@@ -82,7 +98,8 @@ export function traceEntryNote(entry: TraceEntry, detail: JsonRecord): string | 
 
 function titleOf({ action, label }: TraceEntry, { scope }: JsonRecord): string {
   if (action === "STAFF_ACTION") return label || tr("Modification");
-  if (action === "DISCOUNT_APPLIED") return scope === "line" ? tr("Remise sur un article") : tr("Remise sur la commande");
+  if (action === "DISCOUNT_APPLIED")
+    return scope === "line" ? tr("Remise sur un article") : tr("Remise sur la commande");
   return traceActionLabel(action);
 }
 
@@ -91,11 +108,24 @@ export function traceEntryFacts(entry: TraceEntry): TraceFacts {
   const { action } = entry;
   if (action === "ORDER_CREATED") {
     const source = TRACE_SOURCE_LABELS[cleanText(detail.source) ?? ""];
-    return { title: source ? tr("Commande créée ({{p0}})", { p0: tr(source) }) : tr("Commande créée"), lines: linesOf(detail), amount: amountOf(action, detail), viaWaiterApp: false, family: "created" };
+    return {
+      title: source ? tr("Commande créée ({{p0}})", { p0: tr(source) }) : tr("Commande créée"),
+      lines: linesOf(detail),
+      amount: amountOf(action, detail),
+      viaWaiterApp: false,
+      family: "created",
+    };
   }
   const note = traceEntryNote(entry, detail);
   const handoff = handoffOf(entry, detail);
-  if (handoff !== undefined) return { title: tr(HANDOFF_TITLES[handoff] ?? "Table reprise"), note, lines: [], viaWaiterApp: BY_WAITERS.includes(handoff), family: "table" };
+  if (handoff !== undefined)
+    return {
+      title: tr(HANDOFF_TITLES[handoff] ?? "Table reprise"),
+      note,
+      lines: [],
+      viaWaiterApp: BY_WAITERS.includes(handoff),
+      family: "table",
+    };
   return {
     title: titleOf(entry, detail),
     note,

@@ -85,7 +85,12 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
             onChange={(event) => setText(event.target.value)}
             className={cn(ds.form.input, "h-12 min-w-0 flex-1", isInvalid && "border-error")}
           />
-          <POSButton variant="secondary" disabled={isBusy || amount === undefined || isInvalid} onClick={() => amount !== undefined && take(amount)} className="px-4">
+          <POSButton
+            variant="secondary"
+            disabled={isBusy || amount === undefined || isInvalid}
+            onClick={() => amount !== undefined && take(amount)}
+            className="px-4"
+          >
             {tr("Encaisser")}
           </POSButton>
         </div>
@@ -96,7 +101,12 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
         </p>
       )}
       {mayReturn && (
-        <button type="button" disabled={isBusy} onClick={giveBack} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "mt-2 h-11 w-full text-sm")}>
+        <button
+          type="button"
+          disabled={isBusy}
+          onClick={giveBack}
+          className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "mt-2 h-11 w-full text-sm")}
+        >
           {tr("Rendre l'acompte (")}
           {formatMoney(deposit)})
         </button>

@@ -8,7 +8,13 @@ import { SalesTable } from "@/ui/tables/SalesTable";
 /** Orders that were to be paid later, and have been. */
 export function SettledDeferredList({ orders }: { orders: readonly SettledDeferredOrder[] }) {
   if (orders.length === 0) {
-    return <EmptyState icon={<CircleCheck size={36} />} title={tr("Aucune commande réglée pour l'instant.")} description={tr("Les commandes « payer plus tard » encaissées apparaissent ici.")} />;
+    return (
+      <EmptyState
+        icon={<CircleCheck size={36} />}
+        title={tr("Aucune commande réglée pour l'instant.")}
+        description={tr("Les commandes « payer plus tard » encaissées apparaissent ici.")}
+      />
+    );
   }
   return (
     <SalesTable heads={[tr("Commande"), tr("Client"), tr("Réglé le"), tr("Montant")]}>

@@ -23,9 +23,22 @@ interface UnpaidOrderTableProps {
   onRemind: (orderId: string) => void;
 }
 
-export function UnpaidOrderTable({ orders, deposits, selectedId, onSelect, isReminding, onRemind }: UnpaidOrderTableProps) {
+export function UnpaidOrderTable({
+  orders,
+  deposits,
+  selectedId,
+  onSelect,
+  isReminding,
+  onRemind,
+}: UnpaidOrderTableProps) {
   if (orders.length === 0) {
-    return <EmptyState icon={<Clock size={36} />} title={tr("Aucune commande à encaisser.")} description={tr("« Payer plus tard » depuis l’encaissement les range ici.")} />;
+    return (
+      <EmptyState
+        icon={<Clock size={36} />}
+        title={tr("Aucune commande à encaisser.")}
+        description={tr("« Payer plus tard » depuis l’encaissement les range ici.")}
+      />
+    );
   }
   return (
     <div className={cn(tableFrame, "@container")}>
@@ -50,9 +63,17 @@ export function UnpaidOrderTable({ orders, deposits, selectedId, onSelect, isRem
             const paid = (deposit ?? 0) + paidAtTable(order);
             const paidText = paid > 0 ? formatMoney(paid) : "—";
             return (
-              <tr key={order.id} onClick={() => onSelect(order.id)} className={cn("cursor-pointer can-hover:bg-surface-2", order.id === selectedId && "bg-action/10")}>
+              <tr
+                key={order.id}
+                onClick={() => onSelect(order.id)}
+                className={cn("cursor-pointer can-hover:bg-surface-2", order.id === selectedId && "bg-action/10")}
+              >
                 <td className="whitespace-nowrap">
-                  <button type="button" aria-pressed={order.id === selectedId} className="focus-halo -my-2 h-11 rounded-sm font-semibold tabular-nums">
+                  <button
+                    type="button"
+                    aria-pressed={order.id === selectedId}
+                    className="focus-halo -my-2 h-11 rounded-sm font-semibold tabular-nums"
+                  >
                     #{getDisplayOrderNumber(order)}
                   </button>
                 </td>
@@ -61,9 +82,15 @@ export function UnpaidOrderTable({ orders, deposits, selectedId, onSelect, isRem
                 <td className={cn(wide, "max-w-40 truncate")} title={order.deferReason || undefined}>
                   {order.deferReason || "—"}
                 </td>
-                <td className={cn(medium, "whitespace-nowrap tabular-nums")}>{formatMoney(order.totalAmount + (order.tip ?? 0))}</td>
-                <td className={cn(medium, "whitespace-nowrap tabular-nums")}>{deposit === undefined ? "?" : paidText}</td>
-                <td className="whitespace-nowrap font-bold tabular-nums text-error">{deposit === undefined ? "?" : formatMoney(remainingDue(order, deposit))}</td>
+                <td className={cn(medium, "whitespace-nowrap tabular-nums")}>
+                  {formatMoney(order.totalAmount + (order.tip ?? 0))}
+                </td>
+                <td className={cn(medium, "whitespace-nowrap tabular-nums")}>
+                  {deposit === undefined ? "?" : paidText}
+                </td>
+                <td className="whitespace-nowrap font-bold tabular-nums text-error">
+                  {deposit === undefined ? "?" : formatMoney(remainingDue(order, deposit))}
+                </td>
                 <td className="text-end">
                   {/* Whoever still sits at the table has not forgotten to pay. */}
                   {payAtOf(order) ? (

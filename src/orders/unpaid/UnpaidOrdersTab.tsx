@@ -16,22 +16,47 @@ import { useUnpaidOrders } from "./useUnpaidOrders";
 
 type Unpaid = ReturnType<typeof useUnpaidOrders>;
 
-function Indicators({ orders, deposits, summary, hasFailed }: Pick<Unpaid, "orders" | "deposits" | "summary" | "hasFailed">) {
+function Indicators({
+  orders,
+  deposits,
+  summary,
+  hasFailed,
+}: Pick<Unpaid, "orders" | "deposits" | "summary" | "hasFailed">) {
   const due = hasFailed ? undefined : totalDue(orders, deposits);
   const customers = customerCount(orders);
-  const count = tr("{{p0}} commande{{p1}} · {{p2}} client{{p3}}", { p0: orders.length, p1: orders.length > 1 ? "s" : "", p2: customers, p3: customers > 1 ? "s" : "" });
+  const count = tr("{{p0}} commande{{p1}} · {{p2}} client{{p3}}", {
+    p0: orders.length,
+    p1: orders.length > 1 ? "s" : "",
+    p2: customers,
+    p3: customers > 1 ? "s" : "",
+  });
   const { settledThisMonth, recoveryRate } = summary?.stats ?? {};
   return (
     <div className={kpiGrid}>
-      <SalesKpiCard label={tr("Reste à encaisser")} value={due === undefined ? "—" : formatMoney(due)} hint={hasFailed ? tr("indisponible") : count} tone="error" />
-      <SalesKpiCard label={tr("Plus ancienne")} value={orders[0] ? formatDaysAgo(orders[0].createdAt) : "—"} hint={tr("commande en attente")} />
+      <SalesKpiCard
+        label={tr("Reste à encaisser")}
+        value={due === undefined ? "—" : formatMoney(due)}
+        hint={hasFailed ? tr("indisponible") : count}
+        tone="error"
+      />
+      <SalesKpiCard
+        label={tr("Plus ancienne")}
+        value={orders[0] ? formatDaysAgo(orders[0].createdAt) : "—"}
+        hint={tr("commande en attente")}
+      />
       <SalesKpiCard
         label={tr("Réglés ce mois")}
         value={settledThisMonth?.count ?? "—"}
-        hint={settledThisMonth ? tr("{{p0}} récupérés", { p0: formatMoney(settledThisMonth.amount) }) : tr("indisponible")}
+        hint={
+          settledThisMonth ? tr("{{p0}} récupérés", { p0: formatMoney(settledThisMonth.amount) }) : tr("indisponible")
+        }
         tone="success"
       />
-      <SalesKpiCard label={tr("Taux de récupération")} value={recoveryRate === undefined || recoveryRate === null ? "—" : `${recoveryRate} %`} hint={tr("sur 90 jours")} />
+      <SalesKpiCard
+        label={tr("Taux de récupération")}
+        value={recoveryRate === undefined || recoveryRate === null ? "—" : `${recoveryRate} %`}
+        hint={tr("sur 90 jours")}
+      />
     </div>
   );
 }
@@ -44,7 +69,12 @@ function SelectedOrder({ unpaid }: { unpaid: Unpaid }) {
   return (
     <div className="absolute inset-0 z-10 lg:static lg:z-auto">
       {deposit === undefined ? (
-        <OrderDetailModal variant="inline" order={order} onClose={close} paymentExtra={<UnknownDeposit isReloading={unpaid.isReloading} onRetry={reload} />} />
+        <OrderDetailModal
+          variant="inline"
+          order={order}
+          onClose={close}
+          paymentExtra={<UnknownDeposit isReloading={unpaid.isReloading} onRetry={reload} />}
+        />
       ) : (
         <OrderDetailModal
           variant="inline"
@@ -52,7 +82,9 @@ function SelectedOrder({ unpaid }: { unpaid: Unpaid }) {
           depositPaid={deposit}
           onClose={close}
           onConfirm={collect}
-          paymentExtra={<DepositBox orderId={order.id} deposit={deposit} due={remainingDue(order, deposit)} onChange={reload} />}
+          paymentExtra={
+            <DepositBox orderId={order.id} deposit={deposit} due={remainingDue(order, deposit)} onChange={reload} />
+          }
         />
       )}
     </div>
@@ -71,7 +103,8 @@ export function UnpaidOrdersTab() {
   ] as const;
   const list = () => {
     if (unpaid.isLoading) return <PlaceholderRows count={3} />;
-    if (unpaid.hasFailed) return <ErrorRetry message={tr("Erreur de chargement des impayés")} onRetry={unpaid.reload} />;
+    if (unpaid.hasFailed)
+      return <ErrorRetry message={tr("Erreur de chargement des impayés")} onRetry={unpaid.reload} />;
     if (view === "settled") return <SettledDeferredList orders={settled ?? []} />;
     return (
       <UnpaidOrderTable
@@ -91,12 +124,23 @@ export function UnpaidOrdersTab() {
           <Indicators {...unpaid} />
           <div className="flex flex-wrap items-center gap-2">
             {views.map(([each, label]) => (
-              <button key={each} type="button" aria-pressed={each === view} onClick={() => setView(each)} className={cn(chip, each === view ? chosenChip : otherChip)}>
+              <button
+                key={each}
+                type="button"
+                aria-pressed={each === view}
+                onClick={() => setView(each)}
+                className={cn(chip, each === view ? chosenChip : otherChip)}
+              >
                 {label}
               </button>
             ))}
             {view === "open" && orders.length > 0 && (
-              <POSButton variant="secondary" disabled={isReminding} onClick={() => void remind(orders.flatMap((order) => (payAtOf(order) ? [] : [order.id])))} className="ms-auto h-11 px-4 text-sm">
+              <POSButton
+                variant="secondary"
+                disabled={isReminding}
+                onClick={() => void remind(orders.flatMap((order) => (payAtOf(order) ? [] : [order.id])))}
+                className="ms-auto h-11 px-4 text-sm"
+              >
                 {isReminding ? tr("Envoi…") : tr("Relancer tout")}
               </POSButton>
             )}

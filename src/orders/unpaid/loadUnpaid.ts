@@ -15,7 +15,8 @@ const DEPOSITS_AT_ONCE = 200;
 /** One without a customer has nobody to be asked. */
 const isOwed = (order: Order): boolean => isDeferredUnpaid(order) && Boolean(order.customerId || order.customerName);
 
-const oldestFirst = (orders: readonly Order[]): Order[] => [...orders].sort((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
+const oldestFirst = (orders: readonly Order[]): Order[] =>
+  [...orders].sort((a, b) => Date.parse(a.createdAt) - Date.parse(b.createdAt));
 
 /** Every order that a customer still owes, the oldest first. Our back end picks them out of the whole history. */
 export async function loadUnpaidOrders(): Promise<Order[]> {
@@ -31,7 +32,9 @@ export async function loadUnpaidOrders(): Promise<Order[]> {
 
 /** The deposits on these orders. Those of a request that failed are left out: they are unknown, not zero. */
 export async function loadDeposits(orderIds: readonly string[]): Promise<Deposits> {
-  const batches = Array.from({ length: Math.ceil(orderIds.length / DEPOSITS_AT_ONCE) }, (_, index) => orderIds.slice(index * DEPOSITS_AT_ONCE, (index + 1) * DEPOSITS_AT_ONCE));
+  const batches = Array.from({ length: Math.ceil(orderIds.length / DEPOSITS_AT_ONCE) }, (_, index) =>
+    orderIds.slice(index * DEPOSITS_AT_ONCE, (index + 1) * DEPOSITS_AT_ONCE),
+  );
   const answers = await Promise.all(
     batches.map((ids) =>
       getDeposits(ids).then(
@@ -47,7 +50,10 @@ export async function loadDeposits(orderIds: readonly string[]): Promise<Deposit
  * The list with what was heard of its orders since: what a colleague has taken on another till must not be asked for
  * here as well. One that is paid by now stays known, for whoever has it open.
  */
-export function withHeard<T extends { orders: readonly Order[]; deposits: Deposits }>(list: T, heard: Iterable<Order>): T {
+export function withHeard<T extends { orders: readonly Order[]; deposits: Deposits }>(
+  list: T,
+  heard: Iterable<Order>,
+): T {
   const orders = new Map(list.orders.map((order) => [order.id, order]));
   const deposits = new Map(list.deposits);
   for (const order of heard) {

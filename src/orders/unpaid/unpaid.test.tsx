@@ -37,7 +37,16 @@ afterEach(() => {
 });
 afterAll(() => backEnd.dispose());
 
-const owe = async (customerName: string, more: object = {}) => (await createOrder({ ...saleOf("bistro", "Menu"), paymentDeferred: true, deferReason: "Oubli", customerName, ...more })).order;
+const owe = async (customerName: string, more: object = {}) =>
+  (
+    await createOrder({
+      ...saleOf("bistro", "Menu"),
+      paymentDeferred: true,
+      deferReason: "Oubli",
+      customerName,
+      ...more,
+    })
+  ).order;
 const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
 const panel = () => screen.findByRole("complementary", { name: "Details de la commande" });
 
@@ -94,11 +103,33 @@ it("asks for nothing that a colleague has taken on another till meanwhile", asyn
 it("counts what was paid at the order's open table", async () => {
   backEnd.knowAdditions();
   const { id } = await owe("Iris");
-  const table = { sessionId: "visit", joinedIds: [], tableId: "t", tableName: "T 1", revision: 1, status: "OPEN", covers: 2, openedAt: new Date().toISOString(), orderIds: [id], taken: 3, left: 1.5, session: {} };
-  await getClient().put("/api/admin/table-holds", { deviceId: getDeviceId(), tables: [table], closed: [], known: ["visit"], givenUp: [], received: [] });
+  const table = {
+    sessionId: "visit",
+    joinedIds: [],
+    tableId: "t",
+    tableName: "T 1",
+    revision: 1,
+    status: "OPEN",
+    covers: 2,
+    openedAt: new Date().toISOString(),
+    orderIds: [id],
+    taken: 3,
+    left: 1.5,
+    session: {},
+  };
+  await getClient().put("/api/admin/table-holds", {
+    deviceId: getDeviceId(),
+    tables: [table],
+    closed: [],
+    known: ["visit"],
+    givenUp: [],
+    received: [],
+  });
   render(<UnpaidOrdersTab />);
   const row = (await screen.findByText("Iris")).closest("tr") as HTMLTableRowElement;
-  expect([...row.querySelectorAll("td")].slice(4, 7).map(({ textContent }) => textContent)).toEqual([4.5, 3, 1.5].map((amount) => formatMoney(amount)));
+  expect([...row.querySelectorAll("td")].slice(4, 7).map(({ textContent }) => textContent)).toEqual(
+    [4.5, 3, 1.5].map((amount) => formatMoney(amount)),
+  );
   fireEvent.click(row);
   expect(within(await panel()).getByText("Reste dû").nextSibling?.textContent).toBe(formatMoney(1.5));
 });
@@ -110,7 +141,9 @@ it("offers a deposit back only to who may refund", async () => {
   await screen.findByRole("button", { name: /^Rendre l'acompte/ });
   cleanup();
   const memberId = backEnd.addMember("bistro", "leo@bistro.test", "CASHIER");
-  backEnd.context.sessions.accounts.patch("bistro", memberId, { overrides: { granted: ["process_payment", "view_history"], revoked: ["refund"] } });
+  backEnd.context.sessions.accounts.patch("bistro", memberId, {
+    overrides: { granted: ["process_payment", "view_history"], revoked: ["refund"] },
+  });
   await signIn("leo@bistro.test");
   await permissionsStore.getState().load();
   render(<UnpaidOrdersTab />);
@@ -122,13 +155,24 @@ it("offers a deposit back only to who may refund", async () => {
 it("takes no more in meal vouchers than the cap, and the rest in cash", async () => {
   backEnd.knowAdditions();
   const { id } = await owe("Zoé", { items: [{ menuItemId: "custom-menu", name: "Menu", price: 40, quantity: 1 }] });
-  await expect(startCounterPayment(id).then(() => confirmCounterPayment(id, "MEAL_VOUCHER"))).rejects.toMatchObject({ response: { data: { code: "MEAL_VOUCHER_CAP" } } });
+  await expect(startCounterPayment(id).then(() => confirmCounterPayment(id, "MEAL_VOUCHER"))).rejects.toMatchObject({
+    response: { data: { code: "MEAL_VOUCHER_CAP" } },
+  });
   render(<UnpaidOrdersTab />);
   fireEvent.click(await screen.findByText("Zoé"));
   await press(/^Ticket restaurant/);
   await press(/^Complement en especes/);
-  const legs = () => kinds(backEnd.context.store).payments.list("bistro", { state: id }).map(({ method, amount }) => [method, amount]).sort();
-  await waitFor(() => expect(legs()).toEqual([["CASH", 15], ["MEAL_VOUCHER", 25]]));
+  const legs = () =>
+    kinds(backEnd.context.store)
+      .payments.list("bistro", { state: id })
+      .map(({ method, amount }) => [method, amount])
+      .sort();
+  await waitFor(() =>
+    expect(legs()).toEqual([
+      ["CASH", 15],
+      ["MEAL_VOUCHER", 25],
+    ]),
+  );
 });
 
 it("makes nothing real while somebody practises", async () => {
@@ -138,14 +182,18 @@ it("makes nothing real while somebody practises", async () => {
   trainingModeStore.setState({ isTraining: true });
   fireEvent.change(await screen.findByRole("textbox", { name: "Montant de l'acompte" }), { target: { value: "2" } });
   const writes: string[] = [];
-  backEnd.faults.dropAnswer = ({ method, url }) => method !== "GET" && !url.endsWith("client-errors") && writes.push(url) > 0;
+  backEnd.faults.dropAnswer = ({ method, url }) =>
+    method !== "GET" && !url.endsWith("client-errors") && writes.push(url) > 0;
   await press("Encaisser");
   await press(/^TPE externe/);
   await ordersStore.getState().cancelOrder(id);
   await ordersStore.getState().rejectOrder(id);
   trainingModeStore.setState({ isTraining: false });
   expect(writes).toEqual([]);
-  expect((await ordersOf(backEnd, "bistro")).find((order) => order.id === id)).toMatchObject({ status: "PENDING", paymentStatus: "PENDING" });
+  expect((await ordersOf(backEnd, "bistro")).find((order) => order.id === id)).toMatchObject({
+    status: "PENDING",
+    paymentStatus: "PENDING",
+  });
 });
 
 it("does not collect an order whose deposit it could not ask for", async () => {
@@ -190,10 +238,28 @@ it("finds every unpaid order page by page, the oldest first", async () => {
 });
 
 it("reads amounts and days as people write and count them", () => {
-  expect(["12,5", " 12.5 ", "1,2,3", "abc", "0", "-3", ""].map(parseDepositAmount)).toEqual([12.5, 12.5, undefined, undefined, undefined, undefined, undefined]);
+  expect(["12,5", " 12.5 ", "1,2,3", "abc", "0", "-3", ""].map(parseDepositAmount)).toEqual([
+    12.5,
+    12.5,
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+  ]);
   expect([20, 0.01, 0].map(maxDepositFor)).toEqual([19.99, 0, 0]);
   const now = new Date("2026-03-10T12:00:00Z");
-  expect([23, 47, 72].map((hours) => formatDaysAgo(new Date(now.getTime() - hours * 3_600_000).toISOString(), now))).toEqual(["Aujourd’hui", "Hier", "Il y a 3 jours"]);
-  const order = (id: string, customerId: string | null, customerName: string | null) => ({ id, customerId, customerName }) as never;
-  expect(customerCount([order("1", "a", "Ana"), order("2", "a", "Ana B."), order("3", null, "Bob"), order("4", null, "Bob")])).toBe(2);
+  expect(
+    [23, 47, 72].map((hours) => formatDaysAgo(new Date(now.getTime() - hours * 3_600_000).toISOString(), now)),
+  ).toEqual(["Aujourd’hui", "Hier", "Il y a 3 jours"]);
+  const order = (id: string, customerId: string | null, customerName: string | null) =>
+    ({ id, customerId, customerName }) as never;
+  expect(
+    customerCount([
+      order("1", "a", "Ana"),
+      order("2", "a", "Ana B."),
+      order("3", null, "Bob"),
+      order("4", null, "Bob"),
+    ]),
+  ).toBe(2);
 });

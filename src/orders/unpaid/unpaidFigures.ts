@@ -14,7 +14,8 @@ export function totalDue(orders: readonly Order[], deposits: Deposits): number |
   return round2(orders.reduce((sum, order) => sum + remainingDue(order, deposits.get(order.id) ?? 0), 0));
 }
 
-export const customerCount = (orders: readonly Order[]): number => new Set(orders.map(({ customerId, customerName, id }) => customerId || customerName || id)).size;
+export const customerCount = (orders: readonly Order[]): number =>
+  new Set(orders.map(({ customerId, customerName, id }) => customerId || customerName || id)).size;
 
 /** A deposit always leaves a cent to pay: the whole amount is a payment. */
 export const maxDepositFor = (due: number): number => Math.max(0, round2(due - 0.01));

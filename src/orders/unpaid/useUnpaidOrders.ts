@@ -19,7 +19,10 @@ async function load() {
     toast(tr("Erreur de chargement des impayés"), "error");
     throw error;
   });
-  const [deposits, summary] = await Promise.all([loadDeposits(orders.map(({ id }) => id)), fetchDeferredOrders().catch(() => undefined)]);
+  const [deposits, summary] = await Promise.all([
+    loadDeposits(orders.map(({ id }) => id)),
+    fetchDeferredOrders().catch(() => undefined),
+  ]);
   return { orders, deposits, summary };
 }
 
@@ -46,7 +49,11 @@ export function useUnpaidOrders() {
   const { value, error, isLoading, reload } = useLoaded("unpaid", load);
   useMissedOrders(reload);
   const heard = useHeardOrders();
-  const { orders: known, deposits, summary } = useMemo(() => (value ? withHeard(value, heard.values()) : NOTHING), [value, heard]);
+  const {
+    orders: known,
+    deposits,
+    summary,
+  } = useMemo(() => (value ? withHeard(value, heard.values()) : NOTHING), [value, heard]);
   const orders = useMemo(() => known.filter(isDeferredUnpaid), [known]);
   const [selectedId, select] = useState<string>();
   const [isReminding, setReminding] = useState(false);

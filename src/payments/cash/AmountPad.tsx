@@ -15,11 +15,21 @@ export function AmountPad({ onChange, className }: AmountPadProps) {
   return (
     <div dir="ltr" className={cn(ds.keypad.grid, className)}>
       {KEYS.map((key) => (
-        <button key={key} type="button" onClick={() => onChange((text) => typeAmount(text, key))} className={ds.keypad.key}>
+        <button
+          key={key}
+          type="button"
+          onClick={() => onChange((text) => typeAmount(text, key))}
+          className={ds.keypad.key}
+        >
           {key}
         </button>
       ))}
-      <button type="button" aria-label={tr("Effacer")} onClick={() => onChange(eraseAmount)} className={ds.keypad.erase}>
+      <button
+        type="button"
+        aria-label={tr("Effacer")}
+        onClick={() => onChange(eraseAmount)}
+        className={ds.keypad.erase}
+      >
         <Delete aria-hidden size={24} />
       </button>
     </div>

@@ -30,10 +30,18 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
   const type = useHandTyping((event) => {
     const key = cashKeyOf(event);
     if (key) put(pressCashKey(latest.current, key));
-    else if (event.key === "Enter" && latest.current !== null && tenderAmount(latest.current, total) >= total) onConfirm(tenderAmount(latest.current, total));
+    else if (event.key === "Enter" && latest.current !== null && tenderAmount(latest.current, total) >= total)
+      onConfirm(tenderAmount(latest.current, total));
   });
   return (
-    <DialogFrame label={tr("Calculatrice espèces")} maxWidth="max-w-md" className={ds.keypad.dialog} focus="dialog" onDismiss={onCancel} onKeyDown={type}>
+    <DialogFrame
+      label={tr("Calculatrice espèces")}
+      maxWidth="max-w-md"
+      className={ds.keypad.dialog}
+      focus="dialog"
+      onDismiss={onCancel}
+      onKeyDown={type}
+    >
       <div className="flex items-baseline justify-between gap-4 border-b border-border px-5 py-3">
         <h2 className={ds.text.dialogTitle}>{tr("Espèces")}</h2>
         <div className="text-end">
@@ -44,12 +52,20 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
       <DialogBody className={cn("flex flex-col gap-3 py-4 *:shrink-0", ds.keypad.body)}>
         <div>
           <div className="text-sm text-muted">{tr("Montant remis par le client")}</div>
-          <output aria-label={tr("Montant remis par le client")} className="mt-1 block rounded-md border border-border bg-background px-4 py-2 text-end font-display text-3xl font-bold tabular-nums">
+          <output
+            aria-label={tr("Montant remis par le client")}
+            className="mt-1 block rounded-md border border-border bg-background px-4 py-2 text-end font-display text-3xl font-bold tabular-nums"
+          >
             {tender === null ? formatMoney(total) : `${tender || "0"} ${symbol}`}
           </output>
         </div>
         <div className="flex flex-wrap gap-2">
-          <button type="button" aria-pressed={tender === null} onClick={() => put(null)} className={cn(noteButton, tender === null ? ds.button.action : ds.button.secondary)}>
+          <button
+            type="button"
+            aria-pressed={tender === null}
+            onClick={() => put(null)}
+            className={cn(noteButton, tender === null ? ds.button.action : ds.button.secondary)}
+          >
             {tr("Montant exact")}
           </button>
           {notes.map((note) => (
@@ -65,10 +81,15 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
             </button>
           ))}
         </div>
-        {notes.length === 0 && <p className="text-sm text-muted sideways:sr-only">{tr("Saisir le montant ci-dessous")}</p>}
+        {notes.length === 0 && (
+          <p className="text-sm text-muted sideways:sr-only">{tr("Saisir le montant ci-dessous")}</p>
+        )}
         <p
           aria-live="polite"
-          className={cn("flex items-baseline justify-between rounded-md px-4 py-2.5 font-display text-xl font-bold tabular-nums", isEnough ? "bg-success/10 text-success" : "bg-error/10 text-error")}
+          className={cn(
+            "flex items-baseline justify-between rounded-md px-4 py-2.5 font-display text-xl font-bold tabular-nums",
+            isEnough ? "bg-success/10 text-success" : "bg-error/10 text-error",
+          )}
         >
           {isEnough ? tr("Rendu") : tr("Manque")} : {formatMoney(Math.abs(given - total))}
         </p>
@@ -90,7 +111,13 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
         <POSButton variant="secondary" size="lg" onClick={onCancel}>
           {tr("Annuler")}
         </POSButton>
-        <POSButton variant="action" size="lg" disabled={!isEnough} onClick={() => onConfirm(given)} className="min-w-0 flex-1 px-3 leading-tight">
+        <POSButton
+          variant="action"
+          size="lg"
+          disabled={!isEnough}
+          onClick={() => onConfirm(given)}
+          className="min-w-0 flex-1 px-3 leading-tight"
+        >
           {tr("Valider le paiement espèces")}
         </POSButton>
       </footer>

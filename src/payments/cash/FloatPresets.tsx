@@ -13,7 +13,9 @@ export const FloatPresets = ({ amount, onChoose }: { amount: number; onChoose: (
         onClick={() => onChoose(String(preset))}
         className={cn(
           "focus-halo h-11 rounded-md border text-sm font-semibold tabular-nums transition-colors",
-          preset === amount ? "border-action-text bg-action/12 text-action-text" : "border-border text-main can-hover:bg-surface-2",
+          preset === amount
+            ? "border-action-text bg-action/12 text-action-text"
+            : "border-border text-main can-hover:bg-surface-2",
         )}
       >
         {preset} {currencySymbol()}

@@ -25,22 +25,37 @@ export function ClosingInput({ closing, onCancel }: { closing: CashClosing; onCa
           <p className="mt-2 rounded-md bg-warning/10 p-3 text-sm text-warning">
             {isSwitchedOn(otherTill)
               ? tr("Cette caisse est allumée et peut encore vendre : comptez-la plutôt sur place.")
-              : tr("Si cette caisse revient, les ventes qu'elle n'avait pas envoyées compteront dans la clôture suivante. Leur argent est dans le tiroir : il apparaît en plus dans l'écart.")}
+              : tr(
+                  "Si cette caisse revient, les ventes qu'elle n'avait pas envoyées compteront dans la clôture suivante. Leur argent est dans le tiroir : il apparaît en plus dans l'écart.",
+                )}
           </p>
         )}
         <p className="mt-1 font-medium">{tr("Saisissez le fond de caisse compte en fermeture")}</p>
-        <output className="my-3 block truncate text-center font-display text-4xl font-bold tabular-nums sideways:order-first sideways:my-0" dir="ltr">
+        <output
+          className="my-3 block truncate text-center font-display text-4xl font-bold tabular-nums sideways:order-first sideways:my-0"
+          dir="ltr"
+        >
           {floatText} <span className="text-muted">{currencySymbol()}</span>
         </output>
         <FloatPresets amount={Number(floatText) || 0} onChoose={setFloatText} />
         <AmountPad onChange={setFloatText} className="mt-2" />
         <ClosingMessage text={closing.message} />
         <div className="mt-3 grid grid-cols-2 gap-2">
-          <POSButton variant="secondary" disabled={isReading} onClick={() => void closing.showXReport()} className="px-2 text-sm">
+          <POSButton
+            variant="secondary"
+            disabled={isReading}
+            onClick={() => void closing.showXReport()}
+            className="px-2 text-sm"
+          >
             <FileText aria-hidden size={18} />
             {isRunning("loadX") ? tr("Chargement...") : tr("Voir rapport X")}
           </POSButton>
-          <POSButton variant="secondary" disabled={isReading} onClick={() => void closing.printCurrentXReport()} className="px-2 text-sm">
+          <POSButton
+            variant="secondary"
+            disabled={isReading}
+            onClick={() => void closing.printCurrentXReport()}
+            className="px-2 text-sm"
+          >
             <Printer aria-hidden size={18} />
             {isRunning("printX") ? tr("Impression...") : tr("Imprimer ticket X")}
           </POSButton>
@@ -51,7 +66,12 @@ export function ClosingInput({ closing, onCancel }: { closing: CashClosing; onCa
           {tr("Annuler")}
         </POSButton>
         {can("close_cash_session") ? (
-          <POSButton variant="danger" disabled={isClosing} onClick={() => void closing.close()} className="min-w-0 flex-1 px-3">
+          <POSButton
+            variant="danger"
+            disabled={isClosing}
+            onClick={() => void closing.close()}
+            className="min-w-0 flex-1 px-3"
+          >
             {isClosing ? tr("Cloture...") : tr("Cloturer la caisse")}
           </POSButton>
         ) : (

@@ -35,7 +35,9 @@ export function XReportView({ closing }: { closing: CashClosing }) {
   return (
     <>
       <div className={body}>
-        <p className="rounded-md bg-info-solid/10 p-3 text-center text-sm text-info">{tr("Rapport provisoire — la caisse reste ouverte")}</p>
+        <p className="rounded-md bg-info-solid/10 p-3 text-center text-sm text-info">
+          {tr("Rapport provisoire — la caisse reste ouverte")}
+        </p>
         <ReportRows rows={figuresOf(report, tr("CA en cours"))} />
         <SalesSummaryBlock sales={report.sales} />
         <p className="text-sm text-muted">
@@ -44,7 +46,12 @@ export function XReportView({ closing }: { closing: CashClosing }) {
         <ClosingMessage text={closing.message} />
       </div>
       <footer className={footer}>
-        <POSButton variant="action" disabled={isPrinting} onClick={() => void closing.printShownXReport()} className="flex-1">
+        <POSButton
+          variant="action"
+          disabled={isPrinting}
+          onClick={() => void closing.printShownXReport()}
+          className="flex-1"
+        >
           <Printer aria-hidden size={18} className="shrink-0" />
           {isPrinting ? tr("Impression...") : tr("Imprimer ticket X")}
         </POSButton>
@@ -54,7 +61,15 @@ export function XReportView({ closing }: { closing: CashClosing }) {
 }
 
 /** The frozen report of the session that was just closed. */
-export function ZReportView({ closing, onClose, onCountOther }: { closing: CashClosing; onClose: () => void; onCountOther: (till: OpenTill) => void }) {
+export function ZReportView({
+  closing,
+  onClose,
+  onCountOther,
+}: {
+  closing: CashClosing;
+  onClose: () => void;
+  onCountOther: (till: OpenTill) => void;
+}) {
   const { zReport: report } = closing;
   const { can } = usePermissions();
   const openTills = useOtherOpenTills();
@@ -100,7 +115,12 @@ export function ZReportView({ closing, onClose, onCountOther }: { closing: CashC
             {isExporting ? tr("Export...") : tr("CSV")}
           </POSButton>
         )}
-        <POSButton variant="secondary" disabled={isPrinting} onClick={() => void closing.printClosing()} className="min-w-0 flex-1 px-3">
+        <POSButton
+          variant="secondary"
+          disabled={isPrinting}
+          onClick={() => void closing.printClosing()}
+          className="min-w-0 flex-1 px-3"
+        >
           <Printer aria-hidden size={18} className="shrink-0" />
           {isPrinting ? tr("Impression...") : tr("Imprimer ticket Z")}
         </POSButton>

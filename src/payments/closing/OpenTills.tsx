@@ -12,22 +12,36 @@ import { cn, ds, POSButton } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
 
-export const isSwitchedOn = ({ heardAt }: OpenTill): boolean => deviceStatus({ active: true, lastHeartbeat: heardAt }) === "online";
+export const isSwitchedOn = ({ heardAt }: OpenTill): boolean =>
+  deviceStatus({ active: true, lastHeartbeat: heardAt }) === "online";
 
 /** Who opened it, and when. */
-const openedText = ({ openedAt, openedBy }: OpenTill): string => tr("Ouverte le {{p0}} par {{p1}}", { p0: formatDayAndTime(openedAt), p1: openedBy ?? tr("un collègue") });
+const openedText = ({ openedAt, openedBy }: OpenTill): string =>
+  tr("Ouverte le {{p0}} par {{p1}}", { p0: formatDayAndTime(openedAt), p1: openedBy ?? tr("un collègue") });
 
 function heardText(till: OpenTill): string {
   if (isSwitchedOn(till)) return tr("Allumée en ce moment");
-  return till.heardAt ? tr("Plus de nouvelles depuis le {{p0}}", { p0: formatDayAndTime(till.heardAt) }) : tr("Plus de nouvelles");
+  return till.heardAt
+    ? tr("Plus de nouvelles depuis le {{p0}}", { p0: formatDayAndTime(till.heardAt) })
+    : tr("Plus de nouvelles");
 }
 
 /** The other tills whose drawer is still to be counted: their money is in no Z yet. Read again with each new `question`. */
 export const useOtherOpenTills = (question = "") =>
-  useLoaded(question, async () => (await fetchOpenTills()).filter(({ deviceId }) => deviceId !== getDeviceId()), { keepsLast: true });
+  useLoaded(question, async () => (await fetchOpenTills()).filter(({ deviceId }) => deviceId !== getDeviceId()), {
+    keepsLast: true,
+  });
 
 /** Nothing when every other till is closed. */
-export function OpenTills({ of, onCount, className }: { of: ReturnType<typeof useOtherOpenTills>; onCount: (till: OpenTill) => void; className?: string }) {
+export function OpenTills({
+  of,
+  onCount,
+  className,
+}: {
+  of: ReturnType<typeof useOtherOpenTills>;
+  onCount: (till: OpenTill) => void;
+  className?: string;
+}) {
   const { can } = usePermissions();
   if (!of.error && !of.value?.length) return null;
   return (
@@ -44,7 +58,12 @@ export function OpenTills({ of, onCount, className }: { of: ReturnType<typeof us
                   <p className="text-sm text-muted">{heardText(till)}</p>
                 </div>
                 {can("close_cash_session") && (
-                  <POSButton variant="secondary" onClick={() => onCount(till)} aria-label={tr("Compter {{p0}}", { p0: till.name })} className="h-11 px-4 text-sm">
+                  <POSButton
+                    variant="secondary"
+                    onClick={() => onCount(till)}
+                    aria-label={tr("Compter {{p0}}", { p0: till.name })}
+                    className="h-11 px-4 text-sm"
+                  >
                     {tr("Compter")}
                   </POSButton>
                 )}

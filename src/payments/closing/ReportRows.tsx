@@ -27,7 +27,11 @@ export const ReportRows = ({ rows, children }: { rows: readonly ReportRow[]; chi
     {rows
       .filter(([, value]) => value !== undefined && value !== null)
       .map(([label, value, look]) => (
-        <Row key={label} label={label} className={cn(look === "bold" && "text-lg font-bold", look === "error" && "text-error")}>
+        <Row
+          key={label}
+          label={label}
+          className={cn(look === "bold" && "text-lg font-bold", look === "error" && "text-error")}
+        >
           {look === "count" ? Math.round(toNumber(value)) : formatAmount(value)}
         </Row>
       ))}

@@ -17,14 +17,26 @@ function titleOf(step: ClosingStep): string {
   return step === "x-report" ? tr("Rapport X (en cours)") : tr("Rapport Z — Clôture");
 }
 
-function ClosingDialog({ closing, onClose, onCountOther }: { closing: CashClosing } & Pick<ClosingProps, "onClose" | "onCountOther">) {
+function ClosingDialog({
+  closing,
+  onClose,
+  onCountOther,
+}: { closing: CashClosing } & Pick<ClosingProps, "onClose" | "onCountOther">) {
   const id = useId();
   const { step, otherTill, setFloatText, backToInput } = closing;
   const type = useHandTyping((key) => {
     if (step === "input") setFloatText((current) => amountAfterKey(current, key) ?? current);
   });
   return (
-    <DialogFrame label={tr("Cloture de caisse")} describedBy={id} maxWidth="max-w-md" className={step === "input" ? ds.keypad.dialog : ""} focus="dialog" onDismiss={onClose} onKeyDown={type}>
+    <DialogFrame
+      label={tr("Cloture de caisse")}
+      describedBy={id}
+      maxWidth="max-w-md"
+      className={step === "input" ? ds.keypad.dialog : ""}
+      focus="dialog"
+      onDismiss={onClose}
+      onKeyDown={type}
+    >
       <DialogHeader onClose={step === "report" ? onClose : undefined}>
         <div className="min-w-0 flex-1">
           <h2 id={id} className={ds.text.dialogTitle}>
@@ -33,7 +45,11 @@ function ClosingDialog({ closing, onClose, onCountOther }: { closing: CashClosin
           {otherTill && <p className="truncate text-sm font-semibold text-muted">{otherTill.name}</p>}
         </div>
         {step === "x-report" && (
-          <button type="button" onClick={backToInput} className={cn(ds.button.base, ds.button.ghost, "focus-halo h-11 px-3")}>
+          <button
+            type="button"
+            onClick={backToInput}
+            className={cn(ds.button.base, ds.button.ghost, "focus-halo h-11 px-3")}
+          >
             <ArrowLeft aria-hidden size={18} className="rtl:-scale-x-100" />
             {tr("Retour")}
           </button>
@@ -63,7 +79,8 @@ function Closing({ otherTill, onOwnClosed, onCountOther, onClose }: ClosingProps
   useEffect(() => {
     if (isOwnClosed) onOwnClosed();
   }, [isOwnClosed, onOwnClosed]);
-  if (closing.session || closing.step === "report") return <ClosingDialog closing={closing} onClose={leave} onCountOther={onCountOther} />;
+  if (closing.session || closing.step === "report")
+    return <ClosingDialog closing={closing} onClose={leave} onCountOther={onCountOther} />;
   if (!closing.isSynced) return null;
   return (
     <ModalShell
@@ -76,7 +93,9 @@ function Closing({ otherTill, onOwnClosed, onCountOther, onClose }: ClosingProps
         </POSButton>
       }
     >
-      <p className="text-muted">{tr("Ouvrez la caisse pour obtenir un ticket X ou Z. Les Z deja faits se reimpriment depuis Rapports X/Z.")}</p>
+      <p className="text-muted">
+        {tr("Ouvrez la caisse pour obtenir un ticket X ou Z. Les Z deja faits se reimpriment depuis Rapports X/Z.")}
+      </p>
     </ModalShell>
   );
 }
@@ -95,5 +114,13 @@ export function ZReportModal({ till, onClose }: { till?: OpenTill; onClose: () =
     onClose();
     if (hasClosedOwn.current) staffLockStore.getState().lock();
   };
-  return <Closing key={otherTill?.sessionId} otherTill={otherTill} onOwnClosed={noteOwnClosed} onCountOther={setOtherTill} onClose={leave} />;
+  return (
+    <Closing
+      key={otherTill?.sessionId}
+      otherTill={otherTill}
+      onOwnClosed={noteOwnClosed}
+      onCountOther={setOtherTill}
+      onClose={leave}
+    />
+  );
 }

@@ -72,7 +72,9 @@ it("has what was sold without the server in its Z, though it is closed the momen
   expect(till().session?.isOpen).toBe(true);
   await press("Cloturer la caisse");
   // 100, three dishes for 4.50, less 10.
-  expect((await screen.findByText("Especes attendues", {}, { timeout: 15_000 })).parentElement?.textContent).toContain("103.50 €");
+  expect((await screen.findByText("Especes attendues", {}, { timeout: 15_000 })).parentElement?.textContent).toContain(
+    "103.50 €",
+  );
   ConnectionStore.setState({ rejectedOfflineOrders: [] });
 });
 
@@ -117,8 +119,12 @@ it("goes on to the tills that were left open, and says when somebody has just co
   await press("Compter bar");
   await closeCashSession({ ...bar, openingFloat: 50, closingFloat: 45 });
   await press("Cloturer la caisse");
-  expect((await screen.findByRole("alert")).textContent).toMatch(/^Cette caisse était déjà clôturée le .+, avec 45,00\s€ comptés/);
-  expect((await listCashClosures("SESSION")).filter(({ openedAt }) => [terrace.openedAt, bar.openedAt].includes(openedAt))).toHaveLength(2);
+  expect((await screen.findByRole("alert")).textContent).toMatch(
+    /^Cette caisse était déjà clôturée le .+, avec 45,00\s€ comptés/,
+  );
+  expect(
+    (await listCashClosures("SESSION")).filter(({ openedAt }) => [terrace.openedAt, bar.openedAt].includes(openedAt)),
+  ).toHaveLength(2);
   fireEvent.click(screen.getAllByRole("button", { name: "Fermer" })[0] as HTMLElement);
   expect(staffLockStore.getState().locked).toBe(true);
 });

@@ -15,10 +15,14 @@ const STILL_MS = 3000;
 async function countUnsent(): Promise<number> {
   const restaurantId = authStore.getState().user?.restaurantId ?? null;
   const { offlineQueue, rejectedOfflineOrders } = ConnectionStore.getState();
-  const sales = [...offlineQueue, ...rejectedOfflineOrders].filter(({ payload }) => isSameRestaurant(payload.restaurantId, restaurantId));
+  const sales = [...offlineQueue, ...rejectedOfflineOrders].filter(({ payload }) =>
+    isSameRestaurant(payload.restaurantId, restaurantId),
+  );
   const tables = Object.values(tableStore.getState().sessions).filter(({ booking }) => booking);
   const edits = hasAdminOfflineDb() ? await listAdminMutations().catch(() => []) : [];
-  const movements = edits.filter((edit) => edit.entityKind === "cashMovement" && (edit.restaurantId ?? restaurantId) === restaurantId);
+  const movements = edits.filter(
+    (edit) => edit.entityKind === "cashMovement" && (edit.restaurantId ?? restaurantId) === restaurantId,
+  );
   return sales.length + tables.length + movements.length + countUnbookedCharges();
 }
 

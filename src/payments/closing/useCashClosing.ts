@@ -34,7 +34,9 @@ export function useCashClosing(otherTill?: OpenTill) {
   const isClosing = isClosingOwn || isBusy;
   /** How much money of this drawer the person knows to be missing at the server. */
   const [knownUnsent, setKnownUnsent] = useState(0);
-  const openSession: CountedSession | null = otherTill ? { openingFloat: otherTill.openingFloat, openedAt: otherTill.openedAt, serverSessionId: otherTill.sessionId } : ownSession;
+  const openSession: CountedSession | null = otherTill
+    ? { openingFloat: otherTill.openingFloat, openedAt: otherTill.openedAt, serverSessionId: otherTill.sessionId }
+    : ownSession;
   // The store forgets the session a moment before its report is here.
   const [closedSession, setClosedSession] = useState<CountedSession | null>(null);
   const session = openSession ?? closedSession;
@@ -104,7 +106,10 @@ export function useCashClosing(otherTill?: OpenTill) {
       }
     });
 
-  const closeOther = async ({ sessionId, openingFloat, openedAt }: OpenTill, closingFloat: number): Promise<ZReport> => {
+  const closeOther = async (
+    { sessionId, openingFloat, openedAt }: OpenTill,
+    closingFloat: number,
+  ): Promise<ZReport> => {
     setBusy(true);
     try {
       return (await closeCashSession({ closingFloat, openingFloat, openedAt, sessionId })).zReport;
@@ -125,9 +130,12 @@ export function useCashClosing(otherTill?: OpenTill) {
     if (unsent <= knownUnsent) return true;
     setKnownUnsent(unsent);
     setMessage(
-      tr("{{p0}} opération(s) de cette caisse ne sont pas encore au serveur : elles manqueraient dans ce Z, et leur argent serait dans l'écart. Attendez un instant, ou touchez à nouveau pour clôturer sans elles.", {
-        p0: unsent,
-      }),
+      tr(
+        "{{p0}} opération(s) de cette caisse ne sont pas encore au serveur : elles manqueraient dans ce Z, et leur argent serait dans l'écart. Attendez un instant, ou touchez à nouveau pour clôturer sans elles.",
+        {
+          p0: unsent,
+        },
+      ),
     );
     return false;
   };
@@ -139,11 +147,18 @@ export function useCashClosing(otherTill?: OpenTill) {
     setClosedSession(openSession);
     const counted = Number(floatText) || 0;
     try {
-      const report = await (otherTill ? closeOther(otherTill, counted) : cashSessionStore.getState().closeSession(counted));
+      const report = await (otherTill
+        ? closeOther(otherTill, counted)
+        : cashSessionStore.getState().closeSession(counted));
       setZReport(report);
       // Closed a moment ago by somebody else, or by an attempt whose answer was lost: what was counted now stands nowhere.
       if (toNumber(report.closingFloat) !== counted) {
-        setMessage(tr("Cette caisse était déjà clôturée le {{p0}}, avec {{p1}} comptés : ce Z-là compte.", { p0: formatDayAndTime(report.closedAt), p1: formatMoney(report.closingFloat) }));
+        setMessage(
+          tr("Cette caisse était déjà clôturée le {{p0}}, avec {{p1}} comptés : ce Z-là compte.", {
+            p0: formatDayAndTime(report.closedAt),
+            p1: formatMoney(report.closingFloat),
+          }),
+        );
       }
     } catch (error) {
       setMessage(failed("closeSession", error, apiErrorMessage(error, tr("Erreur lors de la cloture"))));
@@ -154,7 +169,11 @@ export function useCashClosing(otherTill?: OpenTill) {
     try {
       setGrandTotal((await fetchFiscalGrandTotal()).grandTotal);
     } catch (error) {
-      const text = failed("grandTotal", error, tr("Cloture effectuee. Le grand total cumulatif n'a pas pu etre charge."));
+      const text = failed(
+        "grandTotal",
+        error,
+        tr("Cloture effectuee. Le grand total cumulatif n'a pas pu etre charge."),
+      );
       setMessage((current) => current || text);
     }
   };

@@ -18,7 +18,13 @@ export interface MealVoucherModalProps {
 }
 
 /** A bill above the cap of meal vouchers: how the rest is paid. */
-export function MealVoucherModal({ total, integratedCardReady, integratedCardLabel, onConfirm, onCancel }: MealVoucherModalProps) {
+export function MealVoucherModal({
+  total,
+  integratedCardReady,
+  integratedCardLabel,
+  onConfirm,
+  onCancel,
+}: MealVoucherModalProps) {
   const cap = useStore(salesRulesStore, (state) => state.rules.mealVoucherDailyCap);
   const offered = useOfferedMethods(COMPLEMENTS);
   const voucher = Math.min(total, cap);
@@ -41,7 +47,8 @@ export function MealVoucherModal({ total, integratedCardReady, integratedCardLab
           <dd className="text-end font-display text-3xl font-bold">{formatMoney(rest)}</dd>
         </dl>
         <p className="mt-4 text-sm text-muted">
-          {tr("Le complement de")} <strong className="text-main">{formatMoney(rest)}</strong> {tr("doit etre regle par un autre moyen")}
+          {tr("Le complement de")} <strong className="text-main">{formatMoney(rest)}</strong>{" "}
+          {tr("doit etre regle par un autre moyen")}
         </p>
         <div className="mt-4 flex flex-col gap-2">
           {offered.includes("CASH") && (

@@ -3,26 +3,50 @@ import { useStore } from "zustand";
 import { formatMoney, tr } from "@/i18n";
 import { DialogBody, DialogFrame } from "@/ui/dialogs";
 import { ds, POSButton } from "@/ui/kit";
-import { checkUnknownCharge, denyUnknownCharge, setAsideUnknownCharge, type UnknownCharge, unknownChargeStore } from "./chargeCard";
+import {
+  checkUnknownCharge,
+  denyUnknownCharge,
+  setAsideUnknownCharge,
+  type UnknownCharge,
+  unknownChargeStore,
+} from "./chargeCard";
 
 function Question({ charge: { orderNumber, amount, isChecking, isUpToPerson } }: { charge: UnknownCharge }) {
   return (
-    <DialogFrame isAlert label={tr("Résultat du paiement carte inconnu")} describedBy="unknown-charge-text" maxWidth="max-w-md">
+    <DialogFrame
+      isAlert
+      label={tr("Résultat du paiement carte inconnu")}
+      describedBy="unknown-charge-text"
+      maxWidth="max-w-md"
+    >
       <DialogBody className="p-6">
         <div className="flex items-center gap-3">
           <CircleHelp aria-hidden size={28} className="shrink-0 text-warning" />
-          <h2 className={ds.text.dialogTitle}>
-            {tr("Résultat du paiement carte inconnu")}
-          </h2>
+          <h2 className={ds.text.dialogTitle}>{tr("Résultat du paiement carte inconnu")}</h2>
         </div>
         <div id="unknown-charge-text" className="mt-4 space-y-2 text-sm">
-          <p>{tr("Commande #{{p0}} : la carte a peut-être été débitée de {{p1}}. Ne la relancez pas.", { p0: orderNumber, p1: formatMoney(amount) })}</p>
+          <p>
+            {tr("Commande #{{p0}} : la carte a peut-être été débitée de {{p1}}. Ne la relancez pas.", {
+              p0: orderNumber,
+              p1: formatMoney(amount),
+            })}
+          </p>
           <p className="text-muted">
             {isUpToPerson
-              ? tr("Regardez le terminal. S'il a accepté le paiement, laissez la commande en attente, puis encaissez-la en paiement comptoir (TPE externe). Sinon, dites-le ici : la carte pourra être relancée.")
-              : tr("La caisse interroge le terminal et termine la vente dès qu'il répond. Vous pouvez aussi laisser la commande en attente de paiement et servir le client suivant.")}
+              ? tr(
+                  "Regardez le terminal. S'il a accepté le paiement, laissez la commande en attente, puis encaissez-la en paiement comptoir (TPE externe). Sinon, dites-le ici : la carte pourra être relancée.",
+                )
+              : tr(
+                  "La caisse interroge le terminal et termine la vente dès qu'il répond. Vous pouvez aussi laisser la commande en attente de paiement et servir le client suivant.",
+                )}
           </p>
-          {isUpToPerson && <p className="text-muted">{tr("Si la commande coûte plus de {{p0}} d'ici là, prenez d'abord la différence au client.", { p0: formatMoney(amount) })}</p>}
+          {isUpToPerson && (
+            <p className="text-muted">
+              {tr("Si la commande coûte plus de {{p0}} d'ici là, prenez d'abord la différence au client.", {
+                p0: formatMoney(amount),
+              })}
+            </p>
+          )}
         </div>
         {/* The harmless button comes first for the keyboard: a scanner may press it. */}
         <div className="mt-6 flex flex-row-reverse flex-wrap gap-2">

@@ -15,26 +15,42 @@ import { type Booking, type OrderPayment, termsOf } from "./collection";
 const CONFIRM_ATTEMPTS = 6;
 
 /** Why an order that the server calls confirmed is not simply paid; nothing when it is. */
-export function unpaidProblemText({ status, paymentStatus, isFinalized }: Pick<Order, "status" | "isFinalized" | "paymentStatus">): string | undefined {
-  if (status === "CANCELLED") return tr("annulee pendant l'encaissement. Si la carte a ete debitee, remboursez le client depuis le TPE.");
-  if (paymentStatus && paymentStatus !== "SUCCEEDED") return tr("paiement non confirme par le serveur. Verifiez-la dans Attente paiement.");
-  return isFinalized === false ? tr("encaissee mais finalisation fiscale en echec : contactez le support avant de reimprimer.") : undefined;
+export function unpaidProblemText({
+  status,
+  paymentStatus,
+  isFinalized,
+}: Pick<Order, "status" | "isFinalized" | "paymentStatus">): string | undefined {
+  if (status === "CANCELLED")
+    return tr("annulee pendant l'encaissement. Si la carte a ete debitee, remboursez le client depuis le TPE.");
+  if (paymentStatus && paymentStatus !== "SUCCEEDED")
+    return tr("paiement non confirme par le serveur. Verifiez-la dans Attente paiement.");
+  return isFinalized === false
+    ? tr("encaissee mais finalisation fiscale en echec : contactez le support avant de reimprimer.")
+    : undefined;
 }
 
 /** The card was charged for an order that was paid in cash meanwhile: the customer paid twice. "COUNTER" may be this very card. */
 function otherPaymentProblem({ details, method }: OrderPayment, { paymentMethod }: Order): string | undefined {
   if (!details?.tpeTransactionId || !paymentMethod || [method, "COUNTER"].includes(paymentMethod)) return undefined;
-  return tr("deja encaissee autrement, alors que la carte a ete debitee (transaction {{p0}}). Remboursez le client depuis le TPE.", { p0: details.tpeTransactionId });
+  return tr(
+    "deja encaissee autrement, alors que la carte a ete debitee (transaction {{p0}}). Remboursez le client depuis le TPE.",
+    { p0: details.tpeTransactionId },
+  );
 }
 
 /**
  * Our back end answers a repeat as it would have answered the first time. A plain server only says that the order is paid:
  * paid in this way, seconds after an answer was lost, it is this payment. Later a colleague may have taken it instead.
  */
-function whoPaid({ order, method, details }: OrderPayment, { paymentMethod }: Order, isJustLost: boolean): { isReloaded: boolean; mayBeOwn?: true } {
+function whoPaid(
+  { order, method, details }: OrderPayment,
+  { paymentMethod }: Order,
+  isJustLost: boolean,
+): { isReloaded: boolean; mayBeOwn?: true } {
   const lost = knowsAdditions() ? [] : unansweredConfirmations(order.id);
   for (const { forget } of lost) forget();
-  const isSameWay = !paymentMethod || paymentMethod === method || details?.payments?.every((leg) => leg.method === paymentMethod);
+  const isSameWay =
+    !paymentMethod || paymentMethod === method || details?.payments?.every((leg) => leg.method === paymentMethod);
   if (lost.length === 0 || !isSameWay) return { isReloaded: true };
   return isJustLost ? { isReloaded: false } : { isReloaded: true, mayBeOwn: true };
 }
@@ -45,10 +61,17 @@ async function readPaid(payment: OrderPayment, isJustLost: boolean): Promise<Boo
   try {
     const paid = await fetchOrder(order.id);
     const problem = unpaidProblemText(paid) ?? otherPaymentProblem(payment, paid);
-    return problem ? { ...payment, state: "unsettled", problem } : { ...payment, state: "paid", paid, ...whoPaid(payment, paid, isJustLost), canPrint: true };
+    return problem
+      ? { ...payment, state: "unsettled", problem }
+      : { ...payment, state: "paid", paid, ...whoPaid(payment, paid, isJustLost), canPrint: true };
   } catch (error) {
     reportError("ManualOrderPage:confirmedOrderReload", error);
-    toast(tr("Commande #{{p0}} confirmee mais ticket non imprime automatiquement. Reimprimez depuis l'historique.", { p0: getDisplayOrderNumber(order) }), "error");
+    toast(
+      tr("Commande #{{p0}} confirmee mais ticket non imprime automatiquement. Reimprimez depuis l'historique.", {
+        p0: getDisplayOrderNumber(order),
+      }),
+      "error",
+    );
     return { ...payment, state: "paid", paid: order, isReloaded: false, canPrint: false };
   }
 }
@@ -57,12 +80,25 @@ async function readPaid(payment: OrderPayment, isJustLost: boolean): Promise<Boo
 async function bookBalance(payment: OrderPayment, amount: number, attempts: number): Promise<Booking> {
   const { order, method, details } = payment;
   const { tpeTransactionId, providerPaymentId } = details ?? {};
-  const paymentDetails = { ...(tpeTransactionId ? { tpeTransactionId } : {}), ...(providerPaymentId ? { providerPaymentId } : {}) };
+  const paymentDetails = {
+    ...(tpeTransactionId ? { tpeTransactionId } : {}),
+    ...(providerPaymentId ? { providerPaymentId } : {}),
+  };
   try {
-    await collectOrderAdjustment(order.id, { method, amount, ...(tpeTransactionId ? { paymentDetails } : {}) }, attempts);
+    await collectOrderAdjustment(
+      order.id,
+      { method, amount, ...(tpeTransactionId ? { paymentDetails } : {}) },
+      attempts,
+    );
   } catch (error) {
-    if (mayHaveBeenDone(error) && !knowsAdditions()) return { ...payment, state: "unconfirmed", error, isLater: false, isUnknown: true };
-    return { ...payment, state: "unconfirmed", error, isLater: mayHaveBeenDone(error) || readFailure(error).kind === "session" };
+    if (mayHaveBeenDone(error) && !knowsAdditions())
+      return { ...payment, state: "unconfirmed", error, isLater: false, isUnknown: true };
+    return {
+      ...payment,
+      state: "unconfirmed",
+      error,
+      isLater: mayHaveBeenDone(error) || readFailure(error).kind === "session",
+    };
   }
   const paid = await fetchOrder(order.id).catch(() => order);
   return { ...payment, state: "paid", paid, isReloaded: false, canPrint: true };
@@ -76,7 +112,15 @@ async function afterRefusedCard(payment: OrderPayment, error: unknown): Promise<
   const now = await fetchOrder(order.id).catch(() => order);
   const problem = now.status === "CANCELLED" ? unpaidProblemText(now) : undefined;
   // A plain server need not repeat the tip.
-  return problem ? { ...payment, state: "unsettled", problem } : { ...payment, state: "unconfirmed", error, isLater: false, dearerBy: round2(costOf({ tip: order.tip ?? 0, ...now }) - costOf(order)) };
+  return problem
+    ? { ...payment, state: "unsettled", problem }
+    : {
+        ...payment,
+        state: "unconfirmed",
+        error,
+        isLater: false,
+        dearerBy: round2(costOf({ tip: order.tip ?? 0, ...now }) - costOf(order)),
+      };
 }
 
 async function bookPayment(payment: OrderPayment, attempts: number): Promise<Booking> {
@@ -93,13 +137,20 @@ async function bookPayment(payment: OrderPayment, attempts: number): Promise<Boo
       attempts,
       delayMs: (attempt, error) => (isOrderNotReady(error) ? 1500 : 1000) * attempt,
       // A sum that does not fit the order will not fit it a second later, and who holds the cash must hear at once that there is no order any more.
-      isWorthIt: (error) => !isOrderAlreadyConfirmed(error) && !isMeansRefused(error) && !["PAYMENT_MISMATCH", "AMOUNT_CHANGED", "ORDER_AT_TABLE", "ORDER_CANCELLED"].includes(readFailure(error).code ?? ""),
+      isWorthIt: (error) =>
+        !isOrderAlreadyConfirmed(error) &&
+        !isMeansRefused(error) &&
+        !["PAYMENT_MISMATCH", "AMOUNT_CHANGED", "ORDER_AT_TABLE", "ORDER_CANCELLED"].includes(
+          readFailure(error).code ?? "",
+        ),
     });
     return { ...payment, state: "paid", paid, loyalty, isReloaded: false, canPrint: true };
   } catch (error) {
     if (isOrderAlreadyConfirmed(error)) return readPaid(payment, isJustLost);
     const isLater = mayHaveBeenDone(error) || isOrderNotReady(error) || readFailure(error).kind === "session";
-    return details?.tpeTransactionId && !isLater ? afterRefusedCard(payment, error) : { ...payment, state: "unconfirmed", error, isLater };
+    return details?.tpeTransactionId && !isLater
+      ? afterRefusedCard(payment, error)
+      : { ...payment, state: "unconfirmed", error, isLater };
   }
 }
 

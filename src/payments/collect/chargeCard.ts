@@ -56,14 +56,23 @@ const pause = (): Promise<void> =>
     };
   });
 
-export const numbersOf = ({ payments }: Collection, numberOf: (order: Order) => string = getDisplayOrderNumber): string => payments.map(({ order }) => numberOf(order)).join(" + ");
+export const numbersOf = (
+  { payments }: Collection,
+  numberOf: (order: Order) => string = getDisplayOrderNumber,
+): string => payments.map(({ order }) => numberOf(order)).join(" + ");
 
 const centsOf = ({ cardAmount }: Collection): number => Math.round(cardAmount * 100);
 
 /** Writes down what a charge pays for, before the terminal is asked. */
 export function rememberCollection(collection: Collection): void {
   const { id: requestId, payments } = collection;
-  rememberCharge({ amount: centsOf(collection), ...openChargeById(requestId), requestId, orderIds: payments.map(({ order }) => order.id), collection });
+  rememberCharge({
+    amount: centsOf(collection),
+    ...openChargeById(requestId),
+    requestId,
+    orderIds: payments.map(({ order }) => order.id),
+    collection,
+  });
 }
 
 /** Asks once. Nothing as long as nobody knows. */
@@ -78,7 +87,14 @@ export async function findCharge({ id }: Collection): Promise<TpePaymentResult |
 export async function awaitCharge(collection: Collection): Promise<TpePaymentResult | null> {
   const show = (isChecking: boolean) => {
     const open = openChargeById(collection.id);
-    unknownChargeStore.setState({ charge: { orderNumber: numbersOf(collection), amount: collection.cardAmount, isChecking, isUpToPerson: open !== undefined && isKnownToPeopleOnly(open) } });
+    unknownChargeStore.setState({
+      charge: {
+        orderNumber: numbersOf(collection),
+        amount: collection.cardAmount,
+        isChecking,
+        isUpToPerson: open !== undefined && isKnownToPeopleOnly(open),
+      },
+    });
   };
   isSetAside = false;
   isDenied = false;
@@ -104,7 +120,13 @@ export async function chargeCard(collection: Collection): Promise<TpePaymentResu
   rememberCollection(collection);
   try {
     const isAdjustment = payments.every(({ balance }) => balance !== undefined);
-    const result = await payWithTpe({ orderId: payments[0]?.order.id ?? "", orderNumber: numbersOf(collection, orderNumberText), amount: centsOf(collection), requestId: id, ...(isAdjustment ? { isAdjustment } : {}) });
+    const result = await payWithTpe({
+      orderId: payments[0]?.order.id ?? "",
+      orderNumber: numbersOf(collection, orderNumberText),
+      amount: centsOf(collection),
+      requestId: id,
+      ...(isAdjustment ? { isAdjustment } : {}),
+    });
     if (isKnown(result)) return result;
   } catch (error) {
     reportError("ManualOrderPage:cardPayment", error);

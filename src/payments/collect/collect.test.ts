@@ -17,10 +17,20 @@ let backEnd: BackEnd;
 const ends: Array<[Collection<{ table: string }>, Outcome]> = [];
 defineCollector<{ table: string }>("test", { end: (...end) => void ends.push(end) });
 
-const simulate = (setting: SimulatorSetting) => backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, setting);
-const charges = () => backEnd.context.store.kind<{ id: string; amount: number; isAccepted: boolean }>("tpe-payment").list(COMPTOIR.id).filter(({ isAccepted }) => isAccepted);
-const legsOf = (id: string) => kinds(backEnd.context.store).payments.list(COMPTOIR.id, { state: id }).map(({ method, amount, transactionId }) => [method, amount, ...(transactionId ? [transactionId] : [])]).sort();
-const open = async (name: string) => (await startCounterPayment((await createOrder(saleOf(COMPTOIR.id, name))).order.id)).order;
+const simulate = (setting: SimulatorSetting) =>
+  backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, setting);
+const charges = () =>
+  backEnd.context.store
+    .kind<{ id: string; amount: number; isAccepted: boolean }>("tpe-payment")
+    .list(COMPTOIR.id)
+    .filter(({ isAccepted }) => isAccepted);
+const legsOf = (id: string) =>
+  kinds(backEnd.context.store)
+    .payments.list(COMPTOIR.id, { state: id })
+    .map(({ method, amount, transactionId }) => [method, amount, ...(transactionId ? [transactionId] : [])])
+    .sort();
+const open = async (name: string) =>
+  (await startCounterPayment((await createOrder(saleOf(COMPTOIR.id, name))).order.id)).order;
 const work = { table: "T4" };
 
 beforeAll(async () => {
@@ -43,7 +53,16 @@ it("pays several orders with one card and some cash, and goes on after one that 
     collector: "test",
     work,
     payments: [
-      { order: orders[0], method: "MIXED", details: { payments: [{ method: "CASH", amount: 1.5 }, { method: "CARD", amount: 3 }] } },
+      {
+        order: orders[0],
+        method: "MIXED",
+        details: {
+          payments: [
+            { method: "CASH", amount: 1.5 },
+            { method: "CARD", amount: 3 },
+          ],
+        },
+      },
       { order: orders[1], method: "CARD" },
       { order: orders[2], method: "CARD" },
     ],
@@ -54,14 +73,24 @@ it("pays several orders with one card and some cash, and goes on after one that 
   const outcome = await running;
   expect(charges().slice(before)).toMatchObject([{ amount: 1200 }]);
   // Seen before the terminal is asked, an order that somebody has paid costs no card anything.
-  expect(await collect({ collector: "test", work, payments: [{ order: orders[1], method: "CARD" }], cardAmount: 4.5 })).toMatchObject({ state: "refused" });
+  expect(
+    await collect({ collector: "test", work, payments: [{ order: orders[1], method: "CARD" }], cardAmount: 4.5 }),
+  ).toMatchObject({ state: "refused" });
   expect(charges().length).toBe(before + 1);
   const transaction = outcome.state === "booked" ? outcome.transaction : "";
-  expect(legsOf(orders[0].id)).toEqual([["CARD", 3, transaction], ["CASH", 1.5]]);
+  expect(legsOf(orders[0].id)).toEqual([
+    ["CARD", 3, transaction],
+    ["CASH", 1.5],
+  ]);
   expect(legsOf(orders[2].id)).toEqual([["CARD", 4.5, transaction]]);
   // Its customer paid in cash meanwhile: the card must be given back.
   expect(outcome).toMatchObject({ bookings: [{ state: "paid" }, { state: "unsettled" }, { state: "paid" }] });
-  expect([isAllPaid(outcome), paidBookings(outcome).length, openCharges(), ends[0]?.[0].work]).toEqual([false, 2, [], work]);
+  expect([isAllPaid(outcome), paidBookings(outcome).length, openCharges(), ends[0]?.[0].work]).toEqual([
+    false,
+    2,
+    [],
+    work,
+  ]);
 });
 
 it("lets the customer go while nobody knows, and books the card when the terminal has told", async () => {
@@ -78,8 +107,15 @@ it("lets the customer go while nobody knows, and books the card when the termina
   expect(ends).toHaveLength(1);
   backEnd.faults.dropAnswer = () => false;
   await resumeSetAside();
-  expect(ends[1]).toMatchObject([{ isSetAside: true, work }, { state: "booked", bookings: [{ state: "paid" }] }]);
-  expect([charges().length - before, (await fetchOrder(order.id)).paymentMethod, openCharges()]).toEqual([1, "CARD", []]);
+  expect(ends[1]).toMatchObject([
+    { isSetAside: true, work },
+    { state: "booked", bookings: [{ state: "paid" }] },
+  ]);
+  expect([charges().length - before, (await fetchOrder(order.id)).paymentMethod, openCharges()]).toEqual([
+    1,
+    "CARD",
+    [],
+  ]);
 });
 
 it("asked again for an order whose card may have been charged, waits for that answer and charges no second card", async () => {

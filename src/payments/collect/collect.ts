@@ -21,7 +21,10 @@ import { forgetCharge, isKnownToPeopleOnly, openCharges } from "./openCharges";
 import { whilePaying } from "./openPayments";
 
 /** What the terminal answered goes into the books and onto the receipt of every order that the card paid for. */
-function withTransaction({ payments, cardAmount }: Collection, { transactionId, providerPaymentId, cardBrand, cardLast4 }: TpePaymentResult): OrderPayment[] {
+function withTransaction(
+  { payments, cardAmount }: Collection,
+  { transactionId, providerPaymentId, cardBrand, cardLast4 }: TpePaymentResult,
+): OrderPayment[] {
   const card = {
     tpeTransactionId: transactionId || providerPaymentId || "",
     ...(providerPaymentId ? { providerPaymentId } : {}),
@@ -30,7 +33,8 @@ function withTransaction({ payments, cardAmount }: Collection, { transactionId, 
   };
   return payments.map((payment) => {
     const { order, method, details } = payment;
-    const part = payments.length === 1 ? cardAmount : cardAmountToCharge(method, details, order.totalAmount + (order.tip ?? 0));
+    const part =
+      payments.length === 1 ? cardAmount : cardAmountToCharge(method, details, order.totalAmount + (order.tip ?? 0));
     return part > 0 ? { ...payment, details: { ...details, cardAmount: part, ...card } } : payment;
   });
 }
@@ -54,23 +58,37 @@ async function settle(collection: Collection, result: TpePaymentResult | null): 
   }
   const bookings = await bookPayments(withTransaction(collection, result));
   const failed = bookings.filter((booking) => booking.state === "unconfirmed");
-  if (failed.length > 0) reportError("ManualOrderPage:chargedButNotConfirmed", new Error(`orders ${failed.map(({ order }) => order.id).join(", ")}, transaction ${transaction}`));
+  if (failed.length > 0)
+    reportError(
+      "ManualOrderPage:chargedButNotConfirmed",
+      new Error(`orders ${failed.map(({ order }) => order.id).join(", ")}, transaction ${transaction}`),
+    );
   // A refusal stays a refusal; after a silence the rest is booked as soon as the server can.
   const open = new Set(failed.flatMap((booking) => (booking.isLater ? booking.order.id : [])));
-  if (open.size > 0) rememberCollection({ ...collection, payments: collection.payments.filter(({ order }) => open.has(order.id)), isSetAside: true });
+  if (open.size > 0)
+    rememberCollection({
+      ...collection,
+      payments: collection.payments.filter(({ order }) => open.has(order.id)),
+      isSetAside: true,
+    });
   else forgetCharge(id);
   return end(collection, { state: "booked", bookings, transaction });
 }
 
 const lockOf = (id: string): string => `card_sale_${id}`;
 
-const ofThisRestaurant = ({ restaurantId }: Collection): boolean => restaurantId === authStore.getState().user?.restaurantId;
+const ofThisRestaurant = ({ restaurantId }: Collection): boolean =>
+  restaurantId === authStore.getState().user?.restaurantId;
 
 /** The collections whose card may have been charged, and of which this till has not seen the end. */
-export const openCollections = (): Collection[] => openCharges().flatMap(({ collection }) => (collection && ofThisRestaurant(collection) ? collection : []));
+export const openCollections = (): Collection[] =>
+  openCharges().flatMap(({ collection }) => (collection && ofThisRestaurant(collection) ? collection : []));
 
 /** How many of them the server will still hear of. Not those whose end only people know: they collect the order as any other. */
-export const countUnbookedCharges = (): number => openCharges().filter((charge) => charge.collection && ofThisRestaurant(charge.collection) && !isKnownToPeopleOnly(charge)).length;
+export const countUnbookedCharges = (): number =>
+  openCharges().filter(
+    (charge) => charge.collection && ofThisRestaurant(charge.collection) && !isKnownToPeopleOnly(charge),
+  ).length;
 
 const stillOpen = (id: string): Collection | undefined => openCollections().find((collection) => collection.id === id);
 
@@ -78,7 +96,8 @@ const stillOpen = (id: string): Collection | undefined => openCollections().find
 const underWay = new Set<string>();
 
 /** Whether no code on this page is working on the collection or waiting for its end, so that it may be taken up here. */
-const isLeftAlone = (collection: Collection): boolean => !underWay.has(collection.id) && (collection.isSetAside === true || !collectorOf(collection)?.isWaitedFor);
+const isLeftAlone = (collection: Collection): boolean =>
+  !underWay.has(collection.id) && (collection.isSetAside === true || !collectorOf(collection)?.isWaitedFor);
 
 /** Asks once what became of each, and books what a card paid. Keeps nobody waiting who pays otherwise. */
 export async function resumeSetAside(wanted: (collection: Collection) => boolean = () => true): Promise<Outcome[]> {
@@ -106,7 +125,10 @@ export const setAsideLeft = ({ id }: Collection): Promise<unknown> =>
  * Goes on with a collection of an earlier page for which somebody still waits at the till, unless another window has
  * ended it meanwhile.
  */
-export async function resumeWaiting({ id }: Collection, isWaitedFor: (collection: Collection) => boolean): Promise<void> {
+export async function resumeWaiting(
+  { id }: Collection,
+  isWaitedFor: (collection: Collection) => boolean,
+): Promise<void> {
   for (;;) {
     const run = await withWindowLock(lockOf(id), async () => {
       const left = stillOpen(id);
@@ -142,7 +164,9 @@ async function onlyHere<T>(id: string, work: () => Promise<T>): Promise<T | Outc
  * it was, that is the payment, and whoever asks now ends it. Nothing when no card was charged.
  */
 async function takeOver({ payments, collector, work }: Collection): Promise<Outcome | null> {
-  const earlier = openCollections().find((open) => open.payments.some(({ order }) => payments.some((payment) => payment.order.id === order.id)));
+  const earlier = openCollections().find((open) =>
+    open.payments.some(({ order }) => payments.some((payment) => payment.order.id === order.id)),
+  );
   if (!earlier) return null;
   return onlyHere(earlier.id, async () => {
     const { isSetAside: _isSetAside, ...known } = stillOpen(earlier.id) ?? earlier;
@@ -158,7 +182,8 @@ async function takeOver({ payments, collector, work }: Collection): Promise<Outc
 /** Where the end of a charge is known to people only: once the order is paid otherwise, they have looked. */
 function forgetSeenCharges(outcome: Outcome): void {
   const paid = new Set(paidBookings(outcome).map(({ order }) => order.id));
-  for (const charge of openCharges()) if (isKnownToPeopleOnly(charge) && charge.orderIds.every((id) => paid.has(id))) forgetCharge(charge.requestId);
+  for (const charge of openCharges())
+    if (isKnownToPeopleOnly(charge) && charge.orderIds.every((id) => paid.has(id))) forgetCharge(charge.requestId);
 }
 
 /**
@@ -173,7 +198,9 @@ async function changeOf({ order, balance }: OrderPayment): Promise<string | null
   if (!now) return null;
   if (stageOf(now) === "paid") return tr("Cette commande est déjà encaissée.");
   if (stageOf(now) === "cancelled") return tr("Cette commande est annulée.");
-  return now.totalAmount === order.totalAmount && (now.tip ?? 0) === (order.tip ?? 0) ? null : tr("Le montant de cette commande a changé entre-temps : rien n'a été encaissé.");
+  return now.totalAmount === order.totalAmount && (now.tip ?? 0) === (order.tip ?? 0)
+    ? null
+    : tr("Le montant de cette commande a changé entre-temps : rien n'a été encaissé.");
 }
 
 /**
@@ -201,13 +228,20 @@ function withdrawCharge({ payments }: Collection): void {
 
 async function chargeAndSettle(collection: Collection): Promise<Outcome> {
   const problem = await announceCharge(collection);
-  const outcome: Outcome = problem ? await end(collection, { state: "refused", reason: problem, isStale: true }) : await settle(collection, await chargeCard(collection));
+  const outcome: Outcome = problem
+    ? await end(collection, { state: "refused", reason: problem, isStale: true })
+    : await settle(collection, await chargeCard(collection));
   if (outcome.state === "refused" && knowsAdditions()) withdrawCharge(collection);
   return outcome;
 }
 
 async function take<Work>({ cardAmount = 0, attempts, ...wanted }: NewCollection<Work>): Promise<Outcome> {
-  const collection: Collection = { ...wanted, cardAmount, id: uuid(), restaurantId: authStore.getState().user?.restaurantId ?? "" };
+  const collection: Collection = {
+    ...wanted,
+    cardAmount,
+    id: uuid(),
+    restaurantId: authStore.getState().user?.restaurantId ?? "",
+  };
   if (cardAmount <= 0) {
     const outcome = await bookNoted(collection, attempts);
     forgetSeenCharges(outcome);

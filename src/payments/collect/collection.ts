@@ -19,7 +19,14 @@ export interface OrderPayment {
 }
 
 /** What the server is told of the sum on the screen: it refuses to book another one. */
-export const termsOf = ({ order, expected = order.due && amountToPay(order), tableId }: OrderPayment): PaymentTerms => ({ ...(expected === undefined ? {} : { expected }), ...(tableId ? { tableId } : {}) });
+export const termsOf = ({
+  order,
+  expected = order.due && amountToPay(order),
+  tableId,
+}: OrderPayment): PaymentTerms => ({
+  ...(expected === undefined ? {} : { expected }),
+  ...(tableId ? { tableId } : {}),
+});
 
 /** Money taken from a customer at one moment, for one order or for several. */
 export interface Collection<Work = unknown> {
@@ -61,7 +68,13 @@ export type Booking = OrderPayment &
     /** The server calls it confirmed, and yet it is not simply paid. */
     | { state: "unsettled"; problem: string }
     /** It still awaits its payment. `isLater`: the same again may succeed, and a charged card is booked then by itself. */
-    | { state: "unconfirmed"; error: unknown; isLater: boolean; /** What the order costs more than the card has paid, when a colleague changed it meanwhile; negative when it costs less. */ dearerBy?: number; /** A balance that a plain server may have booked: only a person can find out. */ isUnknown?: true }
+    | {
+        state: "unconfirmed";
+        error: unknown;
+        isLater: boolean;
+        /** What the order costs more than the card has paid, when a colleague changed it meanwhile; negative when it costs less. */ dearerBy?: number;
+        /** A balance that a plain server may have booked: only a person can find out. */ isUnknown?: true;
+      }
   );
 
 export type PaidBooking = Extract<Booking, { state: "paid" }>;
@@ -74,10 +87,12 @@ export type Outcome =
   /** Nobody knows whether the card was charged. The till goes on asking, and books what it paid by itself. */
   | { state: "unknown" };
 
-export const paidBookings = (outcome: Outcome): PaidBooking[] => (outcome.state === "booked" ? outcome.bookings.filter((booking) => booking.state === "paid") : []);
+export const paidBookings = (outcome: Outcome): PaidBooking[] =>
+  outcome.state === "booked" ? outcome.bookings.filter((booking) => booking.state === "paid") : [];
 
 /** True when nothing of it is left to collect. */
-export const isAllPaid = (outcome: Outcome): boolean => outcome.state === "booked" && outcome.bookings.every(({ state }) => state === "paid");
+export const isAllPaid = (outcome: Outcome): boolean =>
+  outcome.state === "booked" && outcome.bookings.every(({ state }) => state === "paid");
 
 export interface Collector<Work> {
   /**
@@ -97,4 +112,5 @@ export function defineCollector<Work>(name: string, collector: Collector<Work>):
 }
 
 /** Nothing when the code of that feature has not been loaded on this page yet. */
-export const collectorOf = ({ collector }: Collection): Collector<unknown> | undefined => collectors.get(collector) as Collector<unknown> | undefined;
+export const collectorOf = ({ collector }: Collection): Collector<unknown> | undefined =>
+  collectors.get(collector) as Collector<unknown> | undefined;

@@ -20,8 +20,10 @@ interface DrawerFor {
 /** Opens the drawer when cash was taken, while everything else goes on. */
 export function openDrawerForCash({ method, details, reason, orderId, context, isQuiet = false }: DrawerFor): void {
   if (!isCashInvolved(method, details)) return;
-  void openCashDrawer(undefined, { source: "CASH_PAYMENT", reason, ...(orderId ? { orderId } : {}) }).catch((error: unknown) => {
-    reportError(context, error);
-    if (!isQuiet) toast(tr("Tiroir caisse : ouverture echouee, ouvrir manuellement"), "error");
-  });
+  void openCashDrawer(undefined, { source: "CASH_PAYMENT", reason, ...(orderId ? { orderId } : {}) }).catch(
+    (error: unknown) => {
+      reportError(context, error);
+      if (!isQuiet) toast(tr("Tiroir caisse : ouverture echouee, ouvrir manuellement"), "error");
+    },
+  );
 }

@@ -19,11 +19,16 @@ const MAX_OPEN = 100;
 const ON_ITS_WAY_MS = 60_000;
 const LOOK_AGAIN_MS = 10_000;
 
-const isOpenBooking = (value: unknown): value is OpenBooking => isRecord(value) && typeof value.id === "string" && typeof value.since === "number" && Array.isArray(value.payments);
+const isOpenBooking = (value: unknown): value is OpenBooking =>
+  isRecord(value) && typeof value.id === "string" && typeof value.since === "number" && Array.isArray(value.payments);
 
-const open = storedRecords("caisse_open_bookings", isOpenBooking, ({ id }) => id, { most: MAX_OPEN, doubted: (booking) => ({ ...booking, isDoubted: true }) });
+const open = storedRecords("caisse_open_bookings", isOpenBooking, ({ id }) => id, {
+  most: MAX_OPEN,
+  doubted: (booking) => ({ ...booking, isDoubted: true }),
+});
 
-const isAbout = (booking: Collection, orderIds: readonly string[]): boolean => booking.payments.some(({ order }) => orderIds.includes(order.id));
+const isAbout = (booking: Collection, orderIds: readonly string[]): boolean =>
+  booking.payments.some(({ order }) => orderIds.includes(order.id));
 
 /** The ids of those that this page is booking at this moment. */
 const underWay = new Set<string>();
@@ -32,15 +37,26 @@ const lockOf = (id: string): string => `booking_${id}`;
 
 /** What earlier pages left open of this restaurant, as far as the code that ends it is loaded. */
 export const leftBookings = (): OpenBooking[] =>
-  open.read().filter((booking) => booking.restaurantId === authStore.getState().user?.restaurantId && !underWay.has(booking.id) && collectorOf(booking) !== undefined);
+  open
+    .read()
+    .filter(
+      (booking) =>
+        booking.restaurantId === authStore.getState().user?.restaurantId &&
+        !underWay.has(booking.id) &&
+        collectorOf(booking) !== undefined,
+    );
 
 export const hasOpenBookings = (): boolean => open.read().length > 0;
 
 /** The till has sold this order in another way, which books it once: what an earlier page began has nothing to end any more. */
-export const forgetBookingsOf = (orderId: string): void => void open.write(open.read().filter((booking) => !isAbout(booking, [orderId])));
+export const forgetBookingsOf = (orderId: string): void =>
+  void open.write(open.read().filter((booking) => !isAbout(booking, [orderId])));
 
 /** Its lines are being sold anew, as part of another order. */
-export const notePaidAgain = (orderId: string): void => void open.write(open.read().map((booking) => (isAbout(booking, [orderId]) ? { ...booking, isPaidAgain: true } : booking)));
+export const notePaidAgain = (orderId: string): void =>
+  void open.write(
+    open.read().map((booking) => (isAbout(booking, [orderId]) ? { ...booking, isPaidAgain: true } : booking)),
+  );
 
 const isSilent = (booking: Booking): boolean => booking.state === "unconfirmed" && booking.isLater;
 
@@ -50,7 +66,10 @@ const isSilent = (booking: Booking): boolean => booking.state === "unconfirmed" 
  */
 export async function bookNoted(collection: Collection, attempts?: number): Promise<Outcome> {
   const { id, payments } = collection;
-  const book = async (): Promise<Outcome & { state: "booked" }> => ({ state: "booked", bookings: await bookPayments(payments, attempts) });
+  const book = async (): Promise<Outcome & { state: "booked" }> => ({
+    state: "booked",
+    bookings: await bookPayments(payments, attempts),
+  });
   // A change's balance is asked for by its own dialog, and a table keeps its own notes.
   if (!collectorOf(collection) || payments.some(({ balance }) => balance !== undefined)) return book();
   const orderIds = payments.map(({ order }) => order.id);

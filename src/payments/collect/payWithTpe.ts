@@ -5,8 +5,21 @@ import { asRecord } from "@/core/lib/json";
 import { formatMoney, getCurrency, tr } from "@/i18n";
 import { sumupPaymentSwitch } from "../terminal/sumupSwitch";
 import { fetchSumupSwitchConfig, getTpeConfig } from "../terminal/tpeConfig";
-import { parseTpePayment, refusedPayment, type TpePaymentRequest, type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
-import { forgetCharge, lookUpCharge, openChargeById, type OpenCharge, openChargeOf, rememberCharge } from "./openCharges";
+import {
+  parseTpePayment,
+  refusedPayment,
+  type TpePaymentRequest,
+  type TpePaymentResult,
+  transactionOf,
+} from "../terminal/tpePayment";
+import {
+  forgetCharge,
+  lookUpCharge,
+  openChargeById,
+  type OpenCharge,
+  openChargeOf,
+  rememberCharge,
+} from "./openCharges";
 
 /** A customer looks for the card, types the code wrong, tries again. */
 export const TPE_PAYMENT_TIMEOUT_MS = 120_000;
@@ -17,24 +30,40 @@ async function settleEarlier(earlier: OpenCharge, request: TpePaymentRequest): P
   const p0 = formatMoney(earlier.amount / 100);
   const missing = (request.amount - earlier.amount) / 100;
   // Somebody added a dish since: at the counter all of it would be booked as paid.
-  const withRest = (text: string) => (missing > 0 ? `${text}. ${tr("La commande coûte maintenant {{p0}} de plus : prenez-les d'abord au client.", { p0: formatMoney(missing) })}` : text);
+  const withRest = (text: string) =>
+    missing > 0
+      ? `${text}. ${tr("La commande coûte maintenant {{p0}} de plus : prenez-les d'abord au client.", { p0: formatMoney(missing) })}`
+      : text;
   if (outcome === "unknown") {
     throw new Error(
       earlier.isInApp
-        ? withRest(tr("Paiement carte de {{p0}} au résultat inconnu : vérifiez-le dans l'application de paiement, puis encaissez en paiement comptoir", { p0 }))
+        ? withRest(
+            tr(
+              "Paiement carte de {{p0}} au résultat inconnu : vérifiez-le dans l'application de paiement, puis encaissez en paiement comptoir",
+              { p0 },
+            ),
+          )
         : tr("Paiement carte de {{p0}} au résultat inconnu : vérifiez le terminal avant de relancer la carte", { p0 }),
     );
   }
   const transaction = outcome === "none" ? undefined : transactionOf(outcome);
   if (transaction && earlier.collection) {
-    throw new Error(withRest(tr("La carte a déjà été débitée de {{p0}} pour cette commande (transaction {{p1}}) : encaissez-la en paiement comptoir, ou remboursez depuis le TPE", { p0, p1: transaction })));
+    throw new Error(
+      withRest(
+        tr(
+          "La carte a déjà été débitée de {{p0}} pour cette commande (transaction {{p1}}) : encaissez-la en paiement comptoir, ou remboursez depuis le TPE",
+          { p0, p1: transaction },
+        ),
+      ),
+    );
   }
   forgetCharge(earlier.requestId);
   return outcome !== "none" && transaction && earlier.amount === request.amount ? outcome : undefined;
 }
 
 /** "Success" without a transaction cannot be believed, nor counted as refused: the card may have been charged. */
-export const isKnown = (result: TpePaymentResult): boolean => !result.isUnknown && (!result.success || transactionOf(result) !== undefined);
+export const isKnown = (result: TpePaymentResult): boolean =>
+  !result.isUnknown && (!result.success || transactionOf(result) !== undefined);
 
 async function chargeThroughServer(request: TpePaymentRequest, requestId: string): Promise<TpePaymentResult> {
   const body = { ...request, requestId, currency: request.currency ?? getCurrency() };
@@ -61,7 +90,13 @@ export async function payWithTpe(request: TpePaymentRequest): Promise<TpePayment
   // Before the charge is written down: without this answer nothing was asked of any terminal.
   const paymentApp = isInApp ? await fetchSumupSwitchConfig() : undefined;
 
-  const open: OpenCharge = { orderIds: [request.orderId], ...own, requestId, amount: request.amount, ...(isInApp ? { isInApp } : {}) };
+  const open: OpenCharge = {
+    orderIds: [request.orderId],
+    ...own,
+    requestId,
+    amount: request.amount,
+    ...(isInApp ? { isInApp } : {}),
+  };
   rememberCharge(open);
   const settled = (result: TpePaymentResult) => {
     // What the card paid for must be booked, whatever happens to this page before.
@@ -70,7 +105,9 @@ export async function payWithTpe(request: TpePaymentRequest): Promise<TpePayment
     return result;
   };
   try {
-    const result = await (paymentApp ? sumupPaymentSwitch(request, paymentApp) : chargeThroughServer(request, requestId));
+    const result = await (paymentApp
+      ? sumupPaymentSwitch(request, paymentApp)
+      : chargeThroughServer(request, requestId));
     if (isKnown(result)) return settled(result);
     const found = await lookUpCharge(open);
     return typeof found === "string" ? result : settled(found);
@@ -81,6 +118,8 @@ export async function payWithTpe(request: TpePaymentRequest): Promise<TpePayment
     }
     const outcome = await lookUpCharge(open);
     if (outcome === "unknown") throw error;
-    return settled(outcome === "none" ? refusedPayment(tr("Le terminal n'a pas reçu la demande de paiement")) : outcome);
+    return settled(
+      outcome === "none" ? refusedPayment(tr("Le terminal n'a pas reçu la demande de paiement")) : outcome,
+    );
   }
 }

@@ -6,7 +6,10 @@ import { tr } from "@/i18n";
 /** The order was paid before the page was loaded anew, and its tickets may be out: who looks prints what is missing. */
 export const tellTicketsToCheck = (order: Order): void =>
   toast(
-    tr("Commande #{{p0}} deja encaissee avant le rechargement de la page. Verifiez que ses tickets sont sortis, sinon reimprimez-les depuis l'historique.", { p0: getDisplayOrderNumber(order) }),
+    tr(
+      "Commande #{{p0}} deja encaissee avant le rechargement de la page. Verifiez que ses tickets sont sortis, sinon reimprimez-les depuis l'historique.",
+      { p0: getDisplayOrderNumber(order) },
+    ),
     "error",
     { about: order.id, link: "/history" },
   );
@@ -14,7 +17,10 @@ export const tellTicketsToCheck = (order: Order): void =>
 /** The same for an order that this till may have booked without hearing of it. */
 export const tellMaybePaidHere = (order: Order): void =>
   toast(
-    tr("Commande #{{p0}} déjà encaissée, peut-être ici sans réponse du serveur. Vérifiez que ses tickets sont sortis, sinon réimprimez-les depuis l'historique.", { p0: getDisplayOrderNumber(order) }),
+    tr(
+      "Commande #{{p0}} déjà encaissée, peut-être ici sans réponse du serveur. Vérifiez que ses tickets sont sortis, sinon réimprimez-les depuis l'historique.",
+      { p0: getDisplayOrderNumber(order) },
+    ),
     "error",
     { about: order.id, link: "/history" },
   );

@@ -10,12 +10,21 @@ import type { Collection, Outcome } from "./collection";
 function chargedText(p0: string, { cardAmount = 0, tpeTransactionId = "" }: PaymentDetails, dearerBy = 0): string {
   const p = { p0, p1: formatMoney(cardAmount), p2: tpeTransactionId, p3: formatMoney(Math.abs(dearerBy)) };
   if (dearerBy > 0) {
-    return tr('Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de plus. Ne relancez pas la carte : rouvrez la commande en caisse et encaissez-la en "Paiement séparé", {{p1}} en TPE externe et les {{p3}} que le client doit encore.', p);
+    return tr(
+      'Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de plus. Ne relancez pas la carte : rouvrez la commande en caisse et encaissez-la en "Paiement séparé", {{p1}} en TPE externe et les {{p3}} que le client doit encore.',
+      p,
+    );
   }
   if (dearerBy < 0) {
-    return tr('Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de moins. Remboursez {{p3}} depuis le TPE, puis confirmez-la depuis Attente paiement en "paiement comptoir".', p);
+    return tr(
+      'Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de moins. Remboursez {{p3}} depuis le TPE, puis confirmez-la depuis Attente paiement en "paiement comptoir".',
+      p,
+    );
   }
-  const text = tr('Commande #{{p0}} : carte DEJA DEBITEE (transaction {{p1}}) mais confirmation impossible. Ne relancez pas la carte : confirmez-la depuis Attente paiement en "paiement comptoir", ou remboursez depuis le TPE.', { p0, p1: tpeTransactionId });
+  const text = tr(
+    'Commande #{{p0}} : carte DEJA DEBITEE (transaction {{p1}}) mais confirmation impossible. Ne relancez pas la carte : confirmez-la depuis Attente paiement en "paiement comptoir", ou remboursez depuis le TPE.',
+    { p0, p1: tpeTransactionId },
+  );
   return cardAmount > 0 ? `${text} ${tr("La carte a payé {{p0}}.", { p0: p.p1 })}` : text;
 }
 
@@ -27,7 +36,14 @@ export function tellTrouble(collection: Collection, outcome: Outcome): void {
   if (outcome.state === "unknown") {
     const p0 = numbersOf(collection);
     const about = collection.payments[0]?.order.id;
-    toast(tr("Commande #{{p0}} : resultat du paiement carte inconnu, la carte a peut-etre ete debitee. Verifiez le terminal avant de relancer la carte.", { p0 }), "error", about ? { about } : undefined);
+    toast(
+      tr(
+        "Commande #{{p0}} : resultat du paiement carte inconnu, la carte a peut-etre ete debitee. Verifiez le terminal avant de relancer la carte.",
+        { p0 },
+      ),
+      "error",
+      about ? { about } : undefined,
+    );
   }
   if (outcome.state !== "booked") return;
   for (const booking of outcome.bookings) {
@@ -38,6 +54,7 @@ export function tellTrouble(collection: Collection, outcome: Outcome): void {
     else if (booking.state === "unsettled") {
       reportError("ManualOrderPage:confirmedOrderNotSettled", new Error(booking.problem));
       toast(tr("Commande #{{p0}} : {{p1}}", { p0, p1: booking.problem }), "error", { about: order.id });
-    } else if (booking.details?.tpeTransactionId) toast(chargedText(p0, booking.details, booking.dearerBy), "error", { about: order.id });
+    } else if (booking.details?.tpeTransactionId)
+      toast(chargedText(p0, booking.details, booking.dearerBy), "error", { about: order.id });
   }
 }

@@ -15,7 +15,9 @@ function inApp(hasSumupAffiliateKey = true) {
   authStore.setState({ apiUrl: "http://till.test" });
   getClient().defaults.adapter = async (config) => {
     asked.push(config.url ?? "");
-    const data = config.url?.endsWith("/config") ? { provider: "sumup", sumupMode: "android_payment_switch", hasSumupAffiliateKey } : { affiliateKey: "key", appId: "" };
+    const data = config.url?.endsWith("/config")
+      ? { provider: "sumup", sumupMode: "android_payment_switch", hasSumupAffiliateKey }
+      : { affiliateKey: "key", appId: "" };
     return { data: { data }, status: 200, statusText: "", headers: {}, config };
   };
 }
@@ -25,7 +27,11 @@ function tablet(answer: Answer | Error, available = true) {
     if (answer instanceof Error) throw answer;
     return answer;
   });
-  globalThis.varnoNative = { isNative: () => true, getPlatform: () => "android", plugins: { KeloTpe: { sumupAvailable: async () => ({ available }), sumupPaymentSwitch } } };
+  globalThis.varnoNative = {
+    isNative: () => true,
+    getPlatform: () => "android",
+    plugins: { KeloTpe: { sumupAvailable: async () => ({ available }), sumupPaymentSwitch } },
+  };
   return sumupPaymentSwitch;
 }
 
@@ -36,10 +42,22 @@ afterEach(() => {
 
 it.each<[string, () => unknown, object]>([
   ["a charged card", () => tablet({ success: true, transactionId: "T1" }), { success: true, transactionId: "T1" }],
-  ["a refusal with a reason", () => tablet({ success: false, errorMessage: "Code faux" }), { success: false, errorMessage: "Code faux" }],
+  [
+    "a refusal with a reason",
+    () => tablet({ success: false, errorMessage: "Code faux" }),
+    { success: false, errorMessage: "Code faux" },
+  ],
   ["a refusal without one", () => tablet({ success: false }), { success: false, errorMessage: "SumUp: statut refuse" }],
-  ["a tablet without the app", () => tablet({ success: true }, false), { success: false, errorMessage: "Application SumUp introuvable sur cette tablette" }],
-  ["a browser", () => undefined, { success: false, errorMessage: "SumUp Bluetooth disponible uniquement sur tablette Android" }],
+  [
+    "a tablet without the app",
+    () => tablet({ success: true }, false),
+    { success: false, errorMessage: "Application SumUp introuvable sur cette tablette" },
+  ],
+  [
+    "a browser",
+    () => undefined,
+    { success: false, errorMessage: "SumUp Bluetooth disponible uniquement sur tablette Android" },
+  ],
 ])("the payment app: %s", async (_name, device, expected) => {
   inApp();
   device();
@@ -68,8 +86,18 @@ it.each<[string, Answer | Error]>([
 
 it("says how the terminal is", async () => {
   authStore.setState({ apiUrl: "http://status.test" });
-  getClient().defaults.adapter = async (config) => ({ data: { data: { provider: "simulator", displayName: "TPE" } }, status: 200, statusText: "", headers: {}, config });
+  getClient().defaults.adapter = async (config) => ({
+    data: { data: { provider: "simulator", displayName: "TPE" } },
+    status: 200,
+    statusText: "",
+    headers: {},
+    config,
+  });
   await expect(getTpeStatus()).rejects.toThrow(/^Statut TPE invalide: connected: /);
   const status = { provider: "stripe", displayName: "Lecteur", connected: true };
-  expect([status, { ...status, provider: "manual" }, { ...status, connected: false, message: "Éteint" }, null].map(integratedCardStatusLabel)).toEqual(["Lecteur pret", "TPE integre non configure", "Éteint", "TPE indisponible"]);
+  expect(
+    [status, { ...status, provider: "manual" }, { ...status, connected: false, message: "Éteint" }, null].map(
+      integratedCardStatusLabel,
+    ),
+  ).toEqual(["Lecteur pret", "TPE integre non configure", "Éteint", "TPE indisponible"]);
 });

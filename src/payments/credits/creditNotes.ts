@@ -56,7 +56,11 @@ export interface NewCreditNote {
 function normalizeCreditNote(value: unknown): CreditNote {
   const note = asRecord(value);
   const amount = toNumber(note.amount);
-  return { ...(note as unknown as CreditNote), amount, remainingAmount: note.remainingAmount === undefined ? amount : toNumber(note.remainingAmount) };
+  return {
+    ...(note as unknown as CreditNote),
+    amount,
+    remainingAmount: note.remainingAmount === undefined ? amount : toNumber(note.remainingAmount),
+  };
 }
 
 const NOTES = "/api/admin/credit-notes";
@@ -65,7 +69,8 @@ const ATTEMPTS = 3;
 
 /** Whether the note was issued for the order, by either of its numbers. The short one was another order's the day before. */
 export const isNoteOf = ({ orderNumber, displayOrderNumber, createdAt }: Order, note: CreditNote): boolean =>
-  [orderNumber, displayOrderNumber].includes(String(note.orderNumber)) && Date.parse(note.createdAt) >= Date.parse(createdAt);
+  [orderNumber, displayOrderNumber].includes(String(note.orderNumber)) &&
+  Date.parse(note.createdAt) >= Date.parse(createdAt);
 
 /** A note is known by what it says, among those that the list did not have before. */
 function foundAmongNew({ orderId, amount, reason }: NewCreditNote): WritePlan<{ total: number; ids: string[] }> {
@@ -106,14 +111,27 @@ export interface GivenBackBefore {
 /** The same, if a try to give something back got no answer. Nothing when all is known. */
 export async function givenBackUnseen(body: NewCreditNote): Promise<GivenBackBefore | null> {
   if (!isBookedOtherwise(aboutGivenBack(body.orderId), NOTES, body)) return null;
-  const [{ data }, order] = await Promise.all([getClient().get<unknown>(NOTES, { params: { orderId: body.orderId } }), fetchOrder(body.orderId)]);
+  const [{ data }, order] = await Promise.all([
+    getClient().get<unknown>(NOTES, { params: { orderId: body.orderId } }),
+    fetchOrder(body.orderId),
+  ]);
   // A plain server lists the notes of all orders, and its orders do not say what was given back.
-  const notes = asList(asRecord(data).data).map(normalizeCreditNote).filter((note) => isNoteOf(order, note));
-  const refunded = round2(order.refundedAmount === undefined ? await refundedByTrace(order.id) : notes.reduce((left, { amount }) => left - amount, order.refundedAmount));
+  const notes = asList(asRecord(data).data)
+    .map(normalizeCreditNote)
+    .filter((note) => isNoteOf(order, note));
+  const refunded = round2(
+    order.refundedAmount === undefined
+      ? await refundedByTrace(order.id)
+      : notes.reduce((left, { amount }) => left - amount, order.refundedAmount),
+  );
   return notes.length > 0 || refunded > 0 ? { notes, refunded } : null;
 }
 
-export async function listCreditNotes(page = 1, limit = 30, status: CreditNoteStatus | "ALL" = "ALL"): Promise<CreditNotePage> {
+export async function listCreditNotes(
+  page = 1,
+  limit = 30,
+  status: CreditNoteStatus | "ALL" = "ALL",
+): Promise<CreditNotePage> {
   const { data } = await getClient().get<unknown>(NOTES, { params: { page, limit, status } });
   const answer = asRecord(data);
   return { ...(answer as unknown as CreditNotePage), data: asList(answer.data).map(normalizeCreditNote) };
@@ -135,5 +153,9 @@ export async function validateCreditNote(code: string): Promise<CreditNoteCheck>
   const { data } = await getClient().get<unknown>(`${NOTES}/${encodeURIComponent(code)}/validate`);
   const { valid, creditNote, message } = asRecord(data);
   const reason = asText(message);
-  return { valid: valid === true, ...(isRecord(creditNote) ? { creditNote: normalizeCreditNote(creditNote) } : {}), ...(reason ? { message: reason } : {}) };
+  return {
+    valid: valid === true,
+    ...(isRecord(creditNote) ? { creditNote: normalizeCreditNote(creditNote) } : {}),
+    ...(reason ? { message: reason } : {}),
+  };
 }

@@ -16,7 +16,9 @@ const aboutDeposit = (orderId: string): string => `deposit:${orderId}`;
 
 async function readDeposits(orderIds: readonly string[]): Promise<Deposits> {
   const { data } = await getClient().get<unknown>(DEPOSITS, { params: { orderIds: orderIds.join(",") } });
-  return Object.fromEntries(Object.entries(asRecord(asRecord(data).balances)).map(([id, amount]) => [id, toNumber(amount)]));
+  return Object.fromEntries(
+    Object.entries(asRecord(asRecord(data).balances)).map(([id, amount]) => [id, toNumber(amount)]),
+  );
 }
 
 /** A write is known by what it leaves on the order. With any other sum a colleague was at it too. */
@@ -44,19 +46,52 @@ export async function getDeposits(orderIds: readonly string[]): Promise<Deposits
  * it is cash that the table had already handed over. `shown` is the deposit that the screen shows: as long as it
  * does, the same amount again is the same deposit.
  */
-export async function createDeposit(orderId: string, amount: number, tablePartialOrderIds: readonly string[] = [], shown = 0): Promise<number> {
-  const body = { orderId, amount, deviceId: getDeviceId(), ...(tablePartialOrderIds.length > 0 ? { tablePartialOrderIds } : {}) };
+export async function createDeposit(
+  orderId: string,
+  amount: number,
+  tablePartialOrderIds: readonly string[] = [],
+  shown = 0,
+): Promise<number> {
+  const body = {
+    orderId,
+    amount,
+    deviceId: getDeviceId(),
+    ...(tablePartialOrderIds.length > 0 ? { tablePartialOrderIds } : {}),
+  };
   // A table shows no balance: that another screen reads one must not make a new deposit of its next try.
   const entry = tablePartialOrderIds.length > 0 ? undefined : { about: aboutDeposit(orderId), shown };
-  return toNumber(asRecord(await bookOnce(DEPOSITS, body, entry, foundBy(orderId, (before) => before + amount))).balance);
+  return toNumber(
+    asRecord(
+      await bookOnce(
+        DEPOSITS,
+        body,
+        entry,
+        foundBy(orderId, (before) => before + amount),
+      ),
+    ).balance,
+  );
 }
 
 /** Gives the whole deposit back, and says how much that was. */
 export const refundDeposit = async (orderId: string, shown = 0): Promise<number> =>
-  toNumber(asRecord(await bookOnce(`${DEPOSITS}/${orderId}/refund`, { deviceId: getDeviceId() }, { about: aboutDeposit(orderId), shown }, foundBy(orderId, () => 0))).refunded);
+  toNumber(
+    asRecord(
+      await bookOnce(
+        `${DEPOSITS}/${orderId}/refund`,
+        { deviceId: getDeviceId() },
+        { about: aboutDeposit(orderId), shown },
+        foundBy(orderId, () => 0),
+      ),
+    ).refunded,
+  );
 
 /** Tells the server of cash received at a table before its orders are settled. With the same key it is counted once. */
-export async function recordTablePartial(orderId: string, amount: number, tableName?: string | null, key = uuid()): Promise<void> {
+export async function recordTablePartial(
+  orderId: string,
+  amount: number,
+  tableName?: string | null,
+  key = uuid(),
+): Promise<void> {
   const body = { orderId, amount, tableName: tableName || null, deviceId: getDeviceId() };
   await getClient().post("/api/admin/cash/table-partials", body, { headers: { "idempotency-key": key } });
 }

@@ -17,4 +17,5 @@ export async function withDue(order: Order): Promise<Order> {
 }
 
 /** Only our back end takes a deposit off a payment that names its sums. */
-export const paysRestOfDeposit = (method: CheckoutMethod): boolean => method === "CASH" || method === "COUNTER" || knowsAdditions();
+export const paysRestOfDeposit = (method: CheckoutMethod): boolean =>
+  method === "CASH" || method === "COUNTER" || knowsAdditions();

@@ -22,7 +22,13 @@ interface Draft {
 const money = (amount: number) => formatMoney(amount, { compact: true });
 
 /** Owes a customer something on an order that they paid. */
-export function CreditNoteIssue({ search, onSearchChange }: { search: string; onSearchChange: (search: string) => void }) {
+export function CreditNoteIssue({
+  search,
+  onSearchChange,
+}: {
+  search: string;
+  onSearchChange: (search: string) => void;
+}) {
   const [orders, setOrders] = useState<Order[]>([]);
   const [draft, setDraft] = useState<Draft | null>(null);
   const [created, setCreated] = useState<CreditNote | null>(null);
@@ -72,7 +78,9 @@ export function CreditNoteIssue({ search, onSearchChange }: { search: string; on
       setDraft(null);
       setOrders([]);
       onSearchChange("");
-      notifStore.getState().addNotif(tr("Avoir {{p0}} cree ({{p1}})", { p0: note.code, p1: money(note.amount) }), "success");
+      notifStore
+        .getState()
+        .addNotif(tr("Avoir {{p0}} cree ({{p1}})", { p0: note.code, p1: money(note.amount) }), "success");
     } catch {
       setError(tr("Erreur lors de la creation de l avoir"));
     } finally {
@@ -120,7 +128,16 @@ export function CreditNoteIssue({ search, onSearchChange }: { search: string; on
           ))}
         </ul>
       )}
-      {draft && <DraftFields key={draft.order.id} draft={draft} onChange={setDraft} isCreating={busy === "creating"} disabled={busy !== null} onCreate={() => void create()} />}
+      {draft && (
+        <DraftFields
+          key={draft.order.id}
+          draft={draft}
+          onChange={setDraft}
+          isCreating={busy === "creating"}
+          disabled={busy !== null}
+          onCreate={() => void create()}
+        />
+      )}
       {error && (
         <p role="alert" className="font-medium text-error">
           {error}
@@ -130,13 +147,25 @@ export function CreditNoteIssue({ search, onSearchChange }: { search: string; on
   );
 }
 
-function OrderChoice({ order, isChosen, onChoose }: { order: Order; isChosen: boolean; onChoose: (order: Order) => void }) {
+function OrderChoice({
+  order,
+  isChosen,
+  onChoose,
+}: {
+  order: Order;
+  isChosen: boolean;
+  onChoose: (order: Order) => void;
+}) {
   return (
     <button
       type="button"
       aria-pressed={isChosen}
       onClick={() => onChoose(order)}
-      className={cn(ds.focusRing, "flex min-h-12 w-full items-center gap-3 rounded-md border px-3 py-2 text-start transition-colors", isChosen ? "border-action-text bg-action/10" : "border-border can-hover:bg-surface-2")}
+      className={cn(
+        ds.focusRing,
+        "flex min-h-12 w-full items-center gap-3 rounded-md border px-3 py-2 text-start transition-colors",
+        isChosen ? "border-action-text bg-action/10" : "border-border can-hover:bg-surface-2",
+      )}
     >
       <span className="font-semibold">{`#${getDisplayOrderNumber(order)}`}</span>
       <span className="flex-1 text-sm text-muted">{new Date(order.createdAt).toLocaleDateString(dateLocale())}</span>

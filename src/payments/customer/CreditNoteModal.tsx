@@ -28,7 +28,11 @@ export function CreditNoteModal({ onApply, onClose }: CreditNoteUse) {
             </SegmentButton>
           </SegmentedControl>
         )}
-        {isIssuing ? <CreditNoteIssue search={search} onSearchChange={setSearch} /> : <CreditNoteRedeem code={code} onCodeChange={setCode} onApply={onApply} onClose={onClose} />}
+        {isIssuing ? (
+          <CreditNoteIssue search={search} onSearchChange={setSearch} />
+        ) : (
+          <CreditNoteRedeem code={code} onCodeChange={setCode} onApply={onApply} onClose={onClose} />
+        )}
       </div>
     </ModalShell>
   );

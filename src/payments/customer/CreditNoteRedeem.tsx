@@ -61,7 +61,12 @@ export function CreditNoteRedeem({ code, onCodeChange, onApply, onClose }: Credi
       .then(() => onApply(note.available, note.code))
       .catch(() => false);
     if (isTaken) {
-      notifStore.getState().addNotif(tr("Avoir {{p0}} applique (-{{p1}})", { p0: note.code, p1: formatMoney(note.available, { compact: true }) }), "success");
+      notifStore
+        .getState()
+        .addNotif(
+          tr("Avoir {{p0}} applique (-{{p1}})", { p0: note.code, p1: formatMoney(note.available, { compact: true }) }),
+          "success",
+        );
       // Closed by hand meanwhile, the dialog on screen may be the next order's.
       if (isShown.current) onClose();
     } else setError(tr("Erreur lors de l application de l avoir"));
@@ -88,7 +93,10 @@ export function CreditNoteRedeem({ code, onCodeChange, onApply, onClose }: Credi
         autoComplete="off"
         autoCapitalize="characters"
         spellCheck={false}
-        className={cn(ds.form.input, "h-14 text-lg font-semibold tracking-wide placeholder:text-base placeholder:font-normal placeholder:tracking-normal")}
+        className={cn(
+          ds.form.input,
+          "h-14 text-lg font-semibold tracking-wide placeholder:text-base placeholder:font-normal placeholder:tracking-normal",
+        )}
       />
       {!note && (
         <POSButton variant="action" disabled={busy !== null} onClick={() => void validate()}>

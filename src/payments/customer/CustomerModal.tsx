@@ -17,8 +17,15 @@ export function CustomerModal({ customer, onChange, onClose }: CustomerModalProp
     onClose();
   };
   return (
-    <DialogFrame label={tr("Rechercher ou créer un client")} onEscape={onClose} onDismiss={onClose} layerClassName="items-start pt-[max(16px,8dvh)]">
-      <DialogHeader onClose={onClose}>{customer ? tr("Client attribué") : tr("Rechercher ou créer un client")}</DialogHeader>
+    <DialogFrame
+      label={tr("Rechercher ou créer un client")}
+      onEscape={onClose}
+      onDismiss={onClose}
+      layerClassName="items-start pt-[max(16px,8dvh)]"
+    >
+      <DialogHeader onClose={onClose}>
+        {customer ? tr("Client attribué") : tr("Rechercher ou créer un client")}
+      </DialogHeader>
       <DialogBody>
         {/* Its fields search while they are typed in: an editor of its own over them would hide what they find. */}
         <div data-no-popup-editor="true">

@@ -14,11 +14,20 @@ export interface LoyaltyPointsPickerProps {
 }
 
 /** How many of a customer's points to spend, and what they take off. */
-export function LoyaltyPointsPicker({ balance, usablePoints, eurosPer100, onUse, scopeLabel = tr("utilisables sur ce panier") }: LoyaltyPointsPickerProps) {
+export function LoyaltyPointsPicker({
+  balance,
+  usablePoints,
+  eurosPer100,
+  onUse,
+  scopeLabel = tr("utilisables sur ce panier"),
+}: LoyaltyPointsPickerProps) {
   // Without a choice, all that can be used: also when the cart has grown since.
   const [choice, setChoice] = useState<number | null>(null);
   const [isEmptied, setIsEmptied] = useState(false);
-  if (usablePoints <= 0) return <p className="text-sm text-muted">{`${balance} ${tr("points disponibles · ajoutez des articles pour les utiliser")}`}</p>;
+  if (usablePoints <= 0)
+    return (
+      <p className="text-sm text-muted">{`${balance} ${tr("points disponibles · ajoutez des articles pour les utiliser")}`}</p>
+    );
 
   const points = clampPointsChoice(choice ?? usablePoints, usablePoints);
   const step = cn(ds.iconButton, "border border-border bg-surface text-main");
@@ -30,7 +39,13 @@ export function LoyaltyPointsPicker({ balance, usablePoints, eurosPer100, onUse,
     <div className="flex flex-col gap-2">
       <p className="text-sm text-muted">{`${balance} ${tr("points disponibles ·")} ${usablePoints} ${scopeLabel}`}</p>
       <div className="flex flex-wrap items-center gap-2">
-        <button type="button" aria-label={tr("Moins de points")} disabled={points <= 1} onClick={() => move(points - 1)} className={step}>
+        <button
+          type="button"
+          aria-label={tr("Moins de points")}
+          disabled={points <= 1}
+          onClick={() => move(points - 1)}
+          className={step}
+        >
           <Minus aria-hidden size={18} />
         </button>
         <input
@@ -49,11 +64,21 @@ export function LoyaltyPointsPicker({ balance, usablePoints, eurosPer100, onUse,
           }}
           className={cn(ds.input, "w-20 text-center text-base font-semibold tabular-nums")}
         />
-        <button type="button" aria-label={tr("Plus de points")} disabled={points >= usablePoints} onClick={() => move(points + 1)} className={step}>
+        <button
+          type="button"
+          aria-label={tr("Plus de points")}
+          disabled={points >= usablePoints}
+          onClick={() => move(points + 1)}
+          className={step}
+        >
           <Plus aria-hidden size={18} />
         </button>
         <output className="min-w-16 font-semibold tabular-nums">{`= ${formatMoney(pointsToEuros(points, eurosPer100), { compact: true })}`}</output>
-        <POSButton variant="secondary" onClick={() => onUse(points)} className="h-11 min-w-24 flex-1 px-4 text-sm text-action-text">
+        <POSButton
+          variant="secondary"
+          onClick={() => onUse(points)}
+          className="h-11 min-w-24 flex-1 px-4 text-sm text-action-text"
+        >
           {tr("Utiliser")}
         </POSButton>
       </div>

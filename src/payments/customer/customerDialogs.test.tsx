@@ -46,7 +46,13 @@ const toasts = () => notifStore.getState().notifs.map(({ message, type }) => [ty
 const button = (name: string | RegExp) => screen.findByRole<HTMLButtonElement>("button", { name });
 const sell = async (productId: string) => {
   const call = demoClient(backEnd);
-  const { order } = (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId, quantity: 1 }], customerName: "Mme Aubry" })).body;
+  const { order } = (
+    await call("POST", "/api/orders", {
+      restaurantId: COMPTOIR.id,
+      items: [{ productId, quantity: 1 }],
+      customerName: "Mme Aubry",
+    })
+  ).body;
   await call("POST", "/api/payments/counter", { orderId: order.id });
   await call("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CARD" });
   return order;
@@ -56,7 +62,9 @@ describe("the customer of an order", () => {
   function openDialog() {
     const chosen: Array<CustomerRef | null> = [];
     const onClose = vi.fn();
-    const view = render(<CustomerModal customer={null} onChange={(customer) => chosen.push(customer)} onClose={onClose} />);
+    const view = render(
+      <CustomerModal customer={null} onChange={(customer) => chosen.push(customer)} onClose={onClose} />,
+    );
     return { chosen, onClose, ...view };
   }
 
@@ -64,7 +72,9 @@ describe("the customer of an order", () => {
     const { chosen, onClose } = openDialog();
     await userEvent.type(await screen.findByPlaceholderText("Nom ou telephone..."), "06 39 98 03");
     await userEvent.click(await button(/Paul Marchand/));
-    expect(chosen).toEqual([{ id: "paul-marchand", name: "Paul Marchand", phone: "06 39 98 03 78", customerGroupId: "voisins" }]);
+    expect(chosen).toEqual([
+      { id: "paul-marchand", name: "Paul Marchand", phone: "06 39 98 03 78", customerGroupId: "voisins" },
+    ]);
     expect([onClose.mock.calls.length, searches.length]).toEqual([1, 1]);
   });
 
@@ -85,8 +95,14 @@ describe("the customer of an order", () => {
     await userEvent.clear(phone);
     await userEvent.type(phone, "0639980777");
     await userEvent.dblClick(await button("Creer le client"));
-    await waitFor(() => expect(chosen).toEqual([expect.objectContaining({ name: "Zoé Lemoine", phone: "0639980777" })]));
-    expect(kinds(backEnd.context.store).customers.list(COMPTOIR.id).filter(({ name }) => name === "Zoé Lemoine")).toHaveLength(1);
+    await waitFor(() =>
+      expect(chosen).toEqual([expect.objectContaining({ name: "Zoé Lemoine", phone: "0639980777" })]),
+    );
+    expect(
+      kinds(backEnd.context.store)
+        .customers.list(COMPTOIR.id)
+        .filter(({ name }) => name === "Zoé Lemoine"),
+    ).toHaveLength(1);
   });
 
   it("is not offered to be created anew because the search failed", async () => {
@@ -152,9 +168,13 @@ describe("a credit note", () => {
     const search = screen.getByPlaceholderText("N° commande, client...");
     await userEvent.type(search, "personne de ce nom{Enter}");
     expect((await screen.findByRole("alert")).textContent).toBe("Aucune commande payee trouvee");
-    vi.spyOn(getClient(), "get").mockRejectedValueOnce(Object.assign(new Error("Forbidden"), { response: { status: 403, data: {} } }));
+    vi.spyOn(getClient(), "get").mockRejectedValueOnce(
+      Object.assign(new Error("Forbidden"), { response: { status: 403, data: {} } }),
+    );
     await userEvent.type(search, "{Enter}");
-    await waitFor(() => expect(screen.getByRole("alert").textContent).toBe("Vous n'avez pas accès à ces informations."));
+    await waitFor(() =>
+      expect(screen.getByRole("alert").textContent).toBe("Vous n'avez pas accès à ces informations."),
+    );
   });
 
   it("that cannot be used says why, and a refusal of the till keeps the dialog", async () => {
@@ -175,7 +195,10 @@ describe("a credit note", () => {
   it("whose answer was lost is shown when it is made again in other words, and a second guest may still have one", async () => {
     backEnd.knowAdditions();
     const order = await sell("entrecote");
-    const notes = () => kinds(backEnd.context.store).creditNotes.list(COMPTOIR.id).filter(({ orderId }) => orderId === order.id);
+    const notes = () =>
+      kinds(backEnd.context.store)
+        .creditNotes.list(COMPTOIR.id)
+        .filter(({ orderId }) => orderId === order.id);
     render(<CreditNoteModal onApply={() => true} onClose={() => undefined} />);
     await userEvent.click(await button("Creer un avoir"));
     const issue = async (amount: string, reason: string) => {
@@ -194,7 +217,9 @@ describe("a credit note", () => {
 
     await issue("10", "Plat trop cuit");
     const [first] = notes();
-    expect((await screen.findByRole("alertdialog")).textContent).toMatch(new RegExp(`${first?.code} · 10,00.€ · Trop cuit`));
+    expect((await screen.findByRole("alertdialog")).textContent).toMatch(
+      new RegExp(`${first?.code} · 10,00.€ · Trop cuit`),
+    );
     await userEvent.click(await button(`Garder ${first?.code}`));
     expect((await screen.findByText("Avoir cree")).parentElement?.textContent).toContain(first?.code);
     expect(notes()).toHaveLength(1);
@@ -213,7 +238,11 @@ describe("a credit note", () => {
     backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.includes("credit-notes") && ++lost === 1;
     const { code } = await createCreditNote({ orderId: order.id, amount: 26.5, reason: "Froid" });
     backEnd.faults.dropAnswer = () => false;
-    expect(kinds(backEnd.context.store).creditNotes.list(COMPTOIR.id).filter(({ orderId }) => orderId === order.id)).toMatchObject([{ code }]);
+    expect(
+      kinds(backEnd.context.store)
+        .creditNotes.list(COMPTOIR.id)
+        .filter(({ orderId }) => orderId === order.id),
+    ).toMatchObject([{ code }]);
   });
 
   it("is not given on top of money whose answer was lost, unless somebody says so", async () => {
@@ -223,7 +252,10 @@ describe("a credit note", () => {
     backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.endsWith("/refund");
     await expect(refundOrder(order.id, "Froid", [itemId])).rejects.toThrow();
     backEnd.faults.dropAnswer = () => false;
-    expect(await givenBackUnseen({ orderId: order.id, amount: 5, reason: "Froid" })).toEqual({ notes: [], refunded: 26.5 });
+    expect(await givenBackUnseen({ orderId: order.id, amount: 5, reason: "Froid" })).toEqual({
+      notes: [],
+      refunded: 26.5,
+    });
     const other = await sell("the");
     expect(await givenBackUnseen({ orderId: other.id, amount: 1, reason: "Froid" })).toBeNull();
   });
@@ -239,7 +271,12 @@ describe("a credit note", () => {
 it("moves money once when an answer is lost and the person tries again, an hour later too", async () => {
   backEnd.knowAdditions();
   const paid = await sell("entrecote");
-  const due = (await demoClient(backEnd)("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "bavette", quantity: 1 }] })).body.order;
+  const due = (
+    await demoClient(backEnd)("POST", "/api/orders", {
+      restaurantId: COMPTOIR.id,
+      items: [{ productId: "bavette", quantity: 1 }],
+    })
+  ).body.order;
   const twice = async <T,>(write: () => Promise<T>): Promise<T> => {
     backEnd.faults.dropAnswer = ({ method }) => method === "POST";
     await expect(write()).rejects.toThrow();
@@ -248,7 +285,11 @@ it("moves money once when an answer is lost and the person tries again, an hour 
     return write().finally(() => clock.mockRestore());
   };
   const note = await twice(() => createCreditNote({ orderId: paid.id, amount: 20, reason: "Plat renvoyé" }));
-  expect(kinds(backEnd.context.store).creditNotes.list(COMPTOIR.id).filter(({ orderId }) => orderId === paid.id)).toEqual([expect.objectContaining({ code: note.code })]);
+  expect(
+    kinds(backEnd.context.store)
+      .creditNotes.list(COMPTOIR.id)
+      .filter(({ orderId }) => orderId === paid.id),
+  ).toEqual([expect.objectContaining({ code: note.code })]);
   expect(await twice(() => createDeposit(due.id, 5))).toBe(5);
   expect(await getDeposits([due.id, "inconnue"])).toEqual({ [due.id]: 5 });
   // Booked, and its answer lost: once the balance has told, as much again is another deposit.
@@ -263,7 +304,9 @@ it("moves money once when an answer is lost and the person tries again, an hour 
 
 it("lets as many points be used as the cart takes", async () => {
   const onUse = vi.fn();
-  const picker = (usablePoints: number) => <LoyaltyPointsPicker balance={300} usablePoints={usablePoints} eurosPer100={5} onUse={onUse} />;
+  const picker = (usablePoints: number) => (
+    <LoyaltyPointsPicker balance={300} usablePoints={usablePoints} eurosPer100={5} onUse={onUse} />
+  );
   const { rerender } = render(picker(250));
   const field = screen.getByLabelText<HTMLInputElement>("Points à utiliser");
   const use = async () => {
@@ -271,7 +314,12 @@ it("lets as many points be used as the cart takes", async () => {
     return onUse.mock.lastCall?.[0];
   };
   expect([await use(), screen.getByRole("status").textContent]).toEqual([250, "= 12,50€"]);
-  for (const [typed, points] of [["0", 1], ["12.7", 12], ["400", 250], ["", 250]] as const) {
+  for (const [typed, points] of [
+    ["0", 1],
+    ["12.7", 12],
+    ["400", 250],
+    ["", 250],
+  ] as const) {
     fireEvent.change(field, { target: { value: typed } });
     expect(await use()).toBe(points);
   }

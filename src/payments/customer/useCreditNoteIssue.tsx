@@ -8,16 +8,28 @@ import { type CreditNote, createCreditNote, givenBackUnseen, type NewCreditNote 
  * words the same money would be owed twice. Another guest at the same order may still get one of their own. Gives the
  * note that the customer has then; none when they got money and that is enough.
  */
-export function useCreditNoteIssue(): { issue: (body: NewCreditNote) => Promise<CreditNote | null>; dialog: ReactElement } {
+export function useCreditNoteIssue(): {
+  issue: (body: NewCreditNote) => Promise<CreditNote | null>;
+  dialog: ReactElement;
+} {
   const { confirm, dialog } = useConfirm();
   const issue = async (body: NewCreditNote) => {
     const before = await givenBackUnseen(body);
     if (before) {
       const { notes, refunded } = before;
       const [latest = null] = notes;
-      const list = [...notes.map(({ code, amount, reason }) => `${code} · ${formatMoney(amount)} · ${reason}`), ...(refunded > 0 ? [tr("Remboursé : {{p0}}", { p0: formatMoney(refunded) })] : [])].join("\n");
-      const question = tr("La caisse n'avait pas reçu de réponse, mais cette commande a déjà :\n{{p0}}\nCréer en plus un avoir de {{p1}} ?", { p0: list, p1: formatMoney(body.amount) });
-      const labels = { confirm: latest ? tr("Créer un autre avoir") : tr("Créer l'avoir"), cancel: latest ? tr("Garder {{p0}}", { p0: latest.code }) : tr("Ne rien créer") };
+      const list = [
+        ...notes.map(({ code, amount, reason }) => `${code} · ${formatMoney(amount)} · ${reason}`),
+        ...(refunded > 0 ? [tr("Remboursé : {{p0}}", { p0: formatMoney(refunded) })] : []),
+      ].join("\n");
+      const question = tr(
+        "La caisse n'avait pas reçu de réponse, mais cette commande a déjà :\n{{p0}}\nCréer en plus un avoir de {{p1}} ?",
+        { p0: list, p1: formatMoney(body.amount) },
+      );
+      const labels = {
+        confirm: latest ? tr("Créer un autre avoir") : tr("Créer l'avoir"),
+        cancel: latest ? tr("Garder {{p0}}", { p0: latest.code }) : tr("Ne rien créer"),
+      };
       if (!(await confirm(tr("Déjà rendu au client"), question, "warning", labels))) return latest;
     }
     return createCreditNote(body);

@@ -22,7 +22,15 @@ function typeLabel(type: DiscountType, isPerItem: boolean): string {
 }
 
 /** What every discount is made of: its kind, and how much. */
-export function DiscountEntryFields({ entry, onChange, types, presets, isPerItem = false, percentPlaceholder = "20", focusOnOpening = false }: DiscountEntryFieldsProps) {
+export function DiscountEntryFields({
+  entry,
+  onChange,
+  types,
+  presets,
+  isPerItem = false,
+  percentPlaceholder = "20",
+  focusOnOpening = false,
+}: DiscountEntryFieldsProps) {
   const field = useOpeningFocus(focusOnOpening);
   const { type, text } = entry;
   const value = readDecimal(text);
@@ -31,7 +39,12 @@ export function DiscountEntryFields({ entry, onChange, types, presets, isPerItem
       {types.length > 0 && (
         <SegmentedControl role="group" aria-label={tr("Type de remise")}>
           {types.map((offered) => (
-            <SegmentButton key={offered} active={offered === type} onClick={() => onChange({ type: offered, text })} className="h-12 flex-1 px-3 text-base">
+            <SegmentButton
+              key={offered}
+              active={offered === type}
+              onClick={() => onChange({ type: offered, text })}
+              className="h-12 flex-1 px-3 text-base"
+            >
               {typeLabel(offered, isPerItem)}
             </SegmentButton>
           ))}
@@ -45,7 +58,12 @@ export function DiscountEntryFields({ entry, onChange, types, presets, isPerItem
               type="button"
               aria-pressed={preset === value}
               onClick={() => onChange({ type, text: String(preset) })}
-              className={cn(ds.button.base, ds.focusRing, "h-13 text-lg tabular-nums", preset === value ? ds.button.action : ds.button.secondary)}
+              className={cn(
+                ds.button.base,
+                ds.focusRing,
+                "h-13 text-lg tabular-nums",
+                preset === value ? ds.button.action : ds.button.secondary,
+              )}
             >
               {`${preset} %`}
             </button>
@@ -65,7 +83,10 @@ export function DiscountEntryFields({ entry, onChange, types, presets, isPerItem
             onChange={(event) => onChange({ type, text: event.target.value })}
             className={cn(ds.form.input, "h-14 pe-14 text-xl font-semibold tabular-nums")}
           />
-          <span aria-hidden className="pointer-events-none absolute inset-y-0 end-0 flex w-14 items-center justify-center text-lg text-muted">
+          <span
+            aria-hidden
+            className="pointer-events-none absolute inset-y-0 end-0 flex w-14 items-center justify-center text-lg text-muted"
+          >
             {type === "percent" ? "%" : currencySymbol()}
           </span>
         </div>

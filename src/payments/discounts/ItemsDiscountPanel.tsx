@@ -53,11 +53,17 @@ export function ItemsDiscountPanel({ items, busy, onApply }: ItemsDiscountPanelP
     else next.set(id, quantity);
     setChosen(next);
   };
-  const applyLabel = entry.type === "free" ? tr("Offrir {{p0}} article(s)", { p0: count }) : tr("Remiser {{p0}} article(s)", { p0: count });
+  const applyLabel =
+    entry.type === "free"
+      ? tr("Offrir {{p0}} article(s)", { p0: count })
+      : tr("Remiser {{p0}} article(s)", { p0: count });
 
   return (
     <div className="flex flex-col gap-4">
-      <ul aria-label={tr("Articles de la table")} className="flex max-h-[min(38dvh,320px)] flex-col overflow-y-auto overscroll-contain rounded-md border border-border">
+      <ul
+        aria-label={tr("Articles de la table")}
+        className="flex max-h-[min(38dvh,320px)] flex-col overflow-y-auto overscroll-contain rounded-md border border-border"
+      >
         {open.map((item) => {
           const remaining = remainingOf(item);
           const isChosen = chosen.has(item.id);
@@ -70,12 +76,24 @@ export function ItemsDiscountPanel({ items, busy, onApply }: ItemsDiscountPanelP
                 onClick={() => choose(item.id, isChosen ? null : remaining)}
                 className="flex min-h-13 w-full items-center gap-3 px-3 py-2 text-start focus-visible:-outline-offset-2"
               >
-                <span aria-hidden className={cn("flex size-6 shrink-0 items-center justify-center rounded-sm border-2", isChosen ? "border-action bg-action text-action-foreground" : "border-muted")}>
+                <span
+                  aria-hidden
+                  className={cn(
+                    "flex size-6 shrink-0 items-center justify-center rounded-sm border-2",
+                    isChosen ? "border-action bg-action text-action-foreground" : "border-muted",
+                  )}
+                >
                   {isChosen && <Check size={16} strokeWidth={3} />}
                 </span>
                 <span className="min-w-0 flex-1 font-medium">{`${remaining > 1 ? `${remaining}× ` : ""}${item.name}`}</span>
-                {item.lineDiscount && <span className={cn(ds.badge.base, ds.badge.action, "shrink-0")}>{presentDiscountLabel(item.lineDiscount)}</span>}
-                <span className="shrink-0 font-semibold tabular-nums">{formatMoney(round2(referencePriceOf(item) * remaining))}</span>
+                {item.lineDiscount && (
+                  <span className={cn(ds.badge.base, ds.badge.action, "shrink-0")}>
+                    {presentDiscountLabel(item.lineDiscount)}
+                  </span>
+                )}
+                <span className="shrink-0 font-semibold tabular-nums">
+                  {formatMoney(round2(referencePriceOf(item) * remaining))}
+                </span>
               </button>
               {isChosen && remaining > 1 && (
                 <div className="flex justify-end px-3 pb-2">
@@ -96,11 +114,21 @@ export function ItemsDiscountPanel({ items, busy, onApply }: ItemsDiscountPanelP
       <DiscountEntryFields entry={entry} onChange={setEntry} types={types} presets={PRESETS} isPerItem />
       <div className="sticky -bottom-5 -mx-5 -mb-5 flex gap-2 border-t border-border bg-surface px-5 py-3">
         {selected.some((item) => item.lineDiscount) && (
-          <POSButton variant="secondary" disabled={busy} onClick={() => onApply(selection, null)} className="text-error">
+          <POSButton
+            variant="secondary"
+            disabled={busy}
+            onClick={() => onApply(selection, null)}
+            className="text-error"
+          >
             {tr("Retirer")}
           </POSButton>
         )}
-        <POSButton variant="action" disabled={!discount || busy} onClick={() => discount && onApply(selection, discount)} className="flex-1">
+        <POSButton
+          variant="action"
+          disabled={!discount || busy}
+          onClick={() => discount && onApply(selection, discount)}
+          className="flex-1"
+        >
           {busy ? tr("Envoi...") : applyLabel}
         </POSButton>
       </div>

@@ -27,7 +27,16 @@ export interface LineDiscountModalProps {
 
 const PRESETS = [10, 20, 30, 50];
 
-export function LineDiscountModal({ itemName, unitPrice, quantity, current, busy = false, partial = false, onApply, onClose }: LineDiscountModalProps) {
+export function LineDiscountModal({
+  itemName,
+  unitPrice,
+  quantity,
+  current,
+  busy = false,
+  partial = false,
+  onApply,
+  onClose,
+}: LineDiscountModalProps) {
   const rights = useLineDiscountRights();
   const types = offeredTypes(["percent", "amount", "free"], rights);
   const [entry, setEntry] = useState(() => entryOf(current, types));
@@ -66,19 +75,31 @@ export function LineDiscountModal({ itemName, unitPrice, quantity, current, busy
       }
     >
       <div className="flex flex-col gap-4">
-        <p className="text-muted">
-          {`${quantity > 1 ? `${quantity}× ` : ""}${itemName} · ${formatMoney(unitPrice)}`}
-        </p>
-        <DiscountEntryFields entry={entry} onChange={setEntry} types={types} presets={PRESETS} isPerItem focusOnOpening />
+        <p className="text-muted">{`${quantity > 1 ? `${quantity}× ` : ""}${itemName} · ${formatMoney(unitPrice)}`}</p>
+        <DiscountEntryFields
+          entry={entry}
+          onChange={setEntry}
+          types={types}
+          presets={PRESETS}
+          isPerItem
+          focusOnOpening
+        />
         {partial && quantity > 1 && (
           <div className="flex items-center justify-between gap-3">
             <span className="font-semibold">{tr("Sur combien d’articles ?")}</span>
-            <QuantityStepper value={units} max={quantity} onChange={setUnits} lessLabel={tr("Un de moins")} moreLabel={tr("Un de plus")} />
+            <QuantityStepper
+              value={units}
+              max={quantity}
+              onChange={setUnits}
+              lessLabel={tr("Un de moins")}
+              moreLabel={tr("Un de plus")}
+            />
           </div>
         )}
         <p aria-live="polite" className="rounded-md bg-surface-2 px-4 py-3 text-lg font-semibold tabular-nums">
           {tr("Nouveau prix : {{p0}}", { p0: formatMoney(newPrice) })}
-          {quantity > 1 && ` · ${tr("ligne")} ${formatMoney(round2(newPrice * units + unitPrice * (quantity - units)))}`}
+          {quantity > 1 &&
+            ` · ${tr("ligne")} ${formatMoney(round2(newPrice * units + unitPrice * (quantity - units)))}`}
         </p>
       </div>
     </ModalShell>

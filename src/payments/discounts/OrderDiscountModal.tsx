@@ -31,7 +31,17 @@ const PRESETS = [5, 10, 15, 20, 50];
 const TYPES: readonly DiscountType[] = ["percent", "amount"];
 
 export function OrderDiscountModal(props: OrderDiscountModalProps) {
-  const { current, total, onApply, onClose, items = [], itemsBusy = false, onApplyItems, title = tr("Remise sur la table"), wholeLabel = tr("Toute la table") } = props;
+  const {
+    current,
+    total,
+    onApply,
+    onClose,
+    items = [],
+    itemsBusy = false,
+    onApplyItems,
+    title = tr("Remise sur la table"),
+    wholeLabel = tr("Toute la table"),
+  } = props;
   const { discount: canDiscount, offer, anyLine } = useLineDiscountRights();
   const hasItems = anyLine && items.length > 0 && onApplyItems !== undefined;
   // Who may only give items away has nothing to choose for the whole order, but may still take its discount off.
@@ -42,7 +52,8 @@ export function OrderDiscountModal(props: OrderDiscountModalProps) {
   const isWhole = !hasItems || (hasWhole && scope === "whole");
   const typed = canDiscount ? readEntry(entry, total) : null;
   const mayGive = typed && (offer || !isGivenAway(total, typed));
-  const discount: OrderDiscount | null = mayGive && typed.type !== "free" ? { type: typed.type, value: typed.value } : null;
+  const discount: OrderDiscount | null =
+    mayGive && typed.type !== "free" ? { type: typed.type, value: typed.value } : null;
 
   return (
     <ModalShell
@@ -58,7 +69,12 @@ export function OrderDiscountModal(props: OrderDiscountModalProps) {
                 {tr("Retirer")}
               </POSButton>
             )}
-            <POSButton variant="action" disabled={!discount} onClick={() => discount && onApply(discount)} className="flex-1">
+            <POSButton
+              variant="action"
+              disabled={!discount}
+              onClick={() => discount && onApply(discount)}
+              className="flex-1"
+            >
               {tr("Appliquer")}
             </POSButton>
           </div>
@@ -77,7 +93,14 @@ export function OrderDiscountModal(props: OrderDiscountModalProps) {
           </SegmentedControl>
         )}
         {isWhole ? (
-          <DiscountEntryFields entry={entry} onChange={setEntry} types={canDiscount ? TYPES : []} presets={PRESETS} percentPlaceholder="10" focusOnOpening />
+          <DiscountEntryFields
+            entry={entry}
+            onChange={setEntry}
+            types={canDiscount ? TYPES : []}
+            presets={PRESETS}
+            percentPlaceholder="10"
+            focusOnOpening
+          />
         ) : (
           onApplyItems && <ItemsDiscountPanel items={items} busy={itemsBusy} onApply={onApplyItems} />
         )}

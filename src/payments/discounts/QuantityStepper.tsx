@@ -20,11 +20,23 @@ export function QuantityStepper({ value, max, min = 1, onChange, label, lessLabe
     // A fieldset would bring a frame and a legend of its own.
     // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role
     <div role="group" aria-label={label} className="flex shrink-0 items-center gap-2">
-      <button type="button" aria-label={lessLabel} disabled={value <= min} onClick={() => onChange(value - 1)} className={button}>
+      <button
+        type="button"
+        aria-label={lessLabel}
+        disabled={value <= min}
+        onClick={() => onChange(value - 1)}
+        className={button}
+      >
         <Minus aria-hidden size={18} />
       </button>
       <span className="min-w-12 text-center text-lg font-bold tabular-nums">{`${value}/${max}`}</span>
-      <button type="button" aria-label={moreLabel} disabled={value >= max} onClick={() => onChange(value + 1)} className={button}>
+      <button
+        type="button"
+        aria-label={moreLabel}
+        disabled={value >= max}
+        onClick={() => onChange(value + 1)}
+        className={button}
+      >
         <Plus aria-hidden size={18} />
       </button>
     </div>

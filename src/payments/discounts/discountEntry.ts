@@ -10,7 +10,10 @@ export interface DiscountEntry {
   text: string;
 }
 
-export function entryOf(discount: { type: DiscountType; value: number } | null | undefined, offered: readonly DiscountType[]): DiscountEntry {
+export function entryOf(
+  discount: { type: DiscountType; value: number } | null | undefined,
+  offered: readonly DiscountType[],
+): DiscountEntry {
   if (!discount || !offered.includes(discount.type)) return { type: offered[0] ?? "percent", text: "" };
   return { type: discount.type, text: discount.type === "free" ? "" : String(discount.value) };
 }

@@ -10,7 +10,9 @@ import { LineDiscountModal, type LineDiscountModalProps } from "./LineDiscountMo
 import { OrderDiscountModal, type OrderDiscountModalProps } from "./OrderDiscountModal";
 
 const signInWith = (...rights: PermissionKey[]) => {
-  authStore.setState({ user: { id: "lea", email: "lea@example.com", name: "Léa", role: "CASHIER", restaurantId: "r" } });
+  authStore.setState({
+    user: { id: "lea", email: "lea@example.com", name: "Léa", role: "CASHIER", restaurantId: "r" },
+  });
   permissionsStore.setState({ mine: rights });
 };
 beforeEach(() => signInWith("apply_discount", "offer_item"));
@@ -21,8 +23,19 @@ afterEach(() => {
 
 const onApply = vi.fn();
 beforeEach(() => onApply.mockReset());
-const openLine = (props: Partial<LineDiscountModalProps> = {}) => render(<LineDiscountModal itemName="Burger" unitPrice={4.99} quantity={1} onApply={onApply} onClose={() => undefined} {...props} />);
-const openOrder = (props: Partial<OrderDiscountModalProps> = {}) => render(<OrderDiscountModal total={30.3} onApply={onApply} onClose={() => undefined} {...props} />);
+const openLine = (props: Partial<LineDiscountModalProps> = {}) =>
+  render(
+    <LineDiscountModal
+      itemName="Burger"
+      unitPrice={4.99}
+      quantity={1}
+      onApply={onApply}
+      onClose={() => undefined}
+      {...props}
+    />,
+  );
+const openOrder = (props: Partial<OrderDiscountModalProps> = {}) =>
+  render(<OrderDiscountModal total={30.3} onApply={onApply} onClose={() => undefined} {...props} />);
 const press = (name: string | RegExp) => userEvent.click(screen.getByRole("button", { name }));
 const type = async (text: string) => {
   const field = screen.getByLabelText("Valeur de la remise");
@@ -30,11 +43,18 @@ const type = async (text: string) => {
   await userEvent.type(field, text);
 };
 const canApply = () => !screen.getByRole<HTMLButtonElement>("button", { name: "Appliquer" }).disabled;
-const types = () => [...screen.getByRole("group", { name: "Type de remise" }).children].map((button) => button.textContent);
+const types = () =>
+  [...screen.getByRole("group", { name: "Type de remise" }).children].map((button) => button.textContent);
 
 it("takes a percentage up to 100 and an amount up to the unit price, comma or point", async () => {
   openLine();
-  for (const [text, isValid] of [["0", false], ["100", true], ["100,5", false], ["abc", false], ["12,5", true]] as const) {
+  for (const [text, isValid] of [
+    ["0", false],
+    ["100", true],
+    ["100,5", false],
+    ["abc", false],
+    ["12,5", true],
+  ] as const) {
     await type(text);
     expect([text, canApply()]).toEqual([text, isValid]);
   }
@@ -104,7 +124,15 @@ it("takes an order discount equal to the total, not a cent more, and takes it aw
 it("discounts chosen items within the price of the cheapest", async () => {
   const onApplyItems = vi.fn();
   const items = [
-    { id: "a", name: "Café", quantity: 3, paidQuantity: 1, price: 1, originalPrice: 2, lineDiscount: { type: "percent", value: 50 } as const },
+    {
+      id: "a",
+      name: "Café",
+      quantity: 3,
+      paidQuantity: 1,
+      price: 1,
+      originalPrice: 2,
+      lineDiscount: { type: "percent", value: 50 } as const,
+    },
     { id: "b", name: "Burger", quantity: 1, paidQuantity: 0, price: 12 },
     { id: "c", name: "Payé", quantity: 1, paidQuantity: 1, price: 12 },
   ];
@@ -121,6 +149,12 @@ it("discounts chosen items within the price of the cheapest", async () => {
   await press("Moins");
   await press("Remiser 2 article(s)");
   await press("Retirer");
-  const selection = [{ id: "a", quantity: 1 }, { id: "b", quantity: 1 }];
-  expect(onApplyItems.mock.calls).toEqual([[selection, { type: "amount", value: 2 }], [selection, null]]);
+  const selection = [
+    { id: "a", quantity: 1 },
+    { id: "b", quantity: 1 },
+  ];
+  expect(onApplyItems.mock.calls).toEqual([
+    [selection, { type: "amount", value: 2 }],
+    [selection, null],
+  ]);
 });

@@ -33,13 +33,28 @@ interface ActionProps {
 }
 
 const Action = ({ label, busyLabel = label, request: { isRunning, run }, className }: ActionProps) => (
-  <POSButton variant="secondary" disabled={isRunning} onClick={() => void run()} className={cn("h-12 px-3 text-sm", className)}>
+  <POSButton
+    variant="secondary"
+    disabled={isRunning}
+    onClick={() => void run()}
+    className={cn("h-12 px-3 text-sm", className)}
+  >
     {isRunning && <Loader2 aria-hidden size={18} className="animate-spin" />}
     {isRunning ? busyLabel : label}
   </POSButton>
 );
 
-const Card = ({ icon: Icon, title, text, children }: { icon: LucideIcon; title: string; text: string; children: ReactNode }) => (
+const Card = ({
+  icon: Icon,
+  title,
+  text,
+  children,
+}: {
+  icon: LucideIcon;
+  title: string;
+  text: string;
+  children: ReactNode;
+}) => (
   <Panel as="section" className="flex flex-col gap-3">
     <h3 className="flex items-center gap-2 font-semibold text-main">
       <Icon aria-hidden size={20} className="shrink-0 text-action-text" />
@@ -52,7 +67,10 @@ const Card = ({ icon: Icon, title, text, children }: { icon: LucideIcon; title: 
 
 function ChainResult({ status: { valid, totalOrders, brokenAt } }: { status: FiscalChainStatus }) {
   return (
-    <div role="status" className={cn("rounded-md p-3 text-sm", valid ? "bg-success/10 text-success" : "bg-error/10 text-error")}>
+    <div
+      role="status"
+      className={cn("rounded-md p-3 text-sm", valid ? "bg-success/10 text-success" : "bg-error/10 text-error")}
+    >
       <p className="font-bold">{valid ? tr("Chaîne intègre") : tr("Chaîne corrompue")}</p>
       <p className="text-main">
         {totalOrders} {tr("commandes vérifiées")}
@@ -74,12 +92,13 @@ const Closings = ({ title, closings }: { title: string; closings: readonly Fisca
         {closings.map(({ id, date, year, month, orderCount, totalTTC, closingHash }) => (
           <li key={id} className="flex items-center justify-between gap-3 py-2">
             <span>
-              <span className="font-semibold tabular-nums text-main">{date ?? `${year}-${String(month).padStart(2, "0")}`}</span> <span className="text-muted">{tr("{{p0}} cmd", { p0: orderCount })}</span>
+              <span className="font-semibold tabular-nums text-main">
+                {date ?? `${year}-${String(month).padStart(2, "0")}`}
+              </span>{" "}
+              <span className="text-muted">{tr("{{p0}} cmd", { p0: orderCount })}</span>
             </span>
             <span className="text-end">
-              <span className="block font-semibold tabular-nums text-main">
-                {formatAmount(totalTTC)}
-              </span>
+              <span className="block font-semibold tabular-nums text-main">{formatAmount(totalTTC)}</span>
               <span className="font-mono text-xs text-muted">{closingHash.slice(0, 12)}...</span>
             </span>
           </li>
@@ -88,41 +107,60 @@ const Closings = ({ title, closings }: { title: string; closings: readonly Fisca
     </section>
   );
 
-const thisMonth = (now = currentTime()): string => `${String(now.getFullYear()).padStart(4, "0")}-${String(now.getMonth() + 1).padStart(2, "0")}`;
+const thisMonth = (now = currentTime()): string =>
+  `${String(now.getFullYear()).padStart(4, "0")}-${String(now.getMonth() + 1).padStart(2, "0")}`;
 
 /** Whether the books are as they were written, and their monthly and yearly closings. */
 export function FiscalPanel() {
   const [status, setStatus] = useState<FiscalChainStatus>();
-  const [closings, setClosings] = useState<{ daily: FiscalClosing[]; monthly: FiscalClosing[] }>({ daily: [], monthly: [] });
+  const [closings, setClosings] = useState<{ daily: FiscalClosing[]; monthly: FiscalClosing[] }>({
+    daily: [],
+    monthly: [],
+  });
   const [month, setMonth] = useState(thisMonth);
   const [year, setYear] = useState(() => thisMonth().slice(0, 4));
   const { addNotif } = notifStore.getState();
   const { can } = usePermissions();
 
-  const check = useRequest(async () => setStatus(await fetchFiscalChainStatus()), () => tr("Erreur verification chaine"));
-  const history = useRequest(async () => setClosings(await fetchFiscalClosings()), (error) => apiErrorMessage(error, tr("Erreur chargement clotures")));
-  const monthly = useRequest(async () => {
-    const [ofYear, ofMonth] = month.split("-").map((part) => Number.parseInt(part, 10));
-    await closeFiscalMonth(ofYear ?? Number.NaN, ofMonth ?? Number.NaN);
-    addNotif(tr("Cloture mensuelle {{p0}} executee", { p0: month }), "success");
-    void history.run();
-  }, (error) => apiErrorMessage(error, tr("Erreur cloture mensuelle")));
-  const annual = useRequest(async () => {
-    await closeFiscalYear(Number.parseInt(year, 10));
-    addNotif(tr("Cloture annuelle {{p0}} executee", { p0: year }), "success");
-  }, (error) => apiErrorMessage(error, tr("Erreur cloture annuelle")));
+  const check = useRequest(
+    async () => setStatus(await fetchFiscalChainStatus()),
+    () => tr("Erreur verification chaine"),
+  );
+  const history = useRequest(
+    async () => setClosings(await fetchFiscalClosings()),
+    (error) => apiErrorMessage(error, tr("Erreur chargement clotures")),
+  );
+  const monthly = useRequest(
+    async () => {
+      const [ofYear, ofMonth] = month.split("-").map((part) => Number.parseInt(part, 10));
+      await closeFiscalMonth(ofYear ?? Number.NaN, ofMonth ?? Number.NaN);
+      addNotif(tr("Cloture mensuelle {{p0}} executee", { p0: month }), "success");
+      void history.run();
+    },
+    (error) => apiErrorMessage(error, tr("Erreur cloture mensuelle")),
+  );
+  const annual = useRequest(
+    async () => {
+      await closeFiscalYear(Number.parseInt(year, 10));
+      addNotif(tr("Cloture annuelle {{p0}} executee", { p0: year }), "success");
+    },
+    (error) => apiErrorMessage(error, tr("Erreur cloture annuelle")),
+  );
 
   const isEmpty = closings.daily.length === 0 && closings.monthly.length === 0;
   return (
     <div className="flex flex-col gap-4 text-main">
       <p className="rounded-lg bg-info-solid/10 px-4 py-3 text-sm text-info">
-        <strong>{tr("Conformité NF525")}</strong> {tr("· chaque commande est chaînée par un hash SHA-256. Les clôtures mensuelle et annuelle sont obligatoires.")}
+        <strong>{tr("Conformité NF525")}</strong>{" "}
+        {tr("· chaque commande est chaînée par un hash SHA-256. Les clôtures mensuelle et annuelle sont obligatoires.")}
       </p>
       <div className="grid gap-4 lg:grid-cols-3">
         <Card
           icon={ShieldCheck}
           title={tr("Vérification intégrité NF525")}
-          text={tr("Vérifie que la chaîne de hash SHA-256 est intacte. Aucune commande ne doit avoir été altérée ou supprimée.")}
+          text={tr(
+            "Vérifie que la chaîne de hash SHA-256 est intacte. Aucune commande ne doit avoir été altérée ou supprimée.",
+          )}
         >
           <Action label={tr("Vérifier la chaîne de hash")} busyLabel={tr("Vérification...")} request={check} />
           {status && <ChainResult status={status} />}
@@ -132,17 +170,35 @@ export function FiscalPanel() {
             <Card
               icon={CalendarDays}
               title={tr("Clôture mensuelle")}
-              text={tr("Agrège les clôtures journalières du mois et génère un hash chaîné. Obligatoire pour la conformité NF525.")}
+              text={tr(
+                "Agrège les clôtures journalières du mois et génère un hash chaîné. Obligatoire pour la conformité NF525.",
+              )}
             >
-              <input type="month" aria-label={tr("Mois à clôturer")} value={month} onChange={(event) => setMonth(event.target.value)} className={cn(ds.form.input, "h-12")} />
+              <input
+                type="month"
+                aria-label={tr("Mois à clôturer")}
+                value={month}
+                onChange={(event) => setMonth(event.target.value)}
+                className={cn(ds.form.input, "h-12")}
+              />
               <Action label={tr("Exécuter la clôture")} busyLabel={tr("Clôture...")} request={monthly} />
             </Card>
             <Card
               icon={CalendarCheck}
               title={tr("Clôture annuelle")}
-              text={tr("Agrège les clôtures mensuelles de l'année. Génère un rapport annuel avec hash chaîné pour la DGFIP.")}
+              text={tr(
+                "Agrège les clôtures mensuelles de l'année. Génère un rapport annuel avec hash chaîné pour la DGFIP.",
+              )}
             >
-              <input type="number" min={2024} max={2030} aria-label={tr("Année à clôturer")} value={year} onChange={(event) => setYear(event.target.value)} className={cn(ds.form.input, "h-12")} />
+              <input
+                type="number"
+                min={2024}
+                max={2030}
+                aria-label={tr("Année à clôturer")}
+                value={year}
+                onChange={(event) => setYear(event.target.value)}
+                className={cn(ds.form.input, "h-12")}
+              />
               <Action label={tr("Exécuter la clôture annuelle")} busyLabel={tr("Clôture...")} request={annual} />
             </Card>
           </>
@@ -152,7 +208,9 @@ export function FiscalPanel() {
         <div className="flex flex-wrap items-center justify-between gap-3">
           <div>
             <h3 className="font-semibold">{tr("Historique des clôtures")}</h3>
-            {isEmpty && !history.isRunning && <p className="text-sm text-muted">{tr("Cliquez « Charger » pour voir l'historique")}</p>}
+            {isEmpty && !history.isRunning && (
+              <p className="text-sm text-muted">{tr("Cliquez « Charger » pour voir l'historique")}</p>
+            )}
           </div>
           <Action label={tr("Charger")} request={history} />
         </div>

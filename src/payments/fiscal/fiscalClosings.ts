@@ -6,7 +6,9 @@ import { asList, asRecord, asText, toNumber } from "@/core/lib/json";
 const VERIFICATION_TIMEOUT_MS = 300_000;
 
 export async function fetchFiscalChainStatus(): Promise<FiscalChainStatus> {
-  const { data } = await getClient().get<FiscalChainStatus>("/api/admin/fiscal/chain-status", { timeout: VERIFICATION_TIMEOUT_MS });
+  const { data } = await getClient().get<FiscalChainStatus>("/api/admin/fiscal/chain-status", {
+    timeout: VERIFICATION_TIMEOUT_MS,
+  });
   return data;
 }
 

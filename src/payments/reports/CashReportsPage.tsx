@@ -15,7 +15,12 @@ function Heading({ reports, embedded }: { reports: CashReports; embedded: boolea
   const navigate = useNavigate();
   const subtitle = tr("Consolidation fiscale des ventes et clotures Z");
   const refresh = (
-    <POSButton variant="secondary" disabled={reports.isLoading} onClick={() => void reports.load()} className="h-11 px-4 text-sm">
+    <POSButton
+      variant="secondary"
+      disabled={reports.isLoading}
+      onClick={() => void reports.load()}
+      className="h-11 px-4 text-sm"
+    >
       <RefreshCw aria-hidden size={18} className={cn(reports.isLoading && "animate-spin")} />
       {tr("Actualiser")}
     </POSButton>
@@ -29,7 +34,13 @@ function Heading({ reports, embedded }: { reports: CashReports; embedded: boolea
     );
   }
   const back = (
-    <button type="button" aria-label={tr("Retour")} title={tr("Retour")} onClick={() => guardedNavigate(() => void navigate("/more"))} className={ds.iconButton}>
+    <button
+      type="button"
+      aria-label={tr("Retour")}
+      title={tr("Retour")}
+      onClick={() => guardedNavigate(() => void navigate("/more"))}
+      className={ds.iconButton}
+    >
       <ArrowLeft aria-hidden size={20} className="rtl:-scale-x-100" />
     </button>
   );
@@ -43,7 +54,13 @@ const QuickDownloads = ({ reports }: { reports: CashReports }) => (
     <h2 className={ds.text.sectionTitle}>{tr("Telechargement rapide")}</h2>
     <div className="mt-3 flex gap-2">
       {(["xlsx", "html", "csv"] as const).map((format) => (
-        <POSButton key={format} variant="secondary" disabled={reports.isLoading} onClick={() => void reports.downloadPeriod(format)} className="h-11 flex-1 px-2 text-sm">
+        <POSButton
+          key={format}
+          variant="secondary"
+          disabled={reports.isLoading}
+          onClick={() => void reports.downloadPeriod(format)}
+          className="h-11 flex-1 px-2 text-sm"
+        >
           {downloadLabels()[format]}
         </POSButton>
       ))}
@@ -77,7 +94,11 @@ export function CashReportsPage({ embedded = false }: { embedded?: boolean }) {
               <ReportView report={reports.report} onDownload={reports.downloadShown} />
             ) : (
               <Panel className="grid min-h-80 place-items-center max-lg:hidden">
-                <EmptyState icon={<FileText size={40} />} title={tr("Aucun rapport charge")} description={tr("Selectionne une periode puis consulte ou fige un Z.")} />
+                <EmptyState
+                  icon={<FileText size={40} />}
+                  title={tr("Aucun rapport charge")}
+                  description={tr("Selectionne une periode puis consulte ou fige un Z.")}
+                />
               </Panel>
             )}
           </div>

@@ -41,14 +41,19 @@ export function OpenSessionPanel() {
     }
   };
 
-  const state = session ? tr("Session ouverte depuis {{p0}}", { p0: reportDateText(session.openedAt) }) : tr("Aucune session ouverte.");
+  const state = session
+    ? tr("Session ouverte depuis {{p0}}", { p0: reportDateText(session.openedAt) })
+    : tr("Aucune session ouverte.");
   return (
     <Panel as="section">
       <h2 className={ds.text.sectionTitle}>{tr("Ticket X session ouverte")}</h2>
-      <p className="mt-1 text-sm text-muted">
-        {isChecking ? tr("Verification de la session...") : state}
-      </p>
-      <POSButton variant="secondary" disabled={isChecking || isPrinting || !session} onClick={() => void print()} className="mt-3 w-full">
+      <p className="mt-1 text-sm text-muted">{isChecking ? tr("Verification de la session...") : state}</p>
+      <POSButton
+        variant="secondary"
+        disabled={isChecking || isPrinting || !session}
+        onClick={() => void print()}
+        className="mt-3 w-full"
+      >
         <Printer aria-hidden size={18} />
         {tr("Imprimer ticket X")}
       </POSButton>

@@ -24,16 +24,34 @@ export function PeriodPanel({ reports }: { reports: CashReports }) {
   const freeze = hasNothingToFreeze ? tr("Aucun Z a figer") : tr("Figer le Z {{p0}}", { p0: name });
   return (
     <Panel className="flex flex-col gap-3">
-      <div role="group" aria-label={tr("Niveau du Z")} className="grid grid-cols-2 gap-1 rounded-md border border-border p-1">
+      <div
+        role="group"
+        aria-label={tr("Niveau du Z")}
+        className="grid grid-cols-2 gap-1 rounded-md border border-border p-1"
+      >
         {LEVELS.map((each) => (
-          <SegmentButton key={each} active={each === level} onClick={() => reports.chooseLevel(each)} className={choice}>
+          <SegmentButton
+            key={each}
+            active={each === level}
+            onClick={() => reports.chooseLevel(each)}
+            className={choice}
+          >
             {zLevelTab(each)}
           </SegmentButton>
         ))}
       </div>
-      <div role="group" aria-label={tr("Période")} className="grid grid-cols-2 gap-1 rounded-md border border-border p-1">
+      <div
+        role="group"
+        aria-label={tr("Période")}
+        className="grid grid-cols-2 gap-1 rounded-md border border-border p-1"
+      >
         {presets().map(([each, label]) => (
-          <SegmentButton key={each} active={each === preset} onClick={() => reports.choosePreset(each)} className={choice}>
+          <SegmentButton
+            key={each}
+            active={each === preset}
+            onClick={() => reports.choosePreset(each)}
+            className={choice}
+          >
             {label}
           </SegmentButton>
         ))}
@@ -50,7 +68,12 @@ export function PeriodPanel({ reports }: { reports: CashReports }) {
         {tr("Consulter le Z")} {name}
       </POSButton>
       {can("close_cash_session") && (
-        <POSButton variant="secondary" disabled={isFreezing || isLoading || hasNothingToFreeze} onClick={() => void reports.freeze()} className="px-3">
+        <POSButton
+          variant="secondary"
+          disabled={isFreezing || isLoading || hasNothingToFreeze}
+          onClick={() => void reports.freeze()}
+          className="px-3"
+        >
           {isFreezing ? tr("Cloture...") : freeze}
         </POSButton>
       )}

@@ -12,7 +12,8 @@ import { SalesSummaryBlock } from "../session/SalesSummaryBlock";
 import { reportDateText } from "./reportExport";
 import type { CashReports } from "./useCashReports";
 
-const levelName = (level: PeriodReport["zLevel"]): string => (level && level in Z_LEVEL_LABELS ? zLevelName(level as keyof typeof Z_LEVEL_LABELS) : tr("periode"));
+const levelName = (level: PeriodReport["zLevel"]): string =>
+  level && level in Z_LEVEL_LABELS ? zLevelName(level as keyof typeof Z_LEVEL_LABELS) : tr("periode");
 
 async function print(report: PeriodReport) {
   const { addNotif } = notifStore.getState();
@@ -25,11 +26,29 @@ async function print(report: PeriodReport) {
   }
 }
 
-function Figure({ label, value, isLarge, isAlert }: { label: string; value: string; isLarge?: boolean; isAlert?: boolean }) {
+function Figure({
+  label,
+  value,
+  isLarge,
+  isAlert,
+}: {
+  label: string;
+  value: string;
+  isLarge?: boolean;
+  isAlert?: boolean;
+}) {
   return (
     <div className={cn("rounded-md bg-surface-2 p-3", isLarge && "col-span-2", isAlert && "bg-error/10")}>
       <dt className={cn("text-xs text-muted", isAlert && "text-error")}>{label}</dt>
-      <dd className={cn("truncate font-display font-bold tabular-nums", isLarge ? "text-2xl" : "text-lg", isAlert ? "text-error" : "text-main")}>{value}</dd>
+      <dd
+        className={cn(
+          "truncate font-display font-bold tabular-nums",
+          isLarge ? "text-2xl" : "text-lg",
+          isAlert ? "text-error" : "text-main",
+        )}
+      >
+        {value}
+      </dd>
     </div>
   );
 }
@@ -48,7 +67,11 @@ function Figures({ report }: { report: PeriodReport }) {
       <Figure label={tr("Especes attendues")} value={money(report.expectedCash)} />
       <Figure label={tr("Fond debut")} value={money(report.openingFloat)} />
       <Figure label={tr("Fond fin")} value={money(report.closingFloat)} />
-      <Figure label={tr("Ecart")} value={money(report.cashDifference)} isAlert={Math.abs(toNumber(report.cashDifference)) >= 0.01} />
+      <Figure
+        label={tr("Ecart")}
+        value={money(report.cashDifference)}
+        isAlert={Math.abs(toNumber(report.cashDifference)) >= 0.01}
+      />
     </dl>
   );
 }
@@ -113,7 +136,8 @@ export function ReportView({ report, onDownload }: { report: PeriodReport; onDow
             <p className="mt-1 flex items-center gap-1.5 text-sm text-success">
               <Lock aria-hidden size={14} className="shrink-0" />
               <span>
-                {tr("Z fige le")} {reportDateText(report.generatedAt)} {tr("— montants enregistres, non recalcules (NF525)")}
+                {tr("Z fige le")} {reportDateText(report.generatedAt)}{" "}
+                {tr("— montants enregistres, non recalcules (NF525)")}
               </span>
             </p>
           )}

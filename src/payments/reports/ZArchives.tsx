@@ -19,18 +19,41 @@ const levels = (): Array<[ZLevel, string]> => [
 ];
 
 const timeText = (moment: string | null | undefined): string =>
-  moment ? new Date(moment).toLocaleString(dateLocale(), { day: "2-digit", month: "2-digit", year: "numeric", hour: "2-digit", minute: "2-digit" }) : "";
+  moment
+    ? new Date(moment).toLocaleString(dateLocale(), {
+        day: "2-digit",
+        month: "2-digit",
+        year: "numeric",
+        hour: "2-digit",
+        minute: "2-digit",
+      })
+    : "";
 
-function Archive({ report, isReprinting, onReprint }: { report: PeriodReport; isReprinting: boolean; onReprint: () => void }) {
+function Archive({
+  report,
+  isReprinting,
+  onReprint,
+}: {
+  report: PeriodReport;
+  isReprinting: boolean;
+  onReprint: () => void;
+}) {
   return (
     <li className="flex items-center gap-2 py-2">
       <div className="min-w-0 flex-1">
         <p className="font-semibold tabular-nums text-main">
           Z #{report.zNumber} · {formatMoney(report.totalRevenue, { compact: true })}
         </p>
-        <p className="text-xs tabular-nums text-muted">{[timeText(report.openedAt), timeText(report.closedAt)].join(" → ")}</p>
+        <p className="text-xs tabular-nums text-muted">
+          {[timeText(report.openedAt), timeText(report.closedAt)].join(" → ")}
+        </p>
       </div>
-      <button type="button" disabled={isReprinting || !report.closureId} onClick={onReprint} className={`${ds.button.base} ${ds.button.secondary} ${ds.focusRing} h-11 min-w-28 shrink-0 px-3 text-sm`}>
+      <button
+        type="button"
+        disabled={isReprinting || !report.closureId}
+        onClick={onReprint}
+        className={`${ds.button.base} ${ds.button.secondary} ${ds.focusRing} h-11 min-w-28 shrink-0 px-3 text-sm`}
+      >
         <Printer aria-hidden size={16} />
         {isReprinting ? "..." : tr("Reimprimer")}
       </button>
@@ -70,13 +93,24 @@ export function ZArchives() {
     <Panel as="section">
       <header className="flex items-center justify-between">
         <h2 className={ds.text.sectionTitle}>{tr("Z archives")}</h2>
-        <button type="button" aria-label={tr("Actualiser")} title={tr("Actualiser")} onClick={reload} className={`${ds.iconButton} -my-2 -me-2`}>
+        <button
+          type="button"
+          aria-label={tr("Actualiser")}
+          title={tr("Actualiser")}
+          onClick={reload}
+          className={`${ds.iconButton} -my-2 -me-2`}
+        >
           <RefreshCw aria-hidden size={18} />
         </button>
       </header>
       <div role="group" aria-label={tr("Niveau du Z")} className="mt-2 flex gap-1 rounded-md border border-border p-1">
         {levels().map(([each, label]) => (
-          <SegmentButton key={each} active={each === level} onClick={() => setLevel(each)} className="h-11 flex-1 px-2 text-sm">
+          <SegmentButton
+            key={each}
+            active={each === level}
+            onClick={() => setLevel(each)}
+            className="h-11 flex-1 px-2 text-sm"
+          >
             {label}
           </SegmentButton>
         ))}
@@ -90,7 +124,12 @@ export function ZArchives() {
       {list && list.length > 0 && (
         <ul className="mt-2 max-h-96 divide-y divide-border overflow-y-auto overscroll-contain">
           {list.map((report, index) => (
-            <Archive key={report.closureId ?? index} report={report} isReprinting={report.closureId !== undefined && report.closureId === reprinted} onReprint={() => report.closureId && void reprint(report.closureId)} />
+            <Archive
+              key={report.closureId ?? index}
+              report={report}
+              isReprinting={report.closureId !== undefined && report.closureId === reprinted}
+              onReprint={() => report.closureId && void reprint(report.closureId)}
+            />
           ))}
         </ul>
       )}

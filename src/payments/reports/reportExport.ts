@@ -32,7 +32,11 @@ interface SummaryRow {
 const summaryOf = (report: PeriodReport): SummaryRow[] =>
   SUMMARY.map(([label, field]) => {
     const value = report[field];
-    return { label, value: value === undefined || value === null ? undefined : round2(toNumber(value)), isCount: field === "totalOrders" };
+    return {
+      label,
+      value: value === undefined || value === null ? undefined : round2(toNumber(value)),
+      isCount: field === "totalOrders",
+    };
   });
 
 /** On the restaurant's clock, like the period that was asked for. */
@@ -48,8 +52,12 @@ export function reportDateText(moment: string): string {
 
 export type ReportFormat = "csv" | "html" | "xlsx";
 
-export const reportFileName = ({ zLevel }: Pick<PeriodReport, "zLevel">, start: string, end: string, format: ReportFormat): string =>
-  `rapport-${zLevel ?? "Z"}-${compactPeriodStamp(start)}-${compactPeriodStamp(end)}.${format}`;
+export const reportFileName = (
+  { zLevel }: Pick<PeriodReport, "zLevel">,
+  start: string,
+  end: string,
+  format: ReportFormat,
+): string => `rapport-${zLevel ?? "Z"}-${compactPeriodStamp(start)}-${compactPeriodStamp(end)}.${format}`;
 
 const COLUMNS = [
   "section",
@@ -68,11 +76,19 @@ const COLUMNS = [
 ] as const;
 type CsvRow = Partial<Record<(typeof COLUMNS)[number], string | number>>;
 
-const csvField = (value: string | number | undefined): string => `"${String(value ?? "").replace(/\r?\n/g, " ").replaceAll('"', '""')}"`;
+const csvField = (value: string | number | undefined): string =>
+  `"${String(value ?? "")
+    .replace(/\r?\n/g, " ")
+    .replaceAll('"', '""')}"`;
 
 /** Column names and labels stay French: accountants' spreadsheets look them up. */
 export function reportCsv(report: PeriodReport): string {
-  const common: CsvRow = { type_rapport: report.type, periode_debut: reportDateText(report.from), periode_fin: reportDateText(report.to), genere_le: reportDateText(report.generatedAt) };
+  const common: CsvRow = {
+    type_rapport: report.type,
+    periode_debut: reportDateText(report.from),
+    periode_fin: reportDateText(report.to),
+    genere_le: reportDateText(report.generatedAt),
+  };
   const summary = summaryOf(report).map(({ label, value, isCount }, index): CsvRow => ({
     section: "resume",
     ligne: index + 1,
@@ -89,7 +105,9 @@ export function reportCsv(report: PeriodReport): string {
     montant_mouvement: toNumber(amount).toFixed(2),
     devise: getCurrency(),
   }));
-  const lines = [...summary, ...movements].map((row) => COLUMNS.map((column) => csvField({ ...common, ...row }[column])).join(";"));
+  const lines = [...summary, ...movements].map((row) =>
+    COLUMNS.map((column) => csvField({ ...common, ...row }[column])).join(";"),
+  );
   return `\uFEFF${[COLUMNS.join(";"), ...lines].join("\n")}`;
 }
 
@@ -105,14 +123,24 @@ export const reportSheets = (report: PeriodReport): ReportSheet[] => [
       [tr("Libellé"), tr("Valeur"), tr("Devise")],
       [tr("Période"), `${reportDateText(report.from)} → ${reportDateText(report.to)}`, null],
       [tr("Généré le"), reportDateText(report.generatedAt), null],
-      ...summaryOf(report).map(({ label, value, isCount }) => [tr(label), value ?? null, isCount ? null : getCurrency()]),
+      ...summaryOf(report).map(({ label, value, isCount }) => [
+        tr(label),
+        value ?? null,
+        isCount ? null : getCurrency(),
+      ]),
     ],
   },
   {
     name: tr("Mouvements"),
     rows: [
       [tr("Date"), tr("Type"), tr("Raison"), tr("Montant"), tr("Devise")],
-      ...report.movements.map(({ createdAt, type, reason, amount }) => [reportDateText(createdAt), type, reason || null, round2(toNumber(amount)), getCurrency()]),
+      ...report.movements.map(({ createdAt, type, reason, amount }) => [
+        reportDateText(createdAt),
+        type,
+        reason || null,
+        round2(toNumber(amount)),
+        getCurrency(),
+      ]),
     ],
   },
 ];
@@ -126,14 +154,19 @@ section { margin-top: 24px; padding: 12px 16px; border: 1px solid #ccc; border-r
 button { float: right; padding: 8px 16px; font: inherit; }
 @media print { button { display: none; } }`;
 
-const cells = (tag: "th" | "td", ...texts: string[]): string => `<tr>${texts.map((text, index) => `<${tag}${index === texts.length - 1 ? ' class="value"' : ""}>${escapeHtml(text)}</${tag}>`).join("")}</tr>`;
+const cells = (tag: "th" | "td", ...texts: string[]): string =>
+  `<tr>${texts.map((text, index) => `<${tag}${index === texts.length - 1 ? ' class="value"' : ""}>${escapeHtml(text)}</${tag}>`).join("")}</tr>`;
 
 /** A page of its own, for whoever wants to read or print the report without the till. */
 export function reportHtml(report: PeriodReport): string {
   const title = escapeHtml(tr("Rapport {{p0}}", { p0: report.type }));
   const figure = (value: number, isCount: boolean | undefined) => (isCount ? String(value) : formatMoney(value));
-  const summary = summaryOf(report).map(({ label, value, isCount }) => cells("td", tr(label), value === undefined ? "-" : figure(value, isCount)));
-  const movements = report.movements.map(({ createdAt, type, reason, amount }) => cells("td", reportDateText(createdAt), type, reason, formatMoney(amount)));
+  const summary = summaryOf(report).map(({ label, value, isCount }) =>
+    cells("td", tr(label), value === undefined ? "-" : figure(value, isCount)),
+  );
+  const movements = report.movements.map(({ createdAt, type, reason, amount }) =>
+    cells("td", reportDateText(createdAt), type, reason, formatMoney(amount)),
+  );
   const movementTable = `<table>${cells("th", tr("Date"), tr("Type"), tr("Raison"), tr("Montant"))}${movements.join("")}</table>`;
   return `<!doctype html>
 <html lang="fr">

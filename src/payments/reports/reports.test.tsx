@@ -14,7 +14,13 @@ import { CashReportsPage } from "./CashReportsPage";
 import { reportCsv, reportFileName, reportHtml, reportSheets } from "./reportExport";
 import { useCashReports } from "./useCashReports";
 
-const movement = (reason: string) => ({ id: reason, type: "OUT" as const, amount: "3.5", reason, createdAt: "2026-03-02T10:00:00Z" });
+const movement = (reason: string) => ({
+  id: reason,
+  type: "OUT" as const,
+  amount: "3.5",
+  reason,
+  createdAt: "2026-03-02T10:00:00Z",
+});
 const REPORT: PeriodReport = {
   type: "Z",
   generatedAt: "2026-03-02T22:00:00Z",
@@ -42,14 +48,19 @@ it("writes the same figures into every file, and runs nothing that somebody type
   expect(lines[12]).toContain(`"'=HYPERLINK(""x"") ici";"3.50"`);
 
   const [summary, movements] = reportSheets(REPORT);
-  expect(summary?.rows.slice(3, 5)).toEqual([["CA total TTC", 100.5, "EUR"], ["Especes", 60, "EUR"]]);
+  expect(summary?.rows.slice(3, 5)).toEqual([
+    ["CA total TTC", 100.5, "EUR"],
+    ["Especes", 60, "EUR"],
+  ]);
   expect(summary?.rows[11]).toEqual(["Fond ouverture", null, "EUR"]);
   expect(movements?.rows[1]?.slice(1)).toEqual(["OUT", '=HYPERLINK("x")\nici', 3.5, "EUR"]);
 
   const html = reportHtml(REPORT);
   expect(html).toContain("&lt;b&gt;Pain&lt;/b&gt;");
   expect(html).toContain('<td>Fond ouverture</td><td class="value">-</td>');
-  expect(reportFileName({ zLevel: "DAILY" }, "2026-03-02T00:00", "2026-03-02T23:59", "csv")).toBe("rapport-DAILY-202603020000-202603022359.csv");
+  expect(reportFileName({ zLevel: "DAILY" }, "2026-03-02T00:00", "2026-03-02T23:59", "csv")).toBe(
+    "rapport-DAILY-202603020000-202603022359.csv",
+  );
   expect(reportFileName({}, "2026-03-02T00:00", "2026-03-02T23:59", "xlsx")).toMatch(/^rapport-Z-/);
 });
 
@@ -75,32 +86,36 @@ it("begins with the restaurant's day on a tablet whose clock is a day ahead", ()
   expect(result.current.start).toBe(`${businessDateOf(yesterday, "Europe/Paris")}T00:00`);
 });
 
-it.each(["Europe/Paris", "America/Los_Angeles", "Asia/Tokyo"])("freezes a day once, and offers nothing to freeze where nothing was closed, on a device set to %s", async (zone) => {
-  vi.stubEnv("TZ", zone);
-  const bistro = zone.toLowerCase().replaceAll(/[^a-z]/g, "-");
-  backEnd.addMember(bistro, `ana@${bistro}.test`);
-  await signIn(`ana@${bistro}.test`);
-  render(<CashReportsPage />, { wrapper: MemoryRouter });
-  await screen.findByText("Aucun Z enregistre.");
-  await press("Consulter le Z journalier");
-  expect(await screen.findByRole("button", { name: "Aucun Z a figer" })).toHaveProperty("disabled", true);
+it.each(["Europe/Paris", "America/Los_Angeles", "Asia/Tokyo"])(
+  "freezes a day once, and offers nothing to freeze where nothing was closed, on a device set to %s",
+  async (zone) => {
+    vi.stubEnv("TZ", zone);
+    const bistro = zone.toLowerCase().replaceAll(/[^a-z]/g, "-");
+    backEnd.addMember(bistro, `ana@${bistro}.test`);
+    await signIn(`ana@${bistro}.test`);
+    render(<CashReportsPage />, { wrapper: MemoryRouter });
+    await screen.findByText("Aucun Z enregistre.");
+    await press("Consulter le Z journalier");
+    expect(await screen.findByRole("button", { name: "Aucun Z a figer" })).toHaveProperty("disabled", true);
 
-  await cashSessionStore.getState().openSession(100);
-  await cashSessionStore.getState().closeSession(90);
-  await press("7 jours");
-  await press("Figer le Z journalier");
-  expect(lastToast()).toMatch(/^Un Z journalier se fige jour par jour/);
-  await press("Aujourd hui");
-  await press("Figer le Z journalier");
-  await vi.waitFor(() => expect(lastToast()).toMatch(/^Cette journée n'est pas terminée/));
-  const { sessions } = cashKinds(backEnd.context.store);
-  for (const session of sessions.list(bistro)) sessions.put(bistro, { ...session, openedAt: new Date(Date.parse(session.openedAt) - 86_400_000).toISOString() });
-  await press("Hier");
-  await press("Figer le Z journalier");
-  await screen.findByRole("heading", { name: "Z journalier #1" });
-  expect(lastToast()).toBe("Z periode fige et archive");
-  screen.getByText(/ 00:00:00 - .* 23:59:59/);
-  await press("Figer le Z journalier");
-  await screen.findByRole("button", { name: "Figer le Z journalier" });
-  expect(lastToast()).toBe("Z deja fige pour cette periode");
-});
+    await cashSessionStore.getState().openSession(100);
+    await cashSessionStore.getState().closeSession(90);
+    await press("7 jours");
+    await press("Figer le Z journalier");
+    expect(lastToast()).toMatch(/^Un Z journalier se fige jour par jour/);
+    await press("Aujourd hui");
+    await press("Figer le Z journalier");
+    await vi.waitFor(() => expect(lastToast()).toMatch(/^Cette journée n'est pas terminée/));
+    const { sessions } = cashKinds(backEnd.context.store);
+    for (const session of sessions.list(bistro))
+      sessions.put(bistro, { ...session, openedAt: new Date(Date.parse(session.openedAt) - 86_400_000).toISOString() });
+    await press("Hier");
+    await press("Figer le Z journalier");
+    await screen.findByRole("heading", { name: "Z journalier #1" });
+    expect(lastToast()).toBe("Z periode fige et archive");
+    screen.getByText(/ 00:00:00 - .* 23:59:59/);
+    await press("Figer le Z journalier");
+    await screen.findByRole("button", { name: "Figer le Z journalier" });
+    expect(lastToast()).toBe("Z deja fige pour cette periode");
+  },
+);

@@ -6,7 +6,16 @@ import { apiErrorMessage } from "@/core/http/serverMessages";
 import { type NotifKind, notifStore } from "@/core/notify/notifStore";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
-import { isSameInstant, type LocalRange, periodEndIso, type PeriodLevel, periodStartIso, type QuickPeriod, quickPeriodRange, zLevelPeriodRange } from "../session/reportPeriods";
+import {
+  isSameInstant,
+  type LocalRange,
+  periodEndIso,
+  type PeriodLevel,
+  periodStartIso,
+  type QuickPeriod,
+  quickPeriodRange,
+  zLevelPeriodRange,
+} from "../session/reportPeriods";
 import type { ReportFormat } from "./reportExport";
 import { saveReport } from "./saveReport";
 
@@ -31,11 +40,16 @@ function isSelected(report: PeriodReport | undefined, { level, range }: Selectio
   return isSameInstant(report.from, from) && isSameInstant(report.to, to);
 }
 
-const canBeFrozen = ({ closureId, sourceClosureIds }: PeriodReport): boolean => Boolean(closureId) || (sourceClosureIds?.length ?? 0) > 0;
+const canBeFrozen = ({ closureId, sourceClosureIds }: PeriodReport): boolean =>
+  Boolean(closureId) || (sourceClosureIds?.length ?? 0) > 0;
 
 /** The period that is asked for, its Z report, and what can be done with it. */
 export function useCashReports() {
-  const [selection, setSelection] = useState<Selection>(() => ({ level: "DAILY", preset: "today", range: rangeOf("today") }));
+  const [selection, setSelection] = useState<Selection>(() => ({
+    level: "DAILY",
+    preset: "today",
+    range: rangeOf("today"),
+  }));
   const [report, setReport] = useState<PeriodReport>();
   const [isLoading, setLoading] = useState(false);
   const [isFreezing, setFreezing] = useState(false);
@@ -77,7 +91,8 @@ export function useCashReports() {
 
   const freeze = async () => {
     if (!isPeriodValid()) return;
-    if (level === "DAILY" && (preset === "week" || preset === "month")) return toast(tr("Un Z journalier se fige jour par jour : choisis Aujourd hui, Hier ou une date"), "info");
+    if (level === "DAILY" && (preset === "week" || preset === "month"))
+      return toast(tr("Un Z journalier se fige jour par jour : choisis Aujourd hui, Hier ou une date"), "info");
     setFreezing(true);
     try {
       const current = isSelected(report, selection) ? report : await load();
@@ -98,7 +113,12 @@ export function useCashReports() {
       await saveReport(wanted, start, end, format);
       toast(done, "success");
     } catch (error) {
-      toast(format === "xlsx" ? apiErrorMessage(error, tr("Export Excel impossible (connexion au serveur requise)")) : tr("Erreur lors de l'export"), "error");
+      toast(
+        format === "xlsx"
+          ? apiErrorMessage(error, tr("Export Excel impossible (connexion au serveur requise)"))
+          : tr("Erreur lors de l'export"),
+        "error",
+      );
     }
   };
 
@@ -111,7 +131,12 @@ export function useCashReports() {
     isLoading,
     isFreezing,
     hasNothingToFreeze: isSelected(report, selection) && !canBeFrozen(report),
-    chooseLevel: (next: PeriodLevel) => select({ level: next, preset: "custom", range: zLevelPeriodRange(next, currentTime(), businessStore.getState()) }),
+    chooseLevel: (next: PeriodLevel) =>
+      select({
+        level: next,
+        preset: "custom",
+        range: zLevelPeriodRange(next, currentTime(), businessStore.getState()),
+      }),
     choosePreset: (next: QuickPeriod) => select({ preset: next, range: rangeOf(next) }),
     setStart: (next: string) => select({ preset: "custom", range: [next, end] }),
     setEnd: (next: string) => select({ preset: "custom", range: [start, next] }),

@@ -10,7 +10,10 @@ export function SalesSummaryBlock({ sales }: { sales?: ReportSalesFigures | null
       <h3 className="mb-1 font-semibold text-main">{tr("Ventes")}</h3>
       <dl>
         {buildSalesLines(sales).map(({ label, suffix, amount, emphasis }) => (
-          <div key={`${label} ${suffix ?? ""}`} className={`flex justify-between gap-3 py-1 ${emphasis ? "font-bold text-main" : "text-muted"}`}>
+          <div
+            key={`${label} ${suffix ?? ""}`}
+            className={`flex justify-between gap-3 py-1 ${emphasis ? "font-bold text-main" : "text-muted"}`}
+          >
             <dt>
               {tr(label)}
               {suffix ? ` ${suffix}` : ""}

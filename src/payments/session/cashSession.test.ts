@@ -1,6 +1,12 @@
 import { IDBFactory } from "fake-indexeddb";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
-import { addCashMovement, fetchCashMovements, fetchPeriodReport, fetchXReport, listCashClosures } from "@/core/cash/cashService";
+import {
+  addCashMovement,
+  fetchCashMovements,
+  fetchPeriodReport,
+  fetchXReport,
+  listCashClosures,
+} from "@/core/cash/cashService";
 import { CASH_SESSION_KEY } from "@/core/cash/openedAt";
 import { parseZReport } from "@/core/cash/reports";
 import { authStore } from "@/core/session/authStore";
@@ -102,7 +108,12 @@ it("records cash movements without the server, once, and goes on showing the ses
   backEnd.knowAdditions();
   await till().openSession(100);
   const { openedAt = "", serverSessionId } = till().session ?? {};
-  const day = { type: "Z", zLevel: "DAILY", from: periodStartIso("2026-03-02T00:00"), to: periodEndIso("2026-03-02T23:59") } as const;
+  const day = {
+    type: "Z",
+    zLevel: "DAILY",
+    from: periodStartIso("2026-03-02T00:00"),
+    to: periodEndIso("2026-03-02T23:59"),
+  } as const;
   await addCashMovement({ type: "IN", amount: 50, reason: "Apport de monnaie" });
   const { xReport } = await fetchXReport(openedAt, serverSessionId);
   const { report } = await fetchPeriodReport(day);
@@ -143,16 +154,34 @@ it("dates a cash movement by the server's clock, not by a tablet that is hours a
 
 it("keeps only the latest reports on the device, whatever number of them is read", async () => {
   const cache = "caisse_cash_period_report_cache";
-  const read = (day: number) => fetchPeriodReport({ type: "Z", zLevel: "DAILY", from: new Date(2026, 0, day).toISOString(), to: new Date(2026, 0, day, 23, 59).toISOString() });
+  const read = (day: number) =>
+    fetchPeriodReport({
+      type: "Z",
+      zLevel: "DAILY",
+      from: new Date(2026, 0, day).toISOString(),
+      to: new Date(2026, 0, day, 23, 59).toISOString(),
+    });
   for (const day of [...Array.from({ length: 25 }, (_, index) => index + 1), 6]) await read(day);
   const kept = Object.values(JSON.parse(localStorage.getItem(cache) ?? "{}") as Record<string, { from: string }>);
   expect([kept.length, kept.at(-1)?.from]).toEqual([20, new Date(2026, 0, 6).toISOString()]);
 });
 
 it("names the field that a report lacks", () => {
-  const report = { openedAt: "", closedAt: "", openingFloat: 1, closingFloat: "1", totalCash: 1, totalCard: 1, totalRevenue: 1, totalOrders: 1 };
+  const report = {
+    openedAt: "",
+    closedAt: "",
+    openingFloat: 1,
+    closingFloat: "1",
+    totalCash: 1,
+    totalCard: 1,
+    totalRevenue: 1,
+    totalOrders: 1,
+  };
   expect(() => parseZReport(report)).toThrow(/^Rapport Z invalide: cashDifference: /);
-  expect(parseZReport({ ...report, cashDifference: "0.00", more: 1 })).toMatchObject({ more: 1, cashDifference: "0.00" });
+  expect(parseZReport({ ...report, cashDifference: "0.00", more: 1 })).toMatchObject({
+    more: 1,
+    cashDifference: "0.00",
+  });
 });
 
 it("offers the periods that the calendar has", () => {
@@ -161,7 +190,10 @@ it("offers the periods that the calendar has", () => {
   expect(quickPeriodRange("yesterday", new Date(2024, 0, 1))).toEqual(["2023-12-31T00:00", "2023-12-31T23:59"]);
   expect(quickPeriodRange("month", now)).toEqual(["2024-04-11T00:00", "2024-05-10T15:42"]);
   // One in the morning, on an evening that began the day before.
-  expect(quickPeriodRange("week", new Date(2024, 4, 11, 1), { dayStartMinutes: 240 })).toEqual(["2024-05-04T00:00", "2024-05-11T01:00"]);
+  expect(quickPeriodRange("week", new Date(2024, 4, 11, 1), { dayStartMinutes: 240 })).toEqual([
+    "2024-05-04T00:00",
+    "2024-05-11T01:00",
+  ]);
   expect(zLevelPeriodRange("MONTHLY", new Date(2024, 1, 29))).toEqual(["2024-02-01T00:00", "2024-02-29T23:59"]);
   expect(zLevelPeriodRange("QUARTERLY", now)).toEqual(["2024-04-01T00:00", "2024-06-30T23:59"]);
   expect(zLevelPeriodRange("YEARLY", now)).toEqual(["2024-01-01T00:00", "2024-12-31T23:59"]);
@@ -171,8 +203,14 @@ it("offers the periods that the calendar has", () => {
 
 it("words movement reasons and printer failures", () => {
   localStorage.clear();
-  expect(["Retrait coffre — a — b", "Acompte imputé commande 12", "Pourboire", undefined].map(formatMovementReason)).toEqual(["Retrait coffre — a — b", "Acompte imputé commande 12", "Pourboire", ""]);
-  expect([new Error("Error: plus de papier"), { error: "capot" }, { message: "froid" }, "Error:", null].map((failure) => ticketPrintFailureText("X", failure))).toEqual([
+  expect(
+    ["Retrait coffre — a — b", "Acompte imputé commande 12", "Pourboire", undefined].map(formatMovementReason),
+  ).toEqual(["Retrait coffre — a — b", "Acompte imputé commande 12", "Pourboire", ""]);
+  expect(
+    [new Error("Error: plus de papier"), { error: "capot" }, { message: "froid" }, "Error:", null].map((failure) =>
+      ticketPrintFailureText("X", failure),
+    ),
+  ).toEqual([
     "Ticket X non imprime — plus de papier",
     "Ticket X non imprime — capot",
     "Ticket X non imprime — froid",

@@ -56,7 +56,8 @@ function load(): CashSession | null {
 
 function save(session: CashSession | null): void {
   if (session === null) storage.remove(CASH_SESSION_KEY);
-  else if (!storage.set(CASH_SESSION_KEY, JSON.stringify(session))) console.error(`${LOG} The session could not be saved`);
+  else if (!storage.set(CASH_SESSION_KEY, JSON.stringify(session)))
+    console.error(`${LOG} The session could not be saved`);
 }
 
 const currentRestaurant = () => authStore.getState().user?.restaurantId;
@@ -83,7 +84,8 @@ export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
         // The server must know the device before a session is tied to it.
         await sendDeviceHeartbeat();
         const { sessionId, openedAt } = await openCashSession(openingFloat);
-        if (restaurant === currentRestaurant()) keep({ isOpen: true, openingFloat, openedAt, serverSessionId: sessionId });
+        if (restaurant === currentRestaurant())
+          keep({ isOpen: true, openingFloat, openedAt, serverSessionId: sessionId });
       } catch (error) {
         // This device has a session already, opened before its storage was emptied: that one goes on.
         const isOpenOnServer = failedAnswer(error).status === 409 && (await get().syncCurrentSession())?.isOpen;
@@ -99,7 +101,12 @@ export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
       set({ isClosing: true });
       try {
         const { openingFloat, openedAt, serverSessionId } = session;
-        const { zReport } = await closeCashSession({ closingFloat, openingFloat, openedAt, sessionId: serverSessionId });
+        const { zReport } = await closeCashSession({
+          closingFloat,
+          openingFloat,
+          openedAt,
+          sessionId: serverSessionId,
+        });
         keep(null);
         return zReport;
       } finally {
@@ -124,7 +131,10 @@ export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
 
     isOverdue: () => {
       const { session } = get();
-      return Boolean(session?.isOpen && session.openedAt) && currentTime().getTime() - Date.parse(session?.openedAt ?? "") > ONE_DAY_MS;
+      return (
+        Boolean(session?.isOpen && session.openedAt) &&
+        currentTime().getTime() - Date.parse(session?.openedAt ?? "") > ONE_DAY_MS
+      );
     },
 
     clearSession: () => void keep(null),

@@ -3,9 +3,19 @@ import { tr } from "@/i18n";
 
 /** What the two directions of a cash movement are called: on their tab, and as what is being recorded. */
 export const movementTypeLabels = (type: string): { tab: string; action: string } =>
-  type === "OUT" ? { tab: tr("Sortie (−)"), action: tr("sortie de caisse") } : { tab: tr("Entrée (+)"), action: tr("entrée en caisse") };
+  type === "OUT"
+    ? { tab: tr("Sortie (−)"), action: tr("sortie de caisse") }
+    : { tab: tr("Entrée (+)"), action: tr("entrée en caisse") };
 
-const MOTIFS: ReadonlySet<string> = new Set(["Achat marchandises", "Fournitures", "Retrait coffre", "Remboursement client", "Autre", "Apport de monnaie", "Fond de caisse"]);
+const MOTIFS: ReadonlySet<string> = new Set([
+  "Achat marchandises",
+  "Fournitures",
+  "Retrait coffre",
+  "Remboursement client",
+  "Autre",
+  "Apport de monnaie",
+  "Fond de caisse",
+]);
 
 /** Written by the server with the order's number; the longer forms come first. */
 const DEPOSIT_REASONS = [

@@ -1,5 +1,13 @@
 import type { ZLevel } from "@/core/cash/reports";
-import { businessDateOf, getPresetRange, instantOf, minutesToTime, timeToMinutes, utcToDayKey, wallClockOf } from "@/core/time";
+import {
+  businessDateOf,
+  getPresetRange,
+  instantOf,
+  minutesToTime,
+  timeToMinutes,
+  utcToDayKey,
+  wallClockOf,
+} from "@/core/time";
 import { tr } from "@/i18n";
 
 /** The names of the report levels, in the order of their buttons. */
@@ -28,8 +36,13 @@ interface RestaurantClock {
 
 const wholeDays = (first: string, last: string): LocalRange => [`${first}T00:00`, `${last}T23:59`];
 
-export function quickPeriodRange(preset: QuickPeriod | "custom", now = new Date(), { timeZone, dayStartMinutes }: RestaurantClock = {}): LocalRange {
-  if (preset === "today" || preset === "yesterday") return wholeDays(...getPresetRange(preset, now, timeZone, dayStartMinutes));
+export function quickPeriodRange(
+  preset: QuickPeriod | "custom",
+  now = new Date(),
+  { timeZone, dayStartMinutes }: RestaurantClock = {},
+): LocalRange {
+  if (preset === "today" || preset === "yesterday")
+    return wholeDays(...getPresetRange(preset, now, timeZone, dayStartMinutes));
   const { date, minutes } = wallClockOf(now, timeZone);
   const end = `${date}T${minutesToTime(minutes)}`;
   if (preset === "custom") return [end, end];
@@ -39,7 +52,11 @@ export function quickPeriodRange(preset: QuickPeriod | "custom", now = new Date(
 /** How many months a level spans; it starts at a multiple of them. */
 const MONTHS: Partial<Record<ZLevel, number>> = { MONTHLY: 1, QUARTERLY: 3 };
 
-export function zLevelPeriodRange(level: ZLevel, now = new Date(), { timeZone, dayStartMinutes }: RestaurantClock = {}): LocalRange {
+export function zLevelPeriodRange(
+  level: ZLevel,
+  now = new Date(),
+  { timeZone, dayStartMinutes }: RestaurantClock = {},
+): LocalRange {
   const today = businessDateOf(now, timeZone, dayStartMinutes);
   if (level === "DAILY") return wholeDays(today, today);
   const [year = 0, month = 1] = today.split("-").map(Number);

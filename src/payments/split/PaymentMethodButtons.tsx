@@ -16,7 +16,15 @@ export interface PaymentMethodButtonsProps {
   extra?: ReactNode;
 }
 
-export function PaymentMethodButtons({ disabled = false, isBlocked, labelOf, onPick, methods: possible = SPLIT_METHODS, amount, extra }: PaymentMethodButtonsProps) {
+export function PaymentMethodButtons({
+  disabled = false,
+  isBlocked,
+  labelOf,
+  onPick,
+  methods: possible = SPLIT_METHODS,
+  amount,
+  extra,
+}: PaymentMethodButtonsProps) {
   const methods = useOfferedMethods(possible);
   return (
     <div className="grid grid-cols-2 gap-2">
@@ -31,12 +39,20 @@ export function PaymentMethodButtons({ disabled = false, isBlocked, labelOf, onP
             type="button"
             disabled={isDisabled}
             onClick={() => onPick(method)}
-            className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "min-h-14 min-w-0 px-3 py-2", isWide && "col-span-2")}
+            className={cn(
+              ds.button.base,
+              ds.button.secondary,
+              ds.focusRing,
+              "min-h-14 min-w-0 px-3 py-2",
+              isWide && "col-span-2",
+            )}
           >
             <Icon aria-hidden size={20} className="shrink-0 text-action-text" />
             <span className="flex min-w-0 flex-col items-start text-start leading-tight">
               <span className="text-sm">{labelOf(method)}</span>
-              {value !== undefined && !isDisabled && <span className="text-xs font-medium text-muted tabular-nums">{formatMoney(value)}</span>}
+              {value !== undefined && !isDisabled && (
+                <span className="text-xs font-medium text-muted tabular-nums">{formatMoney(value)}</span>
+              )}
             </span>
           </button>
         );

@@ -36,7 +36,14 @@ export function RecordedPaymentsList({ title, payments, onRemove }: RecordedPaym
           // oxlint-disable-next-line react/no-array-index-key
           <PaymentRow key={position} payment={payment}>
             {onRemove && (
-              <button type="button" data-meaning={payments.length} aria-label={tr("Supprimer ce paiement")} title={tr("Supprimer ce paiement")} onClick={() => onRemove(position)} className={cn(ds.iconButton, "text-error")}>
+              <button
+                type="button"
+                data-meaning={payments.length}
+                aria-label={tr("Supprimer ce paiement")}
+                title={tr("Supprimer ce paiement")}
+                onClick={() => onRemove(position)}
+                className={cn(ds.iconButton, "text-error")}
+              >
                 <Trash2 aria-hidden size={18} />
               </button>
             )}

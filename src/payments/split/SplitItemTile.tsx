@@ -24,7 +24,9 @@ function StateBadge({ left, selectedQty, paidQty }: { left: number; selectedQty:
       </span>
     );
   }
-  return paidQty > 0 ? <span className={cn(badge, "bg-surface text-success")}>{trPlural(paidQty, "{{n}} payé", "{{n}} payés")}</span> : null;
+  return paidQty > 0 ? (
+    <span className={cn(badge, "bg-surface text-success")}>{trPlural(paidQty, "{{n}} payé", "{{n}} payés")}</span>
+  ) : null;
 }
 
 /** One line of a shared bill: a tap gives one more unit of it to the person being served. */
@@ -40,7 +42,11 @@ export function SplitItemTile({ item, selectedQty = 0, paidQty = 0, onSelect, on
         type="button"
         disabled={!isSelectable}
         aria-pressed={isSelectable ? isSelected : undefined}
-        aria-label={isSelectable || isSelected ? tr("{{p0}}, {{p1}} sur {{p2}} sélectionné(s)", { p0: name, p1: selectedQty, p2: left }) : undefined}
+        aria-label={
+          isSelectable || isSelected
+            ? tr("{{p0}}, {{p1}} sur {{p2}} sélectionné(s)", { p0: name, p1: selectedQty, p2: left })
+            : undefined
+        }
         onClick={() => onSelect?.(cartId)}
         className={cn(
           "focus-halo flex h-full w-full flex-col overflow-hidden rounded-md border bg-surface text-start text-main transition-colors disabled:cursor-default",
@@ -49,8 +55,16 @@ export function SplitItemTile({ item, selectedQty = 0, paidQty = 0, onSelect, on
         )}
       >
         <span className="relative flex h-16 w-full items-center justify-center bg-surface-2 font-display text-2xl font-bold text-muted">
-          {image ? <img src={image} alt="" loading="lazy" className="size-full object-contain p-1" /> : <span aria-hidden>{name.trim().charAt(0).toUpperCase()}</span>}
-          {quantity > 1 && <span className="absolute start-1.5 top-1.5 rounded-full bg-surface px-2 py-0.5 text-xs font-bold text-main tabular-nums">×{quantity}</span>}
+          {image ? (
+            <img src={image} alt="" loading="lazy" className="size-full object-contain p-1" />
+          ) : (
+            <span aria-hidden>{name.trim().charAt(0).toUpperCase()}</span>
+          )}
+          {quantity > 1 && (
+            <span className="absolute start-1.5 top-1.5 rounded-full bg-surface px-2 py-0.5 text-xs font-bold text-main tabular-nums">
+              ×{quantity}
+            </span>
+          )}
           <StateBadge left={left} selectedQty={selectedQty} paidQty={paidQty} />
         </span>
         <span className="flex w-full flex-1 flex-col gap-0.5 p-2">

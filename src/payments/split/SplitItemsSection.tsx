@@ -18,7 +18,17 @@ export interface SplitItemsSectionProps {
 }
 
 /** The lines of a bill as tiles. */
-export function SplitItemsSection({ items, title, hint, actions, toolbar, selected, paidQty, onSelect, onUnselect }: SplitItemsSectionProps) {
+export function SplitItemsSection({
+  items,
+  title,
+  hint,
+  actions,
+  toolbar,
+  selected,
+  paidQty,
+  onSelect,
+  onUnselect,
+}: SplitItemsSectionProps) {
   return (
     <section className="flex min-w-0 flex-col gap-3">
       <div className="flex min-h-11 flex-wrap items-center gap-x-3 gap-y-1">
@@ -32,7 +42,14 @@ export function SplitItemsSection({ items, title, hint, actions, toolbar, select
       {/* On a phone the ways of paying stand under the tiles: those of a long bill scroll by themselves. */}
       <div className="grid grid-cols-[repeat(auto-fill,minmax(8.5rem,1fr))] gap-2 max-md:-m-1 max-md:max-h-[42dvh] max-md:overflow-y-auto max-md:p-1">
         {items.map((item) => (
-          <SplitItemTile key={item.cartId} item={item} selectedQty={selected?.[item.cartId] ?? 0} paidQty={paidQty?.(item.cartId) ?? 0} onSelect={onSelect} onUnselect={onUnselect} />
+          <SplitItemTile
+            key={item.cartId}
+            item={item}
+            selectedQty={selected?.[item.cartId] ?? 0}
+            paidQty={paidQty?.(item.cartId) ?? 0}
+            onSelect={onSelect}
+            onUnselect={onUnselect}
+          />
         ))}
       </div>
     </section>

@@ -34,7 +34,12 @@ export interface SplitPartPanelProps {
   methodsOverride?: ReactNode;
 }
 
-function PersonLegs({ personLegs, personLeft, onComplete, onAbandon }: Pick<SplitPartPanelProps, "personLegs" | "personLeft" | "onComplete" | "onAbandon">) {
+function PersonLegs({
+  personLegs,
+  personLeft,
+  onComplete,
+  onAbandon,
+}: Pick<SplitPartPanelProps, "personLegs" | "personLeft" | "onComplete" | "onAbandon">) {
   if (personLegs.length === 0) return null;
   return (
     <div className="rounded-md border border-border">
@@ -50,7 +55,9 @@ function PersonLegs({ personLegs, personLeft, onComplete, onAbandon }: Pick<Spli
       </div>
       {isMoney(-personLeft) && (
         <p role="alert" className="mx-3 mb-2 rounded-sm bg-error/10 px-3 py-2 text-sm text-error">
-          {tr("Déjà donné : {{p0}} de plus que ses articles. Ajoutez des articles ou annulez cette part.", { p0: formatMoney(-personLeft) })}
+          {tr("Déjà donné : {{p0}} de plus que ses articles. Ajoutez des articles ou annulez cette part.", {
+            p0: formatMoney(-personLeft),
+          })}
         </p>
       )}
       <div className="flex flex-wrap gap-2 p-2 pt-0">
@@ -69,7 +76,18 @@ function PersonLegs({ personLegs, personLeft, onComplete, onAbandon }: Pick<Spli
 
 /** The part of the person being served: what they owe, what they gave, and with what they pay the rest. */
 export function SplitPartPanel(props: SplitPartPanelProps) {
-  const { subtotal, subtotalLabel = tr("Sous-total sélection"), hasSelection, details, personLegs, personLeft, partInput, onPartChange, showPartInput = true, methodsOverride } = props;
+  const {
+    subtotal,
+    subtotalLabel = tr("Sous-total sélection"),
+    hasSelection,
+    details,
+    personLegs,
+    personLeft,
+    partInput,
+    onPartChange,
+    showPartInput = true,
+    methodsOverride,
+  } = props;
   const id = useId();
   const amountOf = props.amountOf ?? (() => Math.min(readAmount(partInput), personLeft));
   const isOwing = hasSelection && subtotal > 0 && isMoney(personLeft);
@@ -100,11 +118,21 @@ export function SplitPartPanel(props: SplitPartPanelProps) {
             onFocus={(event) => event.target.select()}
             className={cn(ds.form.input, "mt-1.5 h-12 text-lg font-semibold tabular-nums")}
           />
-          {personLegs.length === 0 && <p className="mt-1.5 text-sm text-muted">{tr("Baissez le montant pour payer avec plusieurs moyens")}</p>}
+          {personLegs.length === 0 && (
+            <p className="mt-1.5 text-sm text-muted">{tr("Baissez le montant pour payer avec plusieurs moyens")}</p>
+          )}
         </div>
       )}
       {methodsOverride ?? (
-        <PaymentMethodButtons disabled={!props.canPay} isBlocked={props.isBlocked} labelOf={props.labelOf} onPick={props.onPick} methods={props.methods} amount={amountOf} extra={props.extraMethod} />
+        <PaymentMethodButtons
+          disabled={!props.canPay}
+          isBlocked={props.isBlocked}
+          labelOf={props.labelOf}
+          onPick={props.onPick}
+          methods={props.methods}
+          amount={amountOf}
+          extra={props.extraMethod}
+        />
       )}
     </div>
   );

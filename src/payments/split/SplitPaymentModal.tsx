@@ -22,7 +22,13 @@ export interface SplitPaymentModalProps extends SplitPaymentInput {
 const textButton = cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 text-sm text-action-text");
 
 /** Shares a bill between people, by what they had or by amount. */
-export function SplitPaymentModal({ isProcessing = false, methods, onConfirm, onCancel, ...input }: SplitPaymentModalProps) {
+export function SplitPaymentModal({
+  isProcessing = false,
+  methods,
+  onConfirm,
+  onCancel,
+  ...input
+}: SplitPaymentModalProps) {
   const split = useSplitPayment(input);
   const { isPayNow, tab, payments, legs, remaining, isCharging, selection } = split;
   const confirm = () => onConfirm(payments.map(({ method, amount }) => ({ method, amount })));
@@ -34,18 +40,38 @@ export function SplitPaymentModal({ isProcessing = false, methods, onConfirm, on
   const received = sumOf(noted.filter(({ method }) => method !== "CARD"));
   const cancel = async () => {
     if (noted.length === 0) return onCancel();
-    const message = received > 0 ? tr("{{p0}} déjà reçus. Si vous abandonnez, la caisse les oublie : rendez-les aux clients.", { p0: formatMoney(received) }) : tr("Les parts déjà notées seront oubliées. Aucune carte n'a été débitée.");
-    if (await ask(tr("Abandonner le paiement séparé ?"), message, "warning", { confirm: tr("Abandonner"), cancel: tr("Continuer le paiement") })) onCancel();
+    const message =
+      received > 0
+        ? tr("{{p0}} déjà reçus. Si vous abandonnez, la caisse les oublie : rendez-les aux clients.", {
+            p0: formatMoney(received),
+          })
+        : tr("Les parts déjà notées seront oubliées. Aucune carte n'a été débitée.");
+    if (
+      await ask(tr("Abandonner le paiement séparé ?"), message, "warning", {
+        confirm: tr("Abandonner"),
+        cancel: tr("Continuer le paiement"),
+      })
+    )
+      onCancel();
   };
   const dismiss = noted.length > 0 || isBusy ? undefined : onCancel;
   return (
-    <DialogFrame label={tr("Paiement scindé")} maxWidth="max-w-5xl" height="tall" onDismiss={dismiss} onEscape={dismiss}>
+    <DialogFrame
+      label={tr("Paiement scindé")}
+      maxWidth="max-w-5xl"
+      height="tall"
+      onDismiss={dismiss}
+      onEscape={dismiss}
+    >
       {question}
       <DialogHeader onClose={() => void cancel()} isBusy={isBusy}>
         <div className="min-w-0 flex-1">
           <h2 className={ds.text.dialogTitle}>{tr("Paiement séparé")}</h2>
           <p className="text-sm text-muted tabular-nums">
-            {tr("Total : {{p0}} · Déjà payé : {{p1}}", { p0: formatMoney(isPayNow ? round2(split.paid + remaining) : input.cartTotal), p1: formatMoney(split.paid) })}
+            {tr("Total : {{p0}} · Déjà payé : {{p1}}", {
+              p0: formatMoney(isPayNow ? round2(split.paid + remaining) : input.cartTotal),
+              p1: formatMoney(split.paid),
+            })}
           </p>
         </div>
       </DialogHeader>
@@ -63,7 +89,12 @@ export function SplitPaymentModal({ isProcessing = false, methods, onConfirm, on
                     {tr("Effacer")}
                   </button>
                 )}
-                <button type="button" disabled={!split.hasUnitsLeft || isCharging} onClick={split.selectRest} className={textButton}>
+                <button
+                  type="button"
+                  disabled={!split.hasUnitsLeft || isCharging}
+                  onClick={split.selectRest}
+                  className={textButton}
+                >
                   {tr("Tout le reste")}
                 </button>
               </div>
@@ -77,15 +108,28 @@ export function SplitPaymentModal({ isProcessing = false, methods, onConfirm, on
 
         <div className="flex flex-col gap-3 *:shrink-0 border-border p-4 max-md:border-t md:min-h-0 md:w-[23rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
           <SegmentedControl role="group" aria-label={tr("Paiement séparé")} className="shrink-0">
-            <SegmentButton className="h-11 flex-1 text-sm" active={tab === "items"} onClick={() => split.setTab("items")}>
+            <SegmentButton
+              className="h-11 flex-1 text-sm"
+              active={tab === "items"}
+              onClick={() => split.setTab("items")}
+            >
               {tr("Par articles")}
             </SegmentButton>
-            <SegmentButton className="h-11 flex-1 text-sm disabled:opacity-40" active={tab === "amount"} disabled={legs.length > 0} onClick={() => split.setTab("amount")}>
+            <SegmentButton
+              className="h-11 flex-1 text-sm disabled:opacity-40"
+              active={tab === "amount"}
+              disabled={legs.length > 0}
+              onClick={() => split.setTab("amount")}
+            >
               {tr("Par montant")}
             </SegmentButton>
           </SegmentedControl>
           {isPayNow && (
-            <p className="text-sm text-muted">{legs.length > 0 ? tr("Rien n’est encaissé avant que la part de cette personne soit complète") : tr("Chaque paiement est encaisse immediatement")}</p>
+            <p className="text-sm text-muted">
+              {legs.length > 0
+                ? tr("Rien n’est encaissé avant que la part de cette personne soit complète")
+                : tr("Chaque paiement est encaisse immediatement")}
+            </p>
           )}
           {tab === "items" ? (
             <SplitPartPanel
@@ -108,7 +152,11 @@ export function SplitPaymentModal({ isProcessing = false, methods, onConfirm, on
             <SplitAmountPanel split={split} methods={methods} />
           )}
           <RecordedPaymentsList
-            title={isPayNow ? tr("{{p0}} paiement(s) encaisse(s)", { p0: payments.length }) : `${tr("Paiements enregistrés")} (${payments.length})`}
+            title={
+              isPayNow
+                ? tr("{{p0}} paiement(s) encaisse(s)", { p0: payments.length })
+                : `${tr("Paiements enregistrés")} (${payments.length})`
+            }
             payments={payments}
             {...(isPayNow || isProcessing ? {} : { onRemove: split.removePayment })}
           />
@@ -118,7 +166,14 @@ export function SplitPaymentModal({ isProcessing = false, methods, onConfirm, on
       <footer className="flex shrink-0 flex-wrap items-center gap-2 border-t border-border px-4 py-3">
         <div className="me-auto min-w-36">
           <div className="text-sm text-muted">{tr("Reste à payer")}</div>
-          <div className={cn("font-display text-2xl leading-tight font-bold tabular-nums", remaining === 0 && "text-success")}>{formatMoney(remaining)}</div>
+          <div
+            className={cn(
+              "font-display text-2xl leading-tight font-bold tabular-nums",
+              remaining === 0 && "text-success",
+            )}
+          >
+            {formatMoney(remaining)}
+          </div>
         </div>
         <POSButton variant="secondary" disabled={isBusy} onClick={() => void cancel()} className="max-sm:flex-1">
           {isPayNow && payments.length > 0 ? tr("Fermer") : tr("Annuler")}
@@ -129,7 +184,12 @@ export function SplitPaymentModal({ isProcessing = false, methods, onConfirm, on
           </POSButton>
         )}
         {!isPayNow && (
-          <POSButton variant="action" disabled={isProcessing || !split.isSettled} onClick={confirm} className="max-sm:flex-1">
+          <POSButton
+            variant="action"
+            disabled={isProcessing || !split.isSettled}
+            onClick={confirm}
+            className="max-sm:flex-1"
+          >
             {isProcessing ? tr("Traitement...") : tr("Valider le paiement")}
           </POSButton>
         )}

@@ -13,9 +13,19 @@ const item = (cartId: string, price = 10, quantity = 1) => ({ cartId, name: cart
 function open(props: Partial<SplitPaymentModalProps> = {}) {
   const onConfirm = vi.fn();
   const onCancel = vi.fn();
-  const all = { cartItems: [item("Soupe"), item("Salade"), item("Tarte")], cartTotal: 30, onConfirm, onCancel, ...props };
+  const all = {
+    cartItems: [item("Soupe"), item("Salade"), item("Tarte")],
+    cartTotal: 30,
+    onConfirm,
+    onCancel,
+    ...props,
+  };
   const view = render(<SplitPaymentModal {...all} />);
-  return { onConfirm, onCancel, rerender: (changes: Partial<SplitPaymentModalProps>) => view.rerender(<SplitPaymentModal {...all} {...changes} />) };
+  return {
+    onConfirm,
+    onCancel,
+    rerender: (changes: Partial<SplitPaymentModalProps>) => view.rerender(<SplitPaymentModal {...all} {...changes} />),
+  };
 }
 const tap = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
 const type = (label: string, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } });
@@ -30,7 +40,11 @@ describe("a bill shared by items", () => {
       tap(/^Espèces/);
     }
     tap("Valider le paiement");
-    expect(onConfirm).toHaveBeenCalledWith([{ method: "CASH", amount: 9 }, { method: "CASH", amount: 9 }, { method: "CASH", amount: 8.99 }]);
+    expect(onConfirm).toHaveBeenCalledWith([
+      { method: "CASH", amount: 9 },
+      { method: "CASH", amount: 9 },
+      { method: "CASH", amount: 8.99 },
+    ]);
   });
 
   it("takes one person's part in several payments, and back as a whole", () => {
@@ -58,8 +72,19 @@ describe("a bill shared by items", () => {
   });
 
   it("charges nobody for an item that is offered", () => {
-    const items = [{ ...item("Offert"), lineDiscount: { type: "free" as const, value: 0 } }, item("Plat"), item("Dessert")];
-    const share = (cartId: string) => personSubtotal({ items, total: 20, remaining: 20, selection: { [cartId]: 1 }, leftOf: ({ quantity }) => quantity });
+    const items = [
+      { ...item("Offert"), lineDiscount: { type: "free" as const, value: 0 } },
+      item("Plat"),
+      item("Dessert"),
+    ];
+    const share = (cartId: string) =>
+      personSubtotal({
+        items,
+        total: 20,
+        remaining: 20,
+        selection: { [cartId]: 1 },
+        leftOf: ({ quantity }) => quantity,
+      });
     expect([share("Offert"), share("Plat")]).toEqual([0, 10]);
   });
 });
@@ -138,7 +163,11 @@ describe("what one order takes", () => {
 
 it("charges each payment at once where the table asks for it, and records none that failed", async () => {
   const onPayNow = vi.fn().mockRejectedValueOnce(new Error("refusé")).mockResolvedValue(undefined);
-  const { rerender, onConfirm } = open({ onPayNow, amountRemaining: 30, selectionAmount: (selection) => 10 * Object.values(selection).reduce((sum, units) => sum + units, 0) });
+  const { rerender, onConfirm } = open({
+    onPayNow,
+    amountRemaining: 30,
+    selectionAmount: (selection) => 10 * Object.values(selection).reduce((sum, units) => sum + units, 0),
+  });
   tap(/^Soupe/);
   type("Montant de ce paiement", "4");
   tap(/^Espèces/);
@@ -148,7 +177,13 @@ it("charges each payment at once where the table asks for it, and records none t
   expect(screen.getByText("Reste pour cette personne").nextSibling?.textContent).toMatch(/^6,00/);
   tap(/^TPE externe/);
   await screen.findByText("2 paiement(s) encaisse(s)");
-  expect(onPayNow).toHaveBeenLastCalledWith([{ method: "CASH", amount: 4 }, { method: "COUNTER", amount: 6 }], { Soupe: 1 });
+  expect(onPayNow).toHaveBeenLastCalledWith(
+    [
+      { method: "CASH", amount: 4 },
+      { method: "COUNTER", amount: 6 },
+    ],
+    { Soupe: 1 },
+  );
   expect(screen.queryByRole("button", { name: "Terminer" })).toBeNull();
   rerender({ onPayNow, amountRemaining: 0, cartItems: [] });
   tap("Terminer");
@@ -156,10 +191,19 @@ it("charges each payment at once where the table asks for it, and records none t
 });
 
 describe("the cash calculator", () => {
-  const keyed = (keys: string, from: Tender = null) => [...keys].reduce<Tender>((tender, key) => pressCashKey(tender, key as CashKey), from);
+  const keyed = (keys: string, from: Tender = null) =>
+    [...keys].reduce<Tender>((tender, key) => pressCashKey(tender, key as CashKey), from);
 
   it("takes amounts that exist, and no others", () => {
-    expect([keyed("20"), keyed("5.125"), keyed("99999"), keyed(".5"), keyed("1.2.3"), keyed("←"), keyed("12←")]).toEqual(["20", "5.12", "9999", ".5", "1.23", "", "1"]);
+    expect([
+      keyed("20"),
+      keyed("5.125"),
+      keyed("99999"),
+      keyed(".5"),
+      keyed("1.2.3"),
+      keyed("←"),
+      keyed("12←"),
+    ]).toEqual(["20", "5.12", "9999", ".5", "1.23", "", "1"]);
     expect([quickNotes(12.4), quickNotes(75), quickNotes(5)]).toEqual([[20, 50], [], [5, 10, 20, 50]]);
   });
 
@@ -183,7 +227,8 @@ describe("the cash calculator", () => {
     render(<CashCalculatorModal total={12.4} onConfirm={onConfirm} onCancel={vi.fn()} />);
     const dialog = screen.getByRole("dialog");
     expect(document.activeElement).toBe(dialog);
-    const type = (...keys: string[]) => keys.forEach((key) => fireEvent.keyDown(document.activeElement ?? dialog, { key }));
+    const type = (...keys: string[]) =>
+      keys.forEach((key) => fireEvent.keyDown(document.activeElement ?? dialog, { key }));
     type("Enter", "5", "Enter");
     expect(onConfirm).not.toHaveBeenCalled();
     type("Backspace", "2", "0");

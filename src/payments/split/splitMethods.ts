@@ -14,4 +14,9 @@ export const SPLIT_PAYMENT_METHOD_LABELS: Readonly<Record<SplitMethod, string>> 
   MEAL_VOUCHER: "Ticket-restaurant",
 };
 
-export const SPLIT_METHOD_ICONS: Readonly<Record<SplitMethod, LucideIcon>> = { CASH: Banknote, CARD: CreditCard, COUNTER: CreditCard, MEAL_VOUCHER: TicketCheck };
+export const SPLIT_METHOD_ICONS: Readonly<Record<SplitMethod, LucideIcon>> = {
+  CASH: Banknote,
+  CARD: CreditCard,
+  COUNTER: CreditCard,
+  MEAL_VOUCHER: TicketCheck,
+};

@@ -37,7 +37,8 @@ const CENT_TOLERANCE = 0.005;
 
 export const isMoney = (amount: number): boolean => amount > CENT_TOLERANCE;
 
-export const sumOf = (payments: readonly PaymentLine[]): number => round2(payments.reduce((sum, { amount }) => sum + amount, 0));
+export const sumOf = (payments: readonly PaymentLine[]): number =>
+  round2(payments.reduce((sum, { amount }) => sum + amount, 0));
 
 /** What was typed as an amount; nothing readable is 0. */
 export const readAmount = (text: string): number => readDecimal(text) || 0;
@@ -45,11 +46,14 @@ export const readAmount = (text: string): number => readDecimal(text) || 0;
 /** An offered line costs nobody anything: the discounts of the lines count before the bill's total is shared out. */
 const costOf = (item: SplitItem, units: number): number => applyDiscount(item.price, item.lineDiscount) * units;
 
-export const rawSumOf = (items: readonly SplitItem[]): number => items.reduce((sum, item) => sum + costOf(item, item.quantity), 0);
+export const rawSumOf = (items: readonly SplitItem[]): number =>
+  items.reduce((sum, item) => sum + costOf(item, item.quantity), 0);
 
-export const paidUnits = (payments: readonly RecordedPayment[], cartId: string): number => payments.reduce((units, { selection }) => units + (selection?.[cartId] ?? 0), 0);
+export const paidUnits = (payments: readonly RecordedPayment[], cartId: string): number =>
+  payments.reduce((units, { selection }) => units + (selection?.[cartId] ?? 0), 0);
 
-export const selectedUnits = (selection: SplitSelection): number => Object.values(selection).reduce((sum, units) => sum + units, 0);
+export const selectedUnits = (selection: SplitSelection): number =>
+  Object.values(selection).reduce((sum, units) => sum + units, 0);
 
 interface SharedBill {
   items: readonly SplitItem[];
@@ -65,11 +69,15 @@ export function personSubtotal({ items, total, remaining, selection, leftOf }: S
   if (items.every((item) => (selection[item.cartId] ?? 0) === leftOf(item))) return remaining;
   const rawSum = rawSumOf(items);
   const ratio = rawSum > 0 ? total / rawSum : 1;
-  return Math.min(remaining, round2(items.reduce((sum, item) => sum + costOf(item, selection[item.cartId] ?? 0), 0) * ratio));
+  return Math.min(
+    remaining,
+    round2(items.reduce((sum, item) => sum + costOf(item, selection[item.cartId] ?? 0), 0) * ratio),
+  );
 }
 
 /** One of several equal parts. Rounded down: the last person pays the cents that are over. */
-export const equalPart = (remaining: number, people: number): number => Math.floor(Math.round(remaining * 100) / people) / 100;
+export const equalPart = (remaining: number, people: number): number =>
+  Math.floor(Math.round(remaining * 100) / people) / 100;
 
 /** A tap adds one unit, and starts again at none after the last one. */
 export function cycleUnit(selection: SplitSelection, cartId: string, left: number): SplitSelection {
@@ -77,11 +85,15 @@ export function cycleUnit(selection: SplitSelection, cartId: string, left: numbe
   return { ...selection, [cartId]: units >= left ? 0 : units + 1 };
 }
 
-export const withoutUnit = (selection: SplitSelection, cartId: string): SplitSelection => ({ ...selection, [cartId]: Math.max(0, (selection[cartId] ?? 0) - 1) });
+export const withoutUnit = (selection: SplitSelection, cartId: string): SplitSelection => ({
+  ...selection,
+  [cartId]: Math.max(0, (selection[cartId] ?? 0) - 1),
+});
 
 /** How much more one order takes of a method: one card leg, because the terminal is asked once, and meal vouchers up to the cap. */
 export function roomFor(method: SplitMethod, taken: readonly PaymentLine[], mealVoucherCap: number): number {
   if (method === "CARD") return taken.some((payment) => payment.method === "CARD") ? 0 : Number.POSITIVE_INFINITY;
-  if (method === "MEAL_VOUCHER") return Math.max(0, round2(mealVoucherCap - sumOf(taken.filter((payment) => payment.method === "MEAL_VOUCHER"))));
+  if (method === "MEAL_VOUCHER")
+    return Math.max(0, round2(mealVoucherCap - sumOf(taken.filter((payment) => payment.method === "MEAL_VOUCHER"))));
   return Number.POSITIVE_INFINITY;
 }

@@ -50,7 +50,17 @@ export type SplitTab = "items" | "amount";
 
 /** What is shared out, what was paid, and the part of the person being served. */
 export function useSplitPayment(input: SplitPaymentInput) {
-  const { cartItems, cartTotal, onPayNow, onNote, notes, amountRemaining, selectionAmount, integratedCardReady = true, mealVoucherReady = true } = input;
+  const {
+    cartItems,
+    cartTotal,
+    onPayNow,
+    onNote,
+    notes,
+    amountRemaining,
+    selectionAmount,
+    integratedCardReady = true,
+    mealVoucherReady = true,
+  } = input;
   const isPayNow = onPayNow !== undefined;
   const mealVoucherCap = useStore(salesRulesStore, (state) => state.rules.mealVoucherDailyCap);
 
@@ -86,7 +96,8 @@ export function useSplitPayment(input: SplitPaymentInput) {
   const leftOf = (item: SplitItem) => item.quantity - paidQty(item.cartId);
   const hasSelection = selectedUnits(selection) > 0;
   const subtotalOf = () => {
-    if (!isPayNow || !selectionAmount) return personSubtotal({ items: cartItems, total: cartTotal, remaining, selection, leftOf });
+    if (!isPayNow || !selectionAmount)
+      return personSubtotal({ items: cartItems, total: cartTotal, remaining, selection, leftOf });
     return hasSelection ? selectionAmount(selection) : 0;
   };
   const subtotal = subtotalOf();
@@ -105,8 +116,14 @@ export function useSplitPayment(input: SplitPaymentInput) {
   const isTooMuch = (method: SplitMethod) => !isMoney(room(method)) || (tab === "amount" && byAmount > room(method));
   const isBlocked = (method: SplitMethod) => !isReady(method) || isTooMuch(method);
   const labelOf = (method: SplitMethod) => {
-    if (!isReady(method)) return method === "CARD" ? (input.integratedCardLabel ?? tr("TPE intégré")) : (input.mealVoucherLabel ?? tr("Indisponible ici"));
-    if (isTooMuch(method)) return method === "CARD" ? tr("Une seule part carte") : tr("Ticket-restaurant : max {{p0}}", { p0: formatMoney(mealVoucherCap) });
+    if (!isReady(method))
+      return method === "CARD"
+        ? (input.integratedCardLabel ?? tr("TPE intégré"))
+        : (input.mealVoucherLabel ?? tr("Indisponible ici"));
+    if (isTooMuch(method))
+      return method === "CARD"
+        ? tr("Une seule part carte")
+        : tr("Ticket-restaurant : max {{p0}}", { p0: formatMoney(mealVoucherCap) });
     return tr(SPLIT_PAYMENT_METHOD_LABELS[method]);
   };
   /** What the button of a method takes of the part. */
@@ -132,7 +149,14 @@ export function useSplitPayment(input: SplitPaymentInput) {
     setPayments((known) => {
       const group = (known.at(-1)?.group ?? -1) + 1;
       const last = taken.length - 1;
-      return [...known, ...taken.map((leg, index) => ({ ...leg, group, ...(paidFor && !isPayNow && index === last ? { selection: paidFor } : {}) }))];
+      return [
+        ...known,
+        ...taken.map((leg, index) => ({
+          ...leg,
+          group,
+          ...(paidFor && !isPayNow && index === last ? { selection: paidFor } : {}),
+        })),
+      ];
     });
     if (paidFor) {
       setLegs([]);
@@ -202,6 +226,7 @@ export function useSplitPayment(input: SplitPaymentInput) {
       if (!isCharging && isAmountValid && !isBlocked(method)) void record([{ method, amount: byAmount }], null);
     },
     /** Takes a person's whole part back: their items are unpaid again. */
-    removePayment: (position: number) => setPayments((known) => known.filter(({ group }) => group !== known[position]?.group)),
+    removePayment: (position: number) =>
+      setPayments((known) => known.filter(({ group }) => group !== known[position]?.group)),
   };
 }

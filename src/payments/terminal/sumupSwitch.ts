@@ -12,7 +12,10 @@ export async function isSumupAvailable(): Promise<boolean> {
 }
 
 /** Hands the payment over to the SumUp app of the tablet, and reads its outcome back. */
-export async function sumupPaymentSwitch(request: TpePaymentRequest, { affiliateKey, appId }: { affiliateKey: string; appId: string }): Promise<TpePaymentResult> {
+export async function sumupPaymentSwitch(
+  request: TpePaymentRequest,
+  { affiliateKey, appId }: { affiliateKey: string; appId: string },
+): Promise<TpePaymentResult> {
   if (!isNativePlatform()) return refusedPayment(tr("SumUp Bluetooth disponible uniquement sur tablette Android"));
   if (!(await isSumupAvailable())) return refusedPayment(tr("Application SumUp introuvable sur cette tablette"));
   const answer = await requireNativePlugin("KeloTpe").sumupPaymentSwitch({

@@ -2,7 +2,15 @@ import { getClient } from "@/core/http/client";
 import type { Edit } from "@/core/lib/edits";
 import { asRecord } from "@/core/lib/json";
 
-export type TpeProviderType = "manual" | "sumup" | "generic" | "worldline" | "zettle" | "adyen" | "stripe" | "simulator";
+export type TpeProviderType =
+  | "manual"
+  | "sumup"
+  | "generic"
+  | "worldline"
+  | "zettle"
+  | "adyen"
+  | "stripe"
+  | "simulator";
 
 /** The restaurant's terminal. The server keeps the secrets, and says only whether there are any. */
 export interface TpeConfig {
@@ -38,7 +46,9 @@ export interface TpeConfigChange {
   locationId?: string;
   terminalId?: string;
   environment?: "sandbox" | "production";
-  extra?: Partial<Record<"sumupMode" | "sumupAffiliateKey" | "sumupAppId" | "baseUrl" | "apiKey" | "clientSecret" | "saleId", string>>;
+  extra?: Partial<
+    Record<"sumupMode" | "sumupAffiliateKey" | "sumupAppId" | "baseUrl" | "apiKey" | "clientSecret" | "saleId", string>
+  >;
 }
 
 export interface TpeReader {
@@ -66,4 +76,5 @@ export async function saveTpeConfig(config: Edit<TpeConfigChange>): Promise<TpeC
 }
 
 /** Fetched for each payment: the affiliate key is never kept on the device. */
-export const fetchSumupSwitchConfig = () => read<{ affiliateKey: string; appId: string }>("sumup-payment-switch-config");
+export const fetchSumupSwitchConfig = () =>
+  read<{ affiliateKey: string; appId: string }>("sumup-payment-switch-config");

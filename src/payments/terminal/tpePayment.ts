@@ -28,9 +28,15 @@ const resultSchema = z.looseObject({
 /** A payment counts as taken only when it succeeded and has one of the two ids. */
 export type TpePaymentResult = z.infer<typeof resultSchema>;
 
-export const refusedPayment = (errorMessage: string): TpePaymentResult => ({ success: false, transactionId: null, providerPaymentId: null, errorMessage });
+export const refusedPayment = (errorMessage: string): TpePaymentResult => ({
+  success: false,
+  transactionId: null,
+  providerPaymentId: null,
+  errorMessage,
+});
 
-export const transactionOf = ({ success, transactionId, providerPaymentId }: TpePaymentResult): string | undefined => (success && (transactionId || providerPaymentId)) || undefined;
+export const transactionOf = ({ success, transactionId, providerPaymentId }: TpePaymentResult): string | undefined =>
+  (success && (transactionId || providerPaymentId)) || undefined;
 
 export function parseTpePayment(value: unknown): TpePaymentResult {
   const result = resultSchema.safeParse(value);

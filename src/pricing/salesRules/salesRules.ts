@@ -35,14 +35,20 @@ export const MEAL_VOUCHER_CAP_PRESETS = [15, 20, 25, 30, 38] as const;
 
 /** Rules from the server or from storage over the defaults. A value of another type would stop the payment dialog. */
 export function readSalesRules(value: unknown): SalesRules {
-  const { askCustomerFirstName, discountRoles, changeCalculation, mealVoucherDailyCap, directPayment } = { ...SALES_RULES_DEFAULTS, ...asRecord(value) };
+  const { askCustomerFirstName, discountRoles, changeCalculation, mealVoucherDailyCap, directPayment } = {
+    ...SALES_RULES_DEFAULTS,
+    ...asRecord(value),
+  };
   const flag = (given: unknown, fallback: boolean) => (typeof given === "boolean" ? given : fallback);
   const cap = Number(mealVoucherDailyCap);
   return {
     askCustomerFirstName: flag(askCustomerFirstName, SALES_RULES_DEFAULTS.askCustomerFirstName),
-    discountRoles: DISCOUNT_ROLE_OPTIONS.find((option) => option.value === discountRoles)?.value ?? SALES_RULES_DEFAULTS.discountRoles,
+    discountRoles:
+      DISCOUNT_ROLE_OPTIONS.find((option) => option.value === discountRoles)?.value ??
+      SALES_RULES_DEFAULTS.discountRoles,
     changeCalculation: flag(changeCalculation, SALES_RULES_DEFAULTS.changeCalculation),
-    mealVoucherDailyCap: mealVoucherDailyCap !== null && Number.isFinite(cap) && cap >= 0 ? cap : SALES_RULES_DEFAULTS.mealVoucherDailyCap,
+    mealVoucherDailyCap:
+      mealVoucherDailyCap !== null && Number.isFinite(cap) && cap >= 0 ? cap : SALES_RULES_DEFAULTS.mealVoucherDailyCap,
     directPayment: flag(directPayment, SALES_RULES_DEFAULTS.directPayment),
   };
 }
@@ -53,5 +59,12 @@ export function isDiscountRoleAllowed(role: string | null | undefined, discountR
 }
 
 /** A delivery has no table: it is always paid at the register. */
-export const sendsToTableInsteadOfPay = ({ hasTables, directPayment, serviceMode }: { hasTables: boolean; directPayment: boolean; serviceMode: ServiceMode }): boolean =>
-  hasTables && !directPayment && serviceMode !== "DELIVERY";
+export const sendsToTableInsteadOfPay = ({
+  hasTables,
+  directPayment,
+  serviceMode,
+}: {
+  hasTables: boolean;
+  directPayment: boolean;
+  serviceMode: ServiceMode;
+}): boolean => hasTables && !directPayment && serviceMode !== "DELIVERY";

@@ -13,13 +13,19 @@ export type ReceiptOrder = Order & {
   loyaltyBalance?: LoyaltyResult;
 };
 
-const positive = (value: unknown): number => (typeof value === "number" && Number.isFinite(value) && value > 0 ? value : 0);
+const positive = (value: unknown): number =>
+  typeof value === "number" && Number.isFinite(value) && value > 0 ? value : 0;
 
 /** What a person chose or took out. Default choices go without saying. */
 export const printedOptions = (options: readonly OrderItemOption[] | null | undefined): PrintOption[] =>
   (options ?? [])
     .filter(({ isDefault, removed }) => !isDefault || removed)
-    .map(({ name, price, groupName, removed }) => ({ name, price, groupName: groupName ?? null, ...(removed ? { removed: true } : {}) }));
+    .map(({ name, price, groupName, removed }) => ({
+      name,
+      price,
+      groupName: groupName ?? null,
+      ...(removed ? { removed: true } : {}),
+    }));
 
 /** Restaurants often begin the name itself with the word. */
 const formulaLabel = (name: string) => (/^formule\b/i.test(name) ? name : `Formule ${name}`.trim());
@@ -30,9 +36,12 @@ const formulaLabel = (name: string) => (/^formule\b/i.test(name) ? name : `Formu
  */
 export function receiptItem(item: OrderItem): PrintItem {
   const { formula, lineDiscount } = item;
-  const byFormula = formula && formula.amount > 0 ? { label: formulaLabel(formula.name), amount: formula.amount } : undefined;
+  const byFormula =
+    formula && formula.amount > 0 ? { label: formulaLabel(formula.name), amount: formula.amount } : undefined;
   const ownDiscount = !byFormula && lineDiscount && lineDiscount.amount > 0 ? lineDiscount : undefined;
-  const discount = ownDiscount ? { label: formatDiscountLabel(ownDiscount, { currency: currencySymbol() }), amount: ownDiscount.amount } : byFormula;
+  const discount = ownDiscount
+    ? { label: formatDiscountLabel(ownDiscount, { currency: currencySymbol() }), amount: ownDiscount.amount }
+    : byFormula;
   const price = ownDiscount?.originalUnitPrice ?? item.unitPrice;
   const options = printedOptions(item.options);
   const note = item.note?.trim();
@@ -54,7 +63,9 @@ export interface OrderLoyaltyDiscount {
   rewardName?: string;
 }
 
-export function orderLoyaltyDiscount(order: Pick<Order, "loyaltyDiscountAmount" | "loyaltyPointsRedeemed" | "loyaltyRewardName">): OrderLoyaltyDiscount | null {
+export function orderLoyaltyDiscount(
+  order: Pick<Order, "loyaltyDiscountAmount" | "loyaltyPointsRedeemed" | "loyaltyRewardName">,
+): OrderLoyaltyDiscount | null {
   const amount = positive(order.loyaltyDiscountAmount);
   if (amount === 0) return null;
   const rewardName = order.loyaltyRewardName?.trim();
@@ -74,10 +85,12 @@ export const orderLevelDiscountTotal = (order: OrderDiscounts): number =>
   round2(positive(order.discountAmount) + positive(order.promoDiscountAmount) + positive(order.loyaltyDiscountAmount));
 
 /** The VAT of everything the customer pays, the delivery included. */
-export const orderVat = (order: OrderDiscounts & Pick<Order, "items" | "deliveryFee">): VatTotals => vatBreakdownTotals(order.items, orderLevelDiscountTotal(order) - positive(order.deliveryFee));
+export const orderVat = (order: OrderDiscounts & Pick<Order, "items" | "deliveryFee">): VatTotals =>
+  vatBreakdownTotals(order.items, orderLevelDiscountTotal(order) - positive(order.deliveryFee));
 
 /** A sale that waits on this device for the server; it has no fiscal number yet. */
-export const isOfflineSale = ({ paymentStatus }: Pick<Order, "paymentStatus">): boolean => paymentStatus === "OFFLINE_PENDING_SYNC";
+export const isOfflineSale = ({ paymentStatus }: Pick<Order, "paymentStatus">): boolean =>
+  paymentStatus === "OFFLINE_PENDING_SYNC";
 
 /**
  * The order with its tip beside its total. A sale made offline counts the tip into its total and names it nowhere;

@@ -25,14 +25,20 @@ const MARKETPLACE_BADGES: Readonly<Record<string, () => OrderBadge>> = {
   OTTER: () => badge(tr("Livraison (Otter)"), "Otter", BLUE),
 };
 
-export function orderSourceBadge(source?: string | null, kioskName?: string | null, platform?: string | null): OrderBadge {
+export function orderSourceBadge(
+  source?: string | null,
+  kioskName?: string | null,
+  platform?: string | null,
+): OrderBadge {
   const from = code(source);
   if (from.includes("KIOSK")) return badge(kioskName?.trim() || "Borne", "Borne", BLUE);
   if (from.includes("TABLE")) return badge(tr("QR table"), "QR", AMBER);
   if (from.includes("CLICK") || from.includes("COLLECT")) return badge(tr("Click & Collect"), "C&C", GREEN);
   if (from.includes("DELIVERY")) {
     const name = code(platform);
-    return Object.hasOwn(MARKETPLACE_BADGES, name) ? (MARKETPLACE_BADGES[name] as () => OrderBadge)() : badge(tr("Livraison externe"), "Liv.", BLUE);
+    return Object.hasOwn(MARKETPLACE_BADGES, name)
+      ? (MARKETPLACE_BADGES[name] as () => OrderBadge)()
+      : badge(tr("Livraison externe"), "Liv.", BLUE);
   }
   return badge(tr("Caisse"), tr("Caisse"), NEUTRAL);
 }

@@ -12,10 +12,17 @@ import { zReportHtml } from "./html/reports";
 import { readEscPos } from "./readable";
 import { buildZReportPayload } from "./reportPayloads";
 
-const layout = (changes: Partial<ReceiptCustomization> = {}): ReceiptCustomization => ({ ...RECEIPT_LAYOUT_DEFAULTS, ...changes });
+const layout = (changes: Partial<ReceiptCustomization> = {}): ReceiptCustomization => ({
+  ...RECEIPT_LAYOUT_DEFAULTS,
+  ...changes,
+});
 
 const receipt = (changes: Partial<ReceiptCustomization> = {}, more: Partial<PrintPayload> = {}): PrintPayload => ({
-  ...buildReceiptPayload(paidSale, { receiptCustomization: layout({ showCovers: true, ...changes }), restaurantInfo: restaurant, tip: paidSale.tip }),
+  ...buildReceiptPayload(paidSale, {
+    receiptCustomization: layout({ showCovers: true, ...changes }),
+    restaurantInfo: restaurant,
+    tip: paidSale.tip,
+  }),
   ...more,
 });
 
@@ -32,7 +39,14 @@ const kitchen = (changes: Partial<ReceiptCustomization> = {}, more: Partial<Prin
 const bill = (): PrintPayload => {
   const { items } = receipt();
   const paid = items.map((item) => ({ ...item, price: item.price - (item.lineDiscount?.amount ?? 0) / item.quantity }));
-  return { ...receipt(), isBill: true, orderNumber: "Table 12", orderNumbers: ["42", "45"], tip: 0, ...billVatSummary(paid, paidSale.totalAmount) };
+  return {
+    ...receipt(),
+    isBill: true,
+    orderNumber: "Table 12",
+    orderNumbers: ["42", "45"],
+    tip: 0,
+    ...billVatSummary(paid, paidSale.totalAmount),
+  };
 };
 
 const closing = {
@@ -54,7 +68,17 @@ const closing = {
   movements: [{ type: "OUT", amount: "12.5", reason: "Fournitures — sacs", createdAt: "2026-03-14T15:12:00" }],
   sales: {
     grossSales: 1194.2,
-    discounts: { free: 3.5, line: 0.95, formula: 1.1, offers: 0, group: 0, manual: 4.43, promo: 0, loyalty: 0, total: 9.98 },
+    discounts: {
+      free: 3.5,
+      line: 0.95,
+      formula: 1.1,
+      offers: 0,
+      group: 0,
+      manual: 4.43,
+      promo: 0,
+      loyalty: 0,
+      total: 9.98,
+    },
     deliveryFees: 0,
     netSales: 1184.22,
     totalHT: 1074.29,
@@ -65,9 +89,13 @@ const closing = {
     totalTVA: 109.93,
   },
 };
-const reprint = { isDuplicate: true, grandTotal: { totalRevenue: 215_000.4, totalCash: 60_000, totalCard: 155_000.4, totalOrders: 5400, totalRefunds: 0 } };
+const reprint = {
+  isDuplicate: true,
+  grandTotal: { totalRevenue: 215_000.4, totalCash: 60_000, totalCard: 155_000.4, totalOrders: 5400, totalRefunds: 0 },
+};
 
-const zReport = (changes: Partial<ReceiptCustomization>): PrintPayload => buildZReportPayload(closing, layout(changes), restaurant, undefined, reprint);
+const zReport = (changes: Partial<ReceiptCustomization>): PrintPayload =>
+  buildZReportPayload(closing, layout(changes), restaurant, undefined, reprint);
 
 const document = (name: string) => `./expected/${name}`;
 
@@ -86,12 +114,47 @@ describe("what stands on the paper", () => {
     ["receipt-fr-58mm", () => receipt({ paperWidth: "58", showItemUnitHT: false })],
     ["receipt-en-80mm", () => receipt({ language: "en", timeFormat: "12h" }, { isDuplicate: true })],
     ["receipt-chf-58mm", () => receipt({ paperWidth: "58" }, { currency: "CHF" })],
-    ["summary-fr-80mm", () => receipt({}, { isSimplified: true, itemCount: 7, isBill: true, isOfflineProvisional: true, nonFiscalPaymentSlip: true })],
+    [
+      "summary-fr-80mm",
+      () =>
+        receipt(
+          {},
+          { isSimplified: true, itemCount: 7, isBill: true, isOfflineProvisional: true, nonFiscalPaymentSlip: true },
+        ),
+    ],
     ["bill-fr-80mm", bill],
-    ["bill-en-58mm", () => ({ ...bill(), alreadyPaid: 20, receiptCustomization: layout({ paperWidth: "58", language: "en" }) })],
-    ["part-payment-en-58mm", () => receipt({ paperWidth: "58", language: "en" }, { isPaymentReceipt: true, isBill: true, paymentReceipt: { tableName: "12", method: "CARD", amount: 20, paidBefore: 10, remaining: 54.22 } })],
+    [
+      "bill-en-58mm",
+      () => ({ ...bill(), alreadyPaid: 20, receiptCustomization: layout({ paperWidth: "58", language: "en" }) }),
+    ],
+    [
+      "part-payment-en-58mm",
+      () =>
+        receipt(
+          { paperWidth: "58", language: "en" },
+          {
+            isPaymentReceipt: true,
+            isBill: true,
+            paymentReceipt: { tableName: "12", method: "CARD", amount: 20, paidBefore: 10, remaining: 54.22 },
+          },
+        ),
+    ],
     ["kitchen-fr-80mm", () => kitchen()],
-    ["kitchen-en-58mm", () => kitchen({ paperWidth: "58", language: "en" }, { isKitchenModification: true, kitchenChangeKinds: ["MODIFICATION", "ANNULATION"], items: [{ name: "RETIRE: Frites", quantity: 1, price: 0, options: [{ name: "Sauce au poivre", price: 0 }] }, { name: "AJOUT: Salade", quantity: 1, price: 0 }] })],
+    [
+      "kitchen-en-58mm",
+      () =>
+        kitchen(
+          { paperWidth: "58", language: "en" },
+          {
+            isKitchenModification: true,
+            kitchenChangeKinds: ["MODIFICATION", "ANNULATION"],
+            items: [
+              { name: "RETIRE: Frites", quantity: 1, price: 0, options: [{ name: "Sauce au poivre", price: 0 }] },
+              { name: "AJOUT: Salade", quantity: 1, price: 0 },
+            ],
+          },
+        ),
+    ],
     ["z-report-fr-80mm", () => zReport({})],
     ["z-report-en-58mm", () => zReport({ paperWidth: "58", language: "en", textSize: "large" })],
   ])("%s", async (name, payload) => {
@@ -101,7 +164,10 @@ describe("what stands on the paper", () => {
   it.each<[string, () => string]>([
     ["receipt-58mm", () => receiptHtmlPage(paidSale, restaurant, layout({ paperWidth: "58" }))],
     // The page around the other two is the same.
-    ["kitchen", () => kitchenTicketHtml({ ...paidSale, covers: 2, kitchenTableName: "12" }, { cutFeedLines: 0 }, "Bar")],
+    [
+      "kitchen",
+      () => kitchenTicketHtml({ ...paidSale, covers: 2, kitchenTableName: "12" }, { cutFeedLines: 0 }, "Bar"),
+    ],
     ["z-report", () => zReportHtml(closing, restaurant, layout(), reprint)],
   ])("%s in a browser", async (name, page) => {
     await expect(`${page().replaceAll("><", ">\n<")}\n`).toMatchFileSnapshot(document(`${name}.html`));
@@ -116,15 +182,21 @@ describe("what stands on the paper", () => {
 it("prints kitchen tickets in letters that are read from a metre away", async () => {
   for (const textSize of ["small", "normal", "large", "xlarge"] as const) {
     const lines = readEscPos(await printedBytes(kitchen({}, { kitchenReceiptCustomization: { textSize } })));
-    const sizeOf = (text: string) => lines.filter((line) => line.text.includes(text)).map(({ width, height }) => Math.min(width, height));
-    for (const text of ["TABLE 12", "Burger", "SANS OIGNONS", "NOTE ARTICLE", "Allergie"]) expect(sizeOf(text), `${text} ${textSize}`).toEqual([expect.toSatisfy((size: number) => size >= 2)]);
+    const sizeOf = (text: string) =>
+      lines.filter((line) => line.text.includes(text)).map(({ width, height }) => Math.min(width, height));
+    for (const text of ["TABLE 12", "Burger", "SANS OIGNONS", "NOTE ARTICLE", "Allergie"])
+      expect(sizeOf(text), `${text} ${textSize}`).toEqual([expect.toSatisfy((size: number) => size >= 2)]);
   }
 });
 
 it("prints large receipts taller, with every line and table as wide as before", async () => {
-  const [normal, large] = await Promise.all([receipt(), receipt({ textSize: "large" })].map(async (payload) => readEscPos(await printedBytes(payload))));
+  const [normal, large] = await Promise.all(
+    [receipt(), receipt({ textSize: "large" })].map(async (payload) => readEscPos(await printedBytes(payload))),
+  );
   expect(large?.map(({ text }) => text)).toEqual(normal?.map(({ text }) => text));
-  expect(large?.filter(({ text }) => text).map(({ height }) => height)).toEqual(normal?.filter(({ text }) => text).map(({ height }) => height + 1));
+  expect(large?.filter(({ text }) => text).map(({ height }) => height)).toEqual(
+    normal?.filter(({ text }) => text).map(({ height }) => height + 1),
+  );
 });
 
 it("goes on without a logo that cannot be read", async () => {
@@ -139,12 +211,28 @@ it("goes on without a logo that cannot be read", async () => {
 
 it("shows what people typed as text, never as markup", () => {
   const typed = "<img src=x onerror=alert(1)> & Fils";
-  const sale = { ...paidSale, kitchenNote: typed, customerGroupName: typed, groupDiscountAmount: 1, promoCode: typed, promoDiscountAmount: 1, items: paidSale.items.map((item) => ({ ...item, name: typed, note: typed })) };
+  const sale = {
+    ...paidSale,
+    kitchenNote: typed,
+    customerGroupName: typed,
+    groupDiscountAmount: 1,
+    promoCode: typed,
+    promoDiscountAmount: 1,
+    items: paidSale.items.map((item) => ({ ...item, name: typed, note: typed })),
+  };
   const options = { headerTitle: typed, headerSubtitle: typed, footerMessage: typed, legalNote: typed };
-  const pages = [receiptHtmlPage(sale, { ...restaurant, address: typed }, options), kitchenTicketHtml({ ...sale, covers: 2, kitchenTableName: typed }, {}, typed)];
+  const pages = [
+    receiptHtmlPage(sale, { ...restaurant, address: typed }, options),
+    kitchenTicketHtml({ ...sale, covers: 2, kitchenTableName: typed }, {}, typed),
+  ];
   for (const page of pages) expect(page).not.toMatch(/<img|& Fils/);
   const logo = (logoDataUrl: string) => receiptHtmlHeader(null, { logoDataUrl });
   expect(logo("data:image/png;base64,AAAA")).toContain("<img");
-  for (const address of ['data:image/png;base64,AA"onerror="x', "data:image/png;base64,AA\nAA", "data:image/svg+xml;base64,AAAA"]) expect(logo(address)).toBe("");
+  for (const address of [
+    'data:image/png;base64,AA"onerror="x',
+    "data:image/png;base64,AA\nAA",
+    "data:image/svg+xml;base64,AAAA",
+  ])
+    expect(logo(address)).toBe("");
   expect(receiptHtmlHeader(null, { headerSubtitle: "Traiteur" })).toMatch(/^<div class="center">Traiteur/);
 });

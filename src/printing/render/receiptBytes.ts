@@ -7,7 +7,11 @@ import { renderReceipt } from "./renderReceipt";
 import { renderTestPage } from "./templates/testPage";
 
 /** What a printer gets for a payload. */
-export async function receiptBytes(payload: PrintPayload, paperWidth: string, decodeLogo: LogoDecoder = decodeLogoImage): Promise<Uint8Array> {
+export async function receiptBytes(
+  payload: PrintPayload,
+  paperWidth: string,
+  decodeLogo: LogoDecoder = decodeLogoImage,
+): Promise<Uint8Array> {
   const encoder = new EscPosEncoder(paperColumns(paperWidth), undefined, decodeLogo);
   await renderReceipt(createReceiptBuilder(encoder, resolveReceiptFormat(payload)), payload);
   return encoder.bytes();

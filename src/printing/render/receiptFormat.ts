@@ -12,11 +12,19 @@ import type { PrintPayload } from "../model/printPayload";
 import type { ReceiptFormat } from "../model/receiptBuilder";
 
 /** The whole layout of a payload that may bring only a part of it. */
-export function effectiveReceiptCustomization({ receiptCustomization }: Pick<PrintPayload, "receiptCustomization">): ReceiptCustomization {
-  return { ...RECEIPT_LAYOUT_DEFAULTS, ...receiptCustomization, cutFeedLines: clampFeedLines(receiptCustomization?.cutFeedLines) };
+export function effectiveReceiptCustomization({
+  receiptCustomization,
+}: Pick<PrintPayload, "receiptCustomization">): ReceiptCustomization {
+  return {
+    ...RECEIPT_LAYOUT_DEFAULTS,
+    ...receiptCustomization,
+    cutFeedLines: clampFeedLines(receiptCustomization?.cutFeedLines),
+  };
 }
 
-export function effectiveKitchenCustomization({ kitchenReceiptCustomization: given }: Pick<PrintPayload, "kitchenReceiptCustomization">): KitchenReceiptCustomization {
+export function effectiveKitchenCustomization({
+  kitchenReceiptCustomization: given,
+}: Pick<PrintPayload, "kitchenReceiptCustomization">): KitchenReceiptCustomization {
   return {
     largeText: given?.largeText !== false,
     textSize: resolveKitchenTextSize(given),
@@ -56,7 +64,10 @@ function textSizeOf({ textSize, isKitchen, isReport }: ReceiptLocaleChoice): Rec
 export function resolveReceiptLocale(choice: ReceiptLocaleChoice): ReceiptFormat {
   const { currency, language, charset } = choice;
   const code = (currency || "EUR").toUpperCase();
-  const usual = code === "EUR" ? ({ language: "fr", charset: "accents" } as const) : ({ language: "en", charset: "ascii" } as const);
+  const usual =
+    code === "EUR"
+      ? ({ language: "fr", charset: "accents" } as const)
+      : ({ language: "en", charset: "ascii" } as const);
   const letters = charset === "accents" || charset === "ascii" ? charset : usual.charset;
   return {
     language: language === "fr" || language === "en" ? language : usual.language,

@@ -10,18 +10,35 @@ import { layoutTableRows, widenAmountColumn } from "./tableRows";
 import { kitchenHeadline } from "./templates/kitchenTicket";
 import { lineUnitPrice, optionLabel } from "./templates/shared";
 
-const payload = (fields: Partial<PrintPayload>): PrintPayload => ({ orderNumber: "1", items: [], total: 0, date: "", ...fields });
+const payload = (fields: Partial<PrintPayload>): PrintPayload => ({
+  orderNumber: "1",
+  items: [],
+  total: 0,
+  date: "",
+  ...fields,
+});
 
 it("chooses language, letters and currency by the till's settings, else by its currency", () => {
-  const format = (currency: string | undefined, receiptCustomization: PrintPayload["receiptCustomization"] = {}, more: Partial<PrintPayload> = {}) =>
-    Object.values(resolveReceiptFormat(payload({ currency, receiptCustomization, ...more }))).join(" ");
+  const format = (
+    currency: string | undefined,
+    receiptCustomization: PrintPayload["receiptCustomization"] = {},
+    more: Partial<PrintPayload> = {},
+  ) => Object.values(resolveReceiptFormat(payload({ currency, receiptCustomization, ...more }))).join(" ");
   expect(format(undefined)).toBe("fr accents € normal");
   expect(format("usd")).toBe("en ascii $ normal");
   expect(format("GBP", { charset: "accents", language: "fr" })).toBe("fr accents £ normal");
   expect(format("EUR", { charset: "ascii", textSize: "large" })).toBe("fr ascii EUR large");
   expect(format("MAD", { textSize: "large" }, { isZReport: true })).toBe("en ascii MAD normal");
-  expect(format("EUR", { textSize: "large" }, { isKitchenReceipt: true, kitchenReceiptCustomization: { textSize: "xlarge" } })).toBe("fr accents € normal");
-  expect(format("EUR", {}, { isKitchenReceipt: true, kitchenReceiptCustomization: { textSize: "small" } })).toBe("fr accents € small");
+  expect(
+    format(
+      "EUR",
+      { textSize: "large" },
+      { isKitchenReceipt: true, kitchenReceiptCustomization: { textSize: "xlarge" } },
+    ),
+  ).toBe("fr accents € normal");
+  expect(format("EUR", {}, { isKitchenReceipt: true, kitchenReceiptCustomization: { textSize: "small" } })).toBe(
+    "fr accents € small",
+  );
   expect([receiptColumns("80"), receiptColumns("80", "small"), receiptColumns("58", "small")]).toEqual([48, 64, 43]);
 });
 
@@ -56,7 +73,9 @@ it("puts what templates write into English", () => {
 it("keeps every letter readable on printers that know plain letters only", () => {
   const plain = { charset: "ascii", currencyLabel: "EUR" } as const;
   expect(localizeReceiptText("── ADDITION ──", { ...plain, language: "en" })).toBe("-- BILL --");
-  expect(localizeReceiptText("N° 0042 · Œuf à l’échalote… 2,50 €", { ...plain, language: "fr" })).toBe("No 0042 - OEuf a l'echalote... 2,50 EUR");
+  expect(localizeReceiptText("N° 0042 · Œuf à l’échalote… 2,50 €", { ...plain, language: "fr" })).toBe(
+    "No 0042 - OEuf a l'echalote... 2,50 EUR",
+  );
   expect(localizeReceiptText("寿司 🍣 -2.00 £", { ...plain, language: "fr" })).toBe("?? ? -2.00 GBP");
   expect(localizeReceiptText("12.00 €", { language: "fr", charset: "accents", currencyLabel: "$" })).toBe("12.00 $");
 });
@@ -87,10 +106,22 @@ describe("table rows", () => {
 });
 
 it("names options and prices lines with and without them", () => {
-  const options = [{ name: "Bacon", price: 1, groupName: "Extra : " }, { name: "Sauce", price: 0.5 }, { name: "sans oignon", removed: true }];
-  expect(options.map((option) => optionLabel(option))).toEqual(["Extra: Bacon +1.00 €", "Sauce +0.50 €", "Sans oignon"]);
+  const options = [
+    { name: "Bacon", price: 1, groupName: "Extra : " },
+    { name: "Sauce", price: 0.5 },
+    { name: "sans oignon", removed: true },
+  ];
+  expect(options.map((option) => optionLabel(option))).toEqual([
+    "Extra: Bacon +1.00 €",
+    "Sauce +0.50 €",
+    "Sans oignon",
+  ]);
   expect(options.map((option) => optionLabel(option, false, true))).toEqual(["Extra: Bacon", "Sauce", "SANS OIGNON"]);
-  expect([lineUnitPrice({ price: 12.5, options }, true), lineUnitPrice({ price: 12.5, options }, false), lineUnitPrice({ price: 12.5, basePrice: 0, options }, true)]).toEqual([11, 12.5, 0]);
+  expect([
+    lineUnitPrice({ price: 12.5, options }, true),
+    lineUnitPrice({ price: 12.5, options }, false),
+    lineUnitPrice({ price: 12.5, basePrice: 0, options }, true),
+  ]).toEqual([11, 12.5, 0]);
 });
 
 it("heads a kitchen ticket by table and number, and a change always by its table", () => {
@@ -103,24 +134,62 @@ it("heads a kitchen ticket by table and number, and a change always by its table
 
 it("reads feed lines and times from whatever was stored", () => {
   expect(["5", 12.6, -3, "abc", undefined, null].map(clampFeedLines)).toEqual([5, 12, 0, 2, 2, 0]);
-  expect([clampCutFeedLines([], 6), effectiveKitchenCustomization({}).cutFeedLines, effectiveKitchenCustomization({ kitchenReceiptCustomization: { cutFeedLines: 9 } }).cutFeedLines]).toEqual([6, 6, 9]);
-  expect([formatReceiptTime(new Date(2026, 0, 1, 0, 5), "12h"), formatReceiptTime(new Date(2026, 0, 1, 13, 40), "12h"), formatReceiptTime(new Date(2026, 0, 1, 7, 5))]).toEqual(["12:05 AM", "1:40 PM", "07:05"]);
+  expect([
+    clampCutFeedLines([], 6),
+    effectiveKitchenCustomization({}).cutFeedLines,
+    effectiveKitchenCustomization({ kitchenReceiptCustomization: { cutFeedLines: 9 } }).cutFeedLines,
+  ]).toEqual([6, 6, 9]);
+  expect([
+    formatReceiptTime(new Date(2026, 0, 1, 0, 5), "12h"),
+    formatReceiptTime(new Date(2026, 0, 1, 13, 40), "12h"),
+    formatReceiptTime(new Date(2026, 0, 1, 7, 5)),
+  ]).toEqual(["12:05 AM", "1:40 PM", "07:05"]);
   expect([formatReportDateTime(""), formatReportDateTime("soon")]).toEqual(["-", "-"]);
 });
 
 it("spreads an order's discount and its delivery over the VAT rates, to the cent", () => {
-  expect(vatBreakdownTotals([{ totalPrice: 12 }], 1.2)).toEqual({ tvaBreakdown: { 10: { ht: 9.82, tva: 0.98, ttc: 10.8 } }, subtotal: 9.82, tax: 0.98 });
-  expect(vatBreakdownTotals([{ totalPrice: 10, taxRate: 0 }], 10)).toEqual({ tvaBreakdown: { 0: { ht: 0, tva: 0, ttc: 0 } }, subtotal: 0, tax: 0 });
-  expect(vatBreakdownTotals([{ totalPrice: 0, taxRate: 20 }], -3)).toEqual({ tvaBreakdown: { 20: { ht: 2.5, tva: 0.5, ttc: 3 } }, subtotal: 2.5, tax: 0.5 });
-  const thirds = vatBreakdownTotals([5.5, 10, 20].map((taxRate) => ({ taxRate, totalPrice: 3.33 })), 0.01);
+  expect(vatBreakdownTotals([{ totalPrice: 12 }], 1.2)).toEqual({
+    tvaBreakdown: { 10: { ht: 9.82, tva: 0.98, ttc: 10.8 } },
+    subtotal: 9.82,
+    tax: 0.98,
+  });
+  expect(vatBreakdownTotals([{ totalPrice: 10, taxRate: 0 }], 10)).toEqual({
+    tvaBreakdown: { 0: { ht: 0, tva: 0, ttc: 0 } },
+    subtotal: 0,
+    tax: 0,
+  });
+  expect(vatBreakdownTotals([{ totalPrice: 0, taxRate: 20 }], -3)).toEqual({
+    tvaBreakdown: { 20: { ht: 2.5, tva: 0.5, ttc: 3 } },
+    subtotal: 2.5,
+    tax: 0.5,
+  });
+  const thirds = vatBreakdownTotals(
+    [5.5, 10, 20].map((taxRate) => ({ taxRate, totalPrice: 3.33 })),
+    0.01,
+  );
   expect(Object.values(thirds.tvaBreakdown).reduce((total, { ttc }) => total + ttc, 0)).toBeCloseTo(9.98, 10);
 });
 
 it("takes report figures as numbers, as texts or not at all", () => {
-  const report = { openedAt: "2026-03-14T10:00:00", generatedAt: "2026-03-14T12:00:00", totalRevenue: "152.40", totalTips: null, expectedCash: "abc" };
+  const report = {
+    openedAt: "2026-03-14T10:00:00",
+    generatedAt: "2026-03-14T12:00:00",
+    totalRevenue: "152.40",
+    totalTips: null,
+    expectedCash: "abc",
+  };
   const x = buildXReportPayload(report, {});
-  expect(x).toMatchObject({ title: "TICKET X", isXReport: true, total: 152.4, totalRevenue: 152.4, totalCash: 0, expectedCash: 0, reportedAt: report.generatedAt });
-  for (const absent of ["totalTips", "salesLines", "cashMovements", "restaurant", "printerPath"]) expect(x).not.toHaveProperty(absent);
+  expect(x).toMatchObject({
+    title: "TICKET X",
+    isXReport: true,
+    total: 152.4,
+    totalRevenue: 152.4,
+    totalCash: 0,
+    expectedCash: 0,
+    reportedAt: report.generatedAt,
+  });
+  for (const absent of ["totalTips", "salesLines", "cashMovements", "restaurant", "printerPath"])
+    expect(x).not.toHaveProperty(absent);
   const z = buildZReportPayload({ ...report, zNumber: 0, fiscalHash: "  " }, {});
   expect(z).toMatchObject({ title: "TICKET Z", isZReport: true, closedAt: report.generatedAt });
   for (const absent of ["fiscalHash", "isDuplicate", "grandTotalRevenue"]) expect(z).not.toHaveProperty(absent);
@@ -128,9 +197,30 @@ it("takes report figures as numbers, as texts or not at all", () => {
 
 it("lists sales without discounts or fees that there were none of", () => {
   const none = { free: 0, line: 0, formula: 0, offers: 0, group: 0, manual: 0, promo: 0, loyalty: 0, total: 0 };
-  const sales = { grossSales: 100, discounts: none, deliveryFees: 3.5, netSales: 100, totalHT: 94, vat: [{ rate: 5.5, ht: 94, tva: 9.5 }], totalTVA: 9.5 };
+  const sales = {
+    grossSales: 100,
+    discounts: none,
+    deliveryFees: 3.5,
+    netSales: 100,
+    totalHT: 94,
+    vat: [{ rate: 5.5, ht: 94, tva: 9.5 }],
+    totalTVA: 9.5,
+  };
   const labels = (figures: typeof sales) => reportSalesLines(figures)?.map(({ label, amount }) => `${label} ${amount}`);
-  expect(labels(sales)).toEqual(["Ventes brutes TTC 100", "Frais de livraison 3.5", "CA TTC 103.5", "Total HT 94", "HT 5,5% 94", "TVA 5,5% 9.5", "Total TVA 9.5"]);
-  expect(labels({ ...sales, deliveryFees: 0, discounts: { ...none, promo: 4, total: 4 } })?.slice(0, 4)).toEqual(["Ventes brutes TTC 100", "Codes promo -4", "Total remises -4", "CA TTC 100"]);
+  expect(labels(sales)).toEqual([
+    "Ventes brutes TTC 100",
+    "Frais de livraison 3.5",
+    "CA TTC 103.5",
+    "Total HT 94",
+    "HT 5,5% 94",
+    "TVA 5,5% 9.5",
+    "Total TVA 9.5",
+  ]);
+  expect(labels({ ...sales, deliveryFees: 0, discounts: { ...none, promo: 4, total: 4 } })?.slice(0, 4)).toEqual([
+    "Ventes brutes TTC 100",
+    "Codes promo -4",
+    "Total remises -4",
+    "CA TTC 100",
+  ]);
   expect(reportSalesLines(null)).toBeUndefined();
 });

@@ -131,7 +131,8 @@ const REASONS_EN: Readonly<Record<string, string>> = {
   "Fond de caisse": "Cash float",
 };
 
-const lookUp = (table: Readonly<Record<string, string>>, text: string): string | undefined => (Object.hasOwn(table, text) ? table[text] : undefined);
+const lookUp = (table: Readonly<Record<string, string>>, text: string): string | undefined =>
+  Object.hasOwn(table, text) ? table[text] : undefined;
 
 /** The reason of a cash movement; what a person added after a dash stays as written. */
 export function translateMovementReason(reason: string): string {
@@ -202,7 +203,10 @@ export function translateReceiptLine(text: string): string {
   const known = lookUp(RECEIPT_DICTIONARY_EN, trimmed);
   // As a function: a "$" in the new text would mean something to `replace`.
   if (known !== undefined) return text.replace(trimmed, () => known);
-  return RECEIPT_REWRITE_RULES.reduce((line, [match, result]) => (typeof result === "string" ? line.replace(match, result) : line.replace(match, result)), text);
+  return RECEIPT_REWRITE_RULES.reduce(
+    (line, [match, result]) => (typeof result === "string" ? line.replace(match, result) : line.replace(match, result)),
+    text,
+  );
 }
 
 const ASCII_FOLDS: Readonly<Record<string, string>> = {
@@ -242,7 +246,10 @@ export const foldToAscii = (text: string): string =>
     .replace(/[\u0300-\u036f]/g, "")
     .replace(/[^\t\n -~]/gu, "?");
 
-export function localizeReceiptText(text: string, { language, charset, currencyLabel }: Pick<ReceiptFormat, "language" | "charset" | "currencyLabel">): string {
+export function localizeReceiptText(
+  text: string,
+  { language, charset, currencyLabel }: Pick<ReceiptFormat, "language" | "charset" | "currencyLabel">,
+): string {
   const priced = text.replaceAll("€", () => currencyLabel);
   const translated = language === "en" ? translateReceiptLine(priced) : priced;
   // A no-break space still has to hold its line together; the printer shows it as a space.

@@ -4,7 +4,8 @@ import type { ReceiptBuilder } from "../model/receiptBuilder";
 
 const two = (number: number) => String(number).padStart(2, "0");
 
-export const formatReceiptDate = (date: Date): string => `${two(date.getDate())}/${two(date.getMonth() + 1)}/${date.getFullYear()}`;
+export const formatReceiptDate = (date: Date): string =>
+  `${two(date.getDate())}/${two(date.getMonth() + 1)}/${date.getFullYear()}`;
 
 export function formatReceiptTime(date: Date, timeFormat?: string): string {
   const hours = date.getHours();

@@ -7,9 +7,11 @@ import type { PrintPayload, PrintRestaurant } from "../model/printPayload";
 import { buildSalesLines } from "./salesLines";
 
 /** A missing value stays absent: its line is not printed. */
-export const optionalNumber = (value: unknown): number | undefined => (value === undefined || value === null ? undefined : toNumber(value));
+export const optionalNumber = (value: unknown): number | undefined =>
+  value === undefined || value === null ? undefined : toNumber(value);
 
-export const optionalText = (value: unknown): string | undefined => (typeof value === "string" ? value.trim() || undefined : undefined);
+export const optionalText = (value: unknown): string | undefined =>
+  typeof value === "string" ? value.trim() || undefined : undefined;
 
 /** What a printed report reads of an X or Z report; amounts come as numbers, as texts or not at all. */
 export interface ReportRecord {
@@ -25,11 +27,24 @@ export interface ReportRecord {
 
 type GivenTime = string | null | undefined;
 
-export const reportTimestamp = ({ reportedAt, generatedAt, closedAt }: { reportedAt?: GivenTime; generatedAt?: GivenTime; closedAt?: GivenTime }): string =>
-  reportedAt || generatedAt || closedAt || new Date().toISOString();
+export const reportTimestamp = ({
+  reportedAt,
+  generatedAt,
+  closedAt,
+}: {
+  reportedAt?: GivenTime;
+  generatedAt?: GivenTime;
+  closedAt?: GivenTime;
+}): string => reportedAt || generatedAt || closedAt || new Date().toISOString();
 
 export function reportSalesLines(sales: ReportSalesFigures | null | undefined): PrintPayload["salesLines"] {
-  return sales ? buildSalesLines(sales).map(({ label, suffix, amount, emphasis }) => ({ label: suffix ? `${label} ${suffix}` : label, amount, ...(emphasis ? { emphasis } : {}) })) : undefined;
+  return sales
+    ? buildSalesLines(sales).map(({ label, suffix, amount, emphasis }) => ({
+        label: suffix ? `${label} ${suffix}` : label,
+        amount,
+        ...(emphasis ? { emphasis } : {}),
+      }))
+    : undefined;
 }
 
 export const printRestaurant = ({ name, address, phone, siret, tvaNumber }: RestaurantInfo): PrintRestaurant => ({
@@ -41,7 +56,12 @@ export const printRestaurant = ({ name, address, phone, siret, tvaNumber }: Rest
   taxIdLabel: getTaxIdLabel(),
 });
 
-function commonFields(report: ReportRecord, layout: Partial<ReceiptCustomization>, restaurantInfo: RestaurantInfo | null | undefined, printerPath: string | undefined): Omit<PrintPayload, "orderNumber"> {
+function commonFields(
+  report: ReportRecord,
+  layout: Partial<ReceiptCustomization>,
+  restaurantInfo: RestaurantInfo | null | undefined,
+  printerPath: string | undefined,
+): Omit<PrintPayload, "orderNumber"> {
   const reportedAt = reportTimestamp(report);
   const totalRevenue = toNumber(report.totalRevenue);
   return {
@@ -58,7 +78,12 @@ function commonFields(report: ReportRecord, layout: Partial<ReceiptCustomization
     totalMovementsIn: optionalNumber(report.totalMovementsIn),
     totalMovementsOut: optionalNumber(report.totalMovementsOut),
     expectedCash: optionalNumber(report.expectedCash),
-    cashMovements: report.movements?.map(({ type, amount, reason, createdAt }) => ({ type, amount: toNumber(amount), reason, createdAt })),
+    cashMovements: report.movements?.map(({ type, amount, reason, createdAt }) => ({
+      type,
+      amount: toNumber(amount),
+      reason,
+      createdAt,
+    })),
     salesLines: reportSalesLines(report.sales),
     receiptCustomization: layout,
     printerPath,
@@ -66,9 +91,20 @@ function commonFields(report: ReportRecord, layout: Partial<ReceiptCustomization
   };
 }
 
-export function buildXReportPayload(report: ReportRecord, layout: Partial<ReceiptCustomization>, restaurantInfo?: RestaurantInfo | null, printerPath?: string): PrintPayload {
+export function buildXReportPayload(
+  report: ReportRecord,
+  layout: Partial<ReceiptCustomization>,
+  restaurantInfo?: RestaurantInfo | null,
+  printerPath?: string,
+): PrintPayload {
   // A field without a value would print as an empty line on the shell's side.
-  return definedOnly<PrintPayload>({ ...commonFields(report, layout, restaurantInfo, printerPath), orderNumber: "TICKET X", title: "TICKET X", isXReport: true, reportType: "X" });
+  return definedOnly<PrintPayload>({
+    ...commonFields(report, layout, restaurantInfo, printerPath),
+    orderNumber: "TICKET X",
+    title: "TICKET X",
+    isXReport: true,
+    reportType: "X",
+  });
 }
 
 export interface ZReportOptions {

@@ -24,7 +24,10 @@ export const SALES_DISCOUNT_KINDS = [
 export const formatRatePercent = (rate: number): string => `${String(rate).replace(".", ",")}%`;
 
 export function buildSalesLines(sales: ReportSalesFigures): SalesLine[] {
-  const discounts = SALES_DISCOUNT_KINDS.filter(([kind]) => sales.discounts[kind] > 0).map(([kind, label]) => ({ label, amount: -sales.discounts[kind] }));
+  const discounts = SALES_DISCOUNT_KINDS.filter(([kind]) => sales.discounts[kind] > 0).map(([kind, label]) => ({
+    label,
+    amount: -sales.discounts[kind],
+  }));
   return [
     { label: "Ventes brutes TTC", amount: sales.grossSales },
     ...discounts,

@@ -62,7 +62,9 @@ export function layoutTableRows(cells: Row, width: number): ReceiptTableCell[][]
     return wrapWords(cell.text, Math.max(1, columns - gap));
   });
   const height = Math.max(0, ...texts.map((lines) => lines.length));
-  return Array.from({ length: height }, (_, rank) => sized.map((cell, index) => ({ ...cell, text: texts[index]?.[rank] ?? "" })));
+  return Array.from({ length: height }, (_, rank) =>
+    sized.map((cell, index) => ({ ...cell, text: texts[index]?.[rank] ?? "" })),
+  );
 }
 
 /** Amounts that end in "EUR" or "CHF" need more room than a sign does. */

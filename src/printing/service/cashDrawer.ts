@@ -19,20 +19,27 @@ async function askToOpen(note: Parameters<typeof recordDrawerOpen>[0]): Promise<
   try {
     await recordDrawerOpen(note);
   } catch (error) {
-    if (readFailure(error).status === 403) throw new Error(tr("Vous n'avez pas le droit de faire cette action"), { cause: error });
+    if (readFailure(error).status === 403)
+      throw new Error(tr("Vous n'avez pas le droit de faire cette action"), { cause: error });
     reportError("printer:recordCashDrawerOpen", error);
   }
 }
 
 /** Opens the cash drawer and has the server note it. Does nothing on a device without a drawer; fails when the pulse does. */
-export async function openCashDrawer(drawerPath?: string, { reason = "Ouverture tiroir caisse", orderId, source = "MANUAL" }: DrawerOpeningOptions = {}): Promise<void> {
+export async function openCashDrawer(
+  drawerPath?: string,
+  { reason = "Ouverture tiroir caisse", orderId, source = "MANUAL" }: DrawerOpeningOptions = {},
+): Promise<void> {
   if (!supportsDirectPrinting()) return;
   const { cashDrawerMode, cashDrawerPath, printerCaisse } = getPrinterSettings();
   if (!drawerPath && cashDrawerMode === "disabled") return;
   const isByHand = source === "MANUAL";
   // The drawer hangs on the receipt printer. Without one a sale has none to open; by hand the till says why nothing happens.
   if (!drawerPath && !isByHand && cashDrawerMode === "printer" && !printerCaisse?.trim()) return;
-  const printerPath = requirePrinterPath(drawerPath || (cashDrawerMode === "independent" ? cashDrawerPath : printerCaisse), tr("tiroir caisse"));
+  const printerPath = requirePrinterPath(
+    drawerPath || (cashDrawerMode === "independent" ? cashDrawerPath : printerCaisse),
+    tr("tiroir caisse"),
+  );
   const note = { reason, orderId: orderId ?? null, source, printerPath };
   if (isByHand) await askToOpen(note);
   const { success, error } = await openDrawerOnDevice(printerPath);

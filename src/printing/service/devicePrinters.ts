@@ -1,4 +1,9 @@
-import { getDesktopShell, type PrinterNetworks, type PrinterSearch, type ShellPrinter } from "@/core/platform/desktopShell";
+import {
+  getDesktopShell,
+  type PrinterNetworks,
+  type PrinterSearch,
+  type ShellPrinter,
+} from "@/core/platform/desktopShell";
 import { requireNativePlugin } from "@/core/platform/nativePlugins";
 import { getNativePlatformName, getPlatform } from "@/core/platform/platform";
 import { tr } from "@/i18n";
@@ -34,6 +39,7 @@ export async function scanPrinterNetworks(): Promise<PrinterNetworks> {
 export async function openDrawerOnDevice(path: string): Promise<PrintResult> {
   const shell = getDesktopShell()?.printer;
   if (shell) return asPrintResult(() => shell.openDrawer(path));
-  if (isAndroidPhoneShell()) return asPrintResult(async () => requireNativePlugin("KeloHardware").openDrawer({ printerPath: path }));
+  if (isAndroidPhoneShell())
+    return asPrintResult(async () => requireNativePlugin("KeloHardware").openDrawer({ printerPath: path }));
   return { success: false, error: tr("Tiroir-caisse indisponible sur cette plateforme") };
 }

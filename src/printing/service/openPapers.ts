@@ -37,9 +37,13 @@ const RETRY_MS = 2000;
 /** A page that was closed without a word has been gone for as long. */
 const SILENCE_MS = 60_000;
 
-const isOpenPaper = (value: unknown): value is OpenPaper => isRecord(value) && typeof value.id === "string" && typeof value.number === "string" && Array.isArray(value.args);
+const isOpenPaper = (value: unknown): value is OpenPaper =>
+  isRecord(value) && typeof value.id === "string" && typeof value.number === "string" && Array.isArray(value.args);
 
-const papers = storedRecords("caisse_open_papers", isOpenPaper, ({ id }) => id, { most: MAX_OPEN, doubted: (paper) => ({ ...paper, isDoubted: true, isLeft: true }) });
+const papers = storedRecords("caisse_open_papers", isOpenPaper, ({ id }) => id, {
+  most: MAX_OPEN,
+  doubted: (paper) => ({ ...paper, isDoubted: true, isLeft: true }),
+});
 
 /** The numbers of those that this page is printing. */
 const own = new Set<string>();
@@ -57,7 +61,8 @@ export function endQuestion(id: string): void {
 }
 
 globalThis.addEventListener?.("pagehide", () => {
-  if (own.size > 0) papers.write(papers.read().map((paper) => (own.has(paper.number) ? { ...paper, isLeft: true } : paper)));
+  if (own.size > 0)
+    papers.write(papers.read().map((paper) => (own.has(paper.number) ? { ...paper, isLeft: true } : paper)));
 });
 
 export interface NotedPaper extends Pick<OpenPaper, "number"> {
@@ -83,7 +88,8 @@ export function notePaper(paper: Pick<OpenPaper, "id" | "kind" | "label" | "args
     ...(isHandedOver ? { handedOverAt } : {}),
     end: (isOut, isDoubted = false) => {
       if (isOut) return forget();
-      if (find(paper.id)?.number === number) papers.put({ ...paper, number, handedOverAt, ...(isDoubted ? { isDoubted } : { hasFailed: true }) });
+      if (find(paper.id)?.number === number)
+        papers.put({ ...paper, number, handedOverAt, ...(isDoubted ? { isDoubted } : { hasFailed: true }) });
       // By then it was tried again, or the person has been told.
       setTimeout(forget, RETRY_MS);
     },
@@ -93,7 +99,9 @@ export function notePaper(paper: Pick<OpenPaper, "id" | "kind" | "label" | "args
 /** The papers of pages that are gone, and whether others may turn out to be such. */
 export function leftPapers(now = Date.now()): { left: OpenPaper[]; isSomeBusy: boolean } {
   const { restaurantId } = authStore.getState().user ?? {};
-  const others = papers.read().filter((paper) => !own.has(paper.number) && (!paper.restaurantId || paper.restaurantId === restaurantId));
+  const others = papers
+    .read()
+    .filter((paper) => !own.has(paper.number) && (!paper.restaurantId || paper.restaurantId === restaurantId));
   const left = others.filter(({ isLeft, handedOverAt }) => isLeft || now - handedOverAt > SILENCE_MS);
   return { left, isSomeBusy: left.length < others.length };
 }

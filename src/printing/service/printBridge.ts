@@ -14,20 +14,35 @@ import type { NotedPaper } from "./openPapers";
 import { asPrintResult, isPrintMaybeSent, type PrintResult } from "./printResult";
 
 /** Prints through the plugin of an Android device: the till writes the printer's bytes itself. */
-async function printRaw(printerPath: string, layoutWidth: string, render: (paperWidth: string) => Promise<Uint8Array> | Uint8Array): Promise<PrintResult> {
+async function printRaw(
+  printerPath: string,
+  layoutWidth: string,
+  render: (paperWidth: string) => Promise<Uint8Array> | Uint8Array,
+): Promise<PrintResult> {
   if (!printerPath.trim()) return { success: false, error: "Aucune imprimante configuree" };
   const { address, isLabelPrinter, paperWidth = layoutWidth } = readPrinterAddress(printerPath.trim());
   if (isLabelPrinter) return { success: false, error: "Imprimante etiquette TSPL non prise en charge sur Android" };
-  return requireNativePlugin("KeloHardware").printRaw({ printerPath: address, data: encodeBase64Bytes(await render(paperWidth)) });
+  return requireNativePlugin("KeloHardware").printRaw({
+    printerPath: address,
+    data: encodeBase64Bytes(await render(paperWidth)),
+  });
 }
 
 /** Prints on the payload's printer. Never fails: what went wrong stands in the answer. */
-export async function sendPrintPayload(payload: PrintPayload, { number, handedOverAt }: Partial<Pick<NotedPaper, "number" | "handedOverAt">> = {}): Promise<PrintResult> {
+export async function sendPrintPayload(
+  payload: PrintPayload,
+  { number, handedOverAt }: Partial<Pick<NotedPaper, "number" | "handedOverAt">> = {},
+): Promise<PrintResult> {
   const priced = { ...payload, currency: payload.currency || getCurrency() };
   const shell = getDesktopShell()?.printer;
   if (shell) return asPrintResult(() => (number ? shell.print(priced, number, handedOverAt) : shell.print(priced)));
-  if (!isAndroidPhoneShell()) return { success: false, error: tr("Impression materielle indisponible sur cette plateforme") };
-  return asPrintResult(() => printRaw(priced.printerPath ?? "", effectiveReceiptCustomization(priced).paperWidth, (width) => receiptBytes(priced, width)));
+  if (!isAndroidPhoneShell())
+    return { success: false, error: tr("Impression materielle indisponible sur cette plateforme") };
+  return asPrintResult(() =>
+    printRaw(priced.printerPath ?? "", effectiveReceiptCustomization(priced).paperWidth, (width) =>
+      receiptBytes(priced, width),
+    ),
+  );
 }
 
 /** Prints what a customer waits for. */
@@ -37,7 +52,12 @@ export async function sendPaper(payload: PrintPayload, paper: NotedPaper): Promi
   return result;
 }
 
-export async function testPrinter(path: string, message?: string, feedLines?: number, paperWidth: "58" | "80" = "80"): Promise<PrintResult> {
+export async function testPrinter(
+  path: string,
+  message?: string,
+  feedLines?: number,
+  paperWidth: "58" | "80" = "80",
+): Promise<PrintResult> {
   const shell = getDesktopShell()?.printer;
   if (shell) return asPrintResult(() => shell.test(withPaperWidth(path, paperWidth), message, feedLines));
   if (!isAndroidPhoneShell()) return { success: false, error: tr("Test imprimante indisponible sur cette plateforme") };
@@ -49,7 +69,8 @@ const PRINT_AFTER_MS = 250;
 const REMOVE_AFTER_MS = 60_000;
 
 /** Prints a page through the browser's own dialogue, and ends with it. What comes of it nobody learns. */
-export const webPrint = (body: string, layout: ReceiptCustomization): Promise<void> => new Promise((resolve) => openDialogue(body, layout, resolve));
+export const webPrint = (body: string, layout: ReceiptCustomization): Promise<void> =>
+  new Promise((resolve) => openDialogue(body, layout, resolve));
 
 function openDialogue(body: string, layout: ReceiptCustomization, end: () => void): void {
   const frame = document.createElement("iframe");

@@ -7,7 +7,8 @@ import { tr } from "@/i18n";
 /** How a print, a printer test or a drawer opening went. */
 export type PrintResult = ShellResult;
 
-export const printErrorText = (error: unknown, otherwise = String(error)): string => (error instanceof Error ? error.message : (asText(error) ?? asText(asRecord(error).message) ?? otherwise));
+export const printErrorText = (error: unknown, otherwise = String(error)): string =>
+  error instanceof Error ? error.message : (asText(error) ?? asText(asRecord(error).message) ?? otherwise);
 
 /** After such a failure nothing may be printed again by itself: somebody must look first. */
 export const isPrintMaybeSent = (error: unknown): boolean => printErrorText(error).includes(PRINT_MAYBE_SENT);
@@ -40,9 +41,13 @@ export function translatePrinterError(text: string): string {
   return beginning ? tr(beginning) + text.slice(beginning.length) : text;
 }
 
-const translatedResult = (result: PrintResult): PrintResult => (result.success || !result.error ? result : { ...result, error: translatePrinterError(result.error) });
+const translatedResult = (result: PrintResult): PrintResult =>
+  result.success || !result.error ? result : { ...result, error: translatePrinterError(result.error) };
 
-export const failure = (error: unknown): PrintResult => ({ success: false, error: translatePrinterError(printErrorText(error)) });
+export const failure = (error: unknown): PrintResult => ({
+  success: false,
+  error: translatePrinterError(printErrorText(error)),
+});
 
 /** A printer road that throws answers like one that refuses. */
 export async function asPrintResult(action: () => Promise<PrintResult>): Promise<PrintResult> {
@@ -62,4 +67,8 @@ const RETRY_DELAY_MS = 500;
 
 /** Tries a print again after a failure, but never one that may have come out. */
 export const retryPrint = <T>(print: () => Promise<T>, retries = 2): Promise<T> =>
-  retry(print, { attempts: retries + 1, delayMs: () => RETRY_DELAY_MS, isWorthIt: (error) => !isPrintMaybeSent(error) });
+  retry(print, {
+    attempts: retries + 1,
+    delayMs: () => RETRY_DELAY_MS,
+    isWorthIt: (error) => !isPrintMaybeSent(error),
+  });

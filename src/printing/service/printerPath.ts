@@ -8,4 +8,5 @@ export function requirePrinterPath(path: string | null | undefined, role: string
 }
 
 /** The printer of receipts, slips and reports. Only a missing address gives way to the till's own. */
-export const receiptPrinterPath = (path: string | undefined, printerCaisse: string | null): string => requirePrinterPath(path ?? printerCaisse, tr("ticket client"));
+export const receiptPrinterPath = (path: string | undefined, printerCaisse: string | null): string =>
+  requirePrinterPath(path ?? printerCaisse, tr("ticket client"));

@@ -33,8 +33,15 @@ afterAll(() => backEnd.dispose());
 beforeEach(async () => {
   const { token, user } = await loginWithPassword("", "ana@example.com", PASSWORD);
   authStore.getState().setAuth(token, user, "");
-  authStore.getState().setRestaurantInfo({ name: "Chez <Ana>", address: "1 rue du Four", phone: "0102", siret: null, tvaNumber: null });
-  order ??= (await createOrder({ restaurantId: RESTAURANT, items: [{ menuItemId: "custom-1", name: "Crêpe", price: 6, quantity: 2 }] })).order;
+  authStore
+    .getState()
+    .setRestaurantInfo({ name: "Chez <Ana>", address: "1 rue du Four", phone: "0102", siret: null, tvaNumber: null });
+  order ??= (
+    await createOrder({
+      restaurantId: RESTAURANT,
+      items: [{ menuItemId: "custom-1", name: "Crêpe", price: 6, quantity: 2 }],
+    })
+  ).order;
 });
 afterEach(() => {
   authStore.getState().logout();
@@ -51,12 +58,35 @@ const recorded = () =>
 const SLIP = { tableName: "T4", method: "CASH", amount: 12, paidBefore: 8, remaining: 30 };
 const BILL = {
   tableName: "<T4>",
-  items: [{ name: "Plat", quantity: 2, price: 8, taxRate: 10, options: [{ name: "Sauce", price: 1 }], lineDiscount: { label: "-20%", amount: 4 } }],
+  items: [
+    {
+      name: "Plat",
+      quantity: 2,
+      price: 8,
+      taxRate: 10,
+      options: [{ name: "Sauce", price: 1 }],
+      lineDiscount: { label: "-20%", amount: 4 },
+    },
+  ],
   total: 15,
   date: "2026-03-02T12:00:00.000Z",
 };
-const X = { openedAt: "2026-03-02T08:00:00.000Z", reportedAt: "2026-03-02T12:00:00.000Z", totalCash: 1, totalCard: 2, totalRevenue: 3, totalOrders: 1 } as XReport;
-const Z = { ...X, closedAt: X.reportedAt, zNumber: 7, openingFloat: 0, closingFloat: 0, cashDifference: 0 } as unknown as ZReport;
+const X = {
+  openedAt: "2026-03-02T08:00:00.000Z",
+  reportedAt: "2026-03-02T12:00:00.000Z",
+  totalCash: 1,
+  totalCard: 2,
+  totalRevenue: 3,
+  totalOrders: 1,
+} as XReport;
+const Z = {
+  ...X,
+  closedAt: X.reportedAt,
+  zNumber: 7,
+  openingFloat: 0,
+  closingFloat: 0,
+  cashDifference: 0,
+} as unknown as ZReport;
 
 describe("in a desktop shell", () => {
   let shell: ReturnType<typeof openInShell>;
@@ -78,7 +108,9 @@ describe("in a desktop shell", () => {
     expect(last()).toMatch(/Table T4[\s\S]*12\.00[\s\S]*8\.00[\s\S]*30\.00/);
     await printBill(BILL);
     // Every column adds up: 9 + 1 of sauce, twice, less the discount and what the table was let off.
-    expect(last()).toMatch(/Chez <Ana>[\s\S]*1 rue du Four[\s\S]*Table <T4>[\s\S]*2x Plat +18\.00[\s\S]*Remise -20%: +-4\.00[\s\S]*Remise: +-1\.00[\s\S]*TOTAL TTC: +15\.00/);
+    expect(last()).toMatch(
+      /Chez <Ana>[\s\S]*1 rue du Four[\s\S]*Table <T4>[\s\S]*2x Plat +18\.00[\s\S]*Remise -20%: +-4\.00[\s\S]*Remise: +-1\.00[\s\S]*TOTAL TTC: +15\.00/,
+    );
     await printXReport(X);
     await printZReport(Z, undefined, { isDuplicate: true });
     expect(last()).toMatch(/TICKET Z #7[\s\S]*DUPLICATA/);
@@ -99,20 +131,33 @@ describe("in a desktop shell", () => {
     shell.setState(COUNTER, "maybe-sent");
     const jammed = await printReceipt(order).catch((error: unknown) => error);
     expect(isPrintMaybeSent(jammed)).toBe(true);
-    expect([printerErrorMessage(jammed), explainPrinterError(COUNTER, jammed).message]).toEqual(Array(2).fill("L'imprimante n'a pas confirmé l'impression : vérifie si le ticket est sorti avant de le réimprimer."));
+    expect([printerErrorMessage(jammed), explainPrinterError(COUNTER, jammed).message]).toEqual(
+      Array(2).fill(
+        "L'imprimante n'a pas confirmé l'impression : vérifie si le ticket est sorti avant de le réimprimer.",
+      ),
+    );
     await expect(printReceipt(order, "")).rejects.toThrow("Aucune imprimante ticket client configuree");
     deviceSettingsStore.getState().setPrinters(null, null);
     await expect(printPaymentSlip(SLIP)).rejects.toThrow("Aucune imprimante ticket client configuree");
     await expect(printBill(BILL)).rejects.toThrow("Aucune imprimante configuree");
-    globalThis.varnoShell = { printer: { ...shell.shell.printer, print: () => Promise.reject(new Error("Bridge gone")) } as never };
-    expect(await sendPrintPayload(buildReceiptPayload(order, { receiptCustomization: { ...DEFAULT_RECEIPT_CUSTOMIZATION } }))).toEqual({ success: false, error: "Bridge gone" });
+    globalThis.varnoShell = {
+      printer: { ...shell.shell.printer, print: () => Promise.reject(new Error("Bridge gone")) } as never,
+    };
+    expect(
+      await sendPrintPayload(
+        buildReceiptPayload(order, { receiptCustomization: { ...DEFAULT_RECEIPT_CUSTOMIZATION } }),
+      ),
+    ).toEqual({ success: false, error: "Bridge gone" });
   });
 
   /** Leaves the page in the middle of a print, and looks after it as the page that comes next. */
   async function reloadWhile(print: () => Promise<unknown>) {
     const { printer } = shell.shell;
     let handedOver = 0;
-    globalThis.varnoShell = { ...shell.shell, printer: { ...printer, print: () => new Promise(() => void (handedOver += 1)) } as never };
+    globalThis.varnoShell = {
+      ...shell.shell,
+      printer: { ...printer, print: () => new Promise(() => void (handedOver += 1)) } as never,
+    };
     void print();
     expect(handedOver).toBe(1);
     globalThis.dispatchEvent(new Event("pagehide"));
@@ -164,7 +209,17 @@ describe("in a desktop shell", () => {
     const { setPrinters, setCashDrawerConfig, setKitchenPrinterRoutes } = deviceSettingsStore.getState();
     setCashDrawerConfig("printer");
     setPrinters(null, null);
-    setKitchenPrinterRoutes([{ id: "e", name: "Étiquettes", printerPath: `tspl:${COUNTER}`, categoryIds: [], productIds: [], copies: 1, enabled: true }]);
+    setKitchenPrinterRoutes([
+      {
+        id: "e",
+        name: "Étiquettes",
+        printerPath: `tspl:${COUNTER}`,
+        categoryIds: [],
+        productIds: [],
+        copies: 1,
+        enabled: true,
+      },
+    ]);
     await openCashDrawer(undefined, { source: "CASH_PAYMENT" });
     await expect(openCashDrawer()).rejects.toThrow("Aucune imprimante tiroir caisse configuree");
     setKitchenPrinterRoutes([]);
@@ -190,9 +245,14 @@ describe("in a plain browser", () => {
     expect(receipt).toContain("Crêpe");
     expect(summary).toMatch(/TICKET PROVISOIRE - HORS LIGNE[\s\S]*Chez &lt;Ana&gt;/);
     expect(slip).toMatch(/REÇU DE PAIEMENT[\s\S]*12\.00 €/);
-    expect(bill).toMatch(/Chez &lt;Ana&gt;[\s\S]*1 rue du Four[\s\S]*ADDITION — &lt;T4&gt;[\s\S]*18\.00€[\s\S]*-4\.00€[\s\S]*15\.00€/);
+    expect(bill).toMatch(
+      /Chez &lt;Ana&gt;[\s\S]*1 rue du Four[\s\S]*ADDITION — &lt;T4&gt;[\s\S]*18\.00€[\s\S]*-4\.00€[\s\S]*15\.00€/,
+    );
     expect([x, z].map((page) => /TICKET [XZ]/.exec(page ?? "")?.[0])).toEqual(["TICKET X", "TICKET Z"]);
-    expect(await testPrinter(COUNTER)).toEqual({ success: false, error: "Test imprimante indisponible sur cette plateforme" });
+    expect(await testPrinter(COUNTER)).toEqual({
+      success: false,
+      error: "Test imprimante indisponible sur cette plateforme",
+    });
   });
 
   it("hides the restaurant on a bill whose layout does", async () => {
@@ -204,13 +264,18 @@ describe("in a plain browser", () => {
 
 it("writes the printer's bytes itself on an Android device", async () => {
   const jobs: Array<{ printerPath: string; data: string }> = [];
-  const plugins = { KeloHardware: { printRaw: async (job: (typeof jobs)[number]) => ({ success: jobs.push(job) > 0 }) } };
+  const plugins = {
+    KeloHardware: { printRaw: async (job: (typeof jobs)[number]) => ({ success: jobs.push(job) > 0 }) },
+  };
   globalThis.varnoNative = { isNative: () => true, getPlatform: () => "android", plugins: plugins as never };
   try {
     const payload = buildReceiptPayload(order, { receiptCustomization: { ...DEFAULT_RECEIPT_CUSTOMIZATION } });
     const to = (printerPath: string) => sendPrintPayload({ ...payload, printerPath });
     expect(await to("58mm:tcp://10.0.0.5:9100")).toEqual({ success: true });
-    expect(await to("tspl:tcp://10.0.0.6")).toEqual({ success: false, error: "Imprimante etiquette TSPL non prise en charge sur Android" });
+    expect(await to("tspl:tcp://10.0.0.6")).toEqual({
+      success: false,
+      error: "Imprimante etiquette TSPL non prise en charge sur Android",
+    });
     expect(await to("  ")).toEqual({ success: false, error: "Aucune imprimante configuree" });
     expect(jobs.map(({ printerPath }) => printerPath)).toEqual(["tcp://10.0.0.5:9100"]);
     expect(atob(jobs[0]?.data ?? "").split("\n")).toContain("-".repeat(32));
@@ -231,14 +296,28 @@ it("tries a print three times, but not one that may have come out", async () => 
     await vi.runAllTimersAsync();
     return [await outcome, tries];
   };
-  expect([await attempt("a", "b"), await attempt("a", "b", "c", "d"), await attempt("a", "x PRINT_MAYBE_SENT")]).toEqual([["out", 3], ["Error: c", 3], ["Error: x PRINT_MAYBE_SENT", 2]]);
+  expect([
+    await attempt("a", "b"),
+    await attempt("a", "b", "c", "d"),
+    await attempt("a", "x PRINT_MAYBE_SENT"),
+  ]).toEqual([
+    ["out", 3],
+    ["Error: c", 3],
+    ["Error: x PRINT_MAYBE_SENT", 2],
+  ]);
   vi.useRealTimers();
 });
 
 it("knows what a printed bill and report must add", () => {
-  expect(billVatSummary([{ price: 25, quantity: 2, taxRate: 10 }], 45)).toMatchObject({ discountAmount: 5, tvaBreakdown: { 10: { ttc: 45 } } });
+  expect(billVatSummary([{ price: 25, quantity: 2, taxRate: 10 }], 45)).toMatchObject({
+    discountAmount: 5,
+    tvaBreakdown: { 10: { ttc: 45 } },
+  });
   expect(billVatSummary([{ price: 25, quantity: 2 }], 55)).not.toHaveProperty("discountAmount");
   const grandTotal = { totalRevenue: 1, totalCash: 1, totalCard: 0, totalOrders: 1, totalRefunds: 0 };
-  expect([resolveZGrandTotal({ grandTotal }, null, false), resolveZGrandTotal({ grandTotal }, null, true)]).toEqual([null, grandTotal]);
+  expect([resolveZGrandTotal({ grandTotal }, null, false), resolveZGrandTotal({ grandTotal }, null, true)]).toEqual([
+    null,
+    grandTotal,
+  ]);
   expect(translatePrinterError("Unknown")).toBe("Unknown");
 });

@@ -7,7 +7,15 @@ import type { Order } from "@/core/orders/order";
 import type { RestaurantInfo } from "@/core/session/user";
 import { type LoyaltyRedemption, loyaltyRewardName } from "@/pricing/loyalty";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
-import { isOfflineSale, loyaltyDiscountLabel, orderLoyaltyDiscount, orderVat, type ReceiptOrder, receiptItem, withTipApart } from "../model/orderAmounts";
+import {
+  isOfflineSale,
+  loyaltyDiscountLabel,
+  orderLoyaltyDiscount,
+  orderVat,
+  type ReceiptOrder,
+  receiptItem,
+  withTipApart,
+} from "../model/orderAmounts";
 import type { PrintPayload } from "../model/printPayload";
 import { type VatTotals, vatBreakdownTotals } from "@/pricing/vat";
 import { printRestaurant } from "../render/reportPayloads";
@@ -31,7 +39,13 @@ export const receiptMarks = (order: Order, isTraining: boolean | undefined): Rec
 });
 
 /** How an order was paid, as both kinds of receipt print it. */
-export function paymentFields({ paymentMethod, paymentLines, fiscalNumber, cashReceived, cashChange }: ReceiptOrder): Partial<PrintPayload> {
+export function paymentFields({
+  paymentMethod,
+  paymentLines,
+  fiscalNumber,
+  cashReceived,
+  cashChange,
+}: ReceiptOrder): Partial<PrintPayload> {
   const isTendered = paymentMethod === "CASH" && cashReceived !== null && cashReceived !== undefined;
   return {
     ...(paymentMethod ? { paymentMethod } : {}),
@@ -46,17 +60,37 @@ export function loyaltyBalanceField(order: ReceiptOrder): Pick<PrintPayload, "lo
   return loyaltyBalanceLine ? { loyaltyBalanceLine } : {};
 }
 
-export const restaurantField = (info: RestaurantInfo | null | undefined): Pick<PrintPayload, "restaurant"> => (info ? { restaurant: printRestaurant(info) } : {});
+export const restaurantField = (info: RestaurantInfo | null | undefined): Pick<PrintPayload, "restaurant"> =>
+  info ? { restaurant: printRestaurant(info) } : {};
 
 const isPositive = (amount: number | null | undefined): amount is number => typeof amount === "number" && amount > 0;
 
 function discountFields(order: ReceiptOrder): Partial<PrintPayload> {
-  const { customerGroupName, groupDiscountAmount, groupDiscountPercent, discountAmount, discountType, discountValue, promoCode, promoDiscountAmount } = order;
+  const {
+    customerGroupName,
+    groupDiscountAmount,
+    groupDiscountPercent,
+    discountAmount,
+    discountType,
+    discountValue,
+    promoCode,
+    promoDiscountAmount,
+  } = order;
   const loyalty = orderLoyaltyDiscount(order);
   return {
-    ...(customerGroupName && isPositive(groupDiscountAmount) ? { groupDiscount: { name: customerGroupName, percent: groupDiscountPercent ?? null, amount: groupDiscountAmount } } : {}),
+    ...(customerGroupName && isPositive(groupDiscountAmount)
+      ? {
+          groupDiscount: {
+            name: customerGroupName,
+            percent: groupDiscountPercent ?? null,
+            amount: groupDiscountAmount,
+          },
+        }
+      : {}),
     ...(isPositive(discountAmount) ? { discountAmount, discountType, discountValue } : {}),
-    ...(isPositive(promoDiscountAmount) ? { promoDiscount: { code: promoCode ?? null, amount: promoDiscountAmount } } : {}),
+    ...(isPositive(promoDiscountAmount)
+      ? { promoDiscount: { code: promoCode ?? null, amount: promoDiscountAmount } }
+      : {}),
     ...(loyalty ? { loyaltyDiscount: { label: loyaltyDiscountLabel(loyalty, true), amount: loyalty.amount } } : {}),
   };
 }
@@ -87,18 +121,27 @@ export function buildReceiptPayload(order: ReceiptOrder, options: ReceiptPayload
 /** The order with the name of the reward that its customer has just been given. */
 export function withLoyaltyRewardName<T extends Order>(order: T, redemption: LoyaltyRedemption | null | undefined): T {
   const name = loyaltyRewardName(redemption);
-  return name && !order.loyaltyRewardName && isPositive(order.loyaltyDiscountAmount) ? { ...order, loyaltyRewardName: name } : order;
+  return name && !order.loyaltyRewardName && isPositive(order.loyaltyDiscountAmount)
+    ? { ...order, loyaltyRewardName: name }
+    : order;
 }
 
 /** The VAT of a bill whose lines may add up to more than is due. */
-export function billVatSummary(lines: ReadonlyArray<{ price: number; quantity: number; taxRate?: number }>, due: number): VatTotals & { discountAmount?: number } {
+export function billVatSummary(
+  lines: ReadonlyArray<{ price: number; quantity: number; taxRate?: number }>,
+  due: number,
+): VatTotals & { discountAmount?: number } {
   const totals = lines.map(({ price, quantity, taxRate }) => ({ taxRate, totalPrice: round2(price * quantity) }));
   const discountAmount = Math.max(0, round2(totals.reduce((sum, { totalPrice }) => sum + totalPrice, 0) - due));
   return { ...vatBreakdownTotals(totals, discountAmount), ...(discountAmount > 0 ? { discountAmount } : {}) };
 }
 
 /** The totals since the first day, which French fiscal law wants on a Z report; elsewhere there are none. */
-export function resolveZGrandTotal(report: { grandTotal?: (Omit<GrandTotal, "lastUpdatedAt"> & { at?: string }) | null }, fallback?: GrandTotal | null, isFrench = isFrenchTaxContext()): GrandTotal | null {
+export function resolveZGrandTotal(
+  report: { grandTotal?: (Omit<GrandTotal, "lastUpdatedAt"> & { at?: string }) | null },
+  fallback?: GrandTotal | null,
+  isFrench = isFrenchTaxContext(),
+): GrandTotal | null {
   if (!isFrench) return null;
   if (!report.grandTotal) return fallback ?? null;
   const { totalRevenue, totalCash, totalCard, totalOrders, totalRefunds, at } = report.grandTotal;

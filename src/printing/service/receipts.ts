@@ -14,15 +14,28 @@ import { notePaper } from "./openPapers";
 import { sendPaper, webPrint } from "./printBridge";
 import { receiptPrinterPath } from "./printerPath";
 import { requireSuccess } from "./printResult";
-import { buildReceiptPayload, loyaltyBalanceField, paymentFields, receiptMarks, restaurantField } from "./receiptPayload";
+import {
+  buildReceiptPayload,
+  loyaltyBalanceField,
+  paymentFields,
+  receiptMarks,
+  restaurantField,
+} from "./receiptPayload";
 
 /** Through the browser, or on a printer as a detailed or a summary receipt. */
 export type ReceiptPrintKind = "WEB" | "DETAILED" | "SIMPLIFIED";
 
 /** Has the server note that a receipt was handed out. The receipt is out by then: nothing here may fail it. */
-export async function recordReceiptPrint(order: Pick<Order, "id">, kind: ReceiptPrintKind, printerPath?: string): Promise<void> {
+export async function recordReceiptPrint(
+  order: Pick<Order, "id">,
+  kind: ReceiptPrintKind,
+  printerPath?: string,
+): Promise<void> {
   try {
-    await getClient().post(`/api/admin/orders/${encodeURIComponent(order.id)}/receipt-print`, { kind, printerPath: printerPath ?? null });
+    await getClient().post(`/api/admin/orders/${encodeURIComponent(order.id)}/receipt-print`, {
+      kind,
+      printerPath: printerPath ?? null,
+    });
   } catch (error) {
     reportError("printer:recordReceiptPrint", error);
   }
@@ -36,20 +49,46 @@ export interface PrintReceiptOptions {
 }
 
 /** Prints the detailed receipt of an order. Fails with the reason when nothing came out. */
-export async function printReceipt(order: ReceiptOrder, path?: string | null, isDuplicate = false, { recordPrint = true, nonFiscalPaymentSlip }: PrintReceiptOptions = {}): Promise<void> {
+export async function printReceipt(
+  order: ReceiptOrder,
+  path?: string | null,
+  isDuplicate = false,
+  { recordPrint = true, nonFiscalPaymentSlip }: PrintReceiptOptions = {},
+): Promise<void> {
   const { receiptCustomization, printerCaisse } = getPrinterSettings();
   const { restaurantInfo } = authStore.getState();
   const { isTraining } = trainingModeStore.getState();
   const tip = resolveReceiptTip(order, false);
-  const note = () => notePaper({ id: `detailed ${order.id} ${isDuplicate} ${path ?? ""}`, kind: "detailed", label: getDisplayOrderNumber(order), args: [order, path ?? null, isDuplicate, { recordPrint, nonFiscalPaymentSlip }] });
+  const note = () =>
+    notePaper({
+      id: `detailed ${order.id} ${isDuplicate} ${path ?? ""}`,
+      kind: "detailed",
+      label: getDisplayOrderNumber(order),
+      args: [order, path ?? null, isDuplicate, { recordPrint, nonFiscalPaymentSlip }],
+    });
   if (!supportsDirectPrinting()) {
     const paper = note();
-    void webPrint(receiptHtmlBody({ ...order, tip }, restaurantInfo, receiptCustomization, { isDuplicate, isTraining, nonFiscalPaymentSlip, fallbackToCartTip: false }), receiptCustomization).then(() => paper.end(true));
+    void webPrint(
+      receiptHtmlBody({ ...order, tip }, restaurantInfo, receiptCustomization, {
+        isDuplicate,
+        isTraining,
+        nonFiscalPaymentSlip,
+        fallbackToCartTip: false,
+      }),
+      receiptCustomization,
+    ).then(() => paper.end(true));
     if (recordPrint) void recordReceiptPrint(order, "WEB");
     return;
   }
   const printerPath = receiptPrinterPath(path ?? undefined, printerCaisse);
-  const payload = buildReceiptPayload(order, { receiptCustomization, restaurantInfo, tip, isDuplicate, isTraining, nonFiscalPaymentSlip });
+  const payload = buildReceiptPayload(order, {
+    receiptCustomization,
+    restaurantInfo,
+    tip,
+    isDuplicate,
+    isTraining,
+    nonFiscalPaymentSlip,
+  });
   requireSuccess(await sendPaper({ ...payload, printerPath }, note()), "Erreur impression");
   if (recordPrint) await recordReceiptPrint(order, "DETAILED", printerPath);
 }
@@ -59,10 +98,18 @@ export async function printSimplifiedReceipt(order: ReceiptOrder, path?: string 
   const { receiptCustomization, printerCaisse } = getPrinterSettings();
   const { restaurantInfo } = authStore.getState();
   const marks = receiptMarks(order, trainingModeStore.getState().isTraining);
-  const note = () => notePaper({ id: `simplified ${order.id} ${path ?? ""}`, kind: "simplified", label: getDisplayOrderNumber(order), args: [order, path ?? null] });
+  const note = () =>
+    notePaper({
+      id: `simplified ${order.id} ${path ?? ""}`,
+      kind: "simplified",
+      label: getDisplayOrderNumber(order),
+      args: [order, path ?? null],
+    });
   if (!supportsDirectPrinting()) {
     const paper = note();
-    void webPrint(summaryReceiptHtml(order, restaurantInfo, receiptCustomization, marks), receiptCustomization).then(() => paper.end(true));
+    void webPrint(summaryReceiptHtml(order, restaurantInfo, receiptCustomization, marks), receiptCustomization).then(
+      () => paper.end(true),
+    );
     void recordReceiptPrint(order, "WEB");
     return;
   }

@@ -17,7 +17,12 @@ export async function printXReport(report: XReport | ReportRecord, path?: string
     void webPrint(xReportHtml(report, restaurantInfo, receiptCustomization), receiptCustomization);
     return;
   }
-  const payload = buildXReportPayload(report, receiptCustomization, restaurantInfo, receiptPrinterPath(path, printerCaisse));
+  const payload = buildXReportPayload(
+    report,
+    receiptCustomization,
+    restaurantInfo,
+    receiptPrinterPath(path, printerCaisse),
+  );
   requireSuccess(await sendPrintPayload(payload), "Erreur impression ticket X");
 }
 
@@ -28,7 +33,11 @@ export interface PrintZReportOptions {
 }
 
 /** Prints the closing report of a session or of a longer period. */
-export async function printZReport(report: ZReport | ReportRecord, path?: string, { grandTotal, isDuplicate }: PrintZReportOptions = {}): Promise<void> {
+export async function printZReport(
+  report: ZReport | ReportRecord,
+  path?: string,
+  { grandTotal, isDuplicate }: PrintZReportOptions = {},
+): Promise<void> {
   const { receiptCustomization, printerCaisse } = getPrinterSettings();
   const { restaurantInfo } = authStore.getState();
   const options = { grandTotal: resolveZGrandTotal(report as Pick<ZReport, "grandTotal">, grandTotal), isDuplicate };
@@ -36,6 +45,12 @@ export async function printZReport(report: ZReport | ReportRecord, path?: string
     void webPrint(zReportHtml(report, restaurantInfo, receiptCustomization, options), receiptCustomization);
     return;
   }
-  const payload = buildZReportPayload(report, receiptCustomization, restaurantInfo, receiptPrinterPath(path, printerCaisse), options);
+  const payload = buildZReportPayload(
+    report,
+    receiptCustomization,
+    restaurantInfo,
+    receiptPrinterPath(path, printerCaisse),
+    options,
+  );
   requireSuccess(await sendPrintPayload(payload), "Erreur impression ticket Z");
 }

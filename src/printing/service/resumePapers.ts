@@ -7,9 +7,13 @@ import { retryPrint } from "./printResult";
 import { printReceipt, printSimplifiedReceipt } from "./receipts";
 import { printPaymentSlip } from "./tablePrints";
 
-const PRINTS = { detailed: printReceipt, simplified: printSimplifiedReceipt, slip: printPaymentSlip } satisfies Record<PaperKind, unknown>;
+const PRINTS = { detailed: printReceipt, simplified: printSimplifiedReceipt, slip: printPaymentSlip } satisfies Record<
+  PaperKind,
+  unknown
+>;
 
-const print = ({ kind, args }: OpenPaper): Promise<void> => retryPrint(() => (PRINTS[kind] as (...args: readonly unknown[]) => Promise<void>)(...args));
+const print = ({ kind, args }: OpenPaper): Promise<void> =>
+  retryPrint(() => (PRINTS[kind] as (...args: readonly unknown[]) => Promise<void>)(...args));
 
 /** Leaves it to the person at the till, who sees the printer. The paper is kept until they have pressed or closed the message. */
 function tell(paper: OpenPaper, message: string): void {
@@ -20,14 +24,20 @@ function tell(paper: OpenPaper, message: string): void {
     stop();
     endQuestion(id);
   });
-  const printAnew = () => void print(paper).catch((error: unknown) => tell(paper, tr("Ticket {{p0}} non imprimé : {{p1}}", { p0: paper.label, p1: printerErrorMessage(error) })));
+  const printAnew = () =>
+    void print(paper).catch((error: unknown) =>
+      tell(paper, tr("Ticket {{p0}} non imprimé : {{p1}}", { p0: paper.label, p1: printerErrorMessage(error) })),
+    );
   toast(message, "warning", { about: id, action: { label: tr("Imprimer"), run: printAnew } });
 }
 
 async function resume(paper: OpenPaper): Promise<void> {
-  const isNotKnown = tr("Le ticket {{p0}} s'imprimait au rechargement de la page : vérifiez s'il est sorti.", { p0: paper.label });
+  const isNotKnown = tr("Le ticket {{p0}} s'imprimait au rechargement de la page : vérifiez s'il est sorti.", {
+    p0: paper.label,
+  });
   // Only a printer program that knows its tickets again can be asked a second time.
-  if (!paper.hasFailed && (paper.isDoubted || !getDesktopShell()?.printer?.remembersPrints)) return tell(paper, isNotKnown);
+  if (!paper.hasFailed && (paper.isDoubted || !getDesktopShell()?.printer?.remembersPrints))
+    return tell(paper, isNotKnown);
   try {
     await print(paper);
   } catch (error) {

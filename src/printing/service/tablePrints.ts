@@ -16,7 +16,13 @@ import { billVatSummary, restaurantField } from "./receiptPayload";
 export async function printPaymentSlip(slip: PaymentSlip): Promise<void> {
   const { receiptCustomization, printerCaisse } = getPrinterSettings();
   const { restaurantInfo } = authStore.getState();
-  const note = () => notePaper({ id: `slip ${slip.tableName} ${slip.method} ${slip.amount} ${slip.remaining}`, kind: "slip", label: slip.tableName, args: [slip] });
+  const note = () =>
+    notePaper({
+      id: `slip ${slip.tableName} ${slip.method} ${slip.amount} ${slip.remaining}`,
+      kind: "slip",
+      label: slip.tableName,
+      args: [slip],
+    });
   if (!supportsDirectPrinting()) {
     const paper = note();
     void webPrint(paymentSlipHtml(slip, restaurantInfo), receiptCustomization).then(() => paper.end(true));
@@ -31,7 +37,9 @@ export async function printPaymentSlip(slip: PaymentSlip): Promise<void> {
     isPaymentReceipt: true,
     paymentReceipt: slip,
     receiptCustomization,
-    ...(restaurantInfo ? { restaurant: { name: restaurantInfo.name, address: restaurantInfo.address, phone: restaurantInfo.phone } } : {}),
+    ...(restaurantInfo
+      ? { restaurant: { name: restaurantInfo.name, address: restaurantInfo.address, phone: restaurantInfo.phone } }
+      : {}),
     printerPath,
   };
   requireSuccess(await sendPaper(payload, note()), "Reçu de paiement non imprimé");

@@ -56,13 +56,24 @@ export const paidSale: ReceiptOrder = {
         { name: "Pain brioché", price: 0, groupName: "Pain", isDefault: true },
       ],
     }),
-    line("Œuf parfait, crème de champignons", 1, 8.55, { lineDiscount: { type: "percent", value: 10, amount: 0.95, originalUnitPrice: 9.5 } }),
+    line("Œuf parfait, crème de champignons", 1, 8.55, {
+      lineDiscount: { type: "percent", value: 10, amount: 0.95, originalUnitPrice: 9.5 },
+    }),
     line("Spritz du Comptoir", 1, 9, { taxRate: 20 }),
     line("Crêpes au beurre salé", 1, 7.5),
     line("Expresso", 1, 2.2, { totalPrice: 1.1, formula: { name: "Crêpes et café", amount: 1.1 } }),
-    line("Blonde pression", 3, 7.5, { taxRate: 20, options: [{ name: "Pinte 50 cl", price: 3.5, groupName: "Format" }] }),
+    line("Blonde pression", 3, 7.5, {
+      taxRate: 20,
+      options: [{ name: "Pinte 50 cl", price: 3.5, groupName: "Format" }],
+    }),
     line("Eau minérale 50 cl", 1, 0, { lineDiscount: { type: "free", value: 0, amount: 3.5, originalUnitPrice: 3.5 } }),
   ],
 };
 
-export const restaurant = { name: "Le Comptoir du Marché", address: "12 place des Halles, 69001 Lyon", phone: "04 65 71 20 24", siret: "000 000 000 00000", tvaNumber: "FR00000000000" };
+export const restaurant = {
+  name: "Le Comptoir du Marché",
+  address: "12 place des Halles, 69001 Lyon",
+  phone: "04 65 71 20 24",
+  siret: "000 000 000 00000",
+  tvaNumber: "FR00000000000",
+};

@@ -25,7 +25,8 @@ export function openInShell(initial: ShellConfig = {}) {
   };
   globalThis.varnoShell = shell;
   const spool = (path: string) => join(folder, path.replace("virtual://", ""));
-  const files = (path: string) => (existsSync(spool(path)) ? readdirSync(spool(path)) : []).filter((name) => name.endsWith(".txt")).sort();
+  const files = (path: string) =>
+    (existsSync(spool(path)) ? readdirSync(spool(path)) : []).filter((name) => name.endsWith(".txt")).sort();
   return {
     shell,
     config,

@@ -15,4 +15,6 @@ export const scannerStore = createStore<ScannerState>()((set) => ({
 export const lastScanLabel = (lastScanAt: number | null): string =>
   lastScanAt === null
     ? tr("Aucun scan détecté")
-    : tr("Dernier scan {{p0}}", { p0: new Date(lastScanAt).toLocaleTimeString(dateLocale(), { hour: "2-digit", minute: "2-digit" }) });
+    : tr("Dernier scan {{p0}}", {
+        p0: new Date(lastScanAt).toLocaleTimeString(dateLocale(), { hour: "2-digit", minute: "2-digit" }),
+      });

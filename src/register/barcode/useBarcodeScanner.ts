@@ -3,7 +3,8 @@ import { createBarcodeDetector, isEditableTarget } from "@/ui/keyboard";
 import { scannerStore } from "./scannerStore";
 
 /** What a scanner types into a search or a note is a scan all the same, and is taken out of the field again. */
-const isForScans = (target: EventTarget | null): boolean => target instanceof HTMLElement && target.dataset.scans !== undefined;
+const isForScans = (target: EventTarget | null): boolean =>
+  target instanceof HTMLElement && target.dataset.scans !== undefined;
 
 /** Hands over each code that a keyboard scanner types anywhere on the page, outside text fields. */
 export function useBarcodeScanner(onScan: (code: string) => void, enabled = true): void {
@@ -16,7 +17,14 @@ export function useBarcodeScanner(onScan: (code: string) => void, enabled = true
     const detector = createBarcodeDetector();
     const listen = (event: KeyboardEvent) => {
       const { key, timeStamp, ctrlKey, altKey, metaKey, target } = event;
-      const code = detector.feed({ key, timeStamp, ctrlKey, altKey, metaKey, isEditable: isEditableTarget(target) && !isForScans(target) });
+      const code = detector.feed({
+        key,
+        timeStamp,
+        ctrlKey,
+        altKey,
+        metaKey,
+        isEditable: isEditableTarget(target) && !isForScans(target),
+      });
       if (code === null) return;
       // The Enter that ends a scan would press whatever button has the focus.
       event.preventDefault();

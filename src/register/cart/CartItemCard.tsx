@@ -35,7 +35,21 @@ const stop = (event: SyntheticEvent) => event.stopPropagation();
 
 /** One line of a cart. */
 export function CartItemCard(props: CartItemCardProps) {
-  const { name, isCombo, isCustom, addedByCustomer, optionsLabel, onShowInfo, editBadge, lineTotal, quantityControls, extraActions, className, onClick, ref } = props;
+  const {
+    name,
+    isCombo,
+    isCustom,
+    addedByCustomer,
+    optionsLabel,
+    onShowInfo,
+    editBadge,
+    lineTotal,
+    quantityControls,
+    extraActions,
+    className,
+    onClick,
+    ref,
+  } = props;
   const { cartImages, cartOptions } = useStore(deviceSettingsStore, (state) => state.displayOptions);
   // What a combo is made of is read back to the customer: all of it, whatever else is shown.
   const showsOptions = cartOptions || isCombo;
@@ -54,11 +68,24 @@ export function CartItemCard(props: CartItemCardProps) {
 
   return (
     // Contained, the other lines keep their layout and their painting when one changes.
-    <div ref={ref} {...asButton} className={cn("flex [contain:layout_paint_style] gap-2.5 border-b border-border bg-surface px-3 py-2.5 text-main", onClick && "focus-halo can-hover:bg-surface-2 active:bg-surface-2", className)}>
+    <div
+      ref={ref}
+      {...asButton}
+      className={cn(
+        "flex [contain:layout_paint_style] gap-2.5 border-b border-border bg-surface px-3 py-2.5 text-main",
+        onClick && "focus-halo can-hover:bg-surface-2 active:bg-surface-2",
+        className,
+      )}
+    >
       {cartImages && <CartThumbnail {...props} />}
       <div className="flex min-w-0 flex-1 flex-col gap-1">
         <div className="flex items-start gap-1.5">
-          <p className={cn("min-w-0 flex-1 leading-snug font-semibold break-words", name.length > SHORT_NAME && "line-clamp-2")}>
+          <p
+            className={cn(
+              "min-w-0 flex-1 leading-snug font-semibold break-words",
+              name.length > SHORT_NAME && "line-clamp-2",
+            )}
+          >
             {Mark && <Mark aria-hidden size={14} className="me-1 inline-block -translate-y-px rtl:mx-1 text-muted" />}
             {name}
             {addedByCustomer && (
@@ -82,7 +109,10 @@ export function CartItemCard(props: CartItemCardProps) {
             />
           )}
         </div>
-        {editBadge || (optionsLabel && showsOptions && <p className={cn("text-sm text-muted", isCombo ? "break-words" : "truncate")}>{optionsLabel}</p>)}
+        {editBadge ||
+          (optionsLabel && showsOptions && (
+            <p className={cn("text-sm text-muted", isCombo ? "break-words" : "truncate")}>{optionsLabel}</p>
+          ))}
         {/* What the buttons do, or a finger that misses one, must not open the line as well. */}
         {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions */}
         <div className="flex flex-col gap-1" onClick={stop}>
@@ -103,9 +133,19 @@ function CartThumbnail({ image, isCombo, isCustom, fallbackInitial }: CartItemCa
   const Mark = isCombo ? Layers : customMark;
   const sign = Mark ? <Mark size={18} /> : fallbackInitial;
   return (
-    <span aria-hidden className="flex size-9 shrink-0 items-center justify-center rounded-sm bg-surface-2 font-display font-bold text-muted">
+    <span
+      aria-hidden
+      className="flex size-9 shrink-0 items-center justify-center rounded-sm bg-surface-2 font-display font-bold text-muted"
+    >
       {image && failed !== image ? (
-        <img src={image} alt="" decoding="async" draggable={false} onError={() => setFailed(image)} className="size-full rounded-sm object-contain" />
+        <img
+          src={image}
+          alt=""
+          decoding="async"
+          draggable={false}
+          onError={() => setFailed(image)}
+          className="size-full rounded-sm object-contain"
+        />
       ) : (
         sign
       )}

@@ -19,7 +19,14 @@ import { creditNoteDialog, orderDiscountDialog, sendToTableDialog } from "../laz
 import { LoyaltyPanel } from "../loyalty/LoyaltyPanel";
 import { CartPanelShell } from "./CartPanelShell";
 import type { CartPanelRequest } from "./cartPanelRequestStore";
-import { CART_TITLE, EMPTY_CART_TEXT, KITCHEN_NOTE_PLACEHOLDER, payButtonLabel, SERVICE_MODE_LABELS, TOTAL_LABEL } from "./cartPanelTexts";
+import {
+  CART_TITLE,
+  EMPTY_CART_TEXT,
+  KITCHEN_NOTE_PLACEHOLDER,
+  payButtonLabel,
+  SERVICE_MODE_LABELS,
+  TOTAL_LABEL,
+} from "./cartPanelTexts";
 import { CartStore, useCartTotals } from "./CartStore";
 import { hasGroupConflict } from "./groupConflict";
 import { CartLines } from "./lines/CartLines";
@@ -46,7 +53,14 @@ export interface CartPanelProps {
 const KITCHEN_NOTE_LENGTH = 200;
 
 /** The order being taken at the counter: its lines, what concerns it as a whole, and the way to its payment. */
-export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions, onShowItemInfo, onOpenDeliveryModal }: CartPanelProps) {
+export function CartPanel({
+  onPay,
+  isProcessing,
+  onEditItem,
+  canEditItemOptions,
+  onShowItemInfo,
+  onOpenDeliveryModal,
+}: CartPanelProps) {
   const cart = useStore(CartStore);
   const totals = useCartTotals();
   const amounts = useCheckoutAmounts();
@@ -67,31 +81,35 @@ export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions,
   const isEmpty = items.length === 0;
   const isDelivery = mode === "DELIVERY";
   const hasGroups = customerGroup !== null || Boolean(groups?.some((group) => group.active));
-  const mayOpen = useCallback((request: CartPanelRequest) => (request === "discount" ? mayDiscount && !isEmpty : hasGroups), [mayDiscount, isEmpty, hasGroups]);
+  const mayOpen = useCallback(
+    (request: CartPanelRequest) => (request === "discount" ? mayDiscount && !isEmpty : hasGroups),
+    [mayDiscount, isEmpty, hasGroups],
+  );
   const { dialog, open, close } = useCartPanelDialogs(mayOpen);
 
   // The lines of an order under edit are an order already: on a table they would be made and paid twice.
   const cannotSend = isEmpty || isProcessing || isEditingOrder;
   const sendToTable = { label: tr("Envoyer à une table"), onClick: () => open("table"), disabled: cannotSend };
   // They read the cart themselves: a tap on a product must not draw them again.
-  const quickActions = useMemo(
-    () => {
-      // An order under edit keeps its customer, group and note: what is changed of them here would be lost.
-      const chooseCustomer = isEditingOrder ? undefined : () => open("customer");
-      return (
-        <CartQuickActions
-          onDiscount={() => open("discount")}
-          onCreditNote={() => open("credit-note")}
-          onCustomer={isDelivery ? onOpenDeliveryModal : chooseCustomer}
-          onGroup={hasGroups && !isEditingOrder ? () => open("group") : undefined}
-        />
-      );
-    },
-    [open, isDelivery, onOpenDeliveryModal, hasGroups, isEditingOrder],
-  );
+  const quickActions = useMemo(() => {
+    // An order under edit keeps its customer, group and note: what is changed of them here would be lost.
+    const chooseCustomer = isEditingOrder ? undefined : () => open("customer");
+    return (
+      <CartQuickActions
+        onDiscount={() => open("discount")}
+        onCreditNote={() => open("credit-note")}
+        onCustomer={isDelivery ? onOpenDeliveryModal : chooseCustomer}
+        onGroup={hasGroups && !isEditingOrder ? () => open("group") : undefined}
+      />
+    );
+  }, [open, isDelivery, onOpenDeliveryModal, hasGroups, isEditingOrder]);
   const clearButton = useMemo(
     () => (
-      <button type="button" onClick={clearCart} className={cn(ds.button.base, ds.focusRing, ds.button.ghost, "h-11 gap-1.5 px-3 text-sm")}>
+      <button
+        type="button"
+        onClick={clearCart}
+        className={cn(ds.button.base, ds.focusRing, ds.button.ghost, "h-11 gap-1.5 px-3 text-sm")}
+      >
         <Trash2 aria-hidden size={18} />
         {tr("Vider")}
       </button>
@@ -194,7 +212,9 @@ export function CartPanel({ onPay, isProcessing, onEditItem, canEditItemOptions,
       )}
       {dialog === "customer" && <CustomerModal customer={customer} onChange={setCustomer} onClose={close} />}
       {dialog === "group" && <CustomerGroupDialog groups={groups} onClose={close} />}
-      {dialog === "table" && <LazyDialog component={sendToTableDialog} title={tr("Envoyer à une table")} onClose={close} />}
+      {dialog === "table" && (
+        <LazyDialog component={sendToTableDialog} title={tr("Envoyer à une table")} onClose={close} />
+      )}
     </>
   );
 }

@@ -43,7 +43,17 @@ export const FIVE_TILES = "gap-0.5 *:px-0 *:text-[0.6875rem] *:tracking-tight";
 
 /** The frame of the cart column. It knows no cart: each screen fills its slots. */
 export function CartPanelShell(props: CartPanelShellProps) {
-  const { title, itemCount = 0, headerAction, toolbar, isEmpty, emptyLabel, emptyHint, items, footerInFlow = false } = props;
+  const {
+    title,
+    itemCount = 0,
+    headerAction,
+    toolbar,
+    isEmpty,
+    emptyLabel,
+    emptyHint,
+    items,
+    footerInFlow = false,
+  } = props;
   const { ref, endHidden, scrollToEnd } = useScrollEnd();
   const hasPay = Boolean(props.payLabel && props.onPay);
 
@@ -61,17 +71,38 @@ export function CartPanelShell(props: CartPanelShellProps) {
       <header className="flex min-h-14 shrink-0 items-center gap-2 border-b border-border ps-3 pe-2 sideways:min-h-11">
         {CART_ICON}
         <h2 className="min-w-0 truncate font-display text-lg font-bold">{title}</h2>
-        {itemCount > 0 && <span className="flex h-6 min-w-6 shrink-0 items-center justify-center rounded-full bg-action px-1.5 text-xs font-bold tabular-nums text-action-foreground">{itemCount}</span>}
+        {itemCount > 0 && (
+          <span className="flex h-6 min-w-6 shrink-0 items-center justify-center rounded-full bg-action px-1.5 text-xs font-bold tabular-nums text-action-foreground">
+            {itemCount}
+          </span>
+        )}
         {headerAction && <div className="ms-auto flex shrink-0 items-center">{headerAction}</div>}
       </header>
       {toolbar && <div className="shrink-0 border-b border-border px-3 py-2">{toolbar}</div>}
       {footerInFlow ? (
-        <div ref={ref} className={cn("isolate flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain", hasPay && "tall:scroll-pb-40")}>
+        <div
+          ref={ref}
+          className={cn(
+            "isolate flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain",
+            hasPay && "tall:scroll-pb-40",
+          )}
+        >
           {lines}
           <CheckoutBlock {...props} />
-          {endHidden && <JumpToTotalButton onClick={scrollToEnd} className={hasPay ? "tall:bottom-20 sideways-free:hidden" : undefined} />}
+          {endHidden && (
+            <JumpToTotalButton
+              onClick={scrollToEnd}
+              className={hasPay ? "tall:bottom-20 sideways-free:hidden" : undefined}
+            />
+          )}
           {/* A customer who wants to pay does not wait for the cashier to scroll. A keyboard leaves too little height for it. */}
-          <PayBlock {...props} className={cn("tall:sticky tall:bottom-0 sideways-free:sticky sideways-free:bottom-0 sideways-free:py-1.5 sideways-free:*:h-11", endHidden && "shadow-[0_-1px_var(--color-border)]")} />
+          <PayBlock
+            {...props}
+            className={cn(
+              "tall:sticky tall:bottom-0 sideways-free:sticky sideways-free:bottom-0 sideways-free:py-1.5 sideways-free:*:h-11",
+              endHidden && "shadow-[0_-1px_var(--color-border)]",
+            )}
+          />
         </div>
       ) : (
         <>
@@ -85,10 +116,30 @@ export function CartPanelShell(props: CartPanelShellProps) {
 }
 
 function CheckoutBlock(props: CartPanelShellProps) {
-  const { quickActions, quickActionsGrid, expandedPanels, banner, note, footerRows, totalLabel, totalValue, secondaryAction } = props;
+  const {
+    quickActions,
+    quickActionsGrid,
+    expandedPanels,
+    banner,
+    note,
+    footerRows,
+    totalLabel,
+    totalValue,
+    secondaryAction,
+  } = props;
   return (
     <div className="shrink-0 border-t border-border">
-      {quickActions && <div className={cn("px-3 pt-3", quickActionsGrid ? "grid auto-cols-fr grid-flow-col" : "flex flex-wrap", quickActionsGrid === "five" ? FIVE_TILES : "gap-2")}>{quickActions}</div>}
+      {quickActions && (
+        <div
+          className={cn(
+            "px-3 pt-3",
+            quickActionsGrid ? "grid auto-cols-fr grid-flow-col" : "flex flex-wrap",
+            quickActionsGrid === "five" ? FIVE_TILES : "gap-2",
+          )}
+        >
+          {quickActions}
+        </div>
+      )}
       {expandedPanels}
       {banner}
       {note}
@@ -101,7 +152,12 @@ function CheckoutBlock(props: CartPanelShellProps) {
           </div>
         )}
         {secondaryAction && (
-          <POSButton variant="secondary" className="w-full" disabled={secondaryAction.disabled} onClick={secondaryAction.onClick}>
+          <POSButton
+            variant="secondary"
+            className="w-full"
+            disabled={secondaryAction.disabled}
+            onClick={secondaryAction.onClick}
+          >
             {secondaryAction.label}
           </POSButton>
         )}
@@ -110,13 +166,26 @@ function CheckoutBlock(props: CartPanelShellProps) {
   );
 }
 
-function PayBlock({ payLabel, onPay, payTone = "default", payDisabled, footerHint, className }: CartPanelShellProps & { className?: string }) {
+function PayBlock({
+  payLabel,
+  onPay,
+  payTone = "default",
+  payDisabled,
+  footerHint,
+  className,
+}: CartPanelShellProps & { className?: string }) {
   const hasPay = payLabel && onPay;
   if (!hasPay && !footerHint) return null;
   return (
     <div className={cn("flex shrink-0 flex-col gap-2 bg-surface px-3 pt-2 pb-3", className)}>
       {hasPay && (
-        <POSButton variant={payTone === "modification" ? "warning" : "action"} size="xl" className="w-full" disabled={payDisabled} onClick={onPay}>
+        <POSButton
+          variant={payTone === "modification" ? "warning" : "action"}
+          size="xl"
+          className="w-full"
+          disabled={payDisabled}
+          onClick={onPay}
+        >
           {payLabel}
         </POSButton>
       )}

@@ -16,14 +16,30 @@ async function start() {
 }
 
 const cafe = { menuItemId: "cafe", name: "Café", price: 2 };
-const burger = (...options: string[]) => ({ menuItemId: "burger", name: "Burger", price: 10 + options.length, selectedOptions: options.map((id) => ({ id, name: id, price: 1 })) });
-const police: CustomerGroup = { id: "police", name: "Police", discountPercent: 10, scope: "ALL", categoryIds: [], productIds: [], stackable: true, active: true };
+const burger = (...options: string[]) => ({
+  menuItemId: "burger",
+  name: "Burger",
+  price: 10 + options.length,
+  selectedOptions: options.map((id) => ({ id, name: id, price: 1 })),
+});
+const police: CustomerGroup = {
+  id: "police",
+  name: "Police",
+  discountPercent: 10,
+  scope: "ALL",
+  categoryIds: [],
+  productIds: [],
+  stackable: true,
+  active: true,
+};
 const points = { phone: "0612345678", accountId: "a", points: 100, eurosPer100: 5, redemptionEuros: 5 };
 
 beforeEach(async () => {
   vi.useFakeTimers({ now: new Date("2026-03-02T11:00:00Z") });
   shown.mockReset().mockResolvedValue({ success: true });
-  globalThis.varnoShell = { display: { update: shown, onSyncRequest: () => undefined, onAction: () => undefined } } as never;
+  globalThis.varnoShell = {
+    display: { update: shown, onSyncRequest: () => undefined, onAction: () => undefined },
+  } as never;
   await start();
 });
 afterEach(() => {
@@ -37,7 +53,11 @@ describe("adding products", () => {
     cart().addItem(burger("bacon", "sauce"));
     cart().addItem(burger("bacon"));
     cart().addItem({ ...burger("bacon"), addedBy: "customer" });
-    expect(cart().items.map((line) => [line.quantity, line.addedBy])).toEqual([[2, undefined], [1, undefined], [1, "customer"]]);
+    expect(cart().items.map((line) => [line.quantity, line.addedBy])).toEqual([
+      [2, undefined],
+      [1, undefined],
+      [1, "customer"],
+    ]);
     expect(new Set(cart().items.map((line) => line.cartId)).size).toBe(3);
   });
 
@@ -54,7 +74,15 @@ describe("adding products", () => {
   });
 
   it("takes free items with a name and a possible price only", () => {
-    for (const [name, price] of [["", 5], ["Divers", 0], ["Divers", -1], ["Divers", 10_000], ["Divers", Number.NaN], ["Divers", 9999]] as const) cart().addCustomItem(name, price);
+    for (const [name, price] of [
+      ["", 5],
+      ["Divers", 0],
+      ["Divers", -1],
+      ["Divers", 10_000],
+      ["Divers", Number.NaN],
+      ["Divers", 9999],
+    ] as const)
+      cart().addCustomItem(name, price);
     expect(cart().items.map((line) => line.price)).toEqual([9999]);
     expect(cart().items[0]?.menuItemId).toMatch(/^custom-/);
   });
@@ -86,7 +114,10 @@ describe("changing lines", () => {
     cart().addItem(cafe);
     cart().updateQuantity("cafe", 5);
     cart().setLineDiscount("cafe", { type: "percent", value: 50 }, 2);
-    expect(cart().items.map((line) => [line.cartId, line.quantity, line.lineDiscount?.value])).toEqual([["cafe", 3, undefined], ["cafe-part", 2, 50]]);
+    expect(cart().items.map((line) => [line.cartId, line.quantity, line.lineDiscount?.value])).toEqual([
+      ["cafe", 3, undefined],
+      ["cafe-part", 2, 50],
+    ]);
     cart().setLineDiscount("cafe-part", null);
     expect(store.cartTotals().total).toBe(10);
   });
@@ -143,7 +174,15 @@ describe("a restart", () => {
     cart().setCreditNote({ code: "A", available: 5 });
     const { items } = cart();
     await start();
-    expect(cart()).toMatchObject({ items, kitchenNote: "vite", tip: 1, loyalty: points, customerGroup: { id: "police" }, guestName: "", creditNote: null });
+    expect(cart()).toMatchObject({
+      items,
+      kitchenNote: "vite",
+      tip: 1,
+      loyalty: points,
+      customerGroup: { id: "police" },
+      guestName: "",
+      creditNote: null,
+    });
   });
 
   it("asks the guests who have not paid yet for no more than before", async () => {
@@ -159,7 +198,10 @@ describe("a restart", () => {
 
   it("starts from what can still be read", async () => {
     const line = { cartId: "a", menuItemId: "a", name: "A", price: 1, quantity: 1, image: null } as CartLine;
-    localStorage.setItem("caisse_cart_draft", JSON.stringify({ items: [line, line, { cartId: "b" }, null], tip: "x", loyalty: { points: 3 }, customer: 4 }));
+    localStorage.setItem(
+      "caisse_cart_draft",
+      JSON.stringify({ items: [line, line, { cartId: "b" }, null], tip: "x", loyalty: { points: 3 }, customer: 4 }),
+    );
     await start();
     expect(cart()).toMatchObject({ items: [line, { name: "A" }], tip: 0, loyalty: null, customer: null });
     expect(cart().items[1]?.cartId).not.toBe("a");
@@ -176,7 +218,8 @@ describe("a restart", () => {
   it("moves to a window that opens beside this one, and stays each window's own over a reload", async () => {
     cart().addItem(cafe);
     const draft = localStorage.getItem("caisse_cart_draft");
-    const taken = (newValue: string | null) => globalThis.dispatchEvent(new StorageEvent("storage", { key: "caisse_cart_taken", newValue }));
+    const taken = (newValue: string | null) =>
+      globalThis.dispatchEvent(new StorageEvent("storage", { key: "caisse_cart_taken", newValue }));
     taken("another cart");
     expect(names()).toEqual(["1 Café"]);
     taken(draft);
@@ -211,7 +254,13 @@ it("shows the customer one message for a burst of taps, and empties the screen a
   expect(shown).not.toHaveBeenCalled();
   vi.advanceTimersByTime(150);
   expect(shown).toHaveBeenCalledTimes(1);
-  expect(shown.mock.calls[0]?.[0]).toMatchObject({ total: 14, subtotal: 14, prompt: null, mode: "display", items: [{ quantity: 2 }, { quantity: 1 }] });
+  expect(shown.mock.calls[0]?.[0]).toMatchObject({
+    total: 14,
+    subtotal: 14,
+    prompt: null,
+    mode: "display",
+    items: [{ quantity: 2 }, { quantity: 1 }],
+  });
   cart().addItem(cafe);
   cart().clear();
   vi.advanceTimersByTime(1000);

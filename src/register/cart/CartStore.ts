@@ -18,8 +18,28 @@ import type { OrderTotals } from "@/pricing/orderTotals";
 import { readUnsoldTipFrom } from "@/printing/model/unsoldTip";
 import type { SplitNotes } from "@/payments/split/splitPayment";
 import { type LoyaltyRedemption, revalidateLoyalty } from "@/pricing/loyalty";
-import { type CartCreditNote, type CartCustomerGroup, type CartDraft, type CartState, type EditedOrder, EMPTY_DRAFT, loadCartDraft, onCartTaken, removeCartDraft, saveCartDraft } from "./cartDraft";
-import { type CartLine, cartKey, dedupeCartIds, isComboLine, isMergeableLine, type NewCartItem, optionsPrice, uniqueCartId } from "@/pricing/cartLine";
+import {
+  type CartCreditNote,
+  type CartCustomerGroup,
+  type CartDraft,
+  type CartState,
+  type EditedOrder,
+  EMPTY_DRAFT,
+  loadCartDraft,
+  onCartTaken,
+  removeCartDraft,
+  saveCartDraft,
+} from "./cartDraft";
+import {
+  type CartLine,
+  cartKey,
+  dedupeCartIds,
+  isComboLine,
+  isMergeableLine,
+  type NewCartItem,
+  optionsPrice,
+  uniqueCartId,
+} from "@/pricing/cartLine";
 import { totalsOf } from "./cartTotals";
 import { promisedPricesStore } from "./promisedPrices";
 import { originOf, withoutSold } from "./soldCart";
@@ -29,7 +49,11 @@ export type LineDelta = (line: CartLine) => number | null;
 
 export interface CartActions {
   addItem: (item: NewCartItem) => void;
-  addComboItem: (combo: { id: string; name: string; image?: string | null }, selections: ComboChoice[], price: number) => void;
+  addComboItem: (
+    combo: { id: string; name: string; image?: string | null },
+    selections: ComboChoice[],
+    price: number,
+  ) => void;
   addCustomItem: (name: string, price: number) => void;
   removeItem: (cartId: string) => void;
   updateQuantity: (cartId: string, quantity: number) => void;
@@ -78,8 +102,10 @@ function granted<T extends LineDiscount | OrderDiscount | null>(discount: T): T 
   return discount && user ? { ...discount, grantedBy: user.id } : discount;
 }
 
-const isCheaperThanSent = ({ editedOrder }: CartState, { cartId, selectedOptions }: Pick<CartLine, "cartId" | "selectedOptions">): boolean =>
-  optionsPrice(selectedOptions) < (editedOrder?.sentOptionsPrice?.[originOf(cartId)] ?? 0);
+const isCheaperThanSent = (
+  { editedOrder }: CartState,
+  { cartId, selectedOptions }: Pick<CartLine, "cartId" | "selectedOptions">,
+): boolean => optionsPrice(selectedOptions) < (editedOrder?.sentOptionsPrice?.[originOf(cartId)] ?? 0);
 
 /**
  * What the kitchen has is taken off, made cheaper or put on hold by who may cancel it. The server refuses the rest, after
@@ -87,7 +113,11 @@ const isCheaperThanSent = ({ editedOrder }: CartState, { cartId, selectedOptions
  */
 function mayTakeOff(cart: CartState, cartId: string, quantity: number): boolean {
   const sent = cart.editedOrder?.inKitchen?.[originOf(cartId)] ?? 0;
-  const parts = cart.items.filter((line) => line.cartId !== cartId && originOf(line.cartId) === originOf(cartId) && !isCheaperThanSent(cart, line)).reduce((sum, line) => sum + line.quantity, 0);
+  const parts = cart.items
+    .filter(
+      (line) => line.cartId !== cartId && originOf(line.cartId) === originOf(cartId) && !isCheaperThanSent(cart, line),
+    )
+    .reduce((sum, line) => sum + line.quantity, 0);
   if (quantity + parts >= sent || getPermissions().can("void_item")) return true;
   toast(tr("La cuisine a déjà cet article : il faut le droit d’annuler un article envoyé."), "error");
   return false;
@@ -128,7 +158,8 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
     pushCartToDisplay();
   };
   /** Only the changed line gets a new record, so that only its row is drawn again. */
-  const mapLine = (cartId: string, update: (line: CartLine) => CartLine) => get().items.map((line) => (line.cartId === cartId ? update(line) : line));
+  const mapLine = (cartId: string, update: (line: CartLine) => CartLine) =>
+    get().items.map((line) => (line.cartId === cartId ? update(line) : line));
   const mapPrices = (update: (line: CartLine) => CartLine) => {
     const { items } = get();
     const priced = items.map(update);
@@ -196,19 +227,34 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
     // The new price comes from the options picker and holds no tier yet: the old one must not be taken off it later.
     updateItemOptions: (cartId, selectedOptions, price) => {
       if (isCheaperThanSent(get(), { cartId, selectedOptions }) && !mayTakeOff(get(), cartId, 0)) return;
-      changeAndShow({ items: mapLine(cartId, ({ tierDelta: _tier, ...line }) => ({ ...line, selectedOptions, price })) });
+      changeAndShow({
+        items: mapLine(cartId, ({ tierDelta: _tier, ...line }) => ({ ...line, selectedOptions, price })),
+      });
     },
 
-    setItemNote: (cartId, note) => change({ items: mapLine(cartId, ({ note: _note, ...line }) => (note === "" ? line : { ...line, note })) }),
+    setItemNote: (cartId, note) =>
+      change({ items: mapLine(cartId, ({ note: _note, ...line }) => (note === "" ? line : { ...line, note })) }),
 
     setItemHold: (cartId, isHeld, delayMinutes = null) => {
       // Not every server remembers that a held dish was sent: at the next edit anybody could take it off.
       if (isHeld && !mayTakeOff(get(), cartId, 0)) return;
-      changeAndShow({ items: mapLine(cartId, (line) => ({ ...line, isHeld, holdDelayMinutes: isHeld ? delayMinutes : null, courseNumber: null })) });
+      changeAndShow({
+        items: mapLine(cartId, (line) => ({
+          ...line,
+          isHeld,
+          holdDelayMinutes: isHeld ? delayMinutes : null,
+          courseNumber: null,
+        })),
+      });
     },
 
     setItemCourse: (cartId, course) =>
-      change({ items: mapLine(cartId, (line) => ({ ...line, courseNumber: course !== null && course >= 1 && course <= MAX_COURSE ? course : null })) }),
+      change({
+        items: mapLine(cartId, (line) => ({
+          ...line,
+          courseNumber: course !== null && course >= 1 && course <= MAX_COURSE ? course : null,
+        })),
+      }),
 
     setLineDiscount: (cartId, discount, quantity) => {
       const { items } = get();
@@ -223,7 +269,11 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
         return;
       }
       const part = discounted({ ...line, quantity, cartId: uniqueCartId(`${cartId}-part`, items) });
-      changeAndShow({ items: items.flatMap((other) => (other === line ? [{ ...line, quantity: line.quantity - quantity }, part] : [other])) });
+      changeAndShow({
+        items: items.flatMap((other) =>
+          other === line ? [{ ...line, quantity: line.quantity - quantity }, part] : [other],
+        ),
+      });
     },
 
     setKitchenNote: (kitchenNote) => change({ kitchenNote }),

@@ -12,7 +12,12 @@ export interface PanelToggleProps {
 /** A phone has room for the catalogue or the cart: this leads from one to the other. */
 export const PanelToggle = ({ isCartShown, onToggle, cartLabel }: PanelToggleProps) => (
   <div className="shrink-0 border-t border-border bg-surface ps-2 pt-2 pe-(--beside-floating) pb-(--caisse-bottom-nav-clearance) md:hidden">
-    <POSButton data-meaning={isCartShown} variant={isCartShown ? "secondary" : "action"} className="w-full" onClick={onToggle}>
+    <POSButton
+      data-meaning={isCartShown}
+      variant={isCartShown ? "secondary" : "action"}
+      className="w-full"
+      onClick={onToggle}
+    >
       {isCartShown ? (
         <>
           <LayoutGrid aria-hidden size={20} />

@@ -61,30 +61,57 @@ const DRAFT_KEY = keptKey("caisse_cart_draft");
 /** The lines alone, as earlier versions kept them. */
 const ITEMS_KEY = CART_KEY;
 
-export const EMPTY_DRAFT: Readonly<CartDraft> = { items: [], id: "", kitchenNote: "", discount: null, tip: 0, loyalty: null, customer: null, customerGroup: null, editedOrder: null, split: null };
+export const EMPTY_DRAFT: Readonly<CartDraft> = {
+  items: [],
+  id: "",
+  kitchenNote: "",
+  discount: null,
+  tip: 0,
+  loyalty: null,
+  customer: null,
+  customerGroup: null,
+  editedOrder: null,
+  split: null,
+};
 
 const isAmount = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value) && value >= 0;
 
 const isCartLine = (value: unknown): value is CartLine =>
-  isRecord(value) && typeof value.cartId === "string" && typeof value.menuItemId === "string" && typeof value.name === "string" && isAmount(value.price) && isAmount(value.quantity) && value.quantity > 0;
+  isRecord(value) &&
+  typeof value.cartId === "string" &&
+  typeof value.menuItemId === "string" &&
+  typeof value.name === "string" &&
+  isAmount(value.price) &&
+  isAmount(value.quantity) &&
+  value.quantity > 0;
 
 const parseItems = (value: unknown): CartLine[] => dedupeCartIds(asList(value).filter(isCartLine));
 
-const isDiscount = (value: unknown): value is OrderDiscount => isRecord(value) && (value.type === "percent" || value.type === "amount") && isAmount(value.value);
+const isDiscount = (value: unknown): value is OrderDiscount =>
+  isRecord(value) && (value.type === "percent" || value.type === "amount") && isAmount(value.value);
 
 const isCustomer = (value: unknown): value is CustomerRef => isRecord(value) && typeof value.id === "string";
 
 const isGroup = (value: unknown): value is CartCustomerGroup =>
-  isRecord(value) && typeof value.id === "string" && isAmount(value.discountPercent) && Array.isArray(value.categoryIds) && Array.isArray(value.productIds);
+  isRecord(value) &&
+  typeof value.id === "string" &&
+  isAmount(value.discountPercent) &&
+  Array.isArray(value.categoryIds) &&
+  Array.isArray(value.productIds);
 
-const isEditedOrder = (value: unknown): value is EditedOrder => isRecord(value) && typeof value.id === "string" && Array.isArray(value.unresolvedLines);
+const isEditedOrder = (value: unknown): value is EditedOrder =>
+  isRecord(value) && typeof value.id === "string" && Array.isArray(value.unresolvedLines);
 
-const isPayment = (value: unknown): boolean => isRecord(value) && typeof value.method === "string" && isAmount(value.amount);
+const isPayment = (value: unknown): boolean =>
+  isRecord(value) && typeof value.method === "string" && isAmount(value.amount);
 
-const isCreditNote = (value: unknown): value is CartCreditNote => isRecord(value) && typeof value.code === "string" && isAmount(value.available);
+const isCreditNote = (value: unknown): value is CartCreditNote =>
+  isRecord(value) && typeof value.code === "string" && isAmount(value.available);
 
 const isSplit = (value: unknown): value is SplitNotes =>
-  isRecord(value) && [value.payments, value.legs].every((list) => Array.isArray(list) && list.every(isPayment)) && isRecord(value.selection);
+  isRecord(value) &&
+  [value.payments, value.legs].every((list) => Array.isArray(list) && list.every(isPayment)) &&
+  isRecord(value.selection);
 
 /** Announces this window's cart to the others. It holds the same text as the draft, and is removed at once. */
 const TAKEN_KEY = "caisse_cart_taken";
@@ -152,7 +179,19 @@ function lineText(line: CartLine): string {
   return text;
 }
 
-export const draftOf = ({ items, id, kitchenNote, discount, tip, loyalty, customer, customerGroup, editedOrder, split, creditNote }: CartDraft): CartDraft => ({
+export const draftOf = ({
+  items,
+  id,
+  kitchenNote,
+  discount,
+  tip,
+  loyalty,
+  customer,
+  customerGroup,
+  editedOrder,
+  split,
+  creditNote,
+}: CartDraft): CartDraft => ({
   items,
   id,
   kitchenNote,
@@ -172,7 +211,10 @@ export function saveCartDraft(cart: CartDraft): void {
   const lines = `[${cart.items.map(lineText).join(",")}]`;
   const { items: _lines, ...order } = draft;
   // As `storedJson(draft)` writes it: the other windows compare the two.
-  const saved = [storage.set(DRAFT_KEY, `{"items":${lines},${storedJson(order).slice(1)}`), storage.set(ITEMS_KEY, lines)];
+  const saved = [
+    storage.set(DRAFT_KEY, `{"items":${lines},${storedJson(order).slice(1)}`),
+    storage.set(ITEMS_KEY, lines),
+  ];
   if (saved.includes(false)) console.error("[CartStore] The cart could not be saved on this device");
 }
 

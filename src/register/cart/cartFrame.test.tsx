@@ -19,7 +19,19 @@ it("shows the letter of a picture that does not load, until there is another one
 it("opens the line at a touch beside its buttons, not on them", async () => {
   const [onClick, onShowInfo, onMore] = [vi.fn(), vi.fn(), vi.fn()];
   const card = (isCombo: boolean) => (
-    <CartItemCard name="Cola" fallbackInitial="C" isCombo={isCombo} lineTotal={3} onClick={onClick} onShowInfo={onShowInfo} quantityControls={<button type="button" onClick={onMore}>+</button>} />
+    <CartItemCard
+      name="Cola"
+      fallbackInitial="C"
+      isCombo={isCombo}
+      lineTotal={3}
+      onClick={onClick}
+      onShowInfo={onShowInfo}
+      quantityControls={
+        <button type="button" onClick={onMore}>
+          +
+        </button>
+      }
+    />
   );
   const user = userEvent.setup();
   const { rerender } = render(card(false));
@@ -33,7 +45,9 @@ it("opens the line at a touch beside its buttons, not on them", async () => {
 });
 
 it("keeps the mark of a changed line when options are not shown", () => {
-  const card = (editBadge?: string) => <CartItemCard name="Cola" fallbackInitial="C" optionsLabel="Citron" editBadge={editBadge} lineTotal={3} />;
+  const card = (editBadge?: string) => (
+    <CartItemCard name="Cola" fallbackInitial="C" optionsLabel="Citron" editBadge={editBadge} lineTotal={3} />
+  );
   const { rerender } = render(card());
   expect(screen.getByText("Citron")).toBeDefined();
   deviceSettingsStore.getState().setDisplayOption("cartOptions", false);
@@ -47,7 +61,16 @@ it("keeps the mark of a changed line when options are not shown", () => {
 it("leads to the total while it is out of sight", async () => {
   const height = vi.spyOn(HTMLElement.prototype, "scrollHeight", "get").mockReturnValue(1000);
   vi.spyOn(HTMLElement.prototype, "clientHeight", "get").mockReturnValue(400);
-  const frame = (footerInFlow: boolean) => <CartPanelShell title="Panier" items={<p>Cola</p>} totalLabel="Total" totalValue="3,00 €" payLabel="Encaisser" footerInFlow={footerInFlow} />;
+  const frame = (footerInFlow: boolean) => (
+    <CartPanelShell
+      title="Panier"
+      items={<p>Cola</p>}
+      totalLabel="Total"
+      totalValue="3,00 €"
+      payLabel="Encaisser"
+      footerInFlow={footerInFlow}
+    />
+  );
   const { container, rerender } = render(frame(true));
   const scroller = container.querySelector(".overflow-y-auto") as HTMLElement;
   const jump = () => screen.queryByRole("button", { name: "Aller au total" });

@@ -34,7 +34,13 @@ const onOpenDeliveryModal = vi.fn();
 function signIn(id: string, role: "ADMIN" | "CASHIER") {
   const { sessions } = backEnd.context;
   const account = sessions.accounts.get(COMPTOIR.id, id);
-  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id, email: account.email, name: id, role, restaurantId: COMPTOIR.id }, "");
+  authStore
+    .getState()
+    .setAuth(
+      sessions.open(COMPTOIR.id, account),
+      { id, email: account.email, name: id, role, restaurantId: COMPTOIR.id },
+      "",
+    );
 }
 beforeEach(() => {
   signIn("claire", "ADMIN");
@@ -57,7 +63,16 @@ const onEditItem = vi.fn();
 
 async function openPanel() {
   const idle = () => undefined;
-  render(<CartPanel onPay={onPay} isProcessing={false} onEditItem={onEditItem} canEditItemOptions={() => true} onShowItemInfo={idle} onOpenDeliveryModal={onOpenDeliveryModal} />);
+  render(
+    <CartPanel
+      onPay={onPay}
+      isProcessing={false}
+      onEditItem={onEditItem}
+      canEditItemOptions={() => true}
+      onShowItemInfo={idle}
+      onOpenDeliveryModal={onOpenDeliveryModal}
+    />,
+  );
   // The restaurant has groups: their button tells that they have arrived.
   await screen.findByTitle(/^Groupe client/);
 }
@@ -92,7 +107,12 @@ it("adds a free item, up to the price that an item may have", async () => {
   act(() => void window.dispatchEvent(new Event(FREE_ITEM_EVENT)));
   const add = button("Ajouter au panier");
   await userEvent.type(screen.getByLabelText("Nom de l'article"), " Bougie ");
-  for (const [price, isValid] of [["0", false], ["9999,01", false], ["9999", true], ["2,5", true]] as const) {
+  for (const [price, isValid] of [
+    ["0", false],
+    ["9999,01", false],
+    ["9999", true],
+    ["2,5", true],
+  ] as const) {
     await userEvent.clear(screen.getByLabelText("Prix TTC"));
     await userEvent.type(screen.getByLabelText("Prix TTC"), price);
     expect([price, add.disabled]).toEqual([price, !isValid]);
@@ -127,7 +147,11 @@ it("holds the payment back while two discounts exclude each other, for the butto
   expect(currentPaymentStep()).toBe("pay");
   act(() => cart().setDiscount({ type: "amount", value: 1 }));
   expect(screen.getByRole("alert").textContent).toMatch(/^La remise Repas du personnel ne se cumule pas/);
-  expect([button(/^Encaisser/).disabled, button("Envoyer à une table").disabled, currentPaymentStep()]).toEqual([true, false, "none"]);
+  expect([button(/^Encaisser/).disabled, button("Envoyer à une table").disabled, currentPaymentStep()]).toEqual([
+    true,
+    false,
+    "none",
+  ]);
 });
 
 it("lets a discount be taken off by whoever may give none any more", async () => {
@@ -196,7 +220,11 @@ it("leaves an order under edit as it was when its cart is emptied, after a quest
   // These lines are an order already: on a table they would be one twice.
   expect(button("Envoyer à une table").disabled).toBe(true);
   // The order keeps these: a note typed here would never reach the kitchen.
-  expect([button("Client").disabled, screen.getByLabelText<HTMLInputElement>(/^Note pour toute la commande/).disabled, screen.queryByTitle(/^Groupe client/)]).toEqual([true, true, null]);
+  expect([
+    button("Client").disabled,
+    screen.getByLabelText<HTMLInputElement>(/^Note pour toute la commande/).disabled,
+    screen.queryByTitle(/^Groupe client/),
+  ]).toEqual([true, true, null]);
   await press("Vider");
   await userEvent.click(within(screen.getByRole("alertdialog")).getByRole("button", { name: "Annuler" }));
   expect(cart().items).toHaveLength(1);
@@ -224,13 +252,22 @@ it("spends a customer's points on this sale, and gives them back with the custom
 it("gives the reward of a full card, and keeps it out of an order under edit", async () => {
   const { store } = backEnd.context;
   const program = store.setting(COMPTOIR.id, LOYALTY_SETTING, LOYALTY_DEFAULTS);
-  store.saveSetting(COMPTOIR.id, LOYALTY_SETTING, { ...LOYALTY_DEFAULTS, enabled: true, mode: "STAMPS", stampsRequired: 10, rewardProductId: "frites" });
+  store.saveSetting(COMPTOIR.id, LOYALTY_SETTING, {
+    ...LOYALTY_DEFAULTS,
+    enabled: true,
+    mode: "STAMPS",
+    stampsRequired: 10,
+    rewardProductId: "frites",
+  });
   kinds(store).loyaltyAccounts.patch(COMPTOIR.id, "fidelite-0639980378", { points: 12 });
   await openPanel();
   act(() => cart().setCustomer({ id: "paul", name: "Paul", phone: paul.phone }));
   await screen.findByRole("img", { name: "10/10 tampons" });
   await press("Offrir Frites maison");
-  expect(cart()).toMatchObject({ items: [{ menuItemId: "frites", quantity: 1 }], loyalty: { mode: "STAMPS", points: 10, redemptionEuros: 4.9 } });
+  expect(cart()).toMatchObject({
+    items: [{ menuItemId: "frites", quantity: 1 }],
+    loyalty: { mode: "STAMPS", points: 10, redemptionEuros: 4.9 },
+  });
   expect(screen.getByText("Frites maison offert")).toBeTruthy();
   act(() => editingOrderStore.getState().enterEditMode({ id: "o-1", serviceMode: "DINE_IN" } as Order));
   expect(cart().loyalty).toBeNull();

@@ -11,6 +11,11 @@ export const FREE_ITEM_NAME_LABEL = "Nom de l'article";
 export const KITCHEN_NOTE_PLACEHOLDER = "Note cuisine (allergies, cuisson...)";
 export const TOTAL_LABEL = "Total";
 
-export const SERVICE_MODE_LABELS: Readonly<Record<ServiceMode, string>> = { DINE_IN: "Sur place", TAKEAWAY: "À emporter", DELIVERY: "Livraison" };
+export const SERVICE_MODE_LABELS: Readonly<Record<ServiceMode, string>> = {
+  DINE_IN: "Sur place",
+  TAKEAWAY: "À emporter",
+  DELIVERY: "Livraison",
+};
 
-export const payButtonLabel = (isBusy: boolean, amount: string): string => (isBusy ? tr("Traitement...") : tr("Encaisser {{p0}}", { p0: amount }));
+export const payButtonLabel = (isBusy: boolean, amount: string): string =>
+  isBusy ? tr("Traitement...") : tr("Encaisser {{p0}}", { p0: amount });

@@ -16,9 +16,26 @@ export function totalsOf(cart: CartState): OrderTotals {
   const { at, formulas, indexes } = currentPrices();
   const { timeZone } = businessStore.getState();
   const now = editedOrder?.takenAt ? new Date(editedOrder.takenAt) : at;
-  const inputs = [items, discount, customerGroup, loyalty, lockedLoyaltyDiscount, tip, formulas, indexes, timeZone, Math.floor(now.getTime() / MINUTE_MS)];
+  const inputs = [
+    items,
+    discount,
+    customerGroup,
+    loyalty,
+    lockedLoyaltyDiscount,
+    tip,
+    formulas,
+    indexes,
+    timeZone,
+    Math.floor(now.getTime() / MINUTE_MS),
+  ];
   if (!cached || inputs.some((input, index) => input !== cached?.inputs[index])) {
-    cached = { inputs, totals: computeOrderTotals({ lines: items, discount, customerGroup, loyalty, lockedLoyaltyDiscount, tip }, { ...indexes, formulas, timeZone, now }) };
+    cached = {
+      inputs,
+      totals: computeOrderTotals(
+        { lines: items, discount, customerGroup, loyalty, lockedLoyaltyDiscount, tip },
+        { ...indexes, formulas, timeZone, now },
+      ),
+    };
   }
   return cached.totals;
 }

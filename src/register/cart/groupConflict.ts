@@ -7,11 +7,16 @@ import { totalsOf } from "./cartTotals";
  * A group that does not add up with other discounts stands beside one: the cart cannot be paid until one of them
  * is taken away.
  */
-export function hasGroupConflict(cart: CartState, { discountAmount }: Pick<OrderTotals, "discountAmount"> = totalsOf(cart)): boolean {
+export function hasGroupConflict(
+  cart: CartState,
+  { discountAmount }: Pick<OrderTotals, "discountAmount"> = totalsOf(cart),
+): boolean {
   const hasOtherDiscount = discountAmount > 0 || (cart.loyalty?.redemptionEuros ?? 0) > 0;
   return cart.customerGroup !== null && !cart.customerGroup.stackable && hasOtherDiscount;
 }
 
 /** Why the cart cannot be paid as it stands; nothing when it can. The customer may have come with the payment dialog, after the discount. */
 export const groupConflictText = (cart: CartState): string | undefined =>
-  hasGroupConflict(cart) ? `${tr("La remise")} ${cart.customerGroup?.name} ${tr("ne se cumule pas : retirez la remise manuelle ou la fidelite pour encaisser.")}` : undefined;
+  hasGroupConflict(cart)
+    ? `${tr("La remise")} ${cart.customerGroup?.name} ${tr("ne se cumule pas : retirez la remise manuelle ou la fidelite pour encaisser.")}`
+    : undefined;

@@ -12,8 +12,16 @@ interface Prices {
 /** From the opening of a payment to its end, the cart costs what the customer was told: a deal may end meanwhile. */
 export const promisedPricesStore = createStore<{ promised: Prices | null }>()(() => ({ promised: null }));
 
-export const promisePrices = (): void => promisedPricesStore.setState({ promised: { at: currentTime(), formulas: formulasStore.getState().formulas, indexes: catalogIndexes.getState() } });
+export const promisePrices = (): void =>
+  promisedPricesStore.setState({
+    promised: { at: currentTime(), formulas: formulasStore.getState().formulas, indexes: catalogIndexes.getState() },
+  });
 export const endPromisedPrices = (): void => promisedPricesStore.setState({ promised: null });
 
 /** What the cart is priced by now. */
-export const currentPrices = (): Prices => promisedPricesStore.getState().promised ?? { at: currentTime(), formulas: formulasStore.getState().formulas, indexes: catalogIndexes.getState() };
+export const currentPrices = (): Prices =>
+  promisedPricesStore.getState().promised ?? {
+    at: currentTime(),
+    formulas: formulasStore.getState().formulas,
+    indexes: catalogIndexes.getState(),
+  };

@@ -21,8 +21,20 @@ import { buildOrderInput } from "../checkout/orderInput";
 import { formulasStore } from "@/pricing/formulasStore";
 import { offerReward } from "../loyalty/offerReward";
 import { catalogProduct, hasOptionGroups } from "../options/catalogProducts";
-import { buildRewardRedemption, clampRedeemPoints, type LoyaltyRedemption, withRedemptionEuros } from "@/pricing/loyalty";
-import { defaultGroupSelection, isIngredientGroup, optionsSurcharge, priceOptionSelections, toOptionSelection, withRemovedOptions } from "@/pricing/options";
+import {
+  buildRewardRedemption,
+  clampRedeemPoints,
+  type LoyaltyRedemption,
+  withRedemptionEuros,
+} from "@/pricing/loyalty";
+import {
+  defaultGroupSelection,
+  isIngredientGroup,
+  optionsSurcharge,
+  priceOptionSelections,
+  toOptionSelection,
+  withRemovedOptions,
+} from "@/pricing/options";
 import { loadOrderIntoCart } from "../page/editedOrder";
 import { CartStore, cartTotals } from "./CartStore";
 
@@ -41,20 +53,66 @@ function fillMenu() {
   category("sodas", "boissons");
   category("desserts");
 
-  const item = (id: string, price: number, more: object = {}) => ({ id, name: id, price, image: null, isDefault: false, active: true, order: 0, productId: null, maxQuantity: null, catalogId: null, ...more });
-  const options = (id: string, type: "SINGLE" | "MULTIPLE" | "QUANTITY" | "INGREDIENT", freeCount: number, items: ReturnType<typeof item>[]) =>
-    records.optionGroups.put(RESTAURANT, { id, name: id, description: null, type, minSelect: 0, maxSelect: null, freeCount, maxQtyPerItem: null, items, categoryIds: [], order: 0, createdAt });
+  const item = (id: string, price: number, more: object = {}) => ({
+    id,
+    name: id,
+    price,
+    image: null,
+    isDefault: false,
+    active: true,
+    order: 0,
+    productId: null,
+    maxQuantity: null,
+    catalogId: null,
+    ...more,
+  });
+  const options = (
+    id: string,
+    type: "SINGLE" | "MULTIPLE" | "QUANTITY" | "INGREDIENT",
+    freeCount: number,
+    items: ReturnType<typeof item>[],
+  ) =>
+    records.optionGroups.put(RESTAURANT, {
+      id,
+      name: id,
+      description: null,
+      type,
+      minSelect: 0,
+      maxSelect: null,
+      freeCount,
+      maxQtyPerItem: null,
+      items,
+      categoryIds: [],
+      order: 0,
+      createdAt,
+    });
   options("sauces", "MULTIPLE", 1, [item("mayo", 0.5, { isDefault: true }), item("aioli", 0.8), item("truffe", 2.35)]);
   options("suppléments", "QUANTITY", 2, [item("cheddar", 1.1), item("bacon", 1.95)]);
-  options("ingrédients", "INGREDIENT", 0, [item("oignons", 0, { isDefault: true }), item("salade", 0, { isDefault: true })]);
+  options("ingrédients", "INGREDIENT", 0, [
+    item("oignons", 0, { isDefault: true }),
+    item("salade", 0, { isDefault: true }),
+  ]);
   options("accompagnement", "SINGLE", 0, [item("frites-option", 1.5, { productId: "frites" }), item("riz", 0)]);
 
   const product = (id: string, categoryId: string, price: number, more: Partial<ProductRecord> = {}) =>
     records.products.put(RESTAURANT, productRecord(id, price, { categoryId, ...more }));
-  product("burger", "plats", 12.9, { takeawayPrice: 11.45, tieredPricing: [{ minQty: 2, price: 9.95 }, { minQty: 4, price: 0.5 }], optionGroupIds: ["sauces", "suppléments", "ingrédients", "accompagnement"] });
+  product("burger", "plats", 12.9, {
+    takeawayPrice: 11.45,
+    tieredPricing: [
+      { minQty: 2, price: 9.95 },
+      { minQty: 4, price: 0.5 },
+    ],
+    optionGroupIds: ["sauces", "suppléments", "ingrédients", "accompagnement"],
+  });
   product("frites", "plats", 3.95, { optionGroupIds: ["sauces"] });
   product("salade-césar", "plats", 9.99, { takeawayPrice: 9.49 });
-  product("cola", "sodas", 3.33, { tieredPricing: [{ minQty: 3, price: 2.5 }, { minQty: 6, price: 2.15 }], takeawayPrice: 3 });
+  product("cola", "sodas", 3.33, {
+    tieredPricing: [
+      { minQty: 3, price: 2.5 },
+      { minQty: 6, price: 2.15 },
+    ],
+    takeawayPrice: 3,
+  });
   product("eau", "boissons", 2.05, { isPromo: true, promoPrice: 1.55 });
   product("tiramisu", "desserts", 6.67, { categoryLinks: [{ categoryId: "plats" }] });
 
@@ -67,10 +125,28 @@ function fillMenu() {
       createdAt,
       ...fields,
     } as never);
-  const from = (categoryId: string, role = "COMPONENT", more: object = {}) => ({ role, name: categoryId, quantity: 1, categoryIds: [categoryId], productIds: [], ...more });
-  set("midi", { kind: "FIXED_PRICE", price: 13.5, order: 1, groups: [from("plats"), from("boissons"), from("desserts", "COMPONENT", { optional: true, addOnPrice: 4 })] });
+  const from = (categoryId: string, role = "COMPONENT", more: object = {}) => ({
+    role,
+    name: categoryId,
+    quantity: 1,
+    categoryIds: [categoryId],
+    productIds: [],
+    ...more,
+  });
+  set("midi", {
+    kind: "FIXED_PRICE",
+    price: 13.5,
+    order: 1,
+    groups: [from("plats"), from("boissons"), from("desserts", "COMPONENT", { optional: true, addOnPrice: 4 })],
+  });
   set("trois pour deux", { kind: "BUY_X_GET_Y", buyQuantity: 2, getQuantity: 1, order: 2, groups: [from("boissons")] });
-  set("dessert", { kind: "PERCENT", percent: 33, stackable: false, order: 3, groups: [from("plats", "TRIGGER"), from("desserts", "TARGET")] });
+  set("dessert", {
+    kind: "PERCENT",
+    percent: 33,
+    stackable: false,
+    order: 3,
+    groups: [from("plats", "TRIGGER"), from("desserts", "TARGET")],
+  });
 
   records.menus.put(RESTAURANT, {
     id: "carte du jour",
@@ -88,7 +164,17 @@ function fillMenu() {
     createdAt,
     updatedAt: createdAt,
   });
-  group = records.customerGroups.put(RESTAURANT, { id: "police", name: "Police", discountPercent: 12.5, scope: "SELECTION", categoryIds: ["plats", "boissons"], productIds: ["tiramisu"], stackable: true, active: true, createdAt });
+  group = records.customerGroups.put(RESTAURANT, {
+    id: "police",
+    name: "Police",
+    discountPercent: 12.5,
+    scope: "SELECTION",
+    categoryIds: ["plats", "boissons"],
+    productIds: ["tiramisu"],
+    stackable: true,
+    active: true,
+    createdAt,
+  });
 }
 
 const who = { phone: "0612345678", accountId: "account" };
@@ -97,14 +183,28 @@ const reward = { id: "offert", productId: "tiramisu", name: "tiramisu", pointsCo
 function openLoyalty() {
   const { store } = backEnd.context;
   saveBusinessSettings(store, RESTAURANT, { features: { loyalty: true } });
-  kinds(store).loyaltyAccounts.put(RESTAURANT, { id: who.accountId, phone: who.phone, customerName: null, points: 1_000_000, totalEarned: 0, totalRedeemed: 0, createdAt, updatedAt: createdAt });
+  kinds(store).loyaltyAccounts.put(RESTAURANT, {
+    id: who.accountId,
+    phone: who.phone,
+    customerName: null,
+    points: 1_000_000,
+    totalEarned: 0,
+    totalRedeemed: 0,
+    createdAt,
+    updatedAt: createdAt,
+  });
 }
 
 /** A use of the customer's points as the loyalty panel makes it. */
 function loyaltyUse(wish: number | "reward" | null): LoyaltyRedemption | null {
   if (wish === null) return null;
   const isReward = wish === "reward";
-  backEnd.context.store.saveSetting(RESTAURANT, LOYALTY_SETTING, { ...LOYALTY_DEFAULTS, enabled: true, mode: isReward ? "REWARDS" : "POINTS", rewards: [reward] });
+  backEnd.context.store.saveSetting(RESTAURANT, LOYALTY_SETTING, {
+    ...LOYALTY_DEFAULTS,
+    enabled: true,
+    mode: isReward ? "REWARDS" : "POINTS",
+    rewards: [reward],
+  });
   const { loyaltyCartContext } = cartTotals();
   if (isReward) return buildRewardRedemption({ ...who, reward }, loyaltyCartContext);
   const points = clampRedeemPoints(wish, loyaltyCartContext.baseAmount, LOYALTY_DEFAULTS.eurosPer100);
@@ -146,7 +246,8 @@ function compose(product: Product, picks: Iterator<number>): { options: Selected
   const next = (count: number) => (picks.next().value ?? 0) % count;
   const selection = Object.fromEntries(
     product.optionGroups.map((optionGroup) => {
-      if (isIngredientGroup(optionGroup)) return [optionGroup.id, defaultGroupSelection(optionGroup).filter(() => next(2) === 0)];
+      if (isIngredientGroup(optionGroup))
+        return [optionGroup.id, defaultGroupSelection(optionGroup).filter(() => next(2) === 0)];
       const chosen = optionGroup.items.flatMap((item) => {
         const times = next(optionGroup.type === "QUANTITY" ? 4 : 2);
         const linked = item.productId ? catalogProduct(item.productId) : undefined;
@@ -154,23 +255,49 @@ function compose(product: Product, picks: Iterator<number>): { options: Selected
         if (!linked || !hasOptionGroups(linked)) return Array.from({ length: times }, () => plain);
         const inner = compose(linked, picks);
         const price = round2(item.price + inner.options.reduce((sum, option) => sum + Math.max(0, option.price), 0));
-        return times > 0 ? [{ ...plain, name: `${item.name} · ${inner.options.map(({ name }) => name).join(", ")}`, price, subOptions: inner.options }] : [];
+        return times > 0
+          ? [
+              {
+                ...plain,
+                name: `${item.name} · ${inner.options.map(({ name }) => name).join(", ")}`,
+                price,
+                subOptions: inner.options,
+              },
+            ]
+          : [];
       });
       return [optionGroup.id, optionGroup.type === "SINGLE" ? chosen.slice(0, 1) : chosen];
     }),
   );
   const priced = priceOptionSelections(product.optionGroups, selection);
-  return { options: product.optionGroups.flatMap((optionGroup) => withRemovedOptions(optionGroup, priced[optionGroup.id] ?? [])), surcharge: optionsSurcharge(product.optionGroups, selection) };
+  return {
+    options: product.optionGroups.flatMap((optionGroup) =>
+      withRemovedOptions(optionGroup, priced[optionGroup.id] ?? []),
+    ),
+    surcharge: optionsSurcharge(product.optionGroups, selection),
+  };
 }
 
 const cart = () => CartStore.getState();
 const line = (index: number) => cart().items[index % Math.max(1, cart().items.length)];
 
-const percentOrAmount = fc.record({ type: fc.constantFrom("percent" as const, "amount" as const), value: fc.integer({ min: 0, max: 3000 }).map((value) => value / 100) });
+const percentOrAmount = fc.record({
+  type: fc.constantFrom("percent" as const, "amount" as const),
+  value: fc.integer({ min: 0, max: 3000 }).map((value) => value / 100),
+});
 const step = fc.oneof(
-  { weight: 6, arbitrary: fc.record({ add: fc.constantFrom("burger", "frites", "salade-césar", "cola", "cola", "eau", "tiramisu"), picks: fc.array(fc.nat(11), { maxLength: 12 }) }) },
+  {
+    weight: 6,
+    arbitrary: fc.record({
+      add: fc.constantFrom("burger", "frites", "salade-césar", "cola", "cola", "eau", "tiramisu"),
+      picks: fc.array(fc.nat(11), { maxLength: 12 }),
+    }),
+  },
   { weight: 2, arbitrary: fc.record({ index: fc.nat(9), quantity: fc.integer({ min: 1, max: 7 }) }) },
-  { weight: 1, arbitrary: fc.record({ index: fc.nat(9), lineDiscount: percentOrAmount, units: fc.integer({ min: 1, max: 3 }) }) },
+  {
+    weight: 1,
+    arbitrary: fc.record({ index: fc.nat(9), lineDiscount: percentOrAmount, units: fc.integer({ min: 1, max: 3 }) }),
+  },
   { weight: 1, arbitrary: fc.record({ custom: fc.integer({ min: 1, max: 4000 }).map((price) => price / 100) }) },
   { weight: 1, arbitrary: fc.record({ mode: fc.constantFrom("DINE_IN" as const, "TAKEAWAY" as const) }) },
 );
@@ -182,14 +309,24 @@ function take(action: Step): void {
     const product = sellableProduct(catalogStore.getState().menuItemById.get(action.add) as Product);
     const { options, surcharge } = compose(product, action.picks[Symbol.iterator]());
     const price = round2(effectivePriceOf(product) + surcharge);
-    cart().addItem({ menuItemId: product.id, name: product.name, price, ...(hasOptionGroups(product) ? { selectedOptions: options } : {}) });
+    cart().addItem({
+      menuItemId: product.id,
+      name: product.name,
+      price,
+      ...(hasOptionGroups(product) ? { selectedOptions: options } : {}),
+    });
   } else if ("quantity" in action) cart().updateQuantity(line(action.index)?.cartId ?? "", action.quantity);
-  else if ("lineDiscount" in action) cart().setLineDiscount(line(action.index)?.cartId ?? "", action.lineDiscount, action.units);
+  else if ("lineDiscount" in action)
+    cart().setLineDiscount(line(action.index)?.cartId ?? "", action.lineDiscount, action.units);
   else if ("custom" in action) cart().addCustomItem("Divers", action.custom);
   else serviceModeStore.getState().setMode(action.mode);
 }
 
-function ringUp(steps: readonly Step[], discount: Parameters<ReturnType<typeof cart>["setDiscount"]>[0], hasGroup: boolean): void {
+function ringUp(
+  steps: readonly Step[],
+  discount: Parameters<ReturnType<typeof cart>["setDiscount"]>[0],
+  hasGroup: boolean,
+): void {
   cart().clear();
   steps.forEach(take);
   cart().setDiscount(discount);
@@ -199,39 +336,56 @@ function ringUp(steps: readonly Step[], discount: Parameters<ReturnType<typeof c
 
 it("asks the customer for exactly what the back end charges, whatever was tapped", async () => {
   await fc.assert(
-    fc.asyncProperty(fc.array(step, { minLength: 1, maxLength: 12 }), fc.option(percentOrAmount), fc.boolean(), fc.option(fc.oneof(fc.nat(900), fc.constant("reward" as const))), async (steps, discount, hasGroup, wish) => {
-      ringUp(steps, discount, hasGroup);
-      if (cart().items.length === 0) return;
-      cart().setLoyalty(loyaltyUse(wish));
-      expect(await orderedTotal()).toBe(cartTotals().total);
-    }),
+    fc.asyncProperty(
+      fc.array(step, { minLength: 1, maxLength: 12 }),
+      fc.option(percentOrAmount),
+      fc.boolean(),
+      fc.option(fc.oneof(fc.nat(900), fc.constant("reward" as const))),
+      async (steps, discount, hasGroup, wish) => {
+        ringUp(steps, discount, hasGroup);
+        if (cart().items.length === 0) return;
+        cart().setLoyalty(loyaltyUse(wish));
+        expect(await orderedTotal()).toBe(cartTotals().total);
+      },
+    ),
     { numRuns: 150 },
   );
 }, 60_000);
 
 it("asks for exactly what the back end charges when an order is changed", async () => {
   await fc.assert(
-    fc.asyncProperty(fc.array(step, { minLength: 1, maxLength: 6 }), fc.array(step, { maxLength: 6 }), fc.option(percentOrAmount), fc.boolean(), async (steps, changes, discount, hasGroup) => {
-      ringUp(steps, discount, hasGroup);
-      if (cart().items.length === 0) return;
-      const { order } = await createOrder(currentRequest());
-      editingOrderStore.getState().enterEditMode(order);
-      loadOrderIntoCart(order);
-      // What the restaurant says of the group comes a moment later.
-      if (hasGroup) cart().setCustomerGroup({ ...group, source: "manual" });
-      expect(cartTotals().total).toBe(round2(order.totalAmount + 1.5));
-      changes.forEach(take);
-      const { order: changed } = await fullEditOrder(order, currentRequest());
-      expect(round2(changed.totalAmount + 1.5)).toBe(cartTotals().total);
-      editingOrderStore.getState().exitEditMode();
-    }),
+    fc.asyncProperty(
+      fc.array(step, { minLength: 1, maxLength: 6 }),
+      fc.array(step, { maxLength: 6 }),
+      fc.option(percentOrAmount),
+      fc.boolean(),
+      async (steps, changes, discount, hasGroup) => {
+        ringUp(steps, discount, hasGroup);
+        if (cart().items.length === 0) return;
+        const { order } = await createOrder(currentRequest());
+        editingOrderStore.getState().enterEditMode(order);
+        loadOrderIntoCart(order);
+        // What the restaurant says of the group comes a moment later.
+        if (hasGroup) cart().setCustomerGroup({ ...group, source: "manual" });
+        expect(cartTotals().total).toBe(round2(order.totalAmount + 1.5));
+        changes.forEach(take);
+        const { order: changed } = await fullEditOrder(order, currentRequest());
+        expect(round2(changed.totalAmount + 1.5)).toBe(cartTotals().total);
+        editingOrderStore.getState().exitEditMode();
+      },
+    ),
     { numRuns: 100 },
   );
 }, 60_000);
 
 it("offers a reward at the price of the service mode", async () => {
   const cola = { id: "cola", productId: "cola", name: "cola", price: 3.33, pointsCost: 50 };
-  backEnd.context.store.saveSetting(RESTAURANT, LOYALTY_SETTING, { ...LOYALTY_DEFAULTS, enabled: true, mode: "REWARDS", rewards: [cola] });
+  backEnd.context.store.saveSetting(RESTAURANT, LOYALTY_SETTING, {
+    ...LOYALTY_DEFAULTS,
+    enabled: true,
+    mode: "REWARDS",
+    rewards: [cola],
+  });
   cart().clear();
   serviceModeStore.getState().setMode("TAKEAWAY");
   cart().addItem({ menuItemId: "frites", name: "frites", price: 3.95 });

@@ -30,7 +30,12 @@ const IDENTITY: { [K in keyof CartState]?: (value: CartState[K]) => unknown } = 
   split: () => true,
 };
 
-function unlessSold<K extends keyof CartState>(field: K, cart: CartState, sold: CartState, empty: Readonly<CartState>): CartState[K] {
+function unlessSold<K extends keyof CartState>(
+  field: K,
+  cart: CartState,
+  sold: CartState,
+  empty: Readonly<CartState>,
+): CartState[K] {
   const identify = IDENTITY[field] ?? ((value: CartState[K]): unknown => value);
   return identify(cart[field]) === identify(sold[field]) ? empty[field] : cart[field];
 }
@@ -56,6 +61,8 @@ export function withoutSold(cart: CartState, sold: CartState, empty: Readonly<Ca
     creditNote: kept("creditNote"),
     lockedLoyaltyDiscount: kept("lockedLoyaltyDiscount"),
   };
-  const hasDraft = (Object.keys(left) as Array<keyof CartState>).some((field) => field !== "items" && left[field] !== empty[field]);
+  const hasDraft = (Object.keys(left) as Array<keyof CartState>).some(
+    (field) => field !== "items" && left[field] !== empty[field],
+  );
   return left.items.length > 0 || hasDraft ? left : empty;
 }

@@ -44,6 +44,9 @@ export function useScrollEnd() {
     };
   }, []);
 
-  const scrollToEnd = useCallback(() => scroller.current?.scrollTo({ top: scroller.current.scrollHeight, behavior: "smooth" }), []);
+  const scrollToEnd = useCallback(
+    () => scroller.current?.scrollTo({ top: scroller.current.scrollHeight, behavior: "smooth" }),
+    [],
+  );
   return { ref, endHidden, scrollToEnd };
 }

@@ -17,11 +17,20 @@ export function ProductInfoModal({ item, onClose }: ProductInfoModalProps) {
       <DialogBody>
         {item.image && (
           <div className="relative mx-auto mb-4 aspect-square w-full max-w-72 rounded-md bg-surface-2">
-            <img src={item.image} alt="" decoding="async" className="absolute inset-0 m-auto max-h-[88%] max-w-[90%] rounded-sm object-contain" />
+            <img
+              src={item.image}
+              alt=""
+              decoding="async"
+              className="absolute inset-0 m-auto max-h-[88%] max-w-[90%] rounded-sm object-contain"
+            />
           </div>
         )}
         <p className="font-display text-2xl font-bold tabular-nums">{formatMoney(effectivePriceOf(item))}</p>
-        {item.description ? <p className="mt-2 text-muted">{item.description}</p> : <p className="mt-2 text-muted italic">{tr("Aucune description disponible.")}</p>}
+        {item.description ? (
+          <p className="mt-2 text-muted">{item.description}</p>
+        ) : (
+          <p className="mt-2 text-muted italic">{tr("Aucune description disponible.")}</p>
+        )}
         {item.allergens.length > 0 && (
           <p className="mt-3 flex items-start gap-2 text-warning">
             <TriangleAlert aria-hidden size={18} className="mt-0.5 shrink-0" />

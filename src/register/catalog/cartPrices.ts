@@ -34,7 +34,8 @@ export function withTiersInPrice(lines: readonly CartLine[]): CartLine[] {
  * the line keeps the price that the customer was told: the tiers of one price do not go with another.
  */
 const isAtPriceOfNow = (line: CartLine, price: number | null): boolean =>
-  price !== null && Math.abs(unitPriceWithoutOptions({ ...line, price: line.price - (line.tierDelta ?? 0) }) - price) < 0.005;
+  price !== null &&
+  Math.abs(unitPriceWithoutOptions({ ...line, price: line.price - (line.tierDelta ?? 0) }) - price) < 0.005;
 
 /** The mode that the prices in the cart are for. */
 let pricedMode: ServiceMode = serviceModeStore.getState().mode;
@@ -65,7 +66,9 @@ function alignCartPrices(): void {
     applyTierDeltas((line) => {
       const product = menuItemById.get(line.menuItemId);
       const override = menuPrices.get(line.menuItemId);
-      return product && isAtPriceOfNow(line, priceForServiceMode(product, mode, override)) ? tierPriceDelta(product, mode, override, line.quantity) : null;
+      return product && isAtPriceOfNow(line, priceForServiceMode(product, mode, override))
+        ? tierPriceDelta(product, mode, override, line.quantity)
+        : null;
     });
   } finally {
     isAligning = false;

@@ -40,7 +40,15 @@ interface CatalogState extends CatalogData {
   tick: () => void;
 }
 
-const EMPTY: Readonly<CatalogData> = { categories: [], menuItemById: new Map(), combos: [], offers: [], menus: [], activeMenus: [], menuPrices: new Map() };
+const EMPTY: Readonly<CatalogData> = {
+  categories: [],
+  menuItemById: new Map(),
+  combos: [],
+  offers: [],
+  menus: [],
+  activeMenus: [],
+  menuPrices: new Map(),
+};
 
 const inForce = (menus: readonly Menu[]): Pick<CatalogData, "activeMenus" | "menuPrices"> => {
   // By the restaurant's clock, as the server charges: a till set to another zone could sell nothing at a menu's price.
@@ -96,7 +104,12 @@ export const catalogStore = createStore<CatalogState>()((set, get) => {
       set(silent ? { loadError: false } : { isLoading: true, loadError: false });
       if (get().categories.length === 0) showLastKnown(restaurantId);
       try {
-        const answers = await Promise.all([fetchMenu(restaurantId), fetchCombos(restaurantId), fetchActiveOffers(), fetchMenus()]);
+        const answers = await Promise.all([
+          fetchMenu(restaurantId),
+          fetchCombos(restaurantId),
+          fetchActiveOffers(),
+          fetchMenus(),
+        ]);
         // A slow answer must neither undo a newer one nor put another restaurant's products on sale.
         if (isOutdated()) return;
         lastApplied = load;
@@ -114,7 +127,9 @@ export const catalogStore = createStore<CatalogState>()((set, get) => {
     tick: () => {
       const { menus, activeMenus } = get();
       const next = inForce(menus);
-      const isSame = next.activeMenus.length === activeMenus.length && next.activeMenus.every((menu, index) => menu === activeMenus[index]);
+      const isSame =
+        next.activeMenus.length === activeMenus.length &&
+        next.activeMenus.every((menu, index) => menu === activeMenus[index]);
       if (!isSame) set(next);
     },
   };

@@ -5,7 +5,8 @@ import { categorySubtreeIds } from "@/pricing/menuSelection";
 
 export const normalizeSearch = (text: string): string => text.trim().toLowerCase();
 
-const nameContains = (name: string | null | undefined, search: string): boolean => (name ?? "").toLowerCase().includes(search);
+const nameContains = (name: string | null | undefined, search: string): boolean =>
+  (name ?? "").toLowerCase().includes(search);
 
 interface Shown {
   search: string;
@@ -14,10 +15,18 @@ interface Shown {
 }
 
 /** A search looks through everything; else the open category or sub-category shows its own products. */
-export function getDisplayedItems({ search, activeCategory, activeSubCatId, visibleMenuItems }: Shown & { visibleMenuItems: readonly Product[] }): Product[] {
+export function getDisplayedItems({
+  search,
+  activeCategory,
+  activeSubCatId,
+  visibleMenuItems,
+}: Shown & { visibleMenuItems: readonly Product[] }): Product[] {
   const wanted = normalizeSearch(search);
-  if (wanted !== "") return uniqueById(visibleMenuItems.filter((item) => item.active && nameContains(item.name, wanted)));
-  const category = activeSubCatId ? activeCategory?.children?.find((child) => child.id === activeSubCatId) : activeCategory;
+  if (wanted !== "")
+    return uniqueById(visibleMenuItems.filter((item) => item.active && nameContains(item.name, wanted)));
+  const category = activeSubCatId
+    ? activeCategory?.children?.find((child) => child.id === activeSubCatId)
+    : activeCategory;
   return uniqueById((category?.items ?? []).filter((item) => item.active));
 }
 
@@ -32,11 +41,20 @@ function homeCategories(combo: Combo): string[] {
 }
 
 /** The search comes normalised. */
-export function getDisplayedCombos({ combos, search, activeCategory, activeSubCatId }: Shown & { combos: readonly Combo[] }): Combo[] {
+export function getDisplayedCombos({
+  combos,
+  search,
+  activeCategory,
+  activeSubCatId,
+}: Shown & { combos: readonly Combo[] }): Combo[] {
   if (search !== "") {
     return combos.filter(
       (combo) =>
-        nameContains(combo.name, search) || combo.steps.some((step) => nameContains(step.name, search) || step.products.some(({ product }) => nameContains(product.name, search))),
+        nameContains(combo.name, search) ||
+        combo.steps.some(
+          (step) =>
+            nameContains(step.name, search) || step.products.some(({ product }) => nameContains(product.name, search)),
+        ),
     );
   }
   if (!activeCategory) return [];
@@ -44,8 +62,14 @@ export function getDisplayedCombos({ combos, search, activeCategory, activeSubCa
   return combos.filter((combo) => homeCategories(combo).some((id) => wanted.has(id)));
 }
 
-export const hasCatalogResults = (counts: { displayedItemsCount: number; filteredCombosCount: number; displayedSubCategoriesCount: number }): boolean =>
+export const hasCatalogResults = (counts: {
+  displayedItemsCount: number;
+  filteredCombosCount: number;
+  displayedSubCategoriesCount: number;
+}): boolean =>
   counts.displayedItemsCount > 0 || counts.filteredCombosCount > 0 || counts.displayedSubCategoriesCount > 0;
 
 export const emptyCatalogMessage = ({ search, rawSearch }: { search: string; rawSearch: string }): string =>
-  normalizeSearch(search) === "" ? tr("Aucune categorie disponible") : tr('Aucun resultat pour "{{p0}}"', { p0: rawSearch });
+  normalizeSearch(search) === ""
+    ? tr("Aucune categorie disponible")
+    : tr('Aucun resultat pour "{{p0}}"', { p0: rawSearch });

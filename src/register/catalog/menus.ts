@@ -18,7 +18,10 @@ export const normalizeRegisterMenu = <T extends Menu = Menu>(value: unknown): T 
   return { ...menu, productOverrides: menu.productOverrides ?? menu.productOverride ?? [] } as unknown as T;
 };
 
-const readMenus = <T extends Menu>(value: unknown): T[] => asList(value).filter(isRecord).map((menu) => normalizeRegisterMenu<T>(menu));
+const readMenus = <T extends Menu>(value: unknown): T[] =>
+  asList(value)
+    .filter(isRecord)
+    .map((menu) => normalizeRegisterMenu<T>(menu));
 
 /** The timed menus as last received. */
 export const readMenusCache = <T extends Menu = Menu>(): T[] => readMenus<T>(storage.getJson(CACHE_KEY));
@@ -39,7 +42,10 @@ export async function fetchMenus<T extends Menu = Menu>(client: MenusClient = ge
         return { ...menu, productOverrides: asList(asRecord(data).overrides) as MenuProductOverride[] };
       } catch {
         // One lost answer must not put a lunch menu back to full price: its last known entries stay.
-        return { ...menu, productOverrides: readMenusCache<T>().find(({ id }) => id === menu.id)?.productOverrides ?? [] };
+        return {
+          ...menu,
+          productOverrides: readMenusCache<T>().find(({ id }) => id === menu.id)?.productOverrides ?? [],
+        };
       }
     }),
   );

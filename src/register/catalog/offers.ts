@@ -18,7 +18,8 @@ export interface ActiveOffer {
 
 /** The server's list also has offers that have ended. */
 const isOnToday = ({ startsAt, endsAt }: JsonRecord, today: string, timeZone: string): boolean =>
-  typeof startsAt !== "string" || isOfferOn({ startsAt, endsAt: typeof endsAt === "string" ? endsAt : null }, today, timeZone);
+  typeof startsAt !== "string" ||
+  isOfferOn({ startsAt, endsAt: typeof endsAt === "string" ? endsAt : null }, today, timeZone);
 
 export async function fetchActiveOffers(): Promise<ActiveOffer[]> {
   try {
@@ -26,7 +27,9 @@ export async function fetchActiveOffers(): Promise<ActiveOffer[]> {
     const list = [offers, data].find(Array.isArray) ?? [];
     const { timeZone } = businessStore.getState();
     const today = wallClockOf(currentTime(), timeZone).date;
-    return list.filter((offer): offer is ActiveOffer => isRecord(offer) && offer.active === true && isOnToday(offer, today, timeZone));
+    return list.filter(
+      (offer): offer is ActiveOffer => isRecord(offer) && offer.active === true && isOnToday(offer, today, timeZone),
+    );
   } catch (error) {
     reportError("promos:fetchActive", error);
     return [];

@@ -57,7 +57,12 @@ beforeAll(async () => {
     records().categories.put(RESTAURANT, categoryRecord(id, { order: id === "plats" ? 0 : 1 }));
   }
   addProduct("burger", 12, { takeawayPrice: 10 });
-  addProduct("cola", 3, { categoryId: "boissons", takeawayPrice: 2.5, barcode: "3017620422003", tieredPricing: [{ minQty: 3, price: 2 }] });
+  addProduct("cola", 3, {
+    categoryId: "boissons",
+    takeawayPrice: 2.5,
+    barcode: "3017620422003",
+    tieredPricing: [{ minQty: 3, price: 2 }],
+  });
   const { token, user } = await loginWithPassword("", "ana@example.com", PASSWORD);
   authStore.getState().setAuth(token, user, "");
 });
@@ -95,7 +100,8 @@ it("sells what is scanned without the server too, also while the search or a lin
   search.dataset.scans = "";
   backEnd.faults.dropAnswer = () => true;
   render(<LineNoteEditor note="" onChange={vi.fn()} onClose={vi.fn()} />);
-  for (const target of [document.body, search, screen.getByLabelText("Ajouter une note")]) for (const event of scannedKeys("3017620422003")) fireEvent(target, event);
+  for (const target of [document.body, search, screen.getByLabelText("Ajouter une note")])
+    for (const event of scannedKeys("3017620422003")) fireEvent(target, event);
   await waitFor(() => expect(sold.mock.calls).toEqual([["cola"], ["cola"], ["cola"]]));
   backEnd.faults.dropAnswer = () => false;
   search.remove();
@@ -182,9 +188,16 @@ it("keeps the sales rules of the restaurant, and takes back a change that the se
   const { load, update } = salesRulesStore.getState();
   await load();
   expect(await update({ discountRoles: "OWNER" })).toBe(true);
-  expect(JSON.parse(localStorage.getItem("caisse_sales_rules") ?? "")).toMatchObject({ discountRoles: "OWNER", mealVoucherDailyCap: 25 });
+  expect(JSON.parse(localStorage.getItem("caisse_sales_rules") ?? "")).toMatchObject({
+    discountRoles: "OWNER",
+    mealVoucherDailyCap: 25,
+  });
   const answers = [update({ mealVoucherDailyCap: -1 }), update({ changeCalculation: false })];
   expect(salesRulesStore.getState().rules).toMatchObject({ mealVoucherDailyCap: -1, changeCalculation: false });
   expect(await Promise.all(answers)).toEqual([false, true]);
-  expect(salesRulesStore.getState().rules).toMatchObject({ discountRoles: "OWNER", mealVoucherDailyCap: 25, changeCalculation: false });
+  expect(salesRulesStore.getState().rules).toMatchObject({
+    discountRoles: "OWNER",
+    mealVoucherDailyCap: 25,
+    changeCalculation: false,
+  });
 });

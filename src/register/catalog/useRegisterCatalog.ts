@@ -7,7 +7,13 @@ import type { ServiceMode } from "@/core/orders/order";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { activeChildCategories, type CatalogSection, categorySections, flattenCatalogItems } from "./catalogHelpers";
 import { catalogStore } from "./catalogStore";
-import { emptyCatalogMessage, getDisplayedCombos, getDisplayedItems, hasCatalogResults, normalizeSearch } from "./displayedItems";
+import {
+  emptyCatalogMessage,
+  getDisplayedCombos,
+  getDisplayedItems,
+  hasCatalogResults,
+  normalizeSearch,
+} from "./displayedItems";
 import { activeMenuCategories } from "@/pricing/menuSelection";
 import { priceCategoryTree } from "@/pricing/productPrice";
 import { useCatalogRefresh } from "./useCatalogRefresh";
@@ -16,12 +22,16 @@ import { useTpeStatus } from "./useTpeStatus";
 /** What sells now when it is served this way, narrowed to what the cashier looks at. */
 export function useCatalogView(serviceMode: ServiceMode) {
   useCatalogRefresh();
-  const { loadMenu, isLoading, loadError, categories, activeMenus, menuPrices, menuItemById, combos, offers } = useStore(
-    catalogStore,
-    useShallow(({ tick: _tick, menus: _menus, ...state }) => state),
-  );
+  const { loadMenu, isLoading, loadError, categories, activeMenus, menuPrices, menuItemById, combos, offers } =
+    useStore(
+      catalogStore,
+      useShallow(({ tick: _tick, menus: _menus, ...state }) => state),
+    );
   const [search, setSearch] = useState("");
-  const [chosen, setChosen] = useState<{ categoryId: string | null; subCategoryId: string | null }>({ categoryId: null, subCategoryId: null });
+  const [chosen, setChosen] = useState<{ categoryId: string | null; subCategoryId: string | null }>({
+    categoryId: null,
+    subCategoryId: null,
+  });
 
   const visibleCategories = useMemo(() => activeMenuCategories(categories, activeMenus), [categories, activeMenus]);
   const pricedVisibleCategories = useMemo(
@@ -48,7 +58,10 @@ export function useCatalogView(serviceMode: ServiceMode) {
   );
   const subCategorySections: CatalogSection[] = useMemo(() => categorySections(displayedSubCats), [displayedSubCats]);
   const hasCombos = useStore(businessStore, (state) => state.features.combos);
-  const filteredCombos = useMemo(() => (hasCombos ? getDisplayedCombos({ combos, search: searched, activeCategory, activeSubCatId }) : []), [hasCombos, combos, searched, activeCategory, activeSubCatId]);
+  const filteredCombos = useMemo(
+    () => (hasCombos ? getDisplayedCombos({ combos, search: searched, activeCategory, activeSubCatId }) : []),
+    [hasCombos, combos, searched, activeCategory, activeSubCatId],
+  );
 
   return {
     loadMenu,

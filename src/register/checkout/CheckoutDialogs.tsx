@@ -20,7 +20,13 @@ import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
 import { EarlierPaymentDialog } from "./dialogs/EarlierPaymentDialog";
 import { PaymentModal } from "./dialogs/PaymentModal";
 import { hasEarlierPayment } from "./earlierPayment";
-import { confirmCash, confirmMealVoucher, confirmSplit, handlePaymentChoice, splitFromItem } from "./handlePaymentChoice";
+import {
+  confirmCash,
+  confirmMealVoucher,
+  confirmSplit,
+  handlePaymentChoice,
+  splitFromItem,
+} from "./handlePaymentChoice";
 import { openPayment } from "./paymentGuard";
 import { payLater } from "./payLater";
 import { resumeSales } from "./resumeSales";
@@ -28,18 +34,26 @@ import { resumeSales } from "./resumeSales";
 const REASON_LENGTH = 120;
 
 /** Every outcome is told by the payment itself; what still fails is a fault of the till. */
-const run = (payment: Promise<void>): void => void payment.catch((error: unknown) => reportError("ManualOrderPage:payment", error));
+const run = (payment: Promise<void>): void =>
+  void payment.catch((error: unknown) => reportError("ManualOrderPage:payment", error));
 
 function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
   const { items: lines, tip, setTip, split, setSplit } = useStore(CartStore);
   const combos = useStore(catalogStore, (state) => state.combos);
   // Whoever pays for their own lunch is shown which one that is.
-  const items = lines.map((line) => (isComboLine(line) ? { ...line, selectedOptions: comboDishes(line, combos).map((name) => ({ id: name, name, price: 0 })) } : line));
+  const items = lines.map((line) =>
+    isComboLine(line)
+      ? { ...line, selectedOptions: comboDishes(line, combos).map((name) => ({ id: name, name, price: 0 })) }
+      : line,
+  );
   const { restToPay, toReturn } = useCheckoutAmounts();
   const isProcessing = useStore(checkoutStore, (state) => state.isProcessing);
   const splitFromId = useStore(checkoutStore, (state) => state.splitFromId);
   const status = useStore(tpeStatusStore, (state) => state.status);
-  const terminal = { integratedCardReady: isIntegratedCardReady(status), integratedCardLabel: integratedCardStatusLabel(status) };
+  const terminal = {
+    integratedCardReady: isIntegratedCardReady(status),
+    integratedCardLabel: integratedCardStatusLabel(status),
+  };
   switch (dialog) {
     case "payment":
       return (
@@ -75,9 +89,22 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
         />
       );
     case "meal-voucher":
-      return <MealVoucherModal total={restToPay} {...terminal} onConfirm={(complement) => run(confirmMealVoucher(complement))} onCancel={closeCheckoutDialogs} />;
+      return (
+        <MealVoucherModal
+          total={restToPay}
+          {...terminal}
+          onConfirm={(complement) => run(confirmMealVoucher(complement))}
+          onCancel={closeCheckoutDialogs}
+        />
+      );
     default:
-      return <CashCalculatorModal total={restToPay} onConfirm={(given) => run(confirmCash(given))} onCancel={closeCheckoutDialogs} />;
+      return (
+        <CashCalculatorModal
+          total={restToPay}
+          onConfirm={(given) => run(confirmCash(given))}
+          onCancel={closeCheckoutDialogs}
+        />
+      );
   }
 }
 

@@ -21,18 +21,37 @@ export interface CheckoutAmounts {
   restToPay: number;
 }
 
-export function checkoutAmounts(cartTotal: number, serviceMode: ServiceMode, zoneFee: number, creditNote: CartCreditNote | null, deposit = 0): CheckoutAmounts {
+export function checkoutAmounts(
+  cartTotal: number,
+  serviceMode: ServiceMode,
+  zoneFee: number,
+  creditNote: CartCreditNote | null,
+  deposit = 0,
+): CheckoutAmounts {
   const grandTotal = round2(cartTotal + (serviceMode === "DELIVERY" ? zoneFee : 0));
   const due = round2(grandTotal - deposit);
   const open = Math.max(0, due);
   const creditNoteApplied = creditNote ? creditNoteAppliedAmount(creditNote.available, open) : 0;
-  return { grandTotal, deposit, toReturn: Math.max(0, -due), creditNoteApplied, restToPay: round2(open - creditNoteApplied) };
+  return {
+    grandTotal,
+    deposit,
+    toReturn: Math.max(0, -due),
+    creditNoteApplied,
+    restToPay: round2(open - creditNoteApplied),
+  };
 }
 
-const depositOf = ({ editingOrder }: { editingOrder: Order | null }): number => (editingOrder ? owedFor(editingOrder).deposit : 0);
+const depositOf = ({ editingOrder }: { editingOrder: Order | null }): number =>
+  editingOrder ? owedFor(editingOrder).deposit : 0;
 
 export const currentAmounts = (): CheckoutAmounts =>
-  checkoutAmounts(cartTotals().total, serviceModeStore.getState().mode, deliveryDraftStore.getState().draft.zoneFee, CartStore.getState().creditNote, depositOf(editingOrderStore.getState()));
+  checkoutAmounts(
+    cartTotals().total,
+    serviceModeStore.getState().mode,
+    deliveryDraftStore.getState().draft.zoneFee,
+    CartStore.getState().creditNote,
+    depositOf(editingOrderStore.getState()),
+  );
 
 export function useCheckoutAmounts(): CheckoutAmounts {
   const { total } = useCartTotals();

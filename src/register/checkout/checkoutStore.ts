@@ -23,7 +23,11 @@ const CLOSED = { dialog: null, isPayLaterOpen: false, splitFromId: null } as con
  * The payment under way. It outlives the register page: who comes back to the register finds the cart still being
  * paid, and cannot pay it twice.
  */
-export const checkoutStore = createStore<CheckoutState>()(() => ({ isProcessing: false, isSavingEdit: false, ...CLOSED }));
+export const checkoutStore = createStore<CheckoutState>()(() => ({
+  isProcessing: false,
+  isSavingEdit: false,
+  ...CLOSED,
+}));
 
 /** Closes whatever payment dialog is open. What is being charged goes on. */
 export const closeCheckoutDialogs = (): void => checkoutStore.setState(CLOSED);
@@ -34,7 +38,14 @@ export const closeCheckoutDialogs = (): void => checkoutStore.setState(CLOSED);
  */
 const releaseWhenIdle = () => {
   const { dialog, isPayLaterOpen, isProcessing } = checkoutStore.getState();
-  if (!dialog && !isPayLaterOpen && !isProcessing && !CartStore.getState().split && promisedPricesStore.getState().promised) endPromisedPrices();
+  if (
+    !dialog &&
+    !isPayLaterOpen &&
+    !isProcessing &&
+    !CartStore.getState().split &&
+    promisedPricesStore.getState().promised
+  )
+    endPromisedPrices();
 };
 checkoutStore.subscribe(() => queueMicrotask(releaseWhenIdle));
 CartStore.subscribe(({ split }, previous) => {

@@ -22,7 +22,14 @@ function endEarlierSale({ work: sale, isPaidAgain, isDoubted }: Collection<Sale>
   const p0 = getDisplayOrderNumber(paid);
   const p1 = formatMoney(paid.totalAmount + (paid.tip ?? 0));
   if (isPaidAgain) {
-    return toast(tr("Commande #{{p0}} ({{p1}}) : elle était déjà encaissée, et ses articles l'ont été une seconde fois avec la vente suivante. Remboursez-la depuis l'historique.", { p0, p1 }), "error", about);
+    return toast(
+      tr(
+        "Commande #{{p0}} ({{p1}}) : elle était déjà encaissée, et ses articles l'ont été une seconde fois avec la vente suivante. Remboursez-la depuis l'historique.",
+        { p0, p1 },
+      ),
+      "error",
+      about,
+    );
   }
   // Paid at another till since, or ended before the device lost its notes: its tickets may be out.
   if (isDoubted || isReloaded) {
@@ -35,7 +42,8 @@ function endEarlierSale({ work: sale, isPaidAgain, isDoubted }: Collection<Sale>
   showLoyaltyResultOnDisplay(loyalty);
   const message = tr("Commande #{{p0}} bien encaissée : {{p1}}", { p0, p1 });
   // The drawer opens only now: nobody has had their change yet.
-  const change = isCustomerHere && paid.cashChange ? ` · ${tr("à rendre : {{p0}}", { p0: formatMoney(paid.cashChange) })}` : "";
+  const change =
+    isCustomerHere && paid.cashChange ? ` · ${tr("à rendre : {{p0}}", { p0: formatMoney(paid.cashChange) })}` : "";
   toast(withKitchenWord(message + change), "success", about);
 }
 
@@ -49,7 +57,16 @@ function endSale(collection: Collection<Sale>, outcome: Outcome): void {
   if (outcome.state === "refused") {
     const order = collection.payments[0]?.order;
     const p1 = order ? getDisplayOrderNumber(order) : "";
-    toast(outcome.isStale ? outcome.reason : withReceivedParts(tr("TPE: {{p0}}. Commande #{{p1}} conservee en attente paiement.", { p0: outcome.reason, p1 }), sale), "error", order ? { about: order.id, link: "/history" } : undefined);
+    toast(
+      outcome.isStale
+        ? outcome.reason
+        : withReceivedParts(
+            tr("TPE: {{p0}}. Commande #{{p1}} conservee en attente paiement.", { p0: outcome.reason, p1 }),
+            sale,
+          ),
+      "error",
+      order ? { about: order.id, link: "/history" } : undefined,
+    );
   }
   if (outcome.state !== "booked") return clearCart();
   const [booking] = outcome.bookings;
@@ -68,8 +85,17 @@ function endSale(collection: Collection<Sale>, outcome: Outcome): void {
 defineCollector<Sale>(SALE_COLLECTOR, { end: endSale, isWaitedFor: true });
 
 /** Takes the money of a sale. Gives back the error when the server did not book it: the order then awaits its payment, and the caller says so. */
-export async function collectSale(sale: Sale, order: Order, cardAmount: number): Promise<{ error: unknown } | undefined> {
-  const outcome = await collect<Sale>({ collector: SALE_COLLECTOR, work: sale, payments: [{ order, ...paymentOf(sale) }], cardAmount });
+export async function collectSale(
+  sale: Sale,
+  order: Order,
+  cardAmount: number,
+): Promise<{ error: unknown } | undefined> {
+  const outcome = await collect<Sale>({
+    collector: SALE_COLLECTOR,
+    work: sale,
+    payments: [{ order, ...paymentOf(sale) }],
+    cardAmount,
+  });
   const booking = outcome.state === "booked" && !outcome.transaction ? outcome.bookings[0] : undefined;
   return booking?.state === "unconfirmed" ? { error: booking.error } : undefined;
 }

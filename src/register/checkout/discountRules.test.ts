@@ -29,17 +29,26 @@ afterEach(() => {
 });
 afterAll(() => backEnd.dispose());
 
-const ring = () => CartStore.getState().addItem({ menuItemId: "bavette", name: "Bavette", price: catalogStore.getState().menuItemById.get("bavette")?.price ?? 0 });
+const ring = () =>
+  CartStore.getState().addItem({
+    menuItemId: "bavette",
+    name: "Bavette",
+    price: catalogStore.getState().menuItemById.get("bavette")?.price ?? 0,
+  });
 
 it("lets a cashier collect what the owner discounted, and grant nothing themselves", async () => {
   backEnd.knowAdditions();
-  const rules = (discountRoles: string) => backEnd.context.store.saveSetting(COMPTOIR.id, "sales-rules", { discountRoles });
+  const rules = (discountRoles: string) =>
+    backEnd.context.store.saveSetting(COMPTOIR.id, "sales-rules", { discountRoles });
   rules("OWNER");
   ring();
   CartStore.getState().setDiscount({ type: "percent", value: 10 });
   await as("lea");
   await processOrder("CASH");
-  expect([toasts(), allOrders()]).toMatchObject([["Commande encaissee"], [{ paymentStatus: "SUCCEEDED", discountGrantedBy: "claire", userId: "lea" }]]);
+  expect([toasts(), allOrders()]).toMatchObject([
+    ["Commande encaissee"],
+    [{ paymentStatus: "SUCCEEDED", discountGrantedBy: "claire", userId: "lea" }],
+  ]);
 
   ring();
   CartStore.getState().setDiscount({ type: "percent", value: 10 });
@@ -47,7 +56,15 @@ it("lets a cashier collect what the owner discounted, and grant nothing themselv
   expect(allOrders()).toHaveLength(1);
   // Nor in the name of an owner who never was at this till.
   const discount = { type: "amount", value: 1, grantedBy: "claire" };
-  expect((await demoClient(backEnd, "lea")("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "the", quantity: 1 }], discount })).status).toBe(403);
+  expect(
+    (
+      await demoClient(backEnd, "lea")("POST", "/api/orders", {
+        restaurantId: COMPTOIR.id,
+        items: [{ productId: "the", quantity: 1 }],
+        discount,
+      })
+    ).status,
+  ).toBe(403);
   rules("ALL");
   await as("claire");
 });
@@ -61,8 +78,17 @@ it("adds no discount to a group that does not add up, whenever its customer was 
   await handlePaymentChoice("CARD");
   await processOrder("CASH");
   expect([allOrders(), CartStore.getState().items.length]).toEqual([[], 1]);
-  expect(new Set(toasts())).toEqual(new Set(["La remise Repas du personnel ne se cumule pas : retirez la remise manuelle ou la fidelite pour encaisser."]));
-  const both = { restaurantId: COMPTOIR.id, items: [{ productId: "bavette", quantity: 1 }], customerGroupId: "equipe", discount: { type: "amount", value: 2 } };
+  expect(new Set(toasts())).toEqual(
+    new Set([
+      "La remise Repas du personnel ne se cumule pas : retirez la remise manuelle ou la fidelite pour encaisser.",
+    ]),
+  );
+  const both = {
+    restaurantId: COMPTOIR.id,
+    items: [{ productId: "bavette", quantity: 1 }],
+    customerGroupId: "equipe",
+    discount: { type: "amount", value: 2 },
+  };
   expect((await demoClient(backEnd, "claire")("POST", "/api/orders", both)).body.code).toBe("GROUP_NOT_STACKABLE");
   CartStore.getState().setDiscount(null);
   await processOrder("CASH");

@@ -100,5 +100,12 @@ export async function endEarlierPayment(): Promise<void> {
   if (state === "unpaid") notifStore.getState().settleNotif(order.id);
   if (state !== "open") return;
   const p0 = formatMoney(amountToPay(order));
-  toast(tr("Cette vente ({{p0}}) a peut-être été encaissée juste avant le rechargement de la page. La caisse le vérifie dès que le serveur répond.", { p0 }), "warning", { about: order.id });
+  toast(
+    tr(
+      "Cette vente ({{p0}}) a peut-être été encaissée juste avant le rechargement de la page. La caisse le vérifie dès que le serveur répond.",
+      { p0 },
+    ),
+    "warning",
+    { about: order.id },
+  );
 }

@@ -7,7 +7,8 @@ type EndedSale = Pick<Sale, "cart" | "deliveryDraft" | "editedOrder">;
 
 const MAX_KEPT = 20;
 
-const isEndedSale = (value: unknown): value is EndedSale => isRecord(value) && isRecord(value.cart) && typeof value.cart.id === "string";
+const isEndedSale = (value: unknown): value is EndedSale =>
+  isRecord(value) && isRecord(value.cart) && typeof value.cart.id === "string";
 
 /** Sales that ended while their cart was elsewhere: its lines would be sold a second time when it comes back. */
 const ended = storedRecords("caisse_ended_sales", isEndedSale, ({ cart }) => cart.id, { most: MAX_KEPT });
@@ -18,7 +19,9 @@ const ended = storedRecords("caisse_ended_sales", isEndedSale, ({ cart }) => car
  */
 export function asInCart<T extends EndedSale>(sale: T): T {
   const { discount } = CartStore.getState();
-  return JSON.stringify(discount) === JSON.stringify(sale.cart.discount) ? { ...sale, cart: { ...sale.cart, discount } } : sale;
+  return JSON.stringify(discount) === JSON.stringify(sale.cart.discount)
+    ? { ...sale, cart: { ...sale.cart, discount } }
+    : sale;
 }
 
 /** Whether the cart of the register is the one that was being sold. Those of an earlier version have no name. */

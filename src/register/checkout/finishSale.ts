@@ -24,7 +24,10 @@ export const paymentOf = ({ method, details, cart, amounts }: Sale): CheckoutPay
   normalizeCheckoutPayment({
     method,
     ...(details ? { details } : {}),
-    creditNote: cart.creditNote && amounts.creditNoteApplied > 0 ? { code: cart.creditNote.code, applied: amounts.creditNoteApplied } : null,
+    creditNote:
+      cart.creditNote && amounts.creditNoteApplied > 0
+        ? { code: cart.creditNote.code, applied: amounts.creditNoteApplied }
+        : null,
     restToPay: amounts.restToPay,
   });
 
@@ -46,10 +49,15 @@ export function openDrawerFor(order: Order, chosenMethod: string, payment: Check
   });
 }
 
-const paidButNotPrinted = (p0: string): string => tr("Paiement encaisse, mais impression non declenchee — {{p0}}. Reimprimez depuis l'historique.", { p0 });
+const paidButNotPrinted = (p0: string): string =>
+  tr("Paiement encaisse, mais impression non declenchee — {{p0}}. Reimprimez depuis l'historique.", { p0 });
 
 /** Prints while the next sale begins. The print service is only fetched by tills that get here. */
-export function printInBackground(order: Order, print: (service: Awaited<ReturnType<typeof loadPrintRun>>) => Promise<void>, failureText = paidButNotPrinted): void {
+export function printInBackground(
+  order: Order,
+  print: (service: Awaited<ReturnType<typeof loadPrintRun>>) => Promise<void>,
+  failureText = paidButNotPrinted,
+): void {
   const ready = loadedPrintRun();
   // At once where possible: the kitchen's ticket is then written down before the sale leaves the cart, and outlives a reload.
   void (ready ? print(ready) : retryPrint(loadPrintRun).then(print)).catch((error: unknown) => {
@@ -59,7 +67,11 @@ export function printInBackground(order: Order, print: (service: Awaited<ReturnT
 }
 
 /** What follows a payment that the server has booked: the prints, and the drawer while the customer stands there. */
-export function finishPaidSale({ method, cart, editedOrder }: Sale, { paid, loyalty, canPrint, ...booked }: PaidBooking, isCustomerHere = true): void {
+export function finishPaidSale(
+  { method, cart, editedOrder }: Sale,
+  { paid, loyalty, canPrint, ...booked }: PaidBooking,
+  isCustomerHere = true,
+): void {
   const withLoyalty = withLoyaltyBalance(paid, loyalty);
   const order = !withLoyalty.tip && cart.tip > 0 ? { ...withLoyalty, tip: cart.tip } : withLoyalty;
   const payment: CheckoutPayment = { method: booked.method, ...(booked.details ? { details: booked.details } : {}) };
@@ -69,5 +81,15 @@ export function finishPaidSale({ method, cart, editedOrder }: Sale, { paid, loya
   const isKnown = editedOrder !== null && (isInKitchen(editedOrder) || isOutsideOrder(editedOrder));
   // Every till hears of such an order, and one of them prints it.
   if (isOutsideOrder(order)) void printExternalOrderKitchenTicket(order);
-  if (canPrint) printInBackground(order, ({ printPaidSale }) => printPaidSale({ order, payment, cartLines: cart.items, kitchenNote: cart.kitchenNote, loyalty: cart.loyalty, isInKitchen: isKnown }));
+  if (canPrint)
+    printInBackground(order, ({ printPaidSale }) =>
+      printPaidSale({
+        order,
+        payment,
+        cartLines: cart.items,
+        kitchenNote: cart.kitchenNote,
+        loyalty: cart.loyalty,
+        isInKitchen: isKnown,
+      }),
+    );
 }

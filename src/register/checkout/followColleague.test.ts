@@ -34,7 +34,10 @@ describe.each([
   const asked: string[] = [];
 
   beforeAll(async () => {
-    backEnd = await openPageOnBackEnd({ additions: !plain, extend: (app) => void app.addHook("onRequest", async ({ method, url }) => void asked.push(`${method} ${url}`)) });
+    backEnd = await openPageOnBackEnd({
+      additions: !plain,
+      extend: (app) => void app.addHook("onRequest", async ({ method, url }) => void asked.push(`${method} ${url}`)),
+    });
     await signIn(COMPTOIR.members[0]?.email, demoPassword());
     await catalogStore.getState().loadMenu();
     backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
@@ -57,8 +60,15 @@ describe.each([
   const saved = ({ id }: Order) => records().orders.get(COMPTOIR.id, id);
   const dishesOf = (order: Order) => saved(order).items.map(({ quantity, productId }) => `${quantity} ${productId}`);
   const inCart = () => CartStore.getState().items.map(({ quantity, menuItemId }) => `${quantity} ${menuItemId}`);
-  const moneyOf = ({ id }: Order) => records().payments.list(COMPTOIR.id, { state: id }).map(({ method, amount }) => `${method} ${amount}`);
-  const charges = ({ id }: Order) => backEnd.context.store.kind<{ id: string; orderId: string }>("tpe-payment").list(COMPTOIR.id).filter(({ orderId }) => orderId === id);
+  const moneyOf = ({ id }: Order) =>
+    records()
+      .payments.list(COMPTOIR.id, { state: id })
+      .map(({ method, amount }) => `${method} ${amount}`);
+  const charges = ({ id }: Order) =>
+    backEnd.context.store
+      .kind<{ id: string; orderId: string }>("tpe-payment")
+      .list(COMPTOIR.id)
+      .filter(({ orderId }) => orderId === id);
   const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
   const tap = (menuItemId: string) => {
     const { name = "", price = 0 } = catalogStore.getState().menuItemById.get(menuItemId) ?? {};
@@ -86,17 +96,28 @@ describe.each([
     const order = await open(frites);
     await colleague("PATCH", `/api/orders/${order.id}/items`, { add: [{ productId: "creme-brulee", quantity: 1 }] });
     await end();
-    expect([dishesOf(order), moneyOf(order), charges(order), inCart()]).toEqual([["1 frites", "1 creme-brulee"], [], [], ["1 frites", "1 creme-brulee"]]);
+    expect([dishesOf(order), moneyOf(order), charges(order), inCart()]).toEqual([
+      ["1 frites", "1 creme-brulee"],
+      [],
+      [],
+      ["1 frites", "1 creme-brulee"],
+    ]);
     expect(toasts()).toEqual([expect.stringMatching(/^Un collègue a modifié cette commande/)]);
     await end();
-    expect([dishesOf(order), moneyOf(order).map((leg) => leg.split(" ")[0])]).toEqual([["1 frites", "1 creme-brulee"], money.map((leg) => leg.split(" ")[0])]);
+    expect([dishesOf(order), moneyOf(order).map((leg) => leg.split(" ")[0])]).toEqual([
+      ["1 frites", "1 creme-brulee"],
+      money.map((leg) => leg.split(" ")[0]),
+    ]);
     expect(shell.tickets(KITCHEN).join()).not.toContain("RETIRE");
   });
 
   it("what a colleague took off stays off, and what was keyed in here is there", async () => {
     const order = await open(frites, { menuItemId: "cola", quantity: 1 });
     tap("expresso");
-    await colleague("POST", `/api/orders/${order.id}/items/${order.items[1]?.id}/cancel`, { quantity: 1, reason: "Erreur" });
+    await colleague("POST", `/api/orders/${order.id}/items/${order.items[1]?.id}/cancel`, {
+      quantity: 1,
+      reason: "Erreur",
+    });
     await saveEditWithoutPayment();
     await saveEditWithoutPayment();
     expect(dishesOf(order)).toEqual(["1 frites", "1 expresso"]);
@@ -110,7 +131,9 @@ describe.each([
       "whose time comes",
       ({ id }) => {
         const { createdAt } = records().orders.get(COMPTOIR.id, id);
-        records().orders.patch(COMPTOIR.id, id, { createdAt: new Date(Date.parse(createdAt) - 11 * 60_000).toISOString() });
+        records().orders.patch(COMPTOIR.id, id, {
+          createdAt: new Date(Date.parse(createdAt) - 11 * 60_000).toISOString(),
+        });
         runOrderClock(backEnd.context, records());
       },
     ],
@@ -120,7 +143,11 @@ describe.each([
     await send(order);
     expect(saved(order).items[1]?.isHeld).toBeFalsy();
     expect(await saveEditWithoutPayment()).toBe(true);
-    expect(saved(order).items.map(({ productId, isHeld = false }) => [productId, isHeld])).toEqual([["frites", false], ["fondant", false], ["cola", false]]);
+    expect(saved(order).items.map(({ productId, isHeld = false }) => [productId, isHeld])).toEqual([
+      ["frites", false],
+      ["fondant", false],
+      ["cola", false],
+    ]);
   });
 
   it.each<[string, (order: Order) => Promise<unknown>, string[]]>([
@@ -137,7 +164,12 @@ describe.each([
     const order = await open(frites);
     await settle(order);
     await processOrder("CARD");
-    expect([charges(order), moneyOf(order), inCart(), editingOrderStore.getState().editingOrder]).toEqual([[], money, [], null]);
+    expect([charges(order), moneyOf(order), inCart(), editingOrderStore.getState().editingOrder]).toEqual([
+      [],
+      money,
+      [],
+      null,
+    ]);
     expect(toasts()).toEqual([expect.stringMatching(/^Commande #\d+ (déjà encaissée|annulée)$/)]);
   });
 
@@ -149,7 +181,11 @@ describe.each([
     expect(inCart()).toEqual(["1 frites"]);
     checkoutStore.setState({ isProcessing: false, dialog: "payment" });
     onEditedOrderHeard(paid);
-    expect([inCart(), editingOrderStore.getState().editingOrder, checkoutStore.getState().dialog]).toEqual([[], null, null]);
+    expect([inCart(), editingOrderStore.getState().editingOrder, checkoutStore.getState().dialog]).toEqual([
+      [],
+      null,
+      null,
+    ]);
   });
 
   describe("a save whose answer was lost", () => {

@@ -19,22 +19,32 @@ import { withReceivedParts } from "./receivedParts";
 import type { Sale } from "./sale";
 import { OrderChanged } from "./writeEdit";
 
-const asLoaded = (line: OrderItem): CartLine => orderLineToCartItem(line, resolveOrderLineOptions(line, catalogStore.getState().menuItemById.get(line.menuItemId)));
+const asLoaded = (line: OrderItem): CartLine =>
+  orderLineToCartItem(line, resolveOrderLineOptions(line, catalogStore.getState().menuItemById.get(line.menuItemId)));
 
 /** What can be changed of a line, with what changes along. */
-const EDITS: ReadonlyArray<readonly [keyof CartLine, ...Array<keyof CartLine>]> = [["note"], ["lineDiscount"], ["isHeld", "holdDelayMinutes", "courseNumber"], ["selectedOptions", "price", "tierDelta"]];
+const EDITS: ReadonlyArray<readonly [keyof CartLine, ...Array<keyof CartLine>]> = [
+  ["note"],
+  ["lineDiscount"],
+  ["isHeld", "holdDelayMinutes", "courseNumber"],
+  ["selectedOptions", "price", "tierDelta"],
+];
 
 /** The colleague's line with what was changed here, unless both changed the same. */
 function withOwnEdits(now: CartLine, mine: CartLine | undefined, was: CartLine): CartLine {
   if (!mine) return now;
-  const own = EDITS.filter(([field]) => !isSameJson(mine[field], was[field]) && isSameJson(was[field], now[field])).flat();
+  const own = EDITS.filter(
+    ([field]) => !isSameJson(mine[field], was[field]) && isSameJson(was[field], now[field]),
+  ).flat();
   return own.reduce((line, field) => ({ ...line, [field]: mine[field] }), now);
 }
 
 /** What was keyed in since the last save, when that one is in the order although its answer was lost. */
 function addedSince(sent: readonly CartLine[], mine: readonly CartLine[]): CartLine[] {
   const had = new Map(sent.map(({ cartId, quantity }) => [cartId, quantity]));
-  return mine.map((line) => ({ ...line, quantity: line.quantity - (had.get(line.cartId) ?? 0) })).filter(({ quantity }) => quantity > 0);
+  return mine
+    .map((line) => ({ ...line, quantity: line.quantity - (had.get(line.cartId) ?? 0) }))
+    .filter(({ quantity }) => quantity > 0);
 }
 
 /** Lays what was keyed in here over the order as a colleague has left it: changes of its lines, and new ones. */
@@ -47,7 +57,8 @@ function carryOn(base: Order, now: Order): void {
   loadOrderIntoCart(now);
   const { items, setItems, restoreDiscount, setTip } = CartStore.getState();
   // Laid over it once more, its dishes would come twice.
-  if (sent && unitsApart(sent, now.items) < unitsApart(base.items, now.items)) return setItems(dedupeCartIds([...items, ...addedSince(sent, mine)]));
+  if (sent && unitsApart(sent, now.items) < unitsApart(base.items, now.items))
+    return setItems(dedupeCartIds([...items, ...addedSince(sent, mine)]));
   const kept = items.flatMap((line) => {
     const was = before.get(line.cartId);
     if (!was) return [line];
@@ -74,7 +85,11 @@ function leaveSettled(order: Order): boolean {
   CartStore.getState().clear();
   editingOrderStore.getState().exitEditMode();
   const p0 = getDisplayOrderNumber(order);
-  toast(stage === "paid" ? tr("Commande #{{p0}} déjà encaissée", { p0 }) : tr("Commande #{{p0}} annulée", { p0 }), "warning", { about: order.id, link: "/history" });
+  toast(
+    stage === "paid" ? tr("Commande #{{p0}} déjà encaissée", { p0 }) : tr("Commande #{{p0}} annulée", { p0 }),
+    "warning",
+    { about: order.id, link: "/history" },
+  );
   return true;
 }
 
@@ -85,12 +100,20 @@ export function followColleague(error: unknown, sale: Pick<Sale, "details"> = {}
   if (!now || !editingOrder) return false;
   if (leaveSettled(now)) return true;
   carryOn(editingOrder, now);
-  toast(withReceivedParts(tr("Un collègue a modifié cette commande entre-temps. Reprenez à partir de ce qu'elle est maintenant."), sale), "error");
+  toast(
+    withReceivedParts(
+      tr("Un collègue a modifié cette commande entre-temps. Reprenez à partir de ce qu'elle est maintenant."),
+      sale,
+    ),
+    "error",
+  );
   return true;
 }
 
 /** The event channel tells of an order. While this till takes its money, the answer to that says what became of it. */
 export function onEditedOrderHeard(order: Order): void {
-  const isOwnMoney = checkoutStore.getState().isProcessing || CartStore.getState().split !== null || hasEarlierPayment();
-  if (editingOrderStore.getState().editingOrder?.id === order.id && !isOwnMoney && leaveSettled(order)) closeCheckoutDialogs();
+  const isOwnMoney =
+    checkoutStore.getState().isProcessing || CartStore.getState().split !== null || hasEarlierPayment();
+  if (editingOrderStore.getState().editingOrder?.id === order.id && !isOwnMoney && leaveSettled(order))
+    closeCheckoutDialogs();
 }

@@ -16,9 +16,17 @@ import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { processOrder } from "./processOrder";
 
 export type PaymentChoice = Exclude<CheckoutMethod, "CREDIT_NOTE">;
-export type PaymentChoiceAction = "open-meal-voucher" | "open-split-payment" | "open-cash-calculator" | "process-payment";
+export type PaymentChoiceAction =
+  | "open-meal-voucher"
+  | "open-split-payment"
+  | "open-cash-calculator"
+  | "process-payment";
 
-const ACTIONS: Partial<Record<string, PaymentChoiceAction>> = { MEAL_VOUCHER: "open-meal-voucher", MIXED: "open-split-payment", CASH: "open-cash-calculator" };
+const ACTIONS: Partial<Record<string, PaymentChoiceAction>> = {
+  MEAL_VOUCHER: "open-meal-voucher",
+  MIXED: "open-split-payment",
+  CASH: "open-cash-calculator",
+};
 
 /** What the register does next once the cashier chose how the customer pays. */
 export const paymentChoiceAction = (method: string): PaymentChoiceAction => ACTIONS[method] ?? "process-payment";
@@ -26,19 +34,27 @@ export const paymentChoiceAction = (method: string): PaymentChoiceAction => ACTI
 const mealVoucherCap = () => salesRulesStore.getState().rules.mealVoucherDailyCap;
 
 /** Whether the register offers a way of paying: the till has it, and sharing is something that the restaurant does. */
-export const isPaymentOffered = (method: PaymentChoice, toggles: PaymentMethodToggles, { splitBill }: Pick<BusinessFeatures, "splitBill">): boolean =>
-  isPaymentMethodEnabled(method, toggles) && (method !== "MIXED" || splitBill);
+export const isPaymentOffered = (
+  method: PaymentChoice,
+  toggles: PaymentMethodToggles,
+  { splitBill }: Pick<BusinessFeatures, "splitBill">,
+): boolean => isPaymentMethodEnabled(method, toggles) && (method !== "MIXED" || splitBill);
 
 /** The choice of the payment dialog and of its keys. */
 export async function handlePaymentChoice(method: PaymentChoice): Promise<void> {
-  if (checkoutStore.getState().isProcessing || !isPaymentOffered(method, deviceSettingsStore.getState().paymentMethods, businessStore.getState().features)) return;
+  if (
+    checkoutStore.getState().isProcessing ||
+    !isPaymentOffered(method, deviceSettingsStore.getState().paymentMethods, businessStore.getState().features)
+  )
+    return;
   const { splitFromId } = checkoutStore.getState();
   customerDisplayFlowStore.getState().finish();
   closeCheckoutDialogs();
   const conflict = groupConflictText(CartStore.getState());
   if (conflict) return toast(conflict, "error");
   const { creditNoteApplied, deposit, restToPay } = currentAmounts();
-  if (deposit > 0 && !paysRestOfDeposit(creditNoteApplied > 0 ? "MIXED" : method)) return toast(tr("Après un acompte, règle le reste en espèces ou au TPE externe"), "info");
+  if (deposit > 0 && !paysRestOfDeposit(creditNoteApplied > 0 ? "MIXED" : method))
+    return toast(tr("Après un acompte, règle le reste en espèces ou au TPE externe"), "info");
   if (creditNoteApplied > 0 && restToPay <= 0) return processOrder("COUNTER");
   // Paid in advance, in cash: what was too much goes back out of the drawer.
   if (deposit > 0 && restToPay <= 0) return processOrder("CASH");
@@ -64,7 +80,10 @@ export function splitFromItem(cartId: string): Promise<void> {
 
 export function confirmMealVoucher(complementMethod: "CASH" | "CARD"): Promise<void> {
   closeCheckoutDialogs();
-  return processOrder("MEAL_VOUCHER", mealVoucherDetails(currentAmounts().restToPay, mealVoucherCap(), complementMethod));
+  return processOrder(
+    "MEAL_VOUCHER",
+    mealVoucherDetails(currentAmounts().restToPay, mealVoucherCap(), complementMethod),
+  );
 }
 
 export function confirmCash(cashAmount: number): Promise<void> {

@@ -21,4 +21,6 @@ export const isReminded = (): boolean => kitchenWordStore.getState().readers.inc
 
 /** The message that ends a sale, with what the cashier has to do where nothing tells the kitchen. */
 export const withKitchenWord = (message: string): string =>
-  isReminded() && getPrinterSettings().autoPrintKitchen && !hasKitchenPrinter() ? `${message} · ${tr("à annoncer en cuisine")}` : message;
+  isReminded() && getPrinterSettings().autoPrintKitchen && !hasKitchenPrinter()
+    ? `${message} · ${tr("à annoncer en cuisine")}`
+    : message;

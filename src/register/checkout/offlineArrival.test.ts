@@ -31,10 +31,21 @@ const ring = (id: string) => {
 const arrived = async () => {
   await backEnd.restart();
   ConnectionStore.getState().markServerReachable();
-  await vi.waitFor(() => expect([ConnectionStore.getState().offlineQueue, ConnectionStore.getState().rejectedOfflineOrders]).toEqual([[], []]));
+  await vi.waitFor(() =>
+    expect([ConnectionStore.getState().offlineQueue, ConnectionStore.getState().rejectedOfflineOrders]).toEqual([
+      [],
+      [],
+    ]),
+  );
 };
-const legsOf = (id: string) => records().payments.list(COMPTOIR.id, { state: id }).map(({ method, amount, userId }) => [method, amount, userId]);
-const journal = async () => (await demoClient(backEnd, "claire")("GET", "/api/admin/cash/controls?days=1")).body.entries.filter(({ kind }: { kind: string }) => kind === "À vérifier");
+const legsOf = (id: string) =>
+  records()
+    .payments.list(COMPTOIR.id, { state: id })
+    .map(({ method, amount, userId }) => [method, amount, userId]);
+const journal = async () =>
+  (await demoClient(backEnd, "claire")("GET", "/api/admin/cash/controls?days=1")).body.entries.filter(
+    ({ kind }: { kind: string }) => kind === "À vérifier",
+  );
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
@@ -69,16 +80,28 @@ it("books what the customer paid, for whoever sold it, whatever the menu and the
   const { price } = products.get(COMPTOIR.id, "expresso");
   products.patch(COMPTOIR.id, "expresso", { price: price + 3 });
   for (const { id } of formulas.list(COMPTOIR.id)) formulas.remove(COMPTOIR.id, id);
-  accounts().patch(COMPTOIR.id, "hugo", { overrides: { granted: [], revoked: ["process_payment", "manage_tables", "defer_payment"] } });
+  accounts().patch(COMPTOIR.id, "hugo", {
+    overrides: { granted: [], revoked: ["process_payment", "manage_tables", "defer_payment"] },
+  });
   await as(HUGO);
   await arrived();
 
   const [order] = records().orders.list(COMPTOIR.id);
   expect(order).toMatchObject({ total, paymentStatus: "SUCCEEDED", userId: "lea", user: { id: "lea" } });
   expect(legsOf(order?.id ?? "")).toEqual([["CASH", total, "lea"]]);
-  expect((await journal()).sort((a: { reason: string }, b: { reason: string }) => a.reason.localeCompare(b.reason))).toMatchObject([
-    { orderNumber: order?.displayOrderNumber, reason: "Prix hors-ligne différent de la carte", operator: expect.stringMatching(/^Léa/) },
-    { reason: "Vente hors-ligne envoyée pour un collègue", detail: expect.stringMatching(/^Léa/), operator: expect.stringMatching(/^Hugo/) },
+  expect(
+    (await journal()).sort((a: { reason: string }, b: { reason: string }) => a.reason.localeCompare(b.reason)),
+  ).toMatchObject([
+    {
+      orderNumber: order?.displayOrderNumber,
+      reason: "Prix hors-ligne différent de la carte",
+      operator: expect.stringMatching(/^Léa/),
+    },
+    {
+      reason: "Vente hors-ligne envoyée pour un collègue",
+      detail: expect.stringMatching(/^Léa/),
+      operator: expect.stringMatching(/^Hugo/),
+    },
   ]);
   records().products.patch(COMPTOIR.id, "expresso", { price });
 });
@@ -94,7 +117,10 @@ it("knows the drawer of its cash although the till's clock is two hours behind",
   vi.useRealTimers();
   await arrived();
   const { session } = cashSessionStore.getState();
-  expect((await fetchXReport(session?.openedAt ?? "")).xReport).toMatchObject({ totalCash: total, expectedCash: 100 + total });
+  expect((await fetchXReport(session?.openedAt ?? "")).xReport).toMatchObject({
+    totalCash: total,
+    expectedCash: 100 + total,
+  });
   await cashSessionStore.getState().closeSession(100 + total);
 });
 
@@ -106,7 +132,15 @@ it("sells again what a colleague cancelled between two attempts", async () => {
   const [abandoned] = records().orders.list(COMPTOIR.id);
   records().orders.patch(COMPTOIR.id, abandoned?.id ?? "", { status: "CANCELLED" });
   await arrived();
-  expect(records().orders.list(COMPTOIR.id).map(({ status, isFinalized }) => [status, isFinalized]).sort()).toEqual([["CANCELLED", false], ["PAID", true]]);
+  expect(
+    records()
+      .orders.list(COMPTOIR.id)
+      .map(({ status, isFinalized }) => [status, isFinalized])
+      .sort(),
+  ).toEqual([
+    ["CANCELLED", false],
+    ["PAID", true],
+  ]);
 });
 
 it("takes cash under an expired session, and books it in the next one", async () => {
@@ -126,28 +160,58 @@ it("puts what nobody may sell before the manager, and takes no sale for an offli
   const hugo = demoClient(backEnd, "hugo");
   accounts().patch(COMPTOIR.id, "hugo", { overrides: { granted: [], revoked: ["offer_item"] } });
   const known = (await journal()).length;
-  const sale = (more: object) => hugo("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1, lineDiscount: { type: "free", value: 0 } }], offlineCreatedAt: new Date(Date.now() - 60_000).toISOString(), ...more });
+  const sale = (more: object) =>
+    hugo("POST", "/api/orders", {
+      restaurantId: COMPTOIR.id,
+      items: [{ productId: "expresso", quantity: 1, lineDiscount: { type: "free", value: 0 } }],
+      offlineCreatedAt: new Date(Date.now() - 60_000).toISOString(),
+      ...more,
+    });
   expect((await sale({})).status).toBe(200);
-  expect((await journal()).slice(0, 1)).toMatchObject([{ reason: "Vente hors-ligne sans le droit", operator: expect.stringMatching(/^Hugo/) }]);
+  expect((await journal()).slice(0, 1)).toMatchObject([
+    { reason: "Vente hors-ligne sans le droit", operator: expect.stringMatching(/^Hugo/) },
+  ]);
   expect(await journal()).toHaveLength(known + 1);
   const refused = [await sale({ customerGroupId: "voisins" }), await sale({ serviceMode: "DELIVERY" })];
   expect(refused.map(({ body }) => body.code)).toEqual(["NOT_AN_OFFLINE_SALE", "NOT_AN_OFFLINE_SALE"]);
   // Closing 26.50 with a cent in cash.
   const { order } = (await sale({ items: [{ productId: "entrecote", quantity: 1 }] })).body;
   await hugo("POST", "/api/payments/counter", { orderId: order.id });
-  const confirm = { orderId: order.id, paymentMethod: "MIXED", paymentDetails: { payments: [{ method: "CASH", amount: 0.01 }] } };
+  const confirm = {
+    orderId: order.id,
+    paymentMethod: "MIXED",
+    paymentDetails: { payments: [{ method: "CASH", amount: 0.01 }] },
+  };
   expect((await hugo("POST", "/api/payments/counter/confirm", confirm)).body.code).toBe("PAYMENT_MISMATCH");
 });
 
-it.each([["a tablet whose clock was reset", "2015-01-01T00:10:00.000Z"], ["a till found in a cupboard", new Date(Date.now() - 40 * 86_400_000).toISOString()]])("books the cash of %s today, and has the manager look", async (_name, offlineCreatedAt) => {
+it.each([
+  ["a tablet whose clock was reset", "2015-01-01T00:10:00.000Z"],
+  ["a till found in a cupboard", new Date(Date.now() - 40 * 86_400_000).toISOString()],
+])("books the cash of %s today, and has the manager look", async (_name, offlineCreatedAt) => {
   const hugo = demoClient(backEnd, "hugo");
   const before = (await journal()).length;
-  const { order } = (await hugo("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1 }], offlineCreatedAt })).body;
+  const { order } = (
+    await hugo("POST", "/api/orders", {
+      restaurantId: COMPTOIR.id,
+      items: [{ productId: "expresso", quantity: 1 }],
+      offlineCreatedAt,
+    })
+  ).body;
   expect(Date.now() - Date.parse(order.createdAt)).toBeLessThan(60_000);
   await hugo("POST", "/api/payments/counter", { orderId: order.id });
-  expect((await hugo("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH" })).body.order).toMatchObject({ paymentStatus: "SUCCEEDED" });
+  expect(
+    (await hugo("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH" })).body.order,
+  ).toMatchObject({ paymentStatus: "SUCCEEDED" });
   const entries = await journal();
-  expect([entries.length, entries[0]]).toEqual([before + 1, expect.objectContaining({ orderNumber: order.displayOrderNumber, detail: offlineCreatedAt.slice(0, 10), reason: expect.stringMatching(/^Vente hors-ligne datée trop loin/) })]);
+  expect([entries.length, entries[0]]).toEqual([
+    before + 1,
+    expect.objectContaining({
+      orderNumber: order.displayOrderNumber,
+      detail: offlineCreatedAt.slice(0, 10),
+      reason: expect.stringMatching(/^Vente hors-ligne datée trop loin/),
+    }),
+  ]);
 });
 
 it("records a cash movement for the member who made it", async () => {
@@ -161,7 +225,11 @@ it("records a cash movement for the member who made it", async () => {
   expect(authStore.getState().user?.id).toBe("hugo");
   const { replayAdminMutations } = await import("@/core/adminQueue/adminReplay");
   await replayAdminMutations();
-  const movements = backEnd.context.store.kind<{ id: string; userId: string; amount: number }>("cash-movement").list(COMPTOIR.id);
+  const movements = backEnd.context.store
+    .kind<{ id: string; userId: string; amount: number }>("cash-movement")
+    .list(COMPTOIR.id);
   expect(movements).toMatchObject([{ userId: "claire", amount: 20 }]);
-  await expect(addCashMovement({ type: "OUT", amount: 5, reason: "Rien" })).rejects.toMatchObject({ response: { status: 403 } });
+  await expect(addCashMovement({ type: "OUT", amount: 5, reason: "Rien" })).rejects.toMatchObject({
+    response: { status: 403 },
+  });
 });

@@ -2,7 +2,11 @@ import { ConnectionStore } from "@/core/connection/connectionStore";
 import { probeServerHealth } from "@/core/http/health";
 import { toast } from "@/core/notify/notifStore";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
-import { buildOfflinePriceLines, getOfflinePaymentBlocker, toOfflinePaymentMethod } from "@/core/payments/offlineSaleRules";
+import {
+  buildOfflinePriceLines,
+  getOfflinePaymentBlocker,
+  toOfflinePaymentMethod,
+} from "@/core/payments/offlineSaleRules";
 import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { totalsOf } from "../cart/cartTotals";
@@ -24,7 +28,10 @@ export async function probeServerReachable(): Promise<boolean> {
 }
 
 /** Why the sale cannot be made without the server; nothing when it can. */
-export function offlineBlocker({ method, details, amounts, editedOrder }: Sale, payload: RegisterOrderInput): string | undefined {
+export function offlineBlocker(
+  { method, details, amounts, editedOrder }: Sale,
+  payload: RegisterOrderInput,
+): string | undefined {
   return getOfflinePaymentBlocker({
     method,
     ...(details ? { details } : {}),
@@ -53,13 +60,27 @@ export function recordOfflineSale(sale: Sale, request: RegisterOrderInput): void
     total: totals.total - cart.tip,
     vatRateOf: (productId) => menuItemById.get(productId)?.vatRate,
   });
-  const local = ConnectionStore.getState().addToOfflineQueue({ ...request, idempotencyKey: idempotencyKeyFor(request, cart.id) }, toOfflinePaymentMethod(payment.method), payment.details, priceLines);
+  const local = ConnectionStore.getState().addToOfflineQueue(
+    { ...request, idempotencyKey: idempotencyKeyFor(request, cart.id) },
+    toOfflinePaymentMethod(payment.method),
+    payment.details,
+    priceLines,
+  );
   // The queue books it now, whatever an earlier page had begun.
   const sent = orderIdOf(request, cart.id);
   if (sent) forgetBookingsOf(sent);
   const order = cart.tip > 0 ? { ...local, tip: cart.tip } : local;
   openDrawerFor(order, method, payment, true);
-  printInBackground(order, ({ printOfflineSale }) => printOfflineSale({ order, payment, cartLines: cart.items, kitchenNote: cart.kitchenNote }));
+  printInBackground(order, ({ printOfflineSale }) =>
+    printOfflineSale({ order, payment, cartLines: cart.items, kitchenNote: cart.kitchenNote }),
+  );
   resetAfterOrder(sale);
-  toast(withKitchenWord(tr("Vente {{p0}} enregistree hors-ligne : transmise automatiquement au retour du reseau", { p0: order.orderNumber })), "success");
+  toast(
+    withKitchenWord(
+      tr("Vente {{p0}} enregistree hors-ligne : transmise automatiquement au retour du reseau", {
+        p0: order.orderNumber,
+      }),
+    ),
+    "success",
+  );
 }

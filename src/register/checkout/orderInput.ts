@@ -89,7 +89,11 @@ export function buildOrderInput(sale: OrderSnapshot): RegisterOrderInput {
     ...(sale.posId ? { posId: sale.posId } : {}),
     ...(customer?.id ? { customerId: customer.id } : {}),
     ...(sale.customerGroupId ? { customerGroupId: sale.customerGroupId } : {}),
-    ...texts({ customerName: customer?.name || sale.guestName, customerPhone: customer?.phone, customerEmail: customer?.email }),
+    ...texts({
+      customerName: customer?.name || sale.guestName,
+      customerPhone: customer?.phone,
+      customerEmail: customer?.email,
+    }),
     serviceMode,
     ...(serviceMode === "DELIVERY" && delivery ? deliveryFields(delivery) : {}),
   };

@@ -46,7 +46,16 @@ async function defer(sale: Sale, request: RegisterOrderInput): Promise<void> {
   await sendToKitchen(order, sale);
   const { customer } = sale.cart;
   const who = customer?.name || customer?.phone || tr("le client");
-  toast(withKitchenWord(tr("Commande {{p0}} remise : {{p1}} a regler par {{p2}} (Ventes › Impayés)", { p0: getDisplayOrderNumber(order), p1: formatMoney(order.totalAmount), p2: who })), "success");
+  toast(
+    withKitchenWord(
+      tr("Commande {{p0}} remise : {{p1}} a regler par {{p2}} (Ventes › Impayés)", {
+        p0: getDisplayOrderNumber(order),
+        p1: formatMoney(order.totalAmount),
+        p2: who,
+      }),
+    ),
+    "success",
+  );
 }
 
 /** Sends the order to the kitchen; the customer, who must be known, pays it another time. */
@@ -54,7 +63,8 @@ export async function payLater(reason?: string): Promise<void> {
   if (checkoutStore.getState().isProcessing || CartStore.getState().items.length === 0) return;
   const sale = takeSale("COUNTER");
   if (!sale.cart.customer) return toast(tr("Payer plus tard nécessite un client"), "error");
-  if (trainingModeStore.getState().isTraining || sale.editedOrder) return toast(tr("Indisponible en formation ou pendant la modification d'une commande"), "error");
+  if (trainingModeStore.getState().isTraining || sale.editedOrder)
+    return toast(tr("Indisponible en formation ou pendant la modification d'une commande"), "error");
   const built = buildRegisterOrderPayload(sale);
   if ("error" in built) return toast(built.error, "error");
   checkoutStore.setState({ isProcessing: true });

@@ -38,7 +38,8 @@ interface PaymentFacts extends TableFacts {
 }
 
 /** The cart goes to a table, and is paid there. */
-const paysAtTable = ({ mayCollect, ...facts }: TableFacts): boolean => sendsToTableInsteadOfPay(facts) || (facts.hasTables && !mayCollect);
+const paysAtTable = ({ mayCollect, ...facts }: TableFacts): boolean =>
+  sendsToTableInsteadOfPay(facts) || (facts.hasTables && !mayCollect);
 
 function paymentStep({ lineCount, isProcessing, hasConflict, deliveryAddress, ...facts }: PaymentFacts): PaymentStep {
   if (lineCount === 0 || isProcessing) return "none";
@@ -73,7 +74,10 @@ export function openPayment(): PaymentStep {
   const step = currentPaymentStep();
   const { editingOrder } = editingOrderStore.getState();
   if (step === "pay" && editingOrder && owedFor(editingOrder).payAt) {
-    toast(tr("Cette commande est ouverte à une table : enregistrez-la sans encaisser, ses clients paient là-bas."), "info");
+    toast(
+      tr("Cette commande est ouverte à une table : enregistrez-la sans encaisser, ses clients paient là-bas."),
+      "info",
+    );
     return "none";
   }
   if (step === "pay") {

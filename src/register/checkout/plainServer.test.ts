@@ -15,7 +15,10 @@ let backEnd: BackEnd;
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
-    extend: async (app) => void app.addHook("onSend", async ({ url }, _reply, answer) => (url === "/api/payments/counter" ? String(answer).replace(/"tip":[\d.]+,/, "") : answer)),
+    extend: async (app) =>
+      void app.addHook("onSend", async ({ url }, _reply, answer) =>
+        url === "/api/payments/counter" ? String(answer).replace(/"tip":[\d.]+,/, "") : answer,
+      ),
   });
   await signIn(COMPTOIR.members[0]?.email, demoPassword());
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: false });
@@ -29,7 +32,14 @@ it("collects an edited order at a plain server, which only names its group and d
   expect(order.groupDiscountAmount).toBeGreaterThan(0);
   editingOrderStore.getState().enterEditMode(order);
   loadOrderIntoCart(order);
-  await vi.waitFor(() => expect(CartStore.getState().customerGroup).toMatchObject({ id: "equipe", scope: "SELECTION" }), 10_000);
+  await vi.waitFor(
+    () => expect(CartStore.getState().customerGroup).toMatchObject({ id: "equipe", scope: "SELECTION" }),
+    10_000,
+  );
   await processOrder("COUNTER");
-  expect(kinds(backEnd.context.store).orders.get(COMPTOIR.id, order.id)).toMatchObject({ paymentStatus: "SUCCEEDED", total: order.totalAmount, tip: 3 });
+  expect(kinds(backEnd.context.store).orders.get(COMPTOIR.id, order.id)).toMatchObject({
+    paymentStatus: "SUCCEEDED",
+    total: order.totalAmount,
+    tip: 3,
+  });
 });

@@ -28,10 +28,18 @@ import { saveEditWithoutPayment } from "./saveEdit";
 let backEnd: BackEnd;
 const records = () => kinds(backEnd.context.store);
 const allOrders = () => records().orders.list(COMPTOIR.id);
-const legsOf = (order: OrderRecord) => records().payments.list(COMPTOIR.id, { state: order.id }).map(({ method, amount }) => ({ method, amount }));
-const charges = () => backEnd.context.store.kind<{ id: string; isVoid?: true; isAccepted: boolean }>("tpe-payment").list(COMPTOIR.id).filter(({ isVoid, isAccepted }) => !isVoid && isAccepted);
+const legsOf = (order: OrderRecord) =>
+  records()
+    .payments.list(COMPTOIR.id, { state: order.id })
+    .map(({ method, amount }) => ({ method, amount }));
+const charges = () =>
+  backEnd.context.store
+    .kind<{ id: string; isVoid?: true; isAccepted: boolean }>("tpe-payment")
+    .list(COMPTOIR.id)
+    .filter(({ isVoid, isAccepted }) => !isVoid && isAccepted);
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
-const simulate = (setting: SimulatorSetting) => backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, setting);
+const simulate = (setting: SimulatorSetting) =>
+  backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, setting);
 
 /** Cuts the connection in place of the next answer to such a request. */
 function loseAnswer(url: RegExp, times = 1) {
@@ -181,7 +189,9 @@ describe("before anything is charged", () => {
     const product = records().products.get(COMPTOIR.id, "expresso");
     records().products.put(COMPTOIR.id, { ...product, price: price + 1 });
     await processOrder("CARD");
-    expect(toasts()).toEqual([expect.stringMatching(/^Le total est maintenant de 9,00.€ au lieu de 8,00.€. Rien n'a été encaissé/)]);
+    expect(toasts()).toEqual([
+      expect.stringMatching(/^Le total est maintenant de 9,00.€ au lieu de 8,00.€. Rien n'a été encaissé/),
+    ]);
     expect([charges(), allOrders()]).toEqual([[], []]);
     expect(CartStore.getState().items.map((line) => line.price)).toEqual([price + 1, 2, 3.8]);
 
@@ -196,8 +206,16 @@ describe("before anything is charged", () => {
     const product = records().products.get(COMPTOIR.id, "expresso");
     records().products.put(COMPTOIR.id, { ...product, price: price + 1 });
     await processOrder("CARD");
-    expect(toasts()).toEqual([expect.stringMatching(/^Total recalcule par le serveur : 3.20 € au lieu de 2.20 € affiches. Rien n'a ete encaisse/)]);
-    expect([charges(), allOrders(), CartStore.getState().items]).toMatchObject([[], [{ status: "AWAITING_PAYMENT", total: price + 1 }], []]);
+    expect(toasts()).toEqual([
+      expect.stringMatching(
+        /^Total recalcule par le serveur : 3.20 € au lieu de 2.20 € affiches. Rien n'a ete encaisse/,
+      ),
+    ]);
+    expect([charges(), allOrders(), CartStore.getState().items]).toMatchObject([
+      [],
+      [{ status: "AWAITING_PAYMENT", total: price + 1 }],
+      [],
+    ]);
     await vi.waitFor(() => expect(ring()).toBe(price + 1));
     records().products.put(COMPTOIR.id, product);
     await catalogStore.getState().loadMenu({ silent: true });
@@ -205,7 +223,20 @@ describe("before anything is charged", () => {
 
   it("a credit note is worth what is left of it", async () => {
     const price = ring();
-    const note = { id: "n", code: "AV-TEST", status: "ACTIVE" as const, expiresAt: null, usedAt: null, usedOnOrderNumber: null, orderId: "o", orderNumber: "1", reason: "x", customer: null, itemIds: null, createdAt: new Date().toISOString() };
+    const note = {
+      id: "n",
+      code: "AV-TEST",
+      status: "ACTIVE" as const,
+      expiresAt: null,
+      usedAt: null,
+      usedOnOrderNumber: null,
+      orderId: "o",
+      orderNumber: "1",
+      reason: "x",
+      customer: null,
+      itemIds: null,
+      createdAt: new Date().toISOString(),
+    };
     records().creditNotes.put(COMPTOIR.id, { ...note, amount: 10, remainingAmount: 0.5 });
     CartStore.getState().setCreditNote({ code: note.code, available: 1 });
     await processOrder("CARD");
@@ -215,7 +246,12 @@ describe("before anything is charged", () => {
     CartStore.getState().setCreditNote({ code: note.code, available: 0.5 });
     await processOrder("CARD");
     const [order] = allOrders() as [OrderRecord];
-    expect(legsOf(order)).toEqual(expect.arrayContaining([{ method: "CREDIT_NOTE", amount: 0.5 }, { method: "CARD", amount: Math.round((price - 0.5) * 100) / 100 }]));
+    expect(legsOf(order)).toEqual(
+      expect.arrayContaining([
+        { method: "CREDIT_NOTE", amount: 0.5 },
+        { method: "CARD", amount: Math.round((price - 0.5) * 100) / 100 },
+      ]),
+    );
     expect(records().creditNotes.get(COMPTOIR.id, "n").remainingAmount).toBe(0);
   });
 
@@ -226,7 +262,9 @@ describe("before anything is charged", () => {
     const startedAt = Date.now();
     await processOrder("CASH");
     expect(Date.now() - startedAt).toBeLessThan(5000);
-    expect(toasts()).toEqual([expect.stringMatching(/^Avoir introuvable\. Commande #\S+ conservee en attente paiement/)]);
+    expect(toasts()).toEqual([
+      expect.stringMatching(/^Avoir introuvable\. Commande #\S+ conservee en attente paiement/),
+    ]);
     expect(allOrders()).toMatchObject([{ paymentStatus: "PENDING" }]);
   });
 
@@ -241,7 +279,12 @@ describe("before anything is charged", () => {
   it("says what other guests have paid already when the card of one of them is refused", async () => {
     const price = ring();
     simulate({ seconds: 0, outcome: "refuse" });
-    await processOrder("MIXED", { payments: [{ method: "CASH", amount: 1 }, { method: "CARD", amount: Math.round((price - 1) * 100) / 100 }] });
+    await processOrder("MIXED", {
+      payments: [
+        { method: "CASH", amount: 1 },
+        { method: "CARD", amount: Math.round((price - 1) * 100) / 100 },
+      ],
+    });
     expect(toasts()[0]).toMatch(/conservee en attente paiement\. 1,00.€ déjà reçus pour cette commande/);
   });
 });
@@ -306,7 +349,9 @@ it("hands an order over to be paid later, for a customer who is known", async ()
   expect([toasts(), allOrders()]).toEqual([["Payer plus tard nécessite un client"], []]);
   CartStore.getState().setCustomer({ id: "c", name: "Ana" });
   await payLater("repassera");
-  expect(allOrders()).toMatchObject([{ status: "PREPARING", paymentDeferred: true, deferReason: "repassera", paymentStatus: "PENDING" }]);
+  expect(allOrders()).toMatchObject([
+    { status: "PREPARING", paymentDeferred: true, deferReason: "repassera", paymentStatus: "PENDING" },
+  ]);
   expect(toasts().at(-1)).toMatch(/^Commande \S+ remise : .* a regler par Ana/);
 });
 
@@ -324,7 +369,11 @@ it("hands an order over once, although the answer was lost and the reason or the
   expect(allOrders()).toMatchObject([{ status: "PREPARING", paymentDeferred: true }]);
   await loseAnswer();
   await processOrder("CASH");
-  expect(allOrders().map(({ paymentStatus }) => paymentStatus).sort()).toEqual(["PENDING", "SUCCEEDED"]);
+  expect(
+    allOrders()
+      .map(({ paymentStatus }) => paymentStatus)
+      .sort(),
+  ).toEqual(["PENDING", "SUCCEEDED"]);
 });
 
 it("tells a cashier whose right was taken away meanwhile, instead of asking for another card", async () => {

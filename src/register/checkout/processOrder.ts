@@ -11,7 +11,18 @@ import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import { amountToPay } from "@/core/orders/owedFor";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
-import { cardAmountToCharge, checkServerTotal, isMeansRefused, isOrderAlreadyConfirmed, isTpeConnected, mixedCardRuleError, orderErrorMessage, totalChangedMessage, totalMismatchMessage, tpeUnavailableMessage } from "@/core/payments/paymentRules";
+import {
+  cardAmountToCharge,
+  checkServerTotal,
+  isMeansRefused,
+  isOrderAlreadyConfirmed,
+  isTpeConnected,
+  mixedCardRuleError,
+  orderErrorMessage,
+  totalChangedMessage,
+  totalMismatchMessage,
+  tpeUnavailableMessage,
+} from "@/core/payments/paymentRules";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
@@ -48,8 +59,12 @@ async function cardBlocker({ cart, amounts }: Sale): Promise<string | undefined>
   if (!creditNote || amounts.creditNoteApplied <= 0) return undefined;
   const check = await validateCreditNote(creditNote.code).catch(() => null);
   // The rest would be on the card already when the server refused the credit note.
-  if (check?.valid && check.creditNote && check.creditNote.remainingAmount + 0.005 >= amounts.creditNoteApplied) return undefined;
-  return tr("Avoir {{p0}} plus disponible pour {{p1}} : retirez-le du panier avant d'encaisser.", { p0: creditNote.code, p1: formatMoney(amounts.creditNoteApplied) });
+  if (check?.valid && check.creditNote && check.creditNote.remainingAmount + 0.005 >= amounts.creditNoteApplied)
+    return undefined;
+  return tr("Avoir {{p0}} plus disponible pour {{p1}} : retirez-le du panier avant d'encaisser.", {
+    p0: creditNote.code,
+    p1: formatMoney(amounts.creditNoteApplied),
+  });
 }
 
 async function placeOrder(sale: Sale, request: RegisterOrderInput): Promise<Order> {
@@ -70,7 +85,13 @@ async function placeOrder(sale: Sale, request: RegisterOrderInput): Promise<Orde
 async function openPaymentOf(order: Order): Promise<Order | null> {
   try {
     const isWorthIt = (error: unknown) => mayHaveBeenDone(error) && !isOrderAlreadyConfirmed(error);
-    return (await retry(() => startCounterPayment(order.id), { attempts: OPEN_ATTEMPTS, delayMs: (attempt) => 1000 * attempt, isWorthIt })).order;
+    return (
+      await retry(() => startCounterPayment(order.id), {
+        attempts: OPEN_ATTEMPTS,
+        delayMs: (attempt) => 1000 * attempt,
+        isWorthIt,
+      })
+    ).order;
   } catch (error) {
     if (isOrderAlreadyConfirmed(error)) return null;
     throw error;
@@ -85,7 +106,10 @@ async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{
   const tipped = started.due ? started : { ...started, tip: sale.cart.tip };
   // What was taken in advance may have changed while the order was edited.
   const opened = sale.editedOrder ? await withDue(tipped) : tipped;
-  const check = checkServerTotal({ localTotal: round2(sale.amounts.grandTotal - sale.amounts.deposit), serverTotal: amountToPay(opened) });
+  const check = checkServerTotal({
+    localTotal: round2(sale.amounts.grandTotal - sale.amounts.deposit),
+    serverTotal: amountToPay(opened),
+  });
   if (check.ok) return collectSale(sale, opened, cardAmount);
   toast(totalMismatchMessage(getDisplayOrderNumber(opened), check), "error", { about: order.id, link: "/history" });
   resetAfterOrder(sale);
@@ -98,10 +122,17 @@ async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{
 /** The customer stands there with the money: a sale made under an expired session waits for the next one, like one without the server. */
 const isSessionOver = (error: unknown): boolean => readFailure(error).kind === "session";
 
-const isServerGone = async (error: unknown): Promise<boolean> => mayHaveBeenDone(error) && !(await probeServerReachable());
+const isServerGone = async (error: unknown): Promise<boolean> =>
+  mayHaveBeenDone(error) && !(await probeServerReachable());
 
 /** The order stands on the server, unpaid. Cash that was taken while the server went away is booked when it is back. */
-async function afterUnpaidOrder(sale: Sale, order: Order, request: RegisterOrderInput, error: unknown, message: string): Promise<void> {
+async function afterUnpaidOrder(
+  sale: Sale,
+  order: Order,
+  request: RegisterOrderInput,
+  error: unknown,
+  message: string,
+): Promise<void> {
   if (!offlineBlocker(sale, request) && (isSessionOver(error) || (await isServerGone(error)))) {
     recordOfflineSale(sale, request);
     return;
@@ -114,19 +145,27 @@ async function afterUnpaidOrder(sale: Sale, order: Order, request: RegisterOrder
   const elsewhere = status === 409 ? told : message;
   const reason = isMeansRefused(error) ? `${told.replace(/\.$/, "")}. ${message}` : elsewhere;
   if (isForbidden) void permissionsStore.getState().load();
-  toast(isForbidden ? tr("Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.") : withReceivedParts(reason, sale), "error", { about: order.id, link: "/history" });
+  toast(
+    isForbidden
+      ? tr("Vous n'avez plus le droit d'encaisser. La commande reste en attente de paiement.")
+      : withReceivedParts(reason, sale),
+    "error",
+    { about: order.id, link: "/history" },
+  );
   resetAfterOrder(sale);
 }
 
 function afterRefusedOrder(sale: Sale, request: RegisterOrderInput, error: unknown): void {
   if (error instanceof PaidBefore) return;
   if (followColleague(error, sale)) return;
-  if (error instanceof TotalChanged) return fail(totalChangedMessage({ localTotal: sale.amounts.grandTotal, serverTotal: error.total }));
+  if (error instanceof TotalChanged)
+    return fail(totalChangedMessage({ localTotal: sale.amounts.grandTotal, serverTotal: error.total }));
   const loyaltyProblem = loyaltyErrorMessage(error);
   if (loyaltyProblem) {
     CartStore.getState().setLoyalty(null);
     fail(loyaltyProblem);
-  } else if (isNetworkError(error) || !ConnectionStore.getState().isServerReachable || isSessionOver(error)) recordOfflineSale(sale, request);
+  } else if (isNetworkError(error) || !ConnectionStore.getState().isServerReachable || isSessionOver(error))
+    recordOfflineSale(sale, request);
   else fail(orderErrorMessage(error));
 }
 
@@ -150,7 +189,8 @@ async function submit(sale: Sale): Promise<void> {
 
   // In a dead network each customer would wait for seconds.
   if (isServerSilent() && !offlineBlocker(sale, request)) return recordOfflineSale(sale, request);
-  if (!ConnectionStore.getState().isServerReachable && !(await probeServerReachable())) return recordOfflineSale(sale, request);
+  if (!ConnectionStore.getState().isServerReachable && !(await probeServerReachable()))
+    return recordOfflineSale(sale, request);
   const cardAmount = cardAmountToCharge(method, details, amounts.restToPay);
   if (cardAmount > 0) {
     await resumeSetAside();
@@ -164,10 +204,25 @@ async function submit(sale: Sale): Promise<void> {
     const failure = await payOrder(sale, order, cardAmount);
     if (!failure) return;
     reportError("ManualOrderPage:confirmPayment", failure.error);
-    await afterUnpaidOrder(sale, order, request, failure.error, tr("Commande #{{p0}} conservee en attente paiement. Relancez carte ou changez le moyen de paiement.", { p0: getDisplayOrderNumber(order) }));
+    await afterUnpaidOrder(
+      sale,
+      order,
+      request,
+      failure.error,
+      tr("Commande #{{p0}} conservee en attente paiement. Relancez carte ou changez le moyen de paiement.", {
+        p0: getDisplayOrderNumber(order),
+      }),
+    );
   } catch (error) {
     if (!(error instanceof PaidBefore)) reportError("ManualOrderPage:processOrder", error);
-    if (order) await afterUnpaidOrder(sale, order, request, error, tr("Commande conservee en attente paiement. Relancez carte ou changez le moyen de paiement."));
+    if (order)
+      await afterUnpaidOrder(
+        sale,
+        order,
+        request,
+        error,
+        tr("Commande conservee en attente paiement. Relancez carte ou changez le moyen de paiement."),
+      );
     else afterRefusedOrder(sale, request, error);
   }
 }

@@ -23,7 +23,11 @@ async function openPage() {
   const { authStore } = await import("@/core/session/authStore");
   const { sessions } = backEnd.context;
   const { id, email } = sessions.accounts.get(COMPTOIR.id, "claire");
-  authStore.setState({ token: sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id)), user: { id, email, role: "ADMIN", restaurantId: COMPTOIR.id } as never, apiUrl: "" });
+  authStore.setState({
+    token: sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id)),
+    user: { id, email, role: "ADMIN", restaurantId: COMPTOIR.id } as never,
+    apiUrl: "",
+  });
   const { CartStore } = await import("../cart/CartStore");
   const { processOrder } = await import("./processOrder");
   const { resumeSales } = await import("./resumeSales");
@@ -134,7 +138,14 @@ it("a page reloaded while an order is rewritten goes on rewriting it, and sells 
   const orders = kinds(backEnd.context.store).orders;
   const before = await openPage();
   const { createOrder } = await import("@/core/orders/orderService");
-  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: [{ menuItemId: "the", quantity: 1 }], serviceMode: "DELIVERY", deliveryZoneId: "centre", deliveryAddress: "3 place Sathonay", customerName: "Zoé" });
+  const { order } = await createOrder({
+    restaurantId: COMPTOIR.id,
+    items: [{ menuItemId: "the", quantity: 1 }],
+    serviceMode: "DELIVERY",
+    deliveryZoneId: "centre",
+    deliveryAddress: "3 place Sathonay",
+    customerName: "Zoé",
+  });
   const count = orders.list(COMPTOIR.id).length;
   before.editing.getState().enterEditMode(order);
   before.loadOrderIntoCart(order);
@@ -142,10 +153,18 @@ it("a page reloaded while an order is rewritten goes on rewriting it, and sells 
   before.close();
 
   const page = await openPage();
-  expect(page.cart.getState()).toMatchObject({ items: [{ menuItemId: "the" }, { menuItemId: "expresso" }], guestName: "Zoé" });
+  expect(page.cart.getState()).toMatchObject({
+    items: [{ menuItemId: "the" }, { menuItemId: "expresso" }],
+    guestName: "Zoé",
+  });
   await page.processOrder("CASH", { cashAmount: 50 });
   expect(orders.list(COMPTOIR.id)).toHaveLength(count);
-  expect(orders.get(COMPTOIR.id, order.id)).toMatchObject({ paymentStatus: "SUCCEEDED", customerName: "Zoé", deliveryAddress: "3 place Sathonay", items: [{ productId: "the" }, { productId: "expresso" }] });
+  expect(orders.get(COMPTOIR.id, order.id)).toMatchObject({
+    paymentStatus: "SUCCEEDED",
+    customerName: "Zoé",
+    deliveryAddress: "3 place Sathonay",
+    items: [{ productId: "the" }, { productId: "expresso" }],
+  });
 
   const next = await openPage();
   expect([next.editing.getState().editingOrder, next.cart.getState().items]).toEqual([null, []]);
@@ -159,45 +178,59 @@ async function printForKitchenOnly() {
   setAutoPrintKitchen(true);
 }
 
-it.each(["a paid sale", "a sale without the server", "an order to be paid later"])("a page reloaded as soon as %s has left the cart leaves its kitchen ticket to the next one", async (what) => {
-  const shell = openInShell();
-  const { printer } = shell.shell;
-  const sent = vi.fn(() => new Promise<never>(() => undefined));
-  if (printer) shell.shell.printer = { ...printer, print: sent };
-  try {
-    const before = await openPage();
-    await printForKitchenOnly();
-    const { leaveSharedStorage } = await import("@/core/lib/storage");
-    before.cart.getState().addItem({ menuItemId: "creme", name: "Café crème", price: 3.8 });
-    const isSold = new Promise<void>((resolve) => before.cart.subscribe(({ items }) => items.length === 0 && resolve()));
-    if (what === "a sale without the server") before.disconnect();
-    if (what === "an order to be paid later") {
-      before.cart.getState().setCustomer({ id: "camille-roux", name: "Camille Roux" });
-      void (await import("./payLater")).payLater();
-    } else void before.processOrder("CASH");
-    await isSold;
-    leaveSharedStorage();
-    before.close();
-    // What the closed page still tries reaches no printer.
-    await vi.waitFor(() => expect(sent).toHaveBeenCalled());
-    if (printer) shell.shell.printer = printer;
+it.each(["a paid sale", "a sale without the server", "an order to be paid later"])(
+  "a page reloaded as soon as %s has left the cart leaves its kitchen ticket to the next one",
+  async (what) => {
+    const shell = openInShell();
+    const { printer } = shell.shell;
+    const sent = vi.fn(() => new Promise<never>(() => undefined));
+    if (printer) shell.shell.printer = { ...printer, print: sent };
+    try {
+      const before = await openPage();
+      await printForKitchenOnly();
+      const { leaveSharedStorage } = await import("@/core/lib/storage");
+      before.cart.getState().addItem({ menuItemId: "creme", name: "Café crème", price: 3.8 });
+      const isSold = new Promise<void>((resolve) =>
+        before.cart.subscribe(({ items }) => items.length === 0 && resolve()),
+      );
+      if (what === "a sale without the server") before.disconnect();
+      if (what === "an order to be paid later") {
+        before.cart.getState().setCustomer({ id: "camille-roux", name: "Camille Roux" });
+        void (await import("./payLater")).payLater();
+      } else void before.processOrder("CASH");
+      await isSold;
+      leaveSharedStorage();
+      before.close();
+      // What the closed page still tries reaches no printer.
+      await vi.waitFor(() => expect(sent).toHaveBeenCalled());
+      if (printer) shell.shell.printer = printer;
 
-    const page = await openPage();
-    const { processKitchenRetryQueue } = await import("@/kitchen/queue/kitchenRetries");
-    for (const seconds of [21, 90]) await processKitchenRetryQueue(Date.now() + seconds * 1000);
-    expect(page.cart.getState().items).toEqual([]);
-    expect(shell.tickets(KITCHEN).filter((ticket) => !ticket.includes("tiroir-caisse"))).toEqual([expect.stringContaining("Café crème")]);
-  } finally {
-    shell.close();
-  }
-});
+      const page = await openPage();
+      const { processKitchenRetryQueue } = await import("@/kitchen/queue/kitchenRetries");
+      for (const seconds of [21, 90]) await processKitchenRetryQueue(Date.now() + seconds * 1000);
+      expect(page.cart.getState().items).toEqual([]);
+      expect(shell.tickets(KITCHEN).filter((ticket) => !ticket.includes("tiroir-caisse"))).toEqual([
+        expect.stringContaining("Café crème"),
+      ]);
+    } finally {
+      shell.close();
+    }
+  },
+);
 
 describe("cash that the server booked while the page was loaded anew", () => {
   let shell: ReturnType<typeof openInShell>;
-  const paid = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id).filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED").map(({ total }) => total);
+  const paid = () =>
+    kinds(backEnd.context.store)
+      .orders.list(COMPTOIR.id)
+      .filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED")
+      .map(({ total }) => total);
   const kitchen = () => shell.tickets(KITCHEN).filter((ticket) => !ticket.includes("tiroir-caisse"));
   let known = 0;
-  const sold = () => paid().slice(known).sort((a, b) => a - b);
+  const sold = () =>
+    paid()
+      .slice(known)
+      .sort((a, b) => a - b);
 
   /** Sells a coffee of 3.80 for a note of 5, and closes the page before it has the answer. */
   async function payAndClose(prepare: (page: Awaited<ReturnType<typeof openPage>>) => unknown = () => undefined) {
@@ -260,7 +293,11 @@ describe("cash that the server booked while the page was loaded anew", () => {
     await payAndClose();
     const page = await openPage();
     const { createOrder } = await import("@/core/orders/orderService");
-    const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: [{ menuItemId: "the", quantity: 1 }], serviceMode: "DINE_IN" });
+    const { order } = await createOrder({
+      restaurantId: COMPTOIR.id,
+      items: [{ menuItemId: "the", quantity: 1 }],
+      serviceMode: "DINE_IN",
+    });
     page.editing.getState().enterEditMode(order);
     page.loadOrderIntoCart(order);
     await page.resumeSales();
@@ -290,26 +327,32 @@ describe("cash that the server booked while the page was loaded anew", () => {
     { answer: "unpaid", added: false, expected: [3.8], tickets: 1 },
     // The person was wrong: both are booked, and somebody has to give the first back.
     { answer: "unpaid", added: true, expected: [3.8, 6], tickets: 1 },
-  ] as const)("while the server is away, whoever sells is asked first: $answer, added: $added", async ({ answer, added, expected, tickets }) => {
-    await payAndClose();
-    const page = await openPage();
-    page.disconnect();
-    await page.resumeSales();
-    expect(page.told()).toEqual([expect.stringContaining("peut-être été encaissée")]);
-    if (added) page.cart.getState().addItem(expresso);
-    const maySell = page.maySellCart();
-    await vi.waitFor(() => expect(page.earlier.getState().question).toMatchObject({ amount: 3.8 }));
-    page.earlier.getState().question?.answer(answer);
-    expect(await maySell).toBe(page.cart.getState().items.length > 0);
-    await page.processOrder("CASH");
-    expect([page.cart.getState().items, sold()]).toEqual([[], [3.8]]);
-    page.reconnect();
-    await page.flush();
-    await vi.waitFor(() => expect(sold()).toEqual(expected));
-    await page.resumeSales();
-    expect(page.told().filter((message) => message.includes("une seconde fois"))).toHaveLength(sold().includes(6) ? 1 : 0);
-    await vi.waitFor(() => expect(kitchen()).toHaveLength(tickets));
-  }, 30_000);
+  ] as const)(
+    "while the server is away, whoever sells is asked first: $answer, added: $added",
+    async ({ answer, added, expected, tickets }) => {
+      await payAndClose();
+      const page = await openPage();
+      page.disconnect();
+      await page.resumeSales();
+      expect(page.told()).toEqual([expect.stringContaining("peut-être été encaissée")]);
+      if (added) page.cart.getState().addItem(expresso);
+      const maySell = page.maySellCart();
+      await vi.waitFor(() => expect(page.earlier.getState().question).toMatchObject({ amount: 3.8 }));
+      page.earlier.getState().question?.answer(answer);
+      expect(await maySell).toBe(page.cart.getState().items.length > 0);
+      await page.processOrder("CASH");
+      expect([page.cart.getState().items, sold()]).toEqual([[], [3.8]]);
+      page.reconnect();
+      await page.flush();
+      await vi.waitFor(() => expect(sold()).toEqual(expected));
+      await page.resumeSales();
+      expect(page.told().filter((message) => message.includes("une seconde fois"))).toHaveLength(
+        sold().includes(6) ? 1 : 0,
+      );
+      await vi.waitFor(() => expect(kitchen()).toHaveLength(tickets));
+    },
+    30_000,
+  );
 
   it("is left alone while the till is used for training", async () => {
     backEnd.knowAdditions();
@@ -330,7 +373,10 @@ describe("cash that the server booked while the page was loaded anew", () => {
     localStorage.removeItem("caisse_open_bookings");
     const page = await openPage();
     await page.resumeSales();
-    expect([page.cart.getState().items, page.told()]).toEqual([[], [expect.stringContaining("Verifiez que ses tickets sont sortis")]]);
+    expect([page.cart.getState().items, page.told()]).toEqual([
+      [],
+      [expect.stringContaining("Verifiez que ses tickets sont sortis")],
+    ]);
   });
 });
 

@@ -45,7 +45,9 @@ export const takeSale = (method: CheckoutMethod, details?: PaymentDetails): Sale
 type SoldCart = Pick<Sale, "restaurantId" | "cart" | "serviceMode" | "deliveryDraft">;
 
 /** The order request of a sale, or why there can be none yet. */
-export function buildRegisterOrderPayload({ restaurantId, cart, serviceMode, deliveryDraft }: SoldCart = takeSale("COUNTER")): { orderPayload: RegisterOrderInput } | { error: string } {
+export function buildRegisterOrderPayload(
+  { restaurantId, cart, serviceMode, deliveryDraft }: SoldCart = takeSale("COUNTER"),
+): { orderPayload: RegisterOrderInput } | { error: string } {
   const isDelivery = serviceMode === "DELIVERY";
   const error = (isDelivery ? deliveryDraftError(deliveryDraft) : null) ?? groupConflictText(cart);
   if (error) return { error };
@@ -70,7 +72,11 @@ export function buildRegisterOrderPayload({ restaurantId, cart, serviceMode, del
 }
 
 /** Takes the sale out of the register. What was tapped, scanned or typed since it began belongs to the next one. */
-export function resetAfterOrder({ cart, deliveryDraft, editedOrder }: Pick<Sale, "cart" | "deliveryDraft" | "editedOrder">): void {
+export function resetAfterOrder({
+  cart,
+  deliveryDraft,
+  editedOrder,
+}: Pick<Sale, "cart" | "deliveryDraft" | "editedOrder">): void {
   // A rewritten order was sent under no key: the one that is kept belongs to the sale that was set aside for it.
   if (!editedOrder) forgetSaleKey();
   CartStore.getState().removeSold(cart);

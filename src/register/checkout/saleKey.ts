@@ -27,15 +27,22 @@ function readKept(): SaleKey | null {
   const value = storage.getJson(KEY);
   if (!isRecord(value) || typeof value.signature !== "string" || typeof value.key !== "string") return null;
   const { signature, key, cartId, orderId } = value;
-  return { signature, key, ...(typeof cartId === "string" ? { cartId } : {}), ...(typeof orderId === "string" ? { orderId } : {}) };
+  return {
+    signature,
+    key,
+    ...(typeof cartId === "string" ? { cartId } : {}),
+    ...(typeof orderId === "string" ? { orderId } : {}),
+  };
 }
 
 let current = readKept();
 
 /** Paid now, later, or later for another reason, it is still the same sale. */
-const signatureOf = ({ paymentDeferred: _isLater, deferReason: _reason, ...sale }: RegisterOrderInput): string => JSON.stringify(sale);
+const signatureOf = ({ paymentDeferred: _isLater, deferReason: _reason, ...sale }: RegisterOrderInput): string =>
+  JSON.stringify(sale);
 
-const isCurrent = (request: RegisterOrderInput, cartId: string): boolean => current?.signature === signatureOf(request) && (!current.cartId || current.cartId === cartId);
+const isCurrent = (request: RegisterOrderInput, cartId: string): boolean =>
+  current?.signature === signatureOf(request) && (!current.cartId || current.cartId === cartId);
 
 /** Thrown in place of selling the lines of a sale a second time: it was paid before, and has just been ended. */
 export class PaidBefore extends Error {}
@@ -58,7 +65,8 @@ export function idempotencyKeyFor(request: RegisterOrderInput, cartId: string): 
 }
 
 /** The server's order of a sale that was sent before, as far as it is known. */
-export const orderIdOf = (request: RegisterOrderInput, cartId: string): string | undefined => (isCurrent(request, cartId) ? current?.orderId : undefined);
+export const orderIdOf = (request: RegisterOrderInput, cartId: string): string | undefined =>
+  isCurrent(request, cartId) ? current?.orderId : undefined;
 
 /** Called when a sale is over: the same products sold again are a new sale, and need a new key. */
 export function forgetSaleKey(): void {
@@ -72,7 +80,8 @@ export type ShownPrice = Pick<RegisterOrderInput, "pricedAt" | "shownTotal">;
 /** The server's order of a cart, one whatever number of times it is asked for. */
 export async function createSaleOrder(request: RegisterOrderInput, cartId: string, shown: ShownPrice): Promise<Order> {
   await endFormerSale(request, cartId);
-  const create = async () => (await createOrder({ ...request, ...shown, idempotencyKey: idempotencyKeyFor(request, cartId) })).order;
+  const create = async () =>
+    (await createOrder({ ...request, ...shown, idempotencyKey: idempotencyKeyFor(request, cartId) })).order;
   const order = await create();
   if (order.status !== "CANCELLED") {
     if (current) {
@@ -87,7 +96,8 @@ export async function createSaleOrder(request: RegisterOrderInput, cartId: strin
 }
 
 CartStore.subscribe(({ items }) => {
-  if (!current || items.length > 0 || checkoutStore.getState().isProcessing || editingOrderStore.getState().saleBefore) return;
+  if (!current || items.length > 0 || checkoutStore.getState().isProcessing || editingOrderStore.getState().saleBefore)
+    return;
   forgetSaleKey();
 });
 onLogout(forgetSaleKey);

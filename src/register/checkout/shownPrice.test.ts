@@ -43,8 +43,15 @@ beforeEach(async () => {
   // The back end's clock never goes back: each case has a day of its own.
   vi.setSystemTime(START + day++ * 24 * 60 * MINUTE);
   const { store } = backEnd.context;
-  records().formulas.put(COMPTOIR.id, { ...records().formulas.get(COMPTOIR.id, DEAL), availableFrom: "12:00", availableTo: "14:30", percent: 50 });
-  for (const kind of ["product", "formula"]) for (const { id } of store.kind(`former-${kind}`).list(COMPTOIR.id)) store.kind(`former-${kind}`).remove(COMPTOIR.id, id);
+  records().formulas.put(COMPTOIR.id, {
+    ...records().formulas.get(COMPTOIR.id, DEAL),
+    availableFrom: "12:00",
+    availableTo: "14:30",
+    percent: 50,
+  });
+  for (const kind of ["product", "formula"])
+    for (const { id } of store.kind(`former-${kind}`).list(COMPTOIR.id))
+      store.kind(`former-${kind}`).remove(COMPTOIR.id, id);
   records().products.patch(COMPTOIR.id, "expresso", { price: 2.2 });
   await Promise.all([catalogStore.getState().loadMenu({ silent: true }), formulasStore.getState().load()]);
 });
@@ -82,21 +89,24 @@ it.each<[string, { till?: number; opened?: number; meanwhile?: () => unknown; co
   ["the till's clock is ahead", { till: 6, opened: 6, confirmed: 0, total: WITHOUT }],
   ["the owner changes the deal meanwhile", { opened: 2, meanwhile: changeDeal, confirmed: 1, total: WITH_DEAL }],
   ["the owner changes a price meanwhile", { opened: 2, meanwhile: changePrice, confirmed: 1, total: WITH_DEAL }],
-])("costs what was on the screen when the payment was opened: %s", async (_name, { till = 0, opened = 0, meanwhile, confirmed, total }) => {
-  ahead = till;
-  vi.setSystemTime(Date.now() + till * MINUTE);
-  ring();
-  wait(opened);
-  openPayment();
-  expect(cartTotals().total).toBe(total);
-  await meanwhile?.();
-  wait(confirmed);
-  expect(cartTotals().total).toBe(total);
-  await handlePaymentChoice("CASH");
-  await confirmCash(total);
-  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(["Commande encaissee"]);
-  expect(records().orders.list(COMPTOIR.id)).toMatchObject([{ total, paymentStatus: "SUCCEEDED" }]);
-});
+])(
+  "costs what was on the screen when the payment was opened: %s",
+  async (_name, { till = 0, opened = 0, meanwhile, confirmed, total }) => {
+    ahead = till;
+    vi.setSystemTime(Date.now() + till * MINUTE);
+    ring();
+    wait(opened);
+    openPayment();
+    expect(cartTotals().total).toBe(total);
+    await meanwhile?.();
+    wait(confirmed);
+    expect(cartTotals().total).toBe(total);
+    await handlePaymentChoice("CASH");
+    await confirmCash(total);
+    expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(["Commande encaissee"]);
+    expect(records().orders.list(COMPTOIR.id)).toMatchObject([{ total, paymentStatus: "SUCCEEDED" }]);
+  },
+);
 
 it("a payment given up and one left open for too long cost what they cost now", async () => {
   ring();
@@ -111,7 +121,11 @@ it("a payment given up and one left open for too long cost what they cost now", 
   wait(40);
   await confirmCash(WITH_DEAL);
   expect(notifStore.getState().notifs[0]?.message).toMatch(/^Le total est maintenant de 9,70/);
-  expect([CartStore.getState().items.length, cartTotals().total, records().orders.list(COMPTOIR.id)]).toEqual([2, WITHOUT, []]);
+  expect([CartStore.getState().items.length, cartTotals().total, records().orders.list(COMPTOIR.id)]).toEqual([
+    2,
+    WITHOUT,
+    [],
+  ]);
   openPayment();
   await confirmCash(WITHOUT);
   expect(records().orders.list(COMPTOIR.id)).toMatchObject([{ total: WITHOUT, paymentStatus: "SUCCEEDED" }]);
@@ -126,7 +140,10 @@ it("the guests who have not paid yet pay what they were told, though somebody lo
   await Promise.resolve();
   openPayment();
   expect(cartTotals().total).toBe(WITH_DEAL);
-  await confirmSplit([{ method: "CASH", amount: 5 }, { method: "COUNTER", amount: 3.6 }]);
+  await confirmSplit([
+    { method: "CASH", amount: 5 },
+    { method: "COUNTER", amount: 3.6 },
+  ]);
   expect(records().orders.list(COMPTOIR.id)).toMatchObject([{ total: WITH_DEAL, paymentStatus: "SUCCEEDED" }]);
   ring();
   expect(cartTotals().total).toBe(WITHOUT);
@@ -135,25 +152,43 @@ it("the guests who have not paid yet pay what they were told, though somebody lo
 it.each([
   ["ends", "12:00", 13.2],
   ["begins", "14:30", 13.8],
-])("a menu that %s meanwhile mixes its price with that of a quantity neither on the screen nor at the payment", async (_name, scheduleFrom, total) => {
-  const lunch = records().menus.list(COMPTOIR.id)[0] ?? expect.fail();
-  const overrides = [{ id: "six", productId: "huitres", priceOverride: 2.2, isVisible: true }];
-  const scheduleTo = scheduleFrom === "12:00" ? "14:30" : "15:30";
-  records().menus.put(COMPTOIR.id, { ...lunch, id: "oysters", active: true, scheduleEnabled: true, scheduleFrom, scheduleTo, scheduleDays: [], overrides });
-  await catalogStore.getState().loadMenu({ silent: true });
-  const { menuItemById, tick } = catalogStore.getState();
-  const { id: menuItemId, name, price: own, effectivePrice } = sellableProduct(menuItemById.get("huitres") ?? expect.fail());
-  for (let count = 0; count < 6; count += 1) CartStore.getState().addItem({ menuItemId, name, price: effectivePrice ?? own });
-  wait(9);
-  openPayment();
-  expect(cartTotals().total).toBe(total);
-  wait(2);
-  tick();
-  expect(cartTotals().total).toBe(total);
-  await confirmCash(20);
-  expect(records().orders.list(COMPTOIR.id)).toMatchObject([{ total, paymentStatus: "SUCCEEDED" }]);
-  records().menus.remove(COMPTOIR.id, "oysters");
-});
+])(
+  "a menu that %s meanwhile mixes its price with that of a quantity neither on the screen nor at the payment",
+  async (_name, scheduleFrom, total) => {
+    const lunch = records().menus.list(COMPTOIR.id)[0] ?? expect.fail();
+    const overrides = [{ id: "six", productId: "huitres", priceOverride: 2.2, isVisible: true }];
+    const scheduleTo = scheduleFrom === "12:00" ? "14:30" : "15:30";
+    records().menus.put(COMPTOIR.id, {
+      ...lunch,
+      id: "oysters",
+      active: true,
+      scheduleEnabled: true,
+      scheduleFrom,
+      scheduleTo,
+      scheduleDays: [],
+      overrides,
+    });
+    await catalogStore.getState().loadMenu({ silent: true });
+    const { menuItemById, tick } = catalogStore.getState();
+    const {
+      id: menuItemId,
+      name,
+      price: own,
+      effectivePrice,
+    } = sellableProduct(menuItemById.get("huitres") ?? expect.fail());
+    for (let count = 0; count < 6; count += 1)
+      CartStore.getState().addItem({ menuItemId, name, price: effectivePrice ?? own });
+    wait(9);
+    openPayment();
+    expect(cartTotals().total).toBe(total);
+    wait(2);
+    tick();
+    expect(cartTotals().total).toBe(total);
+    await confirmCash(20);
+    expect(records().orders.list(COMPTOIR.id)).toMatchObject([{ total, paymentStatus: "SUCCEEDED" }]);
+    records().menus.remove(COMPTOIR.id, "oysters");
+  },
+);
 
 it.each([
   [120, 2, WITH_DEAL],

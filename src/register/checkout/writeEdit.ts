@@ -31,7 +31,17 @@ function textOf(line: CartLine | OrderItem): string {
   const isCustom = menuItemId.startsWith(CUSTOM_ITEM_PREFIX);
   const discountValue = lineDiscount?.type === "free" ? 0 : lineDiscount?.value;
   const discount = lineDiscount && !isCustom ? [lineDiscount.type, discountValue] : null;
-  return JSON.stringify([isCustom ? name : menuItemId, quantity, optionsOf(line).map((option) => option.name).sort(), note?.trim() ?? "", Boolean(isHeld), courseNumber ?? 0, discount]);
+  return JSON.stringify([
+    isCustom ? name : menuItemId,
+    quantity,
+    optionsOf(line)
+      .map((option) => option.name)
+      .sort(),
+    note?.trim() ?? "",
+    Boolean(isHeld),
+    courseNumber ?? 0,
+    discount,
+  ]);
 }
 
 const sameLines = (some: ReadonlyArray<CartLine | OrderItem>, others: ReadonlyArray<CartLine | OrderItem>): boolean =>
@@ -46,15 +56,25 @@ function calledSince(taken: Order, now: Order | undefined): ReadonlySet<string> 
 /** How far the kitchen is does not count. A plain server need not repeat a tip. */
 function isAsTaken(taken: Order, now: Order, called: ReadonlySet<string>): boolean {
   const lines = taken.items.map((line) => (called.has(line.id) ? { ...line, isHeld: false } : line));
-  const discountOf = ({ discountType, discountValue }: Order) => (discountValue ? `${discountType} ${discountValue}` : "");
+  const discountOf = ({ discountType, discountValue }: Order) =>
+    discountValue ? `${discountType} ${discountValue}` : "";
   const isSameTip = now.tip === undefined || now.tip === (taken.tip ?? 0);
-  return discountOf(taken) === discountOf(now) && taken.serviceMode === now.serviceMode && isSameTip && sameLines(lines, now.items);
+  return (
+    discountOf(taken) === discountOf(now) &&
+    taken.serviceMode === now.serviceMode &&
+    isSameTip &&
+    sameLines(lines, now.items)
+  );
 }
 
 /** Whether the last save got through although its answer was lost, and nobody has changed the order since. */
 function isAsSent(taken: Order, now: Order, { discount }: RegisterOrderInput): boolean {
   const { sent } = editingOrderStore.getState();
-  return sent !== null && sameLines(sent, now.items) && [taken.discountValue ?? 0, discount?.value ?? 0].includes(now.discountValue ?? 0);
+  return (
+    sent !== null &&
+    sameLines(sent, now.items) &&
+    [taken.discountValue ?? 0, discount?.value ?? 0].includes(now.discountValue ?? 0)
+  );
 }
 
 async function readNow(id: string): Promise<Order | undefined> {
@@ -71,14 +91,20 @@ async function readNow(id: string): Promise<Order | undefined> {
  * Writes the order under edit back, whole. It is read just before: what others have made of it since the register took it
  * up would be undone, and the kitchen told so. Our back end compares by itself, at the moment of the write.
  */
-export const writeEdit = ({ items }: Pick<CartState, "items">, taken: Order, request: RegisterOrderInput): Promise<Order> =>
+export const writeEdit = (
+  { items }: Pick<CartState, "items">,
+  taken: Order,
+  request: RegisterOrderInput,
+): Promise<Order> =>
   withKitchenPaper({ orderIds: [taken.id] }, async ([read]) => {
     const now = read ?? (await readNow(taken.id));
     const called = calledSince(taken, now);
     const isOver = now && ["paid", "cancelled"].includes(stageOf(now));
     const isChanged = now && !knowsAdditions() && !isAsTaken(taken, now, called) && !isAsSent(taken, now, request);
     if (isOver || isChanged) throw new OrderChanged(now);
-    const lines = request.items.map((line, index) => (called.has(originOf(items[index]?.cartId ?? "")) ? { ...line, isHeld: false } : line));
+    const lines = request.items.map((line, index) =>
+      called.has(originOf(items[index]?.cartId ?? "")) ? { ...line, isHeld: false } : line,
+    );
     const { editId, sent, noteSent } = editingOrderStore.getState();
     noteSent(items);
     try {

@@ -27,7 +27,10 @@ export const ComboTile = memo(function ComboTile({ combo, onSelect }: ComboTileP
           {comboStepSummaries(combo)
             .slice(0, SHOWN_STEPS)
             .map(({ id, name, visible, more }) => (
-              <span key={id} className="hidden truncate [@container(min-height:210px)]:block">{`${name}: ${visible.join(", ")}${more > 0 ? ` +${more}` : ""}`}</span>
+              <span
+                key={id}
+                className="hidden truncate [@container(min-height:210px)]:block"
+              >{`${name}: ${visible.join(", ")}${more > 0 ? ` +${more}` : ""}`}</span>
             ))}
         </>
       }

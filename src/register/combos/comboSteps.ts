@@ -35,11 +35,13 @@ export const comboStepSummaries = (combo: Combo): ComboStepSummary[] =>
 
 /** Without a maximum (0), a step takes as many as it has products. */
 export const selectionRangeHint = (minimum: number, maximum?: number | null): string => {
-  if (maximum && minimum === maximum) return tr("Choisissez {{p0}} article{{p1}}", { p0: minimum, p1: minimum > 1 ? "s" : "" });
+  if (maximum && minimum === maximum)
+    return tr("Choisissez {{p0}} article{{p1}}", { p0: minimum, p1: minimum > 1 ? "s" : "" });
   return maximum ? `Min ${minimum}, max ${maximum}` : `Min ${minimum}`;
 };
 
-export const hasRequiredOptions = (product: Pick<Product, "optionGroups">): boolean => product.optionGroups.some((group) => group.minSelect > 0);
+export const hasRequiredOptions = (product: Pick<Product, "optionGroups">): boolean =>
+  product.optionGroups.some((group) => group.minSelect > 0);
 
 /** One more choice: it takes the place of the only one, and a full step stays as it is. */
 export function addPick(step: ComboStep, picks: readonly ComboPick[], pick: ComboPick): readonly ComboPick[] {
@@ -53,12 +55,21 @@ export const pickSurcharge = (step: ComboStep, { productId, selectedOptions }: C
   (step.products.find((choice) => choice.productId === productId)?.extraPrice ?? 0) + optionsPrice(selectedOptions);
 
 export const comboPrice = (combo: Combo, picks: ComboPicks): number =>
-  round2(combo.steps.reduce((sum, step) => (picks[step.id] ?? []).reduce((subtotal, pick) => subtotal + pickSurcharge(step, pick), sum), combo.price));
+  round2(
+    combo.steps.reduce(
+      (sum, step) => (picks[step.id] ?? []).reduce((subtotal, pick) => subtotal + pickSurcharge(step, pick), sum),
+      combo.price,
+    ),
+  );
 
-export const toComboChoices = (combo: Combo, picks: ComboPicks): ComboChoice[] => sortedSteps(combo).flatMap((step) => (picks[step.id] ?? []).map((pick) => ({ stepId: step.id, ...pick })));
+export const toComboChoices = (combo: Combo, picks: ComboPicks): ComboChoice[] =>
+  sortedSteps(combo).flatMap((step) => (picks[step.id] ?? []).map((pick) => ({ stepId: step.id, ...pick })));
 
 /** The dishes of a combo's line with how they are wanted: by these two lunches are told apart, and read back to the customer. */
-export function comboDishes({ comboMenuId, comboSelections = [] }: Pick<CartLine, "comboMenuId" | "comboSelections">, combos: readonly Combo[]): string[] {
+export function comboDishes(
+  { comboMenuId, comboSelections = [] }: Pick<CartLine, "comboMenuId" | "comboSelections">,
+  combos: readonly Combo[],
+): string[] {
   const products = combos.find(({ id }) => id === comboMenuId)?.steps.flatMap((step) => step.products) ?? [];
   return comboSelections.flatMap(({ productId, selectedOptions }) => {
     const name = products.find((choice) => choice.productId === productId)?.product.name;

@@ -11,7 +11,15 @@ let backEnd: BackEnd;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
   backEnd.addMember("bistro", "ana@bistro.test");
-  const group = { id: "police", name: "Police", discountPercent: 10, scope: "ALL", stackable: true, active: true, createdAt: new Date().toISOString() } as const;
+  const group = {
+    id: "police",
+    name: "Police",
+    discountPercent: 10,
+    scope: "ALL",
+    stackable: true,
+    active: true,
+    createdAt: new Date().toISOString(),
+  } as const;
   kinds(backEnd.context.store).customerGroups.put("bistro", { ...group, categoryIds: [], productIds: [] });
   await signIn();
 });

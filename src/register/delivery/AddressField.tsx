@@ -14,9 +14,18 @@ export interface AddressFieldProps {
   isInvalid: boolean;
 }
 
-export function AddressField({ address, onType, suggestions, isListOpen, setListOpen, onPick, isInvalid }: AddressFieldProps) {
+export function AddressField({
+  address,
+  onType,
+  suggestions,
+  isListOpen,
+  setListOpen,
+  onPick,
+  isInvalid,
+}: AddressFieldProps) {
   const id = useId();
-  const entry = "flex min-h-12 w-full items-center gap-3 border-t border-border px-3 text-start first:border-t-0 can-hover:bg-surface-2 active:bg-surface-2 focus-visible:-outline-offset-2";
+  const entry =
+    "flex min-h-12 w-full items-center gap-3 border-t border-border px-3 text-start first:border-t-0 can-hover:bg-surface-2 active:bg-surface-2 focus-visible:-outline-offset-2";
   return (
     <div>
       <label htmlFor={id} className={cn(ds.form.label, "mb-1.5 block")}>

@@ -67,7 +67,15 @@ function DraftField({ label, placeholder, value, onChange, className }: DraftFie
       <label htmlFor={id} className={cn(ds.form.label, "mb-1.5 block")}>
         {label}
       </label>
-      <input id={id} type="text" autoComplete="off" placeholder={placeholder} value={value} onChange={(event) => onChange(event.target.value)} className={ds.form.input} />
+      <input
+        id={id}
+        type="text"
+        autoComplete="off"
+        placeholder={placeholder}
+        value={value}
+        onChange={(event) => onChange(event.target.value)}
+        className={ds.form.input}
+      />
     </div>
   );
 }
@@ -148,14 +156,31 @@ export function DeliveryAddressDialog({ onConfirm, onCancel }: DeliveryAddressDi
         {!isChoosing && (
           <>
             <div aria-live="polite" className="-mt-2 flex min-h-6 flex-col gap-1 text-sm">
-              {customer?.addressLine1 && !draft.isManuallyEdited && <p className="text-muted">{tr("Adresse du client — modifiable pour cette commande")}</p>}
+              {customer?.addressLine1 && !draft.isManuallyEdited && (
+                <p className="text-muted">{tr("Adresse du client — modifiable pour cette commande")}</p>
+              )}
               <DeliveryZoneLine />
               {error && <p className="font-semibold text-error">{error}</p>}
             </div>
-            <DraftField label={tr("Complément (optionnel)")} placeholder={tr("Étage, digicode…")} value={draft.addressComplement} onChange={(value) => editByHand("addressComplement", value)} />
+            <DraftField
+              label={tr("Complément (optionnel)")}
+              placeholder={tr("Étage, digicode…")}
+              value={draft.addressComplement}
+              onChange={(value) => editByHand("addressComplement", value)}
+            />
             <div className="flex gap-3">
-              <DraftField label={tr("Code postal")} value={draft.postalCode} onChange={(value) => editByHand("postalCode", value)} className="w-32 shrink-0" />
-              <DraftField label={tr("Ville")} value={draft.city} onChange={(value) => editByHand("city", value)} className="flex-1" />
+              <DraftField
+                label={tr("Code postal")}
+                value={draft.postalCode}
+                onChange={(value) => editByHand("postalCode", value)}
+                className="w-32 shrink-0"
+              />
+              <DraftField
+                label={tr("Ville")}
+                value={draft.city}
+                onChange={(value) => editByHand("city", value)}
+                className="flex-1"
+              />
             </div>
             <DraftField
               label={tr("Instructions (optionnel)")}
@@ -165,7 +190,12 @@ export function DeliveryAddressDialog({ onConfirm, onCancel }: DeliveryAddressDi
             />
             {offersSave && (
               <label className="flex min-h-11 cursor-pointer items-center gap-3">
-                <input type="checkbox" checked={savesAddress} onChange={(event) => setSavesAddress(event.target.checked)} className="size-6 shrink-0" />
+                <input
+                  type="checkbox"
+                  checked={savesAddress}
+                  onChange={(event) => setSavesAddress(event.target.checked)}
+                  className="size-6 shrink-0"
+                />
                 <span>{`${tr("Enregistrer cette adresse sur la fiche de")} ${customer?.name} ${tr("pour la prochaine commande")}`}</span>
               </label>
             )}

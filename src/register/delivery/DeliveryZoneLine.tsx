@@ -18,13 +18,19 @@ export function DeliveryZoneLine() {
         </p>
       );
     case "matched":
-      return <p className="font-semibold text-success">{`${zoneName} ${tr("· frais de livraison")} ${formatMoney(zoneFee)}`}</p>;
+      return (
+        <p className="font-semibold text-success">{`${zoneName} ${tr("· frais de livraison")} ${formatMoney(zoneFee)}`}</p>
+      );
     case "no-match":
-      return <p className="font-semibold text-warning">{tr("Cette adresse n'est couverte par aucune zone de livraison.")}</p>;
+      return (
+        <p className="font-semibold text-warning">{tr("Cette adresse n'est couverte par aucune zone de livraison.")}</p>
+      );
     case "error":
       return (
         <div className="flex items-center gap-3">
-          <p className="min-w-0 flex-1 font-semibold text-error">{tr("Le frais de livraison n'a pas pu être calculé.")}</p>
+          <p className="min-w-0 flex-1 font-semibold text-error">
+            {tr("Le frais de livraison n'a pas pu être calculé.")}
+          </p>
           <POSButton variant="secondary" onClick={retry} className="shrink-0">
             <RotateCw aria-hidden size={18} />
             {tr("Réessayer")}

@@ -27,7 +27,13 @@ beforeAll(async () => {
   });
   const { sessions } = backEnd.context;
   const account = sessions.accounts.get(COMPTOIR.id, "claire");
-  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
+  authStore
+    .getState()
+    .setAuth(
+      sessions.open(COMPTOIR.id, account),
+      { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id },
+      "",
+    );
 });
 afterAll(() => backEnd.dispose());
 beforeEach(() => serviceModeStore.getState().setMode("DELIVERY"));
@@ -42,7 +48,8 @@ afterEach(() => {
 
 const draft = () => deliveryDraftStore.getState().draft;
 const setAddress = (address: string) => deliveryDraftStore.getState().setField("address", address);
-const isMatched = (zoneId: string) => waitFor(() => expect([deliveryZoneStore.getState().status, draft().zoneId]).toEqual(["matched", zoneId]));
+const isMatched = (zoneId: string) =>
+  waitFor(() => expect([deliveryZoneStore.getState().status, draft().zoneId]).toEqual(["matched", zoneId]));
 
 it("drops the old zone with the old address, and finds the new one", async () => {
   setAddress("12 rue Mercière");
@@ -98,13 +105,25 @@ it("finds the fee of an order opened again, whose zone holds until then", async 
 it("keeps the zone and fee of an order under edit for as long as its address stays", async () => {
   const { deliveryZones, orders } = kinds(backEnd.context.store);
   const zone = deliveryZones.get(COMPTOIR.id, "centre");
-  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: [{ menuItemId: "the", quantity: 1 }], serviceMode: "DELIVERY", deliveryZoneId: "centre", deliveryAddress: "12 rue Mercière" });
+  const { order } = await createOrder({
+    restaurantId: COMPTOIR.id,
+    items: [{ menuItemId: "the", quantity: 1 }],
+    serviceMode: "DELIVERY",
+    deliveryZoneId: "centre",
+    deliveryAddress: "12 rue Mercière",
+  });
   // Since then the zone costs more, and no longer has the street.
   deliveryZones.put(COMPTOIR.id, { ...zone, fee: 9, postalCodes: [] });
   editingOrderStore.getState().enterEditMode(order);
   await new Promise((resolve) => setTimeout(resolve, 900));
   expect(draft()).toMatchObject({ zoneId: "centre", zoneFee: 3.5 });
-  await fullEditOrder(order, { restaurantId: COMPTOIR.id, items: [{ menuItemId: "the", quantity: 2 }], serviceMode: "DELIVERY", deliveryZoneId: draft().zoneId ?? "", deliveryAddress: draft().address });
+  await fullEditOrder(order, {
+    restaurantId: COMPTOIR.id,
+    items: [{ menuItemId: "the", quantity: 2 }],
+    serviceMode: "DELIVERY",
+    deliveryZoneId: draft().zoneId ?? "",
+    deliveryAddress: draft().address,
+  });
   expect(orders.get(COMPTOIR.id, order.id)).toMatchObject({ deliveryZoneId: "centre", deliveryFee: 3.5 });
 
   setAddress("12 cours Vitton");
@@ -139,11 +158,21 @@ it("takes an address from the suggestions, insists on one, and keeps it on the c
   act(() => deliveryDraftStore.getState().setField("postalCode", "75001"));
   await userEvent.type(screen.getByLabelText("Adresse"), "9 quai jul");
   await userEvent.click(await screen.findByRole("button", { name: "9 Quai Jules Courmont, 69002 Lyon" }));
-  expect(draft()).toMatchObject({ address: "9 Quai Jules Courmont", postalCode: "69002", city: "Lyon", isManuallyEdited: true });
+  expect(draft()).toMatchObject({
+    address: "9 Quai Jules Courmont",
+    postalCode: "69002",
+    city: "Lyon",
+    isManuallyEdited: true,
+  });
   await userEvent.click(screen.getByRole("checkbox"));
   await userEvent.click(screen.getByRole("button", { name: "Valider" }));
   await waitFor(() => expect(onConfirm).toHaveBeenCalledOnce());
-  expect(customers.get(COMPTOIR.id, "yuki-tanaka")).toMatchObject({ addressLine1: "9 Quai Jules Courmont", addressLine2: null, postalCode: "69002", city: "Lyon" });
+  expect(customers.get(COMPTOIR.id, "yuki-tanaka")).toMatchObject({
+    addressLine1: "9 Quai Jules Courmont",
+    addressLine2: null,
+    postalCode: "69002",
+    city: "Lyon",
+  });
   expect(notifStore.getState().notifs.at(-1)?.message).toBe("Adresse enregistree sur la fiche client");
 });
 

@@ -62,7 +62,12 @@ export const deliveryDraftStore = createStore<DeliveryDraftState>()((set, get) =
     prefillFromCustomer: (customer) => {
       if (get().draft.isManuallyEdited) return;
       const { addressLine1, addressLine2, postalCode, city } = customer?.addressLine1 ? customer : {};
-      merge({ address: addressLine1 ?? "", addressComplement: addressLine2 ?? "", postalCode: postalCode ?? "", city: city ?? "" });
+      merge({
+        address: addressLine1 ?? "",
+        addressComplement: addressLine2 ?? "",
+        postalCode: postalCode ?? "",
+        city: city ?? "",
+      });
     },
     loadFromOrderAddress: ({ zoneId, zoneFee, address, addressComplement, postalCode, city, instructions }) =>
       set({
@@ -75,7 +80,9 @@ export const deliveryDraftStore = createStore<DeliveryDraftState>()((set, get) =
           city: city ?? "",
           instructions: instructions ?? "",
           isManuallyEdited: true,
-          ...(zoneFee === undefined ? {} : { agreed: { address: (address ?? "").trim(), zoneId: zoneId ?? null, zoneFee } }),
+          ...(zoneFee === undefined
+            ? {}
+            : { agreed: { address: (address ?? "").trim(), zoneId: zoneId ?? null, zoneFee } }),
         },
       }),
     markManuallyEdited: () => merge({ isManuallyEdited: true }),

@@ -21,7 +21,11 @@ export const ZONE_MATCH_DELAY_MS = 600;
  * Keeps the zone and fee of the delivery draft in step with its address, however the address came there: typed,
  * picked, from the customer's record or from an order under edit.
  */
-export const deliveryZoneStore = createStore<DeliveryZoneState>()(() => ({ status: "idle", zoneName: null, retry: () => void match() }));
+export const deliveryZoneStore = createStore<DeliveryZoneState>()(() => ({
+  status: "idle",
+  zoneName: null,
+  retry: () => void match(),
+}));
 
 const currentAddress = (): string => deliveryDraftStore.getState().draft.address.trim();
 
@@ -49,7 +53,9 @@ async function match() {
     const { zone } = await matchDeliveryZone(followed);
     if (request !== latest) return;
     setZone(zone?.id ?? null, zone?.deliveryFee ?? 0);
-    deliveryZoneStore.setState(zone ? { status: "matched", zoneName: zone.name } : { status: "no-match", zoneName: null });
+    deliveryZoneStore.setState(
+      zone ? { status: "matched", zoneName: zone.name } : { status: "no-match", zoneName: null },
+    );
   } catch {
     if (request === latest) deliveryZoneStore.setState({ status: "error" });
   }

@@ -28,18 +28,36 @@ function raiseQuantity(cartId: string, quantity: number): boolean {
 }
 
 /** Does what the customer asked for on their screen, as far as they may. True when the cart changed. */
-export function applyCustomerCommand(command: CustomerDisplayCommand, { itemsById, interactive, upsellOffer }: CommandContext): boolean {
+export function applyCustomerCommand(
+  command: CustomerDisplayCommand,
+  { itemsById, interactive, upsellOffer }: CommandContext,
+): boolean {
   // What is being paid must not grow under the cashier's hands.
-  if (command.type === "upsell-dismiss" || customerDisplayFlowStore.getState().step !== null || checkoutStore.getState().isProcessing) return false;
+  if (
+    command.type === "upsell-dismiss" ||
+    customerDisplayFlowStore.getState().step !== null ||
+    checkoutStore.getState().isProcessing
+  )
+    return false;
   if (command.type === "set-quantity") return interactive && raiseQuantity(command.cartId, command.quantity);
 
-  const isSuggestion = command.upsell === true && upsellOffer?.products.some(({ id }) => id === command.menuItemId) === true;
+  const isSuggestion =
+    command.upsell === true && upsellOffer?.products.some(({ id }) => id === command.menuItemId) === true;
   const product = interactive || isSuggestion ? itemsById.get(command.menuItemId) : undefined;
   const resolved = product && resolveOptionSelection(product, command.options);
   if (!resolved || !isProductAvailableNow(product)) return false;
   const { selectedOptions, price } = resolved;
-  CartStore.getState().addItem({ menuItemId: product.id, name: product.name, price, image: product.image, selectedOptions, addedBy: "customer" });
-  const text = isSuggestion ? tr("Écran client : le client a accepté la suggestion {{p0}}", { p0: product.name }) : tr("Écran client : {{p0}} ajouté par le client", { p0: product.name });
+  CartStore.getState().addItem({
+    menuItemId: product.id,
+    name: product.name,
+    price,
+    image: product.image,
+    selectedOptions,
+    addedBy: "customer",
+  });
+  const text = isSuggestion
+    ? tr("Écran client : le client a accepté la suggestion {{p0}}", { p0: product.name })
+    : tr("Écran client : {{p0}} ajouté par le client", { p0: product.name });
   notifStore.getState().addNotif(text, "info");
   return true;
 }

@@ -11,7 +11,9 @@ const unknownCustomer = (phone: string): CustomerRef => ({ id: "", name: formatP
 
 async function findCustomer(phone: string): Promise<CustomerRef> {
   try {
-    const found = (await searchCustomers(customerApiAdapter, phone)).find((customer) => samePhoneFr(customer.phone, phone));
+    const found = (await searchCustomers(customerApiAdapter, phone)).find((customer) =>
+      samePhoneFr(customer.phone, phone),
+    );
     if (!found) return unknownCustomer(phone);
     const { id, name, email, customerGroupId } = found;
     return { id, name, phone: found.phone || phone, ...(email ? { email } : {}), customerGroupId };
@@ -22,7 +24,8 @@ async function findCustomer(phone: string): Promise<CustomerRef> {
 }
 
 /** Whose cart it is now. */
-const cartOwner = () => [cartTurnStore.getState().turn, CartStore.getState().customer, editingOrderStore.getState().editingOrder] as const;
+const cartOwner = () =>
+  [cartTurnStore.getState().turn, CartStore.getState().customer, editingOrderStore.getState().editingOrder] as const;
 
 /** Makes the customer with that phone the cart's. An answer that comes when the cart is somebody else's is dropped. */
 export async function applyLoyaltyPhone(phone: string): Promise<void> {

@@ -27,7 +27,8 @@ import { UPSELL_OFFER_MS, useUpsellOffers } from "./useUpsellOffers";
 const flow = () => customerDisplayFlowStore.getState();
 const cart = () => CartStore.getState();
 
-const product = (id: string, fields: Partial<Product> = {}): Product => testProduct(id, { price: 4, categoryId: "plats", ...fields });
+const product = (id: string, fields: Partial<Product> = {}): Product =>
+  testProduct(id, { price: 4, categoryId: "plats", ...fields });
 
 /** A second screen of the desktop shell, and what the till told it. */
 const shown: Array<Record<string, unknown>> = [];
@@ -37,7 +38,18 @@ beforeEach(() => {
   shown.length = 0;
   const done = async () => ({ success: true });
   globalThis.varnoShell = {
-    display: { open: done, close: done, isOpen: async () => isOpen, update: async (data: unknown) => void shown.push(data as Record<string, unknown>), onSyncRequest: () => undefined, onAction: () => undefined, ready: done, sendAction: done, onUpdate: () => undefined, offUpdate: () => undefined },
+    display: {
+      open: done,
+      close: done,
+      isOpen: async () => isOpen,
+      update: async (data: unknown) => void shown.push(data as Record<string, unknown>),
+      onSyncRequest: () => undefined,
+      onAction: () => undefined,
+      ready: done,
+      sendAction: done,
+      onUpdate: () => undefined,
+      offUpdate: () => undefined,
+    },
   } as never;
   cart().clear();
   cart().addItem({ menuItemId: "soupe", name: "Soupe", price: 8 });
@@ -50,7 +62,9 @@ afterEach(() => {
 
 it("invites the customer to pay until the payment is given up", async () => {
   const onReportError = () => undefined;
-  const { result, rerender } = renderHook((props) => useDisplayCheckoutFlow({ ...props, onReportError }), { initialProps: { isPaymentOpen: true, isPaying: true } });
+  const { result, rerender } = renderHook((props) => useDisplayCheckoutFlow({ ...props, onReportError }), {
+    initialProps: { isPaymentOpen: true, isPaying: true },
+  });
   result.current.start();
   await vi.waitFor(() => expect(flow().step).not.toBeNull());
   flow().finish();
@@ -71,10 +85,16 @@ it("shows the amount that the cashier will ask for", () => {
   expect(next(() => cart().setTip(2))).toMatchObject({ total: 10, tip: 2, deliveryFee: 0, creditNote: 0 });
   expect(next(() => deliveryDraftStore.getState().setField("zoneFee", 3.5))).toMatchObject({ total: 10 });
   expect(next(() => setMode("DELIVERY"))).toMatchObject({ total: 13.5, deliveryFee: 3.5 });
-  expect(next(() => cart().setCreditNote({ code: "AV1", available: 5 }))).toMatchObject({ total: 8.5, deliveryFee: 3.5, creditNote: 5 });
+  expect(next(() => cart().setCreditNote({ code: "AV1", available: 5 }))).toMatchObject({
+    total: 8.5,
+    deliveryFee: 3.5,
+    creditNote: 5,
+  });
   expect(shown.at(-1)?.total).toBe(currentAmounts().restToPay);
   checkoutStore.setState({ isProcessing: true });
-  expect(next(() => cart().addItem({ menuItemId: "next", name: "Café of the next customer", price: 2 }))).toMatchObject({ total: 8.5, items: [{}] });
+  expect(next(() => cart().addItem({ menuItemId: "next", name: "Café of the next customer", price: 2 }))).toMatchObject(
+    { total: 8.5, items: [{}] },
+  );
   checkoutStore.setState({ isProcessing: false });
   expect(next(() => undefined)).toMatchObject({ total: 10.5, items: [{}, {}] });
   expect(next(() => cart().setTip(0))).toMatchObject({ total: 8.5, items: [{}, {}] });
@@ -114,7 +134,8 @@ it("forgets an order as soon as it is out of the register, though the kitchen ha
 });
 
 describe("the questions of a payment", () => {
-  const start = (options: { loyaltyEnabled?: boolean; tipEnabled?: boolean; onReportError?: () => void } = {}) => flow().start({ loyaltyEnabled: true, tipEnabled: true, onReportError: () => undefined, ...options });
+  const start = (options: { loyaltyEnabled?: boolean; tipEnabled?: boolean; onReportError?: () => void } = {}) =>
+    flow().start({ loyaltyEnabled: true, tipEnabled: true, onReportError: () => undefined, ...options });
 
   it("are asked in order, each answer only to its own question", async () => {
     vi.useFakeTimers();
@@ -174,11 +195,26 @@ describe("the questions of a payment", () => {
 
   it("take only sound answers", () => {
     const read = (message: unknown) => parseFlowAnswer(message);
-    expect(read({ type: "loyalty-phone", phone: "+33 6 12 34 56 78" })).toEqual({ type: "loyalty-phone", phone: "0612345678" });
-    for (const refused of [{ type: "loyalty-phone", phone: "06123" }, { type: "tip", amount: 150 }, { type: "tip", amount: Number.NaN }, { type: "tip", amount: "2" }, { type: "add-item" }, "confirm"]) expect(read(refused)).toBeUndefined();
+    expect(read({ type: "loyalty-phone", phone: "+33 6 12 34 56 78" })).toEqual({
+      type: "loyalty-phone",
+      phone: "0612345678",
+    });
+    for (const refused of [
+      { type: "loyalty-phone", phone: "06123" },
+      { type: "tip", amount: 150 },
+      { type: "tip", amount: Number.NaN },
+      { type: "tip", amount: "2" },
+      { type: "add-item" },
+      "confirm",
+    ])
+      expect(read(refused)).toBeUndefined();
     expect(read({ type: "tip", amount: 0 })).toEqual({ type: "tip", amount: 0 });
     expect([normalizePhoneFr("0012345678"), formatPhone("0612345678")]).toEqual([undefined, "06 12 34 56 78"]);
-    expect([parseDisplayStep({ step: "tip", options: [0, -1, "2"] }), parseDisplayStep({ step: "tip", options: [3] }), parseDisplayStep({ step: "other" })]).toEqual([{ step: "tip", options: [1, 2, 5] }, { step: "tip", options: [3] }, undefined]);
+    expect([
+      parseDisplayStep({ step: "tip", options: [0, -1, "2"] }),
+      parseDisplayStep({ step: "tip", options: [3] }),
+      parseDisplayStep({ step: "other" }),
+    ]).toEqual([{ step: "tip", options: [1, 2, 5] }, { step: "tip", options: [3] }, undefined]);
   });
 });
 
@@ -188,7 +224,9 @@ describe("with the restaurant's records", () => {
     server = await openPageOnBackEnd();
     const { sessions } = server.context;
     const token = sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, "claire"));
-    authStore.getState().setAuth(token, { id: "claire", email: "", name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
+    authStore
+      .getState()
+      .setAuth(token, { id: "claire", email: "", name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
   });
   afterAll(async () => {
     authStore.getState().logout();
@@ -232,7 +270,10 @@ describe("with the restaurant's records", () => {
         cart().addItem({ menuItemId: "soupe", name: "Soupe", price: 8 });
       },
     ],
-    ["was given to another customer by the cashier", () => cart().setCustomer({ id: "nadia-benali", name: "Nadia Benali" })],
+    [
+      "was given to another customer by the cashier",
+      () => cart().setCustomer({ id: "nadia-benali", name: "Nadia Benali" }),
+    ],
     ["is being paid", () => checkoutStore.setState({ isProcessing: true })],
   ])("a customer is dropped who is found after the cart %s", async (_name, change) => {
     const search = applyLoyaltyPhone("0639980112");
@@ -246,16 +287,40 @@ describe("with the restaurant's records", () => {
 
 describe("what the customer may do to the cart", () => {
   const cola = product("cola");
-  const burger = product("burger", { optionGroups: [{ id: "cuisson", name: "Cuisson", type: "SINGLE", minSelect: 1, maxSelect: 1, freeCount: 0, items: [{ id: "bleu", name: "Bleu", price: 0.5, isDefault: false, image: null, productId: null, isAvailable: true }] }] });
+  const burger = product("burger", {
+    optionGroups: [
+      {
+        id: "cuisson",
+        name: "Cuisson",
+        type: "SINGLE",
+        minSelect: 1,
+        maxSelect: 1,
+        freeCount: 0,
+        items: [
+          { id: "bleu", name: "Bleu", price: 0.5, isDefault: false, image: null, productId: null, isAvailable: true },
+        ],
+      },
+    ],
+  });
   const itemsById = new Map([cola, burger, product("fini", { active: false })].map((item) => [item.id, item]));
   const offer = { ruleId: "r", message: "?", products: [cola] };
-  const add = (menuItemId: string, extra: object = {}) => ({ type: "add-item" as const, menuItemId, options: [], ...extra });
+  const add = (menuItemId: string, extra: object = {}) => ({
+    type: "add-item" as const,
+    menuItemId,
+    options: [],
+    ...extra,
+  });
 
   it.each([
     ["any product, in the interactive mode", true, add("cola"), true],
     ["nothing, on a screen that only shows", false, add("cola"), false],
     ["the suggestion, on a screen that only shows", false, add("cola", { upsell: true }), true],
-    ["nothing else under the name of a suggestion", false, add("burger", { upsell: true, options: [{ id: "bleu" }] }), false],
+    [
+      "nothing else under the name of a suggestion",
+      false,
+      add("burger", { upsell: true, options: [{ id: "bleu" }] }),
+      false,
+    ],
     ["no product without its required option", true, add("burger"), false],
     ["a product with its option", true, add("burger", { options: [{ id: "bleu" }] }), true],
     ["no product off sale", true, add("fini"), false],
@@ -271,7 +336,8 @@ describe("what the customer may do to the cart", () => {
     const [soup, own] = cart().items;
     if (!soup || !own) throw new Error("two lines expected");
     expect(own.price).toBe(4.5);
-    const set = (cartId: string, quantity: number) => applyCustomerCommand({ type: "set-quantity", cartId, quantity }, context);
+    const set = (cartId: string, quantity: number) =>
+      applyCustomerCommand({ type: "set-quantity", cartId, quantity }, context);
     expect([set(own.cartId, 3), set(own.cartId, 2), set(soup.cartId, 2)]).toEqual([true, false, false]);
     await flow().start({ loyaltyEnabled: false, tipEnabled: false, onReportError: () => undefined });
     expect([set(own.cartId, 4), applyCustomerCommand(add("cola"), context)]).toEqual([false, false]);
@@ -281,15 +347,33 @@ describe("what the customer may do to the cart", () => {
 describe("a suggestion", () => {
   const rules = parseUpsellRules({
     rules: [
-      { id: "burgers", triggerCategoryIds: ["burgers"], suggestedProductIds: ["fini", "cola", "eau", "the", "jus"], message: " " },
+      {
+        id: "burgers",
+        triggerCategoryIds: ["burgers"],
+        suggestedProductIds: ["fini", "cola", "eau", "the", "jus"],
+        message: " ",
+      },
       { id: "tout", suggestedProductIds: ["cola"], message: "Soif ?" },
       { name: "without id" },
       "noise",
     ],
   });
-  const itemsById = new Map([product("fini", { active: false }), ...["cola", "eau", "the", "jus"].map((id) => product(id))].map((item) => [item.id, item]));
+  const itemsById = new Map(
+    [product("fini", { active: false }), ...["cola", "eau", "the", "jus"].map((id) => product(id))].map((item) => [
+      item.id,
+      item,
+    ]),
+  );
   const pick = (addedItem: Product, inCart: string[] = [], offered: string[] = []) => {
-    const offer = pickUpsellOffer({ rules, addedItem, categoryIndex: new Map([["smash", ["smashs", "burgers"]]]), itemsById, cartMenuItemIds: new Set(inCart), alreadyOfferedRuleIds: new Set(offered), now: new Date() });
+    const offer = pickUpsellOffer({
+      rules,
+      addedItem,
+      categoryIndex: new Map([["smash", ["smashs", "burgers"]]]),
+      itemsById,
+      cartMenuItemIds: new Set(inCart),
+      alreadyOfferedRuleIds: new Set(offered),
+      now: new Date(),
+    });
     return offer && [offer.ruleId, offer.message, ...offer.products.map(({ id }) => id)];
   };
   const burger = product("burger", { categoryId: "burgers" });
@@ -306,13 +390,53 @@ describe("a suggestion", () => {
 });
 
 it("shows a product while it is composed", () => {
-  const option = (id: string, isAvailable = true) => ({ id, name: id, price: 1, isDefault: true, image: null, productId: null, isAvailable });
-  const group = { id: "i", name: "Ingrédients", type: "INGREDIENT" as const, minSelect: 0, maxSelect: null, freeCount: 0, items: [option("Tomate"), option("Oignon"), option("Rupture", false)] };
-  const sauces = { ...group, id: "s", name: "Sauces", type: "MULTIPLE" as const, minSelect: 1, maxSelect: 3, items: [option("Ketchup")] };
-  const preview = buildComposePreview({ item: product("burger", { optionGroups: [group, sauces] }), selected: { i: [option("Oignon")] }, activeGroupId: "i", totalPrice: 5 });
-  expect(preview).toMatchObject({ kind: "compose", basePrice: 4, price: 5, groups: [{ ingredient: true, required: false, hint: "Touchez pour retirer", active: true }, { required: true, hint: "0/3", active: false }] });
+  const option = (id: string, isAvailable = true) => ({
+    id,
+    name: id,
+    price: 1,
+    isDefault: true,
+    image: null,
+    productId: null,
+    isAvailable,
+  });
+  const group = {
+    id: "i",
+    name: "Ingrédients",
+    type: "INGREDIENT" as const,
+    minSelect: 0,
+    maxSelect: null,
+    freeCount: 0,
+    items: [option("Tomate"), option("Oignon"), option("Rupture", false)],
+  };
+  const sauces = {
+    ...group,
+    id: "s",
+    name: "Sauces",
+    type: "MULTIPLE" as const,
+    minSelect: 1,
+    maxSelect: 3,
+    items: [option("Ketchup")],
+  };
+  const preview = buildComposePreview({
+    item: product("burger", { optionGroups: [group, sauces] }),
+    selected: { i: [option("Oignon")] },
+    activeGroupId: "i",
+    totalPrice: 5,
+  });
+  expect(preview).toMatchObject({
+    kind: "compose",
+    basePrice: 4,
+    price: 5,
+    groups: [
+      { ingredient: true, required: false, hint: "Touchez pour retirer", active: true },
+      { required: true, hint: "0/3", active: false },
+    ],
+  });
   expect(preview.groups.map(groupSelectionLabels)).toEqual([["Sans Tomate"], []]);
   expect(activeGroupSummary(preview)).toBe("Ingrédients : Sans Tomate");
   expect(parsePreviewMessage({ kind: "preview", product: preview })).toEqual({ product: preview });
-  expect([parsePreviewMessage({ kind: "preview", product: { kind: "compose" } }), parsePreviewMessage({ items: [] })]).toEqual([{ product: undefined }, undefined]);
+  expect([
+    parsePreviewMessage({ kind: "preview", product: { kind: "compose" } }),
+    parsePreviewMessage({ items: [] }),
+  ]).toEqual([{ product: undefined }, undefined]);
 });

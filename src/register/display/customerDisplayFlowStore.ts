@@ -4,7 +4,15 @@ import { isDisplayOpen } from "@/core/display/displayTransport";
 import { onLogout } from "@/core/session/restaurantSession";
 import { CartStore, cartTurnStore } from "../cart/CartStore";
 import { applyLoyaltyPhone } from "./applyLoyaltyPhone";
-import { actionMatchesStep, buildDisplaySteps, DISPLAY_STEP_TIMEOUTS, type DisplayStep, displayStepMessage, type FlowAnswer, nextDisplayStep } from "./displaySteps";
+import {
+  actionMatchesStep,
+  buildDisplaySteps,
+  DISPLAY_STEP_TIMEOUTS,
+  type DisplayStep,
+  displayStepMessage,
+  type FlowAnswer,
+  nextDisplayStep,
+} from "./displaySteps";
 
 export interface DisplayFlowOptions {
   loyaltyEnabled: boolean;
@@ -56,7 +64,11 @@ export const customerDisplayFlowStore = createStore<DisplayFlowState>()((set, ge
       const started = ++run;
       if (!(await isDisplayOpen()) || started !== run) return;
       const { customer, tip } = CartStore.getState();
-      const steps = buildDisplaySteps({ loyaltyEnabled, hasCustomerPhone: Boolean(customer?.phone?.trim()), tipEnabled: tipEnabled && tip === 0 });
+      const steps = buildDisplaySteps({
+        loyaltyEnabled,
+        hasCustomerPhone: Boolean(customer?.phone?.trim()),
+        tipEnabled: tipEnabled && tip === 0,
+      });
       reportError = onReportError;
       set({ steps, isConfirmed: false });
       enter(steps[0] ?? "done");

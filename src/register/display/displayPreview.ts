@@ -36,7 +36,11 @@ export interface DisplayPreview {
   allergens?: string[];
 }
 
-const detailsOf = ({ image, description, allergens }: Product): Pick<DisplayPreview, "image" | "description" | "allergens"> => ({
+const detailsOf = ({
+  image,
+  description,
+  allergens,
+}: Product): Pick<DisplayPreview, "image" | "description" | "allergens"> => ({
   ...(image ? { image } : {}),
   ...(description ? { description } : {}),
   ...(allergens.length > 0 ? { allergens } : {}),
@@ -95,7 +99,9 @@ export const buildInfoPreview = (product: Product): DisplayPreview => ({
 
 /** What was chosen in a group; of an ingredient group, what was taken out. */
 export const groupSelectionLabels = ({ ingredient, options }: Pick<PreviewGroup, "ingredient" | "options">): string[] =>
-  ingredient ? options.filter(({ selected }) => !selected).map(({ name }) => tr("Sans {{p0}}", { p0: name })) : options.filter(({ selected }) => selected).map(({ name }) => name);
+  ingredient
+    ? options.filter(({ selected }) => !selected).map(({ name }) => tr("Sans {{p0}}", { p0: name }))
+    : options.filter(({ selected }) => selected).map(({ name }) => name);
 
 /** "Cuisson : Saignant": where the cashier is. */
 export function activeGroupSummary({ groups }: Pick<DisplayPreview, "groups">): string | undefined {
@@ -106,7 +112,11 @@ export function activeGroupSummary({ groups }: Pick<DisplayPreview, "groups">): 
 }
 
 const isPreview = (value: unknown): value is DisplayPreview =>
-  isRecord(value) && (value.kind === "compose" || value.kind === "info") && typeof value.name === "string" && typeof value.price === "number" && Array.isArray(value.groups);
+  isRecord(value) &&
+  (value.kind === "compose" || value.kind === "info") &&
+  typeof value.name === "string" &&
+  typeof value.price === "number" &&
+  Array.isArray(value.groups);
 
 /** The display's side: a message about another matter gives nothing; one without a product ends the preview. */
 export function parsePreviewMessage(message: unknown): { product: DisplayPreview | undefined } | undefined {

@@ -7,12 +7,23 @@ import { normalizePhoneFr } from "@/core/lib/phone";
 export type DisplayStep = "loyalty" | "confirm" | "tip";
 
 /** What the customer's screen shows above the cart. After the last question it invites the customer to pay. */
-export type DisplayPrompt = { step: "loyalty" } | { step: "confirm" } | { step: "tip"; options: number[] } | { step: "pay" };
+export type DisplayPrompt =
+  | { step: "loyalty" }
+  | { step: "confirm" }
+  | { step: "tip"; options: number[] }
+  | { step: "pay" };
 
-export type FlowAnswer = Extract<CustomerDisplayAction, { type: "loyalty-phone" | "loyalty-skip" | "confirm" | "report-error" | "tip" }>;
+export type FlowAnswer = Extract<
+  CustomerDisplayAction,
+  { type: "loyalty-phone" | "loyalty-skip" | "confirm" | "report-error" | "tip" }
+>;
 
 /** Nobody waits longer for a customer who does not look at the screen. */
-export const DISPLAY_STEP_TIMEOUTS: Readonly<Record<DisplayStep, number>> = { loyalty: 45_000, confirm: 60_000, tip: 15_000 };
+export const DISPLAY_STEP_TIMEOUTS: Readonly<Record<DisplayStep, number>> = {
+  loyalty: 45_000,
+  confirm: 60_000,
+  tip: 15_000,
+};
 
 export const DISPLAY_STEP_TITLES: Readonly<Record<DisplayStep, string>> = {
   get loyalty() {
@@ -42,9 +53,11 @@ export const buildDisplaySteps = ({ loyaltyEnabled, hasCustomerPhone, tipEnabled
   ...(tipEnabled ? (["tip"] as const) : []),
 ];
 
-export const nextDisplayStep = (steps: readonly DisplayStep[], step: DisplayStep): DisplayStep | undefined => steps[steps.indexOf(step) + 1];
+export const nextDisplayStep = (steps: readonly DisplayStep[], step: DisplayStep): DisplayStep | undefined =>
+  steps[steps.indexOf(step) + 1];
 
-export const displayStepMessage = (step: DisplayStep): DisplayPrompt => (step === "tip" ? { step, options: [...DEFAULT_TIP_OPTIONS] } : { step });
+export const displayStepMessage = (step: DisplayStep): DisplayPrompt =>
+  step === "tip" ? { step, options: [...DEFAULT_TIP_OPTIONS] } : { step };
 
 const STEP_OF: Readonly<Record<FlowAnswer["type"], DisplayStep>> = {
   "loyalty-phone": "loyalty",
@@ -55,7 +68,8 @@ const STEP_OF: Readonly<Record<FlowAnswer["type"], DisplayStep>> = {
 };
 
 /** An answer to a question that is no longer asked must not answer the next one. */
-export const actionMatchesStep = (answer: Pick<FlowAnswer, "type">, step: DisplayStep): boolean => STEP_OF[answer.type] === step;
+export const actionMatchesStep = (answer: Pick<FlowAnswer, "type">, step: DisplayStep): boolean =>
+  STEP_OF[answer.type] === step;
 
 /** Reads an answer that came from the customer's screen. */
 export function parseFlowAnswer(message: unknown): FlowAnswer | undefined {
@@ -84,6 +98,8 @@ export function parseDisplayStep(prompt: unknown): DisplayPrompt | undefined {
   const { step } = prompt;
   if (step === "loyalty" || step === "confirm" || step === "pay") return { step };
   if (step !== "tip") return undefined;
-  const options = asList(prompt.options).filter((option): option is number => typeof option === "number" && Number.isFinite(option) && option > 0);
+  const options = asList(prompt.options).filter(
+    (option): option is number => typeof option === "number" && Number.isFinite(option) && option > 0,
+  );
   return { step, options: options.length > 0 ? options : [...DEFAULT_TIP_OPTIONS] };
 }

@@ -39,9 +39,16 @@ export function parseUpsellRules(body: unknown): UpsellRule[] {
   });
 }
 
-function ruleMatches({ triggerProductId, triggerCategoryIds }: UpsellRule, { id, categoryId }: Product, categoryIndex: CategoryIndex): boolean {
+function ruleMatches(
+  { triggerProductId, triggerCategoryIds }: UpsellRule,
+  { id, categoryId }: Product,
+  categoryIndex: CategoryIndex,
+): boolean {
   if (!triggerProductId && triggerCategoryIds.length === 0) return true;
-  return triggerProductId === id || [categoryId, ...(categoryIndex.get(id) ?? [])].some((category) => triggerCategoryIds.includes(category));
+  return (
+    triggerProductId === id ||
+    [categoryId, ...(categoryIndex.get(id) ?? [])].some((category) => triggerCategoryIds.includes(category))
+  );
 }
 
 interface UpsellMoment {
@@ -57,18 +64,36 @@ interface UpsellMoment {
 }
 
 /** What to offer beside the added product. Only the first rule that matches is looked at. */
-export function pickUpsellOffer({ rules, addedItem, categoryIndex, itemsById, cartMenuItemIds, alreadyOfferedRuleIds, now }: UpsellMoment): UpsellOffer | undefined {
+export function pickUpsellOffer({
+  rules,
+  addedItem,
+  categoryIndex,
+  itemsById,
+  cartMenuItemIds,
+  alreadyOfferedRuleIds,
+  now,
+}: UpsellMoment): UpsellOffer | undefined {
   const rule = rules.find((candidate) => ruleMatches(candidate, addedItem, categoryIndex));
   if (!rule || alreadyOfferedRuleIds.has(rule.id)) return undefined;
   const products = [...new Set(rule.suggestedProductIds)]
     .map((id) => itemsById.get(id))
-    .filter((product): product is Product => product !== undefined && product.id !== addedItem.id && !cartMenuItemIds.has(product.id) && isProductAvailableNow(product, now))
+    .filter(
+      (product): product is Product =>
+        product !== undefined &&
+        product.id !== addedItem.id &&
+        !cartMenuItemIds.has(product.id) &&
+        isProductAvailableNow(product, now),
+    )
     .slice(0, UPSELL_MAX_SUGGESTIONS);
   return products.length > 0 ? { ruleId: rule.id, message: rule.message ?? tr("Avec ceci ?"), products } : undefined;
 }
 
 const isOffer = (value: unknown): value is UpsellOffer =>
-  isRecord(value) && typeof value.ruleId === "string" && typeof value.message === "string" && Array.isArray(value.products) && value.products.length > 0;
+  isRecord(value) &&
+  typeof value.ruleId === "string" &&
+  typeof value.message === "string" &&
+  Array.isArray(value.products) &&
+  value.products.length > 0;
 
 /** The display's side: a message about another matter gives nothing; one without an offer withdraws it. */
 export function parseUpsellMessage(message: unknown): { offer: UpsellOffer | undefined } | undefined {

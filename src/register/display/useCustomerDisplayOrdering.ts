@@ -1,7 +1,12 @@
 import { useEffect, useMemo, useRef } from "react";
 import { useStore } from "zustand";
 import { parseCustomerDisplayCommand } from "@/core/display/displayCommands";
-import { onDisplayAction, onDisplaySyncRequest, sendDisplayCatalog, setDisplayMode } from "@/core/display/displayTransport";
+import {
+  onDisplayAction,
+  onDisplaySyncRequest,
+  sendDisplayCatalog,
+  setDisplayMode,
+} from "@/core/display/displayTransport";
 import type { MenuCategory } from "@/core/menu/menu";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { availableTopCategories, flattenCatalogItems } from "../catalog/catalogHelpers";
@@ -11,7 +16,10 @@ import { useUpsellOffers } from "./useUpsellOffers";
 /** Lets the customer order on their screen, and suggests products there. `categories` are at the prices of the moment. */
 export function useCustomerDisplayOrdering(categories: readonly MenuCategory[]): void {
   const interactive = useStore(deviceSettingsStore, (state) => state.customerDisplayMode === "interactive");
-  const itemsById = useMemo(() => new Map(flattenCatalogItems(categories).map((item) => [item.id, item])), [categories]);
+  const itemsById = useMemo(
+    () => new Map(flattenCatalogItems(categories).map((item) => [item.id, item])),
+    [categories],
+  );
   const offers = useUpsellOffers(itemsById);
 
   // Beside the register nobody hears the customer's taps: the screen then shows the cart, and no menu.
@@ -22,7 +30,8 @@ export function useCustomerDisplayOrdering(categories: readonly MenuCategory[]):
 
   useEffect(() => {
     if (!interactive) return undefined;
-    const send = () => sendDisplayCatalog(availableTopCategories(categories).map(({ id, name, items }) => ({ id, name, items })));
+    const send = () =>
+      sendDisplayCatalog(availableTopCategories(categories).map(({ id, name, items }) => ({ id, name, items })));
     send();
     return onDisplaySyncRequest(send);
   }, [interactive, categories]);

@@ -19,7 +19,9 @@ interface CheckoutFlowInputs {
  * Binds the customer's questions to the register page. Mount it once; call `start` when the pay button opens the
  * payment dialog. The choice of a payment finishes the questions itself, before it closes the dialog.
  */
-export function useDisplayCheckoutFlow({ isPaymentOpen, isPaying, onReportError }: CheckoutFlowInputs): { start: () => void } {
+export function useDisplayCheckoutFlow({ isPaymentOpen, isPaying, onReportError }: CheckoutFlowInputs): {
+  start: () => void;
+} {
   const reportError = useRef(onReportError);
   useEffect(() => {
     reportError.current = onReportError;

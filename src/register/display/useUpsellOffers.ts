@@ -97,9 +97,18 @@ export function useUpsellOffers(itemsById: ReadonlyMap<string, Product>): Upsell
       }
       const line = addedLine(items, previous.items);
       const addedItem = line && products.current.get(line.menuItemId);
-      if (!addedItem || !businessStore.getState().features.upsell || customerDisplayFlowStore.getState().step !== null) return;
+      if (!addedItem || !businessStore.getState().features.upsell || customerDisplayFlowStore.getState().step !== null)
+        return;
       const cartMenuItemIds = new Set(items.map(({ menuItemId }) => menuItemId));
-      const offer = pickUpsellOffer({ rules: rules.current, addedItem, categoryIndex: catalogIndexes.getState().categoryIndex, itemsById: products.current, cartMenuItemIds, alreadyOfferedRuleIds: offeredRuleIds, now: currentTime() });
+      const offer = pickUpsellOffer({
+        rules: rules.current,
+        addedItem,
+        categoryIndex: catalogIndexes.getState().categoryIndex,
+        itemsById: products.current,
+        cartMenuItemIds,
+        alreadyOfferedRuleIds: offeredRuleIds,
+        now: currentTime(),
+      });
       if (!offer) return;
       offeredRuleIds.add(offer.ruleId);
       onShow.show(offer);

@@ -54,8 +54,15 @@ type KeptEdit = Pick<EditingOrderState, "editingOrder" | "editId" | "sent" | "mo
 function keptEdit(): KeptEdit {
   const { editedOrder } = CartStore.getState();
   const kept = storage.getJson(KEY);
-  const isSame = editedOrder && isRecord(kept) && isRecord(kept.editingOrder) && kept.editingOrder.id === editedOrder.id;
-  const nothing = { editingOrder: null, editId: uuid(), sent: null, modeBefore: serviceModeStore.getState().mode, saleBefore: null };
+  const isSame =
+    editedOrder && isRecord(kept) && isRecord(kept.editingOrder) && kept.editingOrder.id === editedOrder.id;
+  const nothing = {
+    editingOrder: null,
+    editId: uuid(),
+    sent: null,
+    modeBefore: serviceModeStore.getState().mode,
+    saleBefore: null,
+  };
   return isSame ? { ...nothing, ...(kept as unknown as KeptEdit) } : nothing;
 }
 

@@ -13,7 +13,8 @@ const REMOVED_PREFIX = "Sans ";
 
 function itemNamed(groups: readonly OptionGroup[], name: string, groupName: string | null | undefined) {
   for (const group of groups) {
-    const item = !groupName || group.name === groupName ? group.items.find((candidate) => candidate.name === name) : undefined;
+    const item =
+      !groupName || group.name === groupName ? group.items.find((candidate) => candidate.name === name) : undefined;
     if (item) return { group, item };
   }
   return undefined;
@@ -21,7 +22,8 @@ function itemNamed(groups: readonly OptionGroup[], name: string, groupName: stri
 
 function resolveOption(option: OrderItemOption, { optionGroups }: Product): SelectedOption | null {
   const { removed, groupName } = option;
-  const name = removed && option.name.startsWith(REMOVED_PREFIX) ? option.name.slice(REMOVED_PREFIX.length) : option.name;
+  const name =
+    removed && option.name.startsWith(REMOVED_PREFIX) ? option.name.slice(REMOVED_PREFIX.length) : option.name;
   const found = itemNamed(removed ? optionGroups.filter(isRemovableGroup) : optionGroups, name, groupName);
   if (!found) return null;
   return {
@@ -35,7 +37,16 @@ function resolveOption(option: OrderItemOption, { optionGroups }: Product): Sele
 }
 
 /** The option as the order has it. The kitchen must still read it, and the back end still knows what it cost. */
-const asOrdered = ({ id, name, price, groupName, removed, productId, isDefault, subOptions }: OrderItemOption): SelectedOption => ({
+const asOrdered = ({
+  id,
+  name,
+  price,
+  groupName,
+  removed,
+  productId,
+  isDefault,
+  subOptions,
+}: OrderItemOption): SelectedOption => ({
   id: id ?? name,
   name,
   price,
@@ -47,7 +58,10 @@ const asOrdered = ({ id, name, price, groupName, removed, productId, isDefault, 
 });
 
 /** Finds the options of an order's line in the menu as it is now. */
-export function resolveOrderLineOptions(line: Pick<OrderItem, "options">, product: Product | null | undefined): LineOptionResolution {
+export function resolveOrderLineOptions(
+  line: Pick<OrderItem, "options">,
+  product: Product | null | undefined,
+): LineOptionResolution {
   const ordered = line.options ?? [];
   if (ordered.length === 0) return { unresolved: false };
   const options = product ? ordered.map((option) => resolveOption(option, product)) : [null];

@@ -16,7 +16,15 @@ export interface FormulaChoiceTileProps {
   onUnpick: (product: Product) => void;
 }
 
-export function FormulaChoiceTile({ product, count, takesSeveral, isSellable = isProductAvailable(product), showImages, onPick, onUnpick }: FormulaChoiceTileProps) {
+export function FormulaChoiceTile({
+  product,
+  count,
+  takesSeveral,
+  isSellable = isProductAvailable(product),
+  showImages,
+  onPick,
+  onUnpick,
+}: FormulaChoiceTileProps) {
   const isPicked = count > 0;
   const status = () => {
     if (!isSellable) return tr("Rupture");
@@ -38,14 +46,27 @@ export function FormulaChoiceTile({ product, count, takesSeveral, isSellable = i
         {showImages && (
           <span className="relative mb-2 flex h-24 w-full items-center justify-center text-light">
             {product.image ? (
-              <img src={product.image} alt="" loading="lazy" decoding="async" draggable={false} className="absolute inset-0 m-auto max-h-full max-w-[90%] rounded-sm object-contain" />
+              <img
+                src={product.image}
+                alt=""
+                loading="lazy"
+                decoding="async"
+                draggable={false}
+                className="absolute inset-0 m-auto max-h-full max-w-[90%] rounded-sm object-contain"
+              />
             ) : (
               <UtensilsCrossed aria-hidden size={28} />
             )}
           </span>
         )}
-        <span className={cn("line-clamp-2 font-semibold break-words", isPicked && !showImages && "pe-7")}>{product.name}</span>
-        <span className={cn("mt-auto pt-1 text-sm text-muted", takesSeveral && isPicked && "flex min-h-11 items-center")}>{status()}</span>
+        <span className={cn("line-clamp-2 font-semibold break-words", isPicked && !showImages && "pe-7")}>
+          {product.name}
+        </span>
+        <span
+          className={cn("mt-auto pt-1 text-sm text-muted", takesSeveral && isPicked && "flex min-h-11 items-center")}
+        >
+          {status()}
+        </span>
         {isPicked && (
           <span className="absolute end-2 top-2 flex h-6 min-w-6 items-center justify-center rounded-full bg-action px-1.5 text-sm font-bold tabular-nums text-action-foreground">
             {takesSeveral ? count : <Check aria-hidden size={16} />}

@@ -8,7 +8,15 @@ import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import type { Formula, FormulaGroup } from "@/pricing/formulaEngine";
 import { FormulaGroupChoices } from "./FormulaGroupChoices";
-import { type FormulaCatalog, type FormulaPicks, formulaPickPrice, isFormulaGroupComplete, pickedProducts, pickProduct, unpickProduct } from "./formulaPicks";
+import {
+  type FormulaCatalog,
+  type FormulaPicks,
+  formulaPickPrice,
+  isFormulaGroupComplete,
+  pickedProducts,
+  pickProduct,
+  unpickProduct,
+} from "./formulaPicks";
 
 export interface FormulaComposerProps {
   formula: Formula;
@@ -17,7 +25,8 @@ export interface FormulaComposerProps {
   onClose: () => void;
 }
 
-const groupLabel = (group: FormulaGroup, index: number): string => group.name.trim() || tr("Étape {{p0}}", { p0: index + 1 });
+const groupLabel = (group: FormulaGroup, index: number): string =>
+  group.name.trim() || tr("Étape {{p0}}", { p0: index + 1 });
 
 /** Lets the cashier choose the articles of a fixed-price formula, group after group. */
 export function FormulaComposer({ formula, catalog, onConfirm, onClose }: FormulaComposerProps) {
@@ -27,10 +36,13 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
   const showImages = useStore(deviceSettingsStore, (state) => state.showProductImages);
 
   const picksOf = (index: number, all = picks) => all[index] ?? [];
-  const isComplete = (index: number, all = picks) => isFormulaGroupComplete(groups[index] as FormulaGroup, picksOf(index, all));
+  const isComplete = (index: number, all = picks) =>
+    isFormulaGroupComplete(groups[index] as FormulaGroup, picksOf(index, all));
   const group = groups[current];
   const isAllComplete = groups.every((_, index) => isComplete(index));
-  const doneCount = groups.filter((entry, index) => isComplete(index) && (picksOf(index).length > 0 || entry.optional)).length;
+  const doneCount = groups.filter(
+    (entry, index) => isComplete(index) && (picksOf(index).length > 0 || entry.optional),
+  ).length;
   const price = useMemo(() => formatMoney(formulaPickPrice(formula, picks, catalog)), [formula, picks, catalog]);
 
   const change = (next: readonly string[]) => {
@@ -51,17 +63,30 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
   return (
     <DialogFrame label={name} onEscape={onClose} height="page">
       <div className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">
-        <button type="button" aria-label={tr("Retour")} title={tr("Retour")} onClick={onClose} className={ds.iconButton}>
+        <button
+          type="button"
+          aria-label={tr("Retour")}
+          title={tr("Retour")}
+          onClick={onClose}
+          className={ds.iconButton}
+        >
           <ArrowLeft aria-hidden size={22} className="rtl:-scale-x-100" />
         </button>
         <div className="min-w-0 flex-1">
           <h2 className="truncate font-display text-xl font-bold">{formula.name}</h2>
-          <p className="truncate text-sm text-muted">{formula.description || tr("{{p0}} étapes", { p0: groups.length })}</p>
+          <p className="truncate text-sm text-muted">
+            {formula.description || tr("{{p0}} étapes", { p0: groups.length })}
+          </p>
         </div>
-        <span className="shrink-0 rounded-md bg-action px-3 py-1.5 font-display text-lg font-bold text-action-foreground tabular-nums">{price}</span>
+        <span className="shrink-0 rounded-md bg-action px-3 py-1.5 font-display text-lg font-bold text-action-foreground tabular-nums">
+          {price}
+        </span>
       </div>
       <div className="flex min-h-0 flex-1 flex-col md:flex-row">
-        <nav aria-label={tr("Étapes")} className="flex shrink-0 gap-2 overflow-auto border-border p-3 max-md:border-b md:w-64 md:flex-col md:border-e">
+        <nav
+          aria-label={tr("Étapes")}
+          className="flex shrink-0 gap-2 overflow-auto border-border p-3 max-md:border-b md:w-64 md:flex-col md:border-e"
+        >
           {groups.map((entry, index) => (
             <GroupButton
               key={index}
@@ -78,21 +103,40 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
         </nav>
         {group && (
           <section className="flex min-h-0 flex-1 flex-col p-4">
-            <p className="text-sm text-muted">{tr("Étape {{p0}} sur {{p1}}", { p0: current + 1, p1: groups.length })}</p>
+            <p className="text-sm text-muted">
+              {tr("Étape {{p0}} sur {{p1}}", { p0: current + 1, p1: groups.length })}
+            </p>
             <h3 className="font-display text-xl font-bold">{groupLabel(group, current)}</h3>
             <p className="mb-3 text-sm text-muted">
-              {group.quantity > 1 ? tr("Choisissez {{p0}} articles ({{p1}}/{{p0}})", { p0: group.quantity, p1: picksOf(current).length }) : tr("Choisissez un article")}
+              {group.quantity > 1
+                ? tr("Choisissez {{p0}} articles ({{p1}}/{{p0}})", { p0: group.quantity, p1: picksOf(current).length })
+                : tr("Choisissez un article")}
               {group.optional && ` · ${tr("facultatif, +{{p0}}", { p0: formatMoney(group.addOnPrice ?? 0) })}`}
             </p>
-            <FormulaGroupChoices key={current} group={group} picks={picksOf(current)} catalog={catalog} showImages={showImages} onPick={pick} onUnpick={(product) => change(unpickProduct(picksOf(current), product.id))} />
+            <FormulaGroupChoices
+              key={current}
+              group={group}
+              picks={picksOf(current)}
+              catalog={catalog}
+              showImages={showImages}
+              onPick={pick}
+              onUnpick={(product) => change(unpickProduct(picksOf(current), product.id))}
+            />
           </section>
         )}
       </div>
       <footer className="flex shrink-0 flex-wrap items-center justify-end gap-3 border-t border-border bg-surface px-4 py-3">
         <div className="me-auto min-w-40 flex-1 md:max-w-80">
-          <p className="mb-1 text-sm font-semibold">{isAllComplete ? tr("Tout est choisi") : tr("{{p0}} étape(s) sur {{p1}}", { p0: doneCount, p1: groups.length })}</p>
+          <p className="mb-1 text-sm font-semibold">
+            {isAllComplete
+              ? tr("Tout est choisi")
+              : tr("{{p0}} étape(s) sur {{p1}}", { p0: doneCount, p1: groups.length })}
+          </p>
           <div aria-hidden className="h-2 overflow-hidden rounded-full bg-surface-2">
-            <div className="h-full rounded-full bg-action transition-[width]" style={{ width: `${(doneCount / Math.max(1, groups.length)) * 100}%` }} />
+            <div
+              className="h-full rounded-full bg-action transition-[width]"
+              style={{ width: `${(doneCount / Math.max(1, groups.length)) * 100}%` }}
+            />
           </div>
         </div>
         {group && current < groups.length - 1 && !isAllComplete && isComplete(current) && (
@@ -100,7 +144,13 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
             {group.optional && picksOf(current).length === 0 ? tr("Passer") : tr("Suivant")}
           </POSButton>
         )}
-        <POSButton variant="action" size="lg" className="max-sm:w-full" disabled={!isAllComplete} onClick={() => onConfirm(pickedProducts(picks, catalog))}>
+        <POSButton
+          variant="action"
+          size="lg"
+          className="max-sm:w-full"
+          disabled={!isAllComplete}
+          onClick={() => onConfirm(pickedProducts(picks, catalog))}
+        >
           <ShoppingCart aria-hidden size={20} />
           {tr("Ajouter au panier")} · {price}
         </POSButton>
@@ -137,13 +187,25 @@ function GroupButton({ group, label, position, isCurrent, isDone, picked, showIm
       type="button"
       aria-current={isCurrent ? "step" : undefined}
       onClick={onGo}
-      className={cn("focus-halo flex min-h-14 min-w-44 shrink-0 items-center gap-3 rounded-md border px-3 py-2 text-start", isCurrent ? "border-primary bg-primary text-surface" : "border-border bg-surface text-main active:bg-surface-2")}
+      className={cn(
+        "focus-halo flex min-h-14 min-w-44 shrink-0 items-center gap-3 rounded-md border px-3 py-2 text-start",
+        isCurrent ? "border-primary bg-primary text-surface" : "border-border bg-surface text-main active:bg-surface-2",
+      )}
     >
-      <span className={cn("relative flex size-9 shrink-0 items-center justify-center rounded-full text-sm font-bold", markClass())}>
+      <span
+        className={cn(
+          "relative flex size-9 shrink-0 items-center justify-center rounded-full text-sm font-bold",
+          markClass(),
+        )}
+      >
         {image ? (
           <>
             <img src={image} alt="" className="size-full rounded-full object-cover" />
-            <Check aria-hidden size={14} className="absolute -end-1 -bottom-1 rounded-full bg-action p-0.5 text-action-foreground" />
+            <Check
+              aria-hidden
+              size={14}
+              className="absolute -end-1 -bottom-1 rounded-full bg-action p-0.5 text-action-foreground"
+            />
           </>
         ) : (
           mark
@@ -151,7 +213,9 @@ function GroupButton({ group, label, position, isCurrent, isDone, picked, showIm
       </span>
       <span className="min-w-0 flex-1">
         <span className="block truncate font-semibold">{label}</span>
-        <span className={cn("line-clamp-2 text-xs max-md:line-clamp-1", isCurrent ? "text-surface" : "text-muted")}>{status()}</span>
+        <span className={cn("line-clamp-2 text-xs max-md:line-clamp-1", isCurrent ? "text-surface" : "text-muted")}>
+          {status()}
+        </span>
       </span>
     </button>
   );

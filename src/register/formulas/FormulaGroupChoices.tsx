@@ -22,7 +22,10 @@ const SEARCHABLE_FROM = 7;
 /** The articles that a group admits, by category. */
 export function FormulaGroupChoices({ group, picks, catalog, showImages, onPick, onUnpick }: FormulaGroupChoicesProps) {
   const [search, setSearch] = useState("");
-  const candidates = useMemo(() => formulaGroupCandidates(group, catalog.products, catalog.categoryIndex), [group, catalog]);
+  const candidates = useMemo(
+    () => formulaGroupCandidates(group, catalog.products, catalog.categoryIndex),
+    [group, catalog],
+  );
   const sections = useMemo(() => {
     const wanted = foldSearchText(search);
     const found = new Map<string, Product[]>();
@@ -34,17 +37,26 @@ export function FormulaGroupChoices({ group, picks, catalog, showImages, onPick,
     return found;
   }, [candidates, search, catalog]);
 
-  if (candidates.length === 0) return <EmptyState title={tr("Aucun article dans cette étape : vérifiez la formule dans Menu › Formules.")} />;
+  if (candidates.length === 0)
+    return <EmptyState title={tr("Aucun article dans cette étape : vérifiez la formule dans Menu › Formules.")} />;
   return (
     <>
       {candidates.length >= SEARCHABLE_FROM && (
-        <ClearableSearchInput containerClassName="mb-3 max-w-md shrink-0" value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={tr("Rechercher un article...")} />
+        <ClearableSearchInput
+          containerClassName="mb-3 max-w-md shrink-0"
+          value={search}
+          onChange={setSearch}
+          onClear={() => setSearch("")}
+          placeholder={tr("Rechercher un article...")}
+        />
       )}
       <div className="-m-1 min-h-0 flex-1 overflow-y-auto overscroll-contain p-1">
         {sections.size === 0 && <EmptyState title={tr("Aucun article ne correspond a « {{p0}} ».", { p0: search })} />}
         {[...sections].map(([name, products]) => (
           <section key={name} aria-label={name || undefined} className="mb-4">
-            {sections.size > 1 && name !== "" && <h4 className="mb-2 text-xs font-bold tracking-wider text-muted uppercase">{name}</h4>}
+            {sections.size > 1 && name !== "" && (
+              <h4 className="mb-2 text-xs font-bold tracking-wider text-muted uppercase">{name}</h4>
+            )}
             <div className="grid gap-2.5" style={{ gridTemplateColumns: "repeat(auto-fill, minmax(160px, 1fr))" }}>
               {products.map((product) => (
                 <FormulaChoiceTile

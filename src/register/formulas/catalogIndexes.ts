@@ -11,8 +11,14 @@ interface CatalogIndexes {
 }
 
 /** What the prices know of the menu. Each load of the catalogue replaces it whole. */
-export const catalogIndexes = createStore<CatalogIndexes>()(() => ({ categoryIndex: new Map(), excludedProductIds: new Set(), groupCategoryIndex: new Map() }));
+export const catalogIndexes = createStore<CatalogIndexes>()(() => ({
+  categoryIndex: new Map(),
+  excludedProductIds: new Set(),
+  groupCategoryIndex: new Map(),
+}));
 
 export const setCategoryIndex = (categoryIndex: CategoryIndex): void => catalogIndexes.setState({ categoryIndex });
-export const setFormulaExcludedProducts = (excludedProductIds: ReadonlySet<string>): void => catalogIndexes.setState({ excludedProductIds });
-export const setGroupCategoryIndex = (groupCategoryIndex: CategoryIndex): void => catalogIndexes.setState({ groupCategoryIndex });
+export const setFormulaExcludedProducts = (excludedProductIds: ReadonlySet<string>): void =>
+  catalogIndexes.setState({ excludedProductIds });
+export const setGroupCategoryIndex = (groupCategoryIndex: CategoryIndex): void =>
+  catalogIndexes.setState({ groupCategoryIndex });

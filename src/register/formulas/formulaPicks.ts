@@ -21,7 +21,10 @@ export interface FormulaCatalog {
  * A timed menu may show a product outside its own category, or not that category at all: where products belong is
  * therefore read from the whole menu, as the pricing does.
  */
-export function formulaCatalog(categories: readonly MenuCategory[], rules: Pick<FormulaCatalog, "categoryIndex" | "excludedProductIds">): FormulaCatalog {
+export function formulaCatalog(
+  categories: readonly MenuCategory[],
+  rules: Pick<FormulaCatalog, "categoryIndex" | "excludedProductIds">,
+): FormulaCatalog {
   const products = flattenCatalogItems(categories);
   return {
     products,
@@ -45,7 +48,10 @@ interface FormulaTilesShown {
 }
 
 /** The fixed-price formulas on sale: those of the open category, or wherever the search finds them. */
-export function visibleFormulaTiles(formulas: readonly Formula[], { categoryId, search, now = currentTime(), timeZone }: FormulaTilesShown): Formula[] {
+export function visibleFormulaTiles(
+  formulas: readonly Formula[],
+  { categoryId, search, now = currentTime(), timeZone }: FormulaTilesShown,
+): Formula[] {
   const { day, time } = formulaClock(formulas, now, timeZone);
   const wanted = search.trim().toLowerCase();
   return formulas.filter(
@@ -54,14 +60,21 @@ export function visibleFormulaTiles(formulas: readonly Formula[], { categoryId, 
       formula.active &&
       formula.autoApply &&
       isFormulaAvailableAt(formula, day, time) &&
-      (wanted === "" ? Boolean(formula.categoryId) && formula.categoryId === categoryId : formula.name.toLowerCase().includes(wanted)),
+      (wanted === ""
+        ? Boolean(formula.categoryId) && formula.categoryId === categoryId
+        : formula.name.toLowerCase().includes(wanted)),
   );
 }
 
-export const formulaGroupCandidates = (group: FormulaGroup, products: readonly Product[], categoryIndex: CategoryIndex): Product[] =>
+export const formulaGroupCandidates = (
+  group: FormulaGroup,
+  products: readonly Product[],
+  categoryIndex: CategoryIndex,
+): Product[] =>
   products.filter(({ id }) => matchesFormulaGroup({ productId: id, categoryIds: categoryIndex.get(id) ?? [] }, group));
 
-export const isFormulaGroupComplete = (group: FormulaGroup, picks: readonly string[]): boolean => picks.length === group.quantity || (Boolean(group.optional) && picks.length === 0);
+export const isFormulaGroupComplete = (group: FormulaGroup, picks: readonly string[]): boolean =>
+  picks.length === group.quantity || (Boolean(group.optional) && picks.length === 0);
 
 /** Without a pick when the group takes no more. */
 export const pickProduct = (group: FormulaGroup, picks: readonly string[], productId: string): readonly string[] => {
@@ -74,8 +87,10 @@ export const unpickProduct = (picks: readonly string[], productId: string): read
   return picks.filter((_, index) => index !== last);
 };
 
-export const pickedProducts = (picks: FormulaPicks, { productsById }: Pick<FormulaCatalog, "productsById">): Product[] =>
-  picks.flat().flatMap((id) => productsById.get(id) ?? []);
+export const pickedProducts = (
+  picks: FormulaPicks,
+  { productsById }: Pick<FormulaCatalog, "productsById">,
+): Product[] => picks.flat().flatMap((id) => productsById.get(id) ?? []);
 
 const isMandatoryComplete = (formula: Formula, picks: FormulaPicks): boolean =>
   formula.groups.every((group, index) => group.optional || isFormulaGroupComplete(group, picks[index] ?? []));
@@ -86,12 +101,21 @@ const isMandatoryComplete = (formula: Formula, picks: FormulaPicks): boolean =>
  */
 export function formulaPickPrice(formula: Formula, picks: FormulaPicks, catalog: FormulaCatalog): number {
   if (isMandatoryComplete(formula, picks)) {
-    const lines = pickedProducts(picks, catalog).map((product, index) => ({ cartId: String(index), menuItemId: product.id, price: effectivePriceOf(product), quantity: 1 }));
+    const lines = pickedProducts(picks, catalog).map((product, index) => ({
+      cartId: String(index),
+      menuItemId: product.id,
+      price: effectivePriceOf(product),
+      quantity: 1,
+    }));
     const sum = lines.reduce((total, { price }) => total + price, 0);
     return round2(sum - computeCartFormulas(lines, [formula], catalog.categoryIndex, catalog.excludedProductIds).total);
   }
   const addOns = formula.groups.flatMap((group, index) =>
-    group.optional ? pickedProducts([picks[index] ?? []], catalog).map((product) => Math.min(effectivePriceOf(product), Number(group.addOnPrice ?? 0))) : [],
+    group.optional
+      ? pickedProducts([picks[index] ?? []], catalog).map((product) =>
+          Math.min(effectivePriceOf(product), Number(group.addOnPrice ?? 0)),
+        )
+      : [],
   );
   return round2(addOns.reduce((sum, addOn) => sum + addOn, Number(formula.price ?? 0)));
 }

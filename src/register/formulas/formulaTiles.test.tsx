@@ -17,7 +17,14 @@ import { formulasStore } from "@/pricing/formulasStore";
 
 let backEnd: BackEnd;
 
-const group = (name: string, productIds: string[], rules: Partial<FormulaRecord["groups"][number]> = {}) => ({ role: "COMPONENT" as const, name, quantity: 1, categoryIds: [], productIds, ...rules });
+const group = (name: string, productIds: string[], rules: Partial<FormulaRecord["groups"][number]> = {}) => ({
+  role: "COMPONENT" as const,
+  name,
+  quantity: 1,
+  categoryIds: [],
+  productIds,
+  ...rules,
+});
 const addFormula = (id: string, price: number, groups: FormulaRecord["groups"]) => {
   const { formulas } = kinds(backEnd.context.store);
   const [pattern] = formulas.list(COMPTOIR.id).filter((formula) => formula.kind === "FIXED_PRICE");
@@ -26,7 +33,11 @@ const addFormula = (id: string, price: number, groups: FormulaRecord["groups"]) 
 
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd();
-  addFormula("Duo", 15, [group("Plat", ["plat-du-jour", "curry"]), group("À côté", ["frites", "legumes", "expresso"], { optional: true, quantity: 2, addOnPrice: 3 }), group("Café", ["the", "expresso"])]);
+  addFormula("Duo", 15, [
+    group("Plat", ["plat-du-jour", "curry"]),
+    group("À côté", ["frites", "legumes", "expresso"], { optional: true, quantity: 2, addOnPrice: 3 }),
+    group("Café", ["the", "expresso"]),
+  ]);
   addFormula("Sirops", 3, [group("Deux sirops", ["sirop-enfant"], { quantity: 2 })]);
   const [owner] = COMPTOIR.members;
   const { token, user } = await loginWithPassword("", owner?.email ?? "", demoPassword());
@@ -45,8 +56,19 @@ function Counter() {
   const { picked, addCatalogProduct, closePicker, confirmOptions } = useProductPicker();
   return (
     <>
-      <RegisterCatalog onAddItem={addCatalogProduct} onShowItemInfo={() => undefined} onSelectCombo={() => undefined} isPicking={picked !== null} />
-      {picked && <OptionsModal item={picked.product} onClose={closePicker} onConfirm={(options, price) => confirmOptions(picked, options, price)} />}
+      <RegisterCatalog
+        onAddItem={addCatalogProduct}
+        onShowItemInfo={() => undefined}
+        onSelectCombo={() => undefined}
+        isPicking={picked !== null}
+      />
+      {picked && (
+        <OptionsModal
+          item={picked.product}
+          onClose={closePicker}
+          onConfirm={(options, price) => confirmOptions(picked, options, price)}
+        />
+      )}
     </>
   );
 }
@@ -78,7 +100,12 @@ it("charges what it shows, add-ons and takeaway prices included", async () => {
   await tap(/^Expresso/);
   const shown = add().textContent;
   await tap(/^Ajouter au panier/);
-  expect(CartStore.getState().items.map(({ menuItemId, price }) => [menuItemId, price])).toEqual([["curry", 13.9], ["frites", 4.5], ["expresso", 1.8], ["the", expect.any(Number)]]);
+  expect(CartStore.getState().items.map(({ menuItemId, price }) => [menuItemId, price])).toEqual([
+    ["curry", 13.9],
+    ["frites", 4.5],
+    ["expresso", 1.8],
+    ["the", expect.any(Number)],
+  ]);
   // The fries cost the add-on; the coffee costs less than that anyway.
   expect(cartTotals().total).toBe(19.8);
   expect(shown).toContain("19,80");
@@ -92,7 +119,9 @@ it("opens the options of each product in turn, also after one was given up", asy
   await choose(/^Retour/);
   await choose(/^Menthe/, /^Ajouter au panier/);
   expect(screen.queryByRole("dialog")).toBeNull();
-  expect(CartStore.getState().items.map(({ quantity, selectedOptions }) => [quantity, selectedOptions?.[0]?.name])).toEqual([[1, "Menthe"]]);
+  expect(
+    CartStore.getState().items.map(({ quantity, selectedOptions }) => [quantity, selectedOptions?.[0]?.name]),
+  ).toEqual([[1, "Menthe"]]);
 });
 
 it("offers by its own category what a timed menu shows elsewhere", async () => {
@@ -100,8 +129,21 @@ it("offers by its own category what a timed menu shows elsewhere", async () => {
   addFormula("Assiette", 9, [group("Plat", [], { categoryIds: ["plats"] })]);
   await formulasStore.getState().load();
   const [pattern] = menus.list(COMPTOIR.id);
-  const schedule = { active: true, scheduleEnabled: true, scheduleFrom: "00:00", scheduleTo: "00:00", scheduleDays: [] };
-  menus.put(COMPTOIR.id, { ...(pattern as NonNullable<typeof pattern>), ...schedule, id: "curry seul", name: "Curry", categoryIds: [], overrides: [{ id: "o", productId: "curry", priceOverride: null, isVisible: true }] });
+  const schedule = {
+    active: true,
+    scheduleEnabled: true,
+    scheduleFrom: "00:00",
+    scheduleTo: "00:00",
+    scheduleDays: [],
+  };
+  menus.put(COMPTOIR.id, {
+    ...(pattern as NonNullable<typeof pattern>),
+    ...schedule,
+    id: "curry seul",
+    name: "Curry",
+    categoryIds: [],
+    overrides: [{ id: "o", productId: "curry", priceOverride: null, isVisible: true }],
+  });
   const { tap, add } = await open("Assiette");
   await tap(/^Curry/);
   expect(add().textContent).toContain("9,00");
@@ -109,7 +151,19 @@ it("offers by its own category what a timed menu shows elsewhere", async () => {
 });
 
 describe("the formulas on show", () => {
-  const formula = (changes: Partial<Formula>): Formula => ({ id: "f", name: "Été", kind: "FIXED_PRICE", price: 10, stackable: true, autoApply: true, active: true, availableDays: [], categoryId: "plats", groups: [], ...changes });
+  const formula = (changes: Partial<Formula>): Formula => ({
+    id: "f",
+    name: "Été",
+    kind: "FIXED_PRICE",
+    price: 10,
+    stackable: true,
+    autoApply: true,
+    active: true,
+    availableDays: [],
+    categoryId: "plats",
+    groups: [],
+    ...changes,
+  });
   // Noon in Paris is midnight in Auckland.
   const at = { categoryId: "plats", search: "", now: new Date("2026-01-05T11:00:00Z"), timeZone: "Europe/Paris" };
 

@@ -32,7 +32,14 @@ export interface FormulaTiles {
 const NOTHING_EXCLUDED: ReadonlySet<string> = new Set();
 
 /** The fixed-price formulas among the products, and what their composer adds to the cart. */
-export function useFormulaTiles({ categories, categoryId, search, onAddItem, optionsOpen, takesOffers = false }: FormulaTilesInput): FormulaTiles {
+export function useFormulaTiles({
+  categories,
+  categoryId,
+  search,
+  onAddItem,
+  optionsOpen,
+  takesOffers = false,
+}: FormulaTilesInput): FormulaTiles {
   const formulas = useStore(formulasStore, (state) => state.formulas);
   const timeZone = useStore(businessStore, (state) => state.timeZone);
   const { categoryIndex, excludedProductIds } = useStore(catalogIndexes);
@@ -47,8 +54,14 @@ export function useFormulaTiles({ categories, categoryId, search, onAddItem, opt
     () => (isOpen ? formulaCatalog(categories, { categoryIndex, excludedProductIds: excluded }) : null),
     [isOpen, categories, categoryIndex, excluded],
   );
-  const shown = useMemo(() => visibleFormulaTiles(formulas, { categoryId, search: searched, timeZone }), [formulas, categoryId, searched, timeZone]);
-  const tiles = useMemo(() => shown.map((formula) => <FormulaTile key={formula.id} formula={formula} onSelect={setOpen} />), [shown]);
+  const shown = useMemo(
+    () => visibleFormulaTiles(formulas, { categoryId, search: searched, timeZone }),
+    [formulas, categoryId, searched, timeZone],
+  );
+  const tiles = useMemo(
+    () => shown.map((formula) => <FormulaTile key={formula.id} formula={formula} onSelect={setOpen} />),
+    [shown],
+  );
 
   // One product at a time: each may open the options picker, and the next one waits for its end.
   useEffect(() => {

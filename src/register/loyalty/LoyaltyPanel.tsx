@@ -5,14 +5,23 @@ import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { LoyaltyPointsPicker } from "@/payments/customer/LoyaltyPointsPicker";
 import { POSButton } from "@/ui/kit";
 import { CartStore, useCartTotals } from "../cart/CartStore";
-import { cashbackLabel, clampRedeemPoints, isRewardRedemption, type LoyaltyProgram, type LoyaltyRedemption, parseLoyaltyProgram, withRedemptionEuros } from "@/pricing/loyalty";
+import {
+  cashbackLabel,
+  clampRedeemPoints,
+  isRewardRedemption,
+  type LoyaltyProgram,
+  type LoyaltyRedemption,
+  parseLoyaltyProgram,
+  withRedemptionEuros,
+} from "@/pricing/loyalty";
 import "./loyaltyOwner";
 import { RewardsCatalogueBlock } from "./RewardsCatalogueBlock";
 import { StampsRewardBlock } from "./StampsRewardBlock";
 import { useLoyaltyAccount } from "./useLoyaltyAccount";
 
 function programLabel(program: LoyaltyProgram): string | null {
-  if (program.mode === "POINTS") return program.cashbackPercent === null ? null : cashbackLabel(program.cashbackPercent);
+  if (program.mode === "POINTS")
+    return program.cashbackPercent === null ? null : cashbackLabel(program.cashbackPercent);
   return tr(program.mode === "REWARDS" ? "Points" : "Visites");
 }
 
@@ -28,14 +37,30 @@ function LoyaltyUse({ use }: { use: LoyaltyRedemption }) {
   );
 }
 
-function PointsBlock({ phone, accountId, balance, eurosPer100, isEditingOrder }: { phone: string; accountId: string; balance: number; eurosPer100: number | null; isEditingOrder: boolean }) {
+function PointsBlock({
+  phone,
+  accountId,
+  balance,
+  eurosPer100,
+  isEditingOrder,
+}: {
+  phone: string;
+  accountId: string;
+  balance: number;
+  eurosPer100: number | null;
+  isEditingOrder: boolean;
+}) {
   const { loyaltyBaseAmount } = useCartTotals();
   if (balance <= 0) return tr("Aucun point fidélité pour ce numéro");
-  if (isEditingOrder) return `${balance} ${tr("points disponibles · utilisation impossible en modification de commande")}`;
+  if (isEditingOrder)
+    return `${balance} ${tr("points disponibles · utilisation impossible en modification de commande")}`;
   if (eurosPer100 === null) return `${balance} ${tr("points disponibles · taux de conversion indisponible")}`;
   const usablePoints = clampRedeemPoints(balance, loyaltyBaseAmount, eurosPer100);
   const use = (points: number) => {
-    if (points > 0 && points <= usablePoints) CartStore.getState().setLoyalty(withRedemptionEuros({ phone, accountId, points, eurosPer100, redemptionEuros: 0 }));
+    if (points > 0 && points <= usablePoints)
+      CartStore.getState().setLoyalty(
+        withRedemptionEuros({ phone, accountId, points, eurosPer100, redemptionEuros: 0 }),
+      );
   };
   return <LoyaltyPointsPicker balance={balance} usablePoints={usablePoints} eurosPer100={eurosPer100} onUse={use} />;
 }
@@ -59,7 +84,13 @@ export function LoyaltyPanel() {
       case "STAMPS_UNCONFIGURED":
         return tr("Programme de visites incomplet : configurez-la dans les réglages");
       case "STAMPS":
-        return <StampsRewardBlock {...common} stampsRequired={program.stampsRequired} rewardProduct={program.rewardProduct} />;
+        return (
+          <StampsRewardBlock
+            {...common}
+            stampsRequired={program.stampsRequired}
+            rewardProduct={program.rewardProduct}
+          />
+        );
       case "REWARDS":
         return <RewardsCatalogueBlock {...common} rewards={program.rewards} />;
       default:

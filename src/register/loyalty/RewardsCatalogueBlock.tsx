@@ -13,19 +13,35 @@ export interface RewardsCatalogueBlockProps {
 }
 
 /** What the customer's points buy, and what they will buy soon. */
-export function RewardsCatalogueBlock({ phone, accountId, balance, rewards, isEditingOrder }: RewardsCatalogueBlockProps) {
+export function RewardsCatalogueBlock({
+  phone,
+  accountId,
+  balance,
+  rewards,
+  isEditingOrder,
+}: RewardsCatalogueBlockProps) {
   const offered = rewardsAccessibility(balance, rewards);
   const offer = (reward: LoyaltyReward) =>
-    offerReward({ id: reward.productId, name: reward.name, price: reward.price }, (context) => buildRewardRedemption({ phone, accountId, reward }, context));
+    offerReward({ id: reward.productId, name: reward.name, price: reward.price }, (context) =>
+      buildRewardRedemption({ phone, accountId, reward }, context),
+    );
   return (
     <div className="flex flex-col gap-2">
       <p className="font-semibold tabular-nums">{`${balance} ${tr("points")}`}</p>
       {offered.length === 0 && <p className="text-muted">{tr("Aucune récompense disponible au catalogue")}</p>}
-      {isEditingOrder && offered.some((reward) => reward.isAccessible) && <p className="text-muted">{tr("Récompenses impossibles en modification de commande")}</p>}
+      {isEditingOrder && offered.some((reward) => reward.isAccessible) && (
+        <p className="text-muted">{tr("Récompenses impossibles en modification de commande")}</p>
+      )}
       {offered.map((reward) => {
         const label = `${reward.name} (${reward.pointsCost} ${tr("pts)")}`;
         return reward.isAccessible ? (
-          <POSButton key={reward.id} variant="secondary" disabled={isEditingOrder} onClick={() => offer(reward)} className="h-auto min-h-12 justify-start px-3 py-2 text-start">
+          <POSButton
+            key={reward.id}
+            variant="secondary"
+            disabled={isEditingOrder}
+            onClick={() => offer(reward)}
+            className="h-auto min-h-12 justify-start px-3 py-2 text-start"
+          >
             <Gift aria-hidden size={18} className="shrink-0 text-action-text" />
             <span className="min-w-0">{`${tr("Offrir")} ${label}`}</span>
           </POSButton>

@@ -10,7 +10,10 @@ export function StampsProgress({ filled, total }: { filled: number; total: numbe
     <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
       <span role="img" aria-label={label} className="flex flex-wrap gap-1.5">
         {Array.from({ length: total }, (_, index) => (
-          <span key={index} className={cn("size-4 rounded-full border-2 border-action-text", index < filled && "bg-action-text")} />
+          <span
+            key={index}
+            className={cn("size-4 rounded-full border-2 border-action-text", index < filled && "bg-action-text")}
+          />
         ))}
       </span>
       <span className="font-semibold tabular-nums">{label}</span>
@@ -28,13 +31,25 @@ export interface StampsRewardBlockProps {
 }
 
 /** The customer's card, and its reward once it is full. */
-export function StampsRewardBlock({ phone, accountId, balance, stampsRequired, rewardProduct, isEditingOrder }: StampsRewardBlockProps) {
+export function StampsRewardBlock({
+  phone,
+  accountId,
+  balance,
+  stampsRequired,
+  rewardProduct,
+  isEditingOrder,
+}: StampsRewardBlockProps) {
   const { filled, isFull } = stampsProgress(balance, stampsRequired);
-  const offer = () => offerReward(rewardProduct, (context) => buildStampsRedemption({ phone, accountId, stampsRequired, rewardProduct }, context));
+  const offer = () =>
+    offerReward(rewardProduct, (context) =>
+      buildStampsRedemption({ phone, accountId, stampsRequired, rewardProduct }, context),
+    );
   return (
     <div className="flex flex-col gap-2">
       <StampsProgress filled={filled} total={stampsRequired} />
-      {isFull && isEditingOrder && <p className="text-muted">{tr("Récompense disponible · impossible en modification de commande")}</p>}
+      {isFull && isEditingOrder && (
+        <p className="text-muted">{tr("Récompense disponible · impossible en modification de commande")}</p>
+      )}
       {isFull && !isEditingOrder && (
         <POSButton variant="action" onClick={offer} className="px-4">
           <Gift aria-hidden size={18} className="shrink-0" />

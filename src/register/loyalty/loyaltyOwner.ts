@@ -7,7 +7,8 @@ import { CartStore } from "../cart/CartStore";
  */
 function dropForeignLoyalty() {
   const { loyalty, customer, setLoyalty } = CartStore.getState();
-  if (loyalty && (editingOrderStore.getState().editingOrder || loyalty.phone !== customer?.phone?.trim())) setLoyalty(null);
+  if (loyalty && (editingOrderStore.getState().editingOrder || loyalty.phone !== customer?.phone?.trim()))
+    setLoyalty(null);
 }
 
 CartStore.subscribe(dropForeignLoyalty);

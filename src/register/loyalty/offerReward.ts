@@ -7,11 +7,15 @@ import { effectivePriceOf } from "@/pricing/productPrice";
 import { findRewardLine, type LoyaltyCartContext, type LoyaltyRedemption, type RewardProduct } from "@/pricing/loyalty";
 
 /** Puts the product in the cart unless it is there, and takes its price off if the cart, as it then stands, allows it. */
-export function offerReward({ id, name, price }: RewardProduct, build: (context: LoyaltyCartContext) => LoyaltyRedemption | null): void {
+export function offerReward(
+  { id, name, price }: RewardProduct,
+  build: (context: LoyaltyCartContext) => LoyaltyRedemption | null,
+): void {
   const { items, addItem, setLoyalty } = CartStore.getState();
   // The program knows one price; taken away, or in a menu of the hour, the product costs another.
   const product = catalogStore.getState().menuItemById.get(id);
-  if (!findRewardLine(items, id)) addItem({ menuItemId: id, name, price: product ? effectivePriceOf(sellableProduct(product)) : price });
+  if (!findRewardLine(items, id))
+    addItem({ menuItemId: id, name, price: product ? effectivePriceOf(sellableProduct(product)) : price });
   const redemption = build(cartTotals().loyaltyCartContext);
   if (redemption) setLoyalty(redemption);
   else notifStore.getState().addNotif(tr("{{p0}} : récompense non applicable sur ce panier", { p0: name }), "error");

@@ -24,7 +24,13 @@ export function useLoyaltyAccount(phone: string, hasUse: boolean): Omit<Lookup, 
     let isOutdated = false;
     const update = (changes: Partial<Lookup>) => {
       if (isOutdated) return;
-      setLookup((last) => ({ phone, account: last?.phone === phone ? last.account : null, isLoading: false, hasFailed: false, ...changes }));
+      setLookup((last) => ({
+        phone,
+        account: last?.phone === phone ? last.account : null,
+        isLoading: false,
+        hasFailed: false,
+        ...changes,
+      }));
     };
     const search = async () => {
       update({ isLoading: true });

@@ -25,14 +25,30 @@ export const OptionGroupsNav = ({ groups, selected, activeIndex, onGo }: OptionG
           type="button"
           aria-current={isActive ? "step" : undefined}
           onClick={() => onGo(index)}
-          className={cn("focus-halo min-h-12 min-w-32 shrink-0 rounded-md border px-3 py-2 text-start", isActive ? "border-primary bg-primary text-surface" : "border-border bg-surface text-main active:bg-surface-2")}
+          className={cn(
+            "focus-halo min-h-12 min-w-32 shrink-0 rounded-md border px-3 py-2 text-start",
+            isActive
+              ? "border-primary bg-primary text-surface"
+              : "border-border bg-surface text-main active:bg-surface-2",
+          )}
         >
           <span className="flex items-center gap-2 font-semibold">
             <span className="min-w-0 flex-1 truncate">{group.name}</span>
             {!isActive && isSatisfied && <Check aria-hidden size={16} className="shrink-0 text-success" />}
-            {!isActive && !isSatisfied && group.minSelect > 0 && <span aria-hidden className="size-2.5 shrink-0 rounded-full bg-error-solid" />}
+            {!isActive && !isSatisfied && group.minSelect > 0 && (
+              <span aria-hidden className="size-2.5 shrink-0 rounded-full bg-error-solid" />
+            )}
           </span>
-          {names.length > 0 && <span className={cn("line-clamp-2 text-xs max-md:line-clamp-1 max-md:max-w-48", isActive ? "text-surface" : "text-muted")}>{names.join(", ")}</span>}
+          {names.length > 0 && (
+            <span
+              className={cn(
+                "line-clamp-2 text-xs max-md:line-clamp-1 max-md:max-w-48",
+                isActive ? "text-surface" : "text-muted",
+              )}
+            >
+              {names.join(", ")}
+            </span>
+          )}
         </button>
       );
     })}

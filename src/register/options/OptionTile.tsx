@@ -45,7 +45,9 @@ export function OptionTile({ group, item, chosen, onTap, onRemoveOne }: OptionTi
       >
         <Thumbnail image={item.image} name={item.name} className="size-12" />
         <span className="min-w-0 flex-1 pe-5">
-          <span className={cn("line-clamp-2 font-semibold break-words", isTakenOut && "text-muted line-through")}>{item.name}</span>
+          <span className={cn("line-clamp-2 font-semibold break-words", isTakenOut && "text-muted line-through")}>
+            {item.name}
+          </span>
           <span className="block text-sm text-muted">{status()}</span>
         </span>
         {isChosen && (

@@ -7,10 +7,25 @@ import { formatMoney, tr } from "@/i18n";
 import { DialogFrame } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { effectivePriceOf } from "@/pricing/productPrice";
-import { isIngredientGroup, type OptionSelectionMap, optionsSurcharge, priceOptionSelections, withRemovedOptions } from "@/pricing/options";
+import {
+  isIngredientGroup,
+  type OptionSelectionMap,
+  optionsSurcharge,
+  priceOptionSelections,
+  withRemovedOptions,
+} from "@/pricing/options";
 import { catalogProduct } from "./catalogProducts";
 import { OptionGroupsNav } from "./OptionGroupsNav";
-import { composeOption, groupMaximum, initialSelection, isChosen, isGroupSatisfied, removeOneUnit, tapOption, withComposedOption } from "./optionChoices";
+import {
+  composeOption,
+  groupMaximum,
+  initialSelection,
+  isChosen,
+  isGroupSatisfied,
+  removeOneUnit,
+  tapOption,
+  withComposedOption,
+} from "./optionChoices";
 import { OptionTile } from "./OptionTile";
 import { ProductSummary } from "./ProductSummary";
 
@@ -45,7 +60,14 @@ function linkedProduct(item: OptionItem): Product | undefined {
 }
 
 /** Composes a product, one group of options at a time. The caller closes it. */
-export function OptionsModal({ item, initialSelectedOptions, onConfirm, onClose, onSelectionChange, confirmLabel }: OptionsModalProps) {
+export function OptionsModal({
+  item,
+  initialSelectedOptions,
+  onConfirm,
+  onClose,
+  onSelectionChange,
+  confirmLabel,
+}: OptionsModalProps) {
   const groups = item.optionGroups;
   const [selected, setSelected] = useState(() => initialSelection(groups, initialSelectedOptions));
   const [activeIndex, setActiveIndex] = useState(0);
@@ -54,12 +76,14 @@ export function OptionsModal({ item, initialSelectedOptions, onConfirm, onClose,
   const totalPrice = round2(effectivePriceOf(item) + optionsSurcharge(groups, selected));
   useSelectionReport(onSelectionChange, selected, active?.id ?? null, totalPrice);
 
-  const choose = (group: OptionGroup, chosen: readonly SelectedOption[]) => setSelected((current) => ({ ...current, [group.id]: chosen }));
+  const choose = (group: OptionGroup, chosen: readonly SelectedOption[]) =>
+    setSelected((current) => ({ ...current, [group.id]: chosen }));
 
   const tap = (group: OptionGroup, option: OptionItem) => {
     const chosen = selected[group.id] ?? [];
     const next = tapOption(group, chosen, option);
-    const product = group.type === "QUANTITY" || isChosen(chosen, option) || next === chosen ? undefined : linkedProduct(option);
+    const product =
+      group.type === "QUANTITY" || isChosen(chosen, option) || next === chosen ? undefined : linkedProduct(option);
     if (product) {
       setComposition({ group, item: option, product });
       return;
@@ -98,7 +122,13 @@ export function OptionsModal({ item, initialSelectedOptions, onConfirm, onClose,
   return (
     <DialogFrame label={tr("Options du produit")} height="page" onEscape={onClose}>
       <div className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">
-        <button type="button" aria-label={tr("Retour")} title={tr("Retour")} onClick={onClose} className={ds.iconButton}>
+        <button
+          type="button"
+          aria-label={tr("Retour")}
+          title={tr("Retour")}
+          onClick={onClose}
+          className={ds.iconButton}
+        >
           <ArrowLeft aria-hidden size={22} className="rtl:-scale-x-100" />
         </button>
         <h2 className="min-w-0 flex-1 truncate font-display text-xl font-bold">{item.name}</h2>
@@ -106,12 +136,17 @@ export function OptionsModal({ item, initialSelectedOptions, onConfirm, onClose,
       </div>
       <div className="flex min-h-0 flex-1 flex-col md:flex-row">
         <ProductSummary item={item} selected={selected}>
-          {hasSeveral && <OptionGroupsNav groups={groups} selected={selected} activeIndex={activeIndex} onGo={setActiveIndex} />}
+          {hasSeveral && (
+            <OptionGroupsNav groups={groups} selected={selected} activeIndex={activeIndex} onGo={setActiveIndex} />
+          )}
         </ProductSummary>
         {active && (
           <section key={active.id} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-4">
             <GroupHeading group={active} count={(selected[active.id] ?? []).length} isSatisfied={isActiveSatisfied} />
-            <div className="grid gap-2.5" style={{ gridTemplateColumns: "repeat(auto-fill, minmax(min(100%, 200px), 1fr))" }}>
+            <div
+              className="grid gap-2.5"
+              style={{ gridTemplateColumns: "repeat(auto-fill, minmax(min(100%, 200px), 1fr))" }}
+            >
               {active.items.map((option) => (
                 <OptionTile
                   key={option.id}
@@ -131,7 +166,14 @@ export function OptionsModal({ item, initialSelectedOptions, onConfirm, onClose,
           // The same ways as the group buttons, nearer to the finger.
           <div aria-hidden className="me-auto flex max-sm:hidden">
             {groups.map((group, index) => (
-              <button key={group.id} type="button" tabIndex={-1} aria-label={group.name} onClick={() => setActiveIndex(index)} className="flex h-11 w-11 items-center justify-center rounded-md">
+              <button
+                key={group.id}
+                type="button"
+                tabIndex={-1}
+                aria-label={group.name}
+                onClick={() => setActiveIndex(index)}
+                className="flex h-11 w-11 items-center justify-center rounded-md"
+              >
                 <span className={cn("size-3 rounded-full", index === activeIndex ? "bg-action-text" : "bg-border")} />
               </button>
             ))}
@@ -139,7 +181,12 @@ export function OptionsModal({ item, initialSelectedOptions, onConfirm, onClose,
         )}
         <span className="font-display text-2xl font-bold tabular-nums">{formatMoney(totalPrice)}</span>
         {active && activeIndex < groups.length - 1 && (
-          <POSButton variant="secondary" size="lg" disabled={!isActiveSatisfied} onClick={() => setActiveIndex(activeIndex + 1)}>
+          <POSButton
+            variant="secondary"
+            size="lg"
+            disabled={!isActiveSatisfied}
+            onClick={() => setActiveIndex(activeIndex + 1)}
+          >
             {active.minSelect > 0 ? tr("Suivant") : tr("Passer")}
           </POSButton>
         )}
@@ -161,14 +208,21 @@ function GroupHeading({ group, count, isSatisfied }: { group: OptionGroup; count
   return (
     <div className="mb-3 flex items-center gap-3">
       <h3 className="font-display text-lg font-bold">{group.name}</h3>
-      {group.minSelect > 0 && <span className={cn(ds.badge.base, isSatisfied ? ds.badge.success : ds.badge.error)}>{tr("Requis")}</span>}
+      {group.minSelect > 0 && (
+        <span className={cn(ds.badge.base, isSatisfied ? ds.badge.success : ds.badge.error)}>{tr("Requis")}</span>
+      )}
       <span className="ms-auto text-sm text-muted tabular-nums">{hint()}</span>
     </div>
   );
 }
 
 /** Tells the screen that opened the picker what is chosen, from its opening to its end. */
-function useSelectionReport(report: OptionsModalProps["onSelectionChange"], selected: OptionSelectionMap, activeGroupId: string | null, totalPrice: number) {
+function useSelectionReport(
+  report: OptionsModalProps["onSelectionChange"],
+  selected: OptionSelectionMap,
+  activeGroupId: string | null,
+  totalPrice: number,
+) {
   const latest = useRef(report);
   useEffect(() => {
     latest.current = report;

@@ -10,7 +10,8 @@ export function indexCatalogProducts(categories: readonly MenuCategory[]): void 
 
 export const catalogProduct = (id: string): Product | undefined => productsById.get(id);
 
-export const hasOptionGroups = (product: Pick<Product, "optionGroups"> | null | undefined): boolean => (product?.optionGroups?.length ?? 0) > 0;
+export const hasOptionGroups = (product: Pick<Product, "optionGroups"> | null | undefined): boolean =>
+  (product?.optionGroups?.length ?? 0) > 0;
 
 /** The product under that id when it has options to choose. */
 export function optionsProductById(products: ReadonlyMap<string, Product>, id: string): Product | undefined {

@@ -1,7 +1,14 @@
 import { round2 } from "@/core/lib/money";
 import type { OptionGroup, OptionItem } from "@/core/menu/menu";
 import type { SelectedOption } from "@/core/orders/order";
-import { defaultGroupSelection, isIngredientGroup, isOptionAvailable, type OptionSelectionMap, toOptionSelection, unitMaximum } from "@/pricing/options";
+import {
+  defaultGroupSelection,
+  isIngredientGroup,
+  isOptionAvailable,
+  type OptionSelectionMap,
+  toOptionSelection,
+  unitMaximum,
+} from "@/pricing/options";
 
 /** How many options the group takes. */
 export function groupMaximum(group: OptionGroup): number {
@@ -17,7 +24,9 @@ function chosenBefore(group: OptionGroup, line: SelectedOption): SelectedOption[
   const item = group.items.find(({ id }) => id === line.id);
   if (!item || line.removed) return [];
   const option = toOptionSelection(group, item);
-  return [line.subOptions?.length ? { ...option, name: line.name, price: line.price, subOptions: line.subOptions } : option];
+  return [
+    line.subOptions?.length ? { ...option, name: line.name, price: line.price, subOptions: line.subOptions } : option,
+  ];
 }
 
 function initialChoice(group: OptionGroup, lines: readonly SelectedOption[]): SelectedOption[] {
@@ -25,16 +34,21 @@ function initialChoice(group: OptionGroup, lines: readonly SelectedOption[]): Se
   const isKnown = lines.some((line) => group.items.some(({ id }) => id === line.id));
   const chosen = isKnown
     ? lines.flatMap((line) => chosenBefore(group, line))
-    : group.items.filter((item) => item.isDefault && isOptionAvailable(item)).map((item) => toOptionSelection(group, item));
+    : group.items
+        .filter((item) => item.isDefault && isOptionAvailable(item))
+        .map((item) => toOptionSelection(group, item));
   // More defaults than the group allows could never be confirmed as they stand.
   return withinUnitMaximum(group, chosen).slice(0, groupMaximum(group));
 }
 
 /** What is chosen when the picker opens: the line's own options, else the defaults. */
-export const initialSelection = (groups: readonly OptionGroup[], lines: readonly SelectedOption[] = []): OptionSelectionMap =>
-  Object.fromEntries(groups.map((group) => [group.id, initialChoice(group, lines)]));
+export const initialSelection = (
+  groups: readonly OptionGroup[],
+  lines: readonly SelectedOption[] = [],
+): OptionSelectionMap => Object.fromEntries(groups.map((group) => [group.id, initialChoice(group, lines)]));
 
-const unitsOf = (chosen: readonly SelectedOption[], id: string): number => chosen.filter((option) => option.id === id).length;
+const unitsOf = (chosen: readonly SelectedOption[], id: string): number =>
+  chosen.filter((option) => option.id === id).length;
 
 /** What the group lets one take of each option. */
 const withinUnitMaximum = (group: OptionGroup, chosen: readonly SelectedOption[]): SelectedOption[] =>
@@ -43,18 +57,26 @@ const withinUnitMaximum = (group: OptionGroup, chosen: readonly SelectedOption[]
     return !item || unitsOf(chosen.slice(0, index), option.id) < unitMaximum(group, item);
   });
 
-export const isChosen = (chosen: readonly SelectedOption[], item: OptionItem): boolean => chosen.some(({ id }) => id === item.id);
+export const isChosen = (chosen: readonly SelectedOption[], item: OptionItem): boolean =>
+  chosen.some(({ id }) => id === item.id);
 
 /** Whether a tap on the item does anything. */
 export const canTap = (group: OptionGroup, chosen: readonly SelectedOption[], item: OptionItem): boolean =>
   isOptionAvailable(item) && (group.type === "SINGLE" || isChosen(chosen, item) || chosen.length < groupMaximum(group));
 
 /** What a tap leaves chosen. */
-export function tapOption(group: OptionGroup, chosen: readonly SelectedOption[], item: OptionItem): readonly SelectedOption[] {
+export function tapOption(
+  group: OptionGroup,
+  chosen: readonly SelectedOption[],
+  item: OptionItem,
+): readonly SelectedOption[] {
   if (!canTap(group, chosen, item)) return chosen;
   const option = toOptionSelection(group, item);
   if (group.type === "SINGLE") return isChosen(chosen, item) && group.minSelect <= 0 ? [] : [option];
-  if (group.type === "QUANTITY") return chosen.length < groupMaximum(group) && unitsOf(chosen, item.id) < unitMaximum(group, item) ? [...chosen, option] : chosen;
+  if (group.type === "QUANTITY")
+    return chosen.length < groupMaximum(group) && unitsOf(chosen, item.id) < unitMaximum(group, item)
+      ? [...chosen, option]
+      : chosen;
   return isChosen(chosen, item) ? chosen.filter(({ id }) => id !== item.id) : [...chosen, option];
 }
 
@@ -68,8 +90,17 @@ export function composeOption(group: OptionGroup, item: OptionItem, subOptions: 
   const option = toOptionSelection(group, item);
   if (subOptions.length === 0) return option;
   const surcharge = subOptions.reduce((sum, { price }) => sum + Math.max(0, price), 0);
-  return { ...option, name: `${item.name} · ${subOptions.map(({ name }) => name).join(", ")}`, price: round2(item.price + surcharge), subOptions };
+  return {
+    ...option,
+    name: `${item.name} · ${subOptions.map(({ name }) => name).join(", ")}`,
+    price: round2(item.price + surcharge),
+    subOptions,
+  };
 }
 
-export const withComposedOption = (group: OptionGroup, chosen: readonly SelectedOption[], option: SelectedOption): readonly SelectedOption[] =>
+export const withComposedOption = (
+  group: OptionGroup,
+  chosen: readonly SelectedOption[],
+  option: SelectedOption,
+): readonly SelectedOption[] =>
   group.type === "SINGLE" ? [option] : [...chosen.filter(({ id }) => id !== option.id), option];

@@ -9,5 +9,10 @@ import { useCheckoutAmounts } from "../checkout/checkoutAmounts";
 export function CartToggle(props: Omit<PanelToggleProps, "cartLabel">) {
   const lineCount = useStore(CartStore, (state) => state.items.length);
   const { restToPay } = useCheckoutAmounts();
-  return <PanelToggle {...props} cartLabel={`${tr(CART_TITLE)} (${lineCount}) · ${formatMoney(restToPay, { compact: true })}`} />;
+  return (
+    <PanelToggle
+      {...props}
+      cartLabel={`${tr(CART_TITLE)} (${lineCount}) · ${formatMoney(restToPay, { compact: true })}`}
+    />
+  );
 }

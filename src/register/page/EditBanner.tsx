@@ -22,7 +22,10 @@ export function EditBanner({ order, onCancel, onSave }: EditBannerProps) {
   // A message that stays until it is closed would lie on the button that saves.
   useToastsAtFoot();
   return (
-    <div role="status" className="flex shrink-0 flex-wrap items-center justify-between gap-x-4 gap-y-2 border-b border-warning-solid bg-warning-solid/15 px-4 py-2">
+    <div
+      role="status"
+      className="flex shrink-0 flex-wrap items-center justify-between gap-x-4 gap-y-2 border-b border-warning-solid bg-warning-solid/15 px-4 py-2"
+    >
       <p className="font-semibold text-main">
         {tr("Modification commande #")}
         {getDisplayOrderNumber(order)}

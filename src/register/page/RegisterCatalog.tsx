@@ -28,7 +28,12 @@ const MenuLink = () => (
 );
 
 /** What the register sells. It knows nothing of the cart, so that a tap does not draw it again. */
-export const RegisterCatalog = memo(function RegisterCatalog({ onAddItem, onShowItemInfo, onSelectCombo, isPicking }: RegisterCatalogProps) {
+export const RegisterCatalog = memo(function RegisterCatalog({
+  onAddItem,
+  onShowItemInfo,
+  onSelectCombo,
+  isPicking,
+}: RegisterCatalogProps) {
   const catalog = useRegisterCatalog();
   useCustomerDisplayOrdering(catalog.pricedVisibleCategories);
   const { can } = usePermissions();

@@ -56,8 +56,20 @@ it("brings an order back as it was taken, though the menu has changed, and pays 
   const { order } = await createOrder({
     restaurantId,
     items: [
-      { menuItemId: "bavette", quantity: 1, selectedOptions: [option("saignant", "Saignant"), option("g-gratin", "Gratin dauphinois")] },
-      { menuItemId: "burger-comptoir", quantity: 1, selectedOptions: [option("bleu", "Bleu"), option("x-bacon", "Bacon"), { ...option("i-oignon", "Sans Oignons"), removed: true }] },
+      {
+        menuItemId: "bavette",
+        quantity: 1,
+        selectedOptions: [option("saignant", "Saignant"), option("g-gratin", "Gratin dauphinois")],
+      },
+      {
+        menuItemId: "burger-comptoir",
+        quantity: 1,
+        selectedOptions: [
+          option("bleu", "Bleu"),
+          option("x-bacon", "Bacon"),
+          { ...option("i-oignon", "Sans Oignons"), removed: true },
+        ],
+      },
     ],
     applyFormulas: true,
     customerId: "paul-marchand",
@@ -66,7 +78,9 @@ it("brings an order back as it was taken, though the menu has changed, and pays 
     kitchenNote: "Table pressée",
   });
   const extras = records().optionGroups.find(restaurantId, "supplements");
-  records().optionGroups.patch(restaurantId, "supplements", { items: extras?.items.filter(({ id }) => id !== "x-bacon") ?? [] });
+  records().optionGroups.patch(restaurantId, "supplements", {
+    items: extras?.items.filter(({ id }) => id !== "x-bacon") ?? [],
+  });
   records().products.patch(restaurantId, "burger-comptoir", { price: 20 });
   await catalogStore.getState().loadMenu({ silent: true });
 
@@ -78,8 +92,16 @@ it("brings an order back as it was taken, though the menu has changed, and pays 
 
   editingOrderStore.getState().enterEditMode(order);
   loadOrderIntoCart(order);
-  await vi.waitFor(() => expect(CartStore.getState().customerGroup).toMatchObject({ id: "equipe", scope: "SELECTION" }));
-  expect(CartStore.getState()).toMatchObject({ tip: 3, creditNote: null, guestName: "", kitchenNote: "Table pressée", customer: { id: "paul-marchand" } });
+  await vi.waitFor(() =>
+    expect(CartStore.getState().customerGroup).toMatchObject({ id: "equipe", scope: "SELECTION" }),
+  );
+  expect(CartStore.getState()).toMatchObject({
+    tip: 3,
+    creditNote: null,
+    guestName: "",
+    kitchenNote: "Table pressée",
+    customer: { id: "paul-marchand" },
+  });
   expect(cartTotals().total).toBe(order.totalAmount + 3);
   const burger = order.items[1]?.id ?? "";
   expect(CartStore.getState().editedOrder?.unresolvedLines).toEqual([burger]);
@@ -91,7 +113,11 @@ it("brings an order back as it was taken, though the menu has changed, and pays 
   expect(records().orders.list(restaurantId)).toHaveLength(before);
   const paid = findOrder(order.id);
   expect(paid).toMatchObject({ total: order.totalAmount, paymentStatus: "SUCCEEDED" });
-  expect(paid?.items[1]?.selectedOptions?.map((entry) => ("name" in entry ? entry.name : ""))).toEqual(["Bleu", "Bacon", "Sans Oignons"]);
+  expect(paid?.items[1]?.selectedOptions?.map((entry) => ("name" in entry ? entry.name : ""))).toEqual([
+    "Bleu",
+    "Bacon",
+    "Sans Oignons",
+  ]);
   expect([editingOrderStore.getState().editingOrder, CartStore.getState().editedOrder]).toEqual([null, null]);
 });
 
@@ -99,12 +125,30 @@ it("keeps the deals of the hour at which the order was taken", async () => {
   const yesterday = new Date(Date.now() - 86_400_000);
   const sold = { menuItemId: "expresso", quantity: 2 };
   const { order } = await createOrder({ restaurantId, items: [sold] });
-  records().orders.patch(restaurantId, order.id, { createdAt: yesterday.toISOString(), receivedAt: yesterday.toISOString() });
+  records().orders.patch(restaurantId, order.id, {
+    createdAt: yesterday.toISOString(),
+    receivedAt: yesterday.toISOString(),
+  });
   const deal = formulasOf(order.createdAt)[0];
   if (!deal) throw new Error("the demo has deals");
   const { day } = zonedDayTime(yesterday, businessStore.getState().timeZone);
-  const group = { role: "COMPONENT" as const, name: "Expresso", quantity: 1, categoryIds: [], productIds: ["expresso"] };
-  records().formulas.put(restaurantId, { ...deal, id: "hier", kind: "BUY_X_GET_Y", buyQuantity: 1, getQuantity: 1, getPercent: 100, availableDays: [day], groups: [group] });
+  const group = {
+    role: "COMPONENT" as const,
+    name: "Expresso",
+    quantity: 1,
+    categoryIds: [],
+    productIds: ["expresso"],
+  };
+  records().formulas.put(restaurantId, {
+    ...deal,
+    id: "hier",
+    kind: "BUY_X_GET_Y",
+    buyQuantity: 1,
+    getQuantity: 1,
+    getPercent: 100,
+    availableDays: [day],
+    groups: [group],
+  });
   await formulasStore.getState().load();
 
   const taken = await fetchOrder(order.id);
@@ -133,7 +177,9 @@ it("prints for the kitchen only what it has not had when an order is changed and
     await vi.waitFor(() => expect(shell.tickets(KITCHEN).join()).toContain("Expresso"));
     await wait(300);
     // Those of the tests before may only come now.
-    const tickets = shell.tickets(KITCHEN).filter((ticket) => new RegExp(`N° #?${getDisplayOrderNumber(order)}$`, "m").test(ticket));
+    const tickets = shell
+      .tickets(KITCHEN)
+      .filter((ticket) => new RegExp(`N° #?${getDisplayOrderNumber(order)}$`, "m").test(ticket));
     expect(tickets).toHaveLength(1);
     expect(tickets[0]).not.toMatch(/Th[ée]/);
   } finally {
@@ -142,34 +188,47 @@ it("prints for the kitchen only what it has not had when an order is changed and
   }
 });
 
-it.each(["the order list", "the register"])("gives an order from a kiosk, to be paid at the counter, one kitchen ticket when it is paid in %s", async (place) => {
-  const shell = openInShell();
-  deviceSettingsStore.getState().setPrinters(COUNTER, KITCHEN);
-  deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: true });
-  try {
-    const placed = await getClient().post("/api/outside/orders", { source: "KIOSK", idempotencyKey: `kiosk-${place}`, items: [{ productId: "the", quantity: 1 }] });
-    const order = await fetchOrder(placed.data.order.id);
-    expect(order.status).toBe("AWAITING_PAYMENT");
-    await printExternalOrderKitchenTicket(order);
-    expect(shell.tickets(KITCHEN)).toEqual([]);
-    if (place === "the register") {
-      editingOrderStore.getState().enterEditMode(order);
-      loadOrderIntoCart(order);
-      await processOrder("CASH", { cashAmount: 100 });
-    } else await ordersStore.getState().confirmOrder(order, "CASH");
-    // The server tells every till of it, this one too.
-    await printExternalOrderKitchenTicket(await fetchOrder(order.id));
-    await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toEqual([expect.stringMatching(/Th[ée]/)]));
-    await wait(300);
-    expect(shell.tickets(KITCHEN)).toHaveLength(1);
-  } finally {
-    deviceSettingsStore.setState({ autoPrintKitchen: false });
-    shell.close();
-  }
-});
+it.each(["the order list", "the register"])(
+  "gives an order from a kiosk, to be paid at the counter, one kitchen ticket when it is paid in %s",
+  async (place) => {
+    const shell = openInShell();
+    deviceSettingsStore.getState().setPrinters(COUNTER, KITCHEN);
+    deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: true });
+    try {
+      const placed = await getClient().post("/api/outside/orders", {
+        source: "KIOSK",
+        idempotencyKey: `kiosk-${place}`,
+        items: [{ productId: "the", quantity: 1 }],
+      });
+      const order = await fetchOrder(placed.data.order.id);
+      expect(order.status).toBe("AWAITING_PAYMENT");
+      await printExternalOrderKitchenTicket(order);
+      expect(shell.tickets(KITCHEN)).toEqual([]);
+      if (place === "the register") {
+        editingOrderStore.getState().enterEditMode(order);
+        loadOrderIntoCart(order);
+        await processOrder("CASH", { cashAmount: 100 });
+      } else await ordersStore.getState().confirmOrder(order, "CASH");
+      // The server tells every till of it, this one too.
+      await printExternalOrderKitchenTicket(await fetchOrder(order.id));
+      await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toEqual([expect.stringMatching(/Th[ée]/)]));
+      await wait(300);
+      expect(shell.tickets(KITCHEN)).toHaveLength(1);
+    } finally {
+      deviceSettingsStore.setState({ autoPrintKitchen: false });
+      shell.close();
+    }
+  },
+);
 
 it("keeps the fee of a delivery", async () => {
-  const { order } = await createOrder({ restaurantId, items: [{ menuItemId: "the", quantity: 1 }], serviceMode: "DELIVERY", deliveryZoneId: "centre", deliveryAddress: "3 place Sathonay" });
+  const { order } = await createOrder({
+    restaurantId,
+    items: [{ menuItemId: "the", quantity: 1 }],
+    serviceMode: "DELIVERY",
+    deliveryZoneId: "centre",
+    deliveryAddress: "3 place Sathonay",
+  });
   editingOrderStore.getState().enterEditMode(order);
   loadOrderIntoCart(order);
   expect(currentAmounts().grandTotal).toBe(order.totalAmount);
@@ -191,13 +250,28 @@ it("saves an order without its payment, and goes on with the sale of before and 
   tap();
   await processOrder("CASH");
   expect(await saving).toBe(true);
-  expect(findOrder(order.id)).toMatchObject({ paymentStatus: "PENDING", items: [{ productId: "the" }, { productId: "expresso", quantity: 1 }] });
-  expect(CartStore.getState()).toMatchObject({ items: [{ menuItemId: "expresso", quantity: 1 }, { menuItemId: "expresso", quantity: 1 }], editedOrder: null });
+  expect(findOrder(order.id)).toMatchObject({
+    paymentStatus: "PENDING",
+    items: [{ productId: "the" }, { productId: "expresso", quantity: 1 }],
+  });
+  expect(CartStore.getState()).toMatchObject({
+    items: [
+      { menuItemId: "expresso", quantity: 1 },
+      { menuItemId: "expresso", quantity: 1 },
+    ],
+    editedOrder: null,
+  });
   expect(editingOrderStore.getState().editingOrder).toBeNull();
 });
 
 it("goes on from what a colleague has changed of the order first", async () => {
-  const { order } = await createOrder({ restaurantId, items: [{ menuItemId: "the", quantity: 2 }, { menuItemId: "frites", quantity: 1 }] });
+  const { order } = await createOrder({
+    restaurantId,
+    items: [
+      { menuItemId: "the", quantity: 2 },
+      { menuItemId: "frites", quantity: 1 },
+    ],
+  });
   editingOrderStore.getState().enterEditMode(order);
   loadOrderIntoCart(order);
   const { updateQuantity, addItem, setItemNote, setLineDiscount, items } = CartStore.getState();
@@ -207,7 +281,12 @@ it("goes on from what a colleague has changed of the order first", async () => {
   addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
   await updateOrderItems(order.id, { add: [{ productId: "cola", quantity: 1 }] }, uuid());
   expect(await saveEditWithoutPayment()).toBe(false);
-  expect(CartStore.getState().items.map(({ menuItemId, quantity }) => [menuItemId, quantity])).toEqual([["the", 1], ["frites", 1], ["cola", 1], ["expresso", 1]]);
+  expect(CartStore.getState().items.map(({ menuItemId, quantity }) => [menuItemId, quantity])).toEqual([
+    ["the", 1],
+    ["frites", 1],
+    ["cola", 1],
+    ["expresso", 1],
+  ]);
   expect(await saveEditWithoutPayment()).toBe(true);
   const saved = findOrder(order.id)?.items;
   expect(saved?.map(({ productId }) => productId)).toEqual(["the", "frites", "cola", "expresso"]);
@@ -216,7 +295,15 @@ it("goes on from what a colleague has changed of the order first", async () => {
 
 it("asks for the price less what was paid in advance, and keeps a percentage one", async () => {
   backEnd.knowAdditions();
-  const { order } = await createOrder({ restaurantId, items: [{ menuItemId: "the", quantity: 1 }, { menuItemId: "frites", quantity: 1 }], discount: { type: "amount", value: 4.4, percent: 50 }, paymentDeferred: true });
+  const { order } = await createOrder({
+    restaurantId,
+    items: [
+      { menuItemId: "the", quantity: 1 },
+      { menuItemId: "frites", quantity: 1 },
+    ],
+    discount: { type: "amount", value: 4.4, percent: 50 },
+    paymentDeferred: true,
+  });
   await createDeposit(order.id, 3);
   const live = await fetchOrder(order.id);
   editingOrderStore.getState().enterEditMode(live);
@@ -226,5 +313,10 @@ it("asks for the price less what was paid in advance, and keeps a percentage one
   CartStore.getState().removeItem(fries);
   expect(currentAmounts()).toMatchObject({ grandTotal: 1.95, restToPay: 0, toReturn: 1.05 });
   await handlePaymentChoice("CASH");
-  expect(findOrder(order.id)).toMatchObject({ total: 1.95, paymentStatus: "SUCCEEDED", discountType: "percent", discountValue: 50 });
+  expect(findOrder(order.id)).toMatchObject({
+    total: 1.95,
+    paymentStatus: "SUCCEEDED",
+    discountType: "percent",
+    discountValue: 50,
+  });
 });

@@ -38,7 +38,9 @@ function groupOf(order: Order): CartCustomerGroup | null {
 /** Which products a group covers is not in the order. The percentage stays the one that it was taken with. */
 async function completeGroup({ id, customerGroupId, customerGroupName, groupDiscountPercent }: Order): Promise<void> {
   const groups = await listCustomerGroups(customerApiAdapter).catch(() => []);
-  const group = groups.find((candidate) => (customerGroupId ? candidate.id === customerGroupId : candidate.name === customerGroupName));
+  const group = groups.find((candidate) =>
+    customerGroupId ? candidate.id === customerGroupId : candidate.name === customerGroupName,
+  );
   const { customerGroup, editedOrder, setCustomerGroup } = CartStore.getState();
   if (!group || customerGroup?.id !== (customerGroupId ?? customerGroupName) || editedOrder?.id !== id) return;
   setCustomerGroup({ ...group, discountPercent: groupDiscountPercent ?? group.discountPercent, source: "manual" });
@@ -50,14 +52,22 @@ function discountOf({ discountType: type, discountValue: value }: Order): OrderD
 
 function customerOf({ customerId, customerName, customerPhone, customerEmail }: Order): CustomerRef | null {
   if (!customerId) return null;
-  return { id: customerId, name: customerName ?? "", ...(customerPhone ? { phone: customerPhone } : {}), ...(customerEmail ? { email: customerEmail } : {}) };
+  return {
+    id: customerId,
+    name: customerName ?? "",
+    ...(customerPhone ? { phone: customerPhone } : {}),
+    ...(customerEmail ? { email: customerEmail } : {}),
+  };
 }
 
 /** What the kitchen has had of the order, also what was put on hold afterwards. */
 function sentOf(order: Order): Pick<EditedOrder, "inKitchen" | "sentOptionsPrice"> {
   if (!isUnpaidKitchenOrder(order) && !order.paymentDeferred) return {};
   const sent = order.items.filter(({ isHeld, firedAt }) => !isHeld || firedAt !== null);
-  return { inKitchen: Object.fromEntries(sent.map(({ id, quantity }) => [id, quantity])), sentOptionsPrice: Object.fromEntries(sent.map(({ id, options }) => [id, optionsPrice(options)])) };
+  return {
+    inKitchen: Object.fromEntries(sent.map(({ id, quantity }) => [id, quantity])),
+    sentOptionsPrice: Object.fromEntries(sent.map(({ id, options }) => [id, optionsPrice(options)])),
+  };
 }
 
 /** Puts the order in place of whatever the cart held: a tip or customer of the sale before must not end up in it. */
@@ -82,7 +92,14 @@ export function loadOrderIntoCart(order: Order): void {
   cart.setCustomerGroup(groupOf(order));
   if (groupOf(order)) void completeGroup(order);
   if (unresolvedLines.length > 0) {
-    notifStore.getState().addNotif(tr("Options de certains articles non retrouvees dans le catalogue actuel — quantite/suppression uniquement pour ces articles"), "info");
+    notifStore
+      .getState()
+      .addNotif(
+        tr(
+          "Options de certains articles non retrouvees dans le catalogue actuel — quantite/suppression uniquement pour ces articles",
+        ),
+        "info",
+      );
   }
 }
 

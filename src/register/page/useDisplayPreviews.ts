@@ -5,11 +5,18 @@ import { buildComposePreview, buildInfoPreview } from "../display/displayPreview
 import type { OptionsSelectionReport } from "../options/OptionsModal";
 
 /** Lets the customer watch: the product whose details are open, and the one whose options are being chosen. */
-export function useDisplayPreviews(shownProduct: Product | null, pickedProduct: Product | undefined): (report?: OptionsSelectionReport) => void {
+export function useDisplayPreviews(
+  shownProduct: Product | null,
+  pickedProduct: Product | undefined,
+): (report?: OptionsSelectionReport) => void {
   useEffect(() => {
     if (!shownProduct) return undefined;
     sendDisplayPreview(buildInfoPreview(shownProduct));
     return () => sendDisplayPreview(null);
   }, [shownProduct]);
-  return useCallback((report) => sendDisplayPreview(report && pickedProduct ? buildComposePreview({ item: pickedProduct, ...report }) : null), [pickedProduct]);
+  return useCallback(
+    (report) =>
+      sendDisplayPreview(report && pickedProduct ? buildComposePreview({ item: pickedProduct, ...report }) : null),
+    [pickedProduct],
+  );
 }

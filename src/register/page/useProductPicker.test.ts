@@ -4,7 +4,8 @@ import type { Product } from "@/core/menu/menu";
 import { CartStore } from "../cart/CartStore";
 import { useProductPicker } from "./useProductPicker";
 
-const product = (id: string) => ({ id, name: id, price: 5, optionGroups: [{ id: "sauce", name: "Sauce", items: [] }] }) as unknown as Product;
+const product = (id: string) =>
+  ({ id, name: id, price: 5, optionGroups: [{ id: "sauce", name: "Sauce", items: [] }] }) as unknown as Product;
 
 it("asks for the options of each product scanned in a row", () => {
   const { result } = renderHook(useProductPicker);

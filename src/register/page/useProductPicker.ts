@@ -29,18 +29,33 @@ export function useProductPicker() {
   // Two products scanned in a row are both looked up before the first one's picker opens: the second waits.
   const [waiting, setWaiting] = useState<readonly PickedProduct[]>([]);
   const picked = waiting[0] ?? null;
-  const pick = useCallback((next: Omit<PickedProduct, "id">) => setWaiting((before) => [...before, { id: uuid(), ...next }]), []);
+  const pick = useCallback(
+    (next: Omit<PickedProduct, "id">) => setWaiting((before) => [...before, { id: uuid(), ...next }]),
+    [],
+  );
 
-  const addCatalogProduct = useCallback((product: Product) => {
-    const sold = sellableProduct(product);
-    if (hasOptionGroups(sold)) pick({ product: sold });
-    else CartStore.getState().addItem({ menuItemId: sold.id, name: sold.name, price: effectivePriceOf(sold), image: sold.image });
-  }, [pick]);
+  const addCatalogProduct = useCallback(
+    (product: Product) => {
+      const sold = sellableProduct(product);
+      if (hasOptionGroups(sold)) pick({ product: sold });
+      else
+        CartStore.getState().addItem({
+          menuItemId: sold.id,
+          name: sold.name,
+          price: effectivePriceOf(sold),
+          image: sold.image,
+        });
+    },
+    [pick],
+  );
 
-  const editLineOptions = useCallback((cartId: string, menuItemId: string, selectedOptions: SelectedOption[]) => {
-    const product = optionsProductById(catalogStore.getState().menuItemById, menuItemId);
-    if (product) pick({ product: sellableProduct(product), line: { cartId, selectedOptions } });
-  }, [pick]);
+  const editLineOptions = useCallback(
+    (cartId: string, menuItemId: string, selectedOptions: SelectedOption[]) => {
+      const product = optionsProductById(catalogStore.getState().menuItemById, menuItemId);
+      if (product) pick({ product: sellableProduct(product), line: { cartId, selectedOptions } });
+    },
+    [pick],
+  );
 
   const closePicker = useCallback(() => setWaiting((before) => before.slice(1)), []);
 

@@ -8,7 +8,12 @@ const did: string[] = [];
 const note = (what: string) => () => void did.push(what);
 
 function Register({ isAsking = false }) {
-  useRegisterHotkeys({ pay: note("pay"), clearCart: note("clear"), choosePayment: (method) => did.push(method), escape: note("escape") });
+  useRegisterHotkeys({
+    pay: note("pay"),
+    clearCart: note("clear"),
+    choosePayment: (method) => did.push(method),
+    escape: note("escape"),
+  });
   return (
     <>
       <input aria-label="Note" />
@@ -37,7 +42,14 @@ it("acts for the cart that is there, and for nothing else", () => {
   const { getByLabelText, rerender } = render(<Register />);
   expect(["F12", "F8", "F1"].map((key) => press(key))).toEqual(["", "", ""]);
   CartStore.getState().addItem({ menuItemId: "cola", name: "Cola", price: 3 });
-  expect(["F12", "F8", "F1", "F5", "Escape", "a"].map((key) => press(key))).toEqual(["pay", "clear", "", "", "escape", ""]);
+  expect(["F12", "F8", "F1", "F5", "Escape", "a"].map((key) => press(key))).toEqual([
+    "pay",
+    "clear",
+    "",
+    "",
+    "escape",
+    "",
+  ]);
   // Typed into a field, a key is the field's.
   expect(["F8", "F12", "Escape"].map((key) => press(key, getByLabelText("Note")))).toEqual(["", "", ""]);
   rerender(<Register isAsking />);
@@ -48,7 +60,13 @@ it("chooses the payment while its dialog is open, once", () => {
   render(<Register isAsking />);
   CartStore.getState().addItem({ menuItemId: "cola", name: "Cola", price: 3 });
   checkoutStore.setState({ dialog: "payment" });
-  expect(["F1", "F2", "F3", "F4", "F5"].map((key) => press(key))).toEqual(["CASH", "CARD", "COUNTER", "MIXED", "MEAL_VOUCHER"]);
+  expect(["F1", "F2", "F3", "F4", "F5"].map((key) => press(key))).toEqual([
+    "CASH",
+    "CARD",
+    "COUNTER",
+    "MIXED",
+    "MEAL_VOUCHER",
+  ]);
   checkoutStore.setState({ isPayLaterOpen: true });
   expect(press("F1")).toBe("");
   checkoutStore.setState({ isPayLaterOpen: false, isProcessing: true });

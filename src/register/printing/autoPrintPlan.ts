@@ -18,17 +18,32 @@ export interface AutoPrintSettings {
 
 export const clampRouteCopies = clampCopies;
 
-const activeRoutes = (routes: readonly Route[]) => routes.filter((route) => route.enabled !== false && route.printerPath);
+const activeRoutes = (routes: readonly Route[]) =>
+  routes.filter((route) => route.enabled !== false && route.printerPath);
 
-const expectedReceipts = (mode: AutoPrintSettings["autoPrintMode"]) => ({ detailed: mode === "detailed" || mode === "both", simplified: mode === "simplified" || mode === "both" });
+const expectedReceipts = (mode: AutoPrintSettings["autoPrintMode"]) => ({
+  detailed: mode === "detailed" || mode === "both",
+  simplified: mode === "simplified" || mode === "both",
+});
 
-const hasKitchenOutput = ({ autoPrintKitchen, printerKitchen, kitchenPrinterRoutes }: Omit<AutoPrintSettings, "autoPrintMode" | "printerCaisse">): boolean =>
+const hasKitchenOutput = ({
+  autoPrintKitchen,
+  printerKitchen,
+  kitchenPrinterRoutes,
+}: Omit<AutoPrintSettings, "autoPrintMode" | "printerCaisse">): boolean =>
   autoPrintKitchen && (Boolean(printerKitchen) || activeRoutes(kitchenPrinterRoutes).length > 0);
 
-export function buildAutoPrintPlan({ shouldAutoPrint, ...settings }: Omit<AutoPrintSettings, "printerCaisse"> & { shouldAutoPrint: boolean }): AutoPrintPlan {
+export function buildAutoPrintPlan({
+  shouldAutoPrint,
+  ...settings
+}: Omit<AutoPrintSettings, "printerCaisse"> & { shouldAutoPrint: boolean }): AutoPrintPlan {
   if (!shouldAutoPrint) return [];
   const { detailed, simplified } = expectedReceipts(settings.autoPrintMode);
-  return [...(detailed ? (["client-detailed"] as const) : []), ...(simplified ? (["client-simplified"] as const) : []), ...(hasKitchenOutput(settings) ? (["kitchen"] as const) : [])];
+  return [
+    ...(detailed ? (["client-detailed"] as const) : []),
+    ...(simplified ? (["client-simplified"] as const) : []),
+    ...(hasKitchenOutput(settings) ? (["kitchen"] as const) : []),
+  ];
 }
 
 /** What the settings allow one sale to print, for whoever looks into a ticket that came out twice or not at all. */
@@ -82,5 +97,7 @@ function legsOf(method: string, details: PaymentDetails | null | undefined): rea
 
 /** The legs that a receipt lists. */
 export function paymentLinesFromDetails(method: string, details?: PaymentDetails | null): PaymentLine[] {
-  return legsOf(method, details).filter(({ amount }) => amount > 0).map((leg) => ({ method: leg.method, amount: round2(leg.amount) }));
+  return legsOf(method, details)
+    .filter(({ amount }) => amount > 0)
+    .map((leg) => ({ method: leg.method, amount: round2(leg.amount) }));
 }

@@ -22,9 +22,19 @@ beforeAll(async () => {
 });
 afterAll(() => backEnd.dispose());
 
-const order = { id: "o", orderNumber: "12", displayOrderNumber: "12", status: "PAID", totalAmount: 5, createdAt: "2026-03-02T12:00:00.000Z", items: [] } as unknown as Order;
+const order = {
+  id: "o",
+  orderNumber: "12",
+  displayOrderNumber: "12",
+  status: "PAID",
+  totalAmount: 5,
+  createdAt: "2026-03-02T12:00:00.000Z",
+  items: [],
+} as unknown as Order;
 
-it.each<[string, { type?: string; isSilent?: boolean; isThisTill?: boolean; hasBoard?: boolean; prints?: boolean }, boolean]>([
+it.each<
+  [string, { type?: string; isSilent?: boolean; isThisTill?: boolean; hasBoard?: boolean; prints?: boolean }, boolean]
+>([
   ["alone", {}, true],
   ["beside a kitchen screen", { type: "KDS" }, false],
   ["beside a kitchen screen that is switched off", { type: "KDS", isSilent: true }, true],
@@ -33,23 +43,47 @@ it.each<[string, { type?: string; isSilent?: boolean; isThisTill?: boolean; hasB
   ["beside the screen of the customers", { type: "QUEUE_DISPLAY" }, true],
   ["that is the only one", { type: "CAISSE", isThisTill: true }, true],
   ["that does not print for the kitchen on purpose", { prints: false }, false],
-])("a till without a kitchen printer, %s, tells that the kitchen got nothing: %s", async (_name, { type, isSilent = false, isThisTill = false, hasBoard = true, prints = true }, isTold) => {
-  const devices = backEnd.context.store.kind<{ id: string }>("device");
-  for (const { id } of devices.list(COMPTOIR.id)) devices.remove(COMPTOIR.id, id);
-  const lastHeartbeat = new Date(Date.now() - (isSilent ? 3_600_000 : 0)).toISOString();
-  if (type) devices.create(COMPTOIR.id, { identifier: isThisTill ? getDeviceId() : "other", type, name: type, active: true, lastHeartbeat, platform: "", appVersion: "" } as never);
-  businessStore.setState(({ features }) => ({ features: { ...features, kds: hasBoard } }));
-  deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: prints, printerKitchen: null, kitchenPrinterRoutes: [] });
-  notifStore.setState({ notifs: [] });
-  kitchenWordStore.setState({ readers: [] });
-  await printPaidSale({ order, payment: { method: "CASH" }, cartLines: [], kitchenNote: "" });
-  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(isTold ? [expect.stringMatching(/^Commande #0*12 : la cuisine n'a rien reçu/)] : []);
-});
+])(
+  "a till without a kitchen printer, %s, tells that the kitchen got nothing: %s",
+  async (_name, { type, isSilent = false, isThisTill = false, hasBoard = true, prints = true }, isTold) => {
+    const devices = backEnd.context.store.kind<{ id: string }>("device");
+    for (const { id } of devices.list(COMPTOIR.id)) devices.remove(COMPTOIR.id, id);
+    const lastHeartbeat = new Date(Date.now() - (isSilent ? 3_600_000 : 0)).toISOString();
+    if (type)
+      devices.create(COMPTOIR.id, {
+        identifier: isThisTill ? getDeviceId() : "other",
+        type,
+        name: type,
+        active: true,
+        lastHeartbeat,
+        platform: "",
+        appVersion: "",
+      } as never);
+    businessStore.setState(({ features }) => ({ features: { ...features, kds: hasBoard } }));
+    deviceSettingsStore.setState({
+      autoPrintMode: "none",
+      autoPrintKitchen: prints,
+      printerKitchen: null,
+      kitchenPrinterRoutes: [],
+    });
+    notifStore.setState({ notifs: [] });
+    kitchenWordStore.setState({ readers: [] });
+    await printPaidSale({ order, payment: { method: "CASH" }, cartLines: [], kitchenNote: "" });
+    expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual(
+      isTold ? [expect.stringMatching(/^Commande #0*12 : la cuisine n'a rien reçu/)] : [],
+    );
+  },
+);
 
 it("tells it in full once, then by a word in the message of each sale, and in full again when the kitchen's screen fails", async () => {
   const devices = backEnd.context.store.kind<{ id: string }>("device");
   for (const { id } of devices.list(COMPTOIR.id)) devices.remove(COMPTOIR.id, id);
-  deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: true, printerKitchen: null, kitchenPrinterRoutes: [] });
+  deviceSettingsStore.setState({
+    autoPrintMode: "none",
+    autoPrintKitchen: true,
+    printerKitchen: null,
+    kitchenPrinterRoutes: [],
+  });
   kitchenWordStore.setState({ readers: [] });
   const sell = async () => {
     notifStore.setState({ notifs: [] });
@@ -58,11 +92,29 @@ it("tells it in full once, then by a word in the message of each sale, and in fu
     return [end, notifStore.getState().notifs.length];
   };
   const reminded = "Commande encaissee · à annoncer en cuisine";
-  expect([await sell(), await sell(), await sell()]).toEqual([["Commande encaissee", 1], [reminded, 0], [reminded, 0]]);
-  const screen = devices.create(COMPTOIR.id, { identifier: "kds", type: "KDS", name: "", active: true, lastHeartbeat: new Date().toISOString(), platform: "", appVersion: "" } as never);
-  expect([await sell(), await sell()]).toEqual([[reminded, 0], ["Commande encaissee", 0]]);
+  expect([await sell(), await sell(), await sell()]).toEqual([
+    ["Commande encaissee", 1],
+    [reminded, 0],
+    [reminded, 0],
+  ]);
+  const screen = devices.create(COMPTOIR.id, {
+    identifier: "kds",
+    type: "KDS",
+    name: "",
+    active: true,
+    lastHeartbeat: new Date().toISOString(),
+    platform: "",
+    appVersion: "",
+  } as never);
+  expect([await sell(), await sell()]).toEqual([
+    [reminded, 0],
+    ["Commande encaissee", 0],
+  ]);
   devices.remove(COMPTOIR.id, screen.id);
-  expect([await sell(), await sell()]).toEqual([["Commande encaissee", 1], [reminded, 0]]);
+  expect([await sell(), await sell()]).toEqual([
+    ["Commande encaissee", 1],
+    [reminded, 0],
+  ]);
 });
 
 it("tells it in full once a service, which midnight does not end", async () => {
@@ -74,7 +126,9 @@ it("tells it in full once a service, which midnight does not end", async () => {
     vi.setSystemTime(new Date(time));
     return withKitchenWord("Encaissée") !== "Encaissée";
   };
-  expect(["2026-03-15T00:10:00+01:00", "2026-03-15T02:59:00+01:00", "2026-03-15T11:00:00+01:00"].map(isRemindedAt)).toEqual([true, true, false]);
+  expect(
+    ["2026-03-15T00:10:00+01:00", "2026-03-15T02:59:00+01:00", "2026-03-15T11:00:00+01:00"].map(isRemindedAt),
+  ).toEqual([true, true, false]);
   vi.useRealTimers();
 });
 
@@ -86,7 +140,8 @@ it("tells who changed an order when no till prints it for the kitchen, and nobod
   deviceSettingsStore.setState({ autoPrintKitchen: true });
   kitchenWordStore.setState({ readers: [] });
   notifStore.setState({ notifs: [] });
-  const add = () => new KitchenTickets(store).add(COMPTOIR.id, new Date(), { label: "5", kind: "MODIFICATION", lines: [] }).id;
+  const add = () =>
+    new KitchenTickets(store).add(COMPTOIR.id, new Date(), { label: "5", kind: "MODIFICATION", lines: [] }).id;
   const [taken, left] = [add(), add()];
   store.kind<{ id: string; claimedBy: string | null }>("waiter-ticket").patch(COMPTOIR.id, taken, { claimedBy: "bar" });
   vi.useFakeTimers({ toFake: ["setTimeout"] });
@@ -96,5 +151,7 @@ it("tells who changed an order when no till prints it for the kitchen, and nobod
   vi.useRealTimers();
   await vi.waitFor(() => expect(notifStore.getState().notifs).toHaveLength(1));
   await new Promise((resolve) => setTimeout(resolve, 150));
-  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([expect.stringMatching(/^Table 5 : la cuisine n'a pas reçu la modification/)]);
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
+    expect.stringMatching(/^Table 5 : la cuisine n'a pas reçu la modification/),
+  ]);
 });

@@ -13,11 +13,14 @@ import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { isReminded, kitchenReader, kitchenWordStore } from "../checkout/kitchenWord";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 
-const showsOrders = ({ type }: Device): boolean => type === "KDS" || (type === "CAISSE" && businessStore.getState().features.kds);
+const showsOrders = ({ type }: Device): boolean =>
+  type === "KDS" || (type === "CAISSE" && businessStore.getState().features.kds);
 
 /** Whether somebody can read the order on another screen: the kitchen's own, or the board of another till. */
 const isOnAnotherScreen = (devices: readonly Device[]): boolean =>
-  devices.some((device) => device.identifier !== getDeviceId() && deviceStatus(device) === "online" && showsOrders(device));
+  devices.some(
+    (device) => device.identifier !== getDeviceId() && deviceStatus(device) === "online" && showsOrders(device),
+  );
 
 const remind = () => kitchenWordStore.setState(({ readers }) => ({ readers: [...readers, kitchenReader()] }));
 
@@ -33,7 +36,15 @@ export async function tellKitchenIsUnaware(order: ReceiptOrder): Promise<void> {
   if (await isReadElsewhere()) return;
   if (wasReminded) return;
   remind();
-  notifStore.getState().addNotif(tr("Commande #{{p0}} : la cuisine n'a rien reçu, cette caisse n'a pas d'imprimante cuisine. Prévenez-la de vive voix.", { p0: orderNumberText(order) }), "warning");
+  notifStore
+    .getState()
+    .addNotif(
+      tr(
+        "Commande #{{p0}} : la cuisine n'a rien reçu, cette caisse n'a pas d'imprimante cuisine. Prévenez-la de vive voix.",
+        { p0: orderNumberText(order) },
+      ),
+      "warning",
+    );
 }
 
 /** A till that prints for the kitchen has taken the ticket by then. */
@@ -46,7 +57,12 @@ async function tellIfUntaken(eventId: string, place: string): Promise<void> {
   const p0 = place.startsWith("#") ? place : tableLabel(place);
   if (isReminded()) return toast(tr("{{p0}} : modification à annoncer en cuisine", { p0 }), "info");
   remind();
-  notifStore.getState().addNotif(tr("{{p0}} : la cuisine n'a pas reçu la modification, aucune caisse ne l'imprime. Prévenez-la de vive voix.", { p0 }), "warning");
+  notifStore.getState().addNotif(
+    tr("{{p0}} : la cuisine n'a pas reçu la modification, aucune caisse ne l'imprime. Prévenez-la de vive voix.", {
+      p0,
+    }),
+    "warning",
+  );
 }
 
 /** What was changed here of an order that the kitchen has: whoever changed it hears when no till prints that. */

@@ -9,7 +9,8 @@ export interface DiagnosticRecord {
 }
 
 /** A log for developers: nothing of it is kept. */
-export const logDiagnostic = ({ message, details }: DiagnosticRecord, level: "info" | "warn" = "info"): void => console[level](message, details);
+export const logDiagnostic = ({ message, details }: DiagnosticRecord, level: "info" | "warn" = "info"): void =>
+  console[level](message, details);
 
 export interface PrintTraceIds {
   orderPrintTraceId: string;
@@ -28,11 +29,23 @@ export function traceSlug(text: string | null | undefined, fallback: string): st
   return slug || fallback;
 }
 
-export function buildPrintTraceIds({ orderId, visibleOrderNumber, printingPlan }: { orderId?: string; visibleOrderNumber?: string; printingPlan: AutoPrintPlan }): PrintTraceIds {
+export function buildPrintTraceIds({
+  orderId,
+  visibleOrderNumber,
+  printingPlan,
+}: {
+  orderId?: string;
+  visibleOrderNumber?: string;
+  printingPlan: AutoPrintPlan;
+}): PrintTraceIds {
   const orderPrintTraceId = `manual-order-print:${traceSlug(visibleOrderNumber, "no-visible-number")}:${traceSlug(orderId, "missing-order-id")}`;
   return {
     orderPrintTraceId,
-    actionPrintTraceIds: printingPlan.map((action, actionIndex) => ({ action, actionIndex, actionPrintTraceId: `${orderPrintTraceId}:action-${actionIndex + 1}:${action}` })),
+    actionPrintTraceIds: printingPlan.map((action, actionIndex) => ({
+      action,
+      actionIndex,
+      actionPrintTraceId: `${orderPrintTraceId}:action-${actionIndex + 1}:${action}`,
+    })),
   };
 }
 
@@ -40,7 +53,12 @@ export function kitchenRuntimeDiagnostic(jobs: readonly KitchenTicketJob[]) {
   const totalKitchenReceipts = jobs.reduce((sum, { copies }) => sum + copies, 0);
   return {
     jobCount: jobs.length,
-    jobs: jobs.map(({ routeName, printerPath, copies, order }) => ({ routeName, ...(printerPath ? { printerPath } : {}), copies, itemCount: order.items.length })),
+    jobs: jobs.map(({ routeName, printerPath, copies, order }) => ({
+      routeName,
+      ...(printerPath ? { printerPath } : {}),
+      copies,
+      itemCount: order.items.length,
+    })),
     totalKitchenReceipts,
     hasMultipleKitchenReceipts: totalKitchenReceipts > 1,
   };
@@ -53,7 +71,12 @@ interface AutoPrintRun {
   kitchenRuntimeDiagnostic?: ReturnType<typeof kitchenRuntimeDiagnostic>;
 }
 
-export function autoPrintDiagnostic({ printingPlan, traceCorrelation, configDiagnostic, kitchenRuntimeDiagnostic: runtime }: AutoPrintRun): DiagnosticRecord {
+export function autoPrintDiagnostic({
+  printingPlan,
+  traceCorrelation,
+  configDiagnostic,
+  kitchenRuntimeDiagnostic: runtime,
+}: AutoPrintRun): DiagnosticRecord {
   return {
     message: "[ManualOrderPage] auto-print diagnostic",
     details: {
@@ -81,9 +104,19 @@ export interface PrintAttemptTrace {
   error?: unknown;
 }
 
-export const autoPrintAttemptTrace = ({ visibleOrderNumber, status, error, ...trace }: Omit<PrintAttemptTrace, "visibleOrderNumber"> & { visibleOrderNumber?: string | null }): DiagnosticRecord => ({
+export const autoPrintAttemptTrace = ({
+  visibleOrderNumber,
+  status,
+  error,
+  ...trace
+}: Omit<PrintAttemptTrace, "visibleOrderNumber"> & { visibleOrderNumber?: string | null }): DiagnosticRecord => ({
   message: "[ManualOrderPage] auto-print attempt trace",
-  details: { ...trace, visibleOrderNumber: visibleOrderNumber ?? null, status, ...(status === "failed" ? { error } : {}) },
+  details: {
+    ...trace,
+    visibleOrderNumber: visibleOrderNumber ?? null,
+    status,
+    ...(status === "failed" ? { error } : {}),
+  },
 });
 
 interface TracedPrint {
@@ -120,10 +153,25 @@ export function tracedPrintAction({ onTrace, print, ...fields }: TracedPrint): (
   };
 }
 
-export function autoPrintErrorDiagnostic({ action, error, ...ids }: { action: PrintAction; error: unknown; orderPrintTraceId?: string; actionPrintTraceId?: string }): DiagnosticRecord {
+export function autoPrintErrorDiagnostic({
+  action,
+  error,
+  ...ids
+}: {
+  action: PrintAction;
+  error: unknown;
+  orderPrintTraceId?: string;
+  actionPrintTraceId?: string;
+}): DiagnosticRecord {
   const diagnostic = classifyPrintError(error);
   return {
     message: "[ManualOrderPage] auto-print error diagnostic",
-    details: { action, ...ids, error, diagnostic, retryMayDuplicatePhysicalTicket: diagnostic.retryMayDuplicatePhysicalTicket },
+    details: {
+      action,
+      ...ids,
+      error,
+      diagnostic,
+      retryMayDuplicatePhysicalTicket: diagnostic.retryMayDuplicatePhysicalTicket,
+    },
   };
 }

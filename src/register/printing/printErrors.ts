@@ -14,16 +14,28 @@ const unknownText = () => tr("Erreur impression inconnue");
 /** The first that matches decides. */
 const CATEGORIES: ReadonlyArray<readonly [category: PrintErrorDiagnosis["category"], pattern: RegExp]> = [
   ["missing-printer", /aucune imprimante|no printer|imprimante .*configuree|printer.*(?:configured|required)/s],
-  ["hardware-unavailable", /indisponible sur cette plateforme|materielle indisponible|not available on this platform|hardware.*unavailable/s],
-  ["hardware-failure", /impression|printer|print|hardware|timeout|offline|econn|usb|tcp|bluetooth|esc\/pos|bon cuisine|ticket|kitchen/],
+  [
+    "hardware-unavailable",
+    /indisponible sur cette plateforme|materielle indisponible|not available on this platform|hardware.*unavailable/s,
+  ],
+  [
+    "hardware-failure",
+    /impression|printer|print|hardware|timeout|offline|econn|usb|tcp|bluetooth|esc\/pos|bon cuisine|ticket|kitchen/,
+  ],
 ];
 
 const explain = (category: PrintErrorDiagnosis["category"]): string =>
   ({
     "missing-printer": tr("Aucun chemin imprimante exploitable nest configure avant lenvoi hardware."),
-    "hardware-unavailable": tr("La plateforme ne peut pas lancer limpression materielle, donc aucun ticket physique nest cense etre sorti."),
-    "hardware-failure": tr("Lenvoi a pu atteindre limprimante avant que le driver ou le transport signale une erreur; un retry peut relancer le meme ticket."),
-    unknown: tr("Lorigine de lerreur nest pas assez precise pour exclure un succes physique deja declenche avant le retry."),
+    "hardware-unavailable": tr(
+      "La plateforme ne peut pas lancer limpression materielle, donc aucun ticket physique nest cense etre sorti.",
+    ),
+    "hardware-failure": tr(
+      "Lenvoi a pu atteindre limprimante avant que le driver ou le transport signale une erreur; un retry peut relancer le meme ticket.",
+    ),
+    unknown: tr(
+      "Lorigine de lerreur nest pas assez precise pour exclure un succes physique deja declenche avant le retry.",
+    ),
   })[category];
 
 export function classifyPrintError(error: unknown): PrintErrorDiagnosis {
@@ -31,5 +43,10 @@ export function classifyPrintError(error: unknown): PrintErrorDiagnosis {
   const isUnnamed = message === "Erreur impression inconnue" || message === unknownText();
   const text = message.toLocaleLowerCase("fr");
   const category = (isUnnamed ? undefined : CATEGORIES.find(([, pattern]) => pattern.test(text))?.[0]) ?? "unknown";
-  return { message, category, retryMayDuplicatePhysicalTicket: category === "unknown" || category === "hardware-failure", explanation: explain(category) };
+  return {
+    message,
+    category,
+    retryMayDuplicatePhysicalTicket: category === "unknown" || category === "hardware-failure",
+    explanation: explain(category),
+  };
 }

@@ -14,7 +14,14 @@ import type { CheckoutPayment } from "@/payments/collect/paymentDetails";
 import { orderNumberText } from "@/core/business/displayOrderNumber";
 import type { LoyaltyRedemption } from "@/pricing/loyalty";
 import { autoPrintConfigDiagnostic, type AutoPrintPlan, buildAutoPrintPlan, type PrintAction } from "./autoPrintPlan";
-import { autoPrintDiagnostic, autoPrintErrorDiagnostic, buildPrintTraceIds, kitchenRuntimeDiagnostic, logDiagnostic, tracedPrintAction } from "./printDiagnostics";
+import {
+  autoPrintDiagnostic,
+  autoPrintErrorDiagnostic,
+  buildPrintTraceIds,
+  kitchenRuntimeDiagnostic,
+  logDiagnostic,
+  tracedPrintAction,
+} from "./printDiagnostics";
 import { tellKitchenIsUnaware } from "./kitchenReach";
 import { buildKitchenOrder, withPaymentLines } from "./saleOrders";
 
@@ -34,7 +41,9 @@ export async function runPrintPlan({ printingPlan, onPrintError, ...prints }: Pr
     // Comes with tries of its own, and goes on being tried after them.
     kitchen: prints.printKitchenReceipt,
   };
-  await Promise.all(printingPlan.map((action) => printOf[action]().catch((error: unknown) => onPrintError(action, error))));
+  await Promise.all(
+    printingPlan.map((action) => printOf[action]().catch((error: unknown) => onPrintError(action, error))),
+  );
 }
 
 /** What was sold, as its prints need it. */
@@ -52,21 +61,42 @@ export interface PrintedSale {
 const warn = (message: string) => notifStore.getState().addNotif(message, "error");
 
 /** The next orders are sold by the time that a print is given up: without its number nobody knows which one it was. */
-const failureOf = (order: ReceiptOrder, error: unknown): string => `#${orderNumberText(order)} : ${printerErrorMessage(error)}`;
+const failureOf = (order: ReceiptOrder, error: unknown): string =>
+  `#${orderNumberText(order)} : ${printerErrorMessage(error)}`;
 
 const FAILURES: Record<PrintAction, { context: string; text: (p0: string) => string }> = {
-  "client-detailed": { context: "ManualOrderPage:autoPrintReceipt", text: (p0) => tr("Ticket non imprime — {{p0}}", { p0 }) },
-  "client-simplified": { context: "ManualOrderPage:autoPrintSimplifiedReceipt", text: (p0) => tr("Ticket simplifie non imprime — {{p0}}", { p0 }) },
-  kitchen: { context: "ManualOrderPage:autoPrintKitchenReceipt", text: (p0) => tr("Bon cuisine non imprime — {{p0}}", { p0 }) },
+  "client-detailed": {
+    context: "ManualOrderPage:autoPrintReceipt",
+    text: (p0) => tr("Ticket non imprime — {{p0}}", { p0 }),
+  },
+  "client-simplified": {
+    context: "ManualOrderPage:autoPrintSimplifiedReceipt",
+    text: (p0) => tr("Ticket simplifie non imprime — {{p0}}", { p0 }),
+  },
+  kitchen: {
+    context: "ManualOrderPage:autoPrintKitchenReceipt",
+    text: (p0) => tr("Bon cuisine non imprime — {{p0}}", { p0 }),
+  },
 };
 
 /** A till that is not meant to print for the kitchen has that switched off. */
-async function sayIfKitchenGetsNothing(order: ReceiptOrder, { autoPrintKitchen }: { autoPrintKitchen: boolean }, plan: AutoPrintPlan): Promise<void> {
+async function sayIfKitchenGetsNothing(
+  order: ReceiptOrder,
+  { autoPrintKitchen }: { autoPrintKitchen: boolean },
+  plan: AutoPrintPlan,
+): Promise<void> {
   if (autoPrintKitchen && !plan.includes("kitchen")) await tellKitchenIsUnaware(order);
 }
 
 /** Prints what this till prints of a paid sale. Never fails: the sale is complete all the same. */
-export async function printPaidSale({ order: paidOrder, payment, cartLines, kitchenNote, loyalty, isInKitchen = false }: PrintedSale): Promise<void> {
+export async function printPaidSale({
+  order: paidOrder,
+  payment,
+  cartLines,
+  kitchenNote,
+  loyalty,
+  isInKitchen = false,
+}: PrintedSale): Promise<void> {
   try {
     const order = withLoyaltyRewardName(paidOrder, loyalty);
     const printers = getPrinterSettings();
@@ -85,16 +115,27 @@ export async function printPaidSale({ order: paidOrder, payment, cartLines, kitc
         printingPlan,
         traceCorrelation: ids,
         configDiagnostic: autoPrintConfigDiagnostic(settings),
-        ...(printingPlan.includes("kitchen") ? { kitchenRuntimeDiagnostic: kitchenRuntimeDiagnostic(planKitchenTickets(kitchenOrder)) } : {}),
+        ...(printingPlan.includes("kitchen")
+          ? { kitchenRuntimeDiagnostic: kitchenRuntimeDiagnostic(planKitchenTickets(kitchenOrder)) }
+          : {}),
       }),
     );
-    const traced = (action: PrintAction, print: () => Promise<unknown>) => tracedPrintAction({ orderId: order.id, visibleOrderNumber, action, ...idsOf(action), onTrace: logDiagnostic, print });
+    const traced = (action: PrintAction, print: () => Promise<unknown>) =>
+      tracedPrintAction({
+        orderId: order.id,
+        visibleOrderNumber,
+        action,
+        ...idsOf(action),
+        onTrace: logDiagnostic,
+        print,
+      });
     const receipt = withPaymentLines(order, payment.method, payment.details);
     await runPrintPlan({
       printingPlan,
       printDetailedReceipt: traced("client-detailed", () => printReceipt(receipt)),
       printSimplifiedReceipt: traced("client-simplified", () => printSimplifiedReceipt(receipt)),
-      printKitchenReceipt: () => printOwnTicket(kitchenOrder, undefined, (print) => retryPrint(traced("kitchen", print))),
+      printKitchenReceipt: () =>
+        printOwnTicket(kitchenOrder, undefined, (print) => retryPrint(traced("kitchen", print))),
       onPrintError: (action, error) => {
         logDiagnostic(autoPrintErrorDiagnostic({ action, error, ...idsOf(action) }), "warn");
         reportError(FAILURES[action].context, error);
@@ -104,7 +145,11 @@ export async function printPaidSale({ order: paidOrder, payment, cartLines, kitc
     await told;
   } catch (error) {
     reportError("ManualOrderPage:printSetup", error);
-    warn(tr("Paiement encaisse, mais impression non declenchee — {{p0}}. Reimprimez depuis l'historique.", { p0: printerErrorMessage(error) }));
+    warn(
+      tr("Paiement encaisse, mais impression non declenchee — {{p0}}. Reimprimez depuis l'historique.", {
+        p0: printerErrorMessage(error),
+      }),
+    );
   }
 }
 
@@ -133,7 +178,11 @@ export async function printOfflineSale({ order, payment, cartLines, kitchenNote 
 }
 
 /** The kitchen's tickets of an order that is paid later. */
-export async function printDeferredOrder({ order, cartLines, kitchenNote }: Omit<PrintedSale, "payment">): Promise<void> {
+export async function printDeferredOrder({
+  order,
+  cartLines,
+  kitchenNote,
+}: Omit<PrintedSale, "payment">): Promise<void> {
   const nothing = () => Promise.resolve();
   const settings = getPrinterSettings();
   const printingPlan = buildAutoPrintPlan({ ...settings, autoPrintMode: "none", shouldAutoPrint: true });

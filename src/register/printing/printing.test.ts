@@ -1,25 +1,55 @@
 import { describe, expect, it, vi } from "vitest";
 import type { Order, OrderItem } from "@/core/orders/order";
 import type { CartLine } from "@/pricing/cartLine";
-import { autoPrintConfigDiagnostic, buildAutoPrintPlan, clampRouteCopies, paymentLinesFromDetails } from "./autoPrintPlan";
+import {
+  autoPrintConfigDiagnostic,
+  buildAutoPrintPlan,
+  clampRouteCopies,
+  paymentLinesFromDetails,
+} from "./autoPrintPlan";
 import { buildPrintTraceIds, tracedPrintAction, traceSlug } from "./printDiagnostics";
 import { classifyPrintError } from "./printErrors";
 import { buildKitchenOrder } from "./saleOrders";
 
-const settings = { autoPrintMode: "both", autoPrintKitchen: true, printerCaisse: "tcp://1", printerKitchen: "", kitchenPrinterRoutes: [{ enabled: true, printerPath: "tcp://2", copies: 1 }] };
+const settings = {
+  autoPrintMode: "both",
+  autoPrintKitchen: true,
+  printerCaisse: "tcp://1",
+  printerKitchen: "",
+  kitchenPrinterRoutes: [{ enabled: true, printerPath: "tcp://2", copies: 1 }],
+};
 
 describe("what a sale prints", () => {
   it("follows the till's settings", () => {
-    expect(buildAutoPrintPlan({ ...settings, shouldAutoPrint: true })).toEqual(["client-detailed", "client-simplified", "kitchen"]);
+    expect(buildAutoPrintPlan({ ...settings, shouldAutoPrint: true })).toEqual([
+      "client-detailed",
+      "client-simplified",
+      "kitchen",
+    ]);
     expect(buildAutoPrintPlan({ ...settings, shouldAutoPrint: false })).toEqual([]);
-    const idle = [{ enabled: false, printerPath: "tcp://2", copies: 1 }, { enabled: true, printerPath: "", copies: 1 }];
-    expect(buildAutoPrintPlan({ ...settings, autoPrintMode: "none", kitchenPrinterRoutes: idle, shouldAutoPrint: true })).toEqual([]);
-    expect(autoPrintConfigDiagnostic(settings).possibleMultiTicketReasons).toEqual(["client-mode-both", "client-and-kitchen"]);
+    const idle = [
+      { enabled: false, printerPath: "tcp://2", copies: 1 },
+      { enabled: true, printerPath: "", copies: 1 },
+    ];
+    expect(
+      buildAutoPrintPlan({ ...settings, autoPrintMode: "none", kitchenPrinterRoutes: idle, shouldAutoPrint: true }),
+    ).toEqual([]);
+    expect(autoPrintConfigDiagnostic(settings).possibleMultiTicketReasons).toEqual([
+      "client-mode-both",
+      "client-and-kitchen",
+    ]);
   });
 
   it("counts the tickets that the kitchen may get", () => {
     const routes = [1, 3].map((copies) => ({ enabled: true, printerPath: "tcp://2", copies }));
-    expect(autoPrintConfigDiagnostic({ ...settings, autoPrintMode: "none", printerKitchen: "tcp://3", kitchenPrinterRoutes: routes })).toMatchObject({
+    expect(
+      autoPrintConfigDiagnostic({
+        ...settings,
+        autoPrintMode: "none",
+        printerKitchen: "tcp://3",
+        kitchenPrinterRoutes: routes,
+      }),
+    ).toMatchObject({
       possibleKitchenTicketsFromSettings: 5,
       possibleMultiTicketReasons: ["multiple-kitchen-routes", "kitchen-route-copies", "kitchen-fallback-with-routes"],
     });
@@ -27,20 +57,46 @@ describe("what a sale prints", () => {
   });
 
   it("lists the legs of a mixed payment", () => {
-    expect(paymentLinesFromDetails("MIXED", { voucherAmount: 10, cashAmount: 0, cardAmount: 5.5 })).toEqual([{ method: "MEAL_VOUCHER", amount: 10 }, { method: "CARD", amount: 5.5 }]);
+    expect(paymentLinesFromDetails("MIXED", { voucherAmount: 10, cashAmount: 0, cardAmount: 5.5 })).toEqual([
+      { method: "MEAL_VOUCHER", amount: 10 },
+      { method: "CARD", amount: 5.5 },
+    ]);
     expect(paymentLinesFromDetails("CASH", { cashAmount: 10 })).toEqual([]);
   });
 });
 
 it("gives each kitchen line the note of its own cart line", () => {
-  const cart = [{ menuItemId: "custom-1", note: " libre " }, { menuItemId: "a", note: "cuit" }, { menuItemId: "b" }] as CartLine[];
-  const lines = (...ids: string[]) => ids.map((menuItemId) => ({ menuItemId, note: menuItemId === "b" ? "du serveur" : undefined }) as OrderItem);
-  const notes = (id: string, items: OrderItem[]) => buildKitchenOrder({ id, items, kitchenNote: " " } as Order, cart, " vite ").items.map(({ note }) => note);
+  const cart = [
+    { menuItemId: "custom-1", note: " libre " },
+    { menuItemId: "a", note: "cuit" },
+    { menuItemId: "b" },
+  ] as CartLine[];
+  const lines = (...ids: string[]) =>
+    ids.map((menuItemId) => ({ menuItemId, note: menuItemId === "b" ? "du serveur" : undefined }) as OrderItem);
+  const notes = (id: string, items: OrderItem[]) =>
+    buildKitchenOrder({ id, items, kitchenNote: " " } as Order, cart, " vite ").items.map(({ note }) => note);
   expect(notes("server", lines("a", "b", "x"))).toEqual(["cuit", "du serveur", "libre"]);
   expect(notes("offline-1", lines("x", "a", "b"))).toEqual(["libre", "cuit", "du serveur"]);
-  expect(buildKitchenOrder({ id: "o", items: [], kitchenNote: " " } as Pick<Order, "id" | "items" | "kitchenNote">, cart, " vite ").kitchenNote).toBe("vite");
-  const waiting = [{ menuItemId: "a", note: "cuit", isHeld: true, holdDelayMinutes: 20 }, { menuItemId: "b", isHeld: true }] as CartLine[];
-  expect(buildKitchenOrder({ id: "o", items: lines("a", "x"), kitchenNote: null }, waiting).items.map(({ wanted, note }) => [wanted, note])).toEqual([["Dans 20 min", "cuit"], ["Plus tard", undefined]]);
+  expect(
+    buildKitchenOrder(
+      { id: "o", items: [], kitchenNote: " " } as Pick<Order, "id" | "items" | "kitchenNote">,
+      cart,
+      " vite ",
+    ).kitchenNote,
+  ).toBe("vite");
+  const waiting = [
+    { menuItemId: "a", note: "cuit", isHeld: true, holdDelayMinutes: 20 },
+    { menuItemId: "b", isHeld: true },
+  ] as CartLine[];
+  expect(
+    buildKitchenOrder({ id: "o", items: lines("a", "x"), kitchenNote: null }, waiting).items.map(({ wanted, note }) => [
+      wanted,
+      note,
+    ]),
+  ).toEqual([
+    ["Dans 20 min", "cuit"],
+    ["Plus tard", undefined],
+  ]);
 });
 
 it.each([
@@ -69,5 +125,7 @@ it("traces every attempt, and a failing trace stops no print", async () => {
   await run();
   expect(traces).toEqual(["1 started", "1 failed", "2 started", "2 succeeded"]);
   expect([traceSlug(" Né à  Lyon! ", "x"), traceSlug("", "x")]).toEqual(["ne-a-lyon", "x"]);
-  expect(buildPrintTraceIds({ printingPlan: ["kitchen"] }).actionPrintTraceIds[0]?.actionPrintTraceId).toBe("manual-order-print:no-visible-number:missing-order-id:action-1:kitchen");
+  expect(buildPrintTraceIds({ printingPlan: ["kitchen"] }).actionPrintTraceIds[0]?.actionPrintTraceId).toBe(
+    "manual-order-print:no-visible-number:missing-order-id:action-1:kitchen",
+  );
 });

@@ -7,10 +7,16 @@ import { paymentLinesFromDetails } from "./autoPrintPlan";
 
 /** The server lists the free-price lines after the others; an order made offline keeps the order of the cart. */
 const inOrderOf = (order: Pick<Order, "id">, lines: readonly CartLine[]): readonly CartLine[] =>
-  order.id.startsWith(OFFLINE_ORDER_PREFIX) ? lines : [...lines.filter((line) => !isFreeTextLine(line)), ...lines.filter(isFreeTextLine)];
+  order.id.startsWith(OFFLINE_ORDER_PREFIX)
+    ? lines
+    : [...lines.filter((line) => !isFreeTextLine(line)), ...lines.filter(isFreeTextLine)];
 
 /** The order as the kitchen gets it: with the notes that the cashier typed, and when a dish is wanted that waits. */
-export function buildKitchenOrder<T extends Pick<Order, "id" | "items" | "kitchenNote">>(order: T, cartLines: readonly CartLine[], cartKitchenNote?: string): T {
+export function buildKitchenOrder<T extends Pick<Order, "id" | "items" | "kitchenNote">>(
+  order: T,
+  cartLines: readonly CartLine[],
+  cartKitchenNote?: string,
+): T {
   const lines = inOrderOf(order, cartLines);
   return {
     ...order,

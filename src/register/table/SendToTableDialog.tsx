@@ -48,13 +48,27 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
   const stepButton = cn(ds.iconButton, "border border-border bg-surface text-main");
 
   return (
-    <DialogFrame label={tr("Envoyer à une table")} onEscape={onClose} {...(showsPlan ? { maxWidth: "max-w-6xl", height: "tall", className: "md:max-h-none" } : { maxWidth: "max-w-2xl" })}>
+    <DialogFrame
+      label={tr("Envoyer à une table")}
+      onEscape={onClose}
+      {...(showsPlan
+        ? { maxWidth: "max-w-6xl", height: "tall", className: "md:max-h-none" }
+        : { maxWidth: "max-w-2xl" })}
+    >
       <DialogHeader onClose={onClose} className="flex-wrap gap-y-2">
         <h2 className={cn(ds.text.dialogTitle, "min-w-0 flex-1")}>{tr("Envoyer à une table")}</h2>
         <ViewModeToggle view={view} onChange={setView} className="max-sm:order-1 max-sm:w-[calc(100%-12px)]" />
       </DialogHeader>
-      <p className="shrink-0 px-5 pt-3 text-sm text-muted">{tr("Les articles partent en cuisine sur cette table. Tu encaisseras ensuite depuis la table.")}</p>
-      <div className={cn("min-h-0 flex-1 p-5 pt-3", view === "both" ? "flex gap-4 max-md:flex-col" : "", view === "list" && "overflow-y-auto overscroll-contain")}>
+      <p className="shrink-0 px-5 pt-3 text-sm text-muted">
+        {tr("Les articles partent en cuisine sur cette table. Tu encaisseras ensuite depuis la table.")}
+      </p>
+      <div
+        className={cn(
+          "min-h-0 flex-1 p-5 pt-3",
+          view === "both" ? "flex gap-4 max-md:flex-col" : "",
+          view === "list" && "overflow-y-auto overscroll-contain",
+        )}
+      >
         {view === "both" && (
           <div className="shrink-0 overflow-y-auto overscroll-contain max-md:max-h-[40%] md:w-72">
             <TableList selectedTableId={tableId} onPick={pick} isNarrow />
@@ -70,22 +84,42 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
       <footer className="flex shrink-0 flex-wrap items-center justify-end gap-3 border-t border-border px-5 py-3">
         {elsewhere && (
           <p role="status" className="min-w-0 flex-1 basis-64 text-sm text-muted">
-            {tr("Ouverte sur {{p0}}", { p0: elsewhere.deviceName || tr("l’autre caisse") })}. {tr("En la reprenant ici, vous continuez avec tout ce qui y est commandé et payé. L’autre caisse n’encaisse plus cette table.")}
+            {tr("Ouverte sur {{p0}}", { p0: elsewhere.deviceName || tr("l’autre caisse") })}.{" "}
+            {tr(
+              "En la reprenant ici, vous continuez avec tout ce qui y est commandé et payé. L’autre caisse n’encaisse plus cette table.",
+            )}
           </p>
         )}
         {table && !isOccupied && !elsewhere && (
           <div className="me-auto flex items-center gap-2">
             <span className="font-semibold">{tr("Couverts")}</span>
-            <button type="button" aria-label={tr("Moins")} disabled={covers <= 1} onClick={() => setCovers(covers - 1)} className={stepButton}>
+            <button
+              type="button"
+              aria-label={tr("Moins")}
+              disabled={covers <= 1}
+              onClick={() => setCovers(covers - 1)}
+              className={stepButton}
+            >
               <Minus aria-hidden size={18} />
             </button>
             <output className="min-w-9 text-center text-xl font-bold tabular-nums">{covers}</output>
-            <button type="button" aria-label={tr("Plus")} disabled={covers >= MAX_COVERS} onClick={() => setCovers(covers + 1)} className={stepButton}>
+            <button
+              type="button"
+              aria-label={tr("Plus")}
+              disabled={covers >= MAX_COVERS}
+              onClick={() => setCovers(covers + 1)}
+              className={stepButton}
+            >
               <Plus aria-hidden size={18} />
             </button>
           </div>
         )}
-        <POSButton variant="action" disabled={!table || isSending || isCartEmpty} onClick={() => void send()} className="max-sm:w-full sm:min-w-72">
+        <POSButton
+          variant="action"
+          disabled={!table || isSending || isCartEmpty}
+          onClick={() => void send()}
+          className="max-sm:w-full sm:min-w-72"
+        >
           {isSending ? tr("Envoi...") : sendLabel}
         </POSButton>
       </footer>

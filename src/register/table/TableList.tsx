@@ -42,7 +42,9 @@ export function TableList({ selectedTableId, onPick, isNarrow }: TableListProps)
                   )}
                 >
                   <span className="max-w-full truncate font-display text-lg font-bold">{table.name}</span>
-                  <span className={cn("text-xs", !isChosen && (isOccupied ? "text-info" : "text-muted"))}>{tr(isOccupied ? "Occupée" : "Libre")}</span>
+                  <span className={cn("text-xs", !isChosen && (isOccupied ? "text-info" : "text-muted"))}>
+                    {tr(isOccupied ? "Occupée" : "Libre")}
+                  </span>
                 </button>
               );
             })}

@@ -25,7 +25,9 @@ export function TablePlanPicker({ selectedTableId = null, onPick }: TablePlanPic
   const otherTills = useOtherTills();
   const bills = useMemo(() => new Map([...otherTills].map(([id, open]) => [id, otherTillBill(open)])), [otherTills]);
   const billOf = useCallback((table: FloorTable) => bills.get(table.id) ?? null, [bills]);
-  const [roomId, setRoomId] = useState(() => tables.find((table) => table.id === selectedTableId)?.roomId ?? tableStore.getState().currentRoomId);
+  const [roomId, setRoomId] = useState(
+    () => tables.find((table) => table.id === selectedTableId)?.roomId ?? tableStore.getState().currentRoomId,
+  );
 
   const rooms = sortedRooms(allRooms);
   const room = rooms.find(({ id }) => id === roomId) ?? rooms[0];

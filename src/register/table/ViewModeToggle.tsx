@@ -20,7 +20,12 @@ export function ViewModeToggle({ view, onChange, label, className }: ViewModeTog
   return (
     <SegmentedControl role="group" aria-label={label ?? tr("Affichage")} className={className}>
       {VIEWS.map(({ view: value, label, Icon }) => (
-        <SegmentButton key={value} active={value === view} onClick={() => onChange(value)} className="h-10 px-3 text-sm">
+        <SegmentButton
+          key={value}
+          active={value === view}
+          onClick={() => onChange(value)}
+          className="h-10 px-3 text-sm"
+        >
           <Icon aria-hidden size={16} className="max-sm:hidden" />
           <span className="sideways:sr-only">{tr(label)}</span>
         </SegmentButton>

@@ -15,7 +15,16 @@ import { CartStore } from "../cart/CartStore";
 import { checkoutStore } from "../checkout/checkoutStore";
 import { maySellCart } from "../checkout/earlierPayment";
 
-const toTableLine = ({ menuItemId, name, price, quantity, selectedOptions, note, isHeld, lineDiscount }: CartLine): NewTableLine => ({
+const toTableLine = ({
+  menuItemId,
+  name,
+  price,
+  quantity,
+  selectedOptions,
+  note,
+  isHeld,
+  lineDiscount,
+}: CartLine): NewTableLine => ({
   menuItemId,
   name,
   price,
@@ -31,13 +40,19 @@ const toTableLine = ({ menuItemId, name, price, quantity, selectedOptions, note,
  * was moved; once the lines are on the table the cart is empty, whatever the kitchen answers. `elsewhere` is the table as
  * another till has it: it comes here first, or its guests would get a bill from each till.
  */
-export async function sendCartToTable({ id: tableId, name: tableName }: Pick<FloorTable, "id" | "name">, covers: number, elsewhere?: PayAt): Promise<boolean> {
+export async function sendCartToTable(
+  { id: tableId, name: tableName }: Pick<FloorTable, "id" | "name">,
+  covers: number,
+  elsewhere?: PayAt,
+): Promise<boolean> {
   const restaurantId = authStore.getState().user?.restaurantId;
   if (!restaurantId || CartStore.getState().items.length === 0) return false;
   // An open table outlives the training, with lines that nobody ordered.
   if (trainingGuard()) return false;
   if (CartStore.getState().items.some(isComboLine)) {
-    notifStore.getState().addNotif(tr("Les formules ne peuvent pas être envoyées à une table depuis la caisse."), "error");
+    notifStore
+      .getState()
+      .addNotif(tr("Les formules ne peuvent pas être envoyées à une table depuis la caisse."), "error");
     return false;
   }
 
@@ -57,12 +72,22 @@ export async function sendCartToTable({ id: tableId, name: tableName }: Pick<Flo
   const before = tableStore.getState().sessions[tableId];
   const added = addLinesToTable(tableId, items.map(toTableLine));
   if (discount) {
-    const merged = mergeSessionDiscounts({ items: before?.items ?? [], discount: before?.discount }, { items: added, discount });
+    const merged = mergeSessionDiscounts(
+      { items: before?.items ?? [], discount: before?.discount },
+      { items: added, discount },
+    );
     setSessionDiscount(tableId, merged.discount);
   }
   clear();
   setMode(mode);
 
-  await sendTableItemsToKitchen({ tableId, tableName, restaurantId, items: added.filter((line) => !line.isHeld), customer: before?.customer, kitchenNote });
+  await sendTableItemsToKitchen({
+    tableId,
+    tableName,
+    restaurantId,
+    items: added.filter((line) => !line.isHeld),
+    customer: before?.customer,
+    kitchenNote,
+  });
   return true;
 }

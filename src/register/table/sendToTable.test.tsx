@@ -42,7 +42,13 @@ const onClose = vi.fn();
 beforeEach(() => {
   const { sessions } = backEnd.context;
   const account = sessions.accounts.get(COMPTOIR.id, "claire");
-  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
+  authStore
+    .getState()
+    .setAuth(
+      sessions.open(COMPTOIR.id, account),
+      { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id },
+      "",
+    );
   localStorage.setItem("caisse_table_view_mode", "list");
   notifStore.setState({ notifs: [] });
   onClose.mockReset();
@@ -82,7 +88,11 @@ it("moves the cart to a free table and sends the kitchen what is not held", asyn
   });
   expect(session("default-t2")?.customer).toBeUndefined();
   const [order] = orders();
-  expect(order).toMatchObject({ status: "PREPARING", kitchenNote: "Allergie aux noix", items: [{ productId: "frites" }] });
+  expect(order).toMatchObject({
+    status: "PREPARING",
+    kitchenNote: "Allergie aux noix",
+    items: [{ productId: "frites" }],
+  });
   expect(messages()).toContain("T2 : envoyé en cuisine");
 });
 
@@ -132,7 +142,10 @@ it("sends on what a page was sending when it went away", async () => {
 });
 
 it("has the kitchen begin although the page went away once the order was there", async () => {
-  const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: [{ menuItemId: "frites", name: "Frites maison", price: 4.9, quantity: 1 }] });
+  const { order } = await createOrder({
+    restaurantId: COMPTOIR.id,
+    items: [{ menuItemId: "frites", name: "Frites maison", price: 4.9, quantity: 1 }],
+  });
   expect(order.status).toBe("PENDING");
   leaveTableSend({ tableId: "default-t7", tableName: "T7", restaurantId: COMPTOIR.id, items: [], orderId: order.id });
   await resumeTableSends();
@@ -176,9 +189,38 @@ it.each([
 
 it("goes on with a table that another till has open, so that its guests get one bill", async () => {
   backEnd.knowAdditions();
-  const terrace = { items: [{ id: "soupe", menuItemId: "soupe-oignon", name: "Soupe", price: 8.9, quantity: 2, paidQuantity: 0, sent: true }], openedAt: new Date().toISOString(), couverts: 4, status: "open", tableId: "t10", visitId: "visit" };
-  const open = { sessionId: "visit", joinedIds: [], tableId: "t10", tableName: "T10", revision: 1, status: "OPEN", covers: 4, openedAt: terrace.openedAt, orderIds: [], taken: 0, left: 17.8, session: terrace };
-  const told = await demoClient(backEnd, "lea", "terrace")("PUT", "/api/admin/table-holds", { deviceId: "terrace", tables: [open], closed: [], known: [], givenUp: [], received: [] });
+  const terrace = {
+    items: [
+      { id: "soupe", menuItemId: "soupe-oignon", name: "Soupe", price: 8.9, quantity: 2, paidQuantity: 0, sent: true },
+    ],
+    openedAt: new Date().toISOString(),
+    couverts: 4,
+    status: "open",
+    tableId: "t10",
+    visitId: "visit",
+  };
+  const open = {
+    sessionId: "visit",
+    joinedIds: [],
+    tableId: "t10",
+    tableName: "T10",
+    revision: 1,
+    status: "OPEN",
+    covers: 4,
+    openedAt: terrace.openedAt,
+    orderIds: [],
+    taken: 0,
+    left: 17.8,
+    session: terrace,
+  };
+  const told = await demoClient(backEnd, "lea", "terrace")("PUT", "/api/admin/table-holds", {
+    deviceId: "terrace",
+    tables: [open],
+    closed: [],
+    known: [],
+    givenUp: [],
+    received: [],
+  });
   expect(told.status).toBe(200);
   openDialog();
   await userEvent.click(await screen.findByRole("button", { name: "T10 Occupée" }));
@@ -186,7 +228,15 @@ it("goes on with a table that another till has open, so that its guests get one 
   expect(screen.getByRole("status").textContent).toMatch(/^Ouverte sur l’autre caisse/);
   await press(/^Envoyer en cuisine/);
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
-  expect(session("default-t10")).toMatchObject({ visitId: "visit", couverts: 4, items: [{ name: "Soupe", quantity: 2 }, { name: "Frites maison", sent: true }, { name: "Curry", sent: true }] });
+  expect(session("default-t10")).toMatchObject({
+    visitId: "visit",
+    couverts: 4,
+    items: [
+      { name: "Soupe", quantity: 2 },
+      { name: "Frites maison", sent: true },
+      { name: "Curry", sent: true },
+    ],
+  });
 });
 
 it("leaves a cart that is being paid by the time the table is here", async () => {
@@ -195,7 +245,9 @@ it("leaves a cart that is being paid by the time the table is here", async () =>
   const isSent = press(/^Envoyer en cuisine/);
   checkoutStore.setState({ dialog: "payment" });
   await isSent;
-  await waitFor(() => expect(screen.getByRole("button", { name: "Envoyer en cuisine sur T5" })).toHaveProperty("disabled", false));
+  await waitFor(() =>
+    expect(screen.getByRole("button", { name: "Envoyer en cuisine sur T5" })).toHaveProperty("disabled", false),
+  );
   expect([cart().items.length, session("default-t5")]).toEqual([2, undefined]);
   checkoutStore.setState({ dialog: null });
 });
@@ -215,14 +267,21 @@ it("puts takeaway prices back to those of the table", async () => {
   await press(/^Envoyer en cuisine/);
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
   expect(session("default-t6")?.items).toMatchObject([{ price: 4.2 }]);
-  expect(orders().find(({ items }) => items[0]?.productId === "cola")).toMatchObject({ total: 4.2, serviceMode: "DINE_IN" });
+  expect(orders().find(({ items }) => items[0]?.productId === "cola")).toMatchObject({
+    total: 4.2,
+    serviceMode: "DINE_IN",
+  });
   expect(serviceModeStore.getState().mode).toBe("TAKEAWAY");
   setMode("DINE_IN");
 });
 
 it.each([
   ["in training", () => trainingModeStore.setState({ isTraining: true }), /^Mode formation/],
-  ["with a combo in the cart", () => cart().addComboItem({ id: "menu", name: "Menu" }, [], 12), /^Les formules ne peuvent pas/],
+  [
+    "with a combo in the cart",
+    () => cart().addComboItem({ id: "menu", name: "Menu" }, [], 12),
+    /^Les formules ne peuvent pas/,
+  ],
 ])("moves nothing %s", async (_, prepare, reason) => {
   prepare();
   const { items } = cart();
@@ -237,9 +296,16 @@ it.each([
 
 it("lists tables as people count them, and remembers how they like to choose", async () => {
   const room = (id: string, order: number) => ({ id, name: id, order });
-  const table = (name: string, roomId: string) => ({ id: name, name, roomId, seats: 2, x: 0, y: 0, width: 110, height: 110, shape: "rect" }) as const;
-  const listed = roomsWithTables([room("terrasse", 2), room("salle", 1), room("vide", 0)], [table("T10", "terrasse"), table("T2", "terrasse"), table("1", "salle")]);
-  expect(listed.map(({ room: { id }, tables }) => [id, ...tables.map(({ name }) => name)])).toEqual([["salle", "1"], ["terrasse", "T2", "T10"]]);
+  const table = (name: string, roomId: string) =>
+    ({ id: name, name, roomId, seats: 2, x: 0, y: 0, width: 110, height: 110, shape: "rect" }) as const;
+  const listed = roomsWithTables(
+    [room("terrasse", 2), room("salle", 1), room("vide", 0)],
+    [table("T10", "terrasse"), table("T2", "terrasse"), table("1", "salle")],
+  );
+  expect(listed.map(({ room: { id }, tables }) => [id, ...tables.map(({ name }) => name)])).toEqual([
+    ["salle", "1"],
+    ["terrasse", "T2", "T10"],
+  ]);
   openDialog();
   await press("Liste + plan");
   expect(localStorage.getItem("caisse_table_view_mode")).toBe("both");
@@ -247,7 +313,17 @@ it("lists tables as people count them, and remembers how they like to choose", a
 
 it("opens the plan on the room of the chosen table", () => {
   const { tables, rooms, currentRoomId } = tableStore.getState();
-  const far = { id: "far", name: "T99", roomId: "terrasse", seats: 2, x: 0, y: 0, width: 110, height: 110, shape: "rect" } as const;
+  const far = {
+    id: "far",
+    name: "T99",
+    roomId: "terrasse",
+    seats: 2,
+    x: 0,
+    y: 0,
+    width: 110,
+    height: 110,
+    shape: "rect",
+  } as const;
   tableStore.setState({ rooms: [...rooms, { id: "terrasse", name: "Terrasse", order: 5 }], tables: [...tables, far] });
   const { container } = render(<TablePlanPicker selectedTableId="far" onPick={() => undefined} />);
   expect(within(container).getByRole("button", { name: "Terrasse" }).getAttribute("aria-pressed")).toBe("true");

@@ -1,6 +1,11 @@
 import { keptKey, storage } from "@/core/lib/storage";
 import { getDesktopShell, type ShellConfig } from "@/core/platform/desktopShell";
-import { AUTO_PRINT_MODES, type AutoPrintMode, type DeviceSettingsPatch, normalizeCashDrawerMode } from "./deviceSettings";
+import {
+  AUTO_PRINT_MODES,
+  type AutoPrintMode,
+  type DeviceSettingsPatch,
+  normalizeCashDrawerMode,
+} from "./deviceSettings";
 import { parseKitchenPrinterRoutes } from "../printers/kitchenRoutes";
 import { parseKitchenReceiptCustomization, parseReceiptCustomization } from "../receipts/layoutRecords";
 import { parseOrderNumberSettings } from "@/core/orders/orderNumbers";
@@ -64,7 +69,9 @@ export async function readDesktopDeviceConfig(): Promise<DeviceSettingsPatch | u
   const patch: DeviceSettingsPatch = {
     ...(isPath(printerCaisse) ? { printerCaisse } : {}),
     ...(isPath(printerKitchen) ? { printerKitchen } : {}),
-    ...(AUTO_PRINT_MODES.some((mode) => mode === autoPrintMode) ? { autoPrintMode: autoPrintMode as AutoPrintMode } : {}),
+    ...(AUTO_PRINT_MODES.some((mode) => mode === autoPrintMode)
+      ? { autoPrintMode: autoPrintMode as AutoPrintMode }
+      : {}),
     ...(typeof autoPrintKitchen === "boolean" ? { autoPrintKitchen } : {}),
     ...(cashDrawerMode && normalizeCashDrawerMode(cashDrawerMode) === cashDrawerMode ? { cashDrawerMode } : {}),
     ...(isPath(cashDrawerPath) ? { cashDrawerPath } : {}),

@@ -46,10 +46,15 @@ export function readScopedDeviceSettings(context: DeviceContext): DeviceSettings
 /** A scope without an entry goes on from what it read until now: one change must not empty the rest. */
 export function writeScopedDeviceSettings(context: DeviceContext, patch: DeviceSettingsPatch): void {
   const key = scopeKey(context);
-  if (key) storage.setJson(SCOPES_KEY, { ...readDeviceSettingsScopes(), [key]: mergeDeviceSettingsRecord(readScopedDeviceSettings(context), patch) });
+  if (key)
+    storage.setJson(SCOPES_KEY, {
+      ...readDeviceSettingsScopes(),
+      [key]: mergeDeviceSettingsRecord(readScopedDeviceSettings(context), patch),
+    });
 }
 
-const hasPrinter = ({ printerCaisse, printerKitchen, kitchenPrinterRoutes }: DeviceSettingsPatch) => Boolean(printerCaisse || printerKitchen || kitchenPrinterRoutes?.some(({ printerPath }) => printerPath));
+const hasPrinter = ({ printerCaisse, printerKitchen, kitchenPrinterRoutes }: DeviceSettingsPatch) =>
+  Boolean(printerCaisse || printerKitchen || kitchenPrinterRoutes?.some(({ printerPath }) => printerPath));
 
 /**
  * The plain keys serve every restaurant and every till that has no entry yet. Before they change hands, the restaurant
@@ -59,7 +64,8 @@ export function keepPlainSettings(context: DeviceContext): void {
   if (!context.restaurantId) return;
   const scopes = readDeviceSettingsScopes();
   const plain = readLegacyDeviceSettings();
-  if (!scopes[defaultScope(context)] && hasPrinter(plain)) storage.setJson(SCOPES_KEY, { ...scopes, [defaultScope(context)]: plain });
+  if (!scopes[defaultScope(context)] && hasPrinter(plain))
+    storage.setJson(SCOPES_KEY, { ...scopes, [defaultScope(context)]: plain });
 }
 
 /** What the server has not confirmed yet. It survives a restart, and the server's older values. */
@@ -86,6 +92,9 @@ export function settleSentSettings(context: DeviceContext, sent: DeviceSettingsP
   if (!key) return;
   const unsent = readUnsentSettings(context) ?? {};
   const isNextChosenAgain = unsent.orderNumberSettings?.next !== sent.orderNumberSettings?.next;
-  const isSent = (field: string, value: unknown) => field in sent && isSameJson(value, sent[field as keyof DeviceSettingsPatch]) && !(field === "isNextOrderNumberChosen" && isNextChosenAgain);
+  const isSent = (field: string, value: unknown) =>
+    field in sent &&
+    isSameJson(value, sent[field as keyof DeviceSettingsPatch]) &&
+    !(field === "isNextOrderNumberChosen" && isNextChosenAgain);
   writeUnsent(key, Object.fromEntries(Object.entries(unsent).filter(([field, value]) => !isSent(field, value))));
 }

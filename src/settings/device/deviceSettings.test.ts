@@ -31,7 +31,15 @@ async function start() {
   const { loginWithPassword } = await import("@/core/session/accountService");
   await deviceSettingsStore.getState().hydrateFromDesktopConfig();
   const state = () => deviceSettingsStore.getState();
-  const settled = (status: string) => vi.waitFor(() => expect([state().deviceSettingsSync.status, hasPendingDeviceSettingsSave()]).toEqual([status, status !== "synced"]), 15_000);
+  const settled = (status: string) =>
+    vi.waitFor(
+      () =>
+        expect([state().deviceSettingsSync.status, hasPendingDeviceSettingsSave()]).toEqual([
+          status,
+          status !== "synced",
+        ]),
+      15_000,
+    );
   return {
     state,
     settled,
@@ -50,13 +58,19 @@ it("leaves the next order number to the server, which has counted on, unless som
   backEnd.knowAdditions();
   const till = await start();
   await till.signIn(ANA);
-  const records = backEnd.context.store.kind<{ id: string; settings: { orderNumberSettings: { next: number; max: number } } }>("device-settings");
+  const records = backEnd.context.store.kind<{
+    id: string;
+    settings: { orderNumberSettings: { next: number; max: number } };
+  }>("device-settings");
   const saved = () => records.list("resto-1").at(-1);
   till.state().setOrderNumberSettings({ mode: "cyclic", min: 1, max: 100, next: 5 });
   await till.settled("synced");
   const record = saved();
   if (!record) throw new Error("Nothing was saved");
-  records.put("resto-1", { ...record, settings: { ...record.settings, orderNumberSettings: { ...record.settings.orderNumberSettings, next: 42 } } });
+  records.put("resto-1", {
+    ...record,
+    settings: { ...record.settings, orderNumberSettings: { ...record.settings.orderNumberSettings, next: 42 } },
+  });
 
   till.state().setOrderNumberSettings({ ...till.state().orderNumberSettings, max: 500 });
   await till.settled("synced");
@@ -116,7 +130,9 @@ it("sends what the server missed, and does not let its older copy undo it", asyn
   await till.settled("synced");
   expect(till.printers()).toEqual(["new", "new"]);
   const { getDeviceId } = await import("@/core/session/device");
-  const stored = backEnd.context.store.kind<{ id: string; settings: object }>("device-settings").find("resto-1", JSON.stringify([getDeviceId(), ""]));
+  const stored = backEnd.context.store
+    .kind<{ id: string; settings: object }>("device-settings")
+    .find("resto-1", JSON.stringify([getDeviceId(), ""]));
   expect(stored?.settings).toMatchObject({ printerCaisse: "new", printerKitchen: "new" });
   till.close();
 });
@@ -142,7 +158,8 @@ it("prints from every window of the till where one of them says", async () => {
   const second = await start();
   second.state().setPrinters("new", "kitchen");
   second.state().setShowProductImages(false);
-  for (const key of ["caisse_device_settings_by_scope", "caisse_show_product_images"]) window.dispatchEvent(new StorageEvent("storage", { key }));
+  for (const key of ["caisse_device_settings_by_scope", "caisse_show_product_images"])
+    window.dispatchEvent(new StorageEvent("storage", { key }));
   expect([...first.printers(), first.state().showProductImages]).toEqual(["new", "kitchen", false]);
   // And what the first changes next leaves the rest as the second set it.
   first.state().setAutoPrintKitchen(false);
@@ -158,7 +175,11 @@ it("keeps the settings on the device while nobody is signed in", async () => {
   const till = await start();
   till.state().setPrinters("usb", null);
   expect(till.state().deviceSettingsSync.status).toBe("local");
-  expect([puts, localStorage.getItem("caisse_printer_caisse"), localStorage.getItem("caisse_device_settings_by_scope")]).toEqual([0, "usb", null]);
+  expect([
+    puts,
+    localStorage.getItem("caisse_printer_caisse"),
+    localStorage.getItem("caisse_device_settings_by_scope"),
+  ]).toEqual([0, "usb", null]);
   await till.signIn(ANA);
   expect(till.printers()).toEqual(["usb", null]);
   till.close();
@@ -169,9 +190,17 @@ describe("in a desktop shell", () => {
   afterEach(() => shell.close());
 
   it("opens with the shell's printers, and a change made there wins over the server's copy", async () => {
-    shell = openInShell({ printerPath: "virtual://comptoir", printerKitchen: "virtual://cuisine", autoPrintMode: "sometimes" });
+    shell = openInShell({
+      printerPath: "virtual://comptoir",
+      printerKitchen: "virtual://cuisine",
+      autoPrintMode: "sometimes",
+    });
     let till = await start();
-    expect([...till.printers(), till.state().autoPrintMode]).toEqual(["virtual://comptoir", "virtual://cuisine", "detailed"]);
+    expect([...till.printers(), till.state().autoPrintMode]).toEqual([
+      "virtual://comptoir",
+      "virtual://cuisine",
+      "detailed",
+    ]);
     await till.signIn(ANA);
     till.state().setPrinters("tcp://10.0.0.1", "tcp://10.0.0.2");
     await till.settled("synced");
@@ -205,7 +234,17 @@ describe("in a desktop shell", () => {
 describe("whatever was stored", () => {
   it("becomes a layout that prints", () => {
     const receipt = (layout: object) => parseReceiptCustomization(JSON.stringify(layout));
-    expect(receipt({ cutFeedLines: "3", paperWidth: 58, textSize: "xlarge", billTitle: "x".repeat(50), logoDataUrl: "data:image/jpeg;base64,x", showCovers: "yes", showSiret: 0 })).toMatchObject({
+    expect(
+      receipt({
+        cutFeedLines: "3",
+        paperWidth: 58,
+        textSize: "xlarge",
+        billTitle: "x".repeat(50),
+        logoDataUrl: "data:image/jpeg;base64,x",
+        showCovers: "yes",
+        showSiret: 0,
+      }),
+    ).toMatchObject({
       cutFeedLines: 3,
       paperWidth: "80",
       textSize: "normal",
@@ -215,14 +254,30 @@ describe("whatever was stored", () => {
       showSiret: true,
     });
     expect([20, -1, "abc"].map((cutFeedLines) => receipt({ cutFeedLines }).cutFeedLines)).toEqual([12, 0, 2]);
-    expect([parseReceiptCustomization("{"), parseReceiptCustomization(null), receipt([])].map(({ paperWidth }) => paperWidth)).toEqual(["80", "80", "80"]);
-    const kitchen = [{ largeText: false }, { textSize: "xlarge", largeText: false }, {}].map((layout) => parseKitchenReceiptCustomization(JSON.stringify(layout)).textSize);
+    expect(
+      [parseReceiptCustomization("{"), parseReceiptCustomization(null), receipt([])].map(
+        ({ paperWidth }) => paperWidth,
+      ),
+    ).toEqual(["80", "80", "80"]);
+    const kitchen = [{ largeText: false }, { textSize: "xlarge", largeText: false }, {}].map(
+      (layout) => parseKitchenReceiptCustomization(JSON.stringify(layout)).textSize,
+    );
     expect(kitchen).toEqual(["normal", "xlarge", "large"]);
   });
 
   it("becomes zones that the planner can read", () => {
-    const zones = parseKitchenPrinterRoutes(JSON.stringify([{ id: "1", name: "Bar", copies: 7, categoryIds: ["a", 1] }, { id: "2", name: "Grill", copies: 2.5, enabled: false }, { id: "3", name: "X", copies: "2", allMenu: "no" }, { id: "4" }, null]));
-    expect(zones.map(({ name, copies, enabled, categoryIds, allMenu }) => [name, copies, enabled, categoryIds, allMenu])).toEqual([
+    const zones = parseKitchenPrinterRoutes(
+      JSON.stringify([
+        { id: "1", name: "Bar", copies: 7, categoryIds: ["a", 1] },
+        { id: "2", name: "Grill", copies: 2.5, enabled: false },
+        { id: "3", name: "X", copies: "2", allMenu: "no" },
+        { id: "4" },
+        null,
+      ]),
+    );
+    expect(
+      zones.map(({ name, copies, enabled, categoryIds, allMenu }) => [name, copies, enabled, categoryIds, allMenu]),
+    ).toEqual([
       ["Bar", 5, true, ["a"], undefined],
       ["Grill", 3, false, [], undefined],
       ["X", 1, true, [], undefined],
@@ -231,8 +286,18 @@ describe("whatever was stored", () => {
   });
 
   it("becomes order numbers in order", () => {
-    expect(normalizeOrderNumberSettings({ min: 50, max: 20, next: 10 })).toEqual({ mode: "daily", min: 50, max: 50, next: 50 });
+    expect(normalizeOrderNumberSettings({ min: 50, max: 20, next: 10 })).toEqual({
+      mode: "daily",
+      min: 50,
+      max: 50,
+      next: 50,
+    });
     expect(normalizeOrderNumberSettings({ min: 0 })).toEqual({ mode: "daily", min: 1, max: 100, next: 1 });
-    expect(mergeOrderNumberSettings({ mode: "cyclic", min: 1, max: 100, next: 5 }, { next: "", min: "3" })).toEqual({ mode: "cyclic", min: 3, max: 100, next: 3 });
+    expect(mergeOrderNumberSettings({ mode: "cyclic", min: 1, max: 100, next: 5 }, { next: "", min: "3" })).toEqual({
+      mode: "cyclic",
+      min: 3,
+      max: 100,
+      next: 3,
+    });
   });
 });

@@ -3,7 +3,11 @@ import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settin
 import { type KitchenPrinterRoute, readKitchenPrinterRoutes } from "../printers/kitchenRoutes";
 import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION, DEFAULT_RECEIPT_CUSTOMIZATION } from "../receipts/layoutDefaults";
 import { normalizeKitchenReceiptCustomization, readReceiptCustomization } from "../receipts/layoutRecords";
-import { DEFAULT_ORDER_NUMBER_SETTINGS, normalizeOrderNumberSettings, type OrderNumberSettings } from "@/core/orders/orderNumbers";
+import {
+  DEFAULT_ORDER_NUMBER_SETTINGS,
+  normalizeOrderNumberSettings,
+  type OrderNumberSettings,
+} from "@/core/orders/orderNumbers";
 import { readTillPreferences, type TillPreferences } from "./tillPreferences";
 
 /** Which customer receipt prints by itself after a payment. */
@@ -53,30 +57,53 @@ export interface DeviceSettings extends PrintSettings, TillPreferences {
 
 export const AUTO_PRINT_MODES: readonly AutoPrintMode[] = ["detailed", "simplified", "both", "none"];
 
-export const normalizeCashDrawerMode = (text: string | null | undefined): CashDrawerMode => (text === "independent" || text === "disabled" ? text : "printer");
+export const normalizeCashDrawerMode = (text: string | null | undefined): CashDrawerMode =>
+  text === "independent" || text === "disabled" ? text : "printer";
 
 /** Settings as they were stored or received, with their larger members brought into shape. */
 export function normalizeDeviceSettingsRecord(patch: JsonRecord | DeviceSettingsPatch): DeviceSettingsPatch {
-  const { receiptCustomization, kitchenReceiptCustomization, kitchenPrinterRoutes, orderNumberSettings, ...others } = patch as JsonRecord;
+  const { receiptCustomization, kitchenReceiptCustomization, kitchenPrinterRoutes, orderNumberSettings, ...others } =
+    patch as JsonRecord;
   return {
     ...others,
-    ...(Array.isArray(kitchenPrinterRoutes) ? { kitchenPrinterRoutes: readKitchenPrinterRoutes(kitchenPrinterRoutes) } : {}),
+    ...(Array.isArray(kitchenPrinterRoutes)
+      ? { kitchenPrinterRoutes: readKitchenPrinterRoutes(kitchenPrinterRoutes) }
+      : {}),
     ...(isRecord(receiptCustomization) ? { receiptCustomization: readReceiptCustomization(receiptCustomization) } : {}),
-    ...(isRecord(kitchenReceiptCustomization) ? { kitchenReceiptCustomization: normalizeKitchenReceiptCustomization(kitchenReceiptCustomization) } : {}),
-    ...(isRecord(orderNumberSettings) ? { orderNumberSettings: normalizeOrderNumberSettings(orderNumberSettings) } : {}),
+    ...(isRecord(kitchenReceiptCustomization)
+      ? { kitchenReceiptCustomization: normalizeKitchenReceiptCustomization(kitchenReceiptCustomization) }
+      : {}),
+    ...(isRecord(orderNumberSettings)
+      ? { orderNumberSettings: normalizeOrderNumberSettings(orderNumberSettings) }
+      : {}),
   };
 }
 
 /** Whole members of the patch take the place of those of the base. */
-export const mergeDeviceSettingsRecord = (base: DeviceSettingsPatch, patch: DeviceSettingsPatch): DeviceSettingsPatch => normalizeDeviceSettingsRecord({ ...base, ...patch });
+export const mergeDeviceSettingsRecord = (base: DeviceSettingsPatch, patch: DeviceSettingsPatch): DeviceSettingsPatch =>
+  normalizeDeviceSettingsRecord({ ...base, ...patch });
 
 const NULLABLE = ["printerCaisse", "printerKitchen", "autoPrintKitchen", "cashDrawerPath"] as const;
-const FILLED = ["autoPrintMode", "cashDrawerMode", "kitchenPrinterRoutes", "receiptCustomization", "kitchenReceiptCustomization"] as const;
+const FILLED = [
+  "autoPrintMode",
+  "cashDrawerMode",
+  "kitchenPrinterRoutes",
+  "receiptCustomization",
+  "kitchenReceiptCustomization",
+] as const;
 
 /** What the server keeps of a change. */
 export function buildDeviceSettingsServerPayload(patch: DeviceSettingsPatch): Record<string, unknown> {
-  const kept = [...NULLABLE.filter((field) => patch[field] !== undefined), ...FILLED.filter((field) => patch[field])].map((field) => [field, patch[field]] as const);
-  return { ...Object.fromEntries(kept), ...(patch.orderNumberSettings ? { orderNumberSettings: normalizeOrderNumberSettings(patch.orderNumberSettings) } : {}) };
+  const kept = [
+    ...NULLABLE.filter((field) => patch[field] !== undefined),
+    ...FILLED.filter((field) => patch[field]),
+  ].map((field) => [field, patch[field]] as const);
+  return {
+    ...Object.fromEntries(kept),
+    ...(patch.orderNumberSettings
+      ? { orderNumberSettings: normalizeOrderNumberSettings(patch.orderNumberSettings) }
+      : {}),
+  };
 }
 
 /** The whole state of a till for which these settings are known. */

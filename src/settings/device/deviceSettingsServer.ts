@@ -4,7 +4,11 @@ import { asRecord } from "@/core/lib/json";
 import { authStore } from "@/core/session/authStore";
 import { getDeviceId, regenerateDeviceId } from "@/core/session/device";
 import { tr } from "@/i18n";
-import { buildDeviceSettingsServerPayload, type DeviceSettingsPatch, normalizeDeviceSettingsRecord } from "./deviceSettings";
+import {
+  buildDeviceSettingsServerPayload,
+  type DeviceSettingsPatch,
+  normalizeDeviceSettingsRecord,
+} from "./deviceSettings";
 
 /** One save runs at a time: without an end to its wait, a dead connection would hold up all the others. */
 const TIMEOUT_MS = 30_000;
@@ -13,14 +17,21 @@ const TIMEOUT_MS = 30_000;
 function bodyOf(change: DeviceSettingsPatch) {
   const settings = buildDeviceSettingsServerPayload(change);
   const { next } = asRecord(settings.orderNumberSettings);
-  return next === undefined || change.isNextOrderNumberChosen ? { settings } : { settings, startedFrom: { settings: { orderNumberSettings: { next } } } };
+  return next === undefined || change.isNextOrderNumberChosen
+    ? { settings }
+    : { settings, startedFrom: { settings: { orderNumberSettings: { next } } } };
 }
 
 /**
  * Reads this till's settings from the server, or sends a change. Beside the shared client: a till whose settings
  * cannot be saved still sells, so a failure here says nothing about the server and ends no session.
  */
-export async function deviceSettingsRequest(method: "GET" | "PUT", posId: string | null, change: DeviceSettingsPatch = {}, canRetry = true): Promise<DeviceSettingsPatch | undefined> {
+export async function deviceSettingsRequest(
+  method: "GET" | "PUT",
+  posId: string | null,
+  change: DeviceSettingsPatch = {},
+  canRetry = true,
+): Promise<DeviceSettingsPatch | undefined> {
   const { token, apiUrl } = authStore.getState();
   if (!token) return undefined;
   const { status, data } = await axios.request<unknown>({

@@ -7,14 +7,39 @@ import { authStore } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { User } from "@/core/session/user";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
-import { readDesktopDeviceConfig, SETTING_KEYS, writeDesktopDeviceConfig, writeLegacyDeviceSettings } from "./deviceConfig";
-import { addUnsentSettings, type DeviceContext, keepPlainSettings, readScopedDeviceSettings, SCOPES_KEY, signedInContext, writeScopedDeviceSettings } from "./deviceScopes";
-import { type AutoPrintMode, buildDeviceSettingsState, type CashDrawerMode, type DeviceSettings, type DeviceSettingsPatch } from "./deviceSettings";
+import {
+  readDesktopDeviceConfig,
+  SETTING_KEYS,
+  writeDesktopDeviceConfig,
+  writeLegacyDeviceSettings,
+} from "./deviceConfig";
+import {
+  addUnsentSettings,
+  type DeviceContext,
+  keepPlainSettings,
+  readScopedDeviceSettings,
+  SCOPES_KEY,
+  signedInContext,
+  writeScopedDeviceSettings,
+} from "./deviceScopes";
+import {
+  type AutoPrintMode,
+  buildDeviceSettingsState,
+  type CashDrawerMode,
+  type DeviceSettings,
+  type DeviceSettingsPatch,
+} from "./deviceSettings";
 import { type KitchenPrinterRoute, normalizeKitchenPrinterRoutes } from "../printers/kitchenRoutes";
 import { normalizeKitchenReceiptCustomization, normalizeReceiptCustomization } from "../receipts/layoutRecords";
 import { normalizeOrderNumberSettings, type OrderNumberSettings } from "@/core/orders/orderNumbers";
 import { createSettingsSync } from "./settingsSync";
-import { type CatalogLayout, type DisplayOptions, type PaymentMethodToggles, PREFERENCE_KEYS, withPaymentMethod } from "./tillPreferences";
+import {
+  type CatalogLayout,
+  type DisplayOptions,
+  type PaymentMethodToggles,
+  PREFERENCE_KEYS,
+  withPaymentMethod,
+} from "./tillPreferences";
 
 export type { CashDrawerMode, DeviceSettings } from "./deviceSettings";
 
@@ -53,9 +78,16 @@ export interface DeviceSettingsState extends DeviceSettings {
   setCustomerDisplayMode: (mode: CustomerDisplayMode) => void;
 }
 
-type BooleanPreference = "showProductImages" | "customerDisplayTip" | "showLanguageSwitcher" | "showKeyboardButton" | "showTrackingTab" | "showAssistantButton";
+type BooleanPreference =
+  | "showProductImages"
+  | "customerDisplayTip"
+  | "showLanguageSwitcher"
+  | "showKeyboardButton"
+  | "showTrackingTab"
+  | "showAssistantButton";
 
-const readState = (context: DeviceContext): DeviceSettings => buildDeviceSettingsState(readScopedDeviceSettings(context), context.posId);
+const readState = (context: DeviceContext): DeviceSettings =>
+  buildDeviceSettingsState(readScopedDeviceSettings(context), context.posId);
 
 /** Until the shell's configuration has been read, it may hold a change that this till does not know yet. */
 let isShellConfigRead = false;
@@ -94,7 +126,9 @@ export const deviceSettingsStore = createStore<DeviceSettingsState>()((set, get)
       const context = signedInContext();
       const known = readScopedDeviceSettings(context);
       // Somebody set the shell up anew: the server's older copy must not undo it.
-      const news = Object.entries(config).filter(([field, value]) => !isSameJson(value, known[field as keyof DeviceSettingsPatch]));
+      const news = Object.entries(config).filter(
+        ([field, value]) => !isSameJson(value, known[field as keyof DeviceSettingsPatch]),
+      );
       if (news.length > 0) addUnsentSettings(context, Object.fromEntries(news));
       keepPlainSettings(context);
       writeScopedDeviceSettings(context, config);
@@ -107,15 +141,24 @@ export const deviceSettingsStore = createStore<DeviceSettingsState>()((set, get)
     setPrinters: (printerCaisse, printerKitchen) => change({ printerCaisse, printerKitchen }),
     setAutoPrintMode: (autoPrintMode) => change({ autoPrintMode }),
     setAutoPrintKitchen: (autoPrintKitchen) => change({ autoPrintKitchen }),
-    setKitchenPrinterRoutes: (routes) => change({ kitchenPrinterRoutes: normalizeKitchenPrinterRoutes(routes) }, SETTING_KEYS.kitchenPrinterRoutes),
+    setKitchenPrinterRoutes: (routes) =>
+      change({ kitchenPrinterRoutes: normalizeKitchenPrinterRoutes(routes) }, SETTING_KEYS.kitchenPrinterRoutes),
     setSplitFormulaPrinting: (splitFormulaPrinting) => change({ splitFormulaPrinting }),
     setCashDrawerConfig: (cashDrawerMode, path) => change({ cashDrawerMode, cashDrawerPath: path?.trim() || null }),
-    setReceiptCustomization: (layout) => change({ receiptCustomization: normalizeReceiptCustomization(layout) }, SETTING_KEYS.receiptCustomization),
-    setKitchenReceiptCustomization: (layout) => change({ kitchenReceiptCustomization: normalizeKitchenReceiptCustomization(layout) }, SETTING_KEYS.kitchenReceiptCustomization),
+    setReceiptCustomization: (layout) =>
+      change({ receiptCustomization: normalizeReceiptCustomization(layout) }, SETTING_KEYS.receiptCustomization),
+    setKitchenReceiptCustomization: (layout) =>
+      change(
+        { kitchenReceiptCustomization: normalizeKitchenReceiptCustomization(layout) },
+        SETTING_KEYS.kitchenReceiptCustomization,
+      ),
     setOrderNumberSettings: (settings) => {
       const orderNumberSettings = normalizeOrderNumberSettings(settings);
       const isChosen = orderNumberSettings.next !== get().orderNumberSettings.next;
-      change({ orderNumberSettings, ...(isChosen ? { isNextOrderNumberChosen: true } : {}) }, SETTING_KEYS.orderNumberSettings);
+      change(
+        { orderNumberSettings, ...(isChosen ? { isNextOrderNumberChosen: true } : {}) },
+        SETTING_KEYS.orderNumberSettings,
+      );
     },
 
     applyRemoteReceiptCustomization: (layout) => {

@@ -22,44 +22,137 @@ const option = <const Key>(key: Key, label: () => string, description: () => str
 });
 
 export const PAYMENT_METHOD_SWITCHES: ReadonlyArray<SettingOption<keyof PaymentMethodToggles>> = [
-  option("card", () => tr("Carte bancaire"), () => tr("Terminal intégré et terminal externe.")),
-  option("cash", () => tr("Espèces"), () => tr("Ouvre le tiroir-caisse et calcule le rendu.")),
-  option("mealVoucher", () => tr("Titres-restaurant"), () => tr("Encaissement par titres, seul ou en paiement mixte.")),
-  option("creditNote", () => tr("Avoirs"), () => tr("Bouton « Avoir » dans le panier.")),
+  option(
+    "card",
+    () => tr("Carte bancaire"),
+    () => tr("Terminal intégré et terminal externe."),
+  ),
+  option(
+    "cash",
+    () => tr("Espèces"),
+    () => tr("Ouvre le tiroir-caisse et calcule le rendu."),
+  ),
+  option(
+    "mealVoucher",
+    () => tr("Titres-restaurant"),
+    () => tr("Encaissement par titres, seul ou en paiement mixte."),
+  ),
+  option(
+    "creditNote",
+    () => tr("Avoirs"),
+    () => tr("Bouton « Avoir » dans le panier."),
+  ),
 ];
 
 export const TILE_DISPLAY_OPTIONS: ReadonlyArray<SettingOption<keyof DisplayOptions>> = [
-  option("productInfoButton", () => tr("Bouton information (i)"), () => tr("Ouvre la fiche du produit depuis la tuile.")),
-  option("allergenBadge", () => tr("Pictogramme allergènes"), () => tr("Un triangle signale les produits contenant des allergènes.")),
-  option("optionsLabel", () => tr("Mention « Options »"), () => tr("Indique les produits qui proposent des choix.")),
+  option(
+    "productInfoButton",
+    () => tr("Bouton information (i)"),
+    () => tr("Ouvre la fiche du produit depuis la tuile."),
+  ),
+  option(
+    "allergenBadge",
+    () => tr("Pictogramme allergènes"),
+    () => tr("Un triangle signale les produits contenant des allergènes."),
+  ),
+  option(
+    "optionsLabel",
+    () => tr("Mention « Options »"),
+    () => tr("Indique les produits qui proposent des choix."),
+  ),
 ];
 
 export const CART_DISPLAY_OPTIONS: ReadonlyArray<SettingOption<keyof DisplayOptions>> = [
-  option("cartImages", () => tr("Photos dans le panier"), () => tr("Miniature du produit devant chaque ligne.")),
-  option("cartOptions", () => tr("Options sous chaque ligne"), () => tr("Détail des choix (taille, sauce…) sous le nom.")),
+  option(
+    "cartImages",
+    () => tr("Photos dans le panier"),
+    () => tr("Miniature du produit devant chaque ligne."),
+  ),
+  option(
+    "cartOptions",
+    () => tr("Options sous chaque ligne"),
+    () => tr("Détail des choix (taille, sauce…) sous le nom."),
+  ),
 ];
 
 export const SERVICE_TYPE_OPTIONS: ReadonlyArray<SettingOption<ServiceType>> = [
-  option("dine_in", () => tr("Sur place"), () => tr("Commandes servies dans le restaurant.")),
-  option("takeaway", () => tr("À emporter"), () => tr("Commandes à retirer.")),
-  option("counter", () => tr("Comptoir"), () => tr("Vente directe : propose Sur place et À emporter.")),
-  option("delivery", () => tr("Livraison"), () => tr("Commandes livrées (nécessite le module Plateformes de livraison).")),
+  option(
+    "dine_in",
+    () => tr("Sur place"),
+    () => tr("Commandes servies dans le restaurant."),
+  ),
+  option(
+    "takeaway",
+    () => tr("À emporter"),
+    () => tr("Commandes à retirer."),
+  ),
+  option(
+    "counter",
+    () => tr("Comptoir"),
+    () => tr("Vente directe : propose Sur place et À emporter."),
+  ),
+  option(
+    "delivery",
+    () => tr("Livraison"),
+    () => tr("Commandes livrées (nécessite le module Plateformes de livraison)."),
+  ),
 ];
 
 export const FEATURE_OPTIONS: ReadonlyArray<SettingOption<keyof BusinessFeatures>> = [
-  option("splitBill", () => tr("Partage de l'addition"), () => tr("Permet de diviser le paiement entre plusieurs clients.")),
-  option("combos", () => tr("Formules"), () => tr("Menus avec étapes de choix.")),
-  option("upsell", () => tr("Suggestions de vente"), () => tr("Propose des produits complémentaires à l'ajout au panier.")),
-  option("customerDisplay", () => tr("Écran client"), () => tr("Total, panier et fidélité affichés côté client. Pour les écrans du restaurant : la caisse ne change pas.")),
-  option("reservations", () => tr("Réservations"), () => tr("Gestion des réservations de table.")),
+  option(
+    "splitBill",
+    () => tr("Partage de l'addition"),
+    () => tr("Permet de diviser le paiement entre plusieurs clients."),
+  ),
+  option(
+    "combos",
+    () => tr("Formules"),
+    () => tr("Menus avec étapes de choix."),
+  ),
+  option(
+    "upsell",
+    () => tr("Suggestions de vente"),
+    () => tr("Propose des produits complémentaires à l'ajout au panier."),
+  ),
+  option(
+    "customerDisplay",
+    () => tr("Écran client"),
+    () =>
+      tr("Total, panier et fidélité affichés côté client. Pour les écrans du restaurant : la caisse ne change pas."),
+  ),
+  option(
+    "reservations",
+    () => tr("Réservations"),
+    () => tr("Gestion des réservations de table."),
+  ),
 ];
 
 export const MODULE_OPTIONS: ReadonlyArray<SettingOption<keyof BusinessFeatures>> = [
-  option("tables", () => tr("Tables"), () => tr("Plan de salle, QR table, addition.")),
-  option("queue", () => tr("File client"), () => tr("Numéros prêts et rappel client. Pour les écrans de retrait : la caisse ne change pas.")),
-  option("kds", () => tr("Cuisine (KDS)"), () => tr("Écrans cuisine et préparation.")),
-  option("kiosk", () => tr("Bornes"), () => tr("Commande en libre-service. Pour les bornes : la caisse ne change pas.")),
-  option("delivery", () => tr("Plateformes de livraison"), () => tr("Uber Eats, Deliveroo et autres plateformes.")),
+  option(
+    "tables",
+    () => tr("Tables"),
+    () => tr("Plan de salle, QR table, addition."),
+  ),
+  option(
+    "queue",
+    () => tr("File client"),
+    () => tr("Numéros prêts et rappel client. Pour les écrans de retrait : la caisse ne change pas."),
+  ),
+  option(
+    "kds",
+    () => tr("Cuisine (KDS)"),
+    () => tr("Écrans cuisine et préparation."),
+  ),
+  option(
+    "kiosk",
+    () => tr("Bornes"),
+    () => tr("Commande en libre-service. Pour les bornes : la caisse ne change pas."),
+  ),
+  option(
+    "delivery",
+    () => tr("Plateformes de livraison"),
+    () => tr("Uber Eats, Deliveroo et autres plateformes."),
+  ),
 ];
 
 export const DRAWER_MODE_LABELS = (): Readonly<Record<CashDrawerMode, string>> => ({
@@ -86,6 +179,8 @@ export function toggleServiceType(types: readonly string[], key: ServiceType): s
 }
 
 export function serviceTypesSummary(types: readonly string[]): string {
-  const [first, ...others] = SERVICE_TYPE_OPTIONS.filter(({ key }) => types.includes(key)).map(({ label }) => label.toLowerCase());
+  const [first, ...others] = SERVICE_TYPE_OPTIONS.filter(({ key }) => types.includes(key)).map(({ label }) =>
+    label.toLowerCase(),
+  );
   return first ? [first.charAt(0).toUpperCase() + first.slice(1), ...others].join(", ") : "—";
 }

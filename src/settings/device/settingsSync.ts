@@ -1,6 +1,14 @@
 import { authStore } from "@/core/session/authStore";
 import { deviceSettingsRequest } from "./deviceSettingsServer";
-import { addUnsentSettings, readScopedDeviceSettings, readUnsentSettings, scopeKey, settleSentSettings, signedInContext, writeScopedDeviceSettings } from "./deviceScopes";
+import {
+  addUnsentSettings,
+  readScopedDeviceSettings,
+  readUnsentSettings,
+  scopeKey,
+  settleSentSettings,
+  signedInContext,
+  writeScopedDeviceSettings,
+} from "./deviceScopes";
 import { type DeviceSettingsPatch, type DeviceSettingsSync, mergeDeviceSettingsRecord } from "./deviceSettings";
 
 /* Kept in French: the screen that shows the status translates it. */
@@ -20,7 +28,8 @@ export function createSettingsSync({ showStatus, replace }: SyncedStore) {
   /** Counts changes made and changes confirmed: an answer asked for before one of them is out of date. */
   let revision = 0;
 
-  const show = (status: DeviceSettingsSync["status"], message: string) => showStatus({ status, message, updatedAt: Date.now() });
+  const show = (status: DeviceSettingsSync["status"], message: string) =>
+    showStatus({ status, message, updatedAt: Date.now() });
   /** Names the session that asked. An answer that comes after somebody else has signed in is dropped: the new session asks for its own settings. */
   const sessionKey = () => {
     const { apiUrl, token } = authStore.getState();
@@ -84,7 +93,10 @@ export function createSettingsSync({ showStatus, replace }: SyncedStore) {
         return;
       }
       if (remote && Object.keys(remote).length > 0) {
-        const merged = mergeDeviceSettingsRecord(readScopedDeviceSettings(context), { ...remote, ...readUnsentSettings(context) });
+        const merged = mergeDeviceSettingsRecord(readScopedDeviceSettings(context), {
+          ...remote,
+          ...readUnsentSettings(context),
+        });
         writeScopedDeviceSettings(context, merged);
         replace(merged, context.posId);
       }

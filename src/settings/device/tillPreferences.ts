@@ -48,7 +48,13 @@ export const PREFERENCE_KEYS = {
 } as const satisfies Record<keyof TillPreferences, string>;
 
 const ALL_METHODS: Readonly<PaymentMethodToggles> = { cash: true, card: true, mealVoucher: true, creditNote: true };
-const ALL_OPTIONS: Readonly<DisplayOptions> = { productInfoButton: true, allergenBadge: true, optionsLabel: true, cartImages: true, cartOptions: true };
+const ALL_OPTIONS: Readonly<DisplayOptions> = {
+  productInfoButton: true,
+  allergenBadge: true,
+  optionsLabel: true,
+  cartImages: true,
+  cartOptions: true,
+};
 
 function parseSwitches<T extends object>(text: string | null, defaults: T): T {
   let stored: unknown;
@@ -57,11 +63,14 @@ function parseSwitches<T extends object>(text: string | null, defaults: T): T {
   } catch {
     return { ...defaults };
   }
-  const known = Object.entries(asRecord(stored)).filter(([name, value]) => name in defaults && typeof value === "boolean");
+  const known = Object.entries(asRecord(stored)).filter(
+    ([name, value]) => name in defaults && typeof value === "boolean",
+  );
   return { ...defaults, ...Object.fromEntries(known) };
 }
 
-const moneyMethods = ({ cash, card, mealVoucher }: PaymentMethodToggles): number => [cash, card, mealVoucher].filter(Boolean).length;
+const moneyMethods = ({ cash, card, mealVoucher }: PaymentMethodToggles): number =>
+  [cash, card, mealVoucher].filter(Boolean).length;
 
 /** A till that can take no money at all would be a till out of service: then everything is on. */
 export function parsePaymentMethodToggles(text: string | null): PaymentMethodToggles {
@@ -71,7 +80,8 @@ export function parsePaymentMethodToggles(text: string | null): PaymentMethodTog
 
 export const parseDisplayOptions = (text: string | null): DisplayOptions => parseSwitches(text, ALL_OPTIONS);
 
-export const normalizeCustomerDisplayMode = (text: string | null | undefined): CustomerDisplayMode => (text === "interactive" ? "interactive" : "display");
+export const normalizeCustomerDisplayMode = (text: string | null | undefined): CustomerDisplayMode =>
+  text === "interactive" ? "interactive" : "display";
 
 export function readTillPreferences(): TillPreferences {
   const text = (field: keyof TillPreferences) => storage.get(PREFERENCE_KEYS[field]);
@@ -91,7 +101,11 @@ export function readTillPreferences(): TillPreferences {
 }
 
 /** The toggles with one changed; null when that would leave no way to take money. */
-export function withPaymentMethod(toggles: PaymentMethodToggles, method: keyof PaymentMethodToggles, on: boolean): PaymentMethodToggles | null {
+export function withPaymentMethod(
+  toggles: PaymentMethodToggles,
+  method: keyof PaymentMethodToggles,
+  on: boolean,
+): PaymentMethodToggles | null {
   const changed = { ...toggles, [method]: on };
   return on || method === "creditNote" || moneyMethods(changed) > 0 ? changed : null;
 }
@@ -105,7 +119,10 @@ export function isPaymentMethodEnabled(method: string, toggles: PaymentMethodTog
 }
 
 /** Of the ways in which something can be paid, those that the till offers. With none of them left, money could not be taken at all: then all are. */
-export function offeredMethods<Method extends string>(methods: readonly Method[], toggles: PaymentMethodToggles): readonly Method[] {
+export function offeredMethods<Method extends string>(
+  methods: readonly Method[],
+  toggles: PaymentMethodToggles,
+): readonly Method[] {
   const offered = methods.filter((method) => isPaymentMethodEnabled(method, toggles));
   return offered.length > 0 ? offered : methods;
 }

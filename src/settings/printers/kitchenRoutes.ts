@@ -27,7 +27,8 @@ export interface KitchenPrinterRoute {
 
 const MAX_COPIES = 5;
 
-export const clampCopies = (copies: unknown): number => (typeof copies === "number" && Number.isFinite(copies) ? Math.min(MAX_COPIES, Math.max(1, Math.round(copies))) : 1);
+export const clampCopies = (copies: unknown): number =>
+  typeof copies === "number" && Number.isFinite(copies) ? Math.min(MAX_COPIES, Math.max(1, Math.round(copies))) : 1;
 
 function readRoute(route: JsonRecord): KitchenPrinterRoute {
   const { excludedProductIds, serviceModes, labelPerItem, allMenu } = route;
@@ -61,7 +62,8 @@ export function parseKitchenPrinterRoutes(text: string | null): KitchenPrinterRo
   }
 }
 
-const distinct = <T extends string>(values: readonly T[] | undefined): T[] => [...new Set(values ?? [])].filter(Boolean);
+const distinct = <T extends string>(values: readonly T[] | undefined): T[] =>
+  [...new Set(values ?? [])].filter(Boolean);
 
 /** The zones as they are saved. */
 export const normalizeKitchenPrinterRoutes = (routes: readonly KitchenPrinterRoute[]): KitchenPrinterRoute[] =>

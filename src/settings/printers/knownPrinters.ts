@@ -29,7 +29,8 @@ export function sanitizeKnownPrinters(value: unknown): KnownPrinter[] {
 
 export const loadKnownPrinters = (): KnownPrinter[] => sanitizeKnownPrinters(storage.getJson(KNOWN_PRINTERS_KEY));
 
-export const saveKnownPrinters = (printers: readonly KnownPrinter[]): void => void storage.setJson(KNOWN_PRINTERS_KEY, printers.slice(0, MAX_KNOWN_PRINTERS));
+export const saveKnownPrinters = (printers: readonly KnownPrinter[]): void =>
+  void storage.setJson(KNOWN_PRINTERS_KEY, printers.slice(0, MAX_KNOWN_PRINTERS));
 
 export const knownPrinterCount = (): number => loadKnownPrinters().length;
 
@@ -43,5 +44,8 @@ function typeOfPath(path: string) {
 /** The list with the printer at its end, in place of what it was called before. */
 export function addKnownPrinter(printers: readonly KnownPrinter[], path: string, name?: string): KnownPrinter[] {
   const type = typeOfPath(path);
-  return [...printers.filter((printer) => printer.path !== path), { path, name: name ?? `${DEFAULT_NAMES[type]} (${path})`, type }];
+  return [
+    ...printers.filter((printer) => printer.path !== path),
+    { path, name: name ?? `${DEFAULT_NAMES[type]} (${path})`, type },
+  ];
 }

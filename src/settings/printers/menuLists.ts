@@ -17,10 +17,15 @@ export interface FlatProduct {
 }
 
 export const flattenMenuCategories = (categories: readonly MenuCategory[], depth = 0): FlatCategory[] =>
-  categories.flatMap(({ id, name, children }) => [{ id, name, depth }, ...flattenMenuCategories(children ?? [], depth + 1)]);
+  categories.flatMap(({ id, name, children }) => [
+    { id, name, depth },
+    ...flattenMenuCategories(children ?? [], depth + 1),
+  ]);
 
 export function choiceProductIdsOf(product: Pick<Product, "optionGroups">): string[] | undefined {
-  const ids = (product.optionGroups ?? []).flatMap(({ items }) => items).flatMap(({ productId }) => (productId ? [productId] : []));
+  const ids = (product.optionGroups ?? [])
+    .flatMap(({ items }) => items)
+    .flatMap(({ productId }) => (productId ? [productId] : []));
   return ids.length > 0 ? [...new Set(ids)] : undefined;
 }
 
@@ -30,7 +35,10 @@ interface Listing {
 }
 
 const listings = (categories: readonly MenuCategory[]): Listing[] =>
-  categories.flatMap((category) => [...category.items.map((product) => ({ product, category })), ...listings(category.children ?? [])]);
+  categories.flatMap((category) => [
+    ...category.items.map((product) => ({ product, category })),
+    ...listings(category.children ?? []),
+  ]);
 
 /** Every product once, under its own category when it is listed there. */
 export function flattenMenuProducts(categories: readonly MenuCategory[]): FlatProduct[] {
@@ -40,7 +48,13 @@ export function flattenMenuProducts(categories: readonly MenuCategory[]): FlatPr
   for (const { product, category } of [...all.filter((listing) => !isGuest(listing)), ...all.filter(isGuest)]) {
     if (taken.has(product.id)) continue;
     const choiceProductIds = choiceProductIdsOf(product);
-    taken.set(product.id, { id: product.id, name: product.name, categoryId: category.id, categoryName: category.name, ...(choiceProductIds ? { choiceProductIds } : {}) });
+    taken.set(product.id, {
+      id: product.id,
+      name: product.name,
+      categoryId: category.id,
+      categoryName: category.name,
+      ...(choiceProductIds ? { choiceProductIds } : {}),
+    });
   }
   return [...taken.values()];
 }

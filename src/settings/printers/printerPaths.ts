@@ -16,7 +16,10 @@ export const PRINTER_PRESETS: readonly PrinterPreset[] = [
   { brand: "Generic ESC/POS", model: "80mm compatible", port: 9100 },
 ];
 
-export const findPrinterPreset = (brand: string, presets: readonly PrinterPreset[] = PRINTER_PRESETS): PrinterPreset | undefined => presets.find((preset) => preset.brand === brand) ?? presets[0];
+export const findPrinterPreset = (
+  brand: string,
+  presets: readonly PrinterPreset[] = PRINTER_PRESETS,
+): PrinterPreset | undefined => presets.find((preset) => preset.brand === brand) ?? presets[0];
 
 /** An address typed by hand; a bare IP address is a network printer on the usual port. */
 export function normalizeManualPrinterPath(text: string): string {
@@ -27,7 +30,10 @@ export function normalizeManualPrinterPath(text: string): string {
   return hasPort ? `tcp://${typed}` : `tcp://${typed}:9100`;
 }
 
-export function addManualPrinter({ printers, path, name }: { printers: KnownPrinter[]; path: string; name?: string }): { printers: KnownPrinter[]; normalizedPath: string } {
+export function addManualPrinter({ printers, path, name }: { printers: KnownPrinter[]; path: string; name?: string }): {
+  printers: KnownPrinter[];
+  normalizedPath: string;
+} {
   const normalizedPath = normalizeManualPrinterPath(path);
   return { printers: normalizedPath ? addKnownPrinter(printers, normalizedPath, name) : printers, normalizedPath };
 }
@@ -42,14 +48,20 @@ export interface PrinterAssistant {
   paperWidth: "58" | "80";
 }
 
-function assistantAddress({ assistantConnection, assistantEndpoint, selectedPreset, isAndroidHardware }: PrinterAssistant): string {
+function assistantAddress({
+  assistantConnection,
+  assistantEndpoint,
+  selectedPreset,
+  isAndroidHardware,
+}: PrinterAssistant): string {
   const endpoint = assistantEndpoint.trim();
   if (!endpoint) return "";
   if (assistantConnection === "network") {
     const host = endpoint.replace(/^tcp:\/\//, "");
     return `tcp://${host}${host.includes(":") ? "" : `:${selectedPreset?.port ?? 9100}`}`;
   }
-  if (assistantConnection === "bluetooth") return /^(bluetooth|bt):\/\//.test(endpoint) ? endpoint : `bluetooth://${endpoint}`;
+  if (assistantConnection === "bluetooth")
+    return /^(bluetooth|bt):\/\//.test(endpoint) ? endpoint : `bluetooth://${endpoint}`;
   if (/^(\/dev\/|usb:\/\/)/.test(endpoint)) return endpoint;
   return `${isAndroidHardware ? "usb://" : "/dev/usb/"}${endpoint.replace(/^\/+/, "")}`;
 }
@@ -61,16 +73,27 @@ function endpointPlaceholder({ assistantConnection, isAndroidHardware }: Printer
 }
 
 /** The address that the assistant's answers make. */
-export function buildManualPrinterPath(assistant: PrinterAssistant): { assistantPath: string; assistantEndpointPlaceholder: string; canAddAssistantPath: boolean } {
+export function buildManualPrinterPath(assistant: PrinterAssistant): {
+  assistantPath: string;
+  assistantEndpointPlaceholder: string;
+  canAddAssistantPath: boolean;
+} {
   const address = assistantAddress(assistant);
   const assistantPath = withPaperWidth(address, assistant.paperWidth);
-  return { assistantPath, assistantEndpointPlaceholder: endpointPlaceholder(assistant), canAddAssistantPath: assistantPath !== "" };
+  return {
+    assistantPath,
+    assistantEndpointPlaceholder: endpointPlaceholder(assistant),
+    canAddAssistantPath: assistantPath !== "",
+  };
 }
 
 export const LABEL_PRINTER_BRANDS: readonly string[] = ["tsc", "zebra", "dymo", "godex"];
 
-export const isLabelPrinterPath = (path: string | null | undefined): boolean => readPrinterAddress(path ?? "").isLabelPrinter;
+export const isLabelPrinterPath = (path: string | null | undefined): boolean =>
+  readPrinterAddress(path ?? "").isLabelPrinter;
 
-export const toggleLabelPrinterPath = (path: string): string => (isLabelPrinterPath(path) ? withoutLabelMark(path) : withLabelMark(path));
+export const toggleLabelPrinterPath = (path: string): string =>
+  isLabelPrinterPath(path) ? withoutLabelMark(path) : withLabelMark(path);
 
-export const looksLikeLabelPrinter = (name: string | null | undefined): boolean => LABEL_PRINTER_BRANDS.some((brand) => name?.toLowerCase().includes(brand));
+export const looksLikeLabelPrinter = (name: string | null | undefined): boolean =>
+  LABEL_PRINTER_BRANDS.some((brand) => name?.toLowerCase().includes(brand));

@@ -17,34 +17,54 @@ export interface PrinterTarget {
 }
 
 /** Every printer that has something to print, by what it prints. */
-export const assignedPrinterTargets = (caisse: string | null, kitchen: string | null, routes: readonly KitchenPrinterRoute[]): PrinterTarget[] => [
+export const assignedPrinterTargets = (
+  caisse: string | null,
+  kitchen: string | null,
+  routes: readonly KitchenPrinterRoute[],
+): PrinterTarget[] => [
   ...(caisse ? [{ path: caisse, name: tr("Ticket client ({{p0}})", { p0: caisse }) }] : []),
   ...(kitchen ? [{ path: kitchen, name: `Cuisine (${kitchen})` }] : []),
-  ...routes.filter(({ printerPath }) => printerPath).map(({ name, printerPath }) => ({ path: printerPath, name: `${name || "Poste"} (${printerPath})` })),
+  ...routes
+    .filter(({ printerPath }) => printerPath)
+    .map(({ name, printerPath }) => ({ path: printerPath, name: `${name || "Poste"} (${printerPath})` })),
 ];
 
 const networkHost = (path: string) => /^tcp:\/\/([^:]+):\d+$/.exec(path)?.[1];
 
 /** The list with every printer in use; one that is known on another port is not doubled. */
-export function mergeAssignedPrinters(printers: readonly KnownPrinter[], targets: readonly PrinterTarget[]): KnownPrinter[] {
+export function mergeAssignedPrinters(
+  printers: readonly KnownPrinter[],
+  targets: readonly PrinterTarget[],
+): KnownPrinter[] {
   return targets.reduce<KnownPrinter[]>(
     (list, { path, name }) => {
       const known = list.find((printer) => printer.path === path);
       if (known) return addKnownPrinter(list, path, known.name);
       const host = networkHost(path);
-      return host !== undefined && list.some((printer) => networkHost(printer.path) === host) ? list : addKnownPrinter(list, path, name);
+      return host !== undefined && list.some((printer) => networkHost(printer.path) === host)
+        ? list
+        : addKnownPrinter(list, path, name);
     },
     [...printers],
   );
 }
 
 /** Choosing the printer that already has the role takes the role away. */
-export function assignPrinterRole(role: keyof PrinterAssignments, path: string, caisse: string | null, kitchen: string | null): PrinterAssignments {
+export function assignPrinterRole(
+  role: keyof PrinterAssignments,
+  path: string,
+  caisse: string | null,
+  kitchen: string | null,
+): PrinterAssignments {
   const current = { caisse, kitchen };
   return { ...current, [role]: current[role] === path ? null : path };
 }
 
-export const clearPrinterAssignments = (path: string, caisse: string | null, kitchen: string | null): PrinterAssignments => ({
+export const clearPrinterAssignments = (
+  path: string,
+  caisse: string | null,
+  kitchen: string | null,
+): PrinterAssignments => ({
   caisse: caisse === path ? null : caisse,
   kitchen: kitchen === path ? null : kitchen,
 });
@@ -61,18 +81,28 @@ export interface PrinterRemoval {
 }
 
 /** Forgets a printer and takes it out of every role. */
-export const removeKnownPrinter = ({ printers, path, selectedCaisse, selectedKitchen, kitchenPrinterRoutes }: PrinterRemoval) => ({
+export const removeKnownPrinter = ({
+  printers,
+  path,
+  selectedCaisse,
+  selectedKitchen,
+  kitchenPrinterRoutes,
+}: PrinterRemoval) => ({
   printers: printers.filter((printer) => printer.path !== path),
   assignments: clearPrinterAssignments(path, selectedCaisse, selectedKitchen),
   kitchenPrinterRoutes: clearRoutePrinter(kitchenPrinterRoutes, path),
 });
 
-export const printerNameForPath = (printers: readonly KnownPrinter[], path: string | null): string => (path ? (printers.find((printer) => printer.path === path)?.name ?? path) : tr("Non configuree"));
+export const printerNameForPath = (printers: readonly KnownPrinter[], path: string | null): string =>
+  path ? (printers.find((printer) => printer.path === path)?.name ?? path) : tr("Non configuree");
 
 type PrinterChoice = Pick<PrintSettings, "printerCaisse" | "printerKitchen" | "kitchenPrinterRoutes">;
 
 /** A till with one printer prints everything on it, even when only one role names it. */
-export function applySinglePrinterFallback({ printerCaisse, printerKitchen, kitchenPrinterRoutes }: PrinterChoice, knownCount?: number): Pick<PrinterChoice, "printerCaisse" | "printerKitchen"> {
+export function applySinglePrinterFallback(
+  { printerCaisse, printerKitchen, kitchenPrinterRoutes }: PrinterChoice,
+  knownCount?: number,
+): Pick<PrinterChoice, "printerCaisse" | "printerKitchen"> {
   const chosen = { printerCaisse, printerKitchen };
   if (knownCount !== undefined && knownCount > 1) return chosen;
   const zones = kitchenPrinterRoutes.filter(({ enabled }) => enabled).map(({ printerPath }) => printerPath);
@@ -89,7 +119,10 @@ export function getPrinterSettings(): DeviceSettingsState {
 }
 
 /** Whether the zone on this printer wants one label per item. A paused zone counts only when no other has the printer. */
-export function labelPerItemForPrinter(routes: readonly KitchenPrinterRoute[], path: string | null | undefined): boolean {
+export function labelPerItemForPrinter(
+  routes: readonly KitchenPrinterRoute[],
+  path: string | null | undefined,
+): boolean {
   const zones = path ? routes.filter(({ printerPath }) => printerPath === path) : [];
   return (zones.find(({ enabled }) => enabled) ?? zones[0])?.labelPerItem === true;
 }
@@ -97,5 +130,7 @@ export function labelPerItemForPrinter(routes: readonly KitchenPrinterRoute[], p
 /** Whether some printer of this till gets the kitchen's tickets. */
 export function hasKitchenPrinter(): boolean {
   const { printerKitchen, kitchenPrinterRoutes } = getPrinterSettings();
-  return Boolean(printerKitchen) || kitchenPrinterRoutes.some(({ enabled, printerPath }) => enabled && Boolean(printerPath));
+  return (
+    Boolean(printerKitchen) || kitchenPrinterRoutes.some(({ enabled, printerPath }) => enabled && Boolean(printerPath))
+  );
 }

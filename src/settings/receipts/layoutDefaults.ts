@@ -1,5 +1,10 @@
 import { tr } from "@/i18n";
-import { KITCHEN_LAYOUT_DEFAULTS, type KitchenReceiptCustomization, RECEIPT_LAYOUT_DEFAULTS, type ReceiptCustomization } from "./layouts";
+import {
+  KITCHEN_LAYOUT_DEFAULTS,
+  type KitchenReceiptCustomization,
+  RECEIPT_LAYOUT_DEFAULTS,
+  type ReceiptCustomization,
+} from "./layouts";
 
 /** The layout of a till that never saved its own. Its closing message follows the language of the screens. */
 export const DEFAULT_RECEIPT_CUSTOMIZATION: Readonly<ReceiptCustomization> = {

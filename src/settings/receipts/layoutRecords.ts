@@ -1,21 +1,34 @@
 import { isRecord, type JsonRecord } from "@/core/lib/json";
-import { clampCutFeedLines, clampFeedLines, KITCHEN_LAYOUT_DEFAULTS, type KitchenReceiptCustomization, PNG_DATA_URL, RECEIPT_LAYOUT_DEFAULTS, type ReceiptCustomization, resolveKitchenTextSize } from "./layouts";
+import {
+  clampCutFeedLines,
+  clampFeedLines,
+  KITCHEN_LAYOUT_DEFAULTS,
+  type KitchenReceiptCustomization,
+  PNG_DATA_URL,
+  RECEIPT_LAYOUT_DEFAULTS,
+  type ReceiptCustomization,
+  resolveKitchenTextSize,
+} from "./layouts";
 import { DEFAULT_KITCHEN_TICKET_CUSTOMIZATION, DEFAULT_RECEIPT_CUSTOMIZATION } from "./layoutDefaults";
 
 const MAX_TITLE = 40;
 const MAX_FOOTER = 200;
 
 /** Printers get PNG images only. */
-const pngLogo = (logo: unknown): string | null => (typeof logo === "string" && logo.startsWith(PNG_DATA_URL) ? logo : null);
+const pngLogo = (logo: unknown): string | null =>
+  typeof logo === "string" && logo.startsWith(PNG_DATA_URL) ? logo : null;
 
-const oneOf = <T extends string>(value: unknown, accepted: readonly T[], otherwise: T): T => accepted.find((entry) => entry === value) ?? otherwise;
+const oneOf = <T extends string>(value: unknown, accepted: readonly T[], otherwise: T): T =>
+  accepted.find((entry) => entry === value) ?? otherwise;
 
 const textOr = (value: unknown, otherwise: string): string => (typeof value === "string" ? value : otherwise);
 
 /** Each switch of the defaults: on or off only when exactly that was stored. */
 function switches<Layout extends object>(defaults: Layout, stored: JsonRecord): Partial<Layout> {
   const flags = Object.entries(defaults).filter(([, value]) => typeof value === "boolean");
-  return Object.fromEntries(flags.map(([name, on]) => [name, on ? stored[name] !== false : stored[name] === true])) as Partial<Layout>;
+  return Object.fromEntries(
+    flags.map(([name, on]) => [name, on ? stored[name] !== false : stored[name] === true]),
+  ) as Partial<Layout>;
 }
 
 /** Reads a layout that was stored or received, whatever it is. */
@@ -50,7 +63,8 @@ function fromText<T>(text: string | null, read: (value: unknown) => T): T {
   }
 }
 
-export const parseReceiptCustomization = (text: string | null): ReceiptCustomization => fromText(text, readReceiptCustomization);
+export const parseReceiptCustomization = (text: string | null): ReceiptCustomization =>
+  fromText(text, readReceiptCustomization);
 
 /** A layout as the screens and the server hand it over, ready to be kept. */
 export const normalizeReceiptCustomization = (layout: Partial<ReceiptCustomization>): ReceiptCustomization => ({
@@ -62,7 +76,9 @@ export const normalizeReceiptCustomization = (layout: Partial<ReceiptCustomizati
   cutFeedLines: clampFeedLines(layout.cutFeedLines),
 });
 
-export const normalizeKitchenReceiptCustomization = (layout: Partial<KitchenReceiptCustomization>): KitchenReceiptCustomization => ({
+export const normalizeKitchenReceiptCustomization = (
+  layout: Partial<KitchenReceiptCustomization>,
+): KitchenReceiptCustomization => ({
   ...DEFAULT_KITCHEN_TICKET_CUSTOMIZATION,
   ...layout,
   ...switches(KITCHEN_LAYOUT_DEFAULTS, layout as JsonRecord),
@@ -70,6 +86,8 @@ export const normalizeKitchenReceiptCustomization = (layout: Partial<KitchenRece
   textSize: resolveKitchenTextSize(layout),
 });
 
-const readKitchenReceiptCustomization = (value: unknown): KitchenReceiptCustomization => normalizeKitchenReceiptCustomization(isRecord(value) ? value : {});
+const readKitchenReceiptCustomization = (value: unknown): KitchenReceiptCustomization =>
+  normalizeKitchenReceiptCustomization(isRecord(value) ? value : {});
 
-export const parseKitchenReceiptCustomization = (text: string | null): KitchenReceiptCustomization => fromText(text, readKitchenReceiptCustomization);
+export const parseKitchenReceiptCustomization = (text: string | null): KitchenReceiptCustomization =>
+  fromText(text, readKitchenReceiptCustomization);

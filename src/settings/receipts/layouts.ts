@@ -109,18 +109,22 @@ const MAX_FEED_LINES = 12;
 
 /** Empty lines before the cut, from whatever was stored or sent: 0 to 12, or the default when it is no number. */
 export function clampCutFeedLines(value: unknown, fallback: number): number {
-  const readable = value === null || typeof value === "number" || typeof value === "string" || typeof value === "boolean";
+  const readable =
+    value === null || typeof value === "number" || typeof value === "string" || typeof value === "boolean";
   const lines = readable ? Number(value) : Number.NaN;
   return Number.isFinite(lines) ? Math.min(MAX_FEED_LINES, Math.max(0, Math.round(lines))) : fallback;
 }
 
 /** The same for a customer receipt. */
-export const clampFeedLines = (value: unknown): number => clampCutFeedLines(value, RECEIPT_LAYOUT_DEFAULTS.cutFeedLines);
+export const clampFeedLines = (value: unknown): number =>
+  clampCutFeedLines(value, RECEIPT_LAYOUT_DEFAULTS.cutFeedLines);
 
 const KITCHEN_TEXT_SIZES: readonly unknown[] = ["small", "normal", "large", "xlarge"] satisfies KitchenTextSize[];
 
 /** Layouts of old know only "large text" or not. */
-export function resolveKitchenTextSize(layout: { textSize?: unknown; largeText?: unknown } | null | undefined): KitchenTextSize {
+export function resolveKitchenTextSize(
+  layout: { textSize?: unknown; largeText?: unknown } | null | undefined,
+): KitchenTextSize {
   if (KITCHEN_TEXT_SIZES.includes(layout?.textSize)) return layout?.textSize as KitchenTextSize;
   return layout?.largeText === false ? "normal" : "large";
 }

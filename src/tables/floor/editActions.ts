@@ -9,7 +9,18 @@ import type { TableData } from "@/tables/store/tableData";
 import { isPhotoStored } from "@/tables/store/tableStorage";
 import { decorDefaultsFor } from "./floorFromServer";
 import type { FloorSync } from "./floorSync";
-import { clampToRoom, collidesWithOthers, DEFAULT_CANVAS_WIDTH, findFreeTableSlot, layoutHasOverlap, type PlacedItem, type Point, polywallBounds, type Rect, roomSize } from "./geometry";
+import {
+  clampToRoom,
+  collidesWithOthers,
+  DEFAULT_CANVAS_WIDTH,
+  findFreeTableSlot,
+  layoutHasOverlap,
+  type PlacedItem,
+  type Point,
+  polywallBounds,
+  type Rect,
+  roomSize,
+} from "./geometry";
 import { renamed, withServedTables } from "./itemIds";
 import { generateRoomLayout, type RoomLayout } from "./roomLayouts";
 import { allUnsent, edited, type Floor, type FloorItems, type FloorKind, itemOf, withItem } from "./unsent";
@@ -35,8 +46,12 @@ export interface NewDecor {
   points?: readonly Point[];
 }
 
-export type RoomChanges = Partial<Pick<FloorRoom, "name" | "order" | "backgroundUrl" | "canvasWidth" | "canvasHeight" | "zones">>;
-export type TableChanges = Partial<Pick<FloorTable, "name" | "seats" | "x" | "y" | "width" | "height" | "rotation" | "shape">>;
+export type RoomChanges = Partial<
+  Pick<FloorRoom, "name" | "order" | "backgroundUrl" | "canvasWidth" | "canvasHeight" | "zones">
+>;
+export type TableChanges = Partial<
+  Pick<FloorTable, "name" | "seats" | "x" | "y" | "width" | "height" | "rotation" | "shape">
+>;
 export type DecorChanges = Partial<Pick<FloorDecor, "x" | "y" | "width" | "height" | "rotation" | "label" | "points">>;
 
 export interface GroupMove extends Point {
@@ -83,8 +98,12 @@ const DUPLICATE_OFFSET = 20;
 const TABLE_BOX = { width: DEFAULT_TABLE_SIZE, height: DEFAULT_TABLE_SIZE };
 
 const tablesIn = ({ tables }: Floor, roomId: string) => tables.filter((table) => table.roomId === roomId);
-const itemsIn = (floor: Floor, roomId: string): PlacedItem[] => [...tablesIn(floor, roomId), ...floor.decor.filter((item) => item.roomId === roomId)];
-const hasNewSize = (item: Rect, changes: Partial<Rect>) => (changes.width ?? item.width) !== item.width || (changes.height ?? item.height) !== item.height;
+const itemsIn = (floor: Floor, roomId: string): PlacedItem[] => [
+  ...tablesIn(floor, roomId),
+  ...floor.decor.filter((item) => item.roomId === roomId),
+];
+const hasNewSize = (item: Rect, changes: Partial<Rect>) =>
+  (changes.width ?? item.width) !== item.width || (changes.height ?? item.height) !== item.height;
 
 /** The copy is a new item: what the server said of the original, such as its version, is not true of it. */
 function copyOf<T extends FloorTable | FloorDecor>(item: T, id: string): T {
@@ -99,10 +118,25 @@ function shiftIntoRoom(items: readonly Rect[], room: FloorRoom | undefined): Poi
     const over = Math.max(0, Math.max(...ends) - length);
     return Math.max(-Math.min(...starts), -over);
   };
-  return { x: along(items.map(({ x }) => x), items.map(({ x, width }) => x + width), plan.width), y: along(items.map(({ y }) => y), items.map(({ y, height }) => y + height), plan.height) };
+  return {
+    x: along(
+      items.map(({ x }) => x),
+      items.map(({ x, width }) => x + width),
+      plan.width,
+    ),
+    y: along(
+      items.map(({ y }) => y),
+      items.map(({ y, height }) => y + height),
+      plan.height,
+    ),
+  };
 }
 
-export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" | "change">, sync: FloorSync, isShared: () => boolean): FloorEditActions {
+export function floorEditActions(
+  { latest, change }: Pick<StateAccess, "latest" | "change">,
+  sync: FloorSync,
+  isShared: () => boolean,
+): FloorEditActions {
   const { currentId } = sync;
   const newEntityId = (kind: FloorKind) => sync.newId(kind, uuid);
 
@@ -118,7 +152,8 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
     for (const item of items) void sync.created(kind, item);
   };
 
-  const changed = <T extends FloorRoom | FloorTable | FloorDecor>(kind: FloorKind, item: T, changes: Partial<T>): T => (isShared() ? edited(kind, item, changes) : { ...item, ...changes });
+  const changed = <T extends FloorRoom | FloorTable | FloorDecor>(kind: FloorKind, item: T, changes: Partial<T>): T =>
+    isShared() ? edited(kind, item, changes) : { ...item, ...changes };
   const edit = <K extends FloorKind>(kind: K, id: string, changes: Partial<FloorItems[K]>) => {
     change(withItem(latest(), kind, id, (item) => changed(kind, item, changes)));
     void sync.send(kind, id);
@@ -132,7 +167,10 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
   };
 
   const placeOfCopy = (floor: Floor, item: FloorTable | FloorDecor): Point => {
-    const place = clampToRoom({ ...item, x: item.x + DUPLICATE_OFFSET, y: item.y + DUPLICATE_OFFSET }, roomFor(floor, item.roomId));
+    const place = clampToRoom(
+      { ...item, x: item.x + DUPLICATE_OFFSET, y: item.y + DUPLICATE_OFFSET },
+      roomFor(floor, item.roomId),
+    );
     const others = itemsIn(floor, item.roomId);
     return collidesWithOthers({ ...item, ...place }, item.id, others) ? findFreeTableSlot(others, item) : place;
   };
@@ -148,7 +186,9 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
   const restore = <K extends "tables" | "decor">(kind: K, item: FloorItems[K]) => {
     const floor = latest();
     if (itemOf(floor, kind, currentId(item.id)) || floor.rooms.length === 0) return;
-    add(kind, [{ ...copyOf(item, returningId(kind, item.id)), roomId: roomFor(floor, item.roomId)?.id ?? item.roomId }]);
+    add(kind, [
+      { ...copyOf(item, returningId(kind, item.id)), roomId: roomFor(floor, item.roomId)?.id ?? item.roomId },
+    ]);
   };
 
   return {
@@ -193,7 +233,8 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
         ownTables.push({ ...copyOf(table, id), roomId: back.id, ...(isShared() ? { pendingSync: true } : {}) });
       }
       const ownDecor = decor.map((item) => ({ ...copyOf(item, returningId("decor", item.id)), roomId: back.id }));
-      const others = <T extends { id: string }>(items: readonly T[], own: readonly T[]) => items.filter(({ id }) => !own.some((item) => item.id === id));
+      const others = <T extends { id: string }>(items: readonly T[], own: readonly T[]) =>
+        items.filter(({ id }) => !own.some((item) => item.id === id));
       change({
         sessions: next.sessions,
         history: next.history,
@@ -210,13 +251,16 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
     reorderRooms: (roomIds) => {
       const { rooms } = latest();
       const named = roomIds.flatMap((id) => itemOf(latest(), "rooms", currentId(id)) ?? []);
-      change({ rooms: [...named, ...rooms.filter((room) => !named.includes(room))].map((room, order) => ({ ...room, order })) });
+      change({
+        rooms: [...named, ...rooms.filter((room) => !named.includes(room))].map((room, order) => ({ ...room, order })),
+      });
     },
 
     updateRoom: (roomId, changes) => {
       const id = currentId(roomId);
       edit("rooms", id, changes);
-      if (changes.backgroundUrl && !isPhotoStored(id, changes.backgroundUrl)) toast(tr("Plus assez de place sur cet appareil : l'image de la salle ne sera pas gardée."), "warning");
+      if (changes.backgroundUrl && !isPhotoStored(id, changes.backgroundUrl))
+        toast(tr("Plus assez de place sur cet appareil : l'image de la salle ne sera pas gardée."), "warning");
     },
 
     resizeRoomPlan: (roomId, width) => {
@@ -226,17 +270,29 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
       if (!room || ratio === 1 || !Number.isFinite(ratio)) return;
       const scaled = <K extends "tables" | "decor">(kind: K) =>
         (data[kind] as ReadonlyArray<FloorTable | FloorDecor>).map((item) =>
-          item.roomId === room.id ? changed(kind, item, { x: Math.round(item.x * ratio), y: Math.round(item.y * ratio) }) : item,
+          item.roomId === room.id
+            ? changed(kind, item, { x: Math.round(item.x * ratio), y: Math.round(item.y * ratio) })
+            : item,
         );
-      const plan = { canvasWidth: width, ...(room.canvasHeight ? { canvasHeight: Math.round(room.canvasHeight * ratio) } : {}) };
-      change({ ...withItem(data, "rooms", room.id, (item) => changed("rooms", item, plan)), tables: scaled("tables") as FloorTable[], decor: scaled("decor") as FloorDecor[] });
+      const plan = {
+        canvasWidth: width,
+        ...(room.canvasHeight ? { canvasHeight: Math.round(room.canvasHeight * ratio) } : {}),
+      };
+      change({
+        ...withItem(data, "rooms", room.id, (item) => changed("rooms", item, plan)),
+        tables: scaled("tables") as FloorTable[],
+        decor: scaled("decor") as FloorDecor[],
+      });
       void sync.sendAll();
     },
 
     applyRoomLayout: (roomId, kind, count) => {
       const id = currentId(roomId);
       if (!itemOf(latest(), "rooms", id) || tablesIn(latest(), id).length > 0) return;
-      add("tables", generateRoomLayout(kind, count).map((place) => ({ ...place, id: newEntityId("tables"), roomId: id })));
+      add(
+        "tables",
+        generateRoomLayout(kind, count).map((place) => ({ ...place, id: newEntityId("tables"), roomId: id })),
+      );
     },
 
     addTable: ({ name, seats, roomId, x, y, shape = "rect" }) => {
@@ -244,7 +300,15 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
       const room = roomFor(floor, roomId);
       if (!room) return null;
       const place = x !== undefined && y !== undefined ? { x, y } : findFreeTableSlot(tablesIn(floor, room.id));
-      const table: FloorTable = { id: newEntityId("tables"), name, seats, roomId: room.id, ...place, ...TABLE_BOX, shape };
+      const table: FloorTable = {
+        id: newEntityId("tables"),
+        name,
+        seats,
+        roomId: room.id,
+        ...place,
+        ...TABLE_BOX,
+        shape,
+      };
       add("tables", [table]);
       return table.id;
     },
@@ -255,7 +319,10 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
       for (const { name, seats, roomId } of tables) {
         const room = roomFor(floor, roomId);
         if (!room) return;
-        const place = findFreeTableSlot([...tablesIn(floor, room.id), ...added.filter((table) => table.roomId === room.id)]);
+        const place = findFreeTableSlot([
+          ...tablesIn(floor, room.id),
+          ...added.filter((table) => table.roomId === room.id),
+        ]);
         added.push({ id: newEntityId("tables"), name, seats, roomId: room.id, ...place, ...TABLE_BOX, shape: "rect" });
       }
       add("tables", added);
@@ -280,7 +347,11 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
       const table = itemOf(floor, "tables", currentId(tableId));
       if (!table) return;
       const next = { ...table, ...changes };
-      if (hasNewSize(table, changes) && collidesWithOthers({ ...next, x: table.x, y: table.y }, table.id, tablesIn(floor, table.roomId))) return;
+      if (
+        hasNewSize(table, changes) &&
+        collidesWithOthers({ ...next, x: table.x, y: table.y }, table.id, tablesIn(floor, table.roomId))
+      )
+        return;
       const isMoved = changes.x !== undefined || changes.y !== undefined;
       edit("tables", table.id, { ...changes, ...(isMoved ? clampToRoom(next, roomFor(floor, table.roomId)) : {}) });
     },
@@ -290,7 +361,8 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
       const table = itemOf(floor, "tables", currentId(tableId));
       if (!table) return;
       const place = clampToRoom({ ...table, x, y }, roomFor(floor, table.roomId));
-      if (!collidesWithOthers({ ...table, ...place }, table.id, tablesIn(floor, table.roomId))) edit("tables", table.id, place);
+      if (!collidesWithOthers({ ...table, ...place }, table.id, tablesIn(floor, table.roomId)))
+        edit("tables", table.id, place);
     },
 
     addDecor: ({ type, roomId, x, y, points, ...given }) => {
@@ -303,7 +375,8 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
         return id;
       }
       const { width, height, label } = { ...decorDefaultsFor(type), ...definedOnly(given) };
-      const place = x !== undefined && y !== undefined ? { x, y } : findFreeTableSlot(itemsIn(floor, room.id), { width, height });
+      const place =
+        x !== undefined && y !== undefined ? { x, y } : findFreeTableSlot(itemsIn(floor, room.id), { width, height });
       add("decor", [{ id, roomId: room.id, type, ...place, width, height, ...(label ? { label } : {}) }]);
       return id;
     },
@@ -323,7 +396,11 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
       const floor = latest();
       const item = itemOf(floor, "decor", currentId(decorId));
       if (!item) return;
-      if (hasNewSize(item, changes) && collidesWithOthers({ ...item, ...changes, x: item.x, y: item.y }, item.id, itemsIn(floor, item.roomId))) return;
+      if (
+        hasNewSize(item, changes) &&
+        collidesWithOthers({ ...item, ...changes, x: item.x, y: item.y }, item.id, itemsIn(floor, item.roomId))
+      )
+        return;
       edit("decor", item.id, changes);
     },
 
@@ -332,7 +409,8 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
       const item = itemOf(floor, "decor", currentId(decorId));
       if (!item) return;
       const place = { x: Math.max(0, Math.round(x)), y: Math.max(0, Math.round(y)) };
-      if (!collidesWithOthers({ ...item, ...place }, item.id, itemsIn(floor, item.roomId))) edit("decor", item.id, place);
+      if (!collidesWithOthers({ ...item, ...place }, item.id, itemsIn(floor, item.roomId)))
+        edit("decor", item.id, place);
     },
 
     moveGroup: (moves) => {
@@ -341,14 +419,27 @@ export function floorEditActions({ latest, change }: Pick<StateAccess, "latest" 
       const before = [...data.tables, ...data.decor].filter(({ id }) => wanted.has(id));
       const roomId = before[0]?.roomId;
       if (roomId === undefined) return false;
-      const shift = shiftIntoRoom(before.map((item) => ({ ...item, ...wanted.get(item.id) })), roomFor(data, roomId));
+      const shift = shiftIntoRoom(
+        before.map((item) => ({ ...item, ...wanted.get(item.id) })),
+        roomFor(data, roomId),
+      );
       const placeOf = (id: string): Point | undefined => {
         const place = wanted.get(id);
         return place && { x: Math.round(place.x + shift.x), y: Math.round(place.y + shift.y) };
       };
       const moved = before.map((item) => ({ ...item, ...placeOf(item.id) }));
-      if (layoutHasOverlap(moved, itemsIn(data, roomId).filter(({ id }) => !wanted.has(id)), before)) return false;
-      const inPlace = <K extends "tables" | "decor">(kind: K) => (data[kind] as ReadonlyArray<FloorTable | FloorDecor>).map((item) => (wanted.has(item.id) ? changed(kind, item, { ...placeOf(item.id) }) : item));
+      if (
+        layoutHasOverlap(
+          moved,
+          itemsIn(data, roomId).filter(({ id }) => !wanted.has(id)),
+          before,
+        )
+      )
+        return false;
+      const inPlace = <K extends "tables" | "decor">(kind: K) =>
+        (data[kind] as ReadonlyArray<FloorTable | FloorDecor>).map((item) =>
+          wanted.has(item.id) ? changed(kind, item, { ...placeOf(item.id) }) : item,
+        );
       change({ tables: inPlace("tables") as FloorTable[], decor: inPlace("decor") as FloorDecor[] });
       void sync.sendAll();
       return true;

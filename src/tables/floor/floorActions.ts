@@ -28,10 +28,14 @@ export interface OverviewState {
 
 export const loadOverview = (): OverviewState => ({ overviewBackgroundUrl: storage.get(OVERVIEW_KEY) ?? undefined });
 
-export function floorActions({ latest, change }: StateAccess, publish: (overview: OverviewState) => void): FloorActions {
+export function floorActions(
+  { latest, change }: StateAccess,
+  publish: (overview: OverviewState) => void,
+): FloorActions {
   const setOverview = (url: string | undefined) => {
     if (!url) storage.remove(OVERVIEW_KEY);
-    else if (!storage.set(OVERVIEW_KEY, url)) reportError("tableStore:writeOverviewBackground", new Error("The overview image could not be stored"));
+    else if (!storage.set(OVERVIEW_KEY, url))
+      reportError("tableStore:writeOverviewBackground", new Error("The overview image could not be stored"));
     publish({ overviewBackgroundUrl: url });
   };
   const plan = new SharedPlan({ latest, change }, setOverview);

@@ -26,7 +26,9 @@ export function decorDefaultsFor(type: string): { width: number; height: number;
 
 /** The given fields that the record really has, so that a partial message changes only what it names. */
 function present<T>(record: JsonRecord, fields: readonly (keyof T & string)[]): Partial<T> {
-  return Object.fromEntries(fields.filter((field) => record[field] !== undefined).map((field) => [field, record[field]])) as Partial<T>;
+  return Object.fromEntries(
+    fields.filter((field) => record[field] !== undefined).map((field) => [field, record[field]]),
+  ) as Partial<T>;
 }
 
 export function roomFromWire(value: unknown): FloorRoom {
@@ -42,9 +44,22 @@ export function roomFromWire(value: unknown): FloorRoom {
   };
 }
 
-const TABLE_FIELDS = ["id", "name", "seats", "roomId", "x", "y", "width", "height", "rotation", "shape", "version"] as const;
+const TABLE_FIELDS = [
+  "id",
+  "name",
+  "seats",
+  "roomId",
+  "x",
+  "y",
+  "width",
+  "height",
+  "rotation",
+  "shape",
+  "version",
+] as const;
 
-export const tableFromWire = (value: unknown): FloorTable => present<FloorTable>(asRecord(value), TABLE_FIELDS) as FloorTable;
+export const tableFromWire = (value: unknown): FloorTable =>
+  present<FloorTable>(asRecord(value), TABLE_FIELDS) as FloorTable;
 
 export function decorFromWire(value: unknown): FloorDecor {
   const decor = asRecord(value);
@@ -84,11 +99,17 @@ export function floorFromRooms(values: readonly unknown[], currentRoomId: string
 export function mergedPlan(local: Floor, server: Floor, waitingIds: ReadonlySet<string>): Floor {
   const merge = <T extends AnyItem>(own: readonly T[], theirs: readonly T[]): T[] => {
     const byId = new Map(own.map((item) => [item.id, item]));
-    return [...theirs.map((item) => keepingUnsent(byId.get(item.id), item)), ...own.filter(({ id }) => waitingIds.has(id))];
+    return [
+      ...theirs.map((item) => keepingUnsent(byId.get(item.id), item)),
+      ...own.filter(({ id }) => waitingIds.has(id)),
+    ];
   };
   const heights = new Map(local.rooms.map(({ id, canvasHeight }) => [id, canvasHeight]));
-  const rooms = merge(local.rooms, server.rooms).map((room) => (heights.get(room.id) ? { ...room, canvasHeight: heights.get(room.id) } : room));
-  const inRooms = <T extends { roomId: string }>(items: readonly T[]) => items.filter(({ roomId }) => rooms.some(({ id }) => id === roomId));
+  const rooms = merge(local.rooms, server.rooms).map((room) =>
+    heights.get(room.id) ? { ...room, canvasHeight: heights.get(room.id) } : room,
+  );
+  const inRooms = <T extends { roomId: string }>(items: readonly T[]) =>
+    items.filter(({ roomId }) => rooms.some(({ id }) => id === roomId));
   return {
     rooms,
     tables: inRooms(merge(local.tables, server.tables)),
@@ -97,14 +118,16 @@ export function mergedPlan(local: Floor, server: Floor, waitingIds: ReadonlySet<
   };
 }
 
-const replaced = <T extends { id: string }>(items: readonly T[], id: string, change: (item: T) => T): T[] => items.map((item) => (item.id === id ? change(item) : item));
+const replaced = <T extends { id: string }>(items: readonly T[], id: string, change: (item: T) => T): T[] =>
+  items.map((item) => (item.id === id ? change(item) : item));
 
 /** The floor after a change made elsewhere, or null when it changes nothing here. */
 export function applyRoomEvent(floor: Floor, kind: FloorChange, payload: JsonRecord): Partial<Floor> | null {
   const id = asText(payload.roomId);
   if (!id) return null;
   const known = floor.rooms.some((room) => room.id === id);
-  if (kind === "created") return known ? null : { rooms: [...floor.rooms, roomFromWire({ id, name: payload.name, order: payload.order })] };
+  if (kind === "created")
+    return known ? null : { rooms: [...floor.rooms, roomFromWire({ id, name: payload.name, order: payload.order })] };
   if (!known) return null;
   if (kind === "deleted") {
     if (floor.rooms.length <= 1) return null;
@@ -125,7 +148,8 @@ export function applyRoomEvent(floor: Floor, kind: FloorChange, payload: JsonRec
   return { rooms: replaced(floor.rooms, id, (room) => fromServer(room, changes)) };
 }
 
-export const tableChangesOf = (payload: JsonRecord): Partial<FloorTable> => present<FloorTable>(payload, ["x", "y", "width", "height", "rotation", "name", "seats", "shape", "version"]);
+export const tableChangesOf = (payload: JsonRecord): Partial<FloorTable> =>
+  present<FloorTable>(payload, ["x", "y", "width", "height", "rotation", "name", "seats", "shape", "version"]);
 
 export function applyTableEvent(floor: Floor, kind: FloorChange, payload: JsonRecord): Partial<Floor> | null {
   const id = asText(payload.tableId);
@@ -151,7 +175,12 @@ export function applyTableEvent(floor: Floor, kind: FloorChange, payload: JsonRe
   if (!known) return null;
   if (kind === "deleted") return { tables: floor.tables.filter((table) => table.id !== id) };
   const changes = tableChangesOf(payload);
-  return { tables: replaced(floor.tables, id, (table) => ({ ...fromServer(table, changes), pendingSync: table.unsent !== undefined })) };
+  return {
+    tables: replaced(floor.tables, id, (table) => ({
+      ...fromServer(table, changes),
+      pendingSync: table.unsent !== undefined,
+    })),
+  };
 }
 
 export function applyDecorEvent(floor: Floor, kind: FloorChange, payload: JsonRecord): Partial<Floor> | null {
@@ -165,4 +194,5 @@ export function applyDecorEvent(floor: Floor, kind: FloorChange, payload: JsonRe
   return { decor: replaced(floor.decor, id, (item) => keepingUnsent(item, { ...described, roomId: item.roomId })) };
 }
 
-export const overviewBackgroundOf = (payload: unknown): string | undefined => (isRecord(payload) ? asText(payload.backgroundImage) || undefined : undefined);
+export const overviewBackgroundOf = (payload: unknown): string | undefined =>
+  isRecord(payload) ? asText(payload.backgroundImage) || undefined : undefined;

@@ -82,7 +82,11 @@ it("leaves a table where it was dragged last, though the network is slow and tel
   await vi.waitFor(() => expect(place(onServer("table-1"))).toEqual([40, 600]));
   await vi.waitFor(() => expect(onServer("table-1")).toMatchObject({ x: 200, y: 600, name: "Un" }));
   await vi.waitFor(() => expect(table("table-1")).toMatchObject({ x: 200, version: onServer("table-1")?.version }));
-  expect([writes, table("table-1")?.unsent, toasts()]).toEqual([["PATCH tables/table-1", "PATCH tables/table-1"], undefined, []]);
+  expect([writes, table("table-1")?.unsent, toasts()]).toEqual([
+    ["PATCH tables/table-1", "PATCH tables/table-1"],
+    undefined,
+    [],
+  ]);
 });
 
 it("brings what was moved and made offline to the server before it reads the plan", async () => {
@@ -94,7 +98,10 @@ it("brings what was moved and made offline to the server before it reads the pla
   store().moveTable(made, 500, 500);
   await vi.waitFor(() => expect(table("table-2")?.pendingSync).toBe(true));
   await load();
-  expect([place(table("table-2")), place(table(made))]).toEqual([[60, 640], [500, 500]]);
+  expect([place(table("table-2")), place(table(made))]).toEqual([
+    [60, 640],
+    [500, 500],
+  ]);
   await backEnd.restart();
   await vi.waitFor(async () => {
     await load();
@@ -103,7 +110,11 @@ it("brings what was moved and made offline to the server before it reads the pla
   await load();
   const id = store().currentFloorId(made);
   expect(id).not.toContain("offline-temp");
-  expect([place(onServer("table-2")), store().sessions[id], store().sessions[made]]).toMatchObject([[60, 640], { couverts: 3, tableId: id }, undefined]);
+  expect([place(onServer("table-2")), store().sessions[id], store().sessions[made]]).toMatchObject([
+    [60, 640],
+    { couverts: 3, tableId: id },
+    undefined,
+  ]);
   expect(store().tables.filter(({ name }) => name === "E1")).toHaveLength(1);
   expect(store().rooms.map(({ name }) => name)).toEqual(["Salle", "Terrasse", "Étage"]);
   store().closeSession(id);
@@ -114,7 +125,8 @@ it("brings what was moved and made offline to the server before it reads the pla
 it("makes a table once, moved before its creation was answered, and takes its guests to the server's id", async () => {
   treat = (method) => ({ delay: method === "POST" ? 150 : 0 });
   let isLost = false;
-  backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.includes("/floor/") && !isLost && (isLost = true);
+  backEnd.faults.dropAnswer = ({ method, url }) =>
+    method === "POST" && url.includes("/floor/") && !isLost && (isLost = true);
   const id = store().addTable({ name: "N1", seats: 2, roomId: "salle" }) ?? "";
   store().openSession(id, 2);
   store().moveTable(id, 700, 600);
@@ -122,7 +134,11 @@ it("makes a table once, moved before its creation was answered, and takes its gu
     await load();
     expect(place(onServer(store().currentFloorId(id)))).toEqual([700, 600]);
   });
-  expect(stored().tables.list(COMPTOIR.id).filter(({ name }) => name === "N1")).toHaveLength(1);
+  expect(
+    stored()
+      .tables.list(COMPTOIR.id)
+      .filter(({ name }) => name === "N1"),
+  ).toHaveLength(1);
   expect(store().tables.filter(({ name }) => name === "N1")).toHaveLength(1);
   expect(Object.keys(store().sessions)).toEqual([store().currentFloorId(id)]);
 
@@ -159,7 +175,10 @@ it("keeps a colleague's place whole when the table was moved on, straight down, 
   };
   store().moveTable("table-7", 220, 250);
   await vi.waitFor(() => expect(toasts()).toEqual(["Cette table a été modifiée sur un autre appareil."]));
-  expect([place(table("table-7")), place(onServer("table-7"))]).toEqual([[230, 250], [230, 250]]);
+  expect([place(table("table-7")), place(onServer("table-7"))]).toEqual([
+    [230, 250],
+    [230, 250],
+  ]);
 });
 
 it("says what the server refused", async () => {
@@ -169,7 +188,10 @@ it("says what the server refused", async () => {
   await vi.waitFor(() => expect(toasts()).toEqual(["Refus", "Refus"]));
   treat = () => ({});
   await load();
-  expect([place(table("table-5")), store().decor.filter(({ type }) => type === "plant").length]).toEqual([[680, 40], 4]);
+  expect([place(table("table-5")), store().decor.filter(({ type }) => type === "plant").length]).toEqual([
+    [680, 40],
+    4,
+  ]);
 });
 
 it("keeps a table that was deleted elsewhere for as long as guests sit at it", async () => {
@@ -198,25 +220,56 @@ it("has a table back whose guests are served at another till", async () => {
   const statuses = backEnd.context.store.kind<typeof status>("table-status", { state: ({ deviceId }) => deviceId });
   statuses.put(COMPTOIR.id, status);
   expect(store().removeTable("table-t3")).toBe(true);
-  await vi.waitFor(() => expect(toasts()).toEqual(["Cette table a une addition ouverte : encaisse-la avant de la supprimer."]));
+  await vi.waitFor(() =>
+    expect(toasts()).toEqual(["Cette table a une addition ouverte : encaisse-la avant de la supprimer."]),
+  );
   await vi.waitFor(() => expect(table("table-t3")).toBeDefined());
   statuses.remove(COMPTOIR.id, "table-t3");
 });
 
 it("takes a room away and brings it back with its guests", async () => {
   backEnd.knowAdditions();
-  const reserved = stored().reservations.create(COMPTOIR.id, { customerName: "Martin", customerPhone: null, customerEmail: null, date: "2030-01-01T19:00:00.000Z", partySize: 2, status: "CONFIRMED", source: "PHONE", notes: null, tableId: "table-t3", createdAt: "" });
+  const reserved = stored().reservations.create(COMPTOIR.id, {
+    customerName: "Martin",
+    customerPhone: null,
+    customerEmail: null,
+    date: "2030-01-01T19:00:00.000Z",
+    partySize: 2,
+    status: "CONFIRMED",
+    source: "PHONE",
+    notes: null,
+    tableId: "table-t3",
+    createdAt: "",
+  });
   store().openSession("table-t2", 4);
   const room = store().rooms[1];
-  const [tables, decor] = [store().tables.filter(({ roomId }) => roomId === "terrasse"), store().decor.filter(({ roomId }) => roomId === "terrasse")];
+  const [tables, decor] = [
+    store().tables.filter(({ roomId }) => roomId === "terrasse"),
+    store().decor.filter(({ roomId }) => roomId === "terrasse"),
+  ];
   store().removeRoom("terrasse");
   expect(table("table-t2")).toMatchObject({ roomId: "salle", isGone: true });
   if (room) store().restoreRoom(room, 1, tables, decor);
-  await vi.waitFor(() => expect(stored().rooms.list(COMPTOIR.id).map(({ name }) => name).sort()).toEqual(["Salle", "Terrasse"]));
-  await vi.waitFor(() => expect(stored().tables.list(COMPTOIR.id, { state: store().currentFloorId("terrasse") })).toHaveLength(tables.length));
+  await vi.waitFor(() =>
+    expect(
+      stored()
+        .rooms.list(COMPTOIR.id)
+        .map(({ name }) => name)
+        .sort(),
+    ).toEqual(["Salle", "Terrasse"]),
+  );
+  await vi.waitFor(() =>
+    expect(stored().tables.list(COMPTOIR.id, { state: store().currentFloorId("terrasse") })).toHaveLength(
+      tables.length,
+    ),
+  );
   expect(stored().reservations.get(COMPTOIR.id, reserved.id).tableId).toBe(store().currentFloorId("table-t3"));
   const id = store().currentFloorId("table-t2");
-  expect([store().sessions[id]?.couverts, table("table-t2")?.isGone, Object.keys(store().sessions)]).toEqual([4, undefined, [id]]);
+  expect([store().sessions[id]?.couverts, table("table-t2")?.isGone, Object.keys(store().sessions)]).toEqual([
+    4,
+    undefined,
+    [id],
+  ]);
 });
 
 it("keeps the till's own plan for when the restaurant shares none any more", async () => {

@@ -1,4 +1,11 @@
-import { isCreationWaiting, makeOfflineTempId, OFFLINE_TEMP_PREFIX, onRecordCreated, replayAdminMutations, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import {
+  isCreationWaiting,
+  makeOfflineTempId,
+  OFFLINE_TEMP_PREFIX,
+  onRecordCreated,
+  replayAdminMutations,
+  sendOrQueueAdminMutation,
+} from "@/core/adminQueue/adminMutations";
 import { lookupTempIdMapping } from "@/core/adminQueue/adminOfflineDb";
 import { withUploadedPhotos } from "@/core/adminQueue/photos";
 import { reportError } from "@/core/errors/reportError";
@@ -13,16 +20,29 @@ import type { FloorTable } from "@/tables/store/floorData";
 import type { StateAccess } from "@/tables/store/stateAccess";
 import { ON_SERVER } from "./floorWire";
 import { renamed } from "./itemIds";
-import { type AnyItem, afterSent, type FloorItems, type FloorKind, fromServer, itemOf, maybeSent, reconciled, unsentFields, withItem } from "./unsent";
+import {
+  type AnyItem,
+  afterSent,
+  type FloorItems,
+  type FloorKind,
+  fromServer,
+  itemOf,
+  maybeSent,
+  reconciled,
+  unsentFields,
+  withItem,
+} from "./unsent";
 
 const KINDS: readonly FloorKind[] = ["rooms", "tables", "decor"];
 const RETRY_MS = 10_000;
 
 const isMadeHere = ({ id }: { id: string }) => id.startsWith(OFFLINE_TEMP_PREFIX);
 
-const sayNotSaved = (error: unknown) => toast(apiErrorMessage(error, tr("Le plan de salle n'a pas été enregistré sur le serveur.")), "error");
+const sayNotSaved = (error: unknown) =>
+  toast(apiErrorMessage(error, tr("Le plan de salle n'a pas été enregistré sur le serveur.")), "error");
 
-const valuesOf = (item: AnyItem): Record<string, unknown> => Object.fromEntries(unsentFields(item).map((field) => [field, (item as object as Record<string, unknown>)[field]]));
+const valuesOf = (item: AnyItem): Record<string, unknown> =>
+  Object.fromEntries(unsentFields(item).map((field) => [field, (item as object as Record<string, unknown>)[field]]));
 
 /**
  * Brings the changes of the plan to the server that shares it. A new item goes by a temporary id until the server has
@@ -50,7 +70,8 @@ export class FloorSync {
   }
 
   /** An id for a new item. */
-  newId = (kind: FloorKind, localId: () => string): string => (this.isShared() ? makeOfflineTempId(ON_SERVER[kind].entityKind) : localId());
+  newId = (kind: FloorKind, localId: () => string): string =>
+    this.isShared() ? makeOfflineTempId(ON_SERVER[kind].entityKind) : localId();
 
   /** The id by which the item goes now. */
   currentId = (id: string): string => {
@@ -93,13 +114,22 @@ export class FloorSync {
     const body = { ...newBody(item), ...this.formerTable(kind, item.id) };
     this.creating.add(item.id);
     try {
-      const answer = await sendOrQueueAdminMutation<unknown>("post", createdUnder(item), body, { data: { ...body, id: item.id } }, { entityKind, tempId: item.id, responseKey: "data" });
+      const answer = await sendOrQueueAdminMutation<unknown>(
+        "post",
+        createdUnder(item),
+        body,
+        { data: { ...body, id: item.id } },
+        { entityKind, tempId: item.id, responseKey: "data" },
+      );
       const record = asRecord(answer).data;
       if (isRecord(record) && record.id !== item.id) this.heard(kind, String(record.id), read(record));
     } catch (error) {
       const lost = itemOf(this.access.latest(), kind, item.id);
       if (kind === "tables" && lost && unsentFields(lost).length > 0) {
-        reportError("tableStore:syncTableCreate:abandonedPendingUpdate", new Error(`The table was not created: its changes are given up (${unsentFields(lost).join(", ")})`));
+        reportError(
+          "tableStore:syncTableCreate:abandonedPendingUpdate",
+          new Error(`The table was not created: its changes are given up (${unsentFields(lost).join(", ")})`),
+        );
       }
       reportError(reports.create, error);
       sayNotSaved(error);
@@ -173,7 +203,10 @@ export class FloorSync {
       const body = await withUploadedPhotos(client, { ...toWire(values), ...version });
       const { data } = await client.patch<unknown>(pathOf(id), body);
       if (!isOurs()) return false;
-      this.change(kind, id, (current) => ({ ...afterSent(kind, current, values), ...(kind === "tables" ? { pendingSync: false } : {}) }));
+      this.change(kind, id, (current) => ({
+        ...afterSent(kind, current, values),
+        ...(kind === "tables" ? { pendingSync: false } : {}),
+      }));
       const record = asRecord(data).data;
       if (isRecord(record)) this.heard(kind, id, read(record));
       return true;
@@ -216,7 +249,13 @@ export class FloorSync {
 
   async sendAll(): Promise<void> {
     const floor = this.access.latest();
-    await Promise.all(KINDS.flatMap((kind) => (floor[kind] as readonly AnyItem[]).filter((item) => unsentFields(item).length > 0).map(({ id }) => this.send(kind, id))));
+    await Promise.all(
+      KINDS.flatMap((kind) =>
+        (floor[kind] as readonly AnyItem[])
+          .filter((item) => unsentFields(item).length > 0)
+          .map(({ id }) => this.send(kind, id)),
+      ),
+    );
   }
 
   /** Sends all that waits, in the order in which it was done, so that a plan read afterwards has it. */
@@ -230,7 +269,8 @@ export class FloorSync {
     await this.sendAll();
   }
 
-  madeHere = (): AnyItem[] => KINDS.flatMap((kind) => (this.access.latest()[kind] as readonly AnyItem[]).filter(isMadeHere));
+  madeHere = (): AnyItem[] =>
+    KINDS.flatMap((kind) => (this.access.latest()[kind] as readonly AnyItem[]).filter(isMadeHere));
 
   /** The items that the server is still to be told of, and so cannot list. */
   async waitingIds(): Promise<Set<string>> {

@@ -18,11 +18,22 @@ interface KindOnServer<T> {
 }
 
 const FLOOR_API_BASE = "/api/admin/floor";
-const orNull = (fields: Body): Body => Object.fromEntries(Object.entries(fields).map(([field, value]) => [field, value ?? null]));
+const orNull = (fields: Body): Body =>
+  Object.fromEntries(Object.entries(fields).map(([field, value]) => [field, value ?? null]));
 
-const decorToWire = ({ type, x, y, width, height, rotation, label, points }: FloorDecor): Body => ({ kind: type, x, y, width, height, ...orNull({ rotation, label, points }) });
+const decorToWire = ({ type, x, y, width, height, rotation, label, points }: FloorDecor): Body => ({
+  kind: type,
+  x,
+  y,
+  width,
+  height,
+  ...orNull({ rotation, label, points }),
+});
 
-const roomToWire = ({ backgroundUrl, zones, ...same }: Body & Partial<Pick<FloorRoom, "backgroundUrl" | "zones">>, names: readonly string[]): Body => ({
+const roomToWire = (
+  { backgroundUrl, zones, ...same }: Body & Partial<Pick<FloorRoom, "backgroundUrl" | "zones">>,
+  names: readonly string[],
+): Body => ({
   ...same,
   ...(names.includes("backgroundUrl") ? { backgroundImage: backgroundUrl ?? null } : {}),
   ...(names.includes("zones") ? { zones: zones ?? [] } : {}),
@@ -32,7 +43,11 @@ const roomToWire = ({ backgroundUrl, zones, ...same }: Body & Partial<Pick<Floor
 export const ON_SERVER: { readonly [K in FloorKind]: KindOnServer<FloorItems[K]> } = {
   rooms: {
     entityKind: "floorRoom",
-    reports: { create: "tableStore:syncRoomCreate", update: "tableStore:syncRoomUpdate", delete: "tableStore:syncRoomDelete" },
+    reports: {
+      create: "tableStore:syncRoomCreate",
+      update: "tableStore:syncRoomUpdate",
+      delete: "tableStore:syncRoomDelete",
+    },
     pathOf: (id) => `${FLOOR_API_BASE}/rooms/${id}`,
     createdUnder: () => `${FLOOR_API_BASE}/rooms`,
     newBody: ({ name, order }) => ({ name, order }),
@@ -41,16 +56,33 @@ export const ON_SERVER: { readonly [K in FloorKind]: KindOnServer<FloorItems[K]>
   },
   tables: {
     entityKind: "floorTable",
-    reports: { create: "tableStore:syncTableCreate", update: "tableStore:syncTableUpdate", delete: "tableStore:syncTableDelete" },
+    reports: {
+      create: "tableStore:syncTableCreate",
+      update: "tableStore:syncTableUpdate",
+      delete: "tableStore:syncTableDelete",
+    },
     pathOf: (id) => `${FLOOR_API_BASE}/tables/${id}`,
     createdUnder: ({ roomId }) => `${FLOOR_API_BASE}/rooms/${roomId}/tables`,
-    newBody: ({ name, seats, x, y, width, height, rotation, shape }: FloorTable) => ({ name, seats, x, y, width, height, rotation: rotation ?? 0, shape }),
+    newBody: ({ name, seats, x, y, width, height, rotation, shape }: FloorTable) => ({
+      name,
+      seats,
+      x,
+      y,
+      width,
+      height,
+      rotation: rotation ?? 0,
+      shape,
+    }),
     toWire: (fields) => ("rotation" in fields ? { ...fields, rotation: fields.rotation ?? 0 } : fields),
     read: tableFromWire,
   },
   decor: {
     entityKind: "floorDecor",
-    reports: { create: "tableStore:syncDecorCreate", update: "tableStore:syncDecorUpdate", delete: "tableStore:syncDecorDelete" },
+    reports: {
+      create: "tableStore:syncDecorCreate",
+      update: "tableStore:syncDecorUpdate",
+      delete: "tableStore:syncDecorDelete",
+    },
     pathOf: (id) => `${FLOOR_API_BASE}/decor/${id}`,
     createdUnder: ({ roomId }) => `${FLOOR_API_BASE}/rooms/${roomId}/decor`,
     newBody: decorToWire,

@@ -29,9 +29,13 @@ const TABLE: Size = { width: DEFAULT_TABLE_SIZE, height: DEFAULT_TABLE_SIZE };
 const GRID = { origin: 40, pitch: 140, columns: 5, candidates: 1000 };
 
 export const rectsOverlap = (a: Rect, b: Rect, margin = OVERLAP_MARGIN): boolean =>
-  a.x < b.x + b.width + margin && a.x + a.width + margin > b.x && a.y < b.y + b.height + margin && a.y + a.height + margin > b.y;
+  a.x < b.x + b.width + margin &&
+  a.x + a.width + margin > b.x &&
+  a.y < b.y + b.height + margin &&
+  a.y + a.height + margin > b.y;
 
-export const collidesWithOthers = (rect: Rect, ownId: string | null, items: readonly PlacedItem[]): boolean => items.some((item) => item.id !== ownId && rectsOverlap(rect, item));
+export const collidesWithOthers = (rect: Rect, ownId: string | null, items: readonly PlacedItem[]): boolean =>
+  items.some((item) => item.id !== ownId && rectsOverlap(rect, item));
 
 /** The first free place of a grid; below everything when the grid is full. */
 export function findFreeTableSlot(items: readonly Rect[], size: Size = TABLE): Point {
@@ -50,9 +54,15 @@ export const roomSize = (room: Pick<FloorRoom, "canvasWidth" | "canvasHeight"> |
 });
 
 /** The nearest place inside the room; what is larger than the room stands at its corner. */
-export function clampToRoom({ x, y, width, height }: Rect, room: Pick<FloorRoom, "canvasWidth" | "canvasHeight"> | undefined): Point {
+export function clampToRoom(
+  { x, y, width, height }: Rect,
+  room: Pick<FloorRoom, "canvasWidth" | "canvasHeight"> | undefined,
+): Point {
   const plan = roomSize(room);
-  return { x: Math.max(0, Math.min(plan.width - width, Math.round(x))), y: Math.max(0, Math.min(plan.height - height, Math.round(y))) };
+  return {
+    x: Math.max(0, Math.min(plan.width - width, Math.round(x))),
+    y: Math.max(0, Math.min(plan.height - height, Math.round(y))),
+  };
 }
 
 export const snapToGrid = (value: number, step: number): number => Math.round(value / step) * step;
@@ -61,20 +71,34 @@ export const snapToGrid = (value: number, step: number): number => Math.round(va
 export function polywallBounds(points: readonly Point[]): Rect & { points: number[] } {
   const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
   const [x, y] = [Math.min(...xs), Math.min(...ys)];
-  return { x, y, width: Math.max(1, Math.max(...xs) - x), height: Math.max(1, Math.max(...ys) - y), points: points.flatMap((point) => [point.x - x, point.y - y]) };
+  return {
+    x,
+    y,
+    width: Math.max(1, Math.max(...xs) - x),
+    height: Math.max(1, Math.max(...ys) - y),
+    points: points.flatMap((point) => [point.x - x, point.y - y]),
+  };
 }
 
 /**
  * Whether items that move together would come to stand in the way of each other or of what stays. `before` is where
  * they stand now: a table on a carpet, or inside a drawn wall, may go on standing there.
  */
-export function layoutHasOverlap(moved: readonly PlacedItem[], others: readonly PlacedItem[], before: readonly PlacedItem[] = []): boolean {
+export function layoutHasOverlap(
+  moved: readonly PlacedItem[],
+  others: readonly PlacedItem[],
+  before: readonly PlacedItem[] = [],
+): boolean {
   const places = new Map(before.map((item) => [item.id, item]));
   const isNew = (a: PlacedItem, b: PlacedItem) => {
     const [wasA, wasB] = [places.get(a.id), places.get(b.id) ?? b];
     return rectsOverlap(a, b) && !(wasA && rectsOverlap(wasA, wasB));
   };
-  return moved.some((item, index) => others.some((other) => other.id !== item.id && isNew(item, other)) || moved.slice(index + 1).some((other) => isNew(item, other)));
+  return moved.some(
+    (item, index) =>
+      others.some((other) => other.id !== item.id && isNew(item, other)) ||
+      moved.slice(index + 1).some((other) => isNew(item, other)),
+  );
 }
 
 /** The next plan width upwards, or the largest smaller one in which everything still finds its place. */
@@ -96,5 +120,12 @@ export function defaultZoneRect(id: string, name: string, plan: Size, index: num
   const width = Math.round(plan.width * 0.5);
   const height = Math.round(plan.height * 0.3);
   const offset = (index % 5) * 40;
-  return { id, name, width, height, x: Math.max(0, Math.round((plan.width - width) / 2) + offset), y: Math.max(0, Math.round((plan.height - height) / 2) + offset) };
+  return {
+    id,
+    name,
+    width,
+    height,
+    x: Math.max(0, Math.round((plan.width - width) / 2) + offset),
+    y: Math.max(0, Math.round((plan.height - height) / 2) + offset),
+  };
 }

@@ -29,12 +29,16 @@ function wallPlaces(count: number): Place[] {
   const rows = Math.max(1, Math.min(ROWS, Math.ceil(count / COLUMNS)));
   const perRow = Math.max(1, Math.ceil(count / rows));
   const spacing = rows > 1 ? (DEFAULT_CANVAS_HEIGHT - 2 * LAYOUT_MARGIN - SIZE) / (rows - 1) : 0;
-  return Array.from({ length: count }, (_, index) => ({ x: LAYOUT_MARGIN + (index % perRow) * PITCH, y: Math.round(LAYOUT_MARGIN + Math.floor(index / perRow) * spacing) }));
+  return Array.from({ length: count }, (_, index) => ({
+    x: LAYOUT_MARGIN + (index % perRow) * PITCH,
+    y: Math.round(LAYOUT_MARGIN + Math.floor(index / perRow) * spacing),
+  }));
 }
 
 const MAX_ATTEMPTS = 5000;
 
-const isInsideRoom = ({ x, y }: Place) => x >= 0 && y >= 0 && x + SIZE <= DEFAULT_CANVAS_WIDTH && y + SIZE <= DEFAULT_CANVAS_HEIGHT;
+const isInsideRoom = ({ x, y }: Place) =>
+  x >= 0 && y >= 0 && x + SIZE <= DEFAULT_CANVAS_WIDTH && y + SIZE <= DEFAULT_CANVAS_HEIGHT;
 
 /** A place between the tables that stand already. */
 function gapBetween(placed: readonly Rect[]): Place | undefined {
@@ -61,7 +65,11 @@ function islandPlaces(count: number): Place[] {
     let place: Rect = { x: 0, y: 0, width: SIZE, height: SIZE };
     let isFree = false;
     for (let attempt = 0; !isFree && attempt < MAX_ATTEMPTS; attempt += 1) {
-      place = { ...place, x: Math.round(centre.x + radius * Math.cos(angle) - SIZE / 2), y: Math.round(centre.y + radius * Math.sin(angle) - SIZE / 2) };
+      place = {
+        ...place,
+        x: Math.round(centre.x + radius * Math.cos(angle) - SIZE / 2),
+        y: Math.round(centre.y + radius * Math.sin(angle) - SIZE / 2),
+      };
       isFree = isInsideRoom(place) && !placed.some((other) => rectsOverlap(place, other));
       const isAtEdge = radius >= maxRadius;
       turn();
@@ -85,5 +93,13 @@ const KINDS = {
 /** Tables to start a room with, on a plan of the usual size. */
 export function generateRoomLayout(kind: RoomLayout, count: number): TablePlace[] {
   const { places, seats, shape } = KINDS[kind];
-  return places(count).map((place, index) => ({ x: place.x, y: place.y, width: SIZE, height: SIZE, name: `T${index + 1}`, seats, shape }));
+  return places(count).map((place, index) => ({
+    x: place.x,
+    y: place.y,
+    width: SIZE,
+    height: SIZE,
+    name: `T${index + 1}`,
+    seats,
+    shape,
+  }));
 }

@@ -6,7 +6,16 @@ import { asList, asRecord, isRecord, type JsonRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
 import type { StateAccess } from "@/tables/store/stateAccess";
-import { applyDecorEvent, applyRoomEvent, applyTableEvent, type FloorChange, floorFromRooms, mergedPlan, overviewBackgroundOf, tableChangesOf } from "./floorFromServer";
+import {
+  applyDecorEvent,
+  applyRoomEvent,
+  applyTableEvent,
+  type FloorChange,
+  floorFromRooms,
+  mergedPlan,
+  overviewBackgroundOf,
+  tableChangesOf,
+} from "./floorFromServer";
 import { FloorSync } from "./floorSync";
 import { withServedTables } from "./itemIds";
 import { createdAs, type Floor, type FloorKind } from "./unsent";
@@ -45,7 +54,12 @@ export class SharedPlan {
     private readonly access: Pick<StateAccess, "latest" | "change">,
     private readonly setOverview: (url: string | undefined) => void,
   ) {
-    this.sync = new FloorSync(access, isSharedFloorPlan, () => this.hearPostponed(), () => void this.load());
+    this.sync = new FloorSync(
+      access,
+      isSharedFloorPlan,
+      () => this.hearPostponed(),
+      () => void this.load(),
+    );
   }
 
   /** A change that another till has made. */
@@ -62,7 +76,8 @@ export class SharedPlan {
     this.sync.changes += 1;
     const data = this.access.latest();
     const changes = apply(data, what, payload);
-    if (changes) this.access.change(what === "deleted" ? withServedTables(data, { ...floorOf(data), ...changes }) : changes);
+    if (changes)
+      this.access.change(what === "deleted" ? withServedTables(data, { ...floorOf(data), ...changes }) : changes);
   }
 
   private hearPostponed(): void {
@@ -86,7 +101,8 @@ export class SharedPlan {
       await this.sync.catchUp();
       const { plan, overview, waitingIds } = await this.readPlan();
       // One restaurant's floor must not replace another's.
-      if (load !== this.latestLoad || authStore.getState().user?.restaurantId !== restaurantId || !isSharedFloorPlan()) return;
+      if (load !== this.latestLoad || authStore.getState().user?.restaurantId !== restaurantId || !isSharedFloorPlan())
+        return;
       if (overview) this.setOverview(overview.url);
       this.keepOwnPlan(plan);
       const data = this.access.latest();
@@ -102,15 +118,23 @@ export class SharedPlan {
       const { changes } = this.sync;
       const [rooms, overview] = await Promise.all([getClient().get<unknown>("/api/admin/floor/rooms"), readOverview()]);
       const waitingIds = await this.sync.waitingIds();
-      if (changes === this.sync.changes || read === MAX_READS) return { plan: floorFromRooms(asList(asRecord(rooms.data).data), this.access.latest().currentRoomId), overview, waitingIds };
+      if (changes === this.sync.changes || read === MAX_READS)
+        return {
+          plan: floorFromRooms(asList(asRecord(rooms.data).data), this.access.latest().currentRoomId),
+          overview,
+          waitingIds,
+        };
     }
   }
 
   private keepOwnPlan(server: Floor): void {
     const own = floorOf(this.access.latest());
-    const isOwn = own.tables.every(({ version }) => version === undefined) && !own.rooms.some(({ id }) => server.rooms.some((room) => room.id === id));
+    const isOwn =
+      own.tables.every(({ version }) => version === undefined) &&
+      !own.rooms.some(({ id }) => server.rooms.some((room) => room.id === id));
     if (!isOwn || storage.get(OWN_PLAN_KEY) !== null || this.sync.madeHere().length > 0) return;
-    if (!storage.setJson(OWN_PLAN_KEY, own)) storage.setJson(OWN_PLAN_KEY, { ...own, rooms: own.rooms.map(({ backgroundUrl: _photo, ...room }) => room) });
+    if (!storage.setJson(OWN_PLAN_KEY, own))
+      storage.setJson(OWN_PLAN_KEY, { ...own, rooms: own.rooms.map(({ backgroundUrl: _photo, ...room }) => room) });
   }
 
   /** The restaurant no longer shares its plan: this till has its own again. */

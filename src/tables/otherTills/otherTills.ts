@@ -62,8 +62,11 @@ export async function readOtherTills(): Promise<void> {
     const { data } = await getClient().get<unknown>(OPEN_TABLES_PATH);
     // A slow answer must not bring back a table that was closed meanwhile.
     if (!isNews()) return;
-    const tables = (asList(asRecord(data).data) as OtherTillsTable[]).filter(({ deviceId }) => deviceId !== getDeviceId());
-    if (JSON.stringify(tables) !== JSON.stringify(otherTillsStore.getState().tables)) otherTillsStore.setState({ tables });
+    const tables = (asList(asRecord(data).data) as OtherTillsTable[]).filter(
+      ({ deviceId }) => deviceId !== getDeviceId(),
+    );
+    if (JSON.stringify(tables) !== JSON.stringify(otherTillsStore.getState().tables))
+      otherTillsStore.setState({ tables });
   } catch (error) {
     console.warn("[otherTills]", readFailure(error).kind);
   }

@@ -31,12 +31,21 @@ async function takeTable({ tableId, tableName, deviceId }: PayAt): Promise<strin
   if (trainingGuard()) return null;
   try {
     await tellTables({ isAsked: true });
-    const { data } = await getClient().post<unknown>(`${OPEN_TABLES_PATH}/take`, { deviceId: getDeviceId(), fromDeviceId: deviceId, tableId });
+    const { data } = await getClient().post<unknown>(`${OPEN_TABLES_PATH}/take`, {
+      deviceId: getDeviceId(),
+      fromDeviceId: deviceId,
+      tableId,
+    });
     const taken = asRecord(asRecord(data).data);
     const at = tableStore.getState().takeSession(String(taken.tableName), taken.session as TableSession);
     void tellTables();
     if (at) return addressOf(at);
-    toast(tr("{{p0}} est en cours d’encaissement sur cette caisse : la table de l’autre caisse arrive ensuite.", { p0: tableName }), "info");
+    toast(
+      tr("{{p0}} est en cours d’encaissement sur cette caisse : la table de l’autre caisse arrive ensuite.", {
+        p0: tableName,
+      }),
+      "info",
+    );
   } catch (error) {
     reportError("tables:takeTable", error);
     toast(apiErrorMessage(error, tr("Serveur injoignable : la table reste sur l’autre caisse.")), "error");

@@ -52,7 +52,8 @@ export interface KeptRest {
   /** The table is over: the money and the dishes are for the staff to settle. */
   isOver: boolean;
 }
-const isKeptRest = (value: unknown): value is KeptRest => isRecord(value) && typeof value.id === "string" && typeof value.visit === "string";
+const isKeptRest = (value: unknown): value is KeptRest =>
+  isRecord(value) && typeof value.id === "string" && typeof value.visit === "string";
 
 export const tableRests = storedRecords("caisse_table_rests", isKeptRest, ({ id }) => id);
 
@@ -158,14 +159,20 @@ function leaveTables(lost: readonly LostTable[]): number {
     const before = together([first.session, ...own.slice(1).map((table) => table.session)]);
     const given = isWhole ? passOnPart(session, before) : 0;
     const now = store().sessions[session.tableId] ?? session;
-    const [isRestKept] = own.map(({ visit }, index) => giveUp(visit, tableName, isWhole && index === 0 ? restOf(before, now) : null));
+    const [isRestKept] = own.map(({ visit }, index) =>
+      giveUp(visit, tableName, isWhole && index === 0 ? restOf(before, now) : null),
+    );
     // Otherwise the table stays: what was paid here would be known to nobody.
     if (!isRestKept) continue;
     if (isWhole) leaveSession(session.tableId);
     else for (const table of own) leaveJoined(session.tableId, table.session);
     const names = { p0: tableName, p1: first.by || tr("l’autre caisse") };
     if (given > 0) passedOn.add(session.tableId);
-    if (given > 0) toast(tr("{{p0}} : la table continue sur {{p1}}, avec les {{p2}} reçus ici", { ...names, p2: formatMoney(given) }), "error");
+    if (given > 0)
+      toast(
+        tr("{{p0}} : la table continue sur {{p1}}, avec les {{p2}} reçus ici", { ...names, p2: formatMoney(given) }),
+        "error",
+      );
     else toast(tr("{{p0}} : la table continue sur {{p1}}", names), "info");
   }
   for (const { visit } of unknown) giveUp(visit, "", null);
@@ -183,12 +190,29 @@ function receive({ id, visit, tableName, rest }: Omit<KeptRest, "isOver">): bool
 /** Takes in what the server answered. True when there is more to tell it now. */
 function hear(answer: unknown): boolean {
   const { takenOver, yours, rests } = asRecord(asRecord(answer).data);
-  const lost = leaveTables(asList(takenOver).map(asRecord).map(({ sessionId, by, session }) => ({ visit: String(sessionId), by: asText(by) ?? "", session: session as TableSession })));
-  const taken = asList(yours).map(asRecord).filter(({ tableName, session }) => store().takeSession(String(tableName), session as TableSession) !== null);
-  const received = asList(rests).map(asRecord).flatMap(({ id, sessionId, tableName, rest }) => {
-    const kept = { id: String(id), visit: String(sessionId), tableName: String(tableName), rest: (rest ?? null) as TableRest | null };
-    return receive(kept) ? [kept.id] : [];
-  });
+  const lost = leaveTables(
+    asList(takenOver)
+      .map(asRecord)
+      .map(({ sessionId, by, session }) => ({
+        visit: String(sessionId),
+        by: asText(by) ?? "",
+        session: session as TableSession,
+      })),
+  );
+  const taken = asList(yours)
+    .map(asRecord)
+    .filter(({ tableName, session }) => store().takeSession(String(tableName), session as TableSession) !== null);
+  const received = asList(rests)
+    .map(asRecord)
+    .flatMap(({ id, sessionId, tableName, rest }) => {
+      const kept = {
+        id: String(id),
+        visit: String(sessionId),
+        tableName: String(tableName),
+        rest: (rest ?? null) as TableRest | null,
+      };
+      return receive(kept) ? [kept.id] : [];
+    });
   if (received.length > 0) note({ received: [...new Set([...readNotes().received, ...received])] });
   return lost + taken.length + received.length > 0;
 }
@@ -231,7 +255,10 @@ async function tellOnce(isAsked: boolean): Promise<boolean> {
   for (const { id } of givenUp) tableRests.drop(id);
   const later = readNotes();
   if (closed.length + notes.received.length > 0) {
-    note({ told: later.told.filter((visit) => !closed.includes(visit)), received: later.received.filter((id) => !notes.received.includes(id)) });
+    note({
+      told: later.told.filter((visit) => !closed.includes(visit)),
+      received: later.received.filter((id) => !notes.received.includes(id)),
+    });
   }
   return hear(data);
 }
@@ -261,7 +288,8 @@ const passedOn = new Set<string>();
 /** Before money is taken: whether this till still has the table, as far as the server can be asked. "passed on": it has not, and what the guest has given counts at the other till. */
 export async function isStillServedHere(tableId: string): Promise<boolean | "passed on"> {
   passedOn.delete(tableId);
-  if (ConnectionStore.getState().isServerReachable) await Promise.race([tellTables({ isAsked: true }), wait(BEFORE_PAYMENT_MS)]);
+  if (ConnectionStore.getState().isServerReachable)
+    await Promise.race([tellTables({ isAsked: true }), wait(BEFORE_PAYMENT_MS)]);
   if (tableStore.getState().sessions[tableId]) return true;
   return passedOn.has(tableId) && "passed on";
 }

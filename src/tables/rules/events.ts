@@ -2,15 +2,26 @@ import { formatTime, tr } from "@/i18n";
 import type { TableEvent, TableSession } from "@/tables/store/tableData";
 
 /** After these, the table is served by whom the event names. */
-export const TAKEOVER_EVENT_TYPES: readonly string[] = ["CASHIER_CHANGED", "WAITER_CHANGED", "TAKEN_FROM_REGISTER", "TAKEN_FROM_WAITER", "TABLE_TAKEN_OVER"];
+export const TAKEOVER_EVENT_TYPES: readonly string[] = [
+  "CASHIER_CHANGED",
+  "WAITER_CHANGED",
+  "TAKEN_FROM_REGISTER",
+  "TAKEN_FROM_WAITER",
+  "TABLE_TAKEN_OVER",
+];
 
-export const currentHolderName = ({ handoffs = [], servedBy }: Pick<TableSession, "handoffs" | "servedBy">): string | null =>
+export const currentHolderName = ({
+  handoffs = [],
+  servedBy,
+}: Pick<TableSession, "handoffs" | "servedBy">): string | null =>
   handoffs.findLast(({ type }) => TAKEOVER_EVENT_TYPES.includes(type))?.toName ?? servedBy?.name ?? null;
 
 /** The events of both lists in the order of their times, each once. */
 export function mergeHandoffs(first: readonly TableEvent[], second: readonly TableEvent[]): TableEvent[] {
   const known = new Set(first.map(({ id }) => id));
-  return [...first, ...second.filter(({ id }) => !known.has(id))].sort((a, b) => (a.at < b.at ? -1 : Number(a.at > b.at)));
+  return [...first, ...second.filter(({ id }) => !known.has(id))].sort((a, b) =>
+    a.at < b.at ? -1 : Number(a.at > b.at),
+  );
 }
 
 function takeoverText({ type, toName: p0 }: TableEvent): string {

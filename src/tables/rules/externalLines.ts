@@ -24,7 +24,9 @@ function optionsOf({ selectedOptions, options = [] }: TableBillItem): SelectedOp
 }
 
 /** What an order's line is on a table. Undefined stands for a field that the table's line then lacks. */
-export function tableLineFromBackend(item: TableBillItem): Pick<TableLine, "name" | "price" | "selectedOptions"> & Partial<TableLine> {
+export function tableLineFromBackend(
+  item: TableBillItem,
+): Pick<TableLine, "name" | "price" | "selectedOptions"> & Partial<TableLine> {
   const { id, name, unitPrice, lineDiscount, productId, note, quantity } = item;
   const isKnown = lineDiscount && DISCOUNT_TYPES.includes(lineDiscount.type);
   const type = lineDiscount?.type as LineDiscount["type"];
@@ -41,9 +43,15 @@ export function tableLineFromBackend(item: TableBillItem): Pick<TableLine, "name
   };
 }
 
-const changes = (line: TableLine, fields: Partial<TableLine>): boolean => Object.entries(fields).some(([key, value]) => !isSameJson(line[key as keyof TableLine], value));
+const changes = (line: TableLine, fields: Partial<TableLine>): boolean =>
+  Object.entries(fields).some(([key, value]) => !isSameJson(line[key as keyof TableLine], value));
 
-const externalLine = (order: Pick<TableBillOrder, "id" | "orderedAt">, item: TableBillItem, id: string, isPaid = false): TableLine => ({
+const externalLine = (
+  order: Pick<TableBillOrder, "id" | "orderedAt">,
+  item: TableBillItem,
+  id: string,
+  isPaid = false,
+): TableLine => ({
   id,
   menuItemId: EXTERNAL_ITEM_PREFIX + order.id,
   backendOrderId: order.id,
@@ -62,7 +70,11 @@ export interface ReconciledLines {
 }
 
 /** Brings the lines of one order up to date. What was paid, or waits for the kitchen, stays as it is. */
-function reconcileOrder(lines: readonly TableLine[], order: TableBillOrder & { items: TableBillItem[] }, newId: () => string): ReconciledLines {
+function reconcileOrder(
+  lines: readonly TableLine[],
+  order: TableBillOrder & { items: TableBillItem[] },
+  newId: () => string,
+): ReconciledLines {
   const pool = lines.filter((line) => line.backendOrderId === order.id && isExternalLine(line));
   if (pool.length === 0) return { items: [...lines], removed: [], isChanged: false };
   const take = (isMatch: (line: TableLine) => boolean): TableLine | undefined => {
@@ -72,7 +84,9 @@ function reconcileOrder(lines: readonly TableLine[], order: TableBillOrder & { i
   const updated = new Map<string, TableLine>();
   const unmatched: TableBillItem[] = [];
   for (const item of order.items) {
-    const line = take(({ backendLineId }) => backendLineId === item.id) ?? take(({ backendLineId, name }) => !backendLineId && name === item.name);
+    const line =
+      take(({ backendLineId }) => backendLineId === item.id) ??
+      take(({ backendLineId, name }) => !backendLineId && name === item.name);
     if (!line) unmatched.push(item);
     else if (!isWaiting(line)) {
       const fields = { ...tableLineFromBackend(item), quantity: Math.max(item.quantity, line.paidQuantity) };
@@ -93,20 +107,31 @@ function reconcileOrder(lines: readonly TableLine[], order: TableBillOrder & { i
   };
 }
 
-export function reconcileExternalLines(lines: readonly TableLine[], { orders }: Pick<TableBill, "orders">, newId: () => string): ReconciledLines {
+export function reconcileExternalLines(
+  lines: readonly TableLine[],
+  { orders }: Pick<TableBill, "orders">,
+  newId: () => string,
+): ReconciledLines {
   return orders.reduce<ReconciledLines>(
     (result, order) => {
       const { items = [] } = order;
       if (order.status === "CANCELLED" || items.length === 0 || items.some(({ id }) => !id)) return result;
       const next = reconcileOrder(result.items, { ...order, items }, newId);
-      return { items: next.items, removed: [...result.removed, ...next.removed], isChanged: result.isChanged || next.isChanged };
+      return {
+        items: next.items,
+        removed: [...result.removed, ...next.removed],
+        isChanged: result.isChanged || next.isChanged,
+      };
     },
     { items: [...lines], removed: [], isChanged: false },
   );
 }
 
 /** The table's discount once the waiters' app has spoken, or undefined when it has said nothing new. */
-export function discountFromBill(session: TableSession, bill: Pick<TableBill, "id" | "discount">): TableDiscount | null | undefined {
+export function discountFromBill(
+  session: TableSession,
+  bill: Pick<TableBill, "id" | "discount">,
+): TableDiscount | null | undefined {
   const said = bill.discount ?? null;
   const before = session.externalBillTerms?.[bill.id]?.discount ?? null;
   if (isSameJson(said, before) || isSameJson(said, session.discount)) return undefined;
@@ -116,28 +141,45 @@ export function discountFromBill(session: TableSession, bill: Pick<TableBill, "i
 /** The table's tip once the waiters' app has spoken, or undefined. A tip given at the till is the till's. */
 function tipFromBill(session: TableSession, bill: Pick<TableBill, "id" | "tip">): number | undefined {
   if (typeof bill.tip !== "number" || (session.tip && !session.tipFromApp)) return undefined;
-  const others = Object.entries(session.externalBillTerms ?? {}).reduce((sum, [id, terms]) => (id === bill.id ? sum : sum + (terms.tip ?? 0)), 0);
+  const others = Object.entries(session.externalBillTerms ?? {}).reduce(
+    (sum, [id, terms]) => (id === bill.id ? sum : sum + (terms.tip ?? 0)),
+    0,
+  );
   const tip = round2(others + bill.tip);
   return tip === (session.tip ?? 0) ? undefined : tip;
 }
 
 /** What was cancelled, moved or put off is in the till's history already: taken over from the bill, it would be there twice. */
-export const isAdoptableBillEvent = ({ type }: Pick<TableEvent, "type">): boolean => !["DEFERRED", "ITEM_CANCELLED", "ITEM_MOVED"].includes(type);
+export const isAdoptableBillEvent = ({ type }: Pick<TableEvent, "type">): boolean =>
+  !["DEFERRED", "ITEM_CANCELLED", "ITEM_MOVED"].includes(type);
 
 /** Lines of before the server named products get theirs. */
 function completed(line: TableLine, { orders }: Pick<TableBill, "orders">): TableLine {
   if (line.productId || !isExternalLine(line)) return line;
-  const item = orders.find(({ id }) => id === line.backendOrderId)?.items?.find(({ name, productId }) => name === line.name && productId);
+  const item = orders
+    .find(({ id }) => id === line.backendOrderId)
+    ?.items?.find(({ name, productId }) => name === line.name && productId);
   if (!item?.productId) return line;
   const { note, ...rest } = line;
   const isOptionsNote = note !== undefined && note === (item.options ?? []).join(" · ");
-  return { ...rest, ...(note && !isOptionsNote ? { note } : {}), productId: item.productId, ...(item.selectedOptions?.length ? { selectedOptions: optionsOf(item) } : {}) };
+  return {
+    ...rest,
+    ...(note && !isOptionsNote ? { note } : {}),
+    productId: item.productId,
+    ...(item.selectedOptions?.length ? { selectedOptions: optionsOf(item) } : {}),
+  };
 }
 
 /** The session with what a bill has that it lacks, and how many orders that were. Null when there is nothing. */
-export function withAdoptedBill(session: TableSession, bill: TableBill, { newId, now }: { newId: () => string; now: string }): { session: TableSession; newOrders: number } | null {
+export function withAdoptedBill(
+  session: TableSession,
+  bill: TableBill,
+  { newId, now }: { newId: () => string; now: string },
+): { session: TableSession; newOrders: number } | null {
   // What another till has at its table is paid there.
-  const orders = bill.orders.filter(({ id, status, openAt }) => status !== "CANCELLED" && !openAt && !session.backendOrderIds?.includes(id));
+  const orders = bill.orders.filter(
+    ({ id, status, openAt }) => status !== "CANCELLED" && !openAt && !session.backendOrderIds?.includes(id),
+  );
   const isPaid = ({ paymentStatus }: TableBillOrder) => paymentStatus === "SUCCEEDED";
   const items = session.items.map((line) => completed(line, bill));
   const handoffs = mergeHandoffs(session.handoffs ?? [], (bill.events ?? []).filter(isAdoptableBillEvent));
@@ -154,12 +196,28 @@ export function withAdoptedBill(session: TableSession, bill: TableBill, { newId,
     session: {
       ...session,
       // What was paid elsewhere is paid here too, before anybody is asked for it.
-      items: [...items, ...orders.flatMap((order) => (order.items ?? []).map((item) => externalLine(order, item, newId(), isPaid(order))))],
+      items: [
+        ...items,
+        ...orders.flatMap((order) =>
+          (order.items ?? []).map((item) => externalLine(order, item, newId(), isPaid(order))),
+        ),
+      ],
       backendOrderIds: [...(session.backendOrderIds ?? []), ...orders.map(({ id }) => id)],
-      ...(paidIds.length > 0 ? { confirmedBackendOrderIds: [...(session.confirmedBackendOrderIds ?? []), ...paidIds] } : {}),
+      ...(paidIds.length > 0
+        ? { confirmedBackendOrderIds: [...(session.confirmedBackendOrderIds ?? []), ...paidIds] }
+        : {}),
       handoffs,
       externalBillIds: isNewBill ? [...(session.externalBillIds ?? []), bill.id] : (session.externalBillIds ?? []),
-      ...(tip === undefined ? {} : { tip, tipFromApp: true, externalBillTerms: { ...session.externalBillTerms, [bill.id]: { ...session.externalBillTerms?.[bill.id], tip: bill.tip ?? 0 } } }),
+      ...(tip === undefined
+        ? {}
+        : {
+            tip,
+            tipFromApp: true,
+            externalBillTerms: {
+              ...session.externalBillTerms,
+              [bill.id]: { ...session.externalBillTerms?.[bill.id], tip: bill.tip ?? 0 },
+            },
+          }),
       ...(isRequested ? { status: "bill_requested" as const, billRequestedAt: now } : {}),
     },
   };

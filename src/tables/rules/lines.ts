@@ -18,9 +18,11 @@ export type NewTableItem = Pick<NewTableLine, "menuItemId" | "name" | "price" | 
 
 /** The menu item of a line taken over from the waiter app is this and the id of its order. */
 export const EXTERNAL_ITEM_PREFIX = "external:";
-export const isExternalLine = ({ menuItemId }: Pick<TableLine, "menuItemId">): boolean => menuItemId.startsWith(EXTERNAL_ITEM_PREFIX);
+export const isExternalLine = ({ menuItemId }: Pick<TableLine, "menuItemId">): boolean =>
+  menuItemId.startsWith(EXTERNAL_ITEM_PREFIX);
 
-export const unpaidQuantity = ({ quantity, paidQuantity }: Pick<TableLine, "quantity" | "paidQuantity">): number => quantity - paidQuantity;
+export const unpaidQuantity = ({ quantity, paidQuantity }: Pick<TableLine, "quantity" | "paidQuantity">): number =>
+  quantity - paidQuantity;
 
 /** The same for the same options, in whatever order they were chosen. */
 export const optionIdKey = ({ selectedOptions = [] }: Pick<TableLine, "selectedOptions">): string =>
@@ -31,10 +33,13 @@ export const optionIdKey = ({ selectedOptions = [] }: Pick<TableLine, "selectedO
 
 const basePrice = ({ originalPrice, price }: Pick<TableLine, "originalPrice" | "price">) => originalPrice ?? price;
 
-const isOpenForMore = (line: Pick<TableLine, "sent" | "isHeld" | "note">) => !line.sent && !line.isHeld && !line.note?.trim();
+const isOpenForMore = (line: Pick<TableLine, "sent" | "isHeld" | "note">) =>
+  !line.sent && !line.isHeld && !line.note?.trim();
 
-const isSameProduct = (line: Pick<TableLine, "menuItemId" | "selectedOptions">, other: Pick<TableLine, "menuItemId" | "selectedOptions">) =>
-  line.menuItemId === other.menuItemId && optionIdKey(line) === optionIdKey(other);
+const isSameProduct = (
+  line: Pick<TableLine, "menuItemId" | "selectedOptions">,
+  other: Pick<TableLine, "menuItemId" | "selectedOptions">,
+) => line.menuItemId === other.menuItemId && optionIdKey(line) === optionIdKey(other);
 
 const isSamePrice = (price: number, other: number) => Math.abs(price - other) < 0.005;
 
@@ -44,7 +49,11 @@ export function isMergeableLine(line: TableLine, other: TableLine): boolean {
   return areOpen && isSameProduct(line, other) && isSamePrice(line.price, other.price);
 }
 
-const replaceAt = <T>(items: readonly T[], index: number, ...replacement: T[]): T[] => [...items.slice(0, index), ...replacement, ...items.slice(index + 1)];
+const replaceAt = <T>(items: readonly T[], index: number, ...replacement: T[]): T[] => [
+  ...items.slice(0, index),
+  ...replacement,
+  ...items.slice(index + 1),
+];
 
 /** The lines of two tables together, each with its payments. */
 export function mergeLineLists(first: readonly TableLine[], second: readonly TableLine[]): TableLine[] {
@@ -53,7 +62,11 @@ export function mergeLineLists(first: readonly TableLine[], second: readonly Tab
       const index = lines.findIndex((known) => isMergeableLine(known, line));
       const known = lines[index];
       if (!known) return [...lines, line];
-      return replaceAt(lines, index, { ...known, quantity: known.quantity + line.quantity, paidQuantity: known.paidQuantity + line.paidQuantity });
+      return replaceAt(lines, index, {
+        ...known,
+        quantity: known.quantity + line.quantity,
+        paidQuantity: known.paidQuantity + line.paidQuantity,
+      });
     },
     [...first],
   );
@@ -82,8 +95,11 @@ export function withOneMore(lines: readonly TableLine[], item: NewTableItem, new
   const { lineDiscount } = added;
   const isTarget = (line: TableLine) => {
     if (!lineDiscount) return isMergeableLine(line, added);
-    const isSameDiscount = line.lineDiscount?.type === lineDiscount.type && line.lineDiscount.value === lineDiscount.value;
-    return isSameDiscount && isOpenForMore(line) && isSameProduct(line, added) && isSamePrice(basePrice(line), item.price);
+    const isSameDiscount =
+      line.lineDiscount?.type === lineDiscount.type && line.lineDiscount.value === lineDiscount.value;
+    return (
+      isSameDiscount && isOpenForMore(line) && isSameProduct(line, added) && isSamePrice(basePrice(line), item.price)
+    );
   };
   const index = lines.findIndex(isTarget);
   const line = lines[index];
@@ -93,12 +109,19 @@ export function withOneMore(lines: readonly TableLine[], item: NewTableItem, new
 /** A line after its options changed, its discount kept. */
 export function withOptions(line: TableLine, selectedOptions: SelectedOption[], price: number): TableLine {
   const { lineDiscount } = line;
-  return { ...line, selectedOptions, ...(lineDiscount ? { originalPrice: price, price: applyDiscount(price, lineDiscount) } : { price }), pendingOptions: null };
+  return {
+    ...line,
+    selectedOptions,
+    ...(lineDiscount ? { originalPrice: price, price: applyDiscount(price, lineDiscount) } : { price }),
+    pendingOptions: null,
+  };
 }
 
 function withDiscount({ originalPrice, ...line }: TableLine, lineDiscount: LineDiscount | null): TableLine {
   const price = originalPrice ?? line.price;
-  return lineDiscount ? { ...line, lineDiscount, originalPrice: price, price: applyDiscount(price, lineDiscount) } : { ...line, lineDiscount: null, price };
+  return lineDiscount
+    ? { ...line, lineDiscount, originalPrice: price, price: applyDiscount(price, lineDiscount) }
+    : { ...line, lineDiscount: null, price };
 }
 
 /** Discounts a line, or so many of its unpaid units, which become a line of their own. */
@@ -122,7 +145,14 @@ export function withLineDiscount(
     if (!pendingCancel) return {};
     return { pendingCancel: units > 0 ? { ...pendingCancel, quantity: units } : null };
   };
-  const split: TableLine = { ...line, id: newId, quantity, paidQuantity: 0, ...(backendLineId ? { backendLineId } : {}), ...staging(staged - stagedLeft) };
+  const split: TableLine = {
+    ...line,
+    id: newId,
+    quantity,
+    paidQuantity: 0,
+    ...(backendLineId ? { backendLineId } : {}),
+    ...staging(staged - stagedLeft),
+  };
   return replaceAt(lines, index, { ...line, quantity: left, ...staging(stagedLeft) }, withDiscount(split, discount));
 }
 
@@ -133,7 +163,15 @@ export function withoutUnits(lines: readonly TableLine[], lineId: string, quanti
     const left = line.quantity - quantity;
     if (left <= 0) return [];
     const { pendingCancel } = line;
-    return [{ ...line, quantity: left, ...(pendingCancel ? { pendingCancel: { ...pendingCancel, quantity: Math.min(pendingCancel.quantity, left) } } : {}) }];
+    return [
+      {
+        ...line,
+        quantity: left,
+        ...(pendingCancel
+          ? { pendingCancel: { ...pendingCancel, quantity: Math.min(pendingCancel.quantity, left) } }
+          : {}),
+      },
+    ];
   });
 }
 
@@ -141,7 +179,9 @@ export function withoutUnits(lines: readonly TableLine[], lineId: string, quanti
 export function withPaid(lines: readonly TableLine[], paid: readonly PaymentSelectionEntry[]): TableLine[] {
   return lines.map((line) => {
     const entry = paid.find(({ itemId }) => itemId === line.id);
-    return entry ? { ...line, paidQuantity: Math.min(line.quantity, Math.max(0, line.paidQuantity + entry.quantity)) } : line;
+    return entry
+      ? { ...line, paidQuantity: Math.min(line.quantity, Math.max(0, line.paidQuantity + entry.quantity)) }
+      : line;
   });
 }
 
@@ -153,4 +193,5 @@ export function findReusableLineDiscount(lines: readonly TableLine[], productId:
 }
 
 /** A change of the line waits to be sent, or for its answer: until then the line does not follow its order. */
-export const isWaiting = ({ pendingCancel, pendingOptions, openMove }: TableLine): boolean => Boolean(pendingCancel || pendingOptions || openMove);
+export const isWaiting = ({ pendingCancel, pendingOptions, openMove }: TableLine): boolean =>
+  Boolean(pendingCancel || pendingOptions || openMove);

@@ -5,10 +5,12 @@ import { isExternalLine, isWaiting } from "./lines";
 
 /** How a table follows what was changed elsewhere on an order that it has. Pure. */
 
-const preparation = ({ options = [], note }: Pick<KitchenLine, "options" | "note">): string => kitchenLineKey({ menuItemId: "", name: "", quantity: 1, options, note });
+const preparation = ({ options = [], note }: Pick<KitchenLine, "options" | "note">): string =>
+  kitchenLineKey({ menuItemId: "", name: "", quantity: 1, options, note });
 
 /** Whether the cook reads the same of both. Table and server write options differently: default ones may be left out, and "Sans" may be part of the name or a field. */
-export const isPreparedAlike = (line: TableLine, item: OrderItem): boolean => preparation({ options: line.selectedOptions, note: line.note }) === preparation(item);
+export const isPreparedAlike = (line: TableLine, item: OrderItem): boolean =>
+  preparation({ options: line.selectedOptions, note: line.note }) === preparation(item);
 
 const quantityOf = (lines: readonly TableLine[]) => lines.reduce((sum, { quantity }) => sum + quantity, 0);
 
@@ -18,9 +20,17 @@ function fieldsOf(item: OrderItem): Pick<TableLine, "name" | "price"> & Partial<
   return {
     name: item.name,
     price: item.unitPrice,
-    ...(lineDiscount ? { lineDiscount: { type: lineDiscount.type, value: lineDiscount.value }, originalPrice: lineDiscount.originalUnitPrice } : { lineDiscount: null }),
+    ...(lineDiscount
+      ? {
+          lineDiscount: { type: lineDiscount.type, value: lineDiscount.value },
+          originalPrice: lineDiscount.originalUnitPrice,
+        }
+      : { lineDiscount: null }),
     note: item.note ?? "",
-    selectedOptions: (item.options ?? []).map((option): SelectedOption => ({ ...option, id: option.id ?? option.name })),
+    selectedOptions: (item.options ?? []).map((option): SelectedOption => ({
+      ...option,
+      id: option.id ?? option.name,
+    })),
   };
 }
 
@@ -30,7 +40,10 @@ const isSame = (line: TableLine, item: OrderItem): boolean =>
 /** Brings these lines of one dish to a new total quantity. Units that are paid already stay. */
 function withQuantity(lines: readonly TableLine[], wanted: number): TableLine[] {
   let over = quantityOf(lines) - wanted;
-  if (over < 0) return lines.map((line, index) => (index === lines.length - 1 ? { ...line, quantity: line.quantity - over } : line));
+  if (over < 0)
+    return lines.map((line, index) =>
+      index === lines.length - 1 ? { ...line, quantity: line.quantity - over } : line,
+    );
   return lines
     .toReversed()
     .flatMap((line) => {
@@ -48,7 +61,11 @@ export interface FollowedOrder {
 }
 
 /** The table's lines as the order has them now, or null when they say the same. Changes that wait here for the kitchen stay as they are. */
-export function followedOrder({ items }: Pick<TableSession, "items">, order: Pick<Order, "id" | "items">, newId: () => string): FollowedOrder | null {
+export function followedOrder(
+  { items }: Pick<TableSession, "items">,
+  order: Pick<Order, "id" | "items">,
+  newId: () => string,
+): FollowedOrder | null {
   const own = items.filter(({ backendOrderId }) => backendOrderId === order.id);
   // Lines of before the server named them cannot be told apart; those of the waiters' app follow their bill.
   if (own.length === 0 || own.some((line) => !line.backendLineId || isExternalLine(line))) return null;
@@ -74,7 +91,18 @@ export function followedOrder({ items }: Pick<TableSession, "items">, order: Pic
     : order.items.flatMap((item): TableLine[] =>
         own.some(({ backendLineId }) => backendLineId === item.id) || item.quantity <= 0
           ? []
-          : [{ id: newId(), menuItemId: item.menuItemId, quantity: item.quantity, paidQuantity: 0, sent: true, backendOrderId: order.id, backendLineId: item.id, ...fieldsOf(item) }],
+          : [
+              {
+                id: newId(),
+                menuItemId: item.menuItemId,
+                quantity: item.quantity,
+                paidQuantity: 0,
+                sent: true,
+                backendOrderId: order.id,
+                backendLineId: item.id,
+                ...fieldsOf(item),
+              },
+            ],
       );
   if (replaced.size + added.length === 0) return null;
   const placed = new Set<string>();

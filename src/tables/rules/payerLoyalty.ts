@@ -13,14 +13,27 @@ export interface LoyaltyShareLine {
   options: ReadonlyArray<Pick<SelectedOption, "price" | "removed"> & { quantity?: number }>;
 }
 
-export type RedeemOption = { kind: "points"; usablePoints: number; eurosPer100: number } | ({ kind: "reward"; name: string } & Required<Pick<LoyaltyRedeemChoice, "points" | "value" | "productId">> & Pick<LoyaltyRedeemChoice, "rewardId">);
+export type RedeemOption =
+  | { kind: "points"; usablePoints: number; eurosPer100: number }
+  | ({ kind: "reward"; name: string } & Required<Pick<LoyaltyRedeemChoice, "points" | "value" | "productId">> &
+      Pick<LoyaltyRedeemChoice, "rewardId">);
 
 export const digitsOnly = (phone: string | null | undefined): string => (phone ?? "").replace(/\D/g, "");
 
 const KEY_LENGTH = 100;
 
 /** The key of one payer's share, which never changes. Somebody who pays twice at a table has two shares. */
-export function tableLoyaltyShareKey({ tableId, openedAt, phone, shares = [] }: { tableId: string; openedAt: string; phone: string; shares?: readonly TableLoyaltyShare[] }): string {
+export function tableLoyaltyShareKey({
+  tableId,
+  openedAt,
+  phone,
+  shares = [],
+}: {
+  tableId: string;
+  openedAt: string;
+  phone: string;
+  shares?: readonly TableLoyaltyShare[];
+}): string {
   const digits = digitsOnly(phone);
   // Of a table that came from another till, some numbers are not shown: any of them may be this one.
   const earlier = shares.filter((share) => !share.phone || digitsOnly(share.phone) === digits).length;
@@ -30,21 +43,40 @@ export function tableLoyaltyShareKey({ tableId, openedAt, phone, shares = [] }: 
 }
 
 /** The table's customer, until they have paid a share with their points. */
-export function defaultTablePayer(customer: SessionCustomer | null | undefined, shares: readonly TableLoyaltyShare[] = []): TablePayer | null {
+export function defaultTablePayer(
+  customer: SessionCustomer | null | undefined,
+  shares: readonly TableLoyaltyShare[] = [],
+): TablePayer | null {
   const phone = customer?.phone?.trim();
   if (!customer || !phone || shares.some((share) => digitsOnly(share.phone) === digitsOnly(phone))) return null;
-  return { phone, ...(customer.name ? { name: customer.name } : {}), ...(customer.id ? { customerId: customer.id } : {}) };
+  return {
+    phone,
+    ...(customer.name ? { name: customer.name } : {}),
+    ...(customer.id ? { customerId: customer.id } : {}),
+  };
 }
 
 /** One unit of the product without its paid options, and never more than the share. Null when it is not among the lines. */
-export function rewardValueInSelection(lines: readonly LoyaltyShareLine[], productId: string, amount: number): number | null {
+export function rewardValueInSelection(
+  lines: readonly LoyaltyShareLine[],
+  productId: string,
+  amount: number,
+): number | null {
   const line = lines.find((item) => item.productId === productId && item.quantity > 0);
   if (!line) return null;
-  const options = line.options.reduce((sum, { price, removed, quantity = 1 }) => (removed ? sum : sum + Math.max(0, price) * quantity), 0);
+  const options = line.options.reduce(
+    (sum, { price, removed, quantity = 1 }) => (removed ? sum : sum + Math.max(0, price) * quantity),
+    0,
+  );
   return round2(Math.max(0, Math.min(line.price - options, amount)));
 }
 
-export function redeemOptionsForShare(program: LoyaltyProgram, points: number, lines: readonly LoyaltyShareLine[], amount: number): RedeemOption[] {
+export function redeemOptionsForShare(
+  program: LoyaltyProgram,
+  points: number,
+  lines: readonly LoyaltyShareLine[],
+  amount: number,
+): RedeemOption[] {
   if (amount <= 0 || points <= 0) return [];
   const reward = (name: string, productId: string, cost: number, rewardId?: string): RedeemOption[] => {
     const value = points >= cost ? rewardValueInSelection(lines, productId, amount) : null;
@@ -66,16 +98,27 @@ export function redeemOptionsForShare(program: LoyaltyProgram, points: number, l
   }
 }
 
-export const pointsRedeemChoice = (points: number, eurosPer100: number): LoyaltyRedeemChoice => ({ points, value: pointsToEuros(points, eurosPer100) });
+export const pointsRedeemChoice = (points: number, eurosPer100: number): LoyaltyRedeemChoice => ({
+  points,
+  value: pointsToEuros(points, eurosPer100),
+});
 
 /** Whether a use still fits after other dishes were chosen. */
-export const isRedeemStillValid = ({ value, productId }: LoyaltyRedeemChoice, lines: readonly LoyaltyShareLine[], amount: number): boolean =>
+export const isRedeemStillValid = (
+  { value, productId }: LoyaltyRedeemChoice,
+  lines: readonly LoyaltyShareLine[],
+  amount: number,
+): boolean =>
   value <= amount + 0.005 && (!productId || lines.some((line) => line.productId === productId && line.quantity > 0));
 
 export type ShareEarnings = { kind: "stamp" } | { kind: "points"; points: number };
 
 /** What the share will bring, as far as the till can tell. */
-export function earnedForShare(mode: LoyaltyProgram["mode"], pointsPerEuro: number | null | undefined, amount: number): ShareEarnings | null {
+export function earnedForShare(
+  mode: LoyaltyProgram["mode"],
+  pointsPerEuro: number | null | undefined,
+  amount: number,
+): ShareEarnings | null {
   if (amount <= 0.005 || mode === "STAMPS_UNCONFIGURED") return null;
   if (mode === "STAMPS") return { kind: "stamp" };
   const points = Math.floor(amount * (pointsPerEuro ?? 0) + 0.000000001);

@@ -2,7 +2,17 @@ import { round2 } from "@/core/lib/money";
 import { optionSummaryText } from "@/core/orders/optionText";
 import type { SelectedOption } from "@/core/orders/order";
 import { currentTime } from "@/core/time/clock";
-import type { LoyaltyRedeemChoice, PaidItem, PaymentLeg, PaymentSelectionEntry, ReceiptStatus, TableLine, TablePayer, TablePaymentRecord, TableSession } from "@/tables/store/tableData";
+import type {
+  LoyaltyRedeemChoice,
+  PaidItem,
+  PaymentLeg,
+  PaymentSelectionEntry,
+  ReceiptStatus,
+  TableLine,
+  TablePayer,
+  TablePaymentRecord,
+  TableSession,
+} from "@/tables/store/tableData";
 
 /** How one order of the server is paid when its table settles. */
 export interface OrderSettlement {
@@ -29,9 +39,14 @@ export interface PayerLoyaltyChoice {
 }
 
 export const recordOptionList = (options: readonly SelectedOption[] | undefined): NonNullable<PaidItem["options"]> =>
-  (options ?? []).map(({ name, price, removed }) => ({ name, price: round2(price), ...(removed ? { removed: true as const } : {}) }));
+  (options ?? []).map(({ name, price, removed }) => ({
+    name,
+    price: round2(price),
+    ...(removed ? { removed: true as const } : {}),
+  }));
 
-const roundedLegs = (legs: readonly PaymentLeg[]): PaymentLeg[] => legs.map(({ method, amount }) => ({ method, amount: round2(amount) }));
+const roundedLegs = (legs: readonly PaymentLeg[]): PaymentLeg[] =>
+  legs.map(({ method, amount }) => ({ method, amount: round2(amount) }));
 
 /** A line as a payment record describes it. */
 export interface RecordedLine {
@@ -72,7 +87,16 @@ export interface TablePaymentInput {
   loyalty?: TablePaymentRecord["loyalty"];
 }
 
-export function buildTablePaymentRecord({ time = currentTime(), legs, items = [], selection = [], receipt, by, remainingAfter, loyalty }: TablePaymentInput): TablePaymentRecord {
+export function buildTablePaymentRecord({
+  time = currentTime(),
+  legs,
+  items = [],
+  selection = [],
+  receipt,
+  by,
+  remainingAfter,
+  loyalty,
+}: TablePaymentInput): TablePaymentRecord {
   const at = time.toISOString();
   const chosen = selection.filter(({ quantity }) => quantity > 0);
   return {
@@ -92,15 +116,23 @@ export function buildTablePaymentRecord({ time = currentTime(), legs, items = []
 }
 
 /** All payments of a table, oldest first. Legs that an earlier version took without a record come first, one record each. */
-export function listTablePaymentRecords({ paymentLog = [], pendingPayments = [] }: Pick<TableSession, "paymentLog" | "pendingPayments">): TablePaymentRecord[] {
+export function listTablePaymentRecords({
+  paymentLog = [],
+  pendingPayments = [],
+}: Pick<TableSession, "paymentLog" | "pendingPayments">): TablePaymentRecord[] {
   const recorded = paymentLog.reduce((count, { legs }) => count + legs.length, 0);
   const unrecorded = pendingPayments.slice(0, Math.max(0, pendingPayments.length - recorded));
-  return [...unrecorded.map((leg, index) => ({ id: `legacy-${index}`, at: "", legs: [leg], items: [], by: null })), ...paymentLog];
+  return [
+    ...unrecorded.map((leg, index) => ({ id: `legacy-${index}`, at: "", legs: [leg], items: [], by: null })),
+    ...paymentLog,
+  ];
 }
 
-export const recordLegsTotal = ({ legs }: Pick<TablePaymentRecord, "legs">): number => round2(legs.reduce((sum, { amount }) => sum + amount, 0));
+export const recordLegsTotal = ({ legs }: Pick<TablePaymentRecord, "legs">): number =>
+  round2(legs.reduce((sum, { amount }) => sum + amount, 0));
 
-export const recordPaidValue = (record: Pick<TablePaymentRecord, "legs" | "loyalty">): number => round2(recordLegsTotal(record) + (record.loyalty?.redeemValue ?? 0));
+export const recordPaidValue = (record: Pick<TablePaymentRecord, "legs" | "loyalty">): number =>
+  round2(recordLegsTotal(record) + (record.loyalty?.redeemValue ?? 0));
 
 /** Whether the prices of the items explain what was paid; a table discount, for one, makes them differ. */
 export function recordShowsItemPrices(record: Pick<TablePaymentRecord, "legs" | "items">): boolean {
@@ -109,4 +141,8 @@ export function recordShowsItemPrices(record: Pick<TablePaymentRecord, "legs" | 
   return Math.abs(totals.reduce((sum, total) => sum + total, 0) - recordLegsTotal(record)) < 0.011;
 }
 
-export const receiptStatusOf = ({ receipt, receiptPrinted }: Pick<TablePaymentRecord, "receipt" | "receiptPrinted">): ReceiptStatus => receipt ?? (receiptPrinted ? "printed" : "off");
+export const receiptStatusOf = ({
+  receipt,
+  receiptPrinted,
+}: Pick<TablePaymentRecord, "receipt" | "receiptPrinted">): ReceiptStatus =>
+  receipt ?? (receiptPrinted ? "printed" : "off");

@@ -5,24 +5,59 @@ import type { TableEvent, TableLine, TableSession } from "@/tables/store/tableDa
 import { normalizeSessionCustomer } from "./customer";
 import { currentHolderName, describeTableEvent, mergeHandoffs } from "./events";
 import { findReusableLineDiscount, mergeLineLists, withLineDiscount, withOneMore } from "./lines";
-import { buildTablePaymentRecord, listTablePaymentRecords, receiptStatusOf, recordedLine, recordPaidValue, recordShowsItemPrices } from "./paymentRecords";
+import {
+  buildTablePaymentRecord,
+  listTablePaymentRecords,
+  receiptStatusOf,
+  recordedLine,
+  recordPaidValue,
+  recordShowsItemPrices,
+} from "./paymentRecords";
 import { splitSentLines } from "./sentLines";
 import { mergedSession, movedLine } from "./sessions";
 import { amountForSelection, computeSessionTotals } from "./totals";
 
 let made = 0;
 const newId = () => `new-${(made += 1)}`;
-const line = (fields: Partial<TableLine> = {}): TableLine => ({ id: newId(), menuItemId: "burger", name: "Burger", price: 10, quantity: 1, paidQuantity: 0, sent: false, ...fields });
-const session = (fields: Partial<TableSession> = {}): TableSession => ({ tableId: "t1", couverts: 2, items: [], openedAt: "2026-03-02T19:00:00.000Z", status: "open", ...fields });
+const line = (fields: Partial<TableLine> = {}): TableLine => ({
+  id: newId(),
+  menuItemId: "burger",
+  name: "Burger",
+  price: 10,
+  quantity: 1,
+  paidQuantity: 0,
+  sent: false,
+  ...fields,
+});
+const session = (fields: Partial<TableSession> = {}): TableSession => ({
+  tableId: "t1",
+  couverts: 2,
+  items: [],
+  openedAt: "2026-03-02T19:00:00.000Z",
+  status: "open",
+  ...fields,
+});
 const option = (id: string) => ({ id, name: id, price: 0 });
 const percent = (value: number) => ({ type: "percent", value }) as const;
 const amount = (value: number) => ({ type: "amount", value }) as const;
 
 it("adds a unit only to a line that says the same to the kitchen and to the guest", () => {
   const item = { menuItemId: "burger", name: "Burger", price: 10 };
-  const joins: Array<[string, Partial<TableLine>, Partial<typeof item & { lineDiscount: TableLine["lineDiscount"]; selectedOptions: TableLine["selectedOptions"] }>, boolean]> = [
+  const joins: Array<
+    [
+      string,
+      Partial<TableLine>,
+      Partial<typeof item & { lineDiscount: TableLine["lineDiscount"]; selectedOptions: TableLine["selectedOptions"] }>,
+      boolean,
+    ]
+  > = [
     ["the same", {}, {}, true],
-    ["options in another order", { selectedOptions: [option("a"), option("b")] }, { selectedOptions: [option("b"), option("a")] }, true],
+    [
+      "options in another order",
+      { selectedOptions: [option("a"), option("b")] },
+      { selectedOptions: [option("b"), option("a")] },
+      true,
+    ],
     ["a note of blanks", { note: "  " }, {}, true],
     ["a note", { note: "sans sel" }, {}, false],
     ["held", { isHeld: true }, {}, false],
@@ -30,10 +65,25 @@ it("adds a unit only to a line that says the same to the kitchen and to the gues
     ["half a cent apart", { price: 4.5 }, { price: 4.504 }, true],
     ["a cent apart", { price: 4.5 }, { price: 4.51 }, false],
     ["discounted, and the unit not", { price: 9, originalPrice: 10, lineDiscount: percent(10) }, {}, false],
-    ["the same discount", { price: 9, originalPrice: 10, lineDiscount: percent(10) }, { lineDiscount: percent(10) }, true],
-    ["another discount", { price: 9, originalPrice: 10, lineDiscount: percent(10) }, { lineDiscount: amount(1) }, false],
+    [
+      "the same discount",
+      { price: 9, originalPrice: 10, lineDiscount: percent(10) },
+      { lineDiscount: percent(10) },
+      true,
+    ],
+    [
+      "another discount",
+      { price: 9, originalPrice: 10, lineDiscount: percent(10) },
+      { lineDiscount: amount(1) },
+      false,
+    ],
   ];
-  expect(joins.filter(([, known, added, isJoined]) => (withOneMore([line(known)], { ...item, ...added }, newId()).length === 1) !== isJoined)).toEqual([]);
+  expect(
+    joins.filter(
+      ([, known, added, isJoined]) =>
+        (withOneMore([line(known)], { ...item, ...added }, newId()).length === 1) !== isJoined,
+    ),
+  ).toEqual([]);
 });
 
 it("keeps what is paid when a line is split or joined", () => {
@@ -42,36 +92,66 @@ it("keeps what is paid when a line is split or joined", () => {
     { id: five.id, quantity: 3, paidQuantity: 3, sent: true, backendOrderId: "order" },
     { quantity: 2, paidQuantity: 1, sent: false },
   ]);
-  expect(mergeLineLists([line({ quantity: 2, paidQuantity: 1 })], [line({ quantity: 3, paidQuantity: 2 }), line({ isHeld: true })])).toMatchObject([{ quantity: 5, paidQuantity: 3 }, { quantity: 1 }]);
+  expect(
+    mergeLineLists(
+      [line({ quantity: 2, paidQuantity: 1 })],
+      [line({ quantity: 3, paidQuantity: 2 }), line({ isHeld: true })],
+    ),
+  ).toMatchObject([{ quantity: 5, paidQuantity: 3 }, { quantity: 1 }]);
   const one = line({ quantity: 5, paidQuantity: 1 });
-  expect(withLineDiscount([one], one.id, percent(10), { quantity: 2, newId: "part", backendLineId: "server" })).toMatchObject([
+  expect(
+    withLineDiscount([one], one.id, percent(10), { quantity: 2, newId: "part", backendLineId: "server" }),
+  ).toMatchObject([
     { id: one.id, quantity: 3, paidQuantity: 1, price: 10 },
     { id: "part", quantity: 2, paidQuantity: 0, price: 9, originalPrice: 10, backendLineId: "server" },
   ]);
   // Nobody could cancel more units than a line has.
   const staged = line({ quantity: 3, sent: true, pendingCancel: { quantity: 3, reason: "" } });
-  expect(withLineDiscount([staged], staged.id, percent(10), { quantity: 1, newId: "part" })).toMatchObject([{ quantity: 2, pendingCancel: { quantity: 2 } }, { quantity: 1, pendingCancel: { quantity: 1 } }]);
+  expect(withLineDiscount([staged], staged.id, percent(10), { quantity: 1, newId: "part" })).toMatchObject([
+    { quantity: 2, pendingCancel: { quantity: 2 } },
+    { quantity: 1, pendingCancel: { quantity: 1 } },
+  ]);
   const [free] = withLineDiscount([one], one.id, { type: "free", value: 0 }, { newId: "" });
   expect(withLineDiscount(free ? [free] : [], one.id, null, { newId: "" })).toEqual([{ ...one, lineDiscount: null }]);
 });
 
 it("keeps the table true to what the kitchen got, whatever changed while the order was on its way", () => {
   const ordered = line({ quantity: 2, note: "bleu" });
-  const sentAs = (lines: TableLine[]) => splitSentLines(lines, [{ id: ordered.id, quantity: 2, ordered }], { newId, orderId: "order" });
+  const sentAs = (lines: TableLine[]) =>
+    splitSentLines(lines, [{ id: ordered.id, quantity: 2, ordered }], { newId, orderId: "order" });
   const asOrdered = { id: ordered.id, quantity: 2, note: "bleu", sent: true };
   expect(sentAs([{ ...ordered, quantity: 3 }])).toMatchObject([asOrdered, { quantity: 1, sent: false }]);
   expect(sentAs([{ ...ordered, quantity: 1 }])).toMatchObject([{ ...asOrdered, pendingCancel: { quantity: 1 } }]);
-  expect(sentAs([{ ...ordered, note: "bien cuit" }])).toMatchObject([{ ...asOrdered, pendingCancel: { quantity: 2 } }, { quantity: 2, note: "bien cuit", sent: false }]);
+  expect(sentAs([{ ...ordered, note: "bien cuit" }])).toMatchObject([
+    { ...asOrdered, pendingCancel: { quantity: 2 } },
+    { quantity: 2, note: "bien cuit", sent: false },
+  ]);
   expect(sentAs([])).toMatchObject([{ ...asOrdered, pendingCancel: { quantity: 2 } }]);
   const again = sentAs([ordered]);
   expect(sentAs(again)).toEqual(again);
 });
 
 it("moves a part of a line without the cancellation that waits for the rest", () => {
-  const sent = line({ quantity: 3, sent: true, backendOrderId: "old", backendLineId: "old-line", pendingCancel: { quantity: 2, reason: "" } });
-  const [source, target] = movedLine(session({ items: [sent], backendOrderIds: ["old"] }), session({ tableId: "t2" }), sent, 2, "moved", { orderId: "new" });
+  const sent = line({
+    quantity: 3,
+    sent: true,
+    backendOrderId: "old",
+    backendLineId: "old-line",
+    pendingCancel: { quantity: 2, reason: "" },
+  });
+  const [source, target] = movedLine(
+    session({ items: [sent], backendOrderIds: ["old"] }),
+    session({ tableId: "t2" }),
+    sent,
+    2,
+    "moved",
+    { orderId: "new" },
+  );
   expect(source).toMatchObject({ items: [{ quantity: 1, pendingCancel: { quantity: 1 } }], backendOrderIds: ["old"] });
-  expect(target).toMatchObject({ items: [{ id: "moved", quantity: 2, pendingCancel: null, backendOrderId: "new" }], backendOrderIds: ["new"] });
+  expect(target).toMatchObject({
+    items: [{ id: "moved", quantity: 2, pendingCancel: null, backendOrderId: "new" }],
+    backendOrderIds: ["new"],
+  });
   // The id of its line in the old order would cancel somebody else's dish.
   expect(target.items[0]).not.toHaveProperty("backendLineId");
 });
@@ -79,8 +159,22 @@ it("moves a part of a line without the cancellation that waits for the rest", ()
 it("merges two tables without losing money, promises or guests", () => {
   const share = (shareKey: string) => ({ id: shareKey, shareKey, phone: "06", pointsRedeemed: 0, redeemValue: 0 });
   const leg = { method: "CASH", amount: 5 } as const;
-  const first = session({ items: [line()], tip: 2, loyaltyShares: [share("a")], amountPaid: 5, pendingPayments: [leg], discount: percent(10) });
-  const second = session({ items: [line({ price: 20, sent: true })], tip: 1.5, loyaltyShares: [share("b")], status: "bill_requested", pendingPayments: [leg], settledLegs: [leg] });
+  const first = session({
+    items: [line()],
+    tip: 2,
+    loyaltyShares: [share("a")],
+    amountPaid: 5,
+    pendingPayments: [leg],
+    discount: percent(10),
+  });
+  const second = session({
+    items: [line({ price: 20, sent: true })],
+    tip: 1.5,
+    loyaltyShares: [share("b")],
+    status: "bill_requested",
+    pendingPayments: [leg],
+    settledLegs: [leg],
+  });
   expect(mergedSession(first, second)).toMatchObject({
     couverts: 4,
     status: "bill_requested",
@@ -97,10 +191,22 @@ it("merges two tables without losing money, promises or guests", () => {
 
 it("spreads discount and credit note over the whole bill", () => {
   const paid = [line({ price: 40, paidQuantity: 1 }), line({ price: 60 })];
-  expect(computeSessionTotals({ items: paid, discount: percent(10) })).toMatchObject({ full: 100, remainingFull: 60, discountAmount: 10, ratio: 0.9, remainingToPay: 54 });
+  expect(computeSessionTotals({ items: paid, discount: percent(10) })).toMatchObject({
+    full: 100,
+    remainingFull: 60,
+    discountAmount: 10,
+    ratio: 0.9,
+    remainingToPay: 54,
+  });
   const fifteen = [line({ price: 15 })];
-  expect(computeSessionTotals({ items: fifteen, creditNote: { code: "A", available: 20 } })).toMatchObject({ creditApplied: 15, remainingToPay: 0 });
-  expect(computeSessionTotals({ items: fifteen, discount: amount(99) }, 5)).toMatchObject({ discountAmount: 10, ratio: 0 });
+  expect(computeSessionTotals({ items: fifteen, creditNote: { code: "A", available: 20 } })).toMatchObject({
+    creditApplied: 15,
+    remainingToPay: 0,
+  });
+  expect(computeSessionTotals({ items: fifteen, discount: amount(99) }, 5)).toMatchObject({
+    discountAmount: 10,
+    ratio: 0,
+  });
   expect(computeSessionTotals({ items: fifteen }, 99)).toMatchObject({ formulaDiscount: 15 });
   expect(computeSessionTotals({ items: [], amountPaid: 5 })).toMatchObject({ full: 0, ratio: 1, remainingToPay: 0 });
 });
@@ -118,17 +224,33 @@ it("lets the last payer pay exactly what is left, and the tip", () => {
 });
 
 it("spreads an amount over the orders to the cent", () => {
-  const spread = (bases: number[], value: number) => spreadAmountDiscount(bases.map((base, index) => ({ id: String(index), base })), amount(value)).map(({ discount }) => discount?.value ?? null);
+  const spread = (bases: number[], value: number) =>
+    spreadAmountDiscount(
+      bases.map((base, index) => ({ id: String(index), base })),
+      amount(value),
+    ).map(({ discount }) => discount?.value ?? null);
   expect(spread([10, 10, 10], 10)).toEqual([3.33, 3.33, 3.34]);
   expect(spread([10, 0, 5], 99)).toEqual([10, null, 5]);
 });
 
 it("tells in one line what happened to a table", () => {
   setCurrency("EUR");
-  const event = (fields: Partial<TableEvent>): TableEvent => ({ id: newId(), type: "", fromName: null, toName: "Léa", byName: "Léa", at: new Date(2026, 2, 2, 9, 5).toISOString(), ...fields });
+  const event = (fields: Partial<TableEvent>): TableEvent => ({
+    id: newId(),
+    type: "",
+    fromName: null,
+    toName: "Léa",
+    byName: "Léa",
+    at: new Date(2026, 2, 2, 9, 5).toISOString(),
+    ...fields,
+  });
   expect(describeTableEvent(event({ type: "TAKEN_FROM_WAITER" }))).toBe("09:05 · reprise en caisse par Léa");
-  expect(describeTableEvent(event({ type: "CASHIER_CHANGED", fromName: "Hugo", byName: "Karim" }))).toBe("09:05 · reprise par Léa (avant : Hugo) — par Karim");
-  expect(describeTableEvent(event({ type: "ITEM_CANCELLED", toName: "Burger", quantity: 2, reason: "froid" }))).toBe("09:05 · article annulé : Burger ×2 (froid) — par Léa");
+  expect(describeTableEvent(event({ type: "CASHIER_CHANGED", fromName: "Hugo", byName: "Karim" }))).toBe(
+    "09:05 · reprise par Léa (avant : Hugo) — par Karim",
+  );
+  expect(describeTableEvent(event({ type: "ITEM_CANCELLED", toName: "Burger", quantity: 2, reason: "froid" }))).toBe(
+    "09:05 · article annulé : Burger ×2 (froid) — par Léa",
+  );
   const late = event({ type: "TABLE_TAKEN_OVER", at: "2026-03-02T21:00:00Z" });
   const early = event({ type: "CASHIER_CHANGED", toName: "Hugo", at: "2026-03-02T20:00:00Z" });
   expect(mergeHandoffs([late], [early, { ...late, toName: "again" }])).toEqual([early, late]);
@@ -139,18 +261,32 @@ it("finds a customer's name and a product's last discount", () => {
   expect(normalizeSessionCustomer({ name: " ", phone: " 06 12 " })).toEqual({ name: "06 12", phone: "06 12" });
   expect(normalizeSessionCustomer({ name: " " })).toBeNull();
   const offered = line({ productId: "tea", menuItemId: "external:1", lineDiscount: percent(5) });
-  expect(findReusableLineDiscount([offered, line({ lineDiscount: percent(50), paidQuantity: 1 })], "tea")).toEqual(percent(5));
-  expect(findReusableLineDiscount([offered, line({ lineDiscount: percent(50), paidQuantity: 1 })], "burger")).toBeNull();
+  expect(findReusableLineDiscount([offered, line({ lineDiscount: percent(50), paidQuantity: 1 })], "tea")).toEqual(
+    percent(5),
+  );
+  expect(
+    findReusableLineDiscount([offered, line({ lineDiscount: percent(50), paidQuantity: 1 })], "burger"),
+  ).toBeNull();
 });
 
 it("records payments so that they can be read later", () => {
   const burger = line({ quantity: 3, selectedOptions: [{ ...option("Oignons"), removed: true }, option("Frites")] });
   const leg = { method: "CASH", amount: 19.99 } as const;
-  const record = buildTablePaymentRecord({ legs: [leg], items: [recordedLine(burger)], selection: [{ itemId: burger.id, quantity: 2 }, { itemId: "gone", quantity: 1 }] });
+  const record = buildTablePaymentRecord({
+    legs: [leg],
+    items: [recordedLine(burger)],
+    selection: [
+      { itemId: burger.id, quantity: 2 },
+      { itemId: "gone", quantity: 1 },
+    ],
+  });
   expect(record.items).toMatchObject([{ quantity: 2, total: 20, detail: "Sans Oignons, Frites" }]);
   expect(recordShowsItemPrices(record)).toBe(true);
   expect(recordShowsItemPrices({ ...record, legs: [{ ...leg, amount: 19.98 }] })).toBe(false);
-  expect(listTablePaymentRecords({ paymentLog: [record], pendingPayments: [leg, leg] })).toMatchObject([{ id: "legacy-0", at: "" }, { id: record.id }]);
+  expect(listTablePaymentRecords({ paymentLog: [record], pendingPayments: [leg, leg] })).toMatchObject([
+    { id: "legacy-0", at: "" },
+    { id: record.id },
+  ]);
   expect(recordPaidValue({ legs: [], loyalty: { phone: "06", pointsRedeemed: 100, redeemValue: 5 } })).toBe(5);
   expect([record, { ...record, receiptPrinted: true }].map(receiptStatusOf)).toEqual(["off", "printed"]);
 });

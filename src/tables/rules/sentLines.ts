@@ -14,11 +14,14 @@ export interface SentQuantity {
   ordered?: TableLine;
 }
 
-const optionTexts = (options: readonly SelectedOption[] = []) => options.map(({ id, removed }) => `${id}:${removed ? 1 : 0}`).sort();
+const optionTexts = (options: readonly SelectedOption[] = []) =>
+  options.map(({ id, removed }) => `${id}:${removed ? 1 : 0}`).sort();
 
 /** Whether both lists choose and leave out the same, in whatever order. */
-export const sameOptionSet = (first: readonly SelectedOption[] | undefined, second: readonly SelectedOption[] | undefined): boolean =>
-  optionTexts(first).join("|") === optionTexts(second).join("|");
+export const sameOptionSet = (
+  first: readonly SelectedOption[] | undefined,
+  second: readonly SelectedOption[] | undefined,
+): boolean => optionTexts(first).join("|") === optionTexts(second).join("|");
 
 const isSameDish = (line: TableLine, ordered: TableLine) =>
   sameOptionSet(line.selectedOptions, ordered.selectedOptions) &&
@@ -37,13 +40,21 @@ export interface SplitSentOptions {
  * Marks what went to the kitchen. Of a line sent in part, the rest becomes a line of its own, still to be sent. What
  * was taken away or changed while the order was on its way stands on the table as ordered, its cancellation staged.
  */
-export function splitSentLines(lines: readonly TableLine[], sent: readonly SentQuantity[], { newId, orderId, dropReason = "" }: SplitSentOptions): TableLine[] {
+export function splitSentLines(
+  lines: readonly TableLine[],
+  sent: readonly SentQuantity[],
+  { newId, orderId, dropReason = "" }: SplitSentOptions,
+): TableLine[] {
   const entries = new Map(sent.map((entry) => [entry.id, entry]));
   const chargedPrice = ({ lineDiscount }: TableLine, charged: SentQuantity["charged"]): Partial<TableLine> => {
     if (!charged) return {};
     return { price: charged.price, ...(lineDiscount ? { originalPrice: charged.originalPrice } : {}) };
   };
-  const sentLine = (line: TableLine, { quantity, backendLineId, charged, orderedAt }: SentQuantity, dropped = 0): TableLine => ({
+  const sentLine = (
+    line: TableLine,
+    { quantity, backendLineId, charged, orderedAt }: SentQuantity,
+    dropped = 0,
+  ): TableLine => ({
     ...line,
     quantity,
     paidQuantity: Math.min(line.paidQuantity, quantity),
@@ -62,12 +73,21 @@ export function splitSentLines(lines: readonly TableLine[], sent: readonly SentQ
     const { ordered, quantity } = entry;
     // Another window took the same answer.
     if (ordered && line.sent) return [line];
-    if (ordered && !isSameDish(line, ordered)) return [sentLine({ ...ordered, paidQuantity: 0 }, entry, quantity), { ...line, id: newId() }];
-    if (line.quantity <= quantity) return [sentLine(line, ordered ? entry : { ...entry, quantity: line.quantity }, ordered ? quantity - line.quantity : 0)];
+    if (ordered && !isSameDish(line, ordered))
+      return [sentLine({ ...ordered, paidQuantity: 0 }, entry, quantity), { ...line, id: newId() }];
+    if (line.quantity <= quantity)
+      return [
+        sentLine(line, ordered ? entry : { ...entry, quantity: line.quantity }, ordered ? quantity - line.quantity : 0),
+      ];
     const part = sentLine(line, entry);
-    return [part, { ...line, id: newId(), quantity: line.quantity - quantity, paidQuantity: line.paidQuantity - part.paidQuantity }];
+    return [
+      part,
+      { ...line, id: newId(), quantity: line.quantity - quantity, paidQuantity: line.paidQuantity - part.paidQuantity },
+    ];
   });
   const known = new Set(lines.map(({ id }) => id));
-  const removed = sent.flatMap((entry) => (entry.ordered && !known.has(entry.id) ? [sentLine(entry.ordered, entry, entry.quantity)] : []));
+  const removed = sent.flatMap((entry) =>
+    entry.ordered && !known.has(entry.id) ? [sentLine(entry.ordered, entry, entry.quantity)] : [],
+  );
   return [...marked, ...removed];
 }

@@ -1,6 +1,13 @@
 import { round2 } from "@/core/lib/money";
 import type { FloorTable } from "@/tables/store/floorData";
-import type { CancelledItem, ClosedTableSession, GuestPart, PaymentLeg, TableLine, TableSession } from "@/tables/store/tableData";
+import type {
+  CancelledItem,
+  ClosedTableSession,
+  GuestPart,
+  PaymentLeg,
+  TableLine,
+  TableSession,
+} from "@/tables/store/tableData";
 import { mergeHandoffs } from "./events";
 import { mergeLineLists, withoutUnits } from "./lines";
 import { mergeSessionDiscounts } from "./sessionDiscounts";
@@ -10,7 +17,12 @@ import { mergeSessionDiscounts } from "./sessionDiscounts";
 export type Sessions = Readonly<Record<string, TableSession>>;
 export type Staff = { id: string; name: string };
 
-export const openedSession = (tableId: string, couverts: number, openedAt: string, staff: Staff | null): TableSession => ({
+export const openedSession = (
+  tableId: string,
+  couverts: number,
+  openedAt: string,
+  staff: Staff | null,
+): TableSession => ({
   tableId,
   couverts,
   items: [],
@@ -20,7 +32,11 @@ export const openedSession = (tableId: string, couverts: number, openedAt: strin
 });
 
 /** The id of the guests' visit. It stays the same when they change to another table or another till. */
-export const visitOf = ({ visitId, tableId, openedAt }: Pick<TableSession, "visitId" | "tableId" | "openedAt">): string => visitId ?? `${tableId}@${openedAt}`;
+export const visitOf = ({
+  visitId,
+  tableId,
+  openedAt,
+}: Pick<TableSession, "visitId" | "tableId" | "openedAt">): string => visitId ?? `${tableId}@${openedAt}`;
 
 export function withoutSession(sessions: Sessions, tableId: string): Record<string, TableSession> {
   const { [tableId]: _gone, ...others } = sessions;
@@ -53,16 +69,26 @@ export function transferred(sessions: Sessions, fromId: string, toId: string): R
 }
 
 /** One table can use one credit note. */
-export const hasConflictingCreditNotes = (first: Pick<TableSession, "creditNote">, second: Pick<TableSession, "creditNote">): boolean =>
-  Boolean(first.creditNote && second.creditNote && first.creditNote.code !== second.creditNote.code);
+export const hasConflictingCreditNotes = (
+  first: Pick<TableSession, "creditNote">,
+  second: Pick<TableSession, "creditNote">,
+): boolean => Boolean(first.creditNote && second.creditNote && first.creditNote.code !== second.creditNote.code);
 
-const joined = <T>(first: readonly T[] | undefined, second: readonly T[] | undefined): T[] => [...(first ?? []), ...(second ?? [])];
-const union = (first: readonly string[] | undefined, second: readonly string[] | undefined): string[] => [...new Set(joined(first, second))];
+const joined = <T>(first: readonly T[] | undefined, second: readonly T[] | undefined): T[] => [
+  ...(first ?? []),
+  ...(second ?? []),
+];
+const union = (first: readonly string[] | undefined, second: readonly string[] | undefined): string[] => [
+  ...new Set(joined(first, second)),
+];
 const isFilled = ({ length }: readonly unknown[]) => length > 0;
 
 /** Money that somebody has handed over is kept, whose part it was or not. */
 function joinedPart(first: GuestPart | undefined, second: GuestPart | undefined): Pick<TableSession, "guestPart"> {
-  const guestPart = first && second ? { ...first, units: { ...second.units, ...first.units }, legs: [...first.legs, ...second.legs] } : (first ?? second);
+  const guestPart =
+    first && second
+      ? { ...first, units: { ...second.units, ...first.units }, legs: [...first.legs, ...second.legs] }
+      : (first ?? second);
   return guestPart ? { guestPart } : {};
 }
 
@@ -92,10 +118,13 @@ export function mergedSession(target: TableSession, source: TableSession): Table
     ...(tip > 0 ? { tip, tipFromApp: sides.every((side) => !side.tip || side.tipFromApp) } : {}),
     customer: target.customer ?? source.customer ?? null,
     ...mergeSessionDiscounts(target, source),
-    discountFromApp: sides.some((side) => side.discount) && sides.every((side) => !side.discount || side.discountFromApp),
+    discountFromApp:
+      sides.some((side) => side.discount) && sides.every((side) => !side.discount || side.discountFromApp),
     cancelledItems: joined(target.cancelledItems, source.cancelledItems),
     handoffs: mergeHandoffs(target.handoffs ?? [], source.handoffs ?? []),
-    ...(isFilled(externalBillIds) ? { externalBillIds, externalBillTerms: { ...source.externalBillTerms, ...target.externalBillTerms } } : {}),
+    ...(isFilled(externalBillIds)
+      ? { externalBillIds, externalBillTerms: { ...source.externalBillTerms, ...target.externalBillTerms } }
+      : {}),
     ...(isFilled(loyaltyShares) ? { loyaltyShares } : {}),
     joinedVisits: union(target.joinedVisits, [visitOf(source), ...(source.joinedVisits ?? [])]),
   };
@@ -110,21 +139,50 @@ export function merged(sessions: Sessions, fromId: string, toId: string): Record
 }
 
 /** What a waiter took off the whole bill: a percentage holds for what is ordered after the payment too, and an amount is used up. */
-function waitersDiscount({ discount, discountFromApp, externalBillTerms = {} }: TableSession): Pick<TableSession, "discount" | "discountFromApp" | "externalBillTerms"> {
-  const terms = Object.entries(externalBillTerms).flatMap(([billId, known]) => (known.discount ? [[billId, { discount: known.discount }] as const] : []));
+function waitersDiscount({
+  discount,
+  discountFromApp,
+  externalBillTerms = {},
+}: TableSession): Pick<TableSession, "discount" | "discountFromApp" | "externalBillTerms"> {
+  const terms = Object.entries(externalBillTerms).flatMap(([billId, known]) =>
+    known.discount ? [[billId, { discount: known.discount }] as const] : [],
+  );
   if (terms.length === 0) return {};
-  return { externalBillTerms: Object.fromEntries(terms), ...(discountFromApp && discount?.type === "percent" ? { discount, discountFromApp } : {}) };
+  return {
+    externalBillTerms: Object.fromEntries(terms),
+    ...(discountFromApp && discount?.type === "percent" ? { discount, discountFromApp } : {}),
+  };
 }
 
 /** A table whose orders are all paid, and what its guests ordered while the server was being told of it. */
-export function splitPaidSession(session: TableSession, paidOrderIds: readonly string[], now: string): { paid: TableSession; next: TableSession | null } {
-  const isPaid = ({ sent, backendOrderId }: TableLine) => sent && (!backendOrderId || paidOrderIds.includes(backendOrderId));
+export function splitPaidSession(
+  session: TableSession,
+  paidOrderIds: readonly string[],
+  now: string,
+): { paid: TableSession; next: TableSession | null } {
+  const isPaid = ({ sent, backendOrderId }: TableLine) =>
+    sent && (!backendOrderId || paidOrderIds.includes(backendOrderId));
   const items = session.items.filter((line) => !isPaid(line) && line.paidQuantity < line.quantity);
-  const paid = { ...session, items: session.items.filter((line) => !items.includes(line)).map((line) => ({ ...line, paidQuantity: line.quantity })) };
+  const paid = {
+    ...session,
+    items: session.items
+      .filter((line) => !items.includes(line))
+      .map((line) => ({ ...line, paidQuantity: line.quantity })),
+  };
   if (items.length === 0) return { paid, next: null };
   const { tableId, couverts, servedBy, customer, handoffs } = session;
   const backendOrderIds = [...new Set(items.flatMap(({ backendOrderId }) => backendOrderId ?? []))];
-  return { paid, next: { ...openedSession(tableId, couverts, now, servedBy ?? null), items, backendOrderIds, ...(customer ? { customer } : {}), ...(handoffs ? { handoffs } : {}), ...waitersDiscount(session) } };
+  return {
+    paid,
+    next: {
+      ...openedSession(tableId, couverts, now, servedBy ?? null),
+      items,
+      backendOrderIds,
+      ...(customer ? { customer } : {}),
+      ...(handoffs ? { handoffs } : {}),
+      ...waitersDiscount(session),
+    },
+  };
 }
 
 /** Where the server has put the units of a sent line that moved. */
@@ -138,7 +196,14 @@ export interface SentLineMove {
 }
 
 /** Some units of a line move to another table, which `target` opens when it is free. */
-export function movedLine(source: TableSession, target: TableSession, line: TableLine, quantity: number, newId: string, move?: SentLineMove): [source: TableSession, target: TableSession] {
+export function movedLine(
+  source: TableSession,
+  target: TableSession,
+  line: TableLine,
+  quantity: number,
+  newId: string,
+  move?: SentLineMove,
+): [source: TableSession, target: TableSession] {
   const { backendLineId: _left, ...copy } = line;
   const newLineId = move?.backendLineId ? { backendLineId: move.backendLineId } : {};
   const moved: TableLine = {
@@ -152,38 +217,60 @@ export function movedLine(source: TableSession, target: TableSession, line: Tabl
     ...(move ? { sent: true, backendOrderId: move.orderId, ...newLineId } : {}),
   };
   // The waiters' bill of that table may have brought the same units there before the answer came.
-  const isAdopted = (other: TableLine) => move?.backendLineId !== undefined && other.backendOrderId === move.orderId && other.backendLineId === move.backendLineId;
+  const isAdopted = (other: TableLine) =>
+    move?.backendLineId !== undefined &&
+    other.backendOrderId === move.orderId &&
+    other.backendLineId === move.backendLineId;
   return [
     {
       ...source,
       items: withoutUnits(source.items, line.id, quantity),
-      ...(move?.emptiedOrderId ? { backendOrderIds: source.backendOrderIds?.filter((id) => id !== move.emptiedOrderId) } : {}),
+      ...(move?.emptiedOrderId
+        ? { backendOrderIds: source.backendOrderIds?.filter((id) => id !== move.emptiedOrderId) }
+        : {}),
     },
-    { ...target, items: [...target.items.filter((other) => !isAdopted(other)), moved], ...(move ? { backendOrderIds: union(target.backendOrderIds, [move.orderId]) } : {}) },
+    {
+      ...target,
+      items: [...target.items.filter((other) => !isAdopted(other)), moved],
+      ...(move ? { backendOrderIds: union(target.backendOrderIds, [move.orderId]) } : {}),
+    },
   ];
 }
 
 /** The money taken that no paid order accounts for. */
-export function unbookedMoney({ pendingPayments = [], settledLegs = [] }: Pick<TableSession, "pendingPayments" | "settledLegs">): number {
-  const sum = (legs: readonly PaymentLeg[]) => legs.reduce((total, { method, amount }) => (method === "CREDIT_NOTE" ? total : total + amount), 0);
+export function unbookedMoney({
+  pendingPayments = [],
+  settledLegs = [],
+}: Pick<TableSession, "pendingPayments" | "settledLegs">): number {
+  const sum = (legs: readonly PaymentLeg[]) =>
+    legs.reduce((total, { method, amount }) => (method === "CREDIT_NOTE" ? total : total + amount), 0);
   return Math.max(0, round2(sum(pendingPayments) - sum(settledLegs)));
 }
 
 /** Whether money was taken at the table that is not booked yet. Such a table must not count as free, even without dishes. */
-export const hasUnbookedMoney = (session: Pick<TableSession, "pendingPayments" | "settledLegs">): boolean => unbookedMoney(session) > 0;
+export const hasUnbookedMoney = (session: Pick<TableSession, "pendingPayments" | "settledLegs">): boolean =>
+  unbookedMoney(session) > 0;
 
 /** One of the table's orders was paid elsewhere: nobody at the table owes it, or the tip that came with it. */
 export function withPaidOrder(session: TableSession, orderId: string, tip: number): TableSession {
   return {
     ...session,
-    items: session.items.map((line) => (line.backendOrderId === orderId ? { ...line, paidQuantity: line.quantity, pendingCancel: null, pendingOptions: null } : line)),
+    items: session.items.map((line) =>
+      line.backendOrderId === orderId
+        ? { ...line, paidQuantity: line.quantity, pendingCancel: null, pendingOptions: null }
+        : line,
+    ),
     confirmedBackendOrderIds: union(session.confirmedBackendOrderIds, [orderId]),
     ...(session.tip && tip > 0 ? { tip: Math.max(0, round2(session.tip - tip)) } : {}),
   };
 }
 
 /** One of the table's orders was cancelled: what is paid of it stays, and the rest goes into the list of cancelled dishes. */
-export function withoutOrder(session: TableSession, orderId: string, asCancelled: (line: TableLine) => CancelledItem): TableSession {
+export function withoutOrder(
+  session: TableSession,
+  orderId: string,
+  asCancelled: (line: TableLine) => CancelledItem,
+): TableSession {
   // An order is also cancelled when its last dish has moved: that one is looked for where it is now.
   const isGone = (line: TableLine) => line.backendOrderId === orderId && !line.openMove;
   const cancelled = session.items.filter((line) => isGone(line) && line.quantity > line.paidQuantity).map(asCancelled);
@@ -191,7 +278,9 @@ export function withoutOrder(session: TableSession, orderId: string, asCancelled
     ...session,
     items: session.items.flatMap((line) => {
       if (!isGone(line)) return [line];
-      return line.paidQuantity > 0 ? [{ ...line, quantity: line.paidQuantity, pendingCancel: null, pendingOptions: null }] : [];
+      return line.paidQuantity > 0
+        ? [{ ...line, quantity: line.paidQuantity, pendingCancel: null, pendingOptions: null }]
+        : [];
     }),
     backendOrderIds: session.backendOrderIds?.filter((id) => id !== orderId) ?? [],
     cancelledItems: [...(session.cancelledItems ?? []), ...cancelled],

@@ -26,8 +26,10 @@ export function added<T>(before: readonly T[] = [], after: readonly T[] = []): T
   });
 }
 
-const addedIds = (before: readonly string[] = [], after: readonly string[] = []) => after.filter((id) => !before.includes(id));
-const grown = (before: number | undefined, after: number | undefined) => Math.max(0, round2((after ?? 0) - (before ?? 0)));
+const addedIds = (before: readonly string[] = [], after: readonly string[] = []) =>
+  after.filter((id) => !before.includes(id));
+const grown = (before: number | undefined, after: number | undefined) =>
+  Math.max(0, round2((after ?? 0) - (before ?? 0)));
 
 /** The dishes that this till added, ordered, or took more of. */
 function newDishes(before: TableSession, after: TableSession): TableLine[] {
@@ -67,27 +69,64 @@ export function restOf(before: TableSession, after: TableSession): TableRest | n
   };
 }
 
-const blank = ({ tableId, openedAt }: TableSession): TableSession => ({ tableId, openedAt, couverts: 0, items: [], status: "open" });
+const blank = ({ tableId, openedAt }: TableSession): TableSession => ({
+  tableId,
+  openedAt,
+  couverts: 0,
+  items: [],
+  status: "open",
+});
 
 /** The table with what its former till brought afterwards. */
-export function withRest(session: TableSession, restId: string, { items, paid, session: more }: TableRest, newId: () => string): TableSession {
+export function withRest(
+  session: TableSession,
+  restId: string,
+  { items, paid, session: more }: TableRest,
+  newId: () => string,
+): TableSession {
   // A dish that was still to be sent here has gone to the kitchen from there.
   const sentThere = new Set(items.filter(({ sent }) => sent).map(({ id }) => id));
   const kept = session.items.filter(({ id, sent }) => sent || !sentThere.has(id));
-  const isKnownOrder = ({ backendOrderId }: TableLine) => backendOrderId !== undefined && session.backendOrderIds?.includes(backendOrderId);
-  const joining = items.filter((line) => !isKnownOrder(line)).map((line) => (kept.some(({ id }) => id === line.id) ? { ...line, id: newId() } : line));
-  const { joinedVisits: _joined, ...merged } = mergedSession({ ...session, items: withPaid(kept, paid) }, { ...blank(session), ...more, items: joining });
-  return { ...merged, ...(session.joinedVisits ? { joinedVisits: session.joinedVisits } : {}), receivedRests: [...(session.receivedRests ?? []), restId] };
+  const isKnownOrder = ({ backendOrderId }: TableLine) =>
+    backendOrderId !== undefined && session.backendOrderIds?.includes(backendOrderId);
+  const joining = items
+    .filter((line) => !isKnownOrder(line))
+    .map((line) => (kept.some(({ id }) => id === line.id) ? { ...line, id: newId() } : line));
+  const { joinedVisits: _joined, ...merged } = mergedSession(
+    { ...session, items: withPaid(kept, paid) },
+    { ...blank(session), ...more, items: joining },
+  );
+  return {
+    ...merged,
+    ...(session.joinedVisits ? { joinedVisits: session.joinedVisits } : {}),
+    receivedRests: [...(session.receivedRests ?? []), restId],
+  };
 }
 
 /** A table that comes from another till to one that is open here: the dishes that both took from the same order are there once. */
 export function withTakenTable(here: TableSession, taken: TableSession): TableSession {
-  const items = taken.items.filter(({ backendOrderId }) => backendOrderId === undefined || !here.backendOrderIds?.includes(backendOrderId));
+  const items = taken.items.filter(
+    ({ backendOrderId }) => backendOrderId === undefined || !here.backendOrderIds?.includes(backendOrderId),
+  );
   // Each dish keeps its line: should the table go on elsewhere, it is known by that. The guests are the same, seated twice.
-  return { ...mergedSession(here, { ...taken, items: [] }), couverts: Math.max(here.couverts, taken.couverts), items: [...here.items, ...items], receivedRests: [...(here.receivedRests ?? []), ...(taken.receivedRests ?? [])] };
+  return {
+    ...mergedSession(here, { ...taken, items: [] }),
+    couverts: Math.max(here.couverts, taken.couverts),
+    items: [...here.items, ...items],
+    receivedRests: [...(here.receivedRests ?? []), ...(taken.receivedRests ?? [])],
+  };
 }
 
-const LISTS = ["items", "backendOrderIds", "confirmedBackendOrderIds", "pendingPayments", "settledLegs", "paymentLog", "loyaltyShares", "cancelledItems"] as const;
+const LISTS = [
+  "items",
+  "backendOrderIds",
+  "confirmedBackendOrderIds",
+  "pendingPayments",
+  "settledLegs",
+  "paymentLog",
+  "loyaltyShares",
+  "cancelledItems",
+] as const;
 
 /** Tables that have become one here, and that another till took while they were several. */
 export function together([first, ...others]: readonly [TableSession, ...TableSession[]]): TableSession {
@@ -135,7 +174,9 @@ export function tableSummary(session: TableSession) {
 }
 
 /** What was done here at a table that is closed by now, so that no table can take it in. */
-export const restMoney = ({ session: { pendingPayments = [], settledLegs = [] } }: TableRest): number => unbookedMoney({ pendingPayments, settledLegs });
+export const restMoney = ({ session: { pendingPayments = [], settledLegs = [] } }: TableRest): number =>
+  unbookedMoney({ pendingPayments, settledLegs });
 
 /** Whether the staff have to settle it: there is money in the drawer, or dishes that no guest was asked to pay. */
-export const isRestToSettle = (rest: TableRest): boolean => restMoney(rest) > 0 || rest.items.some((line) => unpaidQuantity(line) > 0);
+export const isRestToSettle = (rest: TableRest): boolean =>
+  restMoney(rest) > 0 || rest.items.some((line) => unpaidQuantity(line) > 0);

@@ -19,7 +19,8 @@ export interface FoundLine extends BackendLine {
 const isSamePrice = (item: OrderItem, line: TableLine) => Math.abs(item.unitPrice - line.price) < 0.005;
 
 /** Lines of the order that stand for other dishes of the table: a twin that a colleague cancelled must not take them along. */
-const isOthers = ({ items }: Pick<TableSession, "items">, line: TableLine, lineId: string): boolean => items.some((other) => other.id !== line.id && other.backendLineId === lineId && line.backendLineId !== lineId);
+const isOthers = ({ items }: Pick<TableSession, "items">, line: TableLine, lineId: string): boolean =>
+  items.some((other) => other.id !== line.id && other.backendLineId === lineId && line.backendLineId !== lineId);
 
 /** How well an order's line fits a table's, best first. A dish with other options or another note is another guest's. */
 function fit(item: OrderItem, line: TableLine): number {
@@ -42,7 +43,11 @@ function lineIn(order: Order, session: TableSession, line: TableLine, quantity: 
 }
 
 /** Where the server has so many units of this line, or null. Fails when the server cannot be asked. */
-export async function resolveBackendLine(session: TableSession, line: TableLine, quantity: number): Promise<FoundLine | null> {
+export async function resolveBackendLine(
+  session: TableSession,
+  line: TableLine,
+  quantity: number,
+): Promise<FoundLine | null> {
   for (const orderId of line.backendOrderId ? [line.backendOrderId] : unconfirmedOrderIds(session)) {
     const order = await fetchOrder(orderId);
     const item = order.status === "CANCELLED" ? undefined : lineIn(order, session, line, quantity);
@@ -57,5 +62,8 @@ export async function isBackendLineGone(session: TableSession, line: TableLine):
   const order = await fetchOrder(line.backendOrderId);
   if (order.status === "CANCELLED") return true;
   const items = order.items.filter(({ id }) => !isOthers(session, line, id));
-  return isExternalLine(line) ? !items.some(({ name }) => name === line.name) : Boolean(line.backendLineId) && !items.some(({ id, menuItemId }) => id === line.backendLineId || menuItemId === line.menuItemId);
+  return isExternalLine(line)
+    ? !items.some(({ name }) => name === line.name)
+    : Boolean(line.backendLineId) &&
+        !items.some(({ id, menuItemId }) => id === line.backendLineId || menuItemId === line.menuItemId);
 }

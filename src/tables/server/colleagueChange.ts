@@ -12,7 +12,9 @@ import { reconcileTableBills } from "@/tables/sync/reconcileBills";
 
 /** What the table shows of the order's line: several of its own may be one there. Lines of before the server named them cannot tell. */
 export const seenLine = ({ items }: Pick<TableSession, "items">, { backendLineId }: TableLine): SeenLine | undefined =>
-  backendLineId ? { quantity: items.reduce((sum, line) => (line.backendLineId === backendLineId ? sum + line.quantity : sum), 0) } : undefined;
+  backendLineId
+    ? { quantity: items.reduce((sum, line) => (line.backendLineId === backendLineId ? sum + line.quantity : sum), 0) }
+    : undefined;
 
 /**
  * A colleague has changed the dish since the table showed it. Shows theirs, and says so: whoever still wants the change
@@ -30,7 +32,11 @@ export function showColleagues(tableId: string, line: TableLine, order: Order): 
     followOrder(order);
     if (staged) setItemPendingOptions(tableId, line.id, staged);
   }
-  toast(tr("{{p0}} : un collègue l’a modifié entre-temps. Vérifie la table, puis recommence si besoin.", { p0: line.name }), "error", { link: `/tables/${tableId}` });
+  toast(
+    tr("{{p0}} : un collègue l’a modifié entre-temps. Vérifie la table, puis recommence si besoin.", { p0: line.name }),
+    "error",
+    { link: `/tables/${tableId}` },
+  );
 }
 
 /** False when something else was refused than a change of what a colleague has changed. */

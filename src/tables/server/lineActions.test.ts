@@ -10,7 +10,13 @@ import type { TableLine } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR } from "../../../server/demo/signIn";
 import { resolveBackendLine } from "./backendLine";
-import { cancelTableLine, discountTableLine, finishOpenMoves, transferTableLine, transferTableLines } from "./lineActions";
+import {
+  cancelTableLine,
+  discountTableLine,
+  finishOpenMoves,
+  transferTableLine,
+  transferTableLines,
+} from "./lineActions";
 import { spreadTableDiscount } from "./tableDiscount";
 
 let backEnd: BackEnd;
@@ -27,16 +33,34 @@ const messages = () => notifStore.getState().notifs.map(({ message }) => message
 function signIn(id: "claire" | "hugo") {
   const { sessions } = backEnd.context;
   const account = sessions.accounts.get(COMPTOIR.id, id);
-  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id, email: account.email, name: id, role: account.role, restaurantId: COMPTOIR.id }, "");
+  authStore
+    .getState()
+    .setAuth(
+      sessions.open(COMPTOIR.id, account),
+      { id, email: account.email, name: id, role: account.role, restaurantId: COMPTOIR.id },
+      "",
+    );
 }
 
-const product = { frites: { menuItemId: "frites", name: "Frites maison", price: 4.9 }, curry: { menuItemId: "curry", name: "Curry", price: 15.9 } };
+const product = {
+  frites: { menuItemId: "frites", name: "Frites maison", price: 4.9 },
+  curry: { menuItemId: "curry", name: "Curry", price: 15.9 },
+};
 
 /** Puts the dishes on the table as one order of the server. */
-async function serve(...dishes: Array<{ id: keyof typeof product; quantity: number; note?: string; isLost?: boolean }>): Promise<TableLine[]> {
-  const added = store().addLinesToTable(T1, dishes.map(({ id, quantity, note }) => ({ ...product[id], quantity, note })));
+async function serve(
+  ...dishes: Array<{ id: keyof typeof product; quantity: number; note?: string; isLost?: boolean }>
+): Promise<TableLine[]> {
+  const added = store().addLinesToTable(
+    T1,
+    dishes.map(({ id, quantity, note }) => ({ ...product[id], quantity, note })),
+  );
   const { order } = await createOrder({ restaurantId: COMPTOIR.id, items: added });
-  const sent = added.map(({ id, quantity }, index) => ({ id, quantity, ...(dishes[index]?.isLost ? {} : { backendLineId: order.items[index]?.id }) }));
+  const sent = added.map(({ id, quantity }, index) => ({
+    id,
+    quantity,
+    ...(dishes[index]?.isLost ? {} : { backendLineId: order.items[index]?.id }),
+  }));
   store().markSentToKitchen(T1, order.id, sent);
   return lines().slice(-added.length);
 }
@@ -67,7 +91,10 @@ it("cancels once what is cancelled again after a lost answer, however late", asy
   // The next one is another one.
   expect(await cancelTableLine(T1, lines()[0] ?? frites, 1, "Erreur")).toBe(true);
   expect(inOrder((await orderOf(frites)).items)).toEqual(["1 frites", "1 curry"]);
-  expect(store().sessions[T1]?.cancelledItems).toMatchObject([{ quantity: 1, reason: "Erreur", by: "claire" }, { quantity: 1 }]);
+  expect(store().sessions[T1]?.cancelledItems).toMatchObject([
+    { quantity: 1, reason: "Erreur", by: "claire" },
+    { quantity: 1 },
+  ]);
 });
 
 it("changes nothing of what guests really ordered while somebody is only practising", async () => {
@@ -95,7 +122,10 @@ it("takes off the table what was cancelled elsewhere, and the order that nothing
 });
 
 it("finds a dish whose place it does not know by what was ordered with it", async () => {
-  const [plain, noted] = await serve({ id: "frites", quantity: 2, isLost: true }, { id: "frites", quantity: 2, note: "sans sel", isLost: true });
+  const [plain, noted] = await serve(
+    { id: "frites", quantity: 2, isLost: true },
+    { id: "frites", quantity: 2, note: "sans sel", isLost: true },
+  );
   const session = store().sessions[T1];
   if (!plain || !noted || !session) throw new Error("nothing was sent");
   const { items } = await orderOf(plain);
@@ -110,7 +140,10 @@ it("discounts a part of a line as a line of its own, and only for who may", asyn
   if (!frites) throw new Error("nothing was sent");
   expect(await discountTableLine(T1, frites, { type: "free", value: 0 }, 1)).toBe(true);
   const [rest, free] = lines();
-  expect([rest, free]).toMatchObject([{ quantity: 2, price: 4.9 }, { quantity: 1, price: 0, originalPrice: 4.9 }]);
+  expect([rest, free]).toMatchObject([
+    { quantity: 2, price: 4.9 },
+    { quantity: 1, price: 0, originalPrice: 4.9 },
+  ]);
   expect((await orderOf(frites)).items.map(({ id }) => id)).toEqual([rest?.backendLineId, free?.backendLineId]);
   backEnd.context.store.saveSetting(COMPTOIR.id, "sales-rules", { discountRoles: "OWNER_MANAGER" });
   signIn("hugo");
@@ -131,10 +164,16 @@ it("moves dishes to another table with their order, up to the first that cannot 
   expect(store().sessions[T2]).toMatchObject({ couverts: 1, backendOrderIds: [moved.backendOrderId] });
 
   const [unsent] = store().addLinesToTable(T1, [{ ...product.curry, quantity: 1 }]);
-  const selection = [unsent ?? curry, { ...curry, backendOrderId: "gone" }, frites].map((item) => ({ item, quantity: 1 }));
+  const selection = [unsent ?? curry, { ...curry, backendOrderId: "gone" }, frites].map((item) => ({
+    item,
+    quantity: 1,
+  }));
   notifStore.setState({ notifs: [] });
   expect(await transferTableLines(T1, selection, T2, "T2")).toBe(false);
-  expect(messages()).toEqual(["Transfert refusé par le serveur : l’article reste sur cette table.", "1 article(s) transféré(s) sur T2"]);
+  expect(messages()).toEqual([
+    "Transfert refusé par le serveur : l’article reste sur cette table.",
+    "1 article(s) transféré(s) sur T2",
+  ]);
 });
 
 it("finds a dish again that the server moved without an answer, although its table has joined the other", async () => {
@@ -153,7 +192,10 @@ it("finds a dish again that the server moved without an answer, although its tab
   if (!left || !moved) throw new Error("a dish is lost");
   expect([left, moved]).toMatchObject([{ quantity: 2 }, { quantity: 1, openMove: null }]);
   expect(store().sessions[T2]?.backendOrderIds).toEqual([left.backendOrderId, moved.backendOrderId]);
-  expect([inOrder((await orderOf(left)).items), inOrder((await orderOf(moved)).items)]).toEqual([["2 frites"], ["1 frites"]]);
+  expect([inOrder((await orderOf(left)).items), inOrder((await orderOf(moved)).items)]).toEqual([
+    ["2 frites"],
+    ["1 frites"],
+  ]);
 });
 
 it("does not take the only dish of an order for cancelled because it moved without an answer", async () => {

@@ -5,7 +5,14 @@ import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { uuid } from "@/core/lib/ids";
 import { toast } from "@/core/notify/notifStore";
 import type { LineDiscount, Order, OrderItem } from "@/core/orders/order";
-import { cancelOrderItem, fetchOrder, type SaidByTable, setOrderItemDiscount, type SplitOrderItem, splitOrderItem } from "@/core/orders/orderService";
+import {
+  cancelOrderItem,
+  fetchOrder,
+  type SaidByTable,
+  setOrderItemDiscount,
+  type SplitOrderItem,
+  splitOrderItem,
+} from "@/core/orders/orderService";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
@@ -16,7 +23,16 @@ import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
 import { type BackendLine, isBackendLineGone, resolveBackendLine } from "./backendLine";
 import { goOnFromColleague, seenLine, showColleagues } from "./colleagueChange";
-import { type ChangedLine, changeFoundLine, findMovedOrder, hasLost, itemNow, itemsAdded, type LineBefore, type LineChange } from "./lineChange";
+import {
+  type ChangedLine,
+  changeFoundLine,
+  findMovedOrder,
+  hasLost,
+  itemNow,
+  itemsAdded,
+  type LineBefore,
+  type LineChange,
+} from "./lineChange";
 
 /**
  * What is changed on a dish that the server knows: there first, then on the table, and not at all when the server
@@ -27,12 +43,19 @@ import { type ChangedLine, changeFoundLine, findMovedOrder, hasLost, itemNow, it
  * The same press on the same line, however late it is made again after a lost answer. Once it is done the line has
  * another quantity, or another id.
  */
-const changeKey = (change: string, line: TableLine, quantity: number) => `table-${change}-${line.id}-${line.quantity}-${quantity}`;
+const changeKey = (change: string, line: TableLine, quantity: number) =>
+  `table-${change}-${line.id}-${line.quantity}-${quantity}`;
 
 /** Writes to the line where it was last known, and looks for it when the server refuses that. Null when it is nowhere. */
-async function atBackendLine<T>(session: TableSession, line: TableLine, quantity: number, change: LineChange<T>): Promise<ChangedLine<T> | null> {
+async function atBackendLine<T>(
+  session: TableSession,
+  line: TableLine,
+  quantity: number,
+  change: LineChange<T>,
+): Promise<ChangedLine<T> | null> {
   if (!(await askAdditions())) return changeFoundLine(() => resolveBackendLine(session, line, quantity), change);
-  const write = (at: BackendLine) => doOnce(() => change.write(at), { attempts: change.attempts ?? 1, delayMs: () => 300 });
+  const write = (at: BackendLine) =>
+    doOnce(() => change.write(at), { attempts: change.attempts ?? 1, delayMs: () => 300 });
   const { backendOrderId: orderId, backendLineId: lineId } = line;
   let refusal: unknown;
   if (orderId && lineId) {
@@ -59,7 +82,13 @@ function asShown(session: TableSession, line: TableLine): LineBefore | undefined
 /** It was done before, in other words: an earlier reason, an earlier name of the table. */
 const isDoneAlready = (error: unknown) => readFailure(error).code === "KEY_ALREADY_USED";
 
-async function cancelOnce({ orderId, lineId }: BackendLine, quantity: number, reason: string, key: string, table: SaidByTable): Promise<{ orderCancelled: boolean }> {
+async function cancelOnce(
+  { orderId, lineId }: BackendLine,
+  quantity: number,
+  reason: string,
+  key: string,
+  table: SaidByTable,
+): Promise<{ orderCancelled: boolean }> {
   try {
     return await cancelOrderItem(orderId, lineId, quantity, reason, key, table);
   } catch (error) {
@@ -69,10 +98,19 @@ async function cancelOnce({ orderId, lineId }: BackendLine, quantity: number, re
 }
 
 /** Cancels so many units of a sent line. "already": the server had done it before. */
-export const cancelTableLine = (tableId: string, line: TableLine, quantity: number, reason: string): Promise<boolean | "already"> =>
-  whileChanging(tableId, () => cancelNow(tableId, line, quantity, reason));
+export const cancelTableLine = (
+  tableId: string,
+  line: TableLine,
+  quantity: number,
+  reason: string,
+): Promise<boolean | "already"> => whileChanging(tableId, () => cancelNow(tableId, line, quantity, reason));
 
-async function cancelNow(tableId: string, line: TableLine, quantity: number, reason: string): Promise<boolean | "already"> {
+async function cancelNow(
+  tableId: string,
+  line: TableLine,
+  quantity: number,
+  reason: string,
+): Promise<boolean | "already"> {
   const { sessions, recordItemCancellation, setItemPendingCancel } = tableStore.getState();
   const session = sessions[tableId];
   if (!session) return false;
@@ -88,7 +126,8 @@ async function cancelNow(tableId: string, line: TableLine, quantity: number, rea
     const done = await atBackendLine(session, line, quantity, {
       key,
       write: (at) => cancelOnce(at, quantity, reason, key, table),
-      read: (before, order) => (hasLost(before, order, quantity) ? { orderCancelled: order.status === "CANCELLED" } : undefined),
+      read: (before, order) =>
+        hasLost(before, order, quantity) ? { orderCancelled: order.status === "CANCELLED" } : undefined,
       shown: line.pendingCancel?.isOpen ? asShown(session, line) : undefined,
     });
     if (done) {
@@ -99,7 +138,8 @@ async function cancelNow(tableId: string, line: TableLine, quantity: number, rea
     keepStaged(false);
     if (!(await isBackendLineGone(session, line))) {
       // With another note, for instance, it is another line of the order.
-      if (line.backendOrderId && line.backendLineId) showColleagues(tableId, line, await fetchOrder(line.backendOrderId));
+      if (line.backendOrderId && line.backendLineId)
+        showColleagues(tableId, line, await fetchOrder(line.backendOrderId));
       else toast(tr("Article introuvable dans les commandes de la table : annulez-le depuis l’historique."), "error");
       return false;
     }
@@ -120,7 +160,10 @@ async function cancelNow(tableId: string, line: TableLine, quantity: number, rea
 export function isCancellationKnown(tableId: string, lineId: string): boolean {
   const line = tableStore.getState().sessions[tableId]?.items.find(({ id }) => id === lineId);
   if (!line?.pendingCancel?.isOpen) return true;
-  toast(tr("Le serveur n’a pas répondu à l’annulation de {{p0}} : envoie d’abord les modifications.", { p0: line.name }), "error");
+  toast(
+    tr("Le serveur n’a pas répondu à l’annulation de {{p0}} : envoie d’abord les modifications.", { p0: line.name }),
+    "error",
+  );
   return false;
 }
 
@@ -140,22 +183,42 @@ async function whileChanging<T>(tableId: string, work: () => Promise<T>): Promis
 }
 
 /** Discounts a line, or so many of its units, or takes its discount off. */
-export const discountTableLine = (tableId: string, line: TableLine, discount: LineDiscount | null, partQuantity?: number): Promise<boolean> =>
-  whileChanging(tableId, () => discountNow(tableId, line, discount, partQuantity));
+export const discountTableLine = (
+  tableId: string,
+  line: TableLine,
+  discount: LineDiscount | null,
+  partQuantity?: number,
+): Promise<boolean> => whileChanging(tableId, () => discountNow(tableId, line, discount, partQuantity));
 
 /** The server knows an offered dish as one at 100 %. */
-const isOffered = (discount: LineDiscount | null | undefined) => discount?.type === "free" || (discount?.type === "percent" && discount.value >= 100);
+const isOffered = (discount: LineDiscount | null | undefined) =>
+  discount?.type === "free" || (discount?.type === "percent" && discount.value >= 100);
 
 const hasDiscount = ({ lineDiscount }: OrderItem, discount: LineDiscount | null): boolean =>
-  isOffered(discount) ? isOffered(lineDiscount) : lineDiscount?.type === discount?.type && lineDiscount?.value === discount?.value;
+  isOffered(discount)
+    ? isOffered(lineDiscount)
+    : lineDiscount?.type === discount?.type && lineDiscount?.value === discount?.value;
 
 /** The line of the order that has got the discount, if one has. */
-function discountedLine(before: LineBefore, order: Order, discount: LineDiscount | null, quantity: number): string | undefined {
-  const candidates = quantity < before.quantity ? itemsAdded(before, order).filter((item) => item.quantity === quantity) : [itemNow(before, order)];
+function discountedLine(
+  before: LineBefore,
+  order: Order,
+  discount: LineDiscount | null,
+  quantity: number,
+): string | undefined {
+  const candidates =
+    quantity < before.quantity
+      ? itemsAdded(before, order).filter((item) => item.quantity === quantity)
+      : [itemNow(before, order)];
   return candidates.find((item) => item && hasDiscount(item, discount))?.id;
 }
 
-async function discountNow(tableId: string, line: TableLine, chosen: LineDiscount | null, partQuantity?: number): Promise<boolean> {
+async function discountNow(
+  tableId: string,
+  line: TableLine,
+  chosen: LineDiscount | null,
+  partQuantity?: number,
+): Promise<boolean> {
   const discount = grantedNow(chosen);
   const { sessions, setItemLineDiscount } = tableStore.getState();
   const session = sessions[tableId];
@@ -174,7 +237,8 @@ async function discountNow(tableId: string, line: TableLine, chosen: LineDiscoun
       const done = await atBackendLine(session, line, line.quantity, {
         key,
         attempts: 2,
-        write: ({ orderId, lineId }) => setOrderItemDiscount(orderId, lineId, discount, press, { quantity: part, seen }),
+        write: ({ orderId, lineId }) =>
+          setOrderItemDiscount(orderId, lineId, discount, press, { quantity: part, seen }),
         read: (before, order) => discountedLine(before, order, discount, part ?? before.quantity),
       });
       if (!done) {
@@ -200,23 +264,45 @@ const moving = new Set<string>();
 export async function finishOpenMoves(tableId: string): Promise<boolean> {
   const linesNow = () => tableStore.getState().sessions[tableId]?.items ?? [];
   for (const line of linesNow()) {
-    if (line.openMove) await transferTableLine(tableId, line, line.openMove.quantity, line.openMove.targetId, line.openMove.targetName);
+    if (line.openMove)
+      await transferTableLine(tableId, line, line.openMove.quantity, line.openMove.targetId, line.openMove.targetName);
   }
   return !linesNow().some(({ openMove }) => openMove);
 }
 
 /** Moves so many units to another table. What the kitchen has already goes there without a new ticket. */
-export const transferTableLine = (tableId: string, line: TableLine, quantity: number, targetId: string, targetName: string, isQuiet = false): Promise<boolean> =>
-  whileChanging(tableId, () => whileChanging(targetId, () => transferNow(tableId, line, quantity, targetId, targetName, isQuiet)));
+export const transferTableLine = (
+  tableId: string,
+  line: TableLine,
+  quantity: number,
+  targetId: string,
+  targetName: string,
+  isQuiet = false,
+): Promise<boolean> =>
+  whileChanging(tableId, () =>
+    whileChanging(targetId, () => transferNow(tableId, line, quantity, targetId, targetName, isQuiet)),
+  );
 
 /** Without an order when the units are gone and nobody can say where to. */
-async function readMove(before: LineBefore, source: Order, line: TableLine, quantity: number): Promise<Partial<SplitOrderItem> | undefined> {
+async function readMove(
+  before: LineBefore,
+  source: Order,
+  line: TableLine,
+  quantity: number,
+): Promise<Partial<SplitOrderItem> | undefined> {
   if (!hasLost(before, source, quantity)) return undefined;
   const moved = await findMovedOrder(before, source, line, quantity);
   return { orderId: moved?.id, itemId: moved?.items[0]?.id, sourceCancelled: source.status === "CANCELLED" };
 }
 
-async function transferNow(tableId: string, line: TableLine, quantity: number, targetId: string, targetName: string, isQuiet: boolean): Promise<boolean> {
+async function transferNow(
+  tableId: string,
+  line: TableLine,
+  quantity: number,
+  targetId: string,
+  targetName: string,
+  isQuiet: boolean,
+): Promise<boolean> {
   const { sessions, moveItemToTable, setItemOpenMove, recordItemCancellation } = tableStore.getState();
   const session = sessions[tableId];
   if (!session) return false;
@@ -225,7 +311,8 @@ async function transferNow(tableId: string, line: TableLine, quantity: number, t
     const open = session.items.find(({ id }) => id === line.id)?.openMove;
     if (open && (open.quantity !== quantity || open.targetId !== targetId)) {
       // Where these units are must be known before more of them go.
-      if (await finishOpenMoves(tableId)) toast(tr("Un premier transfert de {{p0}} vient d’être terminé : vérifie la table.", { p0: line.name }), "info");
+      if (await finishOpenMoves(tableId))
+        toast(tr("Un premier transfert de {{p0}} vient d’être terminé : vérifie la table.", { p0: line.name }), "info");
       return false;
     }
     const key = open?.key ?? `${changeKey("move", line, quantity)}-${targetId}`;
@@ -236,12 +323,18 @@ async function transferNow(tableId: string, line: TableLine, quantity: number, t
     try {
       const done = await atBackendLine<Partial<SplitOrderItem>>(session, line, quantity, {
         key,
-        write: ({ orderId, lineId }) => splitOrderItem(orderId, lineId, quantity, key, { toTable: targetName, toTableId: targetId, seen: seenLine(session, line) }),
+        write: ({ orderId, lineId }) =>
+          splitOrderItem(orderId, lineId, quantity, key, {
+            toTable: targetName,
+            toTableId: targetId,
+            seen: seenLine(session, line),
+          }),
         read: (before, source) => readMove(before, source, line, quantity),
         shown: open ? asShown(session, line) : undefined,
       });
       // Another window of this till has ended it meanwhile.
-      if (!tableStore.getState().sessions[tableId]?.items.some(({ openMove }) => openMove?.key === key)) return done !== null;
+      if (!tableStore.getState().sessions[tableId]?.items.some(({ openMove }) => openMove?.key === key))
+        return done !== null;
       setItemOpenMove(tableId, line.id, null);
       if (!done) {
         toast(tr("Article introuvable dans les commandes de la table."), "error");
@@ -251,7 +344,13 @@ async function transferNow(tableId: string, line: TableLine, quantity: number, t
       const emptiedOrderId = sourceCancelled ? done.at.orderId : null;
       if (!orderId) {
         recordItemCancellation(tableId, line.id, quantity, tr("Transfert à vérifier"), emptiedOrderId);
-        toast(tr("{{p0}} a quitté cette table, mais n’a pas pu être ajouté à {{p1}} : cherche-le dans la liste des commandes pour l’encaisser.", { p0: line.name, p1: targetName }), "error");
+        toast(
+          tr(
+            "{{p0}} a quitté cette table, mais n’a pas pu être ajouté à {{p1}} : cherche-le dans la liste des commandes pour l’encaisser.",
+            { p0: line.name, p1: targetName },
+          ),
+          "error",
+        );
         return false;
       }
       moveItemToTable(tableId, line.id, quantity, targetId, { orderId, backendLineId: itemId, emptiedOrderId });
@@ -262,7 +361,9 @@ async function transferNow(tableId: string, line: TableLine, quantity: number, t
       setItemOpenMove(tableId, line.id, isOpen ? { quantity, targetId, targetName, key } : null);
       toast(
         isOpen
-          ? tr("Le serveur n’a pas répondu : le transfert de {{p0}} sera terminé avant l’encaissement.", { p0: line.name })
+          ? tr("Le serveur n’a pas répondu : le transfert de {{p0}} sera terminé avant l’encaissement.", {
+              p0: line.name,
+            })
           : tr("Transfert refusé par le serveur : l’article reste sur cette table."),
         "error",
       );
@@ -271,12 +372,18 @@ async function transferNow(tableId: string, line: TableLine, quantity: number, t
       moving.delete(key);
     }
   } else moveItemToTable(tableId, line.id, quantity, targetId);
-  if (!isQuiet) toast(tr("{{p0}} × {{p1}} transféré sur {{p2}}", { p0: quantity, p1: line.name, p2: targetName }), "success");
+  if (!isQuiet)
+    toast(tr("{{p0}} × {{p1}} transféré sur {{p2}}", { p0: quantity, p1: line.name, p2: targetName }), "success");
   return true;
 }
 
 /** True when all of it moved. The first refusal ends it: what moved before stays moved. */
-export async function transferTableLines(tableId: string, selection: ReadonlyArray<{ item: TableLine; quantity: number }>, targetId: string, targetName: string): Promise<boolean> {
+export async function transferTableLines(
+  tableId: string,
+  selection: ReadonlyArray<{ item: TableLine; quantity: number }>,
+  targetId: string,
+  targetName: string,
+): Promise<boolean> {
   let moved = 0;
   for (const { item, quantity } of selection) {
     if (!(await transferTableLine(tableId, item, quantity, targetId, targetName, true))) break;

@@ -39,13 +39,20 @@ export interface ChangedLine<T> {
 }
 
 type OpenChange = LineBefore & { key: string };
-const isOpenChange = (value: unknown): value is OpenChange => isRecord(value) && typeof value.key === "string" && typeof value.orderId === "string" && typeof value.quantity === "number";
+const isOpenChange = (value: unknown): value is OpenChange =>
+  isRecord(value) &&
+  typeof value.key === "string" &&
+  typeof value.orderId === "string" &&
+  typeof value.quantity === "number";
 const openChanges = storedRecords("caisse_open_line_changes", isOpenChange, ({ key }) => key, { most: 100 });
 
 const LOOKS = 2;
 
 /** Makes the change once, at the line that `find` gives. Null when there is none. */
-export async function changeFoundLine<T>(find: () => Promise<FoundLine | null>, { key, write, read, shown }: LineChange<T>): Promise<ChangedLine<T> | null> {
+export async function changeFoundLine<T>(
+  find: () => Promise<FoundLine | null>,
+  { key, write, read, shown }: LineChange<T>,
+): Promise<ChangedLine<T> | null> {
   const look = async (before: LineBefore) => read(before, await fetchOrder(before.orderId));
   const end = (changed: ChangedLine<T> | null) => {
     openChanges.drop(key);
@@ -58,7 +65,13 @@ export async function changeFoundLine<T>(find: () => Promise<FoundLine | null>, 
   const found = await find();
   if (!found) return end(null);
   const { order, item, ...place } = found;
-  const at = { ...place, key, quantity: item.quantity, lineIds: order.items.map(({ id }) => id), updatedAt: order.updatedAt };
+  const at = {
+    ...place,
+    key,
+    quantity: item.quantity,
+    lineIds: order.items.map(({ id }) => id),
+    updatedAt: order.updatedAt,
+  };
   openChanges.put(at);
   try {
     return end({ at, answer: await doOnce(() => write(at), { attempts: LOOKS, read: () => look(at) }) });
@@ -72,25 +85,42 @@ export async function changeFoundLine<T>(find: () => Promise<FoundLine | null>, 
   }
 }
 
-export const itemNow = ({ lineId }: BackendLine, { items }: Order): OrderItem | undefined => items.find(({ id }) => id === lineId);
+export const itemNow = ({ lineId }: BackendLine, { items }: Order): OrderItem | undefined =>
+  items.find(({ id }) => id === lineId);
 
 /** Whether so many units have left the line. */
-export const hasLost = (before: LineBefore, order: Order, quantity: number): boolean => order.status === "CANCELLED" || (itemNow(before, order)?.quantity ?? 0) <= before.quantity - quantity;
+export const hasLost = (before: LineBefore, order: Order, quantity: number): boolean =>
+  order.status === "CANCELLED" || (itemNow(before, order)?.quantity ?? 0) <= before.quantity - quantity;
 
-export const itemsAdded = ({ lineIds = [] }: LineBefore, { items }: Order): OrderItem[] => items.filter(({ id }) => !lineIds.includes(id));
+export const itemsAdded = ({ lineIds = [] }: LineBefore, { items }: Order): OrderItem[] =>
+  items.filter(({ id }) => !lineIds.includes(id));
 
 /** The server writes both orders of a move within this time. */
 const SAME_MOMENT_MS = 2000;
 
 /** The order that the server has made of units that left `source`. None when it cannot be told from another table's. */
-export async function findMovedOrder(before: LineBefore, source: Order, line: TableLine, quantity: number): Promise<Order | undefined> {
+export async function findMovedOrder(
+  before: LineBefore,
+  source: Order,
+  line: TableLine,
+  quantity: number,
+): Promise<Order | undefined> {
   // What the waiters' bill of the other table has brought there meanwhile may be this very order.
-  const ordered = Object.values(tableStore.getState().sessions).flatMap(({ items }) => items.flatMap((other) => (isExternalLine(other) ? [] : [other.backendOrderId])));
-  const isDish = (item: OrderItem) => item.quantity === quantity && (item.menuItemId === (line.productId ?? line.menuItemId) || item.name === line.name);
-  const isNew = ({ id, createdAt }: Order) => id !== source.id && !ordered.includes(id) && createdAt >= (before.updatedAt ?? "");
+  const ordered = Object.values(tableStore.getState().sessions).flatMap(({ items }) =>
+    items.flatMap((other) => (isExternalLine(other) ? [] : [other.backendOrderId])),
+  );
+  const isDish = (item: OrderItem) =>
+    item.quantity === quantity && (item.menuItemId === (line.productId ?? line.menuItemId) || item.name === line.name);
+  const isNew = ({ id, createdAt }: Order) =>
+    id !== source.id && !ordered.includes(id) && createdAt >= (before.updatedAt ?? "");
   const isUnpaid = ({ status, paymentStatus }: Order) => status !== "CANCELLED" && paymentStatus !== "SUCCEEDED";
   const hasOnlyDish = ({ items }: Order) => items.length === 1 && items.every(isDish);
   const alike = (await readActiveOrders()).filter((order) => isNew(order) && isUnpaid(order) && hasOnlyDish(order));
-  const fitting = alike.length > 1 ? alike.filter(({ createdAt }) => Math.abs(Date.parse(createdAt) - Date.parse(source.updatedAt)) <= SAME_MOMENT_MS) : alike;
+  const fitting =
+    alike.length > 1
+      ? alike.filter(
+          ({ createdAt }) => Math.abs(Date.parse(createdAt) - Date.parse(source.updatedAt)) <= SAME_MOMENT_MS,
+        )
+      : alike;
   return fitting.length === 1 ? fitting[0] : undefined;
 }

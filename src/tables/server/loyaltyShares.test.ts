@@ -29,7 +29,10 @@ const session = () => {
 const accounts = () => kinds(backEnd.context.store).loyaltyAccounts;
 const points = (phone = PHONE) => accounts().findByRef(phone.replace(/\D/g, ""), COMPTOIR.id)?.record.points;
 const messages = () => notifStore.getState().notifs.map(({ message }) => message);
-const payer = (phone = PHONE) => ({ payer: { phone, name: "Ana" }, shareKey: tableLoyaltyShareKey({ tableId: T1, openedAt: session().openedAt, phone, shares: session().loyaltyShares }) });
+const payer = (phone = PHONE) => ({
+  payer: { phone, name: "Ana" },
+  shareKey: tableLoyaltyShareKey({ tableId: T1, openedAt: session().openedAt, phone, shares: session().loyaltyShares }),
+});
 
 async function order(quantity: number): Promise<string> {
   const added = store().addLinesToTable(T1, [{ menuItemId: "frites", name: "Frites maison", price: 4.9, quantity }]);
@@ -48,10 +51,25 @@ beforeEach(() => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   const { sessions, store: data } = backEnd.context;
   const account = sessions.accounts.get(COMPTOIR.id, "claire");
-  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
+  authStore
+    .getState()
+    .setAuth(
+      sessions.open(COMPTOIR.id, account),
+      { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id },
+      "",
+    );
   data.saveSetting(COMPTOIR.id, LOYALTY_SETTING, { enabled: true, mode: "POINTS", pointsPerEuro: 1, eurosPer100: 5 });
   const now = new Date().toISOString();
-  accounts().put(COMPTOIR.id, { id: "ana", phone: PHONE, customerName: "Ana", points: 100, totalEarned: 100, totalRedeemed: 0, createdAt: now, updatedAt: now });
+  accounts().put(COMPTOIR.id, {
+    id: "ana",
+    phone: PHONE,
+    customerName: "Ana",
+    points: 100,
+    totalEarned: 100,
+    totalRedeemed: 0,
+    createdAt: now,
+    updatedAt: now,
+  });
   tableStore.setState({ sessions: {} });
   notifStore.setState({ notifs: [] });
   store().openSession(T1, 2);
@@ -65,7 +83,10 @@ it("takes a guest's points off the table's orders, and credits each share once a
   expect(await register(redeemed, 4.8, 9.8)).toEqual({ ok: false });
   expect(messages()).toEqual(["Serveur injoignable : points fidélité non utilisés, rien n’a été encaissé."]);
   backEnd.faults.dropAnswer = () => false;
-  expect(await register(redeemed, 4.8, 9.8)).toMatchObject({ ok: true, share: { pointsRedeemed: 100, redeemValue: 5 } });
+  expect(await register(redeemed, 4.8, 9.8)).toMatchObject({
+    ok: true,
+    share: { pointsRedeemed: 100, redeemValue: 5 },
+  });
   expect(points()).toBe(0);
   // Their friend pays with the same number, for dishes that were ordered later.
   const second = await order(3);
@@ -74,7 +95,10 @@ it("takes a guest's points off the table's orders, and credits each share once a
   await register(again, 9.8);
 
   for (let times = 0; times < 2; times += 1) await allocateShares(T1, [first, second]);
-  expect(await Promise.all([first, second].map(fetchOrder))).toMatchObject([{ totalAmount: 0, loyaltyDiscountAmount: 4.9 }, { totalAmount: 14.6, loyaltyDiscountAmount: 0.1 }]);
+  expect(await Promise.all([first, second].map(fetchOrder))).toMatchObject([
+    { totalAmount: 0, loyaltyDiscountAmount: 4.9 },
+    { totalAmount: 14.6, loyaltyDiscountAmount: 0.1 },
+  ]);
   expect((await pay(first)).loyalty).toBeFalsy();
   expect(points()).toBe(0);
   await pay(second);
@@ -118,7 +142,13 @@ it("gives back the points of a guest who paid without them, because no answer ha
   backEnd.faults.dropAnswer = () => false;
   expect(points()).toBe(100);
   // The till cannot even take it back.
-  await demoClient(backEnd)("POST", "/api/admin/table-loyalty-shares", { shareKey: payer().shareKey, orderIds: [orderId], phone: PHONE, amountPaid: 4.8, redeem: { points: 100, maxValue: 9.8 } });
+  await demoClient(backEnd)("POST", "/api/admin/table-loyalty-shares", {
+    shareKey: payer().shareKey,
+    orderIds: [orderId],
+    phone: PHONE,
+    amountPaid: 4.8,
+    redeem: { points: 100, maxValue: 9.8 },
+  });
   expect(points()).toBe(0);
   await allocateShares(T1, [orderId]);
   expect((await pay(orderId)).order.totalAmount).toBe(9.8);
@@ -160,7 +190,12 @@ it("keeps the points that a paid order has had when their share is cancelled or 
   const { share } = await register(choice, 14.6, 19.6);
   await allocateShares(T1, [first, second]);
   await pay(first);
-  await demoClient(backEnd)("POST", "/api/admin/table-loyalty-shares", { shareKey: choice.shareKey, orderIds: [second], phone: PHONE, amountPaid: 1 });
+  await demoClient(backEnd)("POST", "/api/admin/table-loyalty-shares", {
+    shareKey: choice.shareKey,
+    orderIds: [second],
+    phone: PHONE,
+    amountPaid: 1,
+  });
   expect(points()).toBe(0);
   if (share) await cancelShare(T1, share);
   // 4.90 of the 5.00 are spent.

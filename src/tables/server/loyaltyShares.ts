@@ -19,13 +19,15 @@ import { tableStore } from "@/tables/store/tableStore";
 const SHARES = "/api/admin/table-loyalty-shares";
 
 const LOYALTY_SHARE_ERROR_TEXTS: Partial<Record<LoyaltyErrorCode, () => string>> = {
-  LOYALTY_INSUFFICIENT_POINTS: () => tr("Solde de points insuffisant : rien n’a été encaissé. Retirez les points puis réessayez."),
+  LOYALTY_INSUFFICIENT_POINTS: () =>
+    tr("Solde de points insuffisant : rien n’a été encaissé. Retirez les points puis réessayez."),
   LOYALTY_EXCEEDS_TOTAL: () => tr("Points supérieurs à ce que la personne paie : rien n’a été encaissé."),
   LOYALTY_DISABLED: () => tr("Programme fidélité désactivé : rien n’a été encaissé. Retirez le client fidélité."),
   LOYALTY_REWARD_NOT_IN_ORDER: () => tr("Produit offert absent des articles de la personne : rien n’a été encaissé."),
 };
 
-const sharesOf = (tableId: string): readonly TableLoyaltyShare[] => tableStore.getState().sessions[tableId]?.loyaltyShares ?? [];
+const sharesOf = (tableId: string): readonly TableLoyaltyShare[] =>
+  tableStore.getState().sessions[tableId]?.loyaltyShares ?? [];
 
 /** By its id; our back end knows it by its key too. One that is gone already was cancelled before. */
 async function deleteShare(id: string): Promise<void> {
@@ -36,7 +38,10 @@ async function deleteShare(id: string): Promise<void> {
   }
 }
 
-async function createShare({ payer: { phone, name }, redeem, shareKey }: PayerLoyaltyChoice, { orderIds, amountPaid, maxValue, tableName }: ShareRequest): Promise<TableLoyaltyShare> {
+async function createShare(
+  { payer: { phone, name }, redeem, shareKey }: PayerLoyaltyChoice,
+  { orderIds, amountPaid, maxValue, tableName }: ShareRequest,
+): Promise<TableLoyaltyShare> {
   const rewardId = redeem?.rewardId ? { rewardId: redeem.rewardId } : {};
   const { data } = await getClient().post<unknown>(SHARES, {
     shareKey,
@@ -59,10 +64,15 @@ async function createShare({ payer: { phone, name }, redeem, shareKey }: PayerLo
   };
 }
 
-const sayUncredited = () => toast(tr("Fidélité non enregistrée : cette personne ne cumulera pas de points sur sa part."), "error");
+const sayUncredited = () =>
+  toast(tr("Fidélité non enregistrée : cette personne ne cumulera pas de points sur sa part."), "error");
 
 /** `ok` false: the payment must stop, and a message says why. `ok` without a share: it goes on without loyalty. */
-export async function registerShare(tableId: string, choice: PayerLoyaltyChoice, request: ShareRequest): Promise<{ ok: boolean; share?: TableLoyaltyShare }> {
+export async function registerShare(
+  tableId: string,
+  choice: PayerLoyaltyChoice,
+  request: ShareRequest,
+): Promise<{ ok: boolean; share?: TableLoyaltyShare }> {
   const { payer, redeem, shareKey } = choice;
   const known = sharesOf(tableId).find((share) => share.shareKey === shareKey);
   if (known) return { ok: true, share: known };
@@ -71,7 +81,10 @@ export async function registerShare(tableId: string, choice: PayerLoyaltyChoice,
     const share = await createShare(choice, request);
     if (redeem && Math.abs(share.redeemValue - redeem.value) > 0.01) {
       await deleteShare(share.id).catch((error: unknown) => reportError("useTablePayerLoyalty:cancel", error));
-      toast(tr("Remise fidélité recalculée par le serveur : rien n’a été encaissé. Choisissez à nouveau les points."), "error");
+      toast(
+        tr("Remise fidélité recalculée par le serveur : rien n’a été encaissé. Choisissez à nouveau les points."),
+        "error",
+      );
       return { ok: false };
     }
     addLoyaltyShare(tableId, share);
@@ -80,11 +93,20 @@ export async function registerShare(tableId: string, choice: PayerLoyaltyChoice,
     reportError("useTablePayerLoyalty:create", error);
     if (redeem) {
       const code = getLoyaltyErrorCode(error);
-      toast((code && LOYALTY_SHARE_ERROR_TEXTS[code]?.()) || apiErrorMessage(error, tr("Serveur injoignable : points fidélité non utilisés, rien n’a été encaissé.")), "error");
+      toast(
+        (code && LOYALTY_SHARE_ERROR_TEXTS[code]?.()) ||
+          apiErrorMessage(error, tr("Serveur injoignable : points fidélité non utilisés, rien n’a été encaissé.")),
+        "error",
+      );
       // The server may have taken the points all the same, and this guest may now pay without them.
       if (!mayHaveBeenDone(error)) return { ok: false };
-      if (knowsAdditions()) await deleteShare(shareKey).catch((failure: unknown) => reportError("useTablePayerLoyalty:cancel", failure));
-      else toast(tr("Ces points ont peut-être été retirés quand même : vérifiez le solde du client avant de recommencer."), "warning");
+      if (knowsAdditions())
+        await deleteShare(shareKey).catch((failure: unknown) => reportError("useTablePayerLoyalty:cancel", failure));
+      else
+        toast(
+          tr("Ces points ont peut-être été retirés quand même : vérifiez le solde du client avant de recommencer."),
+          "warning",
+        );
       return { ok: false };
     }
     // Only our back end is known to take the same share once when it is sent again later.
@@ -93,7 +115,15 @@ export async function registerShare(tableId: string, choice: PayerLoyaltyChoice,
       return { ok: true };
     }
     // Without it, this guest would be proposed again for the next part, and credited for what somebody else paid.
-    const share: TableLoyaltyShare = { id: uuid(), shareKey, phone: payer.phone, ...(payer.name ? { name: payer.name } : {}), pointsRedeemed: 0, redeemValue: 0, unsent: request };
+    const share: TableLoyaltyShare = {
+      id: uuid(),
+      shareKey,
+      phone: payer.phone,
+      ...(payer.name ? { name: payer.name } : {}),
+      pointsRedeemed: 0,
+      redeemValue: 0,
+      unsent: request,
+    };
     addLoyaltyShare(tableId, share);
     return { ok: true, share };
   }
@@ -140,7 +170,8 @@ export async function releaseShares(tableId: string): Promise<void> {
 export async function allocateShares(tableId: string, orderIds: readonly string[]): Promise<void> {
   await sendKeptShares(tableId);
   const shareKeys = sharesOf(tableId).map(({ shareKey }) => shareKey);
-  if (shareKeys.length > 0 && orderIds.length > 0) await getClient().post(`${SHARES}/allocate`, { orderIds, shareKeys });
+  if (shareKeys.length > 0 && orderIds.length > 0)
+    await getClient().post(`${SHARES}/allocate`, { orderIds, shareKeys });
 }
 
 /** Has the guests' points credited, and says where they stand. Never fails. */

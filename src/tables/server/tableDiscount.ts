@@ -22,16 +22,30 @@ interface GivenShare {
   orderId: string;
   mark: string;
 }
-const isGivenShare = (value: unknown): value is GivenShare => isRecord(value) && typeof value.orderId === "string" && typeof value.mark === "string";
-const givenShares = storedRecords("caisse_table_discount_shares", isGivenShare, ({ orderId, mark }) => `${orderId} ${mark}`, { most: 500 });
+const isGivenShare = (value: unknown): value is GivenShare =>
+  isRecord(value) && typeof value.orderId === "string" && typeof value.mark === "string";
+const givenShares = storedRecords(
+  "caisse_table_discount_shares",
+  isGivenShare,
+  ({ orderId, mark }) => `${orderId} ${mark}`,
+  { most: 500 },
+);
 
 const markOf = (share: OrderDiscount | null): string => (share ? `${share.type}:${share.value}` : "none");
-const markOn = ({ discountType, discountValue, discountAmount }: Order): string => (discountAmount ? `${discountType}:${discountValue}` : markOf(null));
-const wasGiven = (order: Order): boolean => givenShares.read().some(({ orderId, mark }) => orderId === order.id && mark === markOn(order));
+const markOn = ({ discountType, discountValue, discountAmount }: Order): string =>
+  discountAmount ? `${discountType}:${discountValue}` : markOf(null);
+const wasGiven = (order: Order): boolean =>
+  givenShares.read().some(({ orderId, mark }) => orderId === order.id && mark === markOn(order));
 
 /** The waiters' app, or another till, may have put a bill's discount on its orders. */
 const isOfBill = ({ discountType, discountValue }: Order, { externalBillTerms = {} }: DiscountedTable): boolean =>
-  Object.values(externalBillTerms).some(({ discount }) => discount?.type === discountType && (discount?.type === "percent" ? discountValue === discount.value : (discountValue ?? 0) <= (discount?.value ?? 0)));
+  Object.values(externalBillTerms).some(
+    ({ discount }) =>
+      discount?.type === discountType &&
+      (discount?.type === "percent"
+        ? discountValue === discount.value
+        : (discountValue ?? 0) <= (discount?.value ?? 0)),
+  );
 
 const worthOf = ({ items }: Order): number => items.reduce((sum, { totalPrice }) => sum + totalPrice, 0);
 
@@ -50,9 +64,16 @@ async function giveShare(order: Order, share: OrderDiscount | null, table: Disco
 }
 
 /** Puts the discount of a whole table on its orders, an amount by their worth. Fails with the first call that does. */
-export async function spreadTableDiscount(orderIds: readonly string[], discount: TableDiscount, table: DiscountedTable = {}): Promise<void> {
+export async function spreadTableDiscount(
+  orderIds: readonly string[],
+  discount: TableDiscount,
+  table: DiscountedTable = {},
+): Promise<void> {
   const orders = await Promise.all(orderIds.map(fetchOrder));
-  const shares = spreadAmountDiscount(orders.map((order) => ({ id: order.id, base: worthOf(order) })), discount);
+  const shares = spreadAmountDiscount(
+    orders.map((order) => ({ id: order.id, base: worthOf(order) })),
+    discount,
+  );
   const grantor = discount.grantedBy ? { grantedBy: discount.grantedBy } : {};
   for (const [index, order] of orders.entries()) {
     const share = shares[index]?.discount;
@@ -85,6 +106,8 @@ export async function pushTableDiscount(tableId: string, discount: TableDiscount
     return;
   }
   for (const billId of session.externalBillIds ?? []) {
-    await postTableBillEvent(billId, { eventId: uuid(), type: "DISCOUNT", toName: discountText(discount) }).catch((error: unknown) => reportError("tableItemActions:discountEvent", error));
+    await postTableBillEvent(billId, { eventId: uuid(), type: "DISCOUNT", toName: discountText(discount) }).catch(
+      (error: unknown) => reportError("tableItemActions:discountEvent", error),
+    );
   }
 }

@@ -22,7 +22,9 @@ export const DEFAULT_TABLES: readonly FloorTable[] = Array.from({ length: 10 }, 
 
 function placed(table: FloorTable, index: number, rooms: readonly FloorRoom[]): FloorTable {
   const hasRoom = rooms.some((room) => room.id === table.roomId);
-  const hasPlace = [table.x, table.y, table.width, table.height, table.shape].every((value) => value !== undefined && value !== null);
+  const hasPlace = [table.x, table.y, table.width, table.height, table.shape].every(
+    (value) => value !== undefined && value !== null,
+  );
   if (hasRoom && hasPlace) return table;
   const grid = gridPosition(index);
   return {

@@ -31,7 +31,15 @@ export function externalActions({ latest, changeSession }: StateAccess): Externa
       const discount = discountFromBill(session, bill);
       if (!isChanged && discount === undefined) return 0;
       const at = currentTime().toISOString();
-      const cancelled = removed.map(({ name, quantity, price }): CancelledItem => ({ id: uuid(), name, quantity, price, reason: tr("Retiré depuis l’app serveurs"), by: null, at }));
+      const cancelled = removed.map(({ name, quantity, price }): CancelledItem => ({
+        id: uuid(),
+        name,
+        quantity,
+        price,
+        reason: tr("Retiré depuis l’app serveurs"),
+        by: null,
+        at,
+      }));
       const terms = session.externalBillTerms;
       changeSession(tableId, () => ({
         ...session,
@@ -39,7 +47,11 @@ export function externalActions({ latest, changeSession }: StateAccess): Externa
         ...(cancelled.length > 0 ? { cancelledItems: [...(session.cancelledItems ?? []), ...cancelled] } : {}),
         ...(discount === undefined
           ? {}
-          : { discount, discountFromApp: discount !== null, externalBillTerms: { ...terms, [bill.id]: { ...terms?.[bill.id], discount: bill.discount ?? null } } }),
+          : {
+              discount,
+              discountFromApp: discount !== null,
+              externalBillTerms: { ...terms, [bill.id]: { ...terms?.[bill.id], discount: bill.discount ?? null } },
+            }),
       }));
       return removed.length;
     },

@@ -2,7 +2,17 @@ import { uuid } from "@/core/lib/ids";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
-import { EXTERNAL_ITEM_PREFIX, type NewTableItem, type NewTableLine, newTableLine, withLineDiscount, withOneMore, withOptions, withoutUnits, withPaid } from "@/tables/rules/lines";
+import {
+  EXTERNAL_ITEM_PREFIX,
+  type NewTableItem,
+  type NewTableLine,
+  newTableLine,
+  withLineDiscount,
+  withOneMore,
+  withOptions,
+  withoutUnits,
+  withPaid,
+} from "@/tables/rules/lines";
 import { type SentQuantity, splitSentLines } from "@/tables/rules/sentLines";
 import { movedLine, openedSession, type SentLineMove } from "@/tables/rules/sessions";
 import { closed } from "./sessionActions";
@@ -26,10 +36,29 @@ export interface LineActions {
   setItemPendingCancel: (tableId: string, lineId: string, pendingCancel: TableLine["pendingCancel"]) => void;
   setItemPendingOptions: (tableId: string, lineId: string, pendingOptions: TableLine["pendingOptions"]) => void;
   setItemOpenMove: (tableId: string, lineId: string, openMove: TableLine["openMove"]) => void;
-  setItemOptions: (tableId: string, lineId: string, options: SelectedOption[], basePrice: number, orderId?: string, backendLineId?: string) => void;
+  setItemOptions: (
+    tableId: string,
+    lineId: string,
+    options: SelectedOption[],
+    basePrice: number,
+    orderId?: string,
+    backendLineId?: string,
+  ) => void;
   /** Discounts the line, or so many of its unpaid units, which then are a line of their own. */
-  setItemLineDiscount: (tableId: string, lineId: string, discount: LineDiscount | null, quantity?: number, backendLineId?: string) => void;
-  recordItemCancellation: (tableId: string, lineId: string, quantity: number, reason: string, emptiedOrderId?: string | null) => void;
+  setItemLineDiscount: (
+    tableId: string,
+    lineId: string,
+    discount: LineDiscount | null,
+    quantity?: number,
+    backendLineId?: string,
+  ) => void;
+  recordItemCancellation: (
+    tableId: string,
+    lineId: string,
+    quantity: number,
+    reason: string,
+    emptiedOrderId?: string | null,
+  ) => void;
   /** Moves units to another table, which is opened when it is free. A sent line says where the server has put them. */
   moveItemToTable: (fromId: string, lineId: string, quantity: number, toId: string, move?: SentLineMove) => void;
   /** Raises what is paid of the lines. True when that closed the table. */
@@ -37,13 +66,17 @@ export interface LineActions {
 }
 
 /** Before the answer came, the order may have been taken over from the waiters' bill as if somebody else had made it. */
-const withoutAdopted = (items: readonly TableLine[], orderId: string | null | undefined) => items.filter((line) => !orderId || line.menuItemId !== EXTERNAL_ITEM_PREFIX + orderId);
+const withoutAdopted = (items: readonly TableLine[], orderId: string | null | undefined) =>
+  items.filter((line) => !orderId || line.menuItemId !== EXTERNAL_ITEM_PREFIX + orderId);
 
 const now = () => currentTime().toISOString();
 
 export function lineActions({ latest, change, changeSession }: StateAccess): LineActions {
   const changeLine = (tableId: string, lineId: string, update: (line: TableLine) => TableLine) =>
-    changeSession(tableId, (session) => ({ ...session, items: session.items.map((line) => (line.id === lineId ? update(line) : line)) }));
+    changeSession(tableId, (session) => ({
+      ...session,
+      items: session.items.map((line) => (line.id === lineId ? update(line) : line)),
+    }));
 
   return {
     addLinesToTable: (tableId, lines) => {
@@ -53,42 +86,73 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
       return added;
     },
 
-    addItem: (tableId, item) => changeSession(tableId, (session) => stampCurrentUser({ ...session, items: withOneMore(session.items, item, uuid()) })),
+    addItem: (tableId, item) =>
+      changeSession(tableId, (session) =>
+        stampCurrentUser({ ...session, items: withOneMore(session.items, item, uuid()) }),
+      ),
 
-    updateItemQty: (tableId, lineId, delta) => changeLine(tableId, lineId, (line) => ({ ...line, quantity: Math.max(1, line.quantity + delta) })),
+    updateItemQty: (tableId, lineId, delta) =>
+      changeLine(tableId, lineId, (line) => ({ ...line, quantity: Math.max(1, line.quantity + delta) })),
     setItemNote: (tableId, lineId, note) => changeLine(tableId, lineId, (line) => ({ ...line, note })),
     setItemHold: (tableId, lineId, isHeld) => changeLine(tableId, lineId, (line) => ({ ...line, isHeld })),
-    removeItem: (tableId, lineId) => changeSession(tableId, (session) => ({ ...session, items: session.items.filter(({ id }) => id !== lineId) })),
+    removeItem: (tableId, lineId) =>
+      changeSession(tableId, (session) => ({ ...session, items: session.items.filter(({ id }) => id !== lineId) })),
 
     markSentToKitchen: (tableId, orderId, sent) =>
       changeSession(tableId, (session) =>
         stampCurrentUser({
           ...session,
-          items: sent ? splitSentLines(withoutAdopted(session.items, orderId), sent, { newId: uuid, orderId, dropReason: tr("Erreur de saisie") }) : session.items.map((line) => ({ ...line, sent: true, isHeld: false })),
+          items: sent
+            ? splitSentLines(withoutAdopted(session.items, orderId), sent, {
+                newId: uuid,
+                orderId,
+                dropReason: tr("Erreur de saisie"),
+              })
+            : session.items.map((line) => ({ ...line, sent: true, isHeld: false })),
           ...(orderId ? { backendOrderIds: [...new Set([...(session.backendOrderIds ?? []), orderId])] } : {}),
         }),
       ),
 
-    setItemPendingCancel: (tableId, lineId, pendingCancel) => changeLine(tableId, lineId, (line) => ({ ...line, pendingCancel })),
-    setItemPendingOptions: (tableId, lineId, pendingOptions) => changeLine(tableId, lineId, (line) => ({ ...line, pendingOptions })),
+    setItemPendingCancel: (tableId, lineId, pendingCancel) =>
+      changeLine(tableId, lineId, (line) => ({ ...line, pendingCancel })),
+    setItemPendingOptions: (tableId, lineId, pendingOptions) =>
+      changeLine(tableId, lineId, (line) => ({ ...line, pendingOptions })),
     setItemOpenMove: (tableId, lineId, openMove) => changeLine(tableId, lineId, (line) => ({ ...line, openMove })),
     setItemOptions: (tableId, lineId, options, basePrice, orderId, backendLineId) =>
-      changeLine(tableId, lineId, (line) => ({ ...withOptions(line, options, basePrice), ...(orderId ? { backendOrderId: orderId, backendLineId } : {}) })),
+      changeLine(tableId, lineId, (line) => ({
+        ...withOptions(line, options, basePrice),
+        ...(orderId ? { backendOrderId: orderId, backendLineId } : {}),
+      })),
 
     setItemLineDiscount: (tableId, lineId, discount, quantity, backendLineId) =>
-      changeSession(tableId, (session) => ({ ...session, items: withLineDiscount(session.items, lineId, discount, { quantity, newId: uuid(), backendLineId }) })),
+      changeSession(tableId, (session) => ({
+        ...session,
+        items: withLineDiscount(session.items, lineId, discount, { quantity, newId: uuid(), backendLineId }),
+      })),
 
     recordItemCancellation: (tableId, lineId, quantity, reason, emptiedOrderId) => {
       const line = latest().sessions[tableId]?.items.find(({ id }) => id === lineId);
       if (!line) return;
-      const cancelled: CancelledItem = { id: uuid(), name: line.name, quantity, price: line.price, reason, by: currentStaff()?.name ?? null, at: now() };
+      const cancelled: CancelledItem = {
+        id: uuid(),
+        name: line.name,
+        quantity,
+        price: line.price,
+        reason,
+        by: currentStaff()?.name ?? null,
+        at: now(),
+      };
       changeSession(tableId, (session) =>
         stampCurrentUser({
           ...session,
           // What was staged is done with it.
-          items: withoutUnits(session.items, lineId, quantity).map((item) => (item.id === lineId && item.pendingCancel ? { ...item, pendingCancel: null } : item)),
+          items: withoutUnits(session.items, lineId, quantity).map((item) =>
+            item.id === lineId && item.pendingCancel ? { ...item, pendingCancel: null } : item,
+          ),
           cancelledItems: [...(session.cancelledItems ?? []), cancelled],
-          ...(emptiedOrderId ? { backendOrderIds: session.backendOrderIds?.filter((id) => id !== emptiedOrderId) } : {}),
+          ...(emptiedOrderId
+            ? { backendOrderIds: session.backendOrderIds?.filter((id) => id !== emptiedOrderId) }
+            : {}),
         }),
       );
     },

@@ -1,7 +1,15 @@
 import { isSameJson } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import type { StateAccess } from "./stateAccess";
-import type { GuestPart, PaymentLeg, TableBooking, TableCreditNote, TableDiscount, TableLoyaltyShare, TablePaymentRecord } from "./tableData";
+import type {
+  GuestPart,
+  PaymentLeg,
+  TableBooking,
+  TableCreditNote,
+  TableDiscount,
+  TableLoyaltyShare,
+  TablePaymentRecord,
+} from "./tableData";
 
 /** What was taken at a table before it is settled, and what was taken off its bill. */
 export interface PaymentActions {
@@ -24,7 +32,12 @@ export interface PaymentActions {
   /** The server has these orders as paid, with these legs. */
   markBackendOrdersConfirmed: (tableId: string, orderIds: readonly string[], legs?: readonly PaymentLeg[]) => void;
   /** The last money of a table was taken: it is kept with what the server is about to be told of it. */
-  startBooking: (tableId: string, booking: TableBooking, payments: readonly PaymentLeg[], record?: TablePaymentRecord) => void;
+  startBooking: (
+    tableId: string,
+    booking: TableBooking,
+    payments: readonly PaymentLeg[],
+    record?: TablePaymentRecord,
+  ) => void;
   /** The server has answered for every order of it. */
   endBooking: (tableId: string) => void;
 }
@@ -32,7 +45,11 @@ export interface PaymentActions {
 export function paymentActions({ latest, changeSession }: StateAccess): PaymentActions {
   return {
     recordTablePayment: (tableId, leg) => {
-      if (leg.amount > 0) changeSession(tableId, (session) => ({ ...session, pendingPayments: [...(session.pendingPayments ?? []), leg] }));
+      if (leg.amount > 0)
+        changeSession(tableId, (session) => ({
+          ...session,
+          pendingPayments: [...(session.pendingPayments ?? []), leg],
+        }));
     },
 
     recordAmountPayment: (tableId, leg) => {
@@ -45,12 +62,18 @@ export function paymentActions({ latest, changeSession }: StateAccess): PaymentA
     },
 
     logTablePayment: (tableId, record) =>
-      changeSession(tableId, ({ guestPart: _paid, ...session }) => ({ ...session, paymentLog: [...(session.paymentLog ?? []), record] })),
+      changeSession(tableId, ({ guestPart: _paid, ...session }) => ({
+        ...session,
+        paymentLog: [...(session.paymentLog ?? []), record],
+      })),
 
     noteGuestPart: (tableId, part) => {
       const known = latest().sessions[tableId]?.guestPart ?? null;
       if (isSameJson(known, part)) return;
-      changeSession(tableId, ({ guestPart: _former, ...session }) => ({ ...session, ...(part ? { guestPart: part } : {}) }));
+      changeSession(tableId, ({ guestPart: _former, ...session }) => ({
+        ...session,
+        ...(part ? { guestPart: part } : {}),
+      }));
     },
 
     patchTablePayment: (tableId, recordId, changes) => {
@@ -67,9 +90,13 @@ export function paymentActions({ latest, changeSession }: StateAccess): PaymentA
     },
 
     removeLoyaltyShare: (tableId, shareKey) =>
-      changeSession(tableId, (session) => ({ ...session, loyaltyShares: session.loyaltyShares?.filter((share) => share.shareKey !== shareKey) })),
+      changeSession(tableId, (session) => ({
+        ...session,
+        loyaltyShares: session.loyaltyShares?.filter((share) => share.shareKey !== shareKey),
+      })),
 
-    setSessionTip: (tableId, amount) => changeSession(tableId, (session) => ({ ...session, tip: Math.max(0, round2(amount)), tipFromApp: false })),
+    setSessionTip: (tableId, amount) =>
+      changeSession(tableId, (session) => ({ ...session, tip: Math.max(0, round2(amount)), tipFromApp: false })),
     setSessionDiscount: (tableId, discount) => changeSession(tableId, (session) => ({ ...session, discount })),
     setSessionCreditNote: (tableId, creditNote) => changeSession(tableId, (session) => ({ ...session, creditNote })),
 

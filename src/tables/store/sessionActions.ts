@@ -6,7 +6,17 @@ import { tr } from "@/i18n";
 import { normalizeSessionCustomer } from "@/tables/rules/customer";
 import { isExternalLine, unpaidQuantity } from "@/tables/rules/lines";
 import { followedOrder } from "@/tables/rules/orderLines";
-import { closedSessionEntry, hasUnbookedMoney, merged, openedSession, splitPaidSession, transferred, withoutOrder, withoutSession, withPaidOrder } from "@/tables/rules/sessions";
+import {
+  closedSessionEntry,
+  hasUnbookedMoney,
+  merged,
+  openedSession,
+  splitPaidSession,
+  transferred,
+  withoutOrder,
+  withoutSession,
+  withPaidOrder,
+} from "@/tables/rules/sessions";
 import { currentStaff, stampCurrentUser, takenOver } from "./staff";
 import type { StateAccess } from "./stateAccess";
 import type { ClosedTableSession, SessionCustomer, TableData, TableEvent, TableSession } from "./tableData";
@@ -38,7 +48,11 @@ export interface SessionActions {
 }
 
 /** The state without this session, which stands in the history instead. */
-export function closed({ sessions, tables, history }: TableData, session: TableSession, reason: ClosedTableSession["closeReason"]): Partial<TableData> {
+export function closed(
+  { sessions, tables, history }: TableData,
+  session: TableSession,
+  reason: ClosedTableSession["closeReason"],
+): Partial<TableData> {
   const table = tables.find(({ id }) => id === session.tableId);
   const entry = closedSessionEntry(session, table, reason, { id: uuid(), closedAt: currentTime().toISOString() });
   return { sessions: withoutSession(sessions, session.tableId), history: [entry, ...history].slice(0, HISTORY_LIMIT) };
@@ -46,7 +60,10 @@ export function closed({ sessions, tables, history }: TableData, session: TableS
 
 /** While a table is being settled, its orders are paid one by one: that is no news from elsewhere. */
 const tableOfOrder = ({ sessions }: TableData, orderId: string): TableSession | undefined =>
-  Object.values(sessions).find(({ backendOrderIds, booking }) => backendOrderIds?.includes(orderId) && !booking?.orders.some((order) => order.orderId === orderId));
+  Object.values(sessions).find(
+    ({ backendOrderIds, booking }) =>
+      backendOrderIds?.includes(orderId) && !booking?.orders.some((order) => order.orderId === orderId),
+  );
 
 export function sessionActions({ latest, change, changeSession }: StateAccess): SessionActions {
   /** Whether the tables could be rearranged this way. */
@@ -59,7 +76,12 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
     openSession: (tableId, covers) => {
       const { sessions } = latest();
       if (sessions[tableId]) return;
-      change({ sessions: { ...sessions, [tableId]: openedSession(tableId, covers, currentTime().toISOString(), currentStaff()) } });
+      change({
+        sessions: {
+          ...sessions,
+          [tableId]: openedSession(tableId, covers, currentTime().toISOString(), currentStaff()),
+        },
+      });
     },
 
     closeSession: (tableId) => {
@@ -78,14 +100,21 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
     },
 
     requestBill: (tableId) =>
-      changeSession(tableId, (session) => stampCurrentUser({ ...session, status: "bill_requested", billRequestedAt: session.billRequestedAt ?? currentTime().toISOString() })),
+      changeSession(tableId, (session) =>
+        stampCurrentUser({
+          ...session,
+          status: "bill_requested",
+          billRequestedAt: session.billRequestedAt ?? currentTime().toISOString(),
+        }),
+      ),
 
     reopenSession: (tableId) => {
       if (latest().sessions[tableId]?.status !== "bill_requested") return;
       changeSession(tableId, ({ billRequestedAt: _requested, ...session }) => ({ ...session, status: "open" }));
     },
 
-    setSessionCustomer: (tableId, customer) => changeSession(tableId, (session) => ({ ...session, customer: normalizeSessionCustomer(customer) })),
+    setSessionCustomer: (tableId, customer) =>
+      changeSession(tableId, (session) => ({ ...session, customer: normalizeSessionCustomer(customer) })),
 
     transferSession: (fromId, toId) => rearrange(transferred(latest().sessions, fromId, toId)),
     mergeSessions: (fromId, toId) => rearrange(merged(latest().sessions, fromId, toId)),
@@ -106,11 +135,24 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
 
     followOrder: (order) => {
       const session = tableOfOrder(latest(), order.id);
-      const followed = session && !session.booking && !session.confirmedBackendOrderIds?.includes(order.id) ? followedOrder(session, order, uuid) : null;
+      const followed =
+        session && !session.booking && !session.confirmedBackendOrderIds?.includes(order.id)
+          ? followedOrder(session, order, uuid)
+          : null;
       if (!session || !followed) return null;
       const at = currentTime().toISOString();
-      const cancelled = followed.gone.map((dish) => ({ ...dish, id: uuid(), reason: tr("Modifié depuis une autre caisse"), by: null, at }));
-      changeSession(session.tableId, () => ({ ...session, items: followed.items, ...(cancelled.length > 0 ? { cancelledItems: [...(session.cancelledItems ?? []), ...cancelled] } : {}) }));
+      const cancelled = followed.gone.map((dish) => ({
+        ...dish,
+        id: uuid(),
+        reason: tr("Modifié depuis une autre caisse"),
+        by: null,
+        at,
+      }));
+      changeSession(session.tableId, () => ({
+        ...session,
+        items: followed.items,
+        ...(cancelled.length > 0 ? { cancelledItems: [...(session.cancelledItems ?? []), ...cancelled] } : {}),
+      }));
       return session.tableId;
     },
 
@@ -123,12 +165,19 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
         name: line.name,
         quantity: unpaidQuantity(line),
         price: line.price,
-        reason: line.pendingCancel?.reason ?? (isExternalLine(line) && !isCancelledHere(orderId) ? tr("Annulé depuis l’app serveurs") : tr("Commande annulée")),
+        reason:
+          line.pendingCancel?.reason ??
+          (isExternalLine(line) && !isCancelledHere(orderId)
+            ? tr("Annulé depuis l’app serveurs")
+            : tr("Commande annulée")),
         by: null,
         at: currentTime().toISOString(),
       }));
       // A table whose last dish was cancelled here stays open: its guests are about to order something else.
-      const isOver = left.items.length === 0 && !hasUnbookedMoney(session) && !session.items.some(({ pendingCancel }) => pendingCancel);
+      const isOver =
+        left.items.length === 0 &&
+        !hasUnbookedMoney(session) &&
+        !session.items.some(({ pendingCancel }) => pendingCancel);
       change(isOver ? closed(data, session, "forced") : { sessions: { ...data.sessions, [session.tableId]: left } });
       return session.tableId;
     },

@@ -18,8 +18,20 @@ export function grantedNow<T extends LineDiscount | TableDiscount | null>(discou
 }
 
 /** The session in the hands of this person, with an event that says so. */
-export function takenOver(session: TableSession, staff: Staff, { type, fromName }: Pick<TableEvent, "type" | "fromName">): TableSession {
-  const event: TableEvent = { id: uuid(), type, fromName, toName: staff.name, toId: staff.id, byName: staff.name, at: currentTime().toISOString() };
+export function takenOver(
+  session: TableSession,
+  staff: Staff,
+  { type, fromName }: Pick<TableEvent, "type" | "fromName">,
+): TableSession {
+  const event: TableEvent = {
+    id: uuid(),
+    type,
+    fromName,
+    toName: staff.name,
+    toId: staff.id,
+    byName: staff.name,
+    at: currentTime().toISOString(),
+  };
   return { ...session, servedBy: staff, handoffs: [...(session.handoffs ?? []), event] };
 }
 
@@ -27,5 +39,7 @@ export function takenOver(session: TableSession, staff: Staff, { type, fromName 
 export function stampCurrentUser(session: TableSession): TableSession {
   const staff = currentStaff();
   if (!staff || session.servedBy?.id === staff.id) return session;
-  return session.servedBy ? takenOver(session, staff, { type: "CASHIER_CHANGED", fromName: session.servedBy.name }) : { ...session, servedBy: staff };
+  return session.servedBy
+    ? takenOver(session, staff, { type: "CASHIER_CHANGED", fromName: session.servedBy.name })
+    : { ...session, servedBy: staff };
 }

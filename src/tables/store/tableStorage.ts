@@ -37,7 +37,8 @@ function readRecord(): unknown {
   if (seen === null) return undefined;
   try {
     const record: unknown = JSON.parse(seen);
-    if (!isRecord(record) || (record.sessions && !isRecord(record.sessions))) throw new Error("This is no record of tables");
+    if (!isRecord(record) || (record.sessions && !isRecord(record.sessions)))
+      throw new Error("This is no record of tables");
     return record;
   } catch (error) {
     setAside(seen, error);
@@ -49,11 +50,16 @@ export function loadTableData(): TableData {
   const record = readRecord();
   seenPhotos = readPhotos();
   const data = normalizeTableData(record);
-  return { ...data, rooms: data.rooms.map((room) => (seenPhotos[room.id] ? { ...room, backgroundUrl: seenPhotos[room.id] } : room)) };
+  return {
+    ...data,
+    rooms: data.rooms.map((room) => (seenPhotos[room.id] ? { ...room, backgroundUrl: seenPhotos[room.id] } : room)),
+  };
 }
 
 function persistPhotos(rooms: readonly FloorRoom[]) {
-  const photos = Object.fromEntries(rooms.flatMap(({ id, backgroundUrl }) => (backgroundUrl ? [[id, backgroundUrl]] : [])));
+  const photos = Object.fromEntries(
+    rooms.flatMap(({ id, backgroundUrl }) => (backgroundUrl ? [[id, backgroundUrl]] : [])),
+  );
   const ids = Object.keys(photos);
   if (ids.length === Object.keys(seenPhotos).length && ids.every((id) => photos[id] === seenPhotos[id])) return;
   if (storage.setJson(PHOTOS_KEY, photos)) seenPhotos = photos;
@@ -64,7 +70,14 @@ export const isPhotoStored = (roomId: string, url: string): boolean => readPhoto
 
 export function persistTableData({ rooms, tables, decor, sessions, currentRoomId, history }: TableData): void {
   persistPhotos(rooms);
-  const text = JSON.stringify({ rooms: rooms.map(({ backgroundUrl: _photo, ...room }) => room), tables, decor, sessions, currentRoomId, history });
+  const text = JSON.stringify({
+    rooms: rooms.map(({ backgroundUrl: _photo, ...room }) => room),
+    tables,
+    decor,
+    sessions,
+    currentRoomId,
+    history,
+  });
   if (storage.set(DATA_KEY, text)) seen = text;
   // The change stays in memory and is written again with the next one.
   else console.error("[TableStore] The tables could not be stored");

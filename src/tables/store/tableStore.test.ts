@@ -22,7 +22,9 @@ function signIn(restaurantId: string) {
   const { sessions } = server.context;
   const account = sessions.accounts.get(restaurantId, server.addMember(restaurantId, `${Math.random()}@example.com`));
   const { id, email, role } = account;
-  authStore.getState().setAuth(sessions.open(restaurantId, account), { id, email, name: email, role, restaurantId }, "");
+  authStore
+    .getState()
+    .setAuth(sessions.open(restaurantId, account), { id, email, name: email, role, restaurantId }, "");
   return email;
 }
 const store = () => tableStore.getState();
@@ -32,16 +34,25 @@ it("keeps each restaurant's open tables apart, and brings them back", () => {
   const ana = signIn("a");
   store().openSession("default-t1", 4);
   store().openSession("default-t1", 9);
-  const [discounted] = store().addLinesToTable("default-t1", [{ ...line, lineDiscount: { type: "percent", value: 10 } }, line]);
+  const [discounted] = store().addLinesToTable("default-t1", [
+    { ...line, lineDiscount: { type: "percent", value: 10 } },
+    line,
+  ]);
   expect(discounted).toMatchObject({ price: 9, originalPrice: 10, sent: false, paidQuantity: 0 });
   expect(store().addLinesToTable("default-t2", [line])).toEqual([]);
-  expect(store().sessions["default-t1"]).toMatchObject({ couverts: 4, servedBy: { name: ana }, items: [{ price: 9 }, { price: 10 }] });
+  expect(store().sessions["default-t1"]).toMatchObject({
+    couverts: 4,
+    servedBy: { name: ana },
+    items: [{ price: 9 }, { price: 10 }],
+  });
 
   signIn("b");
   expect(store()).toMatchObject({ sessions: {}, currentRoomId: "room-default" });
   const leo = signIn("a");
   store().addLinesToTable("default-t1", [line]);
-  expect(store().sessions["default-t1"]?.handoffs).toMatchObject([{ type: "CASHIER_CHANGED", fromName: ana, toName: leo }]);
+  expect(store().sessions["default-t1"]?.handoffs).toMatchObject([
+    { type: "CASHIER_CHANGED", fromName: ana, toName: leo },
+  ]);
   expect(JSON.parse(localStorage.getItem("caisse_table_data") ?? "").sessions["default-t1"].items).toHaveLength(3);
 });
 
@@ -49,8 +60,13 @@ it("frees a table once all that it ordered is paid or cancelled elsewhere, unles
   signIn("paying");
   const open = (orderIds: string[]) => {
     store().openSession("default-t1", 2);
-    const added = store().addLinesToTable("default-t1", orderIds.map(() => line));
-    orderIds.forEach((id, index) => store().markSentToKitchen("default-t1", id, [{ id: added[index]?.id ?? "", quantity: 2 }]));
+    const added = store().addLinesToTable(
+      "default-t1",
+      orderIds.map(() => line),
+    );
+    orderIds.forEach((id, index) =>
+      store().markSentToKitchen("default-t1", id, [{ id: added[index]?.id ?? "", quantity: 2 }]),
+    );
   };
   const session = () => store().sessions["default-t1"];
   open(["order-1", "order-2"]);
@@ -58,7 +74,10 @@ it("frees a table once all that it ordered is paid or cancelled elsewhere, unles
   store().markOrderPaid("order-1", 3);
   store().markOrderPaid("of another till");
   expect(session()).toMatchObject({ confirmedBackendOrderIds: ["order-1"], tip: 2 });
-  expect(session()?.items.map(({ quantity, paidQuantity }) => quantity - paidQuantity)).toEqual([0, session()?.items[1]?.quantity]);
+  expect(session()?.items.map(({ quantity, paidQuantity }) => quantity - paidQuantity)).toEqual([
+    0,
+    session()?.items[1]?.quantity,
+  ]);
   store().releaseOrder("order-2");
   store().markOrderPaid("order-1");
   expect(session()?.backendOrderIds).toEqual(["order-1"]);
@@ -77,7 +96,9 @@ it("frees a table once all that it ordered is paid or cancelled elsewhere, unles
   // While the till itself settles the table, the server's news of each order changes nothing.
   store().closeSession("default-t1");
   open(["order-5"]);
-  store().startBooking("default-t1", { orders: [{ orderId: "order-5", method: "CASH", due: 4, tip: 0 }] }, [{ method: "CASH", amount: 4 }]);
+  store().startBooking("default-t1", { orders: [{ orderId: "order-5", method: "CASH", due: 4, tip: 0 }] }, [
+    { method: "CASH", amount: 4 },
+  ]);
   store().markOrderPaid("order-5");
   expect(session()?.confirmedBackendOrderIds).toBeUndefined();
   store().closeSession("default-t1");
@@ -127,15 +148,34 @@ it("keeps the photos of the rooms out of the record of open tables, each restaur
 
 it("closes a table into the history, and moves tables only where they can go", () => {
   signIn("closing");
-  const { openSession, closeSession, transferSession, mergeSessions, setSessionCreditNote, payItems, moveItemToTable, addLinesToTable } = store();
+  const {
+    openSession,
+    closeSession,
+    transferSession,
+    mergeSessions,
+    setSessionCreditNote,
+    payItems,
+    moveItemToTable,
+    addLinesToTable,
+  } = store();
   openSession("default-t1", 2);
   openSession("default-t2", 3);
   setSessionCreditNote("default-t1", { code: "A", available: 5 });
   setSessionCreditNote("default-t2", { code: "B", available: 5 });
-  expect([transferSession("default-t1", "default-t2"), transferSession("default-t1", "default-t1"), mergeSessions("default-t1", "default-t2"), mergeSessions("default-t1", "default-t1")]).toEqual([false, false, false, false]);
+  expect([
+    transferSession("default-t1", "default-t2"),
+    transferSession("default-t1", "default-t1"),
+    mergeSessions("default-t1", "default-t2"),
+    mergeSessions("default-t1", "default-t1"),
+  ]).toEqual([false, false, false, false]);
   setSessionCreditNote("default-t2", null);
-  expect([transferSession("default-t1", "default-t3"), mergeSessions("default-t3", "default-t2")]).toEqual([true, true]);
-  expect(store().sessions).toMatchObject({ "default-t2": { tableId: "default-t2", couverts: 5, creditNote: { code: "A" } } });
+  expect([transferSession("default-t1", "default-t3"), mergeSessions("default-t3", "default-t2")]).toEqual([
+    true,
+    true,
+  ]);
+  expect(store().sessions).toMatchObject({
+    "default-t2": { tableId: "default-t2", couverts: 5, creditNote: { code: "A" } },
+  });
   expect(store().history).toEqual([]);
 
   const [burgers] = addLinesToTable("default-t2", [line]);
@@ -148,7 +188,10 @@ it("closes a table into the history, and moves tables only where they can go", (
     { tableName: "T4", closeReason: "forced", couverts: 1, itemCount: 1, revenue: 0 },
     { tableName: "T2", closeReason: "paid", couverts: 5, itemCount: 1, revenue: 10 },
   ]);
-  tableStore.setState({ history: Array.from({ length: 500 }, () => store().history[0]).flatMap((entry) => (entry ? [entry] : [])), tables: [] });
+  tableStore.setState({
+    history: Array.from({ length: 500 }, () => store().history[0]).flatMap((entry) => (entry ? [entry] : [])),
+    tables: [],
+  });
   openSession("gone", 1);
   closeSession("gone");
   expect(store().history).toHaveLength(500);
@@ -181,16 +224,29 @@ it("tells the server once who took a table over, as soon as the table has an ord
 });
 
 it("merges the discounts of two bills", () => {
-  const part = (total: number, type?: "percent" | "amount", value = 0) => ({ items: [{ price: total, quantity: 1 }], ...(type ? { discount: { type, value } } : {}) });
-  expect(mergeSessionDiscounts(part(50, "percent", 10), part(30, "percent", 10)).discount).toEqual({ type: "percent", value: 10 });
-  expect(mergeSessionDiscounts(part(50, "percent", 10), part(30, "amount", 5)).discount).toEqual({ type: "amount", value: 10 });
+  const part = (total: number, type?: "percent" | "amount", value = 0) => ({
+    items: [{ price: total, quantity: 1 }],
+    ...(type ? { discount: { type, value } } : {}),
+  });
+  expect(mergeSessionDiscounts(part(50, "percent", 10), part(30, "percent", 10)).discount).toEqual({
+    type: "percent",
+    value: 10,
+  });
+  expect(mergeSessionDiscounts(part(50, "percent", 10), part(30, "amount", 5)).discount).toEqual({
+    type: "amount",
+    value: 10,
+  });
   expect(mergeSessionDiscounts(part(50), part(30)).discount).toBeNull();
   expect(mergeSessionDiscounts(part(50), part(3, "amount", 5)).discount).toEqual({ type: "amount", value: 3 });
 });
 
 it("mends a stored floor without touching its sessions", () => {
   const sessions = { gone: { tableId: "gone", odd: true } };
-  const data = normalizeTableData({ rooms: [{ id: "r", name: "R", order: 0 }], tables: [{ id: "t", name: "T", seats: 2, roomId: "gone", x: 5, y: 6, width: 1, height: 1, shape: "round" }], sessions });
+  const data = normalizeTableData({
+    rooms: [{ id: "r", name: "R", order: 0 }],
+    tables: [{ id: "t", name: "T", seats: 2, roomId: "gone", x: 5, y: 6, width: 1, height: 1, shape: "round" }],
+    sessions,
+  });
   expect(data).toMatchObject({ tables: [{ roomId: "r", x: 5, shape: "round" }], currentRoomId: "r", history: [] });
   expect(data.sessions).toBe(sessions);
 });

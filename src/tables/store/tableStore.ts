@@ -12,7 +12,16 @@ import { type TakeOverActions, takeOverActions } from "./takeOverActions";
 import type { TableData } from "./tableData";
 import { DATA_KEY, isDataFromElsewhere, loadTableData, PHOTOS_KEY, persistTableData } from "./tableStorage";
 
-export interface TableStoreState extends TableData, OverviewState, FloorActions, SessionActions, LineActions, PaymentActions, ExternalActions, TakeOverActions {}
+export interface TableStoreState
+  extends
+    TableData,
+    OverviewState,
+    FloorActions,
+    SessionActions,
+    LineActions,
+    PaymentActions,
+    ExternalActions,
+    TakeOverActions {}
 
 /** Tables that were taken off the plan since this page was opened: at that moment somebody may be seating guests there, or moving some to it. */
 const leftPlan = new Map<string, FloorTable>();

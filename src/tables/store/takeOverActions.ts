@@ -20,17 +20,33 @@ export interface TakeOverActions {
   joinRest: (visit: string, restId: string, rest: TableRest) => "joined" | "later" | "over";
 }
 
-const isOfVisit = (visit: string) => (session: TableSession) => visitOf(session) === visit || Boolean(session.joinedVisits?.includes(visit));
+const isOfVisit = (visit: string) => (session: TableSession) =>
+  visitOf(session) === visit || Boolean(session.joinedVisits?.includes(visit));
 
 /** Where the table stands on this till's plan. One that is on no plan here gets a place until its guests have left. */
-function placeOf({ tables, rooms, sessions }: TableData, tableName: string, tableId: string): { id: string; tables: TableData["tables"] } {
-  const known = tables.find(({ id }) => id === tableId) ?? tables.find(({ name }) => name.trim().toLowerCase() === tableName.trim().toLowerCase());
+function placeOf(
+  { tables, rooms, sessions }: TableData,
+  tableName: string,
+  tableId: string,
+): { id: string; tables: TableData["tables"] } {
+  const known =
+    tables.find(({ id }) => id === tableId) ??
+    tables.find(({ name }) => name.trim().toLowerCase() === tableName.trim().toLowerCase());
   if (known) return { id: known.id, tables };
   const roomId = rooms[0]?.id ?? "";
   const size = { width: DEFAULT_TABLE_SIZE, height: DEFAULT_TABLE_SIZE };
-  const slot = findFreeTableSlot(tables.filter((table) => table.roomId === roomId), size);
+  const slot = findFreeTableSlot(
+    tables.filter((table) => table.roomId === roomId),
+    size,
+  );
   const id = sessions[tableId] ? uuid() : tableId;
-  return { id, tables: [...tables, { id, name: tableName, seats: 0, roomId, ...size, shape: "rect", ...slot, isGone: true, pendingSync: true }] };
+  return {
+    id,
+    tables: [
+      ...tables,
+      { id, name: tableName, seats: 0, roomId, ...size, shape: "rect", ...slot, isGone: true, pendingSync: true },
+    ],
+  };
 }
 
 export function takeOverActions({ latest, change, changeSession }: StateAccess): TakeOverActions {
@@ -43,9 +59,19 @@ export function takeOverActions({ latest, change, changeSession }: StateAccess):
       const { id, tables } = placeOf(data, tableName, taken.tableId);
       const here = data.sessions[id];
       if (here?.booking) return null;
-      const session = here ? withTakenTable(here, { ...taken, visitId: visit }) : { ...taken, visitId: visit, tableId: id };
+      const session = here
+        ? withTakenTable(here, { ...taken, visitId: visit })
+        : { ...taken, visitId: visit, tableId: id };
       const staff = currentStaff();
-      change({ tables, sessions: { ...data.sessions, [id]: staff ? takenOver(session, staff, { type: "TABLE_TAKEN_OVER", fromName: currentHolderName(taken) }) : session } });
+      change({
+        tables,
+        sessions: {
+          ...data.sessions,
+          [id]: staff
+            ? takenOver(session, staff, { type: "TABLE_TAKEN_OVER", fromName: currentHolderName(taken) })
+            : session,
+        },
+      });
       return id;
     },
     leaveSession: (tableId) => change({ sessions: withoutSession(latest().sessions, tableId) }),
@@ -54,7 +80,8 @@ export function takeOverActions({ latest, change, changeSession }: StateAccess):
       const session = Object.values(latest().sessions).find(isOfVisit(visit));
       if (!session) return "over";
       if (session.booking) return "later";
-      if (!session.receivedRests?.includes(restId)) changeSession(session.tableId, () => withRest(session, restId, rest, uuid));
+      if (!session.receivedRests?.includes(restId))
+        changeSession(session.tableId, () => withRest(session, restId, rest, uuid));
       return "joined";
     },
   };

@@ -23,7 +23,9 @@ const plain = (name: string | undefined) => (name ?? "").trim().toLowerCase();
 
 /** The one table that a bill belongs to: the one it names, else the first that is called the same. */
 export function resolveBillTable<T extends NamedTable>(bill: PlacedBill, tables: readonly T[]): T | undefined {
-  return tables.find(({ id }) => id === bill.tableId) ?? tables.find(({ name }) => plain(name) === plain(bill.tableName));
+  return (
+    tables.find(({ id }) => id === bill.tableId) ?? tables.find(({ name }) => plain(name) === plain(bill.tableName))
+  );
 }
 
 /** What the waiters' app or other tills have, by its table on this till's plan: the first where a table has several. */
@@ -36,20 +38,31 @@ export function byPlanTable<T extends PlacedBill>(served: readonly T[], tables: 
   return found;
 }
 
-export const billsForTable = <B extends PlacedBill>(bills: readonly B[], table: NamedTable, tables: readonly NamedTable[]): B[] =>
-  bills.filter((bill) => resolveBillTable(bill, tables)?.id === table.id);
+export const billsForTable = <B extends PlacedBill>(
+  bills: readonly B[],
+  table: NamedTable,
+  tables: readonly NamedTable[],
+): B[] => bills.filter((bill) => resolveBillTable(bill, tables)?.id === table.id);
 
-export const findExternalBillForTable = <B extends PlacedBill>(bills: readonly B[], table: NamedTable, tables: readonly NamedTable[]): B | null =>
-  billsForTable(bills, table, tables)[0] ?? null;
+export const findExternalBillForTable = <B extends PlacedBill>(
+  bills: readonly B[],
+  table: NamedTable,
+  tables: readonly NamedTable[],
+): B | null => billsForTable(bills, table, tables)[0] ?? null;
 
 /** The bills of tables that no till has open. */
-export const unadoptedBills = <B extends PlacedBill>(bills: readonly B[], tables: readonly NamedTable[], sessions: Readonly<Record<string, TableSession>>): B[] =>
+export const unadoptedBills = <B extends PlacedBill>(
+  bills: readonly B[],
+  tables: readonly NamedTable[],
+  sessions: Readonly<Record<string, TableSession>>,
+): B[] =>
   bills.filter((bill) => {
     const table = resolveBillTable(bill, tables);
     return !table || !sessions[table.id];
   });
 
-export const unpaidBillOrders = ({ orders }: Pick<TableBill, "orders">): TableBillOrder[] => orders.filter(({ status, paymentStatus }) => paymentStatus !== "SUCCEEDED" && status !== "CANCELLED");
+export const unpaidBillOrders = ({ orders }: Pick<TableBill, "orders">): TableBillOrder[] =>
+  orders.filter(({ status, paymentStatus }) => paymentStatus !== "SUCCEEDED" && status !== "CANCELLED");
 
 /** Whether another till serves the table, so that nothing of the bill can be taken onto a table here. */
 export const isServedElsewhere = (bill: Pick<TableBill, "orders">): boolean => {
@@ -57,9 +70,13 @@ export const isServedElsewhere = (bill: Pick<TableBill, "orders">): boolean => {
   return unpaid.length > 0 && unpaid.every(({ openAt }) => openAt);
 };
 
-export const isBillToCollect = (bill: Pick<TableBill, "status" | "orders">): boolean => bill.status === "BILL_REQUESTED" && unpaidBillOrders(bill).length > 0;
+export const isBillToCollect = (bill: Pick<TableBill, "status" | "orders">): boolean =>
+  bill.status === "BILL_REQUESTED" && unpaidBillOrders(bill).length > 0;
 
-export const isPartiallyPaid = ({ paidAmount, remainingAmount }: Pick<TableBill, "paidAmount" | "remainingAmount">): boolean => paidAmount > 0 && remainingAmount > 0;
+export const isPartiallyPaid = ({
+  paidAmount,
+  remainingAmount,
+}: Pick<TableBill, "paidAmount" | "remainingAmount">): boolean => paidAmount > 0 && remainingAmount > 0;
 
 export function externalBillSummary(bill: Pick<TableBill, "orders" | "covers">): string {
   const { length } = unpaidBillOrders(bill);
@@ -76,7 +93,10 @@ export interface ConfirmedOrders {
 /** Pays the orders one after the other, up to the first that fails. */
 export async function confirmExternalBillOrders<M extends string>(
   orders: ReadonlyArray<Pick<TableBillOrder, "id" | "status">>,
-  { initiate, confirm }: { initiate: (orderId: string) => Promise<unknown>; confirm: (orderId: string, method: M) => Promise<unknown> },
+  {
+    initiate,
+    confirm,
+  }: { initiate: (orderId: string) => Promise<unknown>; confirm: (orderId: string, method: M) => Promise<unknown> },
   method: M,
 ): Promise<ConfirmedOrders> {
   const confirmedIds: string[] = [];
@@ -102,7 +122,10 @@ export interface ExternalCancellation {
 const sumOf = (lines: ReadonlyArray<{ quantity: number }>) => lines.reduce((sum, { quantity }) => sum + quantity, 0);
 
 /** What the waiters' app no longer has of the lines taken over from it. What is paid stays. */
-export function externalBillCancellations(lines: readonly TableLine[], { orders }: Pick<TableBill, "orders">): ExternalCancellation[] {
+export function externalBillCancellations(
+  lines: readonly TableLine[],
+  { orders }: Pick<TableBill, "orders">,
+): ExternalCancellation[] {
   const external = lines.filter((line) => isExternalLine(line) && line.backendOrderId);
   const cancellations: ExternalCancellation[] = [];
   for (const orderId of new Set(external.map(({ backendOrderId }) => backendOrderId))) {
@@ -110,7 +133,9 @@ export function externalBillCancellations(lines: readonly TableLine[], { orders 
     const own = external.filter(({ backendOrderId }) => backendOrderId === orderId);
     if (order?.status === "CANCELLED") {
       const unpaid = own.filter((line) => unpaidQuantity(line) > 0);
-      cancellations.push(...unpaid.map((line) => ({ itemId: line.id, quantity: unpaidQuantity(line), emptiedOrderId: order.id })));
+      cancellations.push(
+        ...unpaid.map((line) => ({ itemId: line.id, quantity: unpaidQuantity(line), emptiedOrderId: order.id })),
+      );
     } else if (order?.items?.length) {
       const { items } = order;
       for (const name of new Set(own.map((line) => line.name))) {

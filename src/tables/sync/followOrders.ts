@@ -16,7 +16,8 @@ const MOST_LOOKS = 30;
 
 const looking = new Set<string>();
 
-const tableOf = (orderId: string): TableSession | undefined => Object.values(tableStore.getState().sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(orderId));
+const tableOf = (orderId: string): TableSession | undefined =>
+  Object.values(tableStore.getState().sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(orderId));
 const isOpen = ({ status, paymentStatus }: Order) => status !== "CANCELLED" && paymentStatus !== "SUCCEEDED";
 
 /** Takes over what others have changed on an order that a table here has, from an answer of just now. */
@@ -24,7 +25,10 @@ export function followTableOrder(order: Order): void {
   const session = tableOf(order.id);
   if (!session || isTableChanging(session.tableId) || !isOpen(order)) return;
   const tableId = tableStore.getState().followOrder(order);
-  if (tableId) toast(tr("{{p0}} : commande modifiée depuis une autre caisse", { p0: tableNameOf(tableId) ?? "" }), "info", { link: `/tables/${tableId}` });
+  if (tableId)
+    toast(tr("{{p0}} : commande modifiée depuis une autre caisse", { p0: tableNameOf(tableId) ?? "" }), "info", {
+      link: `/tables/${tableId}`,
+    });
 }
 
 /** An order was changed, here or elsewhere. */

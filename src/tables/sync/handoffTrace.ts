@@ -21,18 +21,35 @@ const triedMark = ({ id }: TableEvent) => `?${id}`;
 async function findInTrace({ type, toName, at }: TableEvent, orderId: string): Promise<true | undefined> {
   try {
     const { data } = await getClient().get<unknown>(`/api/admin/orders/${orderId}/trace`);
-    const isIt = (entry: JsonRecord) => [entry.action, asRecord(entry.detail).type].includes(type) && asRecord(entry.detail).toName === toName && String(entry.at) >= at;
-    return asList(asRecord(asRecord(data).data).entries).map(asRecord).some(isIt) || undefined;
+    const isIt = (entry: JsonRecord) =>
+      [entry.action, asRecord(entry.detail).type].includes(type) &&
+      asRecord(entry.detail).toName === toName &&
+      String(entry.at) >= at;
+    return (
+      asList(asRecord(asRecord(data).data).entries)
+        .map(asRecord)
+        .some(isIt) || undefined
+    );
   } catch (error) {
     if (readFailure(error).kind === "refused") return undefined;
     throw error;
   }
 }
 
-async function post(event: TableEvent, orderIds: readonly string[], tableName: string | null, isResumed: boolean): Promise<void> {
+async function post(
+  event: TableEvent,
+  orderIds: readonly string[],
+  tableName: string | null,
+  isResumed: boolean,
+): Promise<void> {
   const { type, fromName, toName, at } = event;
   // The key makes a repeat harmless: after a lost answer, or from a second window of this till.
-  const send = () => getClient().post("/api/admin/orders/handoffs", { orderIds, type, fromName, toName, at, tableName }, { headers: { "idempotency-key": `handoff-${event.id}` } });
+  const send = () =>
+    getClient().post(
+      "/api/admin/orders/handoffs",
+      { orderIds, type, fromName, toName, at, tableName },
+      { headers: { "idempotency-key": `handoff-${event.id}` } },
+    );
   await doOnce<unknown>(send, { isResumed, read: () => findInTrace(event, orderIds[0] ?? "") });
 }
 

@@ -12,7 +12,12 @@ import { tableStore } from "@/tables/store/tableStore";
 import { pushBillDrafts, setDraftTargets } from "./billPushes";
 import { billsForTable, externalBillCancellations, isServedElsewhere, resolveBillTable } from "./externalBills";
 import { isFloorPlanShared, setBillCarriedTables } from "./statusPush";
-import { attachOrdersToTableBill, fetchActiveTableBills, fetchEmptyOpenTableBills, postTableBillEvent } from "./tableBills";
+import {
+  attachOrdersToTableBill,
+  fetchActiveTableBills,
+  fetchEmptyOpenTableBills,
+  postTableBillEvent,
+} from "./tableBills";
 import type { TableBill } from "../store/billData";
 
 const ORDER_RECHECK_MS = 60_000;
@@ -29,14 +34,24 @@ const inform = (message: string, tableId: string) => toast(message, "info", link
 
 /** The waiters' orders that a table still owes. */
 const openExternalOrderIds = ({ items }: TableSession): string[] => [
-  ...new Set(items.flatMap((line) => (isExternalLine(line) && line.backendOrderId && unpaidQuantity(line) > 0 ? [line.backendOrderId] : []))),
+  ...new Set(
+    items.flatMap((line) =>
+      isExternalLine(line) && line.backendOrderId && unpaidQuantity(line) > 0 ? [line.backendOrderId] : [],
+    ),
+  ),
 ];
 
 /** Tables whose guests were moved in the waiters' app: all their open orders are on the bills of one other table. */
-export function detectMovedBills(sessions: Sessions, tables: readonly FloorTable[], bills: readonly TableBill[]): Array<{ fromId: string; toId: string }> {
+export function detectMovedBills(
+  sessions: Sessions,
+  tables: readonly FloorTable[],
+  bills: readonly TableBill[],
+): Array<{ fromId: string; toId: string }> {
   return Object.entries(sessions).flatMap(([fromId, session]) => {
     const orderIds = openExternalOrderIds(session);
-    const holding = bills.filter(({ orders }) => orders.some(({ id, status }) => status !== "CANCELLED" && orderIds.includes(id)));
+    const holding = bills.filter(({ orders }) =>
+      orders.some(({ id, status }) => status !== "CANCELLED" && orderIds.includes(id)),
+    );
     const tableIds = new Set(holding.map((bill) => resolveBillTable(bill, tables)?.id));
     const [toId] = tableIds;
     return tableIds.size === 1 && toId && toId !== fromId ? [{ fromId, toId }] : [];
@@ -53,8 +68,14 @@ function moveTables(tables: readonly FloorTable[], bills: readonly TableBill[]):
 }
 
 /** What the till sent to the kitchen for this table belongs on the waiters' bill too. */
-async function attachOrders({ backendOrderIds = [], confirmedBackendOrderIds = [] }: TableSession, billId: string, onBills: ReadonlySet<string>): Promise<void> {
-  const orderIds = backendOrderIds.filter((id) => !onBills.has(id) && !confirmedBackendOrderIds.includes(id) && !attachedOrders.has(id));
+async function attachOrders(
+  { backendOrderIds = [], confirmedBackendOrderIds = [] }: TableSession,
+  billId: string,
+  onBills: ReadonlySet<string>,
+): Promise<void> {
+  const orderIds = backendOrderIds.filter(
+    (id) => !onBills.has(id) && !confirmedBackendOrderIds.includes(id) && !attachedOrders.has(id),
+  );
   if (orderIds.length === 0) return;
   for (const id of orderIds) attachedOrders.add(id);
   try {
@@ -71,7 +92,14 @@ async function postHandoffs({ handoffs = [] }: TableSession, billId: string): Pr
     if (!POSTED_HANDOFF_TYPES.includes(type) || postedEvents.has(id)) continue;
     postedEvents.add(id);
     try {
-      await postTableBillEvent(billId, { eventId: id, type: "WAITER_CHANGED", fromName, toName, byName, ...(toId ? { staffId: toId } : {}) });
+      await postTableBillEvent(billId, {
+        eventId: id,
+        type: "WAITER_CHANGED",
+        fromName,
+        toName,
+        byName,
+        ...(toId ? { staffId: toId } : {}),
+      });
     } catch (error) {
       postedEvents.delete(id);
       reportError("tableStatusSync:handoff", error);
@@ -79,13 +107,18 @@ async function postHandoffs({ handoffs = [] }: TableSession, billId: string): Pr
   }
 }
 
-const sayCancelled = ({ id, name }: FloorTable) => inform(tr("{{p0}} : article annulé depuis l’app serveurs, retiré de la table", { p0: name }), id);
+const sayCancelled = ({ id, name }: FloorTable) =>
+  inform(tr("{{p0}} : article annulé depuis l’app serveurs, retiré de la table", { p0: name }), id);
 
 function adoptAndFollow(table: FloorTable, bill: TableBill): void {
   const { adoptExternalOrders, syncExternalBill, markOrderPaid } = store();
-  if (adoptExternalOrders(table.id, bill) > 0) inform(tr("{{p0}} : commande du serveur ajoutée à la table", { p0: table.name }), table.id);
+  if (adoptExternalOrders(table.id, bill) > 0)
+    inform(tr("{{p0}} : commande du serveur ajoutée à la table", { p0: table.name }), table.id);
   if (syncExternalBill(table.id, bill) > 0) sayCancelled(table);
-  followCancelledOrders(table, bill.orders.filter(({ status }) => status === "CANCELLED"));
+  followCancelledOrders(
+    table,
+    bill.orders.filter(({ status }) => status === "CANCELLED"),
+  );
   for (const { id, paymentStatus } of bill.orders) if (paymentStatus === "SUCCEEDED") markOrderPaid(id);
 }
 

@@ -50,8 +50,12 @@ async function announce(tableIds: readonly string[]): Promise<void> {
 async function pushStatuses(): Promise<void> {
   if (!isFloorPlanShared()) return;
   const { sessions, tables } = tableStore.getState();
-  const eligible = new Set(tables.flatMap(({ id, pendingSync }) => (pendingSync || billCarried.includes(id) ? [] : [id])));
-  const current = new Map(Object.entries(sessions).flatMap(([id, session]) => (eligible.has(id) ? [[id, statusOf(session)] as const] : [])));
+  const eligible = new Set(
+    tables.flatMap(({ id, pendingSync }) => (pendingSync || billCarried.includes(id) ? [] : [id])),
+  );
+  const current = new Map(
+    Object.entries(sessions).flatMap(([id, session]) => (eligible.has(id) ? [[id, statusOf(session)] as const] : [])),
+  );
   if (isAnnouncementDue) await announce([...current.keys()]);
   void pushBillDeposits(sessions);
   void pushBillDrafts(sessions);

@@ -28,13 +28,18 @@ const BILLS = "/api/admin/table-bills";
 
 const isUnknown = (error: unknown) => readFailure(error).status === 404;
 
-const withoutOwnTable = ({ openAt, ...order }: TableBillOrder): TableBillOrder => (openAt && openAt.deviceId !== getDeviceId() ? { ...order, openAt } : order);
+const withoutOwnTable = ({ openAt, ...order }: TableBillOrder): TableBillOrder =>
+  openAt && openAt.deviceId !== getDeviceId() ? { ...order, openAt } : order;
 
 /** A server that knows no such bills has none. */
-async function fetchBills(...queries: Array<{ status: TableBill["status"]; includeEmpty?: true }>): Promise<TableBill[]> {
+async function fetchBills(
+  ...queries: Array<{ status: TableBill["status"]; includeEmpty?: true }>
+): Promise<TableBill[]> {
   try {
     const answers = await Promise.all(queries.map((params) => getClient().get<unknown>(BILLS, { params })));
-    const bills = answers.flatMap(({ data }) => asList(asRecord(asRecord(data).data).bills)).filter(isRecord) as unknown as TableBill[];
+    const bills = answers
+      .flatMap(({ data }) => asList(asRecord(asRecord(data).data).bills))
+      .filter(isRecord) as unknown as TableBill[];
     return bills.map((bill) => ({ ...bill, orders: (asList(bill.orders) as TableBillOrder[]).map(withoutOwnTable) }));
   } catch (error) {
     if (isUnknown(error)) return [];
@@ -43,32 +48,45 @@ async function fetchBills(...queries: Array<{ status: TableBill["status"]; inclu
 }
 
 /** Whoever asked for the bill in the waiters' app and still owes something. */
-export const fetchBillRequestedTableBills = async (): Promise<TableBill[]> => (await fetchBills({ status: "BILL_REQUESTED" })).filter(isBillToCollect);
+export const fetchBillRequestedTableBills = async (): Promise<TableBill[]> =>
+  (await fetchBills({ status: "BILL_REQUESTED" })).filter(isBillToCollect);
 
 let lastActive: TableBill[] = [];
 
 /** The tables with something on them. */
 export async function fetchActiveTableBills(): Promise<TableBill[]> {
-  lastActive = (await fetchBills({ status: "OPEN" }, { status: "BILL_REQUESTED" })).filter(({ orders, deferred }) => orders.length > 0 && !deferred);
+  lastActive = (await fetchBills({ status: "OPEN" }, { status: "BILL_REQUESTED" })).filter(
+    ({ orders, deferred }) => orders.length > 0 && !deferred,
+  );
   return lastActive;
 }
 
 /** As it was last read, for paper that cannot wait for the server. */
-export const lastSeenBill = (billId: string | undefined): TableBill | undefined => lastActive.find(({ id }) => id === billId);
+export const lastSeenBill = (billId: string | undefined): TableBill | undefined =>
+  lastActive.find(({ id }) => id === billId);
 
-export const fetchEmptyOpenTableBills = async (): Promise<TableBill[]> => (await fetchBills({ status: "OPEN", includeEmpty: true })).filter(({ orders }) => orders.length === 0);
+export const fetchEmptyOpenTableBills = async (): Promise<TableBill[]> =>
+  (await fetchBills({ status: "OPEN", includeEmpty: true })).filter(({ orders }) => orders.length === 0);
 
 const post = async (billId: string, action: string, body?: unknown): Promise<void> => {
   await getClient().post(`${BILLS}/${encodeURIComponent(billId)}/${action}`, body);
 };
 
-export const saveTableBillDraft = (billId: string, lines: readonly TableBillDraftLine[]): Promise<void> => post(billId, "draft", { lines });
-export const attachOrdersToTableBill = (billId: string, orderIds: readonly string[]): Promise<void> => post(billId, "attach-orders", { orderIds });
-export const postTableBillEvent = (billId: string, event: TableBillEvent): Promise<void> => post(billId, "events", event);
-export const registerTableBillPayments = (billId: string, paidAmount: number): Promise<void> => post(billId, "register-payments", { paidAmount });
+export const saveTableBillDraft = (billId: string, lines: readonly TableBillDraftLine[]): Promise<void> =>
+  post(billId, "draft", { lines });
+export const attachOrdersToTableBill = (billId: string, orderIds: readonly string[]): Promise<void> =>
+  post(billId, "attach-orders", { orderIds });
+export const postTableBillEvent = (billId: string, event: TableBillEvent): Promise<void> =>
+  post(billId, "events", event);
+export const registerTableBillPayments = (billId: string, paidAmount: number): Promise<void> =>
+  post(billId, "register-payments", { paidAmount });
 
 /** One bill after the other, up to the first that fails. A bill that the server no longer knows needs nothing. */
-async function forEachBill(billIds: readonly string[], context: string, change: (billId: string) => Promise<void>): Promise<boolean> {
+async function forEachBill(
+  billIds: readonly string[],
+  context: string,
+  change: (billId: string) => Promise<void>,
+): Promise<boolean> {
   for (const id of billIds) {
     try {
       await change(id);
@@ -81,14 +99,16 @@ async function forEachBill(billIds: readonly string[], context: string, change: 
   return true;
 }
 
-export const reopenTableBills = (billIds: readonly string[]): Promise<boolean> => forEachBill(billIds, "tableBills:reopen", (id) => post(id, "reopen", {}));
+export const reopenTableBills = (billIds: readonly string[]): Promise<boolean> =>
+  forEachBill(billIds, "tableBills:reopen", (id) => post(id, "reopen", {}));
 
 export const relocateTableBills = (billIds: readonly string[], toTableId: string): Promise<boolean> =>
   forEachBill(billIds, "tableBills:relocate", (id) => post(id, "relocate", { toTableId }));
 
 /** Never fails: the waiters' app hears of the others all the same. */
 export async function requestTableBills(billIds: readonly string[]): Promise<void> {
-  for (const id of billIds) await post(id, "request", {}).catch((error: unknown) => reportError("tableBills:request", error));
+  for (const id of billIds)
+    await post(id, "request", {}).catch((error: unknown) => reportError("tableBills:request", error));
 }
 
 export async function settleTableBill(billId: string): Promise<void> {

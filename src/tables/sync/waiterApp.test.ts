@@ -42,7 +42,10 @@ async function openBill(tableId: string): Promise<string> {
   return (await waiter("POST", "/api/waiter/bills", { tableId, covers: 3 })).body.data.bill.id;
 }
 async function takeOrder(billId: string, ...items: object[]) {
-  const { status, body } = await waiter("POST", `/api/waiter/bills/${billId}/orders`, { items, idempotencyKey: `waiter-${(keys += 1)}` });
+  const { status, body } = await waiter("POST", `/api/waiter/bills/${billId}/orders`, {
+    items,
+    idempotencyKey: `waiter-${(keys += 1)}`,
+  });
   expect(status).toBe(200);
   return body.order;
 }
@@ -58,7 +61,13 @@ beforeEach(async () => {
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   const { sessions } = backEnd.context;
   const account = sessions.accounts.get(COMPTOIR.id, "claire");
-  authStore.getState().setAuth(sessions.open(COMPTOIR.id, account), { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id }, "");
+  authStore
+    .getState()
+    .setAuth(
+      sessions.open(COMPTOIR.id, account),
+      { id: "claire", email: account.email, name: "Claire", role: "ADMIN", restaurantId: COMPTOIR.id },
+      "",
+    );
   businessStore.getState().applyFeaturesUpdate({ sharedFloorPlan: true });
   await store().loadFloorPlanFromBackend();
   tableStore.setState({ sessions: {} });
@@ -78,9 +87,18 @@ it("takes over a waiter's table, follows what changes on it, and frees it when n
   const billId = await openBill(T1);
   const order = await takeOrder(billId, frites(2), { productId: "curry", quantity: 1 });
   adoptExternalBill(T1, await billOf(billId));
-  expect(session()).toMatchObject({ couverts: 3, externalBillIds: [billId], items: [{ quantity: 2, sent: true, productId: "frites", backendLineId: order.items[0].id }, {}], handoffs: [{ type: "TAKEN_FROM_WAITER" }] });
+  expect(session()).toMatchObject({
+    couverts: 3,
+    externalBillIds: [billId],
+    items: [{ quantity: 2, sent: true, productId: "frites", backendLineId: order.items[0].id }, {}],
+    handoffs: [{ type: "TAKEN_FROM_WAITER" }],
+  });
 
-  const cancel = (item: { id: string }, quantity: number) => waiter("POST", `/api/waiter/bills/${billId}/orders/${order.id}/items/${item.id}/cancel`, { quantity, reason: "froid" });
+  const cancel = (item: { id: string }, quantity: number) =>
+    waiter("POST", `/api/waiter/bills/${billId}/orders/${order.id}/items/${item.id}/cancel`, {
+      quantity,
+      reason: "froid",
+    });
   // Half of the chips are paid: what is paid stays, whatever the waiter takes off.
   const [first] = session()?.items ?? [];
   store().payItems(T1, [{ itemId: first?.id ?? "", quantity: 1 }]);
@@ -89,7 +107,10 @@ it("takes over a waiter's table, follows what changes on it, and frees it when n
   await reconcileTableBills();
   expect(session()?.items).toMatchObject([{ quantity: 2, paidQuantity: 1 }, { quantity: 1 }]);
   expect(session()?.cancelledItems).toMatchObject([{ quantity: 1, reason: "Retiré depuis l’app serveurs", by: null }]);
-  expect(messages()).toEqual(["T1 : commande du serveur ajoutée à la table", "T1 : article annulé depuis l’app serveurs, retiré de la table"]);
+  expect(messages()).toEqual([
+    "T1 : commande du serveur ajoutée à la table",
+    "T1 : article annulé depuis l’app serveurs, retiré de la table",
+  ]);
   const before = store().sessions;
   await reconcileTableBills();
   expect(store().sessions).toBe(before);
@@ -97,7 +118,9 @@ it("takes over a waiter's table, follows what changes on it, and frees it when n
   const second = await openBill(T2);
   const only = await takeOrder(second, frites());
   adoptExternalBill(T2, await billOf(second));
-  await waiter("POST", `/api/waiter/bills/${second}/orders/${only.id}/items/${only.items[0].id}/cancel`, { quantity: 1 });
+  await waiter("POST", `/api/waiter/bills/${second}/orders/${only.id}/items/${only.items[0].id}/cancel`, {
+    quantity: 1,
+  });
   await reconcileTableBills();
   expect(session(T2)).toBeUndefined();
   expect(messages().at(-1)).toBe("T2 : tout a été annulé, table libérée");
@@ -110,21 +133,33 @@ it("does not name the waiters' app for what was cancelled at this till", async (
   notifStore.setState({ notifs: [] });
   await rejectCounterPayment(first.id);
   await reconcileTableBills();
-  expect([messages(), session()]).toMatchObject([[], { backendOrderIds: [second.id], cancelledItems: [{ reason: "Commande annulée" }] }]);
+  expect([messages(), session()]).toMatchObject([
+    [],
+    { backendOrderIds: [second.id], cancelledItems: [{ reason: "Commande annulée" }] },
+  ]);
 });
 
 it("serves a table again of which the waiters have cancelled everything", async () => {
   const billId = await openBill(T1);
   const order = await takeOrder(billId, frites());
-  await waiter("POST", `/api/waiter/bills/${billId}/orders/${order.id}/items/${order.items[0].id}/cancel`, { quantity: 1 });
+  await waiter("POST", `/api/waiter/bills/${billId}/orders/${order.id}/items/${order.items[0].id}/cancel`, {
+    quantity: 1,
+  });
   // On the floor plan it is free.
   expect(await fetchActiveTableBills()).toEqual([]);
   store().openSession(T1, 2);
   await reconcileTableBills();
   expect(session()).toMatchObject({ couverts: 2 });
   // What is ordered now goes onto the waiters' bill as well.
-  const [sent] = store().addLinesToTable(T1, [{ menuItemId: "frites", name: "Frites maison", price: 4.9, quantity: 1 }]);
-  const mine = await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId: COMPTOIR.id, items: sent ? [sent] : [] });
+  const [sent] = store().addLinesToTable(T1, [
+    { menuItemId: "frites", name: "Frites maison", price: 4.9, quantity: 1 },
+  ]);
+  const mine = await sendTableItemsToKitchen({
+    tableId: T1,
+    tableName: "T1",
+    restaurantId: COMPTOIR.id,
+    items: sent ? [sent] : [],
+  });
   await reconcileTableBills();
   expect((await billOf(billId)).orders).toMatchObject([{ status: "CANCELLED" }, { id: mine?.id }]);
 });
@@ -136,7 +171,10 @@ it("asks nobody again for what was paid elsewhere", async () => {
   await startCounterPayment(paid.id).catch(() => undefined);
   await confirmCounterPayment(paid.id, "CASH");
   adoptExternalBill(T1, await billOf(billId));
-  expect(session()).toMatchObject({ confirmedBackendOrderIds: [paid.id], items: [{ paidQuantity: 1 }, { paidQuantity: 0 }] });
+  expect(session()).toMatchObject({
+    confirmedBackendOrderIds: [paid.id],
+    items: [{ paidQuantity: 1 }, { paidQuantity: 0 }],
+  });
   const [, open] = session()?.backendOrderIds ?? [];
   await confirmCounterPayment(open ?? "", "CASH");
   await reconcileTableBills();
@@ -159,8 +197,16 @@ it("follows guests who were moved in the waiters' app", async () => {
 it("gives the waiters the till's dishes, drafts and money, also when the first attempt fails", async () => {
   const billId = await openBill(T1);
   store().openSession(T1, 2);
-  const [sent] = store().addLinesToTable(T1, [{ menuItemId: "frites", name: "Frites maison", price: 4.9, quantity: 1 }, { menuItemId: "curry", name: "Curry", price: 15.9, quantity: 2, note: " " }]);
-  const order = await sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId: COMPTOIR.id, items: sent ? [sent] : [] });
+  const [sent] = store().addLinesToTable(T1, [
+    { menuItemId: "frites", name: "Frites maison", price: 4.9, quantity: 1 },
+    { menuItemId: "curry", name: "Curry", price: 15.9, quantity: 2, note: " " },
+  ]);
+  const order = await sendTableItemsToKitchen({
+    tableId: T1,
+    tableName: "T1",
+    restaurantId: COMPTOIR.id,
+    items: sent ? [sent] : [],
+  });
   refused = "/attach-orders";
   await reconcileTableBills();
   expect(await fetchActiveTableBills()).toEqual([]);
@@ -169,8 +215,12 @@ it("gives the waiters the till's dishes, drafts and money, also when the first a
   store().recordTablePayment(T1, { method: "CASH", amount: 3 });
   await reconcileTableBills();
   await pushTableStatuses();
-  await vi.waitFor(async () => expect(await billOf(billId)).toMatchObject({ orders: [{ id: order?.id }], paidAmount: 3, remainingAmount: 1.9 }));
-  expect(tableBills(backEnd.context.store).find(COMPTOIR.id, billId)?.draft).toMatchObject([{ name: "Curry", quantity: 2, note: null }]);
+  await vi.waitFor(async () =>
+    expect(await billOf(billId)).toMatchObject({ orders: [{ id: order?.id }], paidAmount: 3, remainingAmount: 1.9 }),
+  );
+  expect(tableBills(backEnd.context.store).find(COMPTOIR.id, billId)?.draft).toMatchObject([
+    { name: "Curry", quantity: 2, note: null },
+  ]);
   // Its own order is not taken over as somebody else's.
   expect(session()?.items).toHaveLength(2);
 });
@@ -180,13 +230,17 @@ it("does not count an order twice that it finds on the bill before it hears of i
   await takeOrder(billId, frites());
   adoptExternalBill(T1, await billOf(billId));
   const [mine] = store().addLinesToTable(T1, [{ menuItemId: "curry", name: "Curry", price: 15.9, quantity: 1 }]);
-  const send = () => sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId: COMPTOIR.id, items: mine ? [mine] : [] });
+  const send = () =>
+    sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId: COMPTOIR.id, items: mine ? [mine] : [] });
   backEnd.faults.dropAnswer = ({ url }) => url === "/api/orders";
   await send();
   await reconcileTableBills();
   backEnd.faults.dropAnswer = () => false;
   await send();
-  expect(session()?.items.map(({ name, sent }) => ({ name, sent }))).toEqual([{ name: "Frites maison", sent: true }, { name: "Curry", sent: true }]);
+  expect(session()?.items.map(({ name, sent }) => ({ name, sent }))).toEqual([
+    { name: "Frites maison", sent: true },
+    { name: "Curry", sent: true },
+  ]);
 });
 
 it("keeps the tip and discount that were given at the till", async () => {
@@ -209,13 +263,22 @@ it("keeps the tip and discount that were given at the till", async () => {
 });
 
 it("tells every till how its tables stand, and no more of those that the waiters tell of", async () => {
-  const statuses = () => backEnd.context.store.kind<{ id: string; total: number; status: string }>("table-status").list(COMPTOIR.id).map(({ id, total, status }) => [id, total, status]);
+  const statuses = () =>
+    backEnd.context.store
+      .kind<{ id: string; total: number; status: string }>("table-status")
+      .list(COMPTOIR.id)
+      .map(({ id, total, status }) => [id, total, status]);
   const stop = startTableStatusSync();
   store().openSession(T1, 2);
   store().openSession(T2, 2);
   store().addLinesToTable(T1, [{ menuItemId: "x", name: "x", price: 5, quantity: 2 }]);
   await pushTableStatuses();
-  expect(statuses().sort()).toEqual([[T1, 10, "OPEN"], [T2, 0, "OPEN"]].sort());
+  expect(statuses().sort()).toEqual(
+    [
+      [T1, 10, "OPEN"],
+      [T2, 0, "OPEN"],
+    ].sort(),
+  );
   const billId = await openBill(T2);
   await takeOrder(billId, frites());
   await reconcileTableBills();
@@ -238,11 +301,17 @@ it("lists whoever asked for the bill and still owes", async () => {
   expect(await fetchBillRequestedTableBills()).toMatchObject([{ id: billId, remainingAmount: 4.9 }]);
   await confirmCounterPayment(order.id, "CASH");
   expect(await fetchBillRequestedTableBills()).toEqual([]);
-  expect(kinds(backEnd.context.store).orders.get(COMPTOIR.id, order.id)).toMatchObject({ source: "WAITER_APP", paymentStatus: "SUCCEEDED" });
+  expect(kinds(backEnd.context.store).orders.get(COMPTOIR.id, order.id)).toMatchObject({
+    source: "WAITER_APP",
+    paymentStatus: "SUCCEEDED",
+  });
 });
 
 it("finds the one table of a bill, by its name where the till does not know the id", () => {
-  const tables = [{ id: "a", name: "Terrasse 1" }, { id: "b", name: "T2" }];
+  const tables = [
+    { id: "a", name: "Terrasse 1" },
+    { id: "b", name: "T2" },
+  ];
   expect(resolveBillTable({ tableId: "gone", tableName: " terrasse 1 " }, tables)?.id).toBe("a");
   expect(resolveBillTable({ tableId: "b", tableName: "Terrasse 1" }, tables)?.id).toBe("b");
   expect(resolveBillTable({ tableId: null, tableName: "Bar" }, tables)).toBeUndefined();

@@ -57,9 +57,22 @@ export function DateField({
         const today = todayKey();
         return (
           <div className="p-3">
-            <MonthCalendar month={month} onMonth={setMonth} min={min} max={max} yearSelect={yearSelect} markOf={(day) => (day === value ? "end" : undefined)} onChoose={choose} />
+            <MonthCalendar
+              month={month}
+              onMonth={setMonth}
+              min={min}
+              max={max}
+              yearSelect={yearSelect}
+              markOf={(day) => (day === value ? "end" : undefined)}
+              onChoose={choose}
+            />
             <div className="mt-2 flex justify-between gap-2 border-t border-border pt-2">
-              <POSButton variant="ghost" disabled={!isWithin(today, min, max)} onClick={() => choose(today)} className="h-11 px-3 text-sm text-action-text">
+              <POSButton
+                variant="ghost"
+                disabled={!isWithin(today, min, max)}
+                onClick={() => choose(today)}
+                className="h-11 px-3 text-sm text-action-text"
+              >
                 {todayLabel}
               </POSButton>
               {canClear && (

@@ -50,7 +50,9 @@ export function DateRangeField({
     setPointed(undefined);
   }, []);
 
-  const [first, last] = pending ? orderDateRange(pending, pointed ?? pending) : orderDateRange(value.from, value.to || value.from);
+  const [first, last] = pending
+    ? orderDateRange(pending, pointed ?? pending)
+    : orderDateRange(value.from, value.to || value.from);
   const markOf = (day: string) => {
     if (day === first || day === last) return "end";
     return first && day > first && day < last ? "between" : undefined;
@@ -107,7 +109,15 @@ export function DateRangeField({
           )}
           <div className="p-3">
             <div className="flex justify-center">
-              <MonthCalendar month={month} onMonth={setMonth} min={min} max={max} markOf={markOf} onChoose={(day) => chooseDay(day, close)} onPoint={pending ? setPointed : undefined} />
+              <MonthCalendar
+                month={month}
+                onMonth={setMonth}
+                min={min}
+                max={max}
+                markOf={markOf}
+                onChoose={(day) => chooseDay(day, close)}
+                onPoint={pending ? setPointed : undefined}
+              />
             </div>
             <p role="status" className="mt-1 text-center text-[13px] text-muted">
               {pending ? tr("Touchez le dernier jour.") : tr("Touchez le premier jour, puis le dernier.")}
@@ -141,7 +151,13 @@ function RangeTimes({ value, onChange }: Pick<DateRangeFieldProps, "value" | "on
         {dayTimePresets().map(({ id, label, fromTime, toTime }) => {
           const pressed = value.fromTime === fromTime && value.toTime === toTime;
           return (
-            <button key={id} type="button" aria-pressed={pressed} onClick={() => onChange({ ...value, fromTime, toTime })} className={chip(pressed)}>
+            <button
+              key={id}
+              type="button"
+              aria-pressed={pressed}
+              onClick={() => onChange({ ...value, fromTime, toTime })}
+              className={chip(pressed)}
+            >
               {label}
             </button>
           );
@@ -149,9 +165,17 @@ function RangeTimes({ value, onChange }: Pick<DateRangeFieldProps, "value" | "on
       </div>
       <div className="flex flex-wrap items-center gap-2 text-sm text-muted">
         {tr("De")}
-        <RangeTimeSelect label={tr("Heure de début")} value={value.fromTime} onChange={(fromTime) => onChange({ ...value, fromTime })} />
+        <RangeTimeSelect
+          label={tr("Heure de début")}
+          value={value.fromTime}
+          onChange={(fromTime) => onChange({ ...value, fromTime })}
+        />
         {tr(" à ")}
-        <RangeTimeSelect label={tr("Heure de fin")} value={value.toTime} onChange={(toTime) => onChange({ ...value, toTime })} />
+        <RangeTimeSelect
+          label={tr("Heure de fin")}
+          value={value.toTime}
+          onChange={(toTime) => onChange({ ...value, toTime })}
+        />
       </div>
     </div>
   );

@@ -16,7 +16,13 @@ export function DateTimeField({ value, onChange, label, className, minuteStep }:
   const [date = "", time = ""] = value.split("T");
   return (
     <div className={cn("flex gap-2", className)}>
-      <DateField label={label} value={date} onChange={(day) => onChange(day && `${day}T${time || "00:00"}`)} clearable className="min-w-0 flex-1" />
+      <DateField
+        label={label}
+        value={date}
+        onChange={(day) => onChange(day && `${day}T${time || "00:00"}`)}
+        clearable
+        className="min-w-0 flex-1"
+      />
       <TimeField
         label={tr("{{p0}} (heure)", { p0: label })}
         value={time.slice(0, 5)}

@@ -31,7 +31,12 @@ function yearsFor(shown: number): number[] {
 function YearSelect({ month, onMonth }: Pick<MonthCalendarProps, "month" | "onMonth">) {
   const year = Number(month.slice(0, 4));
   return (
-    <select aria-label={tr("Année")} value={year} onChange={(event) => onMonth(`${event.target.value}${month.slice(4)}`)} className={cn(ds.select, "px-2")}>
+    <select
+      aria-label={tr("Année")}
+      value={year}
+      onChange={(event) => onMonth(`${event.target.value}${month.slice(4)}`)}
+      className={cn(ds.select, "px-2")}
+    >
       {yearsFor(year).map((option) => (
         <option key={option}>{option}</option>
       ))}
@@ -45,14 +50,27 @@ export function MonthCalendar({ month, onMonth, min, max, yearSelect, markOf, on
   return (
     <div className="w-[308px] max-w-full">
       <div className="mb-1 flex items-center justify-between">
-        <button type="button" aria-label={tr("Mois précédent")} onClick={() => onMonth(shiftMonth(month, -1))} className={ds.iconButton}>
+        <button
+          type="button"
+          aria-label={tr("Mois précédent")}
+          onClick={() => onMonth(shiftMonth(month, -1))}
+          className={ds.iconButton}
+        >
           <ChevronLeft aria-hidden size={20} className="rtl:-scale-x-100" />
         </button>
-        <div aria-live="polite" className="flex items-center gap-2 font-display text-base font-semibold first-letter:uppercase">
+        <div
+          aria-live="polite"
+          className="flex items-center gap-2 font-display text-base font-semibold first-letter:uppercase"
+        >
           <span className="first-letter:uppercase">{formatDay(month, yearSelect ? "monthName" : "month")}</span>
           {yearSelect && <YearSelect month={month} onMonth={onMonth} />}
         </div>
-        <button type="button" aria-label={tr("Mois suivant")} onClick={() => onMonth(shiftMonth(month, 1))} className={ds.iconButton}>
+        <button
+          type="button"
+          aria-label={tr("Mois suivant")}
+          onClick={() => onMonth(shiftMonth(month, 1))}
+          className={ds.iconButton}
+        >
           <ChevronRight aria-hidden size={20} className="rtl:-scale-x-100" />
         </button>
       </div>

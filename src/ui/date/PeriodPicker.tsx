@@ -34,7 +34,12 @@ export function PeriodPicker({ period, withTimes = false, className }: PeriodPic
       <div className="flex flex-wrap items-center gap-2">
         <SegmentedControl role="group" aria-label={tr("Période")}>
           {presets().map(({ id, label }) => (
-            <SegmentButton key={id} active={period.preset === id} onClick={() => period.applyPreset(id)} className="h-9 min-w-11 px-3 text-sm">
+            <SegmentButton
+              key={id}
+              active={period.preset === id}
+              onClick={() => period.applyPreset(id)}
+              className="h-9 min-w-11 px-3 text-sm"
+            >
               {label}
             </SegmentButton>
           ))}
@@ -54,13 +59,29 @@ export function PeriodPicker({ period, withTimes = false, className }: PeriodPic
               <span>
                 {tr("Du")} <strong className="font-semibold text-main">{day(startDate)}</strong> {tr("à")}
               </span>
-              <TimeField label={tr("Heure de début")} placeholder={startTime} value={fromTime} onChange={period.setFromTime} minuteStep={15} clearable className="w-32" />
+              <TimeField
+                label={tr("Heure de début")}
+                placeholder={startTime}
+                value={fromTime}
+                onChange={period.setFromTime}
+                minuteStep={15}
+                clearable
+                className="w-32"
+              />
             </div>
             <div className="flex items-center gap-2">
               <span>
                 {tr("au")} <strong className="font-semibold text-main">{day(endDate)}</strong> {tr("à")}
               </span>
-              <TimeField label={tr("Heure de fin")} placeholder={endTime} value={toTime} onChange={period.setToTime} minuteStep={15} clearable className="w-32" />
+              <TimeField
+                label={tr("Heure de fin")}
+                placeholder={endTime}
+                value={toTime}
+                onChange={period.setToTime}
+                minuteStep={15}
+                clearable
+                className="w-32"
+              />
             </div>
             {openingHours && !fromTime && !toTime && (
               <button
@@ -79,7 +100,12 @@ export function PeriodPicker({ period, withTimes = false, className }: PeriodPic
       </div>
       {withTimes && !isFromMidnightToMidnight && (
         <p className="text-[13px] text-muted">
-          {tr("Période analysée : du {{p0}} {{p1}} au {{p2}} {{p3}}", { p0: day(startDate), p1: startTime, p2: day(endDate), p3: endTime })}
+          {tr("Période analysée : du {{p0}} {{p1}} au {{p2}} {{p3}}", {
+            p0: day(startDate),
+            p1: startTime,
+            p2: day(endDate),
+            p3: endTime,
+          })}
         </p>
       )}
     </div>

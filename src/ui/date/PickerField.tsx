@@ -20,7 +20,18 @@ export interface PickerFieldProps {
 }
 
 /** The button that shows a date or a time, and the panel under it. */
-export function PickerField({ icon: Icon, label, text, placeholder, disabled, onClear, onOpen, onClosed, className, children }: PickerFieldProps) {
+export function PickerField({
+  icon: Icon,
+  label,
+  text,
+  placeholder,
+  disabled,
+  onClear,
+  onOpen,
+  onClosed,
+  className,
+  children,
+}: PickerFieldProps) {
   const [open, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
   const close = useCallback(() => {
@@ -48,7 +59,9 @@ export function PickerField({ icon: Icon, label, text, placeholder, disabled, on
         )}
       >
         <Icon aria-hidden size={16} className="shrink-0 text-muted" />
-        <span className={cn("min-w-0 flex-1 truncate tabular-nums", text ? "text-main" : "text-muted")}>{text || placeholder}</span>
+        <span className={cn("min-w-0 flex-1 truncate tabular-nums", text ? "text-main" : "text-muted")}>
+          {text || placeholder}
+        </span>
       </button>
       {onClear && (
         <button

@@ -18,14 +18,25 @@ export function RangeTimeSelect({ value, onChange, label }: RangeTimeSelectProps
   const look = cn(ds.select, "px-2 tabular-nums");
   return (
     <span dir="ltr" className="inline-flex items-center gap-1">
-      <select aria-label={tr("{{p0}} : heure", { p0: label })} value={hour} onChange={(event) => onChange(event.target.value ? `${event.target.value}:${minutes || "00"}` : "")} className={look}>
+      <select
+        aria-label={tr("{{p0}} : heure", { p0: label })}
+        value={hour}
+        onChange={(event) => onChange(event.target.value ? `${event.target.value}:${minutes || "00"}` : "")}
+        className={look}
+      >
         <option value="">--</option>
         {HOURS.map((option) => (
           <option key={option}>{option}</option>
         ))}
       </select>
       :
-      <select aria-label={tr("{{p0}} : minutes", { p0: label })} value={minutes || "00"} disabled={!hour} onChange={(event) => onChange(`${hour}:${event.target.value}`)} className={cn(look, "disabled:opacity-50")}>
+      <select
+        aria-label={tr("{{p0}} : minutes", { p0: label })}
+        value={minutes || "00"}
+        disabled={!hour}
+        onChange={(event) => onChange(`${hour}:${event.target.value}`)}
+        className={cn(look, "disabled:opacity-50")}
+      >
         {options.map((option) => (
           <option key={option}>{option}</option>
         ))}

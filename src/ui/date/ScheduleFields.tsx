@@ -24,8 +24,18 @@ const weekdays = () => [
 ];
 
 /** A slot that comes back every week. */
-export function ScheduleFields({ availableFrom, availableTo, availableDays, onFromChange, onToChange, onDaysChange }: ScheduleFieldsProps) {
-  const toggle = (day: number) => onDaysChange(availableDays.includes(day) ? availableDays.filter((other) => other !== day) : [...availableDays, day]);
+export function ScheduleFields({
+  availableFrom,
+  availableTo,
+  availableDays,
+  onFromChange,
+  onToChange,
+  onDaysChange,
+}: ScheduleFieldsProps) {
+  const toggle = (day: number) =>
+    onDaysChange(
+      availableDays.includes(day) ? availableDays.filter((other) => other !== day) : [...availableDays, day],
+    );
   return (
     <div className="flex flex-col gap-4">
       <div className="grid grid-cols-2 gap-3">
@@ -51,7 +61,9 @@ export function ScheduleFields({ availableFrom, availableTo, availableDays, onFr
                 onClick={() => toggle(day)}
                 className={cn(
                   "focus-halo h-11 min-w-0 rounded-sm border text-sm font-semibold transition-colors",
-                  chosen ? "border-transparent bg-action text-action-foreground" : "border-border bg-surface text-muted can-hover:text-main",
+                  chosen
+                    ? "border-transparent bg-action text-action-foreground"
+                    : "border-border bg-surface text-muted can-hover:text-main",
                 )}
               >
                 {label}

@@ -21,9 +21,21 @@ const twoDigits = (value: number) => String(value).padStart(2, "0");
 const HOURS = Array.from({ length: 24 }, (_, hour) => twoDigits(hour));
 
 const cell = (chosen: boolean) =>
-  cn("h-11 rounded-sm text-[15px] tabular-nums transition-colors focus-visible:-outline-offset-2", chosen ? "bg-action font-bold text-action-foreground" : "can-hover:bg-surface-2 active:bg-surface-2");
+  cn(
+    "h-11 rounded-sm text-[15px] tabular-nums transition-colors focus-visible:-outline-offset-2",
+    chosen ? "bg-action font-bold text-action-foreground" : "can-hover:bg-surface-2 active:bg-surface-2",
+  );
 
-export function TimeField({ value, onChange, label, placeholder = "--:--", minuteStep = 5, clearable = false, disabled = false, className }: TimeFieldProps) {
+export function TimeField({
+  value,
+  onChange,
+  label,
+  placeholder = "--:--",
+  minuteStep = 5,
+  clearable = false,
+  disabled = false,
+  className,
+}: TimeFieldProps) {
   const [valueHour = "", valueMinutes = ""] = value.split(":");
   const [pendingHour, setPendingHour] = useState("");
   const hour = pendingHour || valueHour;
@@ -44,7 +56,13 @@ export function TimeField({ value, onChange, label, placeholder = "--:--", minut
           <p className={cn(ds.text.eyebrow, "mb-1.5")}>{tr("Heure")}</p>
           <div className="grid grid-cols-6 gap-0.5">
             {HOURS.map((option) => (
-              <button key={option} type="button" aria-pressed={option === hour} onClick={() => setPendingHour(option)} className={cell(option === hour)}>
+              <button
+                key={option}
+                type="button"
+                aria-pressed={option === hour}
+                onClick={() => setPendingHour(option)}
+                className={cell(option === hour)}
+              >
                 {option}
               </button>
             ))}

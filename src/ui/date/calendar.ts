@@ -38,7 +38,8 @@ export function formatDay(day: string, format: keyof typeof DAY_FORMATS): string
 /** A month is named by its first day. */
 export const monthOf = (day: string): string => `${day.slice(0, 7)}-01`;
 
-export const isDay = (text: string | undefined): text is string => text !== undefined && dayKeyToUtc(text) !== undefined;
+export const isDay = (text: string | undefined): text is string =>
+  text !== undefined && dayKeyToUtc(text) !== undefined;
 
 export function shiftMonth(month: string, months: number): string {
   const date = new Date(dayKeyToUtc(month) ?? 0);
@@ -51,10 +52,14 @@ const MS_A_DAY = 86_400_000;
 export function monthGrid(month: string): { blanks: number; days: string[] } {
   const first = dayKeyToUtc(month) ?? 0;
   const count = Math.round(((dayKeyToUtc(shiftMonth(month, 1)) ?? 0) - first) / MS_A_DAY);
-  return { blanks: (new Date(first).getUTCDay() + 6) % 7, days: Array.from({ length: count }, (_, index) => utcToDayKey(first + index * MS_A_DAY)) };
+  return {
+    blanks: (new Date(first).getUTCDay() + 6) % 7,
+    days: Array.from({ length: count }, (_, index) => utcToDayKey(first + index * MS_A_DAY)),
+  };
 }
 
 /** Any Monday to Sunday, for the names of the weekdays. */
 export const A_WEEK = Array.from({ length: 7 }, (_, index) => `2024-01-0${index + 1}`);
 
-export const isWithin = (day: string, min?: string, max?: string): boolean => (!min || day >= min) && (!max || day <= max);
+export const isWithin = (day: string, min?: string, max?: string): boolean =>
+  (!min || day >= min) && (!max || day <= max);

@@ -3,7 +3,17 @@ import userEvent from "@testing-library/user-event";
 import { type ComponentProps, useState } from "react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
-import { DateField, DateRangeField, dateRangePresets, DateTimeField, EMPTY_RANGE, PeriodPicker, ScheduleFields, TimeField, usePeriodRange } from ".";
+import {
+  DateField,
+  DateRangeField,
+  dateRangePresets,
+  DateTimeField,
+  EMPTY_RANGE,
+  PeriodPicker,
+  ScheduleFields,
+  TimeField,
+  usePeriodRange,
+} from ".";
 import { monthGrid } from "./calendar";
 
 const user = userEvent.setup();
@@ -54,7 +64,10 @@ describe("a range of days", () => {
     const minutes = screen.getByRole("combobox", { name: "Heure de début : minutes" });
     expect(minutes.textContent).toBe("1000153045");
     await press("Toute la journée");
-    expect([field.textContent, (screen.getByRole("combobox", { name: "Heure de fin : minutes" }) as HTMLSelectElement).disabled]).toEqual(["5 juin → 20 juin", true]);
+    expect([
+      field.textContent,
+      (screen.getByRole("combobox", { name: "Heure de fin : minutes" }) as HTMLSelectElement).disabled,
+    ]).toEqual(["5 juin → 20 juin", true]);
     await press("Valider");
     expect(screen.queryByRole("dialog")).toBeNull();
   });
@@ -63,7 +76,10 @@ describe("a range of days", () => {
     await press("Plage");
     await press(/20 juin/);
     await press(/22 juin/);
-    expect([screen.queryByRole("dialog"), screen.getByRole("button", { name: "Plage" }).textContent]).toEqual([null, "20 juin → 22 juin"]);
+    expect([screen.queryByRole("dialog"), screen.getByRole("button", { name: "Plage" }).textContent]).toEqual([
+      null,
+      "20 juin → 22 juin",
+    ]);
   });
 });
 
@@ -71,7 +87,12 @@ it("picks a time in quarters, noon unless an hour was chosen", async () => {
   const onChange = vi.fn();
   render(<TimeField label="Heure" value="" onChange={onChange} minuteStep={15} />);
   await press("Heure");
-  expect(screen.getAllByRole("button", { name: /^:/ }).map((button) => button.textContent)).toEqual([":00", ":15", ":30", ":45"]);
+  expect(screen.getAllByRole("button", { name: /^:/ }).map((button) => button.textContent)).toEqual([
+    ":00",
+    ":15",
+    ":30",
+    ":45",
+  ]);
   await press(":30");
   await press("Heure");
   await press("19");
@@ -90,7 +111,16 @@ it("keeps the time when only the date changes", async () => {
 
 it("adds and removes the days of a schedule", async () => {
   const onDaysChange = vi.fn();
-  const schedule = (availableDays: number[]) => <ScheduleFields availableFrom="" availableTo="" availableDays={availableDays} onFromChange={vi.fn()} onToChange={vi.fn()} onDaysChange={onDaysChange} />;
+  const schedule = (availableDays: number[]) => (
+    <ScheduleFields
+      availableFrom=""
+      availableTo=""
+      availableDays={availableDays}
+      onFromChange={vi.fn()}
+      onToChange={vi.fn()}
+      onDaysChange={onDaysChange}
+    />
+  );
   const { rerender } = render(schedule([0]));
   await press("Lun");
   rerender(schedule([0, 1]));
@@ -103,7 +133,11 @@ describe("a period", () => {
   beforeEach(() => {
     vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"] });
     vi.setSystemTime("2026-06-11T01:59:30Z");
-    businessStore.setState({ timeZone: "Europe/Paris", dayStartMinutes: 240, openingHours: { wednesday: open, thursday: open } });
+    businessStore.setState({
+      timeZone: "Europe/Paris",
+      dayStartMinutes: 240,
+      openingHours: { wednesday: open, thursday: open },
+    });
   });
   afterEach(() => {
     cleanup();
@@ -122,7 +156,11 @@ describe("a period", () => {
     expect(result.current.preset).toBe("today");
     act(() => result.current.setFromTime("12:00"));
     act(() => result.current.setCustomDate(0, "2026-06-01"));
-    expect([result.current.preset, result.current.from, result.current.fromTime]).toEqual(["custom", "2026-06-01", "12:00"]);
+    expect([result.current.preset, result.current.from, result.current.fromTime]).toEqual([
+      "custom",
+      "2026-06-01",
+      "12:00",
+    ]);
   });
 
   it("covers whole business days until somebody takes the opening hours, to the close of the last evening", () => {

@@ -39,6 +39,7 @@ export const dayTimePresets = () => [
 
 export function describeRange({ from, to, fromTime, toTime }: DateRange, withTimes: boolean): string {
   if (!from) return "";
-  const days = !to || to === from ? formatDay(from, "short") : `${formatDay(from, "short")} → ${formatDay(to, "short")}`;
+  const days =
+    !to || to === from ? formatDay(from, "short") : `${formatDay(from, "short")} → ${formatDay(to, "short")}`;
   return withTimes && (fromTime || toTime) ? `${days} · ${fromTime || "00:00"}–${toTime || "23:59"}` : days;
 }

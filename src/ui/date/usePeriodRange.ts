@@ -26,7 +26,8 @@ export interface Period {
   dayStartMinutes: number;
 }
 
-const keepUnlessChanged = (next: DayRange) => (current: DayRange) => (current[0] === next[0] && current[1] === next[1] ? current : next);
+const keepUnlessChanged = (next: DayRange) => (current: DayRange) =>
+  current[0] === next[0] && current[1] === next[1] ? current : next;
 
 /** The period chosen on a screen. A preset follows the clock: a screen left open moves on to the new business day. */
 export function usePeriodRange(initialPreset: PeriodPreset = "today"): Period {

@@ -27,7 +27,16 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
   return props.isOpen ? <OpenConfirmDialog {...props} /> : null;
 }
 
-function OpenConfirmDialog({ title, message, confirmText, cancelText, variant = "default", isPending = false, onConfirm, onCancel }: ConfirmDialogProps) {
+function OpenConfirmDialog({
+  title,
+  message,
+  confirmText,
+  cancelText,
+  variant = "default",
+  isPending = false,
+  onConfirm,
+  onCancel,
+}: ConfirmDialogProps) {
   const id = useId();
   return (
     <DialogFrame isAlert label={title} describedBy={id} maxWidth="max-w-sm">

@@ -38,8 +38,14 @@ export interface DialogFrameProps {
 const SIDE_LAYER = "fixed inset-0 z-50 flex bg-black/60 pb-(--covered-bottom) animate-fade-in";
 
 const LAYERS = {
-  content: cn(ds.overlay, "px-4 pt-4 pb-[calc(var(--covered-bottom)+16px)] sideways:pt-2 sideways:pb-[calc(var(--covered-bottom)+8px)]"),
-  tall: cn(ds.overlay, "md:px-4 md:pt-4 md:pb-[calc(var(--covered-bottom)+16px)] sideways:px-0 sideways:pt-0 sideways:pb-(--covered-bottom)"),
+  content: cn(
+    ds.overlay,
+    "px-4 pt-4 pb-[calc(var(--covered-bottom)+16px)] sideways:pt-2 sideways:pb-[calc(var(--covered-bottom)+8px)]",
+  ),
+  tall: cn(
+    ds.overlay,
+    "md:px-4 md:pt-4 md:pb-[calc(var(--covered-bottom)+16px)] sideways:px-0 sideways:pt-0 sideways:pb-(--covered-bottom)",
+  ),
   page: cn(ds.overlay, "bg-background text-main"),
   start: SIDE_LAYER,
   end: cn(SIDE_LAYER, "justify-end"),
@@ -48,7 +54,10 @@ const LAYERS = {
 
 const PANELS = {
   content: cn(ds.modal, "max-h-full"),
-  tall: cn(ds.modal, "h-full max-h-184 max-md:max-h-none max-md:rounded-none max-md:border-0 sideways:max-w-none sideways:rounded-none sideways:border-0"),
+  tall: cn(
+    ds.modal,
+    "h-full max-h-184 max-md:max-h-none max-md:rounded-none max-md:border-0 sideways:max-w-none sideways:rounded-none sideways:border-0",
+  ),
   page: "h-full",
   start: "h-full border-e border-border bg-surface text-main shadow-float",
   end: "h-full border-s border-border bg-surface text-main shadow-float",
@@ -61,7 +70,21 @@ const IS_AS_WIDE_AS_THE_PAGE: ReadonlySet<keyof typeof PANELS> = new Set(["page"
  * The frame of every dialog: its layer, its size, its name and the keyboard focus. What is in it is the caller's, from
  * top to bottom: a `DialogHeader`, a `DialogBody` that scrolls, a `footer` that stays.
  */
-export function DialogFrame({ label, describedBy, maxWidth = "max-w-lg", height = "content", side, isAlert = false, onDismiss, onEscape, focus, onKeyDown, className, layerClassName, children }: DialogFrameProps) {
+export function DialogFrame({
+  label,
+  describedBy,
+  maxWidth = "max-w-lg",
+  height = "content",
+  side,
+  isAlert = false,
+  onDismiss,
+  onEscape,
+  focus,
+  onKeyDown,
+  className,
+  layerClassName,
+  children,
+}: DialogFrameProps) {
   const trap = useFocusTrap({ focus });
   const id = useId();
   useCloseOnEscape(id, onEscape);
@@ -78,7 +101,12 @@ export function DialogFrame({ label, describedBy, maxWidth = "max-w-lg", height 
         aria-label={label}
         aria-describedby={describedBy}
         onKeyDown={onKeyDown}
-        className={cn("flex w-full flex-col overflow-hidden outline-none", PANELS[shape], !IS_AS_WIDE_AS_THE_PAGE.has(shape) && maxWidth, className)}
+        className={cn(
+          "flex w-full flex-col overflow-hidden outline-none",
+          PANELS[shape],
+          !IS_AS_WIDE_AS_THE_PAGE.has(shape) && maxWidth,
+          className,
+        )}
       >
         {children}
       </div>
@@ -98,10 +126,27 @@ export interface DialogHeaderProps {
 /** The line at the head of a dialog: a text is its title, anything else stands as it is. A `header` would be read out as the page's own. */
 export function DialogHeader({ onClose, isBusy, className, children }: DialogHeaderProps) {
   return (
-    <div className={cn("flex min-h-15 shrink-0 items-center gap-3 border-b border-border py-2 ps-5", onClose ? "pe-2" : "pe-5", className)}>
-      {typeof children === "string" ? <h2 className={cn(ds.text.dialogTitle, "min-w-0 flex-1 break-words")}>{children}</h2> : children}
+    <div
+      className={cn(
+        "flex min-h-15 shrink-0 items-center gap-3 border-b border-border py-2 ps-5",
+        onClose ? "pe-2" : "pe-5",
+        className,
+      )}
+    >
+      {typeof children === "string" ? (
+        <h2 className={cn(ds.text.dialogTitle, "min-w-0 flex-1 break-words")}>{children}</h2>
+      ) : (
+        children
+      )}
       {onClose && (
-        <button type="button" disabled={isBusy} onClick={onClose} aria-label={tr("Fermer")} title={tr("Fermer")} className={cn(ds.iconButton, "ms-auto")}>
+        <button
+          type="button"
+          disabled={isBusy}
+          onClick={onClose}
+          aria-label={tr("Fermer")}
+          title={tr("Fermer")}
+          className={cn(ds.iconButton, "ms-auto")}
+        >
           <X aria-hidden size={20} />
         </button>
       )}

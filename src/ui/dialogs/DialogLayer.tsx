@@ -34,7 +34,15 @@ export function DialogLayer({ className, onDismiss, children }: DialogLayerProps
   return createPortal(
     // The layer is a convenience for fingers: the keyboard has the dialog's own buttons.
     // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
-    <div ref={layer} data-dialog-layer data-reaches-foot={foot === null ? undefined : ""} className={className} onPointerDown={onPointerDown} onClick={onClick} onSubmit={stop}>
+    <div
+      ref={layer}
+      data-dialog-layer
+      data-reaches-foot={foot === null ? undefined : ""}
+      className={className}
+      onPointerDown={onPointerDown}
+      onClick={onClick}
+      onSubmit={stop}
+    >
       {children}
     </div>,
     document.body,

@@ -34,7 +34,9 @@ export function PromptDialog(props: PromptDialogProps) {
 function OpenPromptDialog({ title, fields, confirmText, cancelText, onConfirm, onCancel }: PromptDialogProps) {
   const id = useId();
   const firstInput = useRef<HTMLInputElement>(null);
-  const [values, setValues] = useState<PromptValues>(() => Object.fromEntries(fields.map((field) => [field.key, field.defaultValue ?? ""])));
+  const [values, setValues] = useState<PromptValues>(() =>
+    Object.fromEntries(fields.map((field) => [field.key, field.defaultValue ?? ""])),
+  );
 
   useEffect(() => {
     // The press that opened the form still has to end: it would take the selection away again.

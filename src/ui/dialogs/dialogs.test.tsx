@@ -10,13 +10,25 @@ const user = userEvent.setup();
 const press = (name: string) => user.click(screen.getByRole("button", { name }));
 const buttons = () => screen.getAllByRole("button").map((button) => button.textContent);
 
-function Asker({ ask, onAnswer }: { ask: (dialogs: { confirm: Confirm; prompt: Prompt }) => Promise<unknown>; onAnswer: (answer: unknown) => void }) {
+function Asker({
+  ask,
+  onAnswer,
+}: {
+  ask: (dialogs: { confirm: Confirm; prompt: Prompt }) => Promise<unknown>;
+  onAnswer: (answer: unknown) => void;
+}) {
   const question = useConfirm();
   const form = usePrompt();
   return (
     // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-noninteractive-element-interactions
     <form onClick={() => onAnswer("tapped the row behind")} onSubmit={() => onAnswer("sent the form behind")}>
-      <button type="button" onClick={(event) => (event.stopPropagation(), void ask({ confirm: question.confirm, prompt: form.prompt }).then(onAnswer))}>
+      <button
+        type="button"
+        onClick={(event) => (
+          event.stopPropagation(),
+          void ask({ confirm: question.confirm, prompt: form.prompt }).then(onAnswer)
+        )}
+      >
         Demander
       </button>
       {question.dialog}
@@ -70,7 +82,12 @@ describe("a small form", () => {
 
   it("selects the default, so that typing replaces it", async () => {
     const onAnswer = vi.fn();
-    render(<Asker ask={({ prompt }) => prompt("Couverts", [{ key: "n", label: "Nombre", defaultValue: "4" }])} onAnswer={onAnswer} />);
+    render(
+      <Asker
+        ask={({ prompt }) => prompt("Couverts", [{ key: "n", label: "Nombre", defaultValue: "4" }])}
+        onAnswer={onAnswer}
+      />,
+    );
     await press("Demander");
     const input = screen.getByRole("textbox", { name: "Nombre" }) as HTMLInputElement;
     await waitFor(() => expect([input.selectionStart, input.selectionEnd]).toEqual([0, 1]));
@@ -134,10 +151,38 @@ describe("the focus of what opens", () => {
   );
 
   it.each([
-    ["a dialog with a field", <DialogFrame key="" label="Ouvert">{button}<input type="checkbox" /><input readOnly /><input aria-label="Nom" /></DialogFrame>, "Nom"],
-    ["a dialog whose other field takes it", <DialogFrame key="" label="Ouvert"><input /><input autoFocus aria-label="Montant" /></DialogFrame>, "Montant"],
-    ["a dialog without a field", <DialogFrame key="" label="Ouvert">{button}</DialogFrame>, "Ouvert"],
-    ["a dialog that hears the keys", <DialogFrame key="" label="Ouvert" focus="dialog"><input /></DialogFrame>, "Ouvert"],
+    [
+      "a dialog with a field",
+      <DialogFrame key="" label="Ouvert">
+        {button}
+        <input type="checkbox" />
+        <input readOnly />
+        <input aria-label="Nom" />
+      </DialogFrame>,
+      "Nom",
+    ],
+    [
+      "a dialog whose other field takes it",
+      <DialogFrame key="" label="Ouvert">
+        <input />
+        <input autoFocus aria-label="Montant" />
+      </DialogFrame>,
+      "Montant",
+    ],
+    [
+      "a dialog without a field",
+      <DialogFrame key="" label="Ouvert">
+        {button}
+      </DialogFrame>,
+      "Ouvert",
+    ],
+    [
+      "a dialog that hears the keys",
+      <DialogFrame key="" label="Ouvert" focus="dialog">
+        <input />
+      </DialogFrame>,
+      "Ouvert",
+    ],
     ["a panel beside the page", <Panel key="" focus="beside" />, "Recherche"],
   ])("%s: from where somebody typed, and back there", async (_, opened, expected) => {
     onPress.mockClear();

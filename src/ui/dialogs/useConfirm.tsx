@@ -7,7 +7,12 @@ export interface ConfirmLabels {
   cancel?: string;
 }
 
-export type Confirm = (title: string, message: ReactNode, variant?: ConfirmVariant, labels?: ConfirmLabels) => Promise<boolean>;
+export type Confirm = (
+  title: string,
+  message: ReactNode,
+  variant?: ConfirmVariant,
+  labels?: ConfirmLabels,
+) => Promise<boolean>;
 
 interface ConfirmRequest {
   isOpen: boolean;
@@ -22,7 +27,8 @@ interface ConfirmRequest {
 export function useConfirm(): { confirm: Confirm; dialog: ReactElement } {
   const [request, setRequest] = useState<ConfirmRequest>({ isOpen: false, title: "", message: "", variant: "default" });
   const confirm = useCallback<Confirm>(
-    (title, message, variant = "default", labels) => new Promise((answer) => setRequest({ isOpen: true, title, message, variant, labels, answer })),
+    (title, message, variant = "default", labels) =>
+      new Promise((answer) => setRequest({ isOpen: true, title, message, variant, labels, answer })),
     [],
   );
   const close = (confirmed: boolean) => {

@@ -100,7 +100,9 @@ function trapFocus(container: HTMLElement, focus: OpeningFocus, opener: Element 
  * The `ref` of a dialog's container: while it is shown, keyboard focus starts inside it, stays inside it
  * and goes back where it was afterwards.
  */
-export function useFocusTrap<T extends HTMLElement = HTMLDivElement>({ focus = "field" }: { focus?: OpeningFocus | undefined } = {}): RefCallback<T> {
+export function useFocusTrap<T extends HTMLElement = HTMLDivElement>({
+  focus = "field",
+}: { focus?: OpeningFocus | undefined } = {}): RefCallback<T> {
   // A field that takes the focus by itself has it before the container is there.
   const [opening] = useState(() => ({ focus, opener: document.activeElement }));
   return useCallback(

@@ -1,7 +1,9 @@
 import { type RefObject, useEffect, useRef } from "react";
 
 /** The field of a dialog that typing goes into from the start, with what it holds selected. */
-export function useOpeningFocus<T extends HTMLInputElement | HTMLTextAreaElement = HTMLInputElement>(isWanted = true): RefObject<T | null> {
+export function useOpeningFocus<T extends HTMLInputElement | HTMLTextAreaElement = HTMLInputElement>(
+  isWanted = true,
+): RefObject<T | null> {
   const field = useRef<T>(null);
   useEffect(() => {
     if (!isWanted) return;

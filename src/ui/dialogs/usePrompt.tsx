@@ -16,7 +16,10 @@ interface PromptRequest {
 export function usePrompt(): { prompt: Prompt; dialog: ReactElement } {
   const [request, setRequest] = useState<PromptRequest>({ isOpen: false, number: 0, title: "", fields: [] });
   const prompt = useCallback<Prompt>(
-    (title, fields) => new Promise((answer) => setRequest((current) => ({ isOpen: true, number: current.number + 1, title, fields, answer }))),
+    (title, fields) =>
+      new Promise((answer) =>
+        setRequest((current) => ({ isOpen: true, number: current.number + 1, title, fields, answer })),
+      ),
     [],
   );
   const close = (values: PromptValues | null) => {
@@ -24,7 +27,14 @@ export function usePrompt(): { prompt: Prompt; dialog: ReactElement } {
     setRequest((current) => ({ ...current, isOpen: false }));
   };
   const dialog = (
-    <PromptDialog key={request.number} isOpen={request.isOpen} title={request.title} fields={request.fields} onConfirm={close} onCancel={() => close(null)} />
+    <PromptDialog
+      key={request.number}
+      isOpen={request.isOpen}
+      title={request.title}
+      fields={request.fields}
+      onConfirm={close}
+      onCancel={() => close(null)}
+    />
   );
   return { prompt, dialog };
 }

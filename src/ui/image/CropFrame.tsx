@@ -23,7 +23,17 @@ interface Drag {
 }
 
 /** The square through which the picture is seen and pushed around. */
-export function CropFrame({ url, viewport, geometry, offset, loading, disabled, onMeasure, onMove, onBroken }: CropFrameProps) {
+export function CropFrame({
+  url,
+  viewport,
+  geometry,
+  offset,
+  loading,
+  disabled,
+  onMeasure,
+  onMove,
+  onBroken,
+}: CropFrameProps) {
   const frame = useRef<HTMLDivElement>(null);
   const drag = useRef<Drag>(undefined);
 
@@ -48,7 +58,12 @@ export function CropFrame({ url, viewport, geometry, offset, loading, disabled, 
   const move = (event: PointerEvent) => {
     const current = drag.current;
     if (!geometry || current?.pointerId !== event.pointerId) return;
-    onMove(clampOffset({ x: current.offset.x + event.clientX - current.x, y: current.offset.y + event.clientY - current.y }, geometry));
+    onMove(
+      clampOffset(
+        { x: current.offset.x + event.clientX - current.x, y: current.offset.y + event.clientY - current.y },
+        geometry,
+      ),
+    );
   };
   const end = (event: PointerEvent) => {
     if (drag.current?.pointerId === event.pointerId) drag.current = undefined;
@@ -71,10 +86,17 @@ export function CropFrame({ url, viewport, geometry, offset, loading, disabled, 
           draggable={false}
           onError={onBroken}
           className="absolute start-0 top-0 max-w-none"
-          style={{ width: geometry.width, height: geometry.height, transform: `translate(${corner.x}px, ${corner.y}px)` }}
+          style={{
+            width: geometry.width,
+            height: geometry.height,
+            transform: `translate(${corner.x}px, ${corner.y}px)`,
+          }}
         />
       )}
-      <div aria-hidden className="pointer-events-none absolute inset-0 rounded-md inset-ring-2 inset-ring-white shadow-[inset_0_0_0_3px_rgb(0_0_0/0.25)]">
+      <div
+        aria-hidden
+        className="pointer-events-none absolute inset-0 rounded-md inset-ring-2 inset-ring-white shadow-[inset_0_0_0_3px_rgb(0_0_0/0.25)]"
+      >
         <div className="absolute inset-y-0 left-1/3 w-1/3 border-x border-white/60" />
         <div className="absolute inset-x-0 top-1/3 h-1/3 border-y border-white/60" />
       </div>

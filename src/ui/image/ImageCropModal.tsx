@@ -60,7 +60,9 @@ function CropDialog({ file, title, outputSize = 1200, onCancel, onConfirm, onSki
     setBusy(true);
     setFailure(undefined);
     try {
-      await onConfirm(await exportCroppedImage({ preview, fileName: file.name, viewport, geometry, offset, outputSize }));
+      await onConfirm(
+        await exportCroppedImage({ preview, fileName: file.name, viewport, geometry, offset, outputSize }),
+      );
     } catch (thrown) {
       setFailure(messageOf(thrown, tr("Recadrage impossible")));
     }

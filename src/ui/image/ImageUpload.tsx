@@ -78,7 +78,15 @@ export function ImageUpload({ compact = false, className, ...options }: ImageUpl
           {field.error}
         </p>
       )}
-      <input ref={picker} type="file" accept={ACCEPTED_IMAGE_TYPES} onChange={onFile} className="hidden" tabIndex={-1} aria-hidden />
+      <input
+        ref={picker}
+        type="file"
+        accept={ACCEPTED_IMAGE_TYPES}
+        onChange={onFile}
+        className="hidden"
+        tabIndex={-1}
+        aria-hidden
+      />
       {sheetOpen && url && (
         <PhotoActionSheet
           busy={busy}
@@ -91,19 +99,32 @@ export function ImageUpload({ compact = false, className, ...options }: ImageUpl
           onRemove={fromSheet(field.remove)}
         />
       )}
-      {field.source && <ImageCropModal file={field.source} onCancel={field.cancelCrop} onConfirm={field.upload} onSkip={field.upload} />}
+      {field.source && (
+        <ImageCropModal
+          file={field.source}
+          onCancel={field.cancelCrop}
+          onConfirm={field.upload}
+          onSkip={field.upload}
+        />
+      )}
     </div>
   );
 }
 
 function TileContent({ url, busy, compact }: { url: string | null; busy: boolean; compact: boolean }) {
   if (url) return <img src={url} alt="" className="size-full object-contain" />;
-  const icon = busy ? <LoaderCircle aria-hidden size={compact ? 16 : 28} className="animate-spin" /> : <ImagePlus aria-hidden size={compact ? 16 : 28} />;
+  const icon = busy ? (
+    <LoaderCircle aria-hidden size={compact ? 16 : 28} className="animate-spin" />
+  ) : (
+    <ImagePlus aria-hidden size={compact ? 16 : 28} />
+  );
   if (compact) return icon;
   return (
     <>
       {icon}
-      <span className="text-sm font-semibold">{busy ? tr("Upload en cours…") : tr("Cliquer pour ajouter une image")}</span>
+      <span className="text-sm font-semibold">
+        {busy ? tr("Upload en cours…") : tr("Cliquer pour ajouter une image")}
+      </span>
       {!busy && <span className="text-xs">{tr("JPEG · PNG · WebP · HEIC · 20 Mo max")}</span>}
     </>
   );

@@ -15,14 +15,25 @@ export interface PhotoActionSheetProps {
 
 export function PhotoActionSheet({ busy, onClose, onCrop, onReplace, onRemove }: PhotoActionSheetProps) {
   return (
-    <DialogFrame label={tr("Photo de l'article")} maxWidth="max-w-sm" onDismiss={onClose} layerClassName="z-75 bg-black/50">
+    <DialogFrame
+      label={tr("Photo de l'article")}
+      maxWidth="max-w-sm"
+      onDismiss={onClose}
+      layerClassName="z-75 bg-black/50"
+    >
       <DialogBody>
         <div className="mb-4 flex items-start gap-3">
           <div className="min-w-0 flex-1">
             <h2 className={ds.text.dialogTitle}>{tr("Photo de l'article")}</h2>
             <p className="text-sm text-muted">{tr("Choisis quoi faire avec cette photo.")}</p>
           </div>
-          <button type="button" title={tr("Fermer")} aria-label={tr("Fermer")} onClick={onClose} className={cn(ds.iconButton, "-me-2 -mt-2")}>
+          <button
+            type="button"
+            title={tr("Fermer")}
+            aria-label={tr("Fermer")}
+            onClick={onClose}
+            className={cn(ds.iconButton, "-me-2 -mt-2")}
+          >
             <X aria-hidden size={20} />
           </button>
         </div>
@@ -35,7 +46,12 @@ export function PhotoActionSheet({ busy, onClose, onCrop, onReplace, onRemove }:
             <ImageUp aria-hidden size={18} />
             {tr("Remplacer la photo")}
           </POSButton>
-          <POSButton variant="ghost" disabled={busy} onClick={onRemove} className="bg-error/10 text-error can-hover:bg-error/15 can-hover:text-error active:bg-error/15">
+          <POSButton
+            variant="ghost"
+            disabled={busy}
+            onClick={onRemove}
+            className="bg-error/10 text-error can-hover:bg-error/15 can-hover:text-error active:bg-error/15"
+          >
             <Trash2 aria-hidden size={18} />
             {tr("Supprimer la photo")}
           </POSButton>

@@ -29,7 +29,10 @@ export function cropGeometry(viewport: number, natural: Size, zoom: number): Cro
 
 const clamp = (value: number, limit: number) => Math.min(limit, Math.max(-limit, value));
 
-export const clampOffset = (offset: Offset, { maxX, maxY }: CropGeometry): Offset => ({ x: clamp(offset.x, maxX), y: clamp(offset.y, maxY) });
+export const clampOffset = (offset: Offset, { maxX, maxY }: CropGeometry): Offset => ({
+  x: clamp(offset.x, maxX),
+  y: clamp(offset.y, maxY),
+});
 
 /** Where the picture's top left corner stands in the frame. */
 export const pictureCorner = (viewport: number, { width, height }: CropGeometry, offset: Offset): Offset => ({

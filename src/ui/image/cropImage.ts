@@ -34,7 +34,8 @@ function drawingOf(size: Size): { canvas: HTMLCanvasElement; context: CanvasRend
   return { canvas, context };
 }
 
-const encode = (canvas: HTMLCanvasElement, type: string, quality?: number): Promise<Blob | null> => new Promise((resolve) => canvas.toBlob(resolve, type, quality));
+const encode = (canvas: HTMLCanvasElement, type: string, quality?: number): Promise<Blob | null> =>
+  new Promise((resolve) => canvas.toBlob(resolve, type, quality));
 
 /** The picture drawn once, the way up that the camera meant it. */
 async function drawUpright(source: CanvasImageSource, size: Size): Promise<Blob> {
@@ -75,7 +76,8 @@ export async function decodeImagePreview(file: File): Promise<ImagePreview> {
   }
 }
 
-export const croppedFileName = (name: string, extension: string): string => `${name.replace(/\.[^.]*$/, "") || "image"}-recadre.${extension}`;
+export const croppedFileName = (name: string, extension: string): string =>
+  `${name.replace(/\.[^.]*$/, "") || "image"}-recadre.${extension}`;
 
 export interface CropRequest {
   preview: ImagePreview;
@@ -87,7 +89,14 @@ export interface CropRequest {
 }
 
 /** Exactly what the frame shows, as a square file. */
-export async function exportCroppedImage({ preview, fileName, viewport, geometry, offset, outputSize }: CropRequest): Promise<File> {
+export async function exportCroppedImage({
+  preview,
+  fileName,
+  viewport,
+  geometry,
+  offset,
+  outputSize,
+}: CropRequest): Promise<File> {
   const image = await loadImage(preview.url);
   const { canvas, context } = drawingOf({ width: outputSize, height: outputSize });
   // A transparent logo would come out on black.

@@ -1,16 +1,24 @@
 import { tr } from "@/i18n";
 
-const EXTENSIONS: Readonly<Record<string, string>> = { "image/jpeg": "jpg", "image/png": "png", "image/webp": "webp", "image/gif": "gif", "image/avif": "avif" };
+const EXTENSIONS: Readonly<Record<string, string>> = {
+  "image/jpeg": "jpg",
+  "image/png": "png",
+  "image/webp": "webp",
+  "image/gif": "gif",
+  "image/avif": "avif",
+};
 
 export const imageTypeExtension = (type: string): string => EXTENSIONS[type] ?? "png";
 
-const photoFile = (content: BlobPart, type: string) => new File([content], `photo-actuelle.${imageTypeExtension(type)}`, { type });
+const photoFile = (content: BlobPart, type: string) =>
+  new File([content], `photo-actuelle.${imageTypeExtension(type)}`, { type });
 
 const notValid = () => new Error(tr("Photo actuelle invalide."));
 
 /** A photo that was kept on the device while the server was out of reach. */
 export function dataUrlToPhotoFile(url: string): File {
-  const [, type = "image/png", base64, payload = ""] = /^data:([^;,]+)?(?:;(?!base64,)[^;,]*)*(;base64)?,(.*)$/s.exec(url) ?? [];
+  const [, type = "image/png", base64, payload = ""] =
+    /^data:([^;,]+)?(?:;(?!base64,)[^;,]*)*(;base64)?,(.*)$/s.exec(url) ?? [];
   if (!payload) throw notValid();
   try {
     if (!base64) return photoFile(decodeURIComponent(payload), type);

@@ -46,7 +46,9 @@ describe("the image field", () => {
 
   it("refuses a file that is no picture, and opens no dialog", async () => {
     const { container } = render(<ImageUpload value={null} onChange={vi.fn()} client={client} />);
-    fireEvent.change(picker(container), { target: { files: [new File(["x"], "carte.pdf", { type: "application/pdf" })] } });
+    fireEvent.change(picker(container), {
+      target: { files: [new File(["x"], "carte.pdf", { type: "application/pdf" })] },
+    });
     await screen.findByText(/^Format non supporte/);
     expect(screen.queryByRole("dialog")).toBeNull();
   });
@@ -54,7 +56,14 @@ describe("the image field", () => {
   it("uploads a picture that cannot be shown, and is busy until then", async () => {
     const onChange = vi.fn();
     const busy: boolean[] = [];
-    const { container } = render(<ImageUpload value={null} onChange={onChange} client={client} onUploadingChange={(uploading) => busy.push(uploading)} />);
+    const { container } = render(
+      <ImageUpload
+        value={null}
+        onChange={onChange}
+        client={client}
+        onUploadingChange={(uploading) => busy.push(uploading)}
+      />,
+    );
     const file = new File(["x"], "photo.avif", { type: "image/avif" });
     fireEvent.change(picker(container), { target: { files: [file] } });
     fireEvent.click(await screen.findByRole("button", { name: "Envoyer sans recadrer" }));

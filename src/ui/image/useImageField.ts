@@ -1,6 +1,12 @@
 import { useRef, useState } from "react";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
-import { convertHeicToJpeg, type UploadClient, uploadErrorMessage, uploadImage, validateImageFile } from "@/core/uploads/imageUpload";
+import {
+  convertHeicToJpeg,
+  type UploadClient,
+  uploadErrorMessage,
+  uploadImage,
+  validateImageFile,
+} from "@/core/uploads/imageUpload";
 import { currentPhotoToFile } from "./currentPhoto";
 
 export interface ImageFieldOptions {
@@ -67,7 +73,11 @@ export function useImageField({ value, onChange, onUploadingChange, client }: Im
       begin();
       try {
         const last = lastUpload.current;
-        setSource(last && last.url === value ? last.source : await convertHeicToJpeg(await currentPhotoToFile(resolveApiImageUrl(value) ?? "")));
+        setSource(
+          last && last.url === value
+            ? last.source
+            : await convertHeicToJpeg(await currentPhotoToFile(resolveApiImageUrl(value) ?? "")),
+        );
       } catch (thrown) {
         fail(thrown);
       }

@@ -88,7 +88,11 @@ export function VirtualKeyboard() {
       <div className="mx-auto flex max-w-5xl flex-col gap-1.5 sideways:gap-1">
         <div className="flex gap-1.5">
           {KEYBOARD_ACCENT_KEYS.map((key) => keyFor(key))}
-          <Key label={tr("Masquer le clavier")} onPress={() => virtualKeyboardStore.getState().setVisible(false)} className="bg-surface-2">
+          <Key
+            label={tr("Masquer le clavier")}
+            onPress={() => virtualKeyboardStore.getState().setVisible(false)}
+            className="bg-surface-2"
+          >
             <ChevronDown aria-hidden size={22} />
           </Key>
         </div>
@@ -101,7 +105,10 @@ export function VirtualKeyboard() {
           <Key label="Shift" pressed={shift} onPress={() => setShift(!shift)}>
             <ArrowBigUp aria-hidden size={22} />
           </Key>
-          <Key onPress={() => setSymbols(!symbols)} className="text-base font-semibold whitespace-nowrap max-sm:text-sm">
+          <Key
+            onPress={() => setSymbols(!symbols)}
+            className="text-base font-semibold whitespace-nowrap max-sm:text-sm"
+          >
             {symbols ? "ABC" : "?123"}
           </Key>
           <Key label={tr("Espace")} onPress={() => typeText(" ")} className="flex-5 text-sm text-muted">
@@ -110,7 +117,11 @@ export function VirtualKeyboard() {
           <Key label={tr("Effacer")} onPress={eraseBackward}>
             <Delete aria-hidden size={22} />
           </Key>
-          <Key label={tr("Valider")} onPress={pressEnter} className="flex-2 border-transparent bg-action text-action-foreground">
+          <Key
+            label={tr("Valider")}
+            onPress={pressEnter}
+            className="flex-2 border-transparent bg-action text-action-foreground"
+          >
             <CornerDownLeft aria-hidden size={22} />
           </Key>
         </div>

@@ -14,7 +14,9 @@ export const isShiftKey = (key: string): boolean => key === "Shift";
  * Tells a scanner, which types a code and Enter faster than any hand, from a person at the keyboard.
  * `feed` gives the code back with the key that ends it.
  */
-export function createBarcodeDetector({ minLength = 6, maxGapMs = 60 } = {}): { feed: (key: ScannedKey) => string | null } {
+export function createBarcodeDetector({ minLength = 6, maxGapMs = 60 } = {}): {
+  feed: (key: ScannedKey) => string | null;
+} {
   let buffer = "";
   let lastAt = 0;
   return {

@@ -85,8 +85,12 @@ export function acceptDecimalComma(): () => void {
 export function pressEnter(): void {
   const field = document.activeElement;
   if (!field) return;
-  const isFree = field.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", code: "Enter", bubbles: true, cancelable: true }));
+  const isFree = field.dispatchEvent(
+    new KeyboardEvent("keydown", { key: "Enter", code: "Enter", bubbles: true, cancelable: true }),
+  );
   if (!isFree || !(field instanceof HTMLInputElement) || !field.form) return;
-  const submit = [...field.form.elements].find((element): element is HTMLButtonElement => element instanceof HTMLButtonElement && element.type === "submit");
+  const submit = [...field.form.elements].find(
+    (element): element is HTMLButtonElement => element instanceof HTMLButtonElement && element.type === "submit",
+  );
   submit?.click();
 }

@@ -1,5 +1,11 @@
 import { isKeyboardTrackedField, isPopupEligibleField, isTouchEditingDevice, type TextField } from "./fields";
-import { cancelPlannedScrolls, createInsetMeter, findScrollParent, planScrollIntoView, setKeyboardInset } from "./keyboardInset";
+import {
+  cancelPlannedScrolls,
+  createInsetMeter,
+  findScrollParent,
+  planScrollIntoView,
+  setKeyboardInset,
+} from "./keyboardInset";
 
 const TAP_TRAVEL = 12;
 const TAP_SCROLL = 2;
@@ -91,11 +97,16 @@ export function watchFieldTaps(open: (field: TextField) => void): () => void {
     if (tap?.pointerId === event.pointerId) tap = undefined;
   };
   const onClick = (event: MouseEvent) => {
-    if (lastTapped?.opened && fieldOf(event) === lastTapped.field && Date.now() - lastTapped.at < CLICK_OF_TAP_MS) take(event);
+    if (lastTapped?.opened && fieldOf(event) === lastTapped.field && Date.now() - lastTapped.at < CLICK_OF_TAP_MS)
+      take(event);
   };
   const onFocusIn = (event: FocusEvent) => {
     const { target } = event;
-    const isOfTap = isPopupEligibleField(target) && isTouchEditingDevice() && lastTapped?.field === target && Date.now() - lastTapped.at < FOCUS_OF_TAP_MS;
+    const isOfTap =
+      isPopupEligibleField(target) &&
+      isTouchEditingDevice() &&
+      lastTapped?.field === target &&
+      Date.now() - lastTapped.at < FOCUS_OF_TAP_MS;
     // While the finger is still down the tap may yet turn into a long press, which leaves the field to the system.
     if (isOfTap && !tap) {
       if (!lastTapped?.opened) openFor(target);

@@ -10,7 +10,8 @@ const isWritable = (field: TextField) => !field.disabled && !field.readOnly;
 
 const typeOf = (input: HTMLInputElement) => (input.getAttribute("type") ?? "text").toLowerCase();
 
-export const isTextField = (element: unknown): element is TextField => element instanceof HTMLTextAreaElement || (element instanceof HTMLInputElement && TEXT_TYPES.has(typeOf(element)));
+export const isTextField = (element: unknown): element is TextField =>
+  element instanceof HTMLTextAreaElement || (element instanceof HTMLInputElement && TEXT_TYPES.has(typeOf(element)));
 
 /** A text field that accepts typing. */
 export const isEditableField = (element: unknown): element is TextField => isTextField(element) && isWritable(element);
@@ -20,7 +21,8 @@ const isEditorField = (element: Element) => element instanceof HTMLElement && el
 /** Anything that brings up a system keyboard or wheel, and so has to stay in view. */
 export function isKeyboardTrackedField(element: unknown): element is HTMLElement {
   if (!(element instanceof HTMLElement)) return false;
-  if (isEditorField(element) || element.isContentEditable || element.getAttribute("contenteditable") === "true") return true;
+  if (isEditorField(element) || element.isContentEditable || element.getAttribute("contenteditable") === "true")
+    return true;
   if (element instanceof HTMLSelectElement) return !element.disabled;
   if (element instanceof HTMLTextAreaElement) return isWritable(element);
   return element instanceof HTMLInputElement && isWritable(element) && TRACKED_TYPES.has(typeOf(element));
@@ -30,7 +32,8 @@ export const isPopupEligibleField = (element: unknown): element is TextField =>
   isEditableField(element) && !isEditorField(element) && element.closest('[data-no-popup-editor="true"]') === null;
 
 /** People hold the device, or touch its screen: the system's keyboard covers the lower half of the page. */
-export const isTouchEditingDevice = (): boolean => isNativePlatform() || window.matchMedia("(pointer: coarse)").matches || window.matchMedia("(hover: none)").matches;
+export const isTouchEditingDevice = (): boolean =>
+  isNativePlatform() || window.matchMedia("(pointer: coarse)").matches || window.matchMedia("(hover: none)").matches;
 
 /** The page's framework watches the value through its own setter: only the element kind's setter counts as typing. */
 export function writeNatively(field: TextField, value: string): void {

@@ -23,7 +23,13 @@ function Field({ readOnly = false, maxLength = 20, onEnter = () => {} }) {
   const [text, setText] = useState("");
   return (
     <form onSubmit={(event) => (event.preventDefault(), onEnter())}>
-      <input aria-label="Nom" readOnly={readOnly} maxLength={maxLength} value={text} onChange={(event) => setText(event.target.value)} />
+      <input
+        aria-label="Nom"
+        readOnly={readOnly}
+        maxLength={maxLength}
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+      />
       <button type="submit">OK</button>
       <VirtualKeyboard />
     </form>
@@ -80,7 +86,10 @@ describe("the till's own keyboard", () => {
     expect(keys()).not.toBeNull();
     rerender(dialog(<button type="button">7</button>));
     await waitFor(() => expect(keys()).toBeNull());
-    expect([virtualKeyboardStore.getState().visible, localStorage.getItem("caisse_virtual_keyboard")]).toEqual([true, "true"]);
+    expect([virtualKeyboardStore.getState().visible, localStorage.getItem("caisse_virtual_keyboard")]).toEqual([
+      true,
+      "true",
+    ]);
     rerender(dialog(<input aria-label="Note" />));
     await waitFor(() => expect(keys()).not.toBeNull());
     rerender(dialog(<input type="checkbox" aria-label="Reçu" />));
@@ -107,7 +116,10 @@ describe("the field editor", () => {
       </>
     );
   }
-  const touchScreen = (touch: boolean) => vi.spyOn(window, "matchMedia").mockImplementation((query) => ({ matches: touch && /coarse/.test(query) }) as MediaQueryList);
+  const touchScreen = (touch: boolean) =>
+    vi
+      .spyOn(window, "matchMedia")
+      .mockImplementation((query) => ({ matches: touch && /coarse/.test(query) }) as MediaQueryList);
   const tap = (target: HTMLElement, { travel = 0, held = 0 } = {}) => {
     const now = Date.now();
     const clock = vi.spyOn(Date, "now").mockReturnValue(now);

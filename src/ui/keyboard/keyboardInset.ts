@@ -26,7 +26,8 @@ export function setVirtualKeyboardHeight(height: number): void {
 
 export function findScrollParent(element: Element): Element {
   for (let parent = element.parentElement; parent && parent !== document.body; parent = parent.parentElement) {
-    if (/^(?:auto|scroll)$/.test(getComputedStyle(parent).overflowY) && parent.scrollHeight > parent.clientHeight) return parent;
+    if (/^(?:auto|scroll)$/.test(getComputedStyle(parent).overflowY) && parent.scrollHeight > parent.clientHeight)
+      return parent;
   }
   return document.scrollingElement ?? document.documentElement;
 }
@@ -38,7 +39,8 @@ export function scrollFocusedFieldIntoView(): void {
   field.scrollIntoView({ block: "center", behavior: calm ? "auto" : "smooth" });
   requestAnimationFrame(() => {
     const { top, bottom } = field.getBoundingClientRect();
-    const visibleBottom = (window.visualViewport?.height ?? window.innerHeight) - virtualKeyboardHeight - MARGIN_BELOW_FIELD;
+    const visibleBottom =
+      (window.visualViewport?.height ?? window.innerHeight) - virtualKeyboardHeight - MARGIN_BELOW_FIELD;
     const hidden = bottom > visibleBottom ? bottom - visibleBottom : Math.min(0, top - MARGIN_ABOVE_FIELD);
     if (hidden !== 0) findScrollParent(field).scrollTop += hidden;
   });

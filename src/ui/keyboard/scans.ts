@@ -41,10 +41,12 @@ export function createHandTyping() {
 }
 
 /** A field for an amount or a number of things. A scan belongs into a field for text: it may look for an article. */
-const isAmountField = (target: EventTarget | null): target is TextField => isEditableField(target) && (target.type === "number" || target.inputMode === "decimal");
+const isAmountField = (target: EventTarget | null): target is TextField =>
+  isEditableField(target) && (target.type === "number" || target.inputMode === "decimal");
 
 /** A search or a note keeps the focus after typing: what is scanned meanwhile is meant for the page. Such fields say `data-scans`. */
-const isPassedByScans = (target: EventTarget | null): target is TextField => isEditableField(target) && target.dataset.scans !== undefined;
+const isPassedByScans = (target: EventTarget | null): target is TextField =>
+  isEditableField(target) && target.dataset.scans !== undefined;
 
 /** A scan presses no button, and stays in no field for an amount: 3 017 620 € would leave the drawer. */
 export function keepScansOut(): () => void {
@@ -59,7 +61,14 @@ export function keepScansOut(): () => void {
     const isNewRun = isLate && key !== "Enter";
     if (field && (field !== before.field || isNewRun)) before = { field, value: field.value, lastAt: timeStamp };
     before.lastAt = timeStamp;
-    const code = detector.feed({ key, timeStamp, ctrlKey, altKey, metaKey, isEditable: !field && isEditableTarget(target) });
+    const code = detector.feed({
+      key,
+      timeStamp,
+      ctrlKey,
+      altKey,
+      metaKey,
+      isEditable: !field && isEditableTarget(target),
+    });
     if (code === null) return;
     // A few characters and a later Enter are a quick hand's, and so are a few letters of a search.
     if (code.length < SCAN_LENGTH && (isLate || isPassedByScans(target))) return;

@@ -20,7 +20,8 @@ beforeEach(() => {
   stop = keepStrayPressesOut();
   now += 10_000;
   heard.length = 0;
-  for (const type of ["pointerdown", "pointerup", "mousedown", "click"]) control("page").addEventListener(type, (event) => heard.push(`${type} ${(event.target as Element).id}`));
+  for (const type of ["pointerdown", "pointerup", "mousedown", "click"])
+    control("page").addEventListener(type, (event) => heard.push(`${type} ${(event.target as Element).id}`));
 });
 afterEach(() => stop());
 
@@ -62,12 +63,20 @@ it("leaves a second press undone, from its beginning to its end, where another c
 });
 
 it.each<[string, () => void, string[]]>([
-  ["the same control, however often, also when it is drawn anew inside", () => {
-    for (const inside of ["b", "i", "b"]) tap(control("pay").querySelector(inside) ?? control("pay"));
-  }, ["", "", ""]],
+  [
+    "the same control, however often, also when it is drawn anew inside",
+    () => {
+      for (const inside of ["b", "i", "b"]) tap(control("pay").querySelector(inside) ?? control("pay"));
+    },
+    ["", "", ""],
+  ],
   ["another place", () => tap(control("tile"), { x: 160 }), ["tile"]],
   ["after a scroll", () => (send(control("tile"), new WheelEvent("wheel")), tap(control("tile"))), ["tile"]],
-  ["after typing", () => (send(control("note"), new KeyboardEvent("keydown", { key: "5", bubbles: true })), tap(control("tile"))), ["tile"]],
+  [
+    "after typing",
+    () => (send(control("note"), new KeyboardEvent("keydown", { key: "5", bubbles: true })), tap(control("tile"))),
+    ["tile"],
+  ],
   ["a click of the till itself", () => (there = control("tile")).click(), ["tile"]],
 ])("does what is meant at once after a press: %s", (_name, act, expected) => {
   tap(control("pay"));
@@ -96,20 +105,30 @@ it("does not let a touch end on what has moved under it, and leaves another fing
   send(control("pay"), new PointerEvent("pointerdown", { ...at, pointerId: 1 }));
   there = control("tile");
   heard.length = 0;
-  for (const type of ["pointerdown", "pointerup"]) send(control("tile"), new PointerEvent(type, { ...at, pointerId: 2 }));
+  for (const type of ["pointerdown", "pointerup"])
+    send(control("tile"), new PointerEvent(type, { ...at, pointerId: 2 }));
   // A control that has heard of the beginning hears of the end.
   send(control("pay"), new PointerEvent("pointerup", { ...at, pointerId: 1 }));
   expect(heard).toEqual(["pointerup pay"]);
 });
 
 it("gives Enter to what it was pressed on, and not to what has the focus since", () => {
-  const key = (type: "keydown" | "keypress", id: string, more: KeyboardEventInit = {}) => send(control(id), new KeyboardEvent(type, { key: "Enter", bubbles: true, cancelable: true, ...more }));
+  const key = (type: "keydown" | "keypress", id: string, more: KeyboardEventInit = {}) =>
+    send(control(id), new KeyboardEvent(type, { key: "Enter", bubbles: true, cancelable: true, ...more }));
   expect([key("keydown", "amount"), key("keypress", "amount"), key("keypress", "tile")]).toEqual([true, true, false]);
   // Held down, or pressed again before anybody has seen where the focus is.
   now += 300;
-  expect([key("keydown", "tile", { repeat: true }), key("keydown", "tile"), key("keydown", "amount")]).toEqual([false, false, true]);
+  expect([key("keydown", "tile", { repeat: true }), key("keydown", "tile"), key("keydown", "amount")]).toEqual([
+    false,
+    false,
+    true,
+  ]);
   now += 501;
-  expect([key("keydown", "tile"), key("keydown", "tile", { repeat: true }), key("keypress", "tile")]).toEqual([true, true, true]);
+  expect([key("keydown", "tile"), key("keydown", "tile", { repeat: true }), key("keypress", "tile")]).toEqual([
+    true,
+    true,
+    true,
+  ]);
   now += 100;
   send(control("note"), new Event("input", { bubbles: true }));
   expect([key("keydown", "note"), key("keypress", "note")]).toEqual([true, true]);

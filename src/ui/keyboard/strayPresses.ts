@@ -2,7 +2,8 @@
 const AGAIN_MS = 500;
 /** As far as a finger strays that taps twice at one place. */
 const NEAR_PX = 24;
-const CONTROL = "button, a[href], input, select, textarea, label, summary, [role=button], [role=tab], [role=option], [role=radio], [role=checkbox], [role=switch]";
+const CONTROL =
+  "button, a[href], input, select, textarea, label, summary, [role=button], [role=tab], [role=option], [role=radio], [role=checkbox], [role=switch]";
 
 interface Press {
   pointerId: number;
@@ -14,13 +15,16 @@ interface Press {
   at: number;
 }
 
-const controlOf = (target: EventTarget | null): Element | null => (target instanceof Element ? (target.closest(CONTROL) ?? target) : null);
+const controlOf = (target: EventTarget | null): Element | null =>
+  target instanceof Element ? (target.closest(CONTROL) ?? target) : null;
 
 /** A button may stay the same element, with the focus on it, and come to mean something else: `data-meaning` says so. */
-const meaningOf = (target: EventTarget | null): string | null => (target instanceof Element ? target.getAttribute("data-meaning") : null);
+const meaningOf = (target: EventTarget | null): string | null =>
+  target instanceof Element ? target.getAttribute("data-meaning") : null;
 
 /** Who has touched their name types their code by heart: its first digit may lie where the name was. */
-const isTypedAtOnce = (target: EventTarget | null): boolean => target instanceof Element && target.closest("[data-typed-at-once]") !== null;
+const isTypedAtOnce = (target: EventTarget | null): boolean =>
+  target instanceof Element && target.closest("[data-typed-at-once]") !== null;
 
 /** Not so when what was pressed has gone, and something else lies there. */
 function isFor(target: EventTarget | null, { control, meaning, x, y }: Press): boolean {
@@ -28,7 +32,8 @@ function isFor(target: EventTarget | null, { control, meaning, x, y }: Press): b
   return control.contains(document.elementFromPoint(x, y));
 }
 
-const isSecondTap = ({ x, y, at }: Press, { clientX, clientY, timeStamp }: PointerEvent): boolean => timeStamp - at < AGAIN_MS && Math.hypot(clientX - x, clientY - y) < NEAR_PX;
+const isSecondTap = ({ x, y, at }: Press, { clientX, clientY, timeStamp }: PointerEvent): boolean =>
+  timeStamp - at < AGAIN_MS && Math.hypot(clientX - x, clientY - y) < NEAR_PX;
 
 const drop = (event: Event) => {
   event.preventDefault();
@@ -94,12 +99,14 @@ function watchKeys(listen: Listen): void {
  */
 export function keepStrayPressesOut(): () => void {
   const ending = new AbortController();
-  const listen: Listen = (type, listener) => window.addEventListener(type, listener, { capture: true, passive: type === "wheel", signal: ending.signal });
+  const listen: Listen = (type, listener) =>
+    window.addEventListener(type, listener, { capture: true, passive: type === "wheel", signal: ending.signal });
   watchPointers(listen);
   watchKeys(listen);
   // Whoever scrolls over an amount means the page: the browser would count the field up or down.
   listen("wheel", ({ target }) => {
-    if (target instanceof HTMLInputElement && target.type === "number" && target === document.activeElement) target.blur();
+    if (target instanceof HTMLInputElement && target.type === "number" && target === document.activeElement)
+      target.blur();
   });
   return () => ending.abort();
 }

@@ -7,7 +7,9 @@ const PAUSE_MS = 100;
 
 function look() {
   const top = [...document.querySelectorAll('[aria-modal="true"]')].at(-1) ?? document;
-  const hasField = [...top.querySelectorAll("input, textarea")].some((field) => isTextField(field) && (field.checkVisibility?.() ?? true));
+  const hasField = [...top.querySelectorAll("input, textarea")].some(
+    (field) => isTextField(field) && (field.checkVisibility?.() ?? true),
+  );
   if (hasField !== virtualKeyboardStore.getState().hasField) virtualKeyboardStore.setState({ hasField });
 }
 
@@ -21,7 +23,12 @@ export function useFieldWatch(): void {
         look();
       }, PAUSE_MS);
     });
-    changes.observe(document.body, { subtree: true, childList: true, attributes: true, attributeFilter: ["class", "hidden"] });
+    changes.observe(document.body, {
+      subtree: true,
+      childList: true,
+      attributes: true,
+      attributeFilter: ["class", "hidden"],
+    });
     look();
     return () => {
       changes.disconnect();

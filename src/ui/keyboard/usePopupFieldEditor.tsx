@@ -56,7 +56,8 @@ function FieldEditor({ snapshot, onChange, onClose }: FieldEditorProps) {
     const timer = setTimeout(() => {
       const element = field.current;
       element?.focus({ preventScroll: true });
-      if (!multiline && CARET_TYPES.has(inputType)) element?.setSelectionRange(element.value.length, element.value.length);
+      if (!multiline && CARET_TYPES.has(inputType))
+        element?.setSelectionRange(element.value.length, element.value.length);
     }, FOCUS_DELAY_MS);
     return () => clearTimeout(timer);
   }, [inputType, multiline]);
@@ -88,13 +89,22 @@ function FieldEditor({ snapshot, onChange, onClose }: FieldEditorProps) {
         if (event.target === event.currentTarget) event.preventDefault();
       }}
     >
-      <div role="dialog" aria-label={snapshot.label} className="mx-auto w-full max-w-2xl rounded-lg border border-border bg-surface p-4 shadow-float">
+      <div
+        role="dialog"
+        aria-label={snapshot.label}
+        className="mx-auto w-full max-w-2xl rounded-lg border border-border bg-surface p-4 shadow-float"
+      >
         <div className="mb-3 flex items-center justify-between gap-3">
           <p className="min-w-0 truncate font-display text-base font-semibold text-main">{snapshot.label}</p>
           <POSButton onClick={onClose}>{tr("Terminer")}</POSButton>
         </div>
         {multiline ? (
-          <textarea ref={field as RefObject<HTMLTextAreaElement | null>} rows={4} className={`${FIELD_CLASS} resize-none py-3`} {...shared} />
+          <textarea
+            ref={field as RefObject<HTMLTextAreaElement | null>}
+            rows={4}
+            className={`${FIELD_CLASS} resize-none py-3`}
+            {...shared}
+          />
         ) : (
           <input
             ref={field as RefObject<HTMLInputElement | null>}

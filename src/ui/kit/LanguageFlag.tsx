@@ -21,7 +21,13 @@ const FLAGS: Readonly<Record<string, ReactNode>> = {
   ar: (
     <>
       <path fill="#106b38" d="M0 0h24v16H0z" />
-      <path fill="none" stroke="#fff" strokeLinecap="round" strokeWidth="1.2" d="M6 7.5c1.2.9 2 0 2-1.6M10 4v3.5c1.4.6 2-.4 2-1.6M14 4v3.6M16 7.4c1.4.5 2-.4 2-2M6.5 11.5h11M16 10.5v2" />
+      <path
+        fill="none"
+        stroke="#fff"
+        strokeLinecap="round"
+        strokeWidth="1.2"
+        d="M6 7.5c1.2.9 2 0 2-1.6M10 4v3.5c1.4.6 2-.4 2-1.6M14 4v3.6M16 7.4c1.4.5 2-.4 2-2M6.5 11.5h11M16 10.5v2"
+      />
     </>
   ),
   de: (

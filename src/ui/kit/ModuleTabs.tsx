@@ -40,9 +40,21 @@ function keepInView(tab: HTMLElement | null) {
   return () => sizes.disconnect();
 }
 
-export function ModuleTabs<Id extends string>({ tabs, active, onChange, className, "aria-label": label }: ModuleTabsProps<Id>) {
+export function ModuleTabs<Id extends string>({
+  tabs,
+  active,
+  onChange,
+  className,
+  "aria-label": label,
+}: ModuleTabsProps<Id>) {
   return (
-    <div role="tablist" tabIndex={-1} aria-label={label} onKeyDown={moveFocus} className={clsx("scrollbar-none flex gap-1 overflow-x-auto", className)}>
+    <div
+      role="tablist"
+      tabIndex={-1}
+      aria-label={label}
+      onKeyDown={moveFocus}
+      className={clsx("scrollbar-none flex gap-1 overflow-x-auto", className)}
+    >
       {tabs.map((tab) => {
         const selected = tab.id === active;
         return (

@@ -16,5 +16,11 @@ export interface POSButtonProps extends ComponentPropsWithRef<"button"> {
 }
 
 export function POSButton({ variant = "primary", size = "md", type = "button", className, ...rest }: POSButtonProps) {
-  return <button type={type} className={cn(ds.button.base, ds.focusRing, "gap-2.5", ds.button[variant], SIZES[size], className)} {...rest} />;
+  return (
+    <button
+      type={type}
+      className={cn(ds.button.base, ds.focusRing, "gap-2.5", ds.button[variant], SIZES[size], className)}
+      {...rest}
+    />
+  );
 }

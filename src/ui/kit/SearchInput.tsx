@@ -3,7 +3,10 @@ import type { ComponentPropsWithRef } from "react";
 import { tr } from "@/i18n";
 import { cn } from "./cn";
 
-export interface SearchInputProps extends Omit<ComponentPropsWithRef<"input">, "value" | "onChange" | "type" | "className"> {
+export interface SearchInputProps extends Omit<
+  ComponentPropsWithRef<"input">,
+  "value" | "onChange" | "type" | "className"
+> {
   value: string;
   onChange: (value: string) => void;
   onClear?: () => void;
@@ -30,7 +33,11 @@ export function SearchInput({
   const clearLabel = tr("Effacer la recherche");
   return (
     <div className={cn("relative", containerClassName)}>
-      <Search aria-hidden size={iconSize} className={cn("pointer-events-none absolute start-3 top-1/2 -translate-y-1/2 text-muted", iconClassName)} />
+      <Search
+        aria-hidden
+        size={iconSize}
+        className={cn("pointer-events-none absolute start-3 top-1/2 -translate-y-1/2 text-muted", iconClassName)}
+      />
       <input
         aria-label={rest["aria-labelledby"] ? undefined : rest.placeholder}
         {...rest}

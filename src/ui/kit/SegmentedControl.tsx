@@ -2,7 +2,15 @@ import type { ComponentPropsWithRef } from "react";
 import { cn } from "./cn";
 
 export function SegmentedControl({ className, ...rest }: ComponentPropsWithRef<"div">) {
-  return <div className={cn("scrollbar-none flex items-center gap-1 overflow-x-auto rounded-md border border-border bg-surface p-1", className)} {...rest} />;
+  return (
+    <div
+      className={cn(
+        "scrollbar-none flex items-center gap-1 overflow-x-auto rounded-md border border-border bg-surface p-1",
+        className,
+      )}
+      {...rest}
+    />
+  );
 }
 
 export interface SegmentButtonProps extends ComponentPropsWithRef<"button"> {
@@ -16,7 +24,9 @@ export function SegmentButton({ active = false, className, ...rest }: SegmentBut
       aria-pressed={rest.role ? undefined : active}
       className={cn(
         "touch-target relative inline-flex shrink-0 items-center justify-center gap-2 whitespace-nowrap rounded-sm font-semibold transition-colors focus-visible:-outline-offset-2",
-        active ? "bg-action text-action-foreground" : "text-muted can-hover:bg-background can-hover:text-main active:bg-background",
+        active
+          ? "bg-action text-action-foreground"
+          : "text-muted can-hover:bg-background can-hover:text-main active:bg-background",
         className,
       )}
       {...rest}

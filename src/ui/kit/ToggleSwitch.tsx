@@ -21,7 +21,16 @@ export interface ToggleSwitchProps {
   id?: string;
 }
 
-export function ToggleSwitch({ checked, onChange, label, size = "md", disabled, onClick, className, id }: ToggleSwitchProps) {
+export function ToggleSwitch({
+  checked,
+  onChange,
+  label,
+  size = "md",
+  disabled,
+  onClick,
+  className,
+  id,
+}: ToggleSwitchProps) {
   const { track, knob, travel } = SIZES[size];
   const press = (event: MouseEvent<HTMLButtonElement>) => {
     // A switch often stands in a row that can be tapped itself.
@@ -48,7 +57,14 @@ export function ToggleSwitch({ checked, onChange, label, size = "md", disabled, 
         className,
       )}
     >
-      <span aria-hidden className={clsx("absolute top-1/2 -translate-y-1/2 rounded-full bg-white shadow-raised transition-transform duration-200", knob, checked && travel)} />
+      <span
+        aria-hidden
+        className={clsx(
+          "absolute top-1/2 -translate-y-1/2 rounded-full bg-white shadow-raised transition-transform duration-200",
+          knob,
+          checked && travel,
+        )}
+      />
     </button>
   );
 }

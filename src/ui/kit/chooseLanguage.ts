@@ -6,7 +6,9 @@ async function change(code: string): Promise<void> {
   try {
     await i18n.changeLanguage(code);
   } catch {
-    notifStore.getState().addNotif(tr("Cette langue n'a pas pu être chargée. Réessayez quand le réseau est revenu."), "error");
+    notifStore
+      .getState()
+      .addNotif(tr("Cette langue n'a pas pu être chargée. Réessayez quand le réseau est revenu."), "error");
   }
 }
 

@@ -12,7 +12,11 @@ it("lets a caller's class win over the control's own", () => {
   expect(cn("p-4 text-sm", ["p-2", { hidden: false }], undefined)).toBe("text-sm p-2");
   render(<POSButton className="h-10">Envoyer</POSButton>);
   const { className } = screen.getByRole("button");
-  expect([className.includes("h-10"), className.includes("h-12"), className.includes("bg-action")]).toEqual([true, false, true]);
+  expect([className.includes("h-10"), className.includes("h-12"), className.includes("bg-action")]).toEqual([
+    true,
+    false,
+    true,
+  ]);
 });
 
 it("switches without tapping the row it stands in, unless its caller says no", async () => {
@@ -38,7 +42,10 @@ it("switches without tapping the row it stands in, unless its caller says no", a
 
 it("offers to save only what can be saved", () => {
   const bar = (props: object) => <StickySaveBar dirty={false} saving={false} onSave={vi.fn()} {...props} />;
-  const enabled = () => screen.queryAllByRole("button").map((button) => `${button.textContent}${(button as HTMLButtonElement).disabled ? " -" : ""}`);
+  const enabled = () =>
+    screen
+      .queryAllByRole("button")
+      .map((button) => `${button.textContent}${(button as HTMLButtonElement).disabled ? " -" : ""}`);
   const { rerender, container } = render(bar({}));
   expect(container.innerHTML).toBe("");
   rerender(bar({ saving: true, onReset: vi.fn() }));

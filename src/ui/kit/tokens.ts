@@ -5,14 +5,16 @@ const formInput =
   "h-11 w-full rounded-md border border-border px-3 text-sm text-main placeholder:text-muted outline-none transition-colors focus:border-action-text focus:ring-2 focus:ring-action/15";
 const label = "text-xs font-semibold uppercase tracking-wider text-muted";
 const fieldFocus = "outline-none transition-colors focus:border-action-text focus:ring-2 focus:ring-action/15";
-const keypadKey = "grid h-[clamp(2.75rem,7.5dvh,3.5rem)] select-none place-items-center rounded-md font-display text-2xl font-semibold tabular-nums transition-colors focus-halo";
+const keypadKey =
+  "grid h-[clamp(2.75rem,7.5dvh,3.5rem)] select-none place-items-center rounded-md font-display text-2xl font-semibold tabular-nums transition-colors focus-halo";
 const action = "bg-action text-action-foreground can-hover:bg-action-strong can-hover:text-white";
 const actionBadge = "bg-action/10 text-action-text";
 
 /** The named styles that every screen is built from. Colours and corners follow the theme and the restaurant's brand. */
 export const ds = {
   /** The room that an on-screen or system keyboard covers stays free, so that a dialog's fields remain visible. */
-  overlay: "fixed inset-0 z-50 flex items-center-safe justify-center overflow-y-auto bg-black/60 pb-(--covered-bottom) animate-fade-in",
+  overlay:
+    "fixed inset-0 z-50 flex items-center-safe justify-center overflow-y-auto bg-black/60 pb-(--covered-bottom) animate-fade-in",
   modal: "rounded-lg border border-border bg-surface text-main shadow-float animate-scale-in",
   panel: "rounded-lg border border-border bg-surface",
   card: "rounded-lg border border-border bg-surface shadow-raised",

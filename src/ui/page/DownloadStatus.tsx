@@ -11,7 +11,11 @@ export const DownloadStatus = ({ download: { isLong, stop } }: { download: Runni
         <LoaderCircle aria-hidden size={18} className="animate-spin motion-reduce:animate-none" />
         {tr("Export en cours...")}
       </span>
-      <button type="button" onClick={stop} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}>
+      <button
+        type="button"
+        onClick={stop}
+        className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}
+      >
         {tr("Annuler l'export")}
       </button>
     </span>

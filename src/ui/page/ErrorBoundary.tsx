@@ -22,7 +22,10 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { error: Error 
   override render() {
     if (!this.state.error) return this.props.children;
     return (
-      <main role="alert" className="flex min-h-dvh w-full flex-col items-center justify-center gap-3 bg-background p-6 text-center">
+      <main
+        role="alert"
+        className="flex min-h-dvh w-full flex-col items-center justify-center gap-3 bg-background p-6 text-center"
+      >
         <span aria-hidden className="flex size-16 items-center justify-center rounded-full bg-error/10 text-error">
           <TriangleAlert size={30} />
         </span>

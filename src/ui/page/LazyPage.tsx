@@ -23,7 +23,9 @@ export function LazyPage<Props extends object>({ component, fallback, props }: L
   return (
     <div className="flex size-full min-h-60 flex-1 flex-col items-center justify-center gap-3 bg-background p-6">
       <ErrorRetry
-        message={tr("Cette page n'a pas pu être chargée. Le reste de la caisse fonctionne : réessayez quand le réseau est revenu.")}
+        message={tr(
+          "Cette page n'a pas pu être chargée. Le reste de la caisse fonctionne : réessayez quand le réseau est revenu.",
+        )}
         onRetry={() => setRetries(retries + 1)}
       />
       {retries > 0 && (

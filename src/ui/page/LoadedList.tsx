@@ -19,14 +19,23 @@ interface LoadedListProps<T> {
 }
 
 /** A list from the server: on its way, not readable, empty or there. An old list stays, and says that it is old. */
-export function LoadedList<T>({ of: { value, error, isLoading, reload }, empty, failure, loading = <LoadingScreen />, children }: LoadedListProps<T>) {
+export function LoadedList<T>({
+  of: { value, error, isLoading, reload },
+  empty,
+  failure,
+  loading = <LoadingScreen />,
+  children,
+}: LoadedListProps<T>) {
   if (value === undefined) {
     return error ? <ErrorRetry message={loadFailureText(error, failure)} onRetry={reload} /> : loading;
   }
   return (
     <>
       {Boolean(error) && (
-        <div role="alert" className="mb-3 flex flex-wrap items-center justify-between gap-2 rounded-md bg-warning-solid/15 px-3 py-2 text-sm font-semibold text-warning">
+        <div
+          role="alert"
+          className="mb-3 flex flex-wrap items-center justify-between gap-2 rounded-md bg-warning-solid/15 px-3 py-2 text-sm font-semibold text-warning"
+        >
           {tr("Cette liste n'est peut-être plus à jour : le serveur ne répond pas.")}
           <POSButton variant="secondary" disabled={isLoading} onClick={reload}>
             <RefreshCw aria-hidden size={16} />

@@ -19,7 +19,10 @@ export function NearScreen({ height, children }: { height: number; children: Rea
       setNear(true);
       return undefined;
     }
-    const observer = new IntersectionObserver((entries) => entries.some((entry) => entry.isIntersecting) && setNear(true), NEAR);
+    const observer = new IntersectionObserver(
+      (entries) => entries.some((entry) => entry.isIntersecting) && setNear(true),
+      NEAR,
+    );
     observer.observe(element);
     return () => observer.disconnect();
   }, []);

@@ -39,12 +39,19 @@ export class PageBoundary extends Component<PageBoundaryProps, PageBoundaryState
     const { onSell } = this.props;
     return (
       <div role="alert" className="flex size-full flex-col items-center justify-center bg-background">
-        <EmptyState title={tr("Une erreur est survenue")} description={tr("Cet écran ne peut pas être affiché. Le reste de la caisse fonctionne.")}>
+        <EmptyState
+          title={tr("Une erreur est survenue")}
+          description={tr("Cet écran ne peut pas être affiché. Le reste de la caisse fonctionne.")}
+        >
           <div className="mt-4 flex flex-wrap justify-center gap-2">
             <POSButton variant="secondary" onClick={() => this.setState({ hasFailed: false })}>
               {tr("Reessayer")}
             </POSButton>
-            {onSell ? <POSButton onClick={onSell}>{tr("Retour à la caisse")}</POSButton> : <POSButton onClick={() => globalThis.location.reload()}>{tr("Recharger")}</POSButton>}
+            {onSell ? (
+              <POSButton onClick={onSell}>{tr("Retour à la caisse")}</POSButton>
+            ) : (
+              <POSButton onClick={() => globalThis.location.reload()}>{tr("Recharger")}</POSButton>
+            )}
           </div>
         </EmptyState>
       </div>

@@ -5,7 +5,13 @@ import { useDownload } from "./useDownload";
 
 afterEach(cleanup);
 
-function Export({ download, told }: { download: (signal: AbortSignal) => Promise<void>; told: (result: unknown) => void }) {
+function Export({
+  download,
+  told,
+}: {
+  download: (signal: AbortSignal) => Promise<void>;
+  told: (result: unknown) => void;
+}) {
   const file = useDownload();
   return (
     <>
@@ -17,7 +23,8 @@ function Export({ download, told }: { download: (signal: AbortSignal) => Promise
   );
 }
 
-const untilStopped = (signal: AbortSignal) => new Promise<void>((_resolve, reject) => signal.addEventListener("abort", () => reject(new Error("aborted"))));
+const untilStopped = (signal: AbortSignal) =>
+  new Promise<void>((_resolve, reject) => signal.addEventListener("abort", () => reject(new Error("aborted"))));
 
 it("says that a long file is on its way, and calls it off without calling that a failure", async () => {
   const told = vi.fn();

@@ -20,7 +20,12 @@ interface FloatingPlaces {
 export const floatingPlaceStore = createStore<FloatingPlaces>()(() => ({ places: [] }));
 
 /** Keeps the floating buttons off a part of the screen while the component is shown. The latest one shown decides. */
-export function useFloatingPlace({ end = "0px", bottom = "0px", coversPage = false, isFull = false }: FloatingPlace = {}): void {
+export function useFloatingPlace({
+  end = "0px",
+  bottom = "0px",
+  coversPage = false,
+  isFull = false,
+}: FloatingPlace = {}): void {
   useLayoutEffect(() => {
     const place = { end, bottom, coversPage, isFull };
     floatingPlaceStore.setState(({ places }) => ({ places: [...places, place] }));

@@ -29,7 +29,8 @@ function Names({ question, keepsLast = false }: { question: string; keepsLast?: 
     </LoadedList>
   );
 }
-const answer = (index: number, names: string[] | Error) => act(async () => (names instanceof Error ? asked[index]?.reject(names) : asked[index]?.resolve(names)));
+const answer = (index: number, names: string[] | Error) =>
+  act(async () => (names instanceof Error ? asked[index]?.reject(names) : asked[index]?.resolve(names)));
 
 it("shows the answer to the latest question, whichever comes last", async () => {
   asked = [];

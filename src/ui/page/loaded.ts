@@ -33,7 +33,15 @@ export function createLoaded<T>() {
       } catch (error) {
         if (mine !== turn) return;
         const { question: answered, value } = store.getState();
-        store.setState({ question, value: answered === question ? value : undefined, error: error ?? new Error(question), isLoading: false }, true);
+        store.setState(
+          {
+            question,
+            value: answered === question ? value : undefined,
+            error: error ?? new Error(question),
+            isLoading: false,
+          },
+          true,
+        );
       }
     },
     peek: () => store.getState().value,

@@ -12,6 +12,11 @@ export function useLatestActions<T extends Actions>(actions: T): T {
   useLayoutEffect(() => {
     latest.current = actions;
   });
-  const [stable] = useState(() => Object.fromEntries(Object.keys(actions).map((name) => [name, (...values: unknown[]) => latest.current[name]?.(...values)])) as T);
+  const [stable] = useState(
+    () =>
+      Object.fromEntries(
+        Object.keys(actions).map((name) => [name, (...values: unknown[]) => latest.current[name]?.(...values)]),
+      ) as T,
+  );
   return stable;
 }

@@ -20,7 +20,11 @@ interface LoadedOptions {
 }
 
 /** Reads from the server whenever the question changes. A late answer never replaces a newer one. */
-export function useLoaded<T>(question: string, load: () => Promise<T>, { keepsLast = false }: LoadedOptions = {}): Loaded<T> {
+export function useLoaded<T>(
+  question: string,
+  load: () => Promise<T>,
+  { keepsLast = false }: LoadedOptions = {},
+): Loaded<T> {
   const [loaded] = useState(() => createLoaded<T>());
   const [turn, setTurn] = useState(0);
   const state = useSyncExternalStore(loaded.subscribe, loaded.getState);

@@ -10,7 +10,13 @@ interface CollapsibleSettingsRowProps {
 }
 
 /** A row that opens onto more of them. */
-export function CollapsibleSettingsRow({ label, value, icon, defaultOpen = false, children }: CollapsibleSettingsRowProps) {
+export function CollapsibleSettingsRow({
+  label,
+  value,
+  icon,
+  defaultOpen = false,
+  children,
+}: CollapsibleSettingsRowProps) {
   const [isOpen, setOpen] = useState(defaultOpen);
   return (
     <div>

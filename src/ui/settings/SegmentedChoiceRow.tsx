@@ -18,10 +18,21 @@ export interface SegmentedChoiceRowProps<Value> {
 }
 
 /** One of a few options. More than three take a line of their own. */
-export function SegmentedChoiceRow<Value extends string | number | boolean>({ label, description, icon, options, value, onChange }: SegmentedChoiceRowProps<Value>) {
+export function SegmentedChoiceRow<Value extends string | number | boolean>({
+  label,
+  description,
+  icon,
+  options,
+  value,
+  onChange,
+}: SegmentedChoiceRowProps<Value>) {
   const stacked = options.length > 3;
   const group = (
-    <div role="group" aria-label={label} className={cn("flex flex-wrap gap-1 rounded-md bg-surface-2 p-1", stacked ? "w-full" : "max-w-full")}>
+    <div
+      role="group"
+      aria-label={label}
+      className={cn("flex flex-wrap gap-1 rounded-md bg-surface-2 p-1", stacked ? "w-full" : "max-w-full")}
+    >
       {options.map((option) => {
         const chosen = option.value === value;
         return (
@@ -33,7 +44,9 @@ export function SegmentedChoiceRow<Value extends string | number | boolean>({ la
             className={cn(
               "flex min-h-11 min-w-0 items-center [&>svg]:shrink-0 justify-center gap-1.5 rounded-sm px-3 text-sm font-semibold leading-tight transition-colors",
               stacked && "min-w-fit flex-1 basis-0 px-1.5",
-              chosen ? "bg-surface text-main shadow-raised inset-ring inset-ring-border dark:bg-border" : "text-muted can-hover:text-main",
+              chosen
+                ? "bg-surface text-main shadow-raised inset-ring inset-ring-border dark:bg-border"
+                : "text-muted can-hover:text-main",
             )}
           >
             {option.icon}

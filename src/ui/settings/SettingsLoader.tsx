@@ -18,7 +18,11 @@ export function SettingsLoader<T>({ of: { values, error, reload }, title, failur
     <SettingsSection title={title}>
       {error ? (
         <>
-          <SettingsRow tone="danger" label={failure ?? tr("Impossible de charger les réglages")} description={tr("Vérifie la connexion au serveur puis réessaie.")} />
+          <SettingsRow
+            tone="danger"
+            label={failure ?? tr("Impossible de charger les réglages")}
+            description={tr("Vérifie la connexion au serveur puis réessaie.")}
+          />
           <SettingsRow label={tr("Réessayer")} onClick={reload} />
         </>
       ) : (

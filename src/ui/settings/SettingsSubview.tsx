@@ -14,7 +14,13 @@ interface SettingsSubviewProps {
 }
 
 /** A page inside a settings section. */
-export function SettingsSubview({ title, onBack, parent = "Tickets & impression", header, children }: SettingsSubviewProps) {
+export function SettingsSubview({
+  title,
+  onBack,
+  parent = "Tickets & impression",
+  header,
+  children,
+}: SettingsSubviewProps) {
   return (
     <div className="flex flex-col gap-6">
       <BackLink onClick={onBack}>{parent}</BackLink>
@@ -37,7 +43,11 @@ export function SettingsSubview({ title, onBack, parent = "Tickets & impression"
 
 export function BackLink({ onClick, children }: { onClick: () => void; children: ReactNode }) {
   return (
-    <button type="button" onClick={onClick} className="focus-halo -ms-2 flex h-11 items-center gap-1 self-start rounded-md pe-3 text-sm font-semibold text-action-text can-hover:underline">
+    <button
+      type="button"
+      onClick={onClick}
+      className="focus-halo -ms-2 flex h-11 items-center gap-1 self-start rounded-md pe-3 text-sm font-semibold text-action-text can-hover:underline"
+    >
       <ChevronLeft aria-hidden size={20} className="rtl:-scale-x-100" />
       {children}
     </button>

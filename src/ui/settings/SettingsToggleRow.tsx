@@ -12,10 +12,25 @@ export interface SettingsToggleRowProps {
   className?: string;
 }
 
-export function SettingsToggleRow({ label, description, icon, checked, onChange, disabled, className }: SettingsToggleRowProps) {
+export function SettingsToggleRow({
+  label,
+  description,
+  icon,
+  checked,
+  onChange,
+  disabled,
+  className,
+}: SettingsToggleRowProps) {
   return (
     <SettingsRow label={label} description={description} icon={icon}>
-      <ToggleSwitch size="settings" label={label} checked={checked} onChange={onChange} {...(disabled === undefined ? {} : { disabled })} {...(className ? { className } : {})} />
+      <ToggleSwitch
+        size="settings"
+        label={label}
+        checked={checked}
+        onChange={onChange}
+        {...(disabled === undefined ? {} : { disabled })}
+        {...(className ? { className } : {})}
+      />
     </SettingsRow>
   );
 }

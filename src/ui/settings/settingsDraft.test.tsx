@@ -43,7 +43,11 @@ function Section({ label = "Règles" }) {
     <SettingsLoader of={rules}>
       {(values) => (
         <>
-          <input aria-label={label} value={values.name} onChange={(event) => rules.edit({ name: event.target.value })} />
+          <input
+            aria-label={label}
+            value={values.name}
+            onChange={(event) => rules.edit({ name: event.target.value })}
+          />
           <SettingsSaveBar drafts={[rules]} />
         </>
       )}
@@ -52,7 +56,8 @@ function Section({ label = "Règles" }) {
 }
 
 const user = userEvent.setup();
-const settle = (index: number, error?: Error) => act(async () => (error ? answers[index]?.reject(error) : answers[index]?.resolve()));
+const settle = (index: number, error?: Error) =>
+  act(async () => (error ? answers[index]?.reject(error) : answers[index]?.resolve()));
 const shown = () => JSON.stringify(draft.values);
 
 beforeEach(() => {

@@ -25,10 +25,14 @@ const fieldsWhere = <T extends object>(values: Partial<T>, test: (field: keyof T
   Object.fromEntries(Object.entries(values).filter(([field]) => test(field as keyof T))) as Partial<T>;
 
 /** The fields whose value differs from what the server has. */
-export const changedFields = <T extends object>(saved: T | undefined, edits: Partial<T>): Partial<T> => (saved ? fieldsWhere(edits, (field) => !isSame(saved[field], edits[field])) : {});
+export const changedFields = <T extends object>(saved: T | undefined, edits: Partial<T>): Partial<T> =>
+  saved ? fieldsWhere(edits, (field) => !isSame(saved[field], edits[field])) : {};
 
 /** What somebody edits of a settings section until the server has it. */
-export function createSettingsDraft<T extends object>(saved: SavedValues<T>, firstSource: Omit<SettingsSource<T>, "load">) {
+export function createSettingsDraft<T extends object>(
+  saved: SavedValues<T>,
+  firstSource: Omit<SettingsSource<T>, "load">,
+) {
   let source = firstSource;
   const store = createStore<DraftState<T>>()(() => ({ edits: {}, isSaving: false }));
   let last: Promise<unknown> = Promise.resolve();
@@ -36,7 +40,10 @@ export function createSettingsDraft<T extends object>(saved: SavedValues<T>, fir
   const changes = () => changedFields(saved.get(), store.getState().edits);
   const edit = (patch: Partial<T>) => store.setState(({ edits }) => ({ edits: { ...edits, ...patch } }));
   /** Takes out what is settled. A field that was edited again meanwhile stays. */
-  const settle = (sent: Partial<T>) => store.setState(({ edits }) => ({ edits: fieldsWhere(edits, (field) => !(field in sent) || !isSame(edits[field], sent[field])) }));
+  const settle = (sent: Partial<T>) =>
+    store.setState(({ edits }) => ({
+      edits: fieldsWhere(edits, (field) => !(field in sent) || !isSame(edits[field], sent[field])),
+    }));
 
   const send = async (isWanted: (field: keyof T) => boolean): Promise<boolean> => {
     const before = saved.get();

@@ -15,12 +15,18 @@ interface ServiceForm<Service extends string, Form extends object> {
 }
 
 /** The form of one of several outside services. What is typed for one of them is never sent to another. */
-export function useServiceForm<Service extends string, Form extends object>(inUse: Service, knownOf: (service: Service) => Form): ServiceForm<Service, Form> {
+export function useServiceForm<Service extends string, Form extends object>(
+  inUse: Service,
+  knownOf: (service: Service) => Form,
+): ServiceForm<Service, Form> {
   const [chosen, setChosen] = useState<Service>();
   const [typed, setTyped] = useState<Partial<Form>>({});
   const service = chosen ?? inUse;
   const known = knownOf(service);
-  const without = (fields: Partial<Form>, other: Partial<Form>) => Object.fromEntries(Object.entries(fields).filter(([field, value]) => value !== other[field as keyof Form])) as Partial<Form>;
+  const without = (fields: Partial<Form>, other: Partial<Form>) =>
+    Object.fromEntries(
+      Object.entries(fields).filter(([field, value]) => value !== other[field as keyof Form]),
+    ) as Partial<Form>;
   const edits = without(typed, known);
   return {
     service,

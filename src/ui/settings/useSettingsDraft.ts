@@ -21,7 +21,11 @@ export interface SettingsDraft<T extends object> {
 type Edits<T extends object> = Omit<SettingsDraft<T>, "error" | "isLoading" | "reload">;
 
 /** What is edited of settings that somebody else has read, such as a store that the whole till goes by. */
-export function useDraftOf<T extends object>(value: T | undefined, saved: SavedValues<T>, source: Omit<SettingsSource<T>, "load">): Edits<T> {
+export function useDraftOf<T extends object>(
+  value: T | undefined,
+  saved: SavedValues<T>,
+  source: Omit<SettingsSource<T>, "load">,
+): Edits<T> {
   const [draft] = useState(() => createSettingsDraft<T>(saved, source));
   useEffect(() => draft.setSource(source));
   const { edits, isSaving } = useSyncExternalStore(draft.subscribe, draft.getState);

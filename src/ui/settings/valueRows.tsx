@@ -18,24 +18,54 @@ interface NumberRowProps {
 export function RangeSettingRow({ label, description, value, min, max, onChange }: NumberRowProps) {
   return (
     <SettingsRow label={label} description={description}>
-      <input type="range" aria-label={label} min={min} max={max} step={1} value={value} onChange={(event) => onChange(event.target.valueAsNumber)} className="h-11 w-40 accent-action" />
+      <input
+        type="range"
+        aria-label={label}
+        min={min}
+        max={max}
+        step={1}
+        value={value}
+        onChange={(event) => onChange(event.target.valueAsNumber)}
+        className="h-11 w-40 accent-action"
+      />
       <output className="w-7 text-end font-semibold tabular-nums text-main">{value}</output>
     </SettingsRow>
   );
 }
 
 /** A value from before a smaller maximum is shown as it is, and can only be lowered. */
-export function StepperSettingRow({ label, description, value, min, max, unitOne, unitMany, onChange }: NumberRowProps & { unitOne: string; unitMany: string }) {
+export function StepperSettingRow({
+  label,
+  description,
+  value,
+  min,
+  max,
+  unitOne,
+  unitMany,
+  onChange,
+}: NumberRowProps & { unitOne: string; unitMany: string }) {
   const button = cn(ds.iconButton, "border border-border bg-background");
   return (
     <SettingsRow label={label} description={description}>
-      <button type="button" aria-label={tr("Moins : {{p0}}", { p0: label })} disabled={value <= min} onClick={() => onChange(Math.max(min, value - 1))} className={button}>
+      <button
+        type="button"
+        aria-label={tr("Moins : {{p0}}", { p0: label })}
+        disabled={value <= min}
+        onClick={() => onChange(Math.max(min, value - 1))}
+        className={button}
+      >
         <Minus aria-hidden size={18} />
       </button>
       <output aria-live="polite" className="min-w-24 text-center font-semibold tabular-nums text-main">
         {value} {value > 1 ? unitMany : unitOne}
       </output>
-      <button type="button" aria-label={tr("Plus : {{p0}}", { p0: label })} disabled={value >= max} onClick={() => onChange(Math.min(max, value + 1))} className={button}>
+      <button
+        type="button"
+        aria-label={tr("Plus : {{p0}}", { p0: label })}
+        disabled={value >= max}
+        onClick={() => onChange(Math.min(max, value + 1))}
+        className={button}
+      >
         <Plus aria-hidden size={18} />
       </button>
     </SettingsRow>

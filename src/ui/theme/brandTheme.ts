@@ -60,14 +60,20 @@ export const isHexColor = (text: string): boolean => /^#[0-9a-f]{6}$/i.test(text
 
 export const normalizeHexColor = (text: string): string => text.trim().toUpperCase();
 
-const toColor = (value: unknown): string | null => (typeof value === "string" && isHexColor(value) ? normalizeHexColor(value) : null);
+const toColor = (value: unknown): string | null =>
+  typeof value === "string" && isHexColor(value) ? normalizeHexColor(value) : null;
 
 export function normalizeBrandTheme(value: unknown): BrandTheme {
   const { accent, primary, radius } = asRecord(value);
-  return { accent: toColor(accent), primary: toColor(primary), radius: radius === "sharp" || radius === "round" ? radius : "default" };
+  return {
+    accent: toColor(accent),
+    primary: toColor(primary),
+    radius: radius === "sharp" || radius === "round" ? radius : "default",
+  };
 }
 
-export const isDefaultBrandTheme = (theme: BrandTheme): boolean => theme.accent === null && theme.primary === null && theme.radius === "default";
+export const isDefaultBrandTheme = (theme: BrandTheme): boolean =>
+  theme.accent === null && theme.primary === null && theme.radius === "default";
 
 type Rgb = [red: number, green: number, blue: number];
 
@@ -100,12 +106,14 @@ function mix(from: string, towards: string, share: number): string {
   return `#${channels.map((channel) => channel.toString(16).padStart(2, "0")).join("")}`.toUpperCase();
 }
 
-const foregroundOn = (color: string): string => (contrastRatio(color, DARK_FOREGROUND) >= contrastRatio(color, WHITE) ? DARK_FOREGROUND : WHITE);
+const foregroundOn = (color: string): string =>
+  contrastRatio(color, DARK_FOREGROUND) >= contrastRatio(color, WHITE) ? DARK_FOREGROUND : WHITE;
 
 /** A darker accent that white text can stand on. */
 function strongShade(accent: string): string {
   let strong = mix(accent, BLACK, 0.2);
-  for (let step = 1; step <= 8 && contrastRatio(strong, WHITE) < 4.5; step++) strong = mix(accent, BLACK, 0.2 + step * 0.08);
+  for (let step = 1; step <= 8 && contrastRatio(strong, WHITE) < 4.5; step++)
+    strong = mix(accent, BLACK, 0.2 + step * 0.08);
   return strong;
 }
 
@@ -132,7 +140,8 @@ export function brandThemeCssVars(theme: BrandTheme): { shared: CssVars; light: 
   }
   if (theme.primary && isHexColor(theme.primary)) setColor(light, "--color-primary", theme.primary);
   if (theme.radius !== "default") {
-    for (const [name, base] of Object.entries(BASE_RADII)) shared[`--r-${name}`] = `${Math.round(base * RADIUS_SCALES[theme.radius])}px`;
+    for (const [name, base] of Object.entries(BASE_RADII))
+      shared[`--r-${name}`] = `${Math.round(base * RADIUS_SCALES[theme.radius])}px`;
   }
   return { shared, light };
 }

@@ -30,10 +30,12 @@ function readCache(): BrandTheme {
 }
 
 function writeCache(theme: BrandTheme) {
-  if (!storage.setJson(CACHE_KEY, theme)) reportError("brandThemeStore:writeCache", new Error("The device's storage refused the brand theme"));
+  if (!storage.setJson(CACHE_KEY, theme))
+    reportError("brandThemeStore:writeCache", new Error("The device's storage refused the brand theme"));
 }
 
-const themeOf = (answer: { data: unknown }): BrandTheme => normalizeBrandTheme(asRecord(asRecord(answer.data).data).theme);
+const themeOf = (answer: { data: unknown }): BrandTheme =>
+  normalizeBrandTheme(asRecord(asRecord(answer.data).data).theme);
 
 /** The restaurant's colours and corners, as last known on this device. */
 export const brandThemeStore = createStore<BrandThemeState>()((set, get) => {

@@ -59,7 +59,8 @@ function component(text: string, own: Record<string, number>): number {
   return own[text] ?? Number(text);
 }
 
-const blend = (over: Rgb, under: Rgb, share: number): Rgb => over.map((value, index) => value * share + (under[index] ?? 0) * (1 - share)) as Rgb;
+const blend = (over: Rgb, under: Rgb, share: number): Rgb =>
+  over.map((value, index) => value * share + (under[index] ?? 0) * (1 - share)) as Rgb;
 
 function colour(value: string, vars: Vars): Rgb {
   const text = value.trim();
@@ -79,12 +80,25 @@ function colour(value: string, vars: Vars): Rgb {
 }
 
 function contrast(a: Rgb, b: Rgb): number {
-  const [light, dark] = [a, b].map((rgb) => 0.2126 * toLinear(rgb[0]) + 0.7152 * toLinear(rgb[1]) + 0.0722 * toLinear(rgb[2])).sort((x, y) => y - x) as [number, number];
+  const [light, dark] = [a, b]
+    .map((rgb) => 0.2126 * toLinear(rgb[0]) + 0.7152 * toLinear(rgb[1]) + 0.0722 * toLinear(rgb[2]))
+    .sort((x, y) => y - x) as [number, number];
   return (light + 0.05) / (dark + 0.05);
 }
 
 const SURFACES = ["background", "surface", "surface-2"];
-const TEXTS = ["main", "muted", "light", "primary-text", "action-text", "error", "success", "warning", "info", "varno-blue-700"];
+const TEXTS = [
+  "main",
+  "muted",
+  "light",
+  "primary-text",
+  "action-text",
+  "error",
+  "success",
+  "warning",
+  "info",
+  "varno-blue-700",
+];
 /** Badges and notices: a text on a thin layer of its own colour. */
 const TINTS: Array<[text: string, tint: string, share: number]> = [
   ["action-text", "action", 0.1],
@@ -107,8 +121,16 @@ const FILLS = [
 function tooFaint(vars: Vars): string[] {
   const get = (name: string) => (name === "white" ? ([1, 1, 1] as Rgb) : colour(`var(--color-${name})`, vars));
   const pairs: Array<[string, Rgb, Rgb]> = [
-    ...SURFACES.flatMap((surface) => TEXTS.map((text): [string, Rgb, Rgb] => [`${text} on ${surface}`, get(text), get(surface)])),
-    ...SURFACES.flatMap((surface) => TINTS.map(([text, tint, share]): [string, Rgb, Rgb] => [`${text} on its tint over ${surface}`, get(text), blend(get(tint), get(surface), share)])),
+    ...SURFACES.flatMap((surface) =>
+      TEXTS.map((text): [string, Rgb, Rgb] => [`${text} on ${surface}`, get(text), get(surface)]),
+    ),
+    ...SURFACES.flatMap((surface) =>
+      TINTS.map(([text, tint, share]): [string, Rgb, Rgb] => [
+        `${text} on its tint over ${surface}`,
+        get(text),
+        blend(get(tint), get(surface), share),
+      ]),
+    ),
     ...FILLS.map(([text = "", fill = ""]): [string, Rgb, Rgb] => [`${text} on ${fill}`, get(text), get(fill)]),
   ];
   return pairs.flatMap(([name, text, under]) => {
@@ -118,7 +140,15 @@ function tooFaint(vars: Vars): string[] {
 }
 
 // Beside the colours on offer, the hardest that a restaurant can type in.
-const ACCENTS = [null, ...ACCENT_COLOR_PRESETS.map((preset) => preset.value), "#000000", "#FFFFFF", "#FFFF00", "#0000FF", "#00FFFF"];
+const ACCENTS = [
+  null,
+  ...ACCENT_COLOR_PRESETS.map((preset) => preset.value),
+  "#000000",
+  "#FFFFFF",
+  "#FFFF00",
+  "#0000FF",
+  "#00FFFF",
+];
 
 describe.each([
   ["light", false],
@@ -131,7 +161,8 @@ describe.each([
     expect(Object.keys(newer)).not.toEqual([]);
     expect(tooFaint({ ...vars, ...newer, ...shared, ...(dark ? {} : light) })).toEqual([]);
     // A browser that cannot fix a colour's lightness mixes it instead: good for the colours on offer.
-    if (!accent || ACCENT_COLOR_PRESETS.some((preset) => preset.value === accent)) expect(tooFaint({ ...vars, ...shared, ...(dark ? {} : light) })).toEqual([]);
+    if (!accent || ACCENT_COLOR_PRESETS.some((preset) => preset.value === accent))
+      expect(tooFaint({ ...vars, ...shared, ...(dark ? {} : light) })).toEqual([]);
   });
 });
 

@@ -9,15 +9,28 @@ const stylesheet = () => document.getElementById("brand-theme")?.textContent;
 
 describe("the brand theme's colours and corners", () => {
   it.each([
-    [{ accent: " #17b26a ", primary: "red", radius: "huge" }, { accent: "#17B26A", primary: null, radius: "default" }],
-    [{ accent: "#123", primary: "#052e1c", radius: "sharp" }, { accent: null, primary: "#052E1C", radius: "sharp" }],
+    [
+      { accent: " #17b26a ", primary: "red", radius: "huge" },
+      { accent: "#17B26A", primary: null, radius: "default" },
+    ],
+    [
+      { accent: "#123", primary: "#052e1c", radius: "sharp" },
+      { accent: null, primary: "#052E1C", radius: "sharp" },
+    ],
     [null, DEFAULT_BRAND_THEME],
   ])("reads %j", (value, expected) => expect(normalizeBrandTheme(value)).toEqual(expected));
 
   it("derives what stands on and beside the accent", () => {
     const green = brandThemeCssVars({ ...DEFAULT_BRAND_THEME, accent: "#17B26A" }).shared;
-    expect(green).toMatchObject({ "--color-action-foreground": "#04150D", "--color-action-strong": "#11804C", "--color-link": "#11804C", "--color-action-rgb": "23 178 106" });
-    expect(brandThemeCssVars({ ...DEFAULT_BRAND_THEME, accent: "#2B73D1" }).shared["--color-action-foreground"]).toBe("#FFFFFF");
+    expect(green).toMatchObject({
+      "--color-action-foreground": "#04150D",
+      "--color-action-strong": "#11804C",
+      "--color-link": "#11804C",
+      "--color-action-rgb": "23 178 106",
+    });
+    expect(brandThemeCssVars({ ...DEFAULT_BRAND_THEME, accent: "#2B73D1" }).shared["--color-action-foreground"]).toBe(
+      "#FFFFFF",
+    );
   });
 
   it("writes only what differs from the stylesheet", () => {
@@ -37,7 +50,13 @@ describe("with the restaurant's server", () => {
   const signIn = (role: "ADMIN" | "CASHIER") => {
     const id = server.addMember("bistro", `${role}@bistro.example.com`, role);
     const { sessions } = server.context;
-    authStore.getState().setAuth(sessions.open("bistro", sessions.accounts.get("bistro", id)), { id, email: "", name: role, role, restaurantId: "bistro" }, "");
+    authStore
+      .getState()
+      .setAuth(
+        sessions.open("bistro", sessions.accounts.get("bistro", id)),
+        { id, email: "", name: role, role, restaurantId: "bistro" },
+        "",
+      );
   };
   beforeAll(async () => {
     server = await openPageOnBackEnd();
@@ -71,7 +90,8 @@ describe("with the restaurant's server", () => {
 it("follows the system's dark mode only when asked to", () => {
   const isDark = () => document.documentElement.classList.contains("dark");
   const { setTheme } = themeStore.getState();
-  const device = (globalThis as unknown as { happyDOM: { settings: { device: { prefersColorScheme: string } } } }).happyDOM.settings.device;
+  const device = (globalThis as unknown as { happyDOM: { settings: { device: { prefersColorScheme: string } } } })
+    .happyDOM.settings.device;
   device.prefersColorScheme = "dark";
   setTheme("light");
   expect(isDark()).toBe(false);

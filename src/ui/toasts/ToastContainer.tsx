@@ -13,12 +13,20 @@ interface ToastContainerProps {
 
 /** What is said again while it still stands is shown once, at its newest place: a pile of one error would cover the page. */
 const withoutRepeats = (notifs: readonly Notif[]): Notif[] =>
-  notifs.filter((notif, index) => notif.about !== undefined || !notifs.slice(index + 1).some(({ message, type, link }) => message === notif.message && type === notif.type && link === notif.link));
+  notifs.filter(
+    (notif, index) =>
+      notif.about !== undefined ||
+      !notifs
+        .slice(index + 1)
+        .some(({ message, type, link }) => message === notif.message && type === notif.type && link === notif.link),
+  );
 
 /** The short messages, oldest first. The page between and beside them stays usable. */
 export function ToastContainer({ canOpen = () => true }: ToastContainerProps) {
   const doStayingWait = useStore(toastPlaceStore, ({ fullPageDialogs }) => fullPageDialogs > 0);
-  const notifs = useStore(notifStore, (state) => state.notifs).filter(({ about }) => about === undefined || !doStayingWait);
+  const notifs = useStore(notifStore, (state) => state.notifs).filter(
+    ({ about }) => about === undefined || !doStayingWait,
+  );
   const isAtFoot = useStore(toastPlaceStore, ({ screensWithCorner }) => screensWithCorner > 0);
   const column = useRef<HTMLDivElement>(null);
   useColumnTop(column, notifs.length > 0);

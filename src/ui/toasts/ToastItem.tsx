@@ -26,7 +26,11 @@ export function ToastItem({ notif, isLinked }: { notif: Notif; isLinked: boolean
       window.location.hash = `#${notif.link}`;
       remove();
     });
-  const text = <span className="min-w-0 flex-1 py-3 text-start text-sm font-medium leading-snug wrap-break-word">{notif.message}</span>;
+  const text = (
+    <span className="min-w-0 flex-1 py-3 text-start text-sm font-medium leading-snug wrap-break-word">
+      {notif.message}
+    </span>
+  );
   return (
     <div
       role={notif.type === "error" ? "alert" : "status"}
@@ -38,7 +42,12 @@ export function ToastItem({ notif, isLinked }: { notif: Notif; isLinked: boolean
     >
       <Icon aria-hidden size={20} className="ms-3 mt-3 me-2.5 shrink-0 text-(--toast-icon)" />
       {isLinked ? (
-        <button type="button" title={tr("Ouvrir")} onClick={open} className="flex min-h-11 min-w-0 flex-1 items-center gap-2 rounded-sm">
+        <button
+          type="button"
+          title={tr("Ouvrir")}
+          onClick={open}
+          className="flex min-h-11 min-w-0 flex-1 items-center gap-2 rounded-sm"
+        >
           {text}
           <ArrowRight aria-hidden size={18} className="shrink-0 text-muted rtl:-scale-x-100" />
         </button>
@@ -57,7 +66,12 @@ export function ToastItem({ notif, isLinked }: { notif: Notif; isLinked: boolean
           {notif.action.label}
         </button>
       )}
-      <button type="button" aria-label={tr("Fermer")} onClick={remove} className="focus-halo flex size-11 shrink-0 items-center justify-center rounded-md text-muted can-hover:text-main">
+      <button
+        type="button"
+        aria-label={tr("Fermer")}
+        onClick={remove}
+        className="focus-halo flex size-11 shrink-0 items-center justify-center rounded-md text-muted can-hover:text-main"
+      >
         <X aria-hidden size={18} />
       </button>
     </div>

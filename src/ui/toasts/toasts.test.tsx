@@ -23,7 +23,11 @@ it("shows each message for its time, and opens the screen it speaks of", () => {
     addNotif("Table 12 a payé", "info", { link: "/tables/12" });
     addNotif("Stock bas", "warning");
   });
-  expect(screen.getAllByRole("status").map((toast) => toast.textContent)).toEqual(["Enregistré", "Table 12 a payé", "Stock bas"]);
+  expect(screen.getAllByRole("status").map((toast) => toast.textContent)).toEqual([
+    "Enregistré",
+    "Table 12 a payé",
+    "Stock bas",
+  ]);
   expect(screen.getByText("Stock bas").closest("[role=status]")?.className).toContain("border-s-warning-solid");
   act(() => void vi.advanceTimersByTime(3499));
   expect(shown()).toHaveLength(3);
@@ -58,9 +62,16 @@ it("leaves a long error up long enough to be read", () => {
 it("keeps what stays up out of the way of a choice that takes the whole page", () => {
   render(<ToastContainer />);
   act(() => addNotif("Carte débitée", "error", { about: "order-1" }));
-  const picker = render(<DialogFrame label="Options" height="page">…</DialogFrame>);
+  const picker = render(
+    <DialogFrame label="Options" height="page">
+      …
+    </DialogFrame>,
+  );
   act(() => addNotif("Plus de citron", "warning"));
-  expect([screen.queryByText("Carte débitée"), screen.queryByText("Plus de citron")]).toEqual([null, expect.anything()]);
+  expect([screen.queryByText("Carte débitée"), screen.queryByText("Plus de citron")]).toEqual([
+    null,
+    expect.anything(),
+  ]);
   picker.unmount();
   expect(screen.getByText("Carte débitée")).toBeTruthy();
   notifStore.setState({ notifs: [] });

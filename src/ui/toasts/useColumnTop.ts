@@ -24,7 +24,11 @@ export function columnTop(column: Omit<Box, "top"> & { height: number }, dialog:
 function boxOf(dialog: HTMLElement): Box {
   const { top, left } = dialog.offsetParent?.getBoundingClientRect() ?? { top: 0, left: 0 };
   const start = left + dialog.offsetLeft;
-  return { top: top + dialog.offsetTop - (dialog.offsetParent?.scrollTop ?? 0), left: start, right: start + dialog.offsetWidth };
+  return {
+    top: top + dialog.offsetTop - (dialog.offsetParent?.scrollTop ?? 0),
+    left: start,
+    right: start + dialog.offsetWidth,
+  };
 }
 
 /** Sets `--toasts-top` of the column while there are messages. */
@@ -41,7 +45,10 @@ export function useColumnTop(column: RefObject<HTMLElement | null>, hasMessages:
         dialog = top;
       }
       const { left, right } = element.getBoundingClientRect();
-      element.style.setProperty("--toasts-top", `${columnTop({ left, right, height: element.offsetHeight }, top && boxOf(top))}px`);
+      element.style.setProperty(
+        "--toasts-top",
+        `${columnTop({ left, right, height: element.offsetHeight }, top && boxOf(top))}px`,
+      );
     };
     const sizes = new ResizeObserver(place);
     sizes.observe(element);

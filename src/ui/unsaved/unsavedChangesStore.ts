@@ -41,7 +41,8 @@ const together = (guards: readonly UnsavedGuard[]): UnsavedGuard | null =>
         get message() {
           return guards.at(-1)?.message ?? "";
         },
-        onSave: async () => (await Promise.all(guards.map((guard) => guard.onSave()))).every((answer) => answer !== false),
+        onSave: async () =>
+          (await Promise.all(guards.map((guard) => guard.onSave()))).every((answer) => answer !== false),
         onDiscard: () => guards.forEach((guard) => guard.onDiscard()),
       };
 

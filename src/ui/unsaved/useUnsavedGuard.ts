@@ -3,7 +3,12 @@ import { tr } from "@/i18n";
 import { unsavedChangesStore } from "./unsavedChangesStore";
 
 /** While `active`, leaving the screen asks first; a `save` that gives false keeps the person there. The save, discard and message of the latest render are the ones used. */
-export function useUnsavedGuard(active: boolean, save: () => Promise<unknown>, discard?: () => void, message?: string): void {
+export function useUnsavedGuard(
+  active: boolean,
+  save: () => Promise<unknown>,
+  discard?: () => void,
+  message?: string,
+): void {
   const latest = useRef({ save, discard, message });
   useEffect(() => {
     latest.current = { save, discard, message };

@@ -20,14 +20,24 @@ interface Row {
 }
 
 function textToCheck(zones: string | undefined, isDoubted = false): string {
-  if (zones) return tr("Imprimante sans confirmation ({{p0}}) : vérifie que le bon est sorti, sinon réimprime-le depuis la commande.", { p0: zones });
-  return isDoubted ? tr("Peut-être déjà sorti : vérifie en cuisine avant de l'imprimer.") : tr("Jamais sorti : la caisse ne réessaie plus.");
+  if (zones)
+    return tr(
+      "Imprimante sans confirmation ({{p0}}) : vérifie que le bon est sorti, sinon réimprime-le depuis la commande.",
+      { p0: zones },
+    );
+  return isDoubted
+    ? tr("Peut-être déjà sorti : vérifie en cuisine avant de l'imprimer.")
+    : tr("Jamais sorti : la caisse ne réessaie plus.");
 }
 
 function useRows(): { rows: Row[]; canPrint: boolean } {
   const restaurantId = useStore(authStore, (state) => state.user?.restaurantId);
-  const { late, toCheck } = useStore(kitchenBacklogStore, useShallow((state) => state));
-  const isOurs = (ticket: { restaurantId?: string | undefined }) => !ticket.restaurantId || ticket.restaurantId === restaurantId;
+  const { late, toCheck } = useStore(
+    kitchenBacklogStore,
+    useShallow((state) => state),
+  );
+  const isOurs = (ticket: { restaurantId?: string | undefined }) =>
+    !ticket.restaurantId || ticket.restaurantId === restaurantId;
   const lateRows = late.filter(isOurs).map((ticket): Row => ({
     id: ticket.orderId,
     label: ticket.label,
@@ -42,7 +52,10 @@ function useRows(): { rows: Row[]; canPrint: boolean } {
     text: textToCheck(zones, ticket?.isDoubted),
     onNoted: () => dropTicketToCheck(id),
   }));
-  return { rows: [...lateRows, ...toCheckRows], canPrint: lateRows.length > 0 || toCheck.some((ticket) => isOurs(ticket) && ticket.ticket) };
+  return {
+    rows: [...lateRows, ...toCheckRows],
+    canPrint: lateRows.length > 0 || toCheck.some((ticket) => isOurs(ticket) && ticket.ticket),
+  };
 }
 
 function TicketsDialog({ rows, canPrint, onClose }: { rows: readonly Row[]; canPrint: boolean; onClose: () => void }) {
@@ -72,17 +85,26 @@ function TicketsDialog({ rows, canPrint, onClose }: { rows: readonly Row[]; canP
         )
       }
     >
-      <p className="text-sm text-muted">{tr("Touche « C'est noté » quand la cuisine est prévenue : le bon ne sortira plus.")}</p>
+      <p className="text-sm text-muted">
+        {tr("Touche « C'est noté » quand la cuisine est prévenue : le bon ne sortira plus.")}
+      </p>
       <ul className="mt-2 divide-y divide-border">
         {rows.map(({ id, label, at, text, onNoted }) => (
           <li key={id} className="flex items-center gap-3 py-3">
             <div className="min-w-0 flex-1">
               <p className="font-semibold break-words text-main">
-                {label} <span className="font-normal text-muted tabular-nums">· {formatTime(new Date(at).toISOString())}</span>
+                {label}{" "}
+                <span className="font-normal text-muted tabular-nums">· {formatTime(new Date(at).toISOString())}</span>
               </p>
               <p className="text-sm text-muted">{text}</p>
             </div>
-            <button type="button" disabled={isBusy} onClick={onNoted} aria-label={`${tr("C'est noté")} — ${label}`} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 shrink-0 px-3 text-sm")}>
+            <button
+              type="button"
+              disabled={isBusy}
+              onClick={onNoted}
+              aria-label={`${tr("C'est noté")} — ${label}`}
+              className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 shrink-0 px-3 text-sm")}
+            >
               <Check aria-hidden size={18} />
               {tr("C'est noté")}
             </button>
@@ -101,7 +123,12 @@ export function KitchenTickets() {
   const text = tr("{{p0}} bon(s) cuisine non sorti(s)", { p0: rows.length });
   return (
     <>
-      <button type="button" title={text} onClick={() => setOpen(true)} className={cn(headerButton, chipTones.alarm, "px-3")}>
+      <button
+        type="button"
+        title={text}
+        onClick={() => setOpen(true)}
+        className={cn(headerButton, chipTones.alarm, "px-3")}
+      >
         <ChefHat aria-hidden size={18} />
         <span aria-hidden className="hidden tabular-nums group-data-[tight~=notes]/header:inline">
           {rows.length}

@@ -19,7 +19,12 @@ interface RefusedEditProps {
 
 function RefusedEdit({ edit, isBusy, onRetry, onDiscard }: RefusedEditProps) {
   const { title, detail } = describeRefusedEdit(edit);
-  const madeAt = new Date(edit.createdAt).toLocaleString(dateLocale(), { day: "2-digit", month: "2-digit", hour: "2-digit", minute: "2-digit" });
+  const madeAt = new Date(edit.createdAt).toLocaleString(dateLocale(), {
+    day: "2-digit",
+    month: "2-digit",
+    hour: "2-digit",
+    minute: "2-digit",
+  });
   return (
     <li className="flex items-center gap-2 py-3">
       <div className="min-w-0 flex-1">
@@ -28,10 +33,24 @@ function RefusedEdit({ edit, isBusy, onRetry, onDiscard }: RefusedEditProps) {
         <p className="text-sm text-muted">{madeAt}</p>
         <p className="text-sm text-error">{edit.refusal.reason}</p>
       </div>
-      <button type="button" disabled={isBusy} onClick={onRetry} title={tr("Renvoyer")} aria-label={`${tr("Renvoyer")} — ${title} ${detail ?? ""}`} className={ds.iconButton}>
+      <button
+        type="button"
+        disabled={isBusy}
+        onClick={onRetry}
+        title={tr("Renvoyer")}
+        aria-label={`${tr("Renvoyer")} — ${title} ${detail ?? ""}`}
+        className={ds.iconButton}
+      >
         <RotateCcw aria-hidden size={20} />
       </button>
-      <button type="button" disabled={isBusy} onClick={onDiscard} title={tr("Supprimer")} aria-label={`${tr("Supprimer")} — ${title} ${detail ?? ""}`} className={ds.iconButton}>
+      <button
+        type="button"
+        disabled={isBusy}
+        onClick={onDiscard}
+        title={tr("Supprimer")}
+        aria-label={`${tr("Supprimer")} — ${title} ${detail ?? ""}`}
+        className={ds.iconButton}
+      >
         <Trash2 aria-hidden size={20} />
       </button>
     </li>
@@ -52,7 +71,11 @@ function RefusedEditsDialog({ kept, onClose }: { kept: readonly KeptMutation[]; 
     }
   };
   const discard = async (edit: KeptMutation) => {
-    const isSure = await confirm(tr("Supprimer cette modification ?"), tr("Elle ne sera jamais envoyée au serveur."), "danger");
+    const isSure = await confirm(
+      tr("Supprimer cette modification ?"),
+      tr("Elle ne sera jamais envoyée au serveur."),
+      "danger",
+    );
     if (isSure) await keptMutationsStore.getState().discard(edit.id);
   };
   // What the server may have already is sent again one by one, by somebody who has looked.
@@ -71,10 +94,20 @@ function RefusedEditsDialog({ kept, onClose }: { kept: readonly KeptMutation[]; 
           </div>
         }
       >
-        {refused.length > 0 && <p className="text-sm text-muted">{tr("Le serveur a refusé ces modifications faites hors-ligne. Elles sont conservées sur cette caisse.")}</p>}
+        {refused.length > 0 && (
+          <p className="text-sm text-muted">
+            {tr("Le serveur a refusé ces modifications faites hors-ligne. Elles sont conservées sur cette caisse.")}
+          </p>
+        )}
         <ul className="mt-2 divide-y divide-border">
           {kept.map((edit) => (
-            <RefusedEdit key={edit.id} edit={edit} isBusy={isBusy} onRetry={() => void retry([edit])} onDiscard={() => void discard(edit)} />
+            <RefusedEdit
+              key={edit.id}
+              edit={edit}
+              isBusy={isBusy}
+              onRetry={() => void retry([edit])}
+              onDiscard={() => void discard(edit)}
+            />
           ))}
         </ul>
       </ModalShell>
@@ -88,7 +121,12 @@ function RefusedEditsButton({ kept }: { kept: readonly KeptMutation[] }) {
   const text = tr("{{p0}} modification(s) refusée(s)", { p0: kept.length });
   return (
     <>
-      <button type="button" title={text} onClick={() => setIsOpen(true)} className={cn(headerButton, chipTones.warning, "px-3")}>
+      <button
+        type="button"
+        title={text}
+        onClick={() => setIsOpen(true)}
+        className={cn(headerButton, chipTones.warning, "px-3")}
+      >
         <span aria-hidden className="size-2 rounded-full bg-warning-solid" />
         <span aria-hidden className="hidden tabular-nums group-data-[tight~=notes]/header:inline">
           {kept.length}

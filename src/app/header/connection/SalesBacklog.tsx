@@ -14,7 +14,10 @@ export function SalesBacklog() {
       {refused.length > 0 && (
         <button
           type="button"
-          title={refused.map(({ rejectionReason }) => rejectionReason).filter(Boolean).join(" / ")}
+          title={refused
+            .map(({ rejectionReason }) => rejectionReason)
+            .filter(Boolean)
+            .join(" / ")}
           onClick={() => ConnectionStore.getState().retryRejectedOfflineOrders()}
           className={cn(headerButton, chipTones.alarm, "px-3")}
         >
@@ -23,10 +26,16 @@ export function SalesBacklog() {
         </button>
       )}
       {waiting > 0 && (
-        <span role="status" title={tr("{{p0}} hors-ligne", { p0: waiting })} className={cn(headerChip, chipTones.warning, "rounded-full")}>
+        <span
+          role="status"
+          title={tr("{{p0}} hors-ligne", { p0: waiting })}
+          className={cn(headerChip, chipTones.warning, "rounded-full")}
+        >
           <CloudUpload aria-hidden size={16} className="animate-pulse" />
           <span className="tabular-nums md:hidden group-data-[tight~=notes]/header:inline">{waiting}</span>
-          <span className="tabular-nums max-md:hidden group-data-[tight~=notes]/header:hidden">{tr("{{p0}} hors-ligne", { p0: waiting })}</span>
+          <span className="tabular-nums max-md:hidden group-data-[tight~=notes]/header:hidden">
+            {tr("{{p0}} hors-ligne", { p0: waiting })}
+          </span>
         </span>
       )}
     </>

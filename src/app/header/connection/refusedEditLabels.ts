@@ -23,7 +23,10 @@ const ACTIONS: Readonly<Record<KeptMutation["method"], () => string>> = {
 };
 
 /** An edit in words that whoever made it recognises. */
-export function describeRefusedEdit({ method, path, data }: KeptMutation): { title: string; detail: string | undefined } {
+export function describeRefusedEdit({ method, path, data }: KeptMutation): {
+  title: string;
+  detail: string | undefined;
+} {
   const subject = SUBJECTS.find(([family]) => family.test(path))?.[1]() ?? tr("Réglage");
   const { name, reason, customerName } = asRecord(data);
   return { title: `${subject} · ${ACTIONS[method]()}`, detail: asText(name) || asText(customerName) || asText(reason) };

@@ -39,10 +39,15 @@ interface CampaignComposerProps {
 /** One message to all customers of a segment. */
 export function CampaignComposer({ channels, listed, onClose, onSent }: CampaignComposerProps) {
   const id = useId();
-  const [form, setForm] = useState<CampaignForm>({ ...CAMPAIGN_FORM_DEFAULTS, channel: channels.sms && !channels.email ? "SMS" : "EMAIL" });
+  const [form, setForm] = useState<CampaignForm>({
+    ...CAMPAIGN_FORM_DEFAULTS,
+    channel: channels.sms && !channels.email ? "SMS" : "EMAIL",
+  });
   const [isSending, setSending] = useState(false);
   const { channel, segment, message } = form;
-  const preview = useLoaded(`${channel} ${segment}`, () => previewCampaignRecipients(channel, segment), { keepsLast: true });
+  const preview = useLoaded(`${channel} ${segment}`, () => previewCampaignRecipients(channel, segment), {
+    keepsLast: true,
+  });
   const recipients = preview.value !== undefined && !preview.error ? preview.value : null;
   const change = (changes: Partial<CampaignForm>) => setForm((current) => ({ ...current, ...changes }));
   const problem = validateCampaignDraft(form, recipients);
@@ -53,7 +58,10 @@ export function CampaignComposer({ channels, listed, onClose, onSent }: Campaign
     setSending(true);
     try {
       const { sentCount, failedCount } = await createCampaign(form, listed);
-      toast(tr("Campagne envoyée à {{p0}} client{{p1}}", { p0: sentCount, p1: many(sentCount) }), failedCount > 0 ? "info" : "success");
+      toast(
+        tr("Campagne envoyée à {{p0}} client{{p1}}", { p0: sentCount, p1: many(sentCount) }),
+        failedCount > 0 ? "info" : "success",
+      );
       onSent();
     } catch (error) {
       toast(campaignFailureText(error), "error");
@@ -67,18 +75,42 @@ export function CampaignComposer({ channels, listed, onClose, onSent }: Campaign
   };
   return (
     // A message that is being written is not lost by a tap that missed the dialog.
-    <DialogFrame label={title} onDismiss={isSending || [form.name, form.subject, message].some(Boolean) ? undefined : onClose}>
+    <DialogFrame
+      label={title}
+      onDismiss={isSending || [form.name, form.subject, message].some(Boolean) ? undefined : onClose}
+    >
       <DialogHeader onClose={onClose} isBusy={isSending}>
         {title}
       </DialogHeader>
       <DialogBody className="flex flex-col gap-4">
         <Field label={tr("Nom de la campagne")} htmlFor={`${id}-name`}>
-          <input id={`${id}-name`} maxLength={80} autoComplete="off" value={form.name} placeholder={tr("Ex. Offre de rentrée")} onChange={({ target }) => change({ name: target.value })} className={ds.form.input} />
+          <input
+            id={`${id}-name`}
+            maxLength={80}
+            autoComplete="off"
+            value={form.name}
+            placeholder={tr("Ex. Offre de rentrée")}
+            onChange={({ target }) => change({ name: target.value })}
+            className={ds.form.input}
+          />
         </Field>
-        <Field label={tr("Canal")} error={!isAvailable && (channel === "SMS" ? tr("Le SMS demande un compte fournisseur (Twilio) configuré sur le serveur.") : tr("L’e-mail demande un serveur SMTP configuré sur le serveur."))}>
+        <Field
+          label={tr("Canal")}
+          error={
+            !isAvailable &&
+            (channel === "SMS"
+              ? tr("Le SMS demande un compte fournisseur (Twilio) configuré sur le serveur.")
+              : tr("L’e-mail demande un serveur SMTP configuré sur le serveur."))
+          }
+        >
           <SegmentedControl role="group" aria-label={tr("Canal")} className="flex-wrap">
             {CHANNELS.map(([choice, name]) => (
-              <SegmentButton key={choice} active={choice === channel} onClick={() => change({ channel: choice })} className={cn("h-11 flex-1 px-3 text-sm", !channels[name] && "dimmed")}>
+              <SegmentButton
+                key={choice}
+                active={choice === channel}
+                onClick={() => change({ channel: choice })}
+                className={cn("h-11 flex-1 px-3 text-sm", !channels[name] && "dimmed")}
+              >
                 {CAMPAIGN_CHANNEL_LABELS[choice]()}
                 {!channels[name] && tr(" · non configuré")}
               </SegmentButton>
@@ -92,10 +124,19 @@ export function CampaignComposer({ channels, listed, onClose, onSent }: Campaign
           hint={
             recipients === null
               ? tr("Calcul du nombre de clients…")
-              : tr("{{p0}} client{{p1}} joignable{{p2}} (consentement et coordonnées requis)", { p0: recipients, p1: many(recipients), p2: many(recipients) })
+              : tr("{{p0}} client{{p1}} joignable{{p2}} (consentement et coordonnées requis)", {
+                  p0: recipients,
+                  p1: many(recipients),
+                  p2: many(recipients),
+                })
           }
         >
-          <select id={`${id}-segment`} value={segment} onChange={({ target }) => change({ segment: target.value as CampaignForm["segment"] })} className={cn(ds.select, "w-full")}>
+          <select
+            id={`${id}-segment`}
+            value={segment}
+            onChange={({ target }) => change({ segment: target.value as CampaignForm["segment"] })}
+            className={cn(ds.select, "w-full")}
+          >
             {CAMPAIGN_SEGMENTS.map((choice) => (
               <option key={choice.id} value={choice.id}>
                 {choice.label()}
@@ -105,7 +146,14 @@ export function CampaignComposer({ channels, listed, onClose, onSent }: Campaign
         </Field>
         {channel === "EMAIL" && (
           <Field label={tr("Objet")} htmlFor={`${id}-subject`}>
-            <input id={`${id}-subject`} maxLength={120} autoComplete="off" value={form.subject} onChange={({ target }) => change({ subject: target.value })} className={ds.form.input} />
+            <input
+              id={`${id}-subject`}
+              maxLength={120}
+              autoComplete="off"
+              value={form.subject}
+              onChange={({ target }) => change({ subject: target.value })}
+              className={ds.form.input}
+            />
           </Field>
         )}
         <Field
@@ -113,12 +161,24 @@ export function CampaignComposer({ channels, listed, onClose, onSent }: Campaign
           htmlFor={`${id}-message`}
           hint={`${message.length}/${CAMPAIGN_MESSAGE_MAX}${channel === "SMS" ? ` · ${countSmsSegments(message)} SMS` : ""} ${tr("· un lien de désinscription est ajouté automatiquement")}`}
         >
-          <textarea id={`${id}-message`} rows={5} maxLength={CAMPAIGN_MESSAGE_MAX} value={message} onChange={({ target }) => change({ message: target.value })} className={cn(ds.textarea, "w-full")} />
+          <textarea
+            id={`${id}-message`}
+            rows={5}
+            maxLength={CAMPAIGN_MESSAGE_MAX}
+            value={message}
+            onChange={({ target }) => change({ message: target.value })}
+            className={cn(ds.textarea, "w-full")}
+          />
         </Field>
         {problem && recipients !== null && <p className="text-sm text-error">{problem}</p>}
       </DialogBody>
       <footer className="shrink-0 border-t border-border p-4">
-        <POSButton variant="action" disabled={problem !== null || !isAvailable || isSending} onClick={() => void send()} className="w-full">
+        <POSButton
+          variant="action"
+          disabled={problem !== null || !isAvailable || isSending}
+          onClick={() => void send()}
+          className="w-full"
+        >
           {sendLabel()}
         </POSButton>
       </footer>

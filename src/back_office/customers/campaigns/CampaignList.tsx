@@ -21,7 +21,9 @@ export function CampaignList() {
   return (
     <div className="flex flex-col gap-4">
       <div className="flex flex-wrap items-center justify-between gap-3">
-        <p className="min-w-0 flex-1 basis-64 text-sm text-muted">{tr("Messages envoyés aux clients qui ont accepté de recevoir vos offres.")}</p>
+        <p className="min-w-0 flex-1 basis-64 text-sm text-muted">
+          {tr("Messages envoyés aux clients qui ont accepté de recevoir vos offres.")}
+        </p>
         <POSButton variant="action" onClick={() => setComposing(true)}>
           <Send aria-hidden size={18} />
           {tr("Lancer une campagne")}
@@ -30,16 +32,24 @@ export function CampaignList() {
       {campaigns.isLoading && !campaigns.value ? (
         <PlaceholderRows count={3} />
       ) : (
-        <LoadedList of={{ ...campaigns, reload }} failure={tr("Impossible de charger les campagnes.")} empty={<EmptyState icon={<Megaphone size={28} />} title={tr("Aucune campagne pour l’instant.")} />}>
+        <LoadedList
+          of={{ ...campaigns, reload }}
+          failure={tr("Impossible de charger les campagnes.")}
+          empty={<EmptyState icon={<Megaphone size={28} />} title={tr("Aucune campagne pour l’instant.")} />}
+        >
           {(entries) => (
-            <SalesTable heads={[tr("Campagne"), tr("Canal"), tr("Destinataires"), tr("Envoyés"), tr("Échecs"), tr("Date")]}>
+            <SalesTable
+              heads={[tr("Campagne"), tr("Canal"), tr("Destinataires"), tr("Envoyés"), tr("Échecs"), tr("Date")]}
+            >
               {entries.map(({ id, name, channel, segment, sentCount, failedCount, sentAt }) => (
                 <tr key={id}>
                   <td className="font-semibold">{name}</td>
                   <td>{CAMPAIGN_CHANNEL_LABELS[channel]()}</td>
                   <td>{campaignSegmentLabel(segment)}</td>
                   <td className="text-end tabular-nums">{sentCount}</td>
-                  <td className={cn("text-end tabular-nums", failedCount > 0 ? "font-bold text-error" : "text-muted")}>{failedCount}</td>
+                  <td className={cn("text-end tabular-nums", failedCount > 0 ? "font-bold text-error" : "text-muted")}>
+                    {failedCount}
+                  </td>
                   <td className="tabular-nums">{new Date(sentAt).toLocaleDateString(dateLocale())}</td>
                 </tr>
               ))}

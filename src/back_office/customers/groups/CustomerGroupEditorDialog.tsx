@@ -8,7 +8,13 @@ import { cn, ds, POSButton, SegmentButton, SegmentedControl } from "@/ui/kit";
 import type { Loaded } from "@/ui/page/useLoaded";
 import { Field } from "../../shared/Field";
 import { GroupScopePicker } from "./GroupScopePicker";
-import { buildCustomerGroupPayload, type CustomerGroupForm, type CustomerGroupInput, NEW_GROUP, toGroupForm } from "./groupForm";
+import {
+  buildCustomerGroupPayload,
+  type CustomerGroupForm,
+  type CustomerGroupInput,
+  NEW_GROUP,
+  toGroupForm,
+} from "./groupForm";
 
 export interface CustomerGroupEditorDialogProps {
   /** Null: a new one. */
@@ -19,7 +25,13 @@ export interface CustomerGroupEditorDialogProps {
   onClose: () => void;
 }
 
-export function CustomerGroupEditorDialog({ group, catalogue, isSaving, onSave, onClose }: CustomerGroupEditorDialogProps) {
+export function CustomerGroupEditorDialog({
+  group,
+  catalogue,
+  isSaving,
+  onSave,
+  onClose,
+}: CustomerGroupEditorDialogProps) {
   const id = useId();
   const nameField = useOpeningFocus();
   const [loaded] = useState<CustomerGroupForm>(() => (group ? toGroupForm(group) : NEW_GROUP));
@@ -46,16 +58,37 @@ export function CustomerGroupEditorDialog({ group, catalogue, isSaving, onSave, 
       <DialogBody className="flex flex-col gap-4">
         <div className="grid gap-4 sm:grid-cols-[1fr_8rem]">
           <Field label={customerTranslate("Nom du groupe")} htmlFor={`${id}-name`}>
-            <input ref={nameField} id={`${id}-name`} value={form.name} maxLength={100} autoComplete="off" placeholder={customerTranslate("Police, VTC, Pompiers...")} onChange={({ target }) => change({ name: target.value })} className={ds.form.input} />
+            <input
+              ref={nameField}
+              id={`${id}-name`}
+              value={form.name}
+              maxLength={100}
+              autoComplete="off"
+              placeholder={customerTranslate("Police, VTC, Pompiers...")}
+              onChange={({ target }) => change({ name: target.value })}
+              className={ds.form.input}
+            />
           </Field>
           <Field label={customerTranslate("Remise (%)")} htmlFor={`${id}-percent`}>
-            <input id={`${id}-percent`} inputMode="decimal" autoComplete="off" value={form.percent} onChange={({ target }) => change({ percent: target.value.replace(/[^\d.,]/g, "") })} className={cn(ds.form.input, "tabular-nums")} />
+            <input
+              id={`${id}-percent`}
+              inputMode="decimal"
+              autoComplete="off"
+              value={form.percent}
+              onChange={({ target }) => change({ percent: target.value.replace(/[^\d.,]/g, "") })}
+              className={cn(ds.form.input, "tabular-nums")}
+            />
           </Field>
         </div>
         <Field label={customerTranslate("S'applique sur")}>
           <SegmentedControl role="group" aria-label={customerTranslate("S'applique sur")} className="max-w-full">
             {scopes.map(({ scope, label }) => (
-              <SegmentButton key={scope} active={scope === form.scope} onClick={() => change({ scope })} className="h-11 flex-1 px-3 text-sm">
+              <SegmentButton
+                key={scope}
+                active={scope === form.scope}
+                onClick={() => change({ scope })}
+                className="h-11 flex-1 px-3 text-sm"
+              >
                 {label}
               </SegmentButton>
             ))}
@@ -64,13 +97,25 @@ export function CustomerGroupEditorDialog({ group, catalogue, isSaving, onSave, 
         {form.scope === "SELECTION" && <GroupScopePicker selection={form} catalogue={catalogue} onChange={change} />}
         <div>
           <label className="flex min-h-11 items-center gap-3 font-semibold">
-            <input type="checkbox" checked={form.stackable} onChange={({ target }) => change({ stackable: target.checked })} className="size-5 shrink-0" />
+            <input
+              type="checkbox"
+              checked={form.stackable}
+              onChange={({ target }) => change({ stackable: target.checked })}
+              className="size-5 shrink-0"
+            />
             {customerTranslate("Cumulable avec les autres remises")}
           </label>
-          <p className="ps-8 text-sm text-muted">{customerTranslate("Sinon, pas de remise manuelle, de code promo ni de points fidelite en plus.")}</p>
+          <p className="ps-8 text-sm text-muted">
+            {customerTranslate("Sinon, pas de remise manuelle, de code promo ni de points fidelite en plus.")}
+          </p>
         </div>
         <label className="flex min-h-11 items-center gap-3 font-semibold">
-          <input type="checkbox" checked={form.active} onChange={({ target }) => change({ active: target.checked })} className="size-5 shrink-0" />
+          <input
+            type="checkbox"
+            checked={form.active}
+            onChange={({ target }) => change({ active: target.checked })}
+            className="size-5 shrink-0"
+          />
           {customerTranslate("Groupe actif")}
         </label>
         {message && (

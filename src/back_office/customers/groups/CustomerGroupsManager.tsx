@@ -4,7 +4,13 @@ import { failedAnswer } from "@/core/http/failures";
 import { CustomerConfirmDialog } from "@/customers/CustomerConfirmDialog";
 import { withStart } from "@/core/lib/edits";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
-import { createCustomerGroup, deleteCustomerGroup, listCustomerGroups, listMenuCategories, updateCustomerGroup } from "@/customers/customerService";
+import {
+  createCustomerGroup,
+  deleteCustomerGroup,
+  listCustomerGroups,
+  listMenuCategories,
+  updateCustomerGroup,
+} from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
 import { refusalText } from "@/customers/refusalText";
 import type { CustomerGroup } from "@/customers/records";
@@ -18,7 +24,9 @@ import { type CustomerGroupInput, describeGroupScope } from "./groupForm";
 function saveFailureText(error: unknown): string {
   const { status } = failedAnswer(error);
   if (status === 409) return customerTranslate("Un groupe porte deja ce nom");
-  return status === 403 ? customerTranslate("Reserve aux gerants") : customerTranslate("Erreur lors de l'enregistrement");
+  return status === 403
+    ? customerTranslate("Reserve aux gerants")
+    : customerTranslate("Erreur lors de l'enregistrement");
 }
 
 /** The groups of customers that get a percentage off at the till. */
@@ -34,7 +42,9 @@ export function CustomerGroupsManager() {
   const save = async (input: CustomerGroupInput) => {
     setBusy(true);
     try {
-      await (edited === "new" || !edited ? createCustomerGroup(client, input) : updateCustomerGroup(client, edited.id, withStart(input, edited)));
+      await (edited === "new" || !edited
+        ? createCustomerGroup(client, input)
+        : updateCustomerGroup(client, edited.id, withStart(input, edited)));
       notify(customerTranslate("Groupe enregistre"), "success");
       setEdited(null);
       groups.reload();
@@ -61,7 +71,11 @@ export function CustomerGroupsManager() {
   return (
     <div className="flex flex-col gap-4">
       <div className="flex flex-wrap items-center justify-between gap-3">
-        <p className="min-w-0 flex-1 basis-72 text-sm text-muted">{customerTranslate("Remise automatique en caisse pour les clients d'un groupe (fiche client) ou choisie au panier. Jamais sur la borne.")}</p>
+        <p className="min-w-0 flex-1 basis-72 text-sm text-muted">
+          {customerTranslate(
+            "Remise automatique en caisse pour les clients d'un groupe (fiche client) ou choisie au panier. Jamais sur la borne.",
+          )}
+        </p>
         <POSButton variant="action" onClick={() => setEdited("new")}>
           <Plus aria-hidden size={18} />
           {customerTranslate("Nouveau groupe")}
@@ -73,22 +87,44 @@ export function CustomerGroupsManager() {
         <LoadedList
           of={groups}
           failure={customerTranslate("Impossible de charger les groupes")}
-          empty={<EmptyState icon={<UsersRound size={28} />} title={customerTranslate("Aucun groupe. Exemple : Police -10 % sur toute la carte.")} className="rounded-lg border border-dashed border-border" />}
+          empty={
+            <EmptyState
+              icon={<UsersRound size={28} />}
+              title={customerTranslate("Aucun groupe. Exemple : Police -10 % sur toute la carte.")}
+              className="rounded-lg border border-dashed border-border"
+            />
+          }
         >
           {(entries) => (
             <ul className="divide-y divide-border rounded-lg border border-border bg-surface">
               {entries.map((group) => (
-                <GroupRow key={group.id} group={group} onEdit={() => setEdited(group)} onDelete={() => setDoomed(group)} />
+                <GroupRow
+                  key={group.id}
+                  group={group}
+                  onEdit={() => setEdited(group)}
+                  onDelete={() => setDoomed(group)}
+                />
               ))}
             </ul>
           )}
         </LoadedList>
       )}
-      {edited && <CustomerGroupEditorDialog group={edited === "new" ? null : edited} catalogue={catalogue} isSaving={isBusy} onSave={(input) => void save(input)} onClose={() => setEdited(null)} />}
+      {edited && (
+        <CustomerGroupEditorDialog
+          group={edited === "new" ? null : edited}
+          catalogue={catalogue}
+          isSaving={isBusy}
+          onSave={(input) => void save(input)}
+          onClose={() => setEdited(null)}
+        />
+      )}
       <CustomerConfirmDialog
         isOpen={doomed !== null}
         title={customerTranslate("Supprimer le groupe")}
-        message={customerTranslate("Supprimer « {{p0}} » ? Les clients rattaches n'auront plus de remise. Les commandes passees ne changent pas.", { p0: doomed?.name ?? "" })}
+        message={customerTranslate(
+          "Supprimer « {{p0}} » ? Les clients rattaches n'auront plus de remise. Les commandes passees ne changent pas.",
+          { p0: doomed?.name ?? "" },
+        )}
         confirmText={customerTranslate("Supprimer")}
         variant="danger"
         isPending={isBusy}
@@ -111,13 +147,23 @@ function GroupRow({ group, onEdit, onDelete }: { group: CustomerGroup; onEdit: (
           {!active && <span className="text-sm font-normal text-muted"> {customerTranslate("(inactif)")}</span>}
         </p>
         <p className="text-sm text-muted">
-          {[describeGroupScope(group), stackable ? customerTranslate("cumulable") : customerTranslate("non cumulable"), customerTranslate("{{p0}} client(s)", { p0: customerCount })].join(" · ")}
+          {[
+            describeGroupScope(group),
+            stackable ? customerTranslate("cumulable") : customerTranslate("non cumulable"),
+            customerTranslate("{{p0}} client(s)", { p0: customerCount }),
+          ].join(" · ")}
         </p>
       </div>
       <button type="button" aria-label={edit} title={edit} onClick={onEdit} className={ds.iconButton}>
         <Pencil aria-hidden size={18} />
       </button>
-      <button type="button" aria-label={remove} title={remove} onClick={onDelete} className={cn(ds.iconButton, "can-hover:text-error")}>
+      <button
+        type="button"
+        aria-label={remove}
+        title={remove}
+        onClick={onDelete}
+        className={cn(ds.iconButton, "can-hover:text-error")}
+      >
         <Trash2 aria-hidden size={18} />
       </button>
     </li>

@@ -15,21 +15,38 @@ interface GroupScopePickerProps {
   onChange: (changes: Partial<Selection>) => void;
 }
 
-const toggled = (ids: readonly string[], id: string): string[] => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]);
+const toggled = (ids: readonly string[], id: string): string[] =>
+  ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
 
 const row = "flex min-h-11 cursor-pointer items-center gap-3 px-3 can-hover:bg-surface-2";
 const box = "size-5 shrink-0";
 
 /** Which categories and products a group's discount is for. */
-export function GroupScopePicker({ selection: { categoryIds, productIds }, catalogue, onChange }: GroupScopePickerProps) {
+export function GroupScopePicker({
+  selection: { categoryIds, productIds },
+  catalogue,
+  onChange,
+}: GroupScopePickerProps) {
   const [search, setSearch] = useState("");
   return (
     <div className="flex flex-col gap-2">
-      <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={customerTranslate("Rechercher une categorie ou un produit")} className="h-11" />
+      <SearchInput
+        value={search}
+        onChange={setSearch}
+        onClear={() => setSearch("")}
+        placeholder={customerTranslate("Rechercher une categorie ou un produit")}
+        className="h-11"
+      />
       <p role="status" className="text-sm text-muted">
-        {customerTranslate("{{p0}} categorie(s) et {{p1}} produit(s) selectionne(s)", { p0: categoryIds.length, p1: productIds.length })}
+        {customerTranslate("{{p0}} categorie(s) et {{p1}} produit(s) selectionne(s)", {
+          p0: categoryIds.length,
+          p1: productIds.length,
+        })}
       </p>
-      <LoadedList of={catalogue} empty={<p className="text-sm text-muted">{customerTranslate("La carte est vide.")}</p>}>
+      <LoadedList
+        of={catalogue}
+        empty={<p className="text-sm text-muted">{customerTranslate("La carte est vide.")}</p>}
+      >
         {(categories) => (
           <ul className="max-h-72 divide-y divide-border overflow-y-auto overscroll-contain rounded-md border border-border">
             {filterProductGroups(listProductGroups(categories), search).map(({ id, name, products }) => {
@@ -37,7 +54,12 @@ export function GroupScopePicker({ selection: { categoryIds, productIds }, catal
               return (
                 <li key={id}>
                   <label className={row}>
-                    <input type="checkbox" checked={isWhole} onChange={() => onChange({ categoryIds: toggled(categoryIds, id) })} className={box} />
+                    <input
+                      type="checkbox"
+                      checked={isWhole}
+                      onChange={() => onChange({ categoryIds: toggled(categoryIds, id) })}
+                      className={box}
+                    />
                     <span className="min-w-0 font-semibold wrap-break-word">
                       {name} <span className="font-normal text-muted">{customerTranslate("(toute la categorie)")}</span>
                     </span>
@@ -45,7 +67,12 @@ export function GroupScopePicker({ selection: { categoryIds, productIds }, catal
                   {!isWhole &&
                     products.map((product) => (
                       <label key={product.id} className={`${row} ps-11`}>
-                        <input type="checkbox" checked={productIds.includes(product.id)} onChange={() => onChange({ productIds: toggled(productIds, product.id) })} className={box} />
+                        <input
+                          type="checkbox"
+                          checked={productIds.includes(product.id)}
+                          onChange={() => onChange({ productIds: toggled(productIds, product.id) })}
+                          className={box}
+                        />
                         <span className="min-w-0 text-sm wrap-break-word">{product.name}</span>
                       </label>
                     ))}

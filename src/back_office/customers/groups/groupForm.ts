@@ -12,9 +12,33 @@ export interface CustomerGroupForm extends Omit<CustomerGroupInput, "discountPer
   percent: string;
 }
 
-export const NEW_GROUP: Readonly<CustomerGroupForm> = { name: "", percent: "10", scope: "ALL", categoryIds: [], productIds: [], stackable: true, active: true };
+export const NEW_GROUP: Readonly<CustomerGroupForm> = {
+  name: "",
+  percent: "10",
+  scope: "ALL",
+  categoryIds: [],
+  productIds: [],
+  stackable: true,
+  active: true,
+};
 
-export const toGroupForm = ({ name, discountPercent, scope, categoryIds, productIds, stackable, active }: CustomerGroup): CustomerGroupForm => ({ name, percent: String(discountPercent), scope, categoryIds, productIds, stackable, active });
+export const toGroupForm = ({
+  name,
+  discountPercent,
+  scope,
+  categoryIds,
+  productIds,
+  stackable,
+  active,
+}: CustomerGroup): CustomerGroupForm => ({
+  name,
+  percent: String(discountPercent),
+  scope,
+  categoryIds,
+  productIds,
+  stackable,
+  active,
+});
 
 export type CustomerGroupCheck = { isValid: true; input: CustomerGroupInput } | { isValid: false; message: string };
 
@@ -26,13 +50,28 @@ export function buildCustomerGroupPayload({ percent: typed, ...form }: CustomerG
   const refuse = (message: string): CustomerGroupCheck => ({ isValid: false, message });
   if (!name) return refuse(customerTranslate("Donnez un nom au groupe."));
   // What rounds to nothing would be no discount.
-  if (!(percent > 0 && percent <= 100 && discountPercent > 0)) return refuse(customerTranslate("La remise doit etre comprise entre 0 et 100 %."));
-  if (isSelection && form.categoryIds.length + form.productIds.length === 0) return refuse(customerTranslate("Choisissez au moins une categorie ou un produit."));
-  return { isValid: true, input: { ...form, name, discountPercent, categoryIds: isSelection ? form.categoryIds : [], productIds: isSelection ? form.productIds : [] } };
+  if (!(percent > 0 && percent <= 100 && discountPercent > 0))
+    return refuse(customerTranslate("La remise doit etre comprise entre 0 et 100 %."));
+  if (isSelection && form.categoryIds.length + form.productIds.length === 0)
+    return refuse(customerTranslate("Choisissez au moins une categorie ou un produit."));
+  return {
+    isValid: true,
+    input: {
+      ...form,
+      name,
+      discountPercent,
+      categoryIds: isSelection ? form.categoryIds : [],
+      productIds: isSelection ? form.productIds : [],
+    },
+  };
 }
 
 /** "Toute la carte", or "2 categorie(s) + 3 produit(s)". */
-export function describeGroupScope({ scope, categoryIds, productIds }: Pick<CustomerGroup, "scope" | "categoryIds" | "productIds">): string {
+export function describeGroupScope({
+  scope,
+  categoryIds,
+  productIds,
+}: Pick<CustomerGroup, "scope" | "categoryIds" | "productIds">): string {
   if (scope === "ALL") return customerTranslate("Toute la carte");
   return [
     ...(categoryIds.length > 0 ? [customerTranslate("{{p0}} categorie(s)", { p0: categoryIds.length })] : []),

@@ -48,7 +48,11 @@ const WIDTH = "440px";
 function Column({ label, ...props }: CustomerQuickPanelProps & { label: string }) {
   useFloatingPlace({ end: WIDTH });
   return (
-    <aside aria-label={label} style={{ width: WIDTH }} className="flex shrink-0 flex-col overflow-y-auto border-s border-border bg-background p-4">
+    <aside
+      aria-label={label}
+      style={{ width: WIDTH }}
+      className="flex shrink-0 flex-col overflow-y-auto border-s border-border bg-background p-4"
+    >
       <Content {...props} />
     </aside>
   );
@@ -82,12 +86,20 @@ function Content({ customer, restaurantId, onClose, onOpenFullRecord }: Customer
   const client = useCustomerApiClient();
   const { id, name, phone, email, postalCode, city, customerGroup, orderCount, totalSpent, createdAt } = customer;
   const orders = useLoaded(`orders ${id}`, async () => (await listCustomerOrders(client, id, 1, 3)).orders);
-  const account = useLoaded(`loyalty ${restaurantId} ${phone}`, async () => (restaurantId && phone ? lookupLoyaltyAccount(client, restaurantId, phone) : null));
+  const account = useLoaded(`loyalty ${restaurantId} ${phone}`, async () =>
+    restaurantId && phone ? lookupLoyaltyAccount(client, restaurantId, phone) : null,
+  );
   const town = [postalCode, city].filter(Boolean).join(" ");
   const close = customerTranslate("Fermer");
   const lastOrders = () => {
-    if (orders.value === undefined) return <p className="mt-2 text-sm text-muted">{orders.error ? loadFailureText(orders.error) : customerTranslate("Chargement…")}</p>;
-    if (orders.value.length === 0) return <p className="mt-2 text-sm text-muted">{customerTranslate("Aucune commande pour le moment.")}</p>;
+    if (orders.value === undefined)
+      return (
+        <p className="mt-2 text-sm text-muted">
+          {orders.error ? loadFailureText(orders.error) : customerTranslate("Chargement…")}
+        </p>
+      );
+    if (orders.value.length === 0)
+      return <p className="mt-2 text-sm text-muted">{customerTranslate("Aucune commande pour le moment.")}</p>;
     return (
       <ul className="mt-1 divide-y divide-border text-sm tabular-nums">
         {orders.value.map((order) => (
@@ -107,19 +119,32 @@ function Content({ customer, restaurantId, onClose, onOpenFullRecord }: Customer
         <CustomerAvatar name={name} className="size-14 text-2xl" />
         <div className="min-w-0 flex-1">
           <h2 className={cn(ds.text.dialogTitle, "wrap-break-word")}>{name}</h2>
-          <p className="text-sm text-muted">{customerTranslate("Client depuis {{p0}}", { p0: customerDay(createdAt) })}</p>
+          <p className="text-sm text-muted">
+            {customerTranslate("Client depuis {{p0}}", { p0: customerDay(createdAt) })}
+          </p>
         </div>
-        <button type="button" aria-label={close} title={close} onClick={onClose} className={cn(ds.iconButton, "self-start")}>
+        <button
+          type="button"
+          aria-label={close}
+          title={close}
+          onClick={onClose}
+          className={cn(ds.iconButton, "self-start")}
+        >
           <X aria-hidden size={20} />
         </button>
       </div>
       <div className="grid grid-cols-3 gap-2">
         <Tile label={customerTranslate("Cmds")} value={orderCount} />
         <Tile label={customerTranslate("Dépensé")} value={formatCustomerAmount(totalSpent)} />
-        <Tile label={customerTranslate("Panier")} value={formatCustomerAmount(orderCount > 0 ? totalSpent / orderCount : 0)} />
+        <Tile
+          label={customerTranslate("Panier")}
+          value={formatCustomerAmount(orderCount > 0 ? totalSpent / orderCount : 0)}
+        />
       </div>
       {account.value?.id && <QuickLoyaltyCard account={account.value} />}
-      {Boolean(account.error) && <p className="text-sm text-muted">{customerTranslate("La fidélité n'a pas pu être lue.")}</p>}
+      {Boolean(account.error) && (
+        <p className="text-sm text-muted">{customerTranslate("La fidélité n'a pas pu être lue.")}</p>
+      )}
       <ul className="flex flex-col gap-2 text-sm">
         {phone && (
           <Info icon={<Phone size={16} />}>
@@ -149,16 +174,25 @@ function QuickLoyaltyCard({ account }: { account: LoyaltyAccount }) {
     <Panel className="flex flex-col gap-2">
       <div className="flex items-baseline justify-between gap-3">
         <h3 className={ds.text.sectionTitle}>{title}</h3>
-        <strong className="font-display text-xl tabular-nums">{cashback ? formatCustomerAmount(cashback.balance) : account.points}</strong>
+        <strong className="font-display text-xl tabular-nums">
+          {cashback ? formatCustomerAmount(cashback.balance) : account.points}
+        </strong>
       </div>
       {cashback ? (
         <>
           <ProgressBar label={title} value={percent} max={100} />
-          {cashback.spendToNext !== null && <p className="text-sm text-muted">{customerTranslate("Encore {{p0}} avant le prochain euro offert", { p0: formatCustomerAmount(cashback.spendToNext) })}</p>}
+          {cashback.spendToNext !== null && (
+            <p className="text-sm text-muted">
+              {customerTranslate("Encore {{p0}} avant le prochain euro offert", {
+                p0: formatCustomerAmount(cashback.spendToNext),
+              })}
+            </p>
+          )}
         </>
       ) : (
         <p className="text-sm text-muted">
-          {account.mode === "STAMPS" ? customerTranslate("tampons") : customerTranslate("points")} · {customerTranslate("{{p0}} gagnés au total", { p0: account.totalEarned })}
+          {account.mode === "STAMPS" ? customerTranslate("tampons") : customerTranslate("points")} ·{" "}
+          {customerTranslate("{{p0}} gagnés au total", { p0: account.totalEarned })}
         </p>
       )}
     </Panel>

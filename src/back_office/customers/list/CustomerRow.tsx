@@ -8,13 +8,20 @@ import { ConsentMark } from "./ConsentMark";
 import { CUSTOMER_SEGMENTS, customerSegment } from "./segments";
 
 /** Name, phone, orders, spent, balance: the head of the list is laid out alike. */
-export const rowGrid = "grid flex-1 items-center gap-3 grid-cols-[2.75rem_minmax(0,1fr)_auto] @2xl:grid-cols-[2.75rem_minmax(0,1fr)_9rem_3.5rem_6rem_5.5rem]";
+export const rowGrid =
+  "grid flex-1 items-center gap-3 grid-cols-[2.75rem_minmax(0,1fr)_auto] @2xl:grid-cols-[2.75rem_minmax(0,1fr)_9rem_3.5rem_6rem_5.5rem]";
 export const wideCell = "hidden @2xl:block";
 
 export const customerInitial = (name: string): string => [...name.trim()][0]?.toUpperCase() ?? "?";
 
 export const CustomerAvatar = ({ name, className }: { name: string; className?: string }) => (
-  <span aria-hidden className={cn("flex size-11 shrink-0 items-center justify-center rounded-full bg-action/12 font-display text-lg font-bold text-action-text", className)}>
+  <span
+    aria-hidden
+    className={cn(
+      "flex size-11 shrink-0 items-center justify-center rounded-full bg-action/12 font-display text-lg font-bold text-action-text",
+      className,
+    )}
+  >
     {customerInitial(name)}
   </span>
 );
@@ -33,14 +40,28 @@ interface CustomerRowProps {
   onAnonymize: () => void;
 }
 
-export function CustomerRow({ customer, isSelected, eurosPer100, canManagePrivacy, isExporting, onSelect, onExport, onAnonymize }: CustomerRowProps) {
+export function CustomerRow({
+  customer,
+  isSelected,
+  eurosPer100,
+  canManagePrivacy,
+  isExporting,
+  onSelect,
+  onExport,
+  onAnonymize,
+}: CustomerRowProps) {
   const { name, email, phone, orderCount, totalSpent, loyaltyPoints, consentGiven, anonymizedAt } = customer;
   const segment = CUSTOMER_SEGMENTS.find(({ id }) => id === customerSegment(customer));
   const exportLabel = customerTranslate("Export RGPD");
   const anonymizeLabel = customerTranslate("Anonymiser (RGPD)");
   return (
     <li className={cn("flex items-center pe-2", isSelected ? "bg-action/8" : "can-hover:bg-surface-2")}>
-      <button type="button" aria-pressed={isSelected} onClick={onSelect} className={cn(rowGrid, "focus-halo min-h-16 py-2 ps-3 text-start")}>
+      <button
+        type="button"
+        aria-pressed={isSelected}
+        onClick={onSelect}
+        className={cn(rowGrid, "focus-halo min-h-16 py-2 ps-3 text-start")}
+      >
         <CustomerAvatar name={name} />
         <span className="min-w-0">
           <span className="flex items-center gap-1.5">
@@ -59,17 +80,36 @@ export function CustomerRow({ customer, isSelected, eurosPer100, canManagePrivac
         <span className={cn(wideCell, "text-end tabular-nums")}>{orderCount}</span>
         <span className="text-end tabular-nums">
           <span className="block font-semibold whitespace-nowrap">{formatCustomerAmount(totalSpent)}</span>
-          <span className="block text-xs text-muted @2xl:hidden">{customerTranslate("{{p0}} cmd{{p1}}", { p0: orderCount, p1: orderCount > 1 ? "s" : "" })}</span>
+          <span className="block text-xs text-muted @2xl:hidden">
+            {customerTranslate("{{p0}} cmd{{p1}}", { p0: orderCount, p1: orderCount > 1 ? "s" : "" })}
+          </span>
         </span>
-        <span className={cn(wideCell, "text-end whitespace-nowrap tabular-nums")}>{eurosPer100 === null ? (loyaltyPoints ?? 0) : formatCustomerAmount(pointsToCashback(loyaltyPoints, eurosPer100))}</span>
+        <span className={cn(wideCell, "text-end whitespace-nowrap tabular-nums")}>
+          {eurosPer100 === null
+            ? (loyaltyPoints ?? 0)
+            : formatCustomerAmount(pointsToCashback(loyaltyPoints, eurosPer100))}
+        </span>
       </button>
       {canManagePrivacy && (
         <span className="flex w-22 shrink-0 max-sm:hidden">
-          <button type="button" aria-label={`${exportLabel} : ${name}`} title={exportLabel} disabled={isExporting} onClick={onExport} className={ds.iconButton}>
+          <button
+            type="button"
+            aria-label={`${exportLabel} : ${name}`}
+            title={exportLabel}
+            disabled={isExporting}
+            onClick={onExport}
+            className={ds.iconButton}
+          >
             <Download aria-hidden size={18} />
           </button>
           {!anonymizedAt && (
-            <button type="button" aria-label={`${anonymizeLabel} : ${name}`} title={anonymizeLabel} onClick={onAnonymize} className={cn(ds.iconButton, "can-hover:text-error")}>
+            <button
+              type="button"
+              aria-label={`${anonymizeLabel} : ${name}`}
+              title={anonymizeLabel}
+              onClick={onAnonymize}
+              className={cn(ds.iconButton, "can-hover:text-error")}
+            >
               <UserX aria-hidden size={18} />
             </button>
           )}

@@ -10,9 +10,20 @@ interface CustomerSegmentTabsProps {
 }
 
 export const CustomerSegmentTabs = ({ value, onChange, counts }: CustomerSegmentTabsProps) => (
-  <div role="tablist" aria-label={customerTranslate("Segments de clients")} className="scrollbar-none flex gap-2 overflow-x-auto">
+  <div
+    role="tablist"
+    aria-label={customerTranslate("Segments de clients")}
+    className="scrollbar-none flex gap-2 overflow-x-auto"
+  >
     {CUSTOMER_SEGMENTS.map(({ id, label, dot }) => (
-      <button key={id} type="button" role="tab" aria-selected={id === value} onClick={() => onChange(id)} className={cn(chip, "flex items-center gap-2", id === value ? chosenChip : otherChip)}>
+      <button
+        key={id}
+        type="button"
+        role="tab"
+        aria-selected={id === value}
+        onClick={() => onChange(id)}
+        className={cn(chip, "flex items-center gap-2", id === value ? chosenChip : otherChip)}
+      >
         <span aria-hidden className={cn("size-2 rounded-full", dot)} />
         {label()}
         {counts && <span className="tabular-nums">{counts[id]}</span>}

@@ -32,7 +32,14 @@ export interface CustomersListProps {
 }
 
 /** Everybody who is known by name. */
-export function CustomersList({ onOpenCustomer, canManageCustomerPrivacy, restaurantId, inlinePanel = false, initialSearch = "", onOpenStats }: CustomersListProps) {
+export function CustomersList({
+  onOpenCustomer,
+  canManageCustomerPrivacy,
+  restaurantId,
+  inlinePanel = false,
+  initialSearch = "",
+  onOpenStats,
+}: CustomersListProps) {
   const client = useCustomerApiClient();
   const list = useCustomersPage(initialSearch);
   const hasRoom = useMediaQuery("(min-width: 1024px)");
@@ -79,12 +86,30 @@ export function CustomersList({ onOpenCustomer, canManageCustomerPrivacy, restau
     </>
   );
   const results = () => {
-    if (error) return <ErrorRetry message={loadFailureText(error, customerTranslate("Impossible de charger les clients"))} onRetry={reload} isRetrying={isLoading} />;
+    if (error)
+      return (
+        <ErrorRetry
+          message={loadFailureText(error, customerTranslate("Impossible de charger les clients"))}
+          onRetry={reload}
+          isRetrying={isLoading}
+        />
+      );
     if (!found) return <PlaceholderRows count={5} />;
-    if (shown.length === 0) return <EmptyState title={list.search ? customerTranslate("Aucun client trouve") : customerTranslate("Aucun client enregistre")} />;
+    if (shown.length === 0)
+      return (
+        <EmptyState
+          title={list.search ? customerTranslate("Aucun client trouve") : customerTranslate("Aucun client enregistre")}
+        />
+      );
     return (
-      <div aria-busy={isLoading} className={cn("rounded-lg border border-border bg-surface transition-opacity", isLoading && "opacity-60")}>
-        <div aria-hidden className="hidden items-center border-b border-border py-2 pe-6.5 text-xs font-semibold text-muted @2xl:flex">
+      <div
+        aria-busy={isLoading}
+        className={cn("rounded-lg border border-border bg-surface transition-opacity", isLoading && "opacity-60")}
+      >
+        <div
+          aria-hidden
+          className="hidden items-center border-b border-border py-2 pe-6.5 text-xs font-semibold text-muted @2xl:flex"
+        >
           <div className={cn(rowGrid, "ps-3")}>
             <span className="col-span-2">{customerTranslate("Client")}</span>
             <span className={wideCell}>{customerTranslate("Téléphone")}</span>
@@ -115,9 +140,20 @@ export function CustomersList({ onOpenCustomer, canManageCustomerPrivacy, restau
   return (
     <div className="flex h-full min-h-0">
       <div className="@container flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto p-4">
-        <ListHead isCompact={inlinePanel} total={found?.total} search={search} actions={actions} onOpenStats={onOpenStats} />
+        <ListHead
+          isCompact={inlinePanel}
+          total={found?.total}
+          search={search}
+          actions={actions}
+          onOpenStats={onOpenStats}
+        />
         <div className="flex min-w-0 flex-wrap items-center gap-2">
-          <select aria-label={customerTranslate("Origine des clients")} value={list.source} onChange={({ target }) => list.setSource(target.value as SourceFilter)} className={ds.select}>
+          <select
+            aria-label={customerTranslate("Origine des clients")}
+            value={list.source}
+            onChange={({ target }) => list.setSource(target.value as SourceFilter)}
+            className={ds.select}
+          >
             {ACQUISITION_SOURCE_FILTERS.map(({ id, label }) => (
               <option key={id} value={id}>
                 {label()}
@@ -125,13 +161,27 @@ export function CustomersList({ onOpenCustomer, canManageCustomerPrivacy, restau
             ))}
           </select>
           <div className="min-w-0">
-            <CustomerSegmentTabs value={segment} onChange={setSegment} counts={found?.totalPages === 1 ? countSegments(found.customers) : undefined} />
+            <CustomerSegmentTabs
+              value={segment}
+              onChange={setSegment}
+              counts={found?.totalPages === 1 ? countSegments(found.customers) : undefined}
+            />
           </div>
         </div>
         {results()}
-        {found && !error && found.totalPages > 1 && <CustomersPager total={found.total} page={list.page} totalPages={found.totalPages} onChange={list.setPage} />}
+        {found && !error && found.totalPages > 1 && (
+          <CustomersPager total={found.total} page={list.page} totalPages={found.totalPages} onChange={list.setPage} />
+        )}
       </div>
-      {selected && <CustomerQuickPanel customer={selected} restaurantId={restaurantId} inline={isDocked} onClose={() => setChosen(null)} onOpenFullRecord={() => onOpenCustomer(selected.id)} />}
+      {selected && (
+        <CustomerQuickPanel
+          customer={selected}
+          restaurantId={restaurantId}
+          inline={isDocked}
+          onClose={() => setChosen(null)}
+          onOpenFullRecord={() => onOpenCustomer(selected.id)}
+        />
+      )}
       {isCreating && (
         <NewCustomerDialog
           draft={draft}
@@ -178,9 +228,15 @@ function ListHead({ isCompact, total, search, actions, onOpenStats }: ListHeadPr
         {actions}
       </div>
       <div className="flex flex-wrap items-center justify-between gap-x-4">
-        <h2 className={ds.text.sectionTitle}>{total === undefined ? customerTranslate("Clients") : customerTranslate("Clients ({{p0}})", { p0: total })}</h2>
+        <h2 className={ds.text.sectionTitle}>
+          {total === undefined ? customerTranslate("Clients") : customerTranslate("Clients ({{p0}})", { p0: total })}
+        </h2>
         {onOpenStats && (
-          <button type="button" onClick={onOpenStats} className="focus-halo min-h-11 rounded-md text-sm font-semibold text-action-text">
+          <button
+            type="button"
+            onClick={onOpenStats}
+            className="focus-halo min-h-11 rounded-md text-sm font-semibold text-action-text"
+          >
             {customerTranslate("Analyse détaillée dans Statistiques ›")}
           </button>
         )}

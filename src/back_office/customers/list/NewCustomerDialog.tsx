@@ -1,7 +1,12 @@
 import { type SubmitEvent, useId, useState } from "react";
 import { failedAnswer } from "@/core/http/failures";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
-import { type ContactErrors, DUPLICATE_CUSTOMER_MESSAGE, hasContactErrors, validateCustomerContact } from "@/customers/contact";
+import {
+  type ContactErrors,
+  DUPLICATE_CUSTOMER_MESSAGE,
+  hasContactErrors,
+  validateCustomerContact,
+} from "@/customers/contact";
 import { createCustomer } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
 import { refusalText } from "@/customers/refusalText";
@@ -41,7 +46,12 @@ export function NewCustomerDialog({ draft, onChange, onClose, onCreated }: NewCu
     if (hasContactErrors(problems) || isCreating) return;
     setCreating(true);
     try {
-      await createCustomer(client, { name, ...(phone ? { phone } : {}), ...(email ? { email } : {}), consentGiven: draft.consentGiven });
+      await createCustomer(client, {
+        name,
+        ...(phone ? { phone } : {}),
+        ...(email ? { email } : {}),
+        consentGiven: draft.consentGiven,
+      });
       notify(customerTranslate("Client cree"), "success");
       onCreated();
     } catch (failure) {
@@ -84,11 +94,18 @@ export function NewCustomerDialog({ draft, onChange, onClose, onCreated }: NewCu
           {field("email", "email", customerTranslate("Email"))}
           <div className="my-1">
             <label className="flex min-h-11 items-center gap-3 font-semibold">
-              <input type="checkbox" checked={draft.consentGiven} onChange={({ target }) => onChange({ ...draft, consentGiven: target.checked })} className="size-5 shrink-0" />
+              <input
+                type="checkbox"
+                checked={draft.consentGiven}
+                onChange={({ target }) => onChange({ ...draft, consentGiven: target.checked })}
+                className="size-5 shrink-0"
+              />
               {customerTranslate("Consentement RGPD")}
             </label>
             <p className="ps-8 text-sm text-muted">
-              {customerTranslate("Le client autorise la conservation de ses donnees personnelles (nom, telephone, email) a des fins de gestion de la relation client.")}
+              {customerTranslate(
+                "Le client autorise la conservation de ses donnees personnelles (nom, telephone, email) a des fins de gestion de la relation client.",
+              )}
             </p>
           </div>
           <POSButton type="submit" variant="action" disabled={!draft.name.trim() || isCreating}>

@@ -14,10 +14,34 @@ interface SegmentChoice {
 /** How often customers came, from the number of their orders. */
 export const CUSTOMER_SEGMENTS: readonly SegmentChoice[] = [
   { id: "all", label: () => customerTranslate("Tous"), badge: () => "", dot: "bg-main", badgeStyle: "" },
-  { id: "new", label: () => customerTranslate("Nouveaux"), badge: () => customerTranslate("Nouveau"), dot: "bg-info-solid", badgeStyle: "bg-info-solid/10 text-info" },
-  { id: "occasional", label: () => customerTranslate("Occasionnels"), badge: () => customerTranslate("Occasionnel"), dot: "bg-warning-solid", badgeStyle: "bg-warning-solid/15 text-warning" },
-  { id: "regular", label: () => customerTranslate("Réguliers"), badge: () => customerTranslate("Régulier"), dot: "bg-success", badgeStyle: "bg-success/10 text-success" },
-  { id: "inactive", label: () => customerTranslate("Inactifs"), badge: () => customerTranslate("Inactif"), dot: "bg-error-solid", badgeStyle: "bg-error/10 text-error" },
+  {
+    id: "new",
+    label: () => customerTranslate("Nouveaux"),
+    badge: () => customerTranslate("Nouveau"),
+    dot: "bg-info-solid",
+    badgeStyle: "bg-info-solid/10 text-info",
+  },
+  {
+    id: "occasional",
+    label: () => customerTranslate("Occasionnels"),
+    badge: () => customerTranslate("Occasionnel"),
+    dot: "bg-warning-solid",
+    badgeStyle: "bg-warning-solid/15 text-warning",
+  },
+  {
+    id: "regular",
+    label: () => customerTranslate("Réguliers"),
+    badge: () => customerTranslate("Régulier"),
+    dot: "bg-success",
+    badgeStyle: "bg-success/10 text-success",
+  },
+  {
+    id: "inactive",
+    label: () => customerTranslate("Inactifs"),
+    badge: () => customerTranslate("Inactif"),
+    dot: "bg-error-solid",
+    badgeStyle: "bg-error/10 text-error",
+  },
 ];
 
 export function customerSegment({ orderCount }: Pick<Customer, "orderCount">): Exclude<CustomerSegment, "all"> {

@@ -14,7 +14,11 @@ export function useCustomersPage(initialSearch: string) {
   const client = useCustomerApiClient();
   const [search, setSearch] = useState(initialSearch);
   /** What the list shows: the text once nobody types any more. */
-  const [question, setQuestion] = useState<{ search: string; source: SourceFilter; page: number }>({ search: initialSearch, source: "all", page: 1 });
+  const [question, setQuestion] = useState<{ search: string; source: SourceFilter; page: number }>({
+    search: initialSearch,
+    source: "all",
+    page: 1,
+  });
   useEffect(() => {
     if (search === question.search) return;
     const timer = setTimeout(() => setQuestion((current) => ({ ...current, search, page: 1 })), TYPING_MS);
@@ -22,7 +26,17 @@ export function useCustomersPage(initialSearch: string) {
   }, [search, question.search]);
 
   const { source, page } = question;
-  const customers = useLoaded(JSON.stringify(question), () => listCustomers(client, { search: question.search, limit: PAGE_SIZE, page, ...(source === "all" ? {} : { source }) }), { keepsLast: true });
+  const customers = useLoaded(
+    JSON.stringify(question),
+    () =>
+      listCustomers(client, {
+        search: question.search,
+        limit: PAGE_SIZE,
+        page,
+        ...(source === "all" ? {} : { source }),
+      }),
+    { keepsLast: true },
+  );
   return {
     search,
     setSearch,

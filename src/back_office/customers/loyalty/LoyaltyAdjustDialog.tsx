@@ -6,7 +6,12 @@ import { adjustLoyaltyPoints, type LoyaltyAdjustResult, type LoyaltyUnit } from 
 import { DialogBody, DialogFrame, useOpeningFocus } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { Field } from "../../shared/Field";
-import { adjustmentExample, LOYALTY_ADJUST_REASON_LENGTH, loyaltyAdjustErrorText, validateLoyaltyAdjustment } from "./adjustment";
+import {
+  adjustmentExample,
+  LOYALTY_ADJUST_REASON_LENGTH,
+  loyaltyAdjustErrorText,
+  validateLoyaltyAdjustment,
+} from "./adjustment";
 
 export interface LoyaltyAdjustDialogProps {
   isOpen: boolean;
@@ -20,9 +25,17 @@ export interface LoyaltyAdjustDialogProps {
 }
 
 /** Gives or takes points by hand, with the reason. */
-export const LoyaltyAdjustDialog = ({ isOpen, ...props }: LoyaltyAdjustDialogProps) => (isOpen ? <OpenDialog key={props.accountId} {...props} /> : null);
+export const LoyaltyAdjustDialog = ({ isOpen, ...props }: LoyaltyAdjustDialogProps) =>
+  isOpen ? <OpenDialog key={props.accountId} {...props} /> : null;
 
-function OpenDialog({ accountId, currentPoints, accountLabel, unit = "points", onClose, onAdjusted }: Omit<LoyaltyAdjustDialogProps, "isOpen">) {
+function OpenDialog({
+  accountId,
+  currentPoints,
+  accountLabel,
+  unit = "points",
+  onClose,
+  onAdjusted,
+}: Omit<LoyaltyAdjustDialogProps, "isOpen">) {
   const client = useCustomerApiClient();
   const notify = useCustomerNotify();
   const id = useId();
@@ -60,12 +73,36 @@ function OpenDialog({ accountId, currentPoints, accountLabel, unit = "points", o
               {customerTranslate("solde actuel : {{p0}}", { p0: formatLoyaltyCount(currentPoints, unit) })}
             </p>
           </div>
-          <Field label={unit === "stamps" ? customerTranslate("Tampons (+ pour créditer, - pour retirer)") : customerTranslate("Points (+ pour créditer, - pour retirer)")} htmlFor={`${id}-points`}>
+          <Field
+            label={
+              unit === "stamps"
+                ? customerTranslate("Tampons (+ pour créditer, - pour retirer)")
+                : customerTranslate("Points (+ pour créditer, - pour retirer)")
+            }
+            htmlFor={`${id}-points`}
+          >
             {/* The numeric keyboard of phones has no minus sign. */}
-            <input ref={firstField} id={`${id}-points`} inputMode="text" autoComplete="off" value={form.points} placeholder={adjustmentExample(unit)} onChange={({ target }) => setForm({ ...form, points: target.value })} className={cn(ds.form.input, "tabular-nums")} />
+            <input
+              ref={firstField}
+              id={`${id}-points`}
+              inputMode="text"
+              autoComplete="off"
+              value={form.points}
+              placeholder={adjustmentExample(unit)}
+              onChange={({ target }) => setForm({ ...form, points: target.value })}
+              className={cn(ds.form.input, "tabular-nums")}
+            />
           </Field>
           <Field label={customerTranslate("Motif (obligatoire)")} htmlFor={`${id}-reason`}>
-            <textarea id={`${id}-reason`} rows={3} maxLength={LOYALTY_ADJUST_REASON_LENGTH.max} value={form.reason} placeholder={customerTranslate("ex. Geste commercial suite à une réclamation")} onChange={({ target }) => setForm({ ...form, reason: target.value })} className={cn(ds.textarea, "w-full")} />
+            <textarea
+              id={`${id}-reason`}
+              rows={3}
+              maxLength={LOYALTY_ADJUST_REASON_LENGTH.max}
+              value={form.reason}
+              placeholder={customerTranslate("ex. Geste commercial suite à une réclamation")}
+              onChange={({ target }) => setForm({ ...form, reason: target.value })}
+              className={cn(ds.textarea, "w-full")}
+            />
           </Field>
           {message && (
             <p role="alert" className="text-sm font-medium text-error">

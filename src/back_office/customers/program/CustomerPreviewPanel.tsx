@@ -41,9 +41,18 @@ export function CustomerPreviewPanel({ restaurantName, preview, stats, eurosPer1
             ))}
           </SegmentedControl>
         </div>
-        <div className={cn("rounded-lg border p-4", isKiosk ? "border-transparent bg-varno-green-900 text-white" : "border-dashed border-light")}>
+        <div
+          className={cn(
+            "rounded-lg border p-4",
+            isKiosk ? "border-transparent bg-varno-green-900 text-white" : "border-dashed border-light",
+          )}
+        >
           <p className={cn("text-sm", isKiosk ? "text-white/80" : "text-muted")}>
-            {isKiosk ? customerTranslate("Bonjour 👋 · écran de fin de commande") : customerTranslate("{{p0}} · bas du ticket", { p0: restaurantName || customerTranslate("Votre établissement") })}
+            {isKiosk
+              ? customerTranslate("Bonjour 👋 · écran de fin de commande")
+              : customerTranslate("{{p0}} · bas du ticket", {
+                  p0: restaurantName || customerTranslate("Votre établissement"),
+                })}
           </p>
           <p className="mt-3 text-sm font-semibold">{balanceName(preview)}</p>
           <p className="mb-2 font-display text-3xl font-bold tabular-nums">{headline}</p>

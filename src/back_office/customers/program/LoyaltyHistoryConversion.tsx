@@ -51,13 +51,20 @@ export function LoyaltyHistoryConversion({ mode }: { mode: LoyaltyMode }) {
         <h3 className={ds.text.dialogTitle}>{customerTranslate("Convertir l'historique")}</h3>
         <p className="text-sm text-muted">
           {mode === "STAMPS"
-            ? customerTranslate("Les commandes passées avec un numéro de téléphone rapportent des tampons, selon les règles actuelles.")
-            : customerTranslate("Les commandes passées avec un numéro de téléphone rapportent des points, selon les règles actuelles.")}
+            ? customerTranslate(
+                "Les commandes passées avec un numéro de téléphone rapportent des tampons, selon les règles actuelles.",
+              )
+            : customerTranslate(
+                "Les commandes passées avec un numéro de téléphone rapportent des points, selon les règles actuelles.",
+              )}
         </p>
       </div>
       <ChoiceChips
         label={customerTranslate("Période à convertir")}
-        choices={PERIODS.map((period) => ({ key: String(period), label: customerTranslate("{{p0}} mois", { p0: period }) }))}
+        choices={PERIODS.map((period) => ({
+          key: String(period),
+          label: customerTranslate("{{p0}} mois", { p0: period }),
+        }))}
         selected={String(months)}
         disabled={running !== null}
         onSelect={(key) => {
@@ -80,7 +87,9 @@ export function LoyaltyHistoryConversion({ mode }: { mode: LoyaltyMode }) {
       {outcome && (
         <div role="status" className="rounded-md bg-success/10 p-3 text-success">
           <p>{outcome.text}</p>
-          {outcome.isTruncated && <p className="font-bold">{customerTranslate("Il reste des commandes : relancez la conversion.")}</p>}
+          {outcome.isTruncated && (
+            <p className="font-bold">{customerTranslate("Il reste des commandes : relancez la conversion.")}</p>
+          )}
         </div>
       )}
       {error && (
@@ -91,7 +100,10 @@ export function LoyaltyHistoryConversion({ mode }: { mode: LoyaltyMode }) {
       <CustomerConfirmDialog
         isOpen={isAsking}
         title={customerTranslate("Convertir l'historique ?")}
-        message={customerTranslate("{{p0}}. Les clients verront ces {{p1}} sur leur compte fidélité.", { p0: previewText ?? "", p1: mode === "STAMPS" ? customerTranslate("tampons") : customerTranslate("points") })}
+        message={customerTranslate("{{p0}}. Les clients verront ces {{p1}} sur leur compte fidélité.", {
+          p0: previewText ?? "",
+          p1: mode === "STAMPS" ? customerTranslate("tampons") : customerTranslate("points"),
+        })}
         confirmText={customerTranslate("Convertir")}
         isPending={running !== null}
         onConfirm={() => void run("real")}

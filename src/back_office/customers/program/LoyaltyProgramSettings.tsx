@@ -24,10 +24,17 @@ import { useLoyaltyProgram } from "./useLoyaltyProgram";
 
 const RULE_FORMS = { POINTS: CashbackRuleForm, STAMPS: StampsRuleForm, REWARDS: RewardsRuleForm };
 
-function previewInput(form: LoyaltyForm, saved: LoyaltySettings, catalogue: readonly CustomerCatalogCategory[]): CustomerPreviewInput {
+function previewInput(
+  form: LoyaltyForm,
+  saved: LoyaltySettings,
+  catalogue: readonly CustomerCatalogCategory[],
+): CustomerPreviewInput {
   const firstReward = form.rewards.find(({ productId }) => productId);
   const given = form.mode === "REWARDS" ? firstReward?.productId : form.rewardProductId;
-  const savedName = [...saved.rewards.map(({ productId, name }) => ({ id: productId, name })), ...(saved.rewardProduct ? [saved.rewardProduct] : [])].find(({ id }) => id === given)?.name;
+  const savedName = [
+    ...saved.rewards.map(({ productId, name }) => ({ id: productId, name })),
+    ...(saved.rewardProduct ? [saved.rewardProduct] : []),
+  ].find(({ id }) => id === given)?.name;
   return {
     mode: form.mode,
     cashbackPercent: readDecimal(form.cashback) || 0,
@@ -47,7 +54,8 @@ interface LoyaltyProgramSettingsProps {
 export function LoyaltyProgramSettings({ restaurantName, onSaved }: LoyaltyProgramSettingsProps) {
   const client = useCustomerApiClient();
   const catalogue = useLoaded("menu-categories", () => listMenuCategories(client));
-  const { program, hasFailed, reload, isSaving, error, confirmCount, edit, save, cancelConfirm } = useLoyaltyProgram(onSaved);
+  const { program, hasFailed, reload, isSaving, error, confirmCount, edit, save, cancelConfirm } =
+    useLoyaltyProgram(onSaved);
   if (hasFailed) return <ErrorRetry message={customerTranslate("Réglages fidélité indisponibles.")} onRetry={reload} />;
   if (!program) return <div aria-busy className="h-96 animate-pulse rounded-lg bg-surface-2" />;
 
@@ -63,8 +71,12 @@ export function LoyaltyProgramSettings({ restaurantName, onSaved }: LoyaltyProgr
             <h2 className={ds.text.dialogTitle}>{customerTranslate("Programme de fidélité")}</h2>
             <p className="text-sm text-muted">
               {form.kioskRedeem
-                ? customerTranslate("Les clients cumulent en borne et en caisse, et profitent de leurs avantages en borne et en caisse.")
-                : customerTranslate("Les clients cumulent en borne et en caisse, et profitent de leurs avantages en caisse.")}
+                ? customerTranslate(
+                    "Les clients cumulent en borne et en caisse, et profitent de leurs avantages en borne et en caisse.",
+                  )
+                : customerTranslate(
+                    "Les clients cumulent en borne et en caisse, et profitent de leurs avantages en caisse.",
+                  )}
             </p>
             {saved.enabled && (
               <p className="text-sm font-semibold text-success">
@@ -74,16 +86,45 @@ export function LoyaltyProgramSettings({ restaurantName, onSaved }: LoyaltyProgr
           </div>
           <LoyaltySwitch checked={form.enabled} onChange={(enabled) => edit({ enabled })} />
         </div>
-        <LoyaltyStepCard step={1} title={customerTranslate("Type de programme")} subtitle={customerTranslate("Choisissez comment vos clients sont récompensés")} isDimmed={!form.enabled}>
+        <LoyaltyStepCard
+          step={1}
+          title={customerTranslate("Type de programme")}
+          subtitle={customerTranslate("Choisissez comment vos clients sont récompensés")}
+          isDimmed={!form.enabled}
+        >
           <LoyaltyModeCards mode={form.mode} onChange={(mode) => edit({ mode })} />
-          {needsModeChangeConfirm(form, saved) && <p className="rounded-md bg-warning-solid/15 p-3 text-sm font-semibold text-warning">{describeBalanceReset(saved.accountsWithBalance, form.mode)}</p>}
+          {needsModeChangeConfirm(form, saved) && (
+            <p className="rounded-md bg-warning-solid/15 p-3 text-sm font-semibold text-warning">
+              {describeBalanceReset(saved.accountsWithBalance, form.mode)}
+            </p>
+          )}
         </LoyaltyStepCard>
-        <LoyaltyStepCard step={2} title={customerTranslate("Règle")} subtitle={customerTranslate("Combien vos clients récupèrent")} isDimmed={!form.enabled}>
+        <LoyaltyStepCard
+          step={2}
+          title={customerTranslate("Règle")}
+          subtitle={customerTranslate("Combien vos clients récupèrent")}
+          isDimmed={!form.enabled}
+        >
           <RuleForm form={form} saved={saved} groups={groups} onChange={edit} />
-          {form.mode !== "POINTS" && catalogue.error ? <ErrorRetry message={customerTranslate("Impossible de charger le menu.")} onRetry={catalogue.reload} isRetrying={catalogue.isLoading} /> : null}
-          {form.mode !== "POINTS" && groups?.length === 0 && <p className="text-sm text-muted">{customerTranslate("Aucun produit actif dans le menu pour l'instant.")}</p>}
+          {form.mode !== "POINTS" && catalogue.error ? (
+            <ErrorRetry
+              message={customerTranslate("Impossible de charger le menu.")}
+              onRetry={catalogue.reload}
+              isRetrying={catalogue.isLoading}
+            />
+          ) : null}
+          {form.mode !== "POINTS" && groups?.length === 0 && (
+            <p className="text-sm text-muted">
+              {customerTranslate("Aucun produit actif dans le menu pour l'instant.")}
+            </p>
+          )}
         </LoyaltyStepCard>
-        <LoyaltyStepCard step={3} title={customerTranslate("Expiration")} subtitle={customerTranslate("Les avantages non utilisés expirent après")} isDimmed={!form.enabled}>
+        <LoyaltyStepCard
+          step={3}
+          title={customerTranslate("Expiration")}
+          subtitle={customerTranslate("Les avantages non utilisés expirent après")}
+          isDimmed={!form.enabled}
+        >
           <ExpiryPicker months={form.expiryMonths} onChange={(expiryMonths) => edit({ expiryMonths })} />
           <LoyaltySwitchRow
             title={customerTranslate("Les clients peuvent utiliser leurs points à la borne")}
@@ -96,7 +137,9 @@ export function LoyaltyProgramSettings({ restaurantName, onSaved }: LoyaltyProgr
         <Panel padding="lg">
           <LoyaltySwitchRow
             title={collectLabel}
-            note={customerTranslate("Les commandes sont enregistrées au numéro du client pour pouvoir les convertir en points plus tard.")}
+            note={customerTranslate(
+              "Les commandes sont enregistrées au numéro du client pour pouvoir les convertir en points plus tard.",
+            )}
             label={collectLabel}
             checked={form.collectPhone}
             onChange={(collectPhone) => edit({ collectPhone })}
@@ -107,12 +150,22 @@ export function LoyaltyProgramSettings({ restaurantName, onSaved }: LoyaltyProgr
             {error}
           </p>
         )}
-        <POSButton variant="action" disabled={isSaving} onClick={() => void save()} className="self-start max-sm:w-full">
+        <POSButton
+          variant="action"
+          disabled={isSaving}
+          onClick={() => void save()}
+          className="self-start max-sm:w-full"
+        >
           {isSaving ? customerTranslate("Enregistrement…") : customerTranslate("Enregistrer")}
         </POSButton>
         {saved.enabled && <LoyaltyHistoryConversion mode={saved.mode} />}
       </div>
-      <CustomerPreviewPanel restaurantName={restaurantName ?? null} preview={previewInput(form, saved, catalogue.value ?? [])} stats={saved.stats} eurosPer100={saved.eurosPer100} />
+      <CustomerPreviewPanel
+        restaurantName={restaurantName ?? null}
+        preview={previewInput(form, saved, catalogue.value ?? [])}
+        stats={saved.stats}
+        eurosPer100={saved.eurosPer100}
+      />
       <CustomerConfirmDialog
         isOpen={confirmCount !== null}
         title={customerTranslate("Changer de programme ?")}

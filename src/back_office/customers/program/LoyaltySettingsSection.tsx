@@ -9,7 +9,10 @@ export function LoyaltySettingsSection() {
   const restaurantName = useStore(authStore, (state) => state.restaurantInfo?.name);
   return (
     <CustomersScope>
-      <LoyaltyProgramSettings restaurantName={restaurantName} onSaved={({ enabled }) => businessStore.getState().applyFeaturesUpdate({ loyalty: enabled })} />
+      <LoyaltyProgramSettings
+        restaurantName={restaurantName}
+        onSaved={({ enabled }) => businessStore.getState().applyFeaturesUpdate({ loyalty: enabled })}
+      />
     </CustomersScope>
   );
 }

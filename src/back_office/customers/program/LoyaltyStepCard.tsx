@@ -12,7 +12,10 @@ interface LoyaltyStepCardProps {
 export const LoyaltyStepCard = ({ step, title, subtitle, isDimmed = false, children }: LoyaltyStepCardProps) => (
   <Panel as="section" padding="lg" className={cn("flex flex-col gap-4 transition-opacity", isDimmed && "dimmed")}>
     <div className="flex items-start gap-3">
-      <span aria-hidden className="flex size-7 shrink-0 items-center justify-center rounded-full bg-action/12 text-sm font-bold text-action-text">
+      <span
+        aria-hidden
+        className="flex size-7 shrink-0 items-center justify-center rounded-full bg-action/12 text-sm font-bold text-action-text"
+      >
         {step}
       </span>
       <div>

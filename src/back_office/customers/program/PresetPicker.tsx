@@ -19,18 +19,44 @@ interface PresetPickerProps {
 }
 
 /** The usual values with a tap, any other one typed. */
-export function PresetPicker({ label, presets, presetLabel = String, value, isCustom, suffix, input, onChange }: PresetPickerProps) {
-  const choices = [...presets.map((preset) => ({ key: withComma(preset), label: presetLabel(preset) })), { key: OTHER, label: customerTranslate("Autre…") }];
+export function PresetPicker({
+  label,
+  presets,
+  presetLabel = String,
+  value,
+  isCustom,
+  suffix,
+  input,
+  onChange,
+}: PresetPickerProps) {
+  const choices = [
+    ...presets.map((preset) => ({ key: withComma(preset), label: presetLabel(preset) })),
+    { key: OTHER, label: customerTranslate("Autre…") },
+  ];
   const select = (key: string) => (key === OTHER ? onChange(value, true) : onChange(key, false));
   return (
     <div className="flex flex-wrap items-center gap-2">
       <ChoiceChips label={label} choices={choices} selected={isCustom ? OTHER : value} onSelect={select} />
-      {isCustom && <TypedValue label={label} value={value} suffix={suffix} input={input} onChange={(typed) => onChange(typed, true)} />}
+      {isCustom && (
+        <TypedValue
+          label={label}
+          value={value}
+          suffix={suffix}
+          input={input}
+          onChange={(typed) => onChange(typed, true)}
+        />
+      )}
     </div>
   );
 }
 
-function TypedValue({ label, value, suffix, input, onChange }: Pick<PresetPickerProps, "label" | "value" | "suffix" | "input"> & { onChange: (value: string) => void }) {
+function TypedValue({
+  label,
+  value,
+  suffix,
+  input,
+  onChange,
+}: Pick<PresetPickerProps, "label" | "value" | "suffix" | "input"> & { onChange: (value: string) => void }) {
   const field = useOpeningFocus();
   const unwanted = input === "decimal" ? /[^\d.,]/g : /\D/g;
   return (

@@ -16,7 +16,12 @@ interface ProductSelectProps {
 
 /** One product of the menu. */
 export const ProductSelect = ({ label, value, groups, missing, taken, onChange, className }: ProductSelectProps) => (
-  <select aria-label={label} value={value} onChange={({ target }) => onChange(target.value)} className={cn(ds.select, "min-w-0 max-w-full", className)}>
+  <select
+    aria-label={label}
+    value={value}
+    onChange={({ target }) => onChange(target.value)}
+    className={cn(ds.select, "min-w-0 max-w-full", className)}
+  >
     <option value="">{customerTranslate("Choisir un produit du menu…")}</option>
     {missing.map(({ id, name }) => (
       <option key={id} value={id}>

@@ -2,7 +2,14 @@ import { Plus } from "lucide-react";
 import { useEffect, useEffectEvent, useRef } from "react";
 import { customerCurrencySymbol, customerTranslate } from "@/customers/i18n";
 import { POSButton } from "@/ui/kit";
-import { type LoyaltyRewardRow, MAX_REWARDS, newRewardRow, parsePointsPerEuro, parseRewardCost, POINTS_PER_EURO_PRESETS } from "./loyaltyForm";
+import {
+  type LoyaltyRewardRow,
+  MAX_REWARDS,
+  newRewardRow,
+  parsePointsPerEuro,
+  parseRewardCost,
+  POINTS_PER_EURO_PRESETS,
+} from "./loyaltyForm";
 import { PresetPicker } from "./PresetPicker";
 import { RewardRowEditor } from "./RewardRowEditor";
 import { describeRewardsCatalogue, listRewardProducts, suggestRewardCost, suggestRewards } from "./rewardSuggestions";
@@ -25,15 +32,24 @@ export function RewardsRuleForm({ form, saved, groups = [], onChange }: RuleForm
     if (isEmpty) suggest();
   }, [isEmpty]);
 
-  const changeRows = (rewards: readonly LoyaltyRewardRow[]) => onChange({ rewards: rewards.map((row) => ({ ...row, isUntouched: false })) });
-  const changeRow = (key: string, changes: Partial<LoyaltyRewardRow>) => changeRows(rows.map((row) => (row.key === key ? { ...row, ...changes } : row)));
+  const changeRows = (rewards: readonly LoyaltyRewardRow[]) =>
+    onChange({ rewards: rewards.map((row) => ({ ...row, isUntouched: false })) });
+  const changeRow = (key: string, changes: Partial<LoyaltyRewardRow>) =>
+    changeRows(rows.map((row) => (row.key === key ? { ...row, ...changes } : row)));
   const pickProduct = ({ key, pointsCost }: LoyaltyRewardRow, productId: string) => {
     const price = products.find(({ id }) => id === productId)?.price;
-    changeRow(key, { productId, ...(!pointsCost && price ? { pointsCost: String(suggestRewardCost(price, pointsPerEuro ?? 1)) } : {}) });
+    changeRow(key, {
+      productId,
+      ...(!pointsCost && price ? { pointsCost: String(suggestRewardCost(price, pointsPerEuro ?? 1)) } : {}),
+    });
   };
   const missing = saved.rewards
     .filter(({ productId, available }) => !available || !products.some(({ id }) => id === productId))
-    .map(({ productId, name }) => ({ id: productId, name, label: customerTranslate("{{p0}} (plus au menu)", { p0: name }) }));
+    .map(({ productId, name }) => ({
+      id: productId,
+      name,
+      label: customerTranslate("{{p0}} (plus au menu)", { p0: name }),
+    }));
   const complete = rows.flatMap(({ productId, pointsCost }) => {
     const name = [...products, ...missing].find(({ id }) => id === productId)?.name;
     const cost = parseRewardCost(pointsCost);
@@ -52,7 +68,11 @@ export function RewardsRuleForm({ form, saved, groups = [], onChange }: RuleForm
         onChange={(value, pointsPerEuroCustom) => onChange({ pointsPerEuro: value, pointsPerEuroCustom })}
       />
       <p className="mt-2">{customerTranslate("Le client échange ses points contre :")}</p>
-      {rows.some(({ isSuggested }) => isSuggested) && <p className="text-sm text-muted">{customerTranslate("Suggestions tirées de votre menu : ajustez les produits et les coûts librement.")}</p>}
+      {rows.some(({ isSuggested }) => isSuggested) && (
+        <p className="text-sm text-muted">
+          {customerTranslate("Suggestions tirées de votre menu : ajustez les produits et les coûts librement.")}
+        </p>
+      )}
       <ul className="flex flex-col gap-3">
         {rows.map((row, index) => (
           <RewardRowEditor
@@ -75,7 +95,11 @@ export function RewardsRuleForm({ form, saved, groups = [], onChange }: RuleForm
         </POSButton>
       )}
       {pointsPerEuro !== null && complete.length > 0 && (
-        <p role="note" aria-label={customerTranslate("Aperçu du catalogue")} className="text-sm font-semibold text-action-text">
+        <p
+          role="note"
+          aria-label={customerTranslate("Aperçu du catalogue")}
+          className="text-sm font-semibold text-action-text"
+        >
           {describeRewardsCatalogue(pointsPerEuro, complete)}
         </p>
       )}

@@ -15,16 +15,28 @@ export function StampCardPreview({ count, rewardName }: { count: number; rewardN
   const stamped = Math.min(3, count - 1);
   return (
     <div className="flex flex-col gap-3">
-      <div role="img" aria-label={customerTranslate("Aperçu : carte de {{p0}} tampons", { p0: count })} className="flex flex-wrap gap-2">
+      <div
+        role="img"
+        aria-label={customerTranslate("Aperçu : carte de {{p0}} tampons", { p0: count })}
+        className="flex flex-wrap gap-2"
+      >
         {Array.from({ length: count }, (_, index) => {
           const look = () => {
-            if (index === count - 1) return { className: "border-action-text bg-action text-action-foreground", mark: <Gift size={18} /> };
-            if (index < stamped) return { className: "border-action-text bg-action/12 text-action-text", mark: <Check size={18} /> };
+            if (index === count - 1)
+              return { className: "border-action-text bg-action text-action-foreground", mark: <Gift size={18} /> };
+            if (index < stamped)
+              return { className: "border-action-text bg-action/12 text-action-text", mark: <Check size={18} /> };
             return { className: "border-dashed border-border text-muted", mark: index + 1 };
           };
           const { className, mark } = look();
           return (
-            <span key={index} className={cn("flex size-10 items-center justify-center rounded-full border text-sm font-semibold tabular-nums", className)}>
+            <span
+              key={index}
+              className={cn(
+                "flex size-10 items-center justify-center rounded-full border text-sm font-semibold tabular-nums",
+                className,
+              )}
+            >
               {mark}
             </span>
           );
@@ -32,7 +44,8 @@ export function StampCardPreview({ count, rewardName }: { count: number; rewardN
       </div>
       <p className="text-sm text-muted">
         {customerTranslate("Un tampon par commande payée. Le")} {count}
-        <sup>{ordinalSuffix(count)}</sup> {customerTranslate("tampon débloque")} <strong className="text-main">{rewardName ?? customerTranslate("le produit choisi")}</strong>{" "}
+        <sup>{ordinalSuffix(count)}</sup> {customerTranslate("tampon débloque")}{" "}
+        <strong className="text-main">{rewardName ?? customerTranslate("le produit choisi")}</strong>{" "}
         {customerTranslate("offert, à utiliser en caisse sur une prochaine commande.")}
       </p>
     </div>

@@ -27,7 +27,13 @@ export function StampsRuleForm({ form, saved, groups = [], onChange }: RuleFormP
       />
       <p>{customerTranslate("achats, le client reçoit")}</p>
       <p className="flex flex-wrap items-center gap-2">
-        <ProductSelect label={customerTranslate("Produit offert")} value={rewardProductId} groups={groups} missing={missing} onChange={(id) => onChange({ rewardProductId: id })} />
+        <ProductSelect
+          label={customerTranslate("Produit offert")}
+          value={rewardProductId}
+          groups={groups}
+          missing={missing}
+          onChange={(id) => onChange({ rewardProductId: id })}
+        />
         {customerTranslate("offert.")}
       </p>
       {count !== null && <StampCardPreview count={count} rewardName={rewardName} />}

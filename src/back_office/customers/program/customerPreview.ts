@@ -23,7 +23,8 @@ export interface CustomerPreview {
 /** Three purchases of 20. */
 const SPENT = 60;
 
-export const formatPreviewMoney = (amount: number): string => `${round2(amount).toFixed(2).replace(".", ",")} ${customerCurrencySymbol()}`;
+export const formatPreviewMoney = (amount: number): string =>
+  `${round2(amount).toFixed(2).replace(".", ",")} ${customerCurrencySymbol()}`;
 
 function stampsPreview({ stampsRequired, rewardName }: CustomerPreviewInput): CustomerPreview {
   const total = Math.max(2, stampsRequired);
@@ -32,7 +33,10 @@ function stampsPreview({ stampsRequired, rewardName }: CustomerPreviewInput): Cu
   const reward = rewardName ?? customerTranslate("le produit offert");
   return {
     headline: customerTranslate("{{p0}} / {{p1}} visites", { p0: stamps, p1: total }),
-    progressText: left > 1 ? customerTranslate("Encore {{p0}} visites avant {{p1}}", { p0: left, p1: reward }) : customerTranslate("Encore 1 visite avant {{p0}}", { p0: reward }),
+    progressText:
+      left > 1
+        ? customerTranslate("Encore {{p0}} visites avant {{p1}}", { p0: left, p1: reward })
+        : customerTranslate("Encore 1 visite avant {{p0}}", { p0: reward }),
     progress: stamps / total,
   };
 }
@@ -45,7 +49,10 @@ function rewardsPreview({ pointsPerEuro, rewardName, rewardCost }: CustomerPrevi
     headline: `${points} ${customerTranslate("pts")}`,
     progressText:
       left > 0
-        ? customerTranslate("Encore {{p0}} pts avant {{p1}}", { p0: left, p1: rewardName ?? customerTranslate("une récompense") })
+        ? customerTranslate("Encore {{p0}} pts avant {{p1}}", {
+            p0: left,
+            p1: rewardName ?? customerTranslate("une récompense"),
+          })
         : customerTranslate("{{p0}} est disponible", { p0: rewardName ?? customerTranslate("Une récompense") }),
     progress: Math.min(1, points / cost),
   };
@@ -68,11 +75,20 @@ export function buildCustomerPreview(input: CustomerPreviewInput): CustomerPrevi
   return input.mode === "REWARDS" ? rewardsPreview(input) : cashbackPreview(input);
 }
 
-export function previewStatsFigures(mode: LoyaltyMode, { members, outstandingPoints, redeemedThisMonth }: LoyaltyStats, eurosPer100: number) {
-  const labels = { STAMPS: customerTranslate("Tampons en cours"), REWARDS: customerTranslate("Points en cours"), POINTS: customerTranslate("En cours") };
+export function previewStatsFigures(
+  mode: LoyaltyMode,
+  { members, outstandingPoints, redeemedThisMonth }: LoyaltyStats,
+  eurosPer100: number,
+) {
+  const labels = {
+    STAMPS: customerTranslate("Tampons en cours"),
+    REWARDS: customerTranslate("Points en cours"),
+    POINTS: customerTranslate("En cours"),
+  };
   return {
     members: String(members),
-    outstanding: mode === "POINTS" ? formatPreviewMoney((outstandingPoints * eurosPer100) / 100) : String(outstandingPoints),
+    outstanding:
+      mode === "POINTS" ? formatPreviewMoney((outstandingPoints * eurosPer100) / 100) : String(outstandingPoints),
     outstandingLabel: labels[mode],
     redeemed: String(redeemedThisMonth),
   };

@@ -2,7 +2,16 @@ import { type Edit, withStart } from "@/core/lib/edits";
 import { customerTranslate } from "@/customers/i18n";
 import type { LoyaltyMode } from "@/customers/loyaltyService";
 import type { LoyaltySettings, LoyaltySettingsInput, SavedReward } from "./loyaltySettings";
-import { CASHBACK_RANGE, groupedNumber, parseDecimal, parseWhole, POINTS_PER_EURO_RANGE, REWARD_COST_RANGE, STAMPS_RANGE, withComma } from "./typedNumbers";
+import {
+  CASHBACK_RANGE,
+  groupedNumber,
+  parseDecimal,
+  parseWhole,
+  POINTS_PER_EURO_RANGE,
+  REWARD_COST_RANGE,
+  STAMPS_RANGE,
+  withComma,
+} from "./typedNumbers";
 
 export const CASHBACK_PRESETS: readonly number[] = [2, 5, 10];
 export const STAMPS_PRESETS: readonly number[] = [5, 10, 15];
@@ -69,7 +78,11 @@ export function toLoyaltyForm(saved: LoyaltySettings): LoyaltyForm {
   };
 }
 
-const contentOf = ({ rewards, ...form }: LoyaltyForm) => JSON.stringify([form, rewards.flatMap(({ productId, pointsCost, isUntouched }) => (isUntouched ? [] : [[productId, pointsCost]]))]);
+const contentOf = ({ rewards, ...form }: LoyaltyForm) =>
+  JSON.stringify([
+    form,
+    rewards.flatMap(({ productId, pointsCost, isUntouched }) => (isUntouched ? [] : [[productId, pointsCost]])),
+  ]);
 
 export const isSameForm = (a: LoyaltyForm, b: LoyaltyForm): boolean => contentOf(a) === contentOf(b);
 
@@ -79,9 +92,11 @@ export function rebaseForm(saved: LoyaltySettings, sent: LoyaltyForm, current: L
   return { ...toLoyaltyForm(saved), ...(Object.fromEntries(edits) as Partial<LoyaltyForm>) };
 }
 
-export const parseCashbackPercent = ({ cashback }: Pick<LoyaltyForm, "cashback">): number | null => parseDecimal(cashback, CASHBACK_RANGE);
+export const parseCashbackPercent = ({ cashback }: Pick<LoyaltyForm, "cashback">): number | null =>
+  parseDecimal(cashback, CASHBACK_RANGE);
 export const parsePointsPerEuro = (text: string): number | null => parseDecimal(text, POINTS_PER_EURO_RANGE);
-export const parseStampsRequired = ({ stamps }: Pick<LoyaltyForm, "stamps">): number | null => parseWhole(stamps, STAMPS_RANGE);
+export const parseStampsRequired = ({ stamps }: Pick<LoyaltyForm, "stamps">): number | null =>
+  parseWhole(stamps, STAMPS_RANGE);
 export const parseRewardCost = (text: string): number | null => parseWhole(text, REWARD_COST_RANGE);
 
 export type Checked<T> = { isValid: true; value: T } | { isValid: false; message: string };
@@ -89,7 +104,10 @@ export type Checked<T> = { isValid: true; value: T } | { isValid: false; message
 const refuse = (message: string): { isValid: false; message: string } => ({ isValid: false, message });
 
 /** The rows that hold something. The first fault of the first faulty row is the one that is told. */
-export function validateLoyaltyRewards(rows: readonly LoyaltyRewardRow[], saved: readonly SavedReward[]): Checked<Array<Pick<SavedReward, "productId" | "pointsCost">>> {
+export function validateLoyaltyRewards(
+  rows: readonly LoyaltyRewardRow[],
+  saved: readonly SavedReward[],
+): Checked<Array<Pick<SavedReward, "productId" | "pointsCost">>> {
   const filled = rows.filter(({ productId, pointsCost }) => productId || pointsCost.trim());
   if (filled.length === 0) return refuse(customerTranslate("Ajoutez au moins une récompense."));
   if (filled.length > MAX_REWARDS) return refuse(customerTranslate("{{p0}} récompenses maximum.", { p0: MAX_REWARDS }));
@@ -98,10 +116,17 @@ export function validateLoyaltyRewards(rows: readonly LoyaltyRewardRow[], saved:
     const pointsCost = parseRewardCost(typed);
     if (!productId) return refuse(customerTranslate("Choisissez un produit pour chaque récompense."));
     if (pointsCost === null) {
-      return refuse(customerTranslate("Chaque récompense coûte entre {{p0}} et {{p1}} points.", { p0: groupedNumber(REWARD_COST_RANGE.min), p1: groupedNumber(REWARD_COST_RANGE.max) }));
+      return refuse(
+        customerTranslate("Chaque récompense coûte entre {{p0}} et {{p1}} points.", {
+          p0: groupedNumber(REWARD_COST_RANGE.min),
+          p1: groupedNumber(REWARD_COST_RANGE.max),
+        }),
+      );
     }
-    if (saved.some((reward) => reward.productId === productId && !reward.available)) return refuse(customerTranslate("Remplacez les récompenses dont le produit n'est plus au menu."));
-    if (value.some((earlier) => earlier.productId === productId)) return refuse(customerTranslate("Chaque produit ne peut apparaître qu'une fois."));
+    if (saved.some((reward) => reward.productId === productId && !reward.available))
+      return refuse(customerTranslate("Remplacez les récompenses dont le produit n'est plus au menu."));
+    if (value.some((earlier) => earlier.productId === productId))
+      return refuse(customerTranslate("Chaque produit ne peut apparaître qu'une fois."));
     value.push({ productId, pointsCost });
   }
   return { isValid: true, value };
@@ -111,41 +136,84 @@ export function validateLoyaltyRewards(rows: readonly LoyaltyRewardRow[], saved:
 export function buildLoyaltySettingsInput(form: LoyaltyForm, saved: LoyaltySettings): Checked<LoyaltySettingsInput> {
   const { enabled, mode, expiryMonths, kioskRedeem, collectPhone, rewardProductId } = form;
   const common = { enabled, mode, expiryMonths, kioskRedeem, collectPhone };
-  const accept = (rules: Partial<LoyaltySettingsInput>): Checked<LoyaltySettingsInput> => ({ isValid: true, value: { ...common, ...rules } });
+  const accept = (rules: Partial<LoyaltySettingsInput>): Checked<LoyaltySettingsInput> => ({
+    isValid: true,
+    value: { ...common, ...rules },
+  });
   if (mode === "POINTS") {
     const cashbackPercent = parseCashbackPercent(form);
-    if (cashbackPercent === null) return refuse(customerTranslate("Choisissez un pourcentage entre {{p0}} % et {{p1}} %.", { p0: withComma(CASHBACK_RANGE.min), p1: CASHBACK_RANGE.max }));
+    if (cashbackPercent === null)
+      return refuse(
+        customerTranslate("Choisissez un pourcentage entre {{p0}} % et {{p1}} %.", {
+          p0: withComma(CASHBACK_RANGE.min),
+          p1: CASHBACK_RANGE.max,
+        }),
+      );
     return accept(saved.mode === "POINTS" && cashbackPercent === saved.cashbackPercent ? {} : { cashbackPercent });
   }
   if (mode === "REWARDS") {
     const pointsPerEuro = parsePointsPerEuro(form.pointsPerEuro);
-    if (pointsPerEuro === null) return refuse(customerTranslate("Choisissez entre {{p0}} et {{p1}} points par euro.", { p0: withComma(POINTS_PER_EURO_RANGE.min), p1: POINTS_PER_EURO_RANGE.max }));
+    if (pointsPerEuro === null)
+      return refuse(
+        customerTranslate("Choisissez entre {{p0}} et {{p1}} points par euro.", {
+          p0: withComma(POINTS_PER_EURO_RANGE.min),
+          p1: POINTS_PER_EURO_RANGE.max,
+        }),
+      );
     const rewards = validateLoyaltyRewards(form.rewards, saved.rewards);
     return rewards.isValid ? accept({ pointsPerEuro, rewards: rewards.value }) : rewards;
   }
   const stampsRequired = parseStampsRequired(form);
-  if (stampsRequired === null) return refuse(customerTranslate("Choisissez un nombre d'achats entre {{p0}} et {{p1}}.", { p0: STAMPS_RANGE.min, p1: STAMPS_RANGE.max }));
-  return rewardProductId ? accept({ stampsRequired, rewardProductId }) : refuse(customerTranslate("Choisissez le produit offert."));
+  if (stampsRequired === null)
+    return refuse(
+      customerTranslate("Choisissez un nombre d'achats entre {{p0}} et {{p1}}.", {
+        p0: STAMPS_RANGE.min,
+        p1: STAMPS_RANGE.max,
+      }),
+    );
+  return rewardProductId
+    ? accept({ stampsRequired, rewardProductId })
+    : refuse(customerTranslate("Choisissez le produit offert."));
 }
 
 /** A program can always be switched off, whatever its rules lack. */
 export function prepareLoyaltySave(form: LoyaltyForm, saved: LoyaltySettings): Checked<LoyaltySettingsInput> {
   const input = buildLoyaltySettingsInput(form, saved);
-  return input.isValid || form.enabled ? input : { isValid: true, value: { enabled: false, collectPhone: form.collectPhone } };
+  return input.isValid || form.enabled
+    ? input
+    : { isValid: true, value: { enabled: false, collectPhone: form.collectPhone } };
 }
 
 /** With what it started from. A colleague may have changed the rest meanwhile: even the kind of program, at which balances start anew. */
 export function loyaltyEdit(input: LoyaltySettingsInput, saved: LoyaltySettings): Edit<LoyaltySettingsInput> {
-  const { enabled, mode, expiryMonths, kioskRedeem, collectPhone, pointsPerEuro, stampsRequired, rewardProduct, rewards } = saved;
+  const {
+    enabled,
+    mode,
+    expiryMonths,
+    kioskRedeem,
+    collectPhone,
+    pointsPerEuro,
+    stampsRequired,
+    rewardProduct,
+    rewards,
+  } = saved;
   const common = { enabled, mode, expiryMonths, kioskRedeem, collectPhone };
   // Another kind of program needs all of its rules.
   if (input.mode !== mode) return withStart(input, common);
-  const rules = { pointsPerEuro, ...(stampsRequired === null ? {} : { stampsRequired }), ...(rewardProduct ? { rewardProductId: rewardProduct.id } : {}), rewards: rewards.map(({ productId, pointsCost }) => ({ productId, pointsCost })) };
+  const rules = {
+    pointsPerEuro,
+    ...(stampsRequired === null ? {} : { stampsRequired }),
+    ...(rewardProduct ? { rewardProductId: rewardProduct.id } : {}),
+    rewards: rewards.map(({ productId, pointsCost }) => ({ productId, pointsCost })),
+  };
   return withStart(input, { ...common, ...rules });
 }
 
 /** Cashback and rewards both count points; stamps are something else. */
-export const isBalanceResettingModeChange = (from: LoyaltyMode, to: LoyaltyMode): boolean => from !== to && (from === "STAMPS" || to === "STAMPS");
+export const isBalanceResettingModeChange = (from: LoyaltyMode, to: LoyaltyMode): boolean =>
+  from !== to && (from === "STAMPS" || to === "STAMPS");
 
-export const needsModeChangeConfirm = ({ mode }: Pick<LoyaltyForm, "mode">, saved: Pick<LoyaltySettings, "mode" | "accountsWithBalance">): boolean =>
-  isBalanceResettingModeChange(saved.mode, mode) && saved.accountsWithBalance > 0;
+export const needsModeChangeConfirm = (
+  { mode }: Pick<LoyaltyForm, "mode">,
+  saved: Pick<LoyaltySettings, "mode" | "accountsWithBalance">,
+): boolean => isBalanceResettingModeChange(saved.mode, mode) && saved.accountsWithBalance > 0;

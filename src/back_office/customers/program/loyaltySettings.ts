@@ -74,20 +74,34 @@ export function normalizeLoyaltySettings(value: unknown): LoyaltySettings {
     pointsPerEuro,
     eurosPer100,
     stampsRequired: wholeOrNull(stampsRequired),
-    rewardProduct: isRecord(rewardProduct) ? { id: asText(rewardProduct.id) ?? "", name: asText(rewardProduct.name) ?? "" } : null,
+    rewardProduct: isRecord(rewardProduct)
+      ? { id: asText(rewardProduct.id) ?? "", name: asText(rewardProduct.name) ?? "" }
+      : null,
     rewards: asList(raw.rewards).map((entry) => {
       const reward = asRecord(entry);
-      return { productId: asText(reward.productId) ?? "", name: asText(reward.name) ?? "", pointsCost: toNumber(reward.pointsCost), available: reward.available !== false };
+      return {
+        productId: asText(reward.productId) ?? "",
+        name: asText(reward.name) ?? "",
+        pointsCost: toNumber(reward.pointsCost),
+        available: reward.available !== false,
+      };
     }),
     expiryMonths: wholeOrNull(expiryMonths),
     kioskRedeem: raw.kioskRedeem === true,
     collectPhone: raw.collectPhone === true,
     accountsWithBalance: toNumber(raw.accountsWithBalance),
-    stats: { members: toNumber(stats.members), outstandingPoints: toNumber(stats.outstandingPoints), redeemedThisMonth: toNumber(stats.redeemedThisMonth) },
+    stats: {
+      members: toNumber(stats.members),
+      outstandingPoints: toNumber(stats.outstandingPoints),
+      redeemedThisMonth: toNumber(stats.redeemedThisMonth),
+    },
   };
 }
 
-export const getLoyaltySettings = async (client: CustomerApiClient): Promise<LoyaltySettings> => normalizeLoyaltySettings(asRecord((await client.get(SETTINGS)).data).data);
+export const getLoyaltySettings = async (client: CustomerApiClient): Promise<LoyaltySettings> =>
+  normalizeLoyaltySettings(asRecord((await client.get(SETTINGS)).data).data);
 
-export const saveLoyaltySettings = async (client: CustomerApiClient, input: Edit<LoyaltySettingsInput>): Promise<LoyaltySettings> =>
-  normalizeLoyaltySettings(asRecord((await client.put(SETTINGS, input)).data).data);
+export const saveLoyaltySettings = async (
+  client: CustomerApiClient,
+  input: Edit<LoyaltySettingsInput>,
+): Promise<LoyaltySettings> => normalizeLoyaltySettings(asRecord((await client.put(SETTINGS, input)).data).data);

@@ -8,9 +8,19 @@ export type RewardProduct = ProductGroup["products"][number];
 
 /** The products that can be given, under their categories. */
 export const buildRewardProductGroups = (groups: readonly ProductGroup[]): ProductGroup[] =>
-  groups.map((group) => ({ ...group, products: group.products.filter(({ active }) => active !== false) })).filter(({ products }) => products.length > 0);
+  groups
+    .map((group) => ({ ...group, products: group.products.filter(({ active }) => active !== false) }))
+    .filter(({ products }) => products.length > 0);
 
-export const listRewardProducts = (groups: readonly ProductGroup[]): RewardProduct[] => [...new Map(groups.flatMap(({ products }) => products).reverse().map((product) => [product.id, product])).values()].reverse();
+export const listRewardProducts = (groups: readonly ProductGroup[]): RewardProduct[] =>
+  [
+    ...new Map(
+      groups
+        .flatMap(({ products }) => products)
+        .reverse()
+        .map((product) => [product.id, product]),
+    ).values(),
+  ].reverse();
 
 export function findCatalogProductName(catalogue: readonly CustomerCatalogCategory[], id: string): string | null {
   for (const { products, children = [] } of catalogue) {
@@ -33,19 +43,36 @@ export function suggestRewards(products: readonly RewardProduct[], pointsPerEuro
   const last = priced.length - 1;
   return [...new Set([0, Math.floor(last / 2), last])].flatMap((position) => {
     const product = priced[position];
-    return product ? [{ ...newRewardRow(product.id, String(suggestRewardCost(product.price, pointsPerEuro))), isSuggested: true, isUntouched: true }] : [];
+    return product
+      ? [
+          {
+            ...newRewardRow(product.id, String(suggestRewardCost(product.price, pointsPerEuro))),
+            isSuggested: true,
+            isUntouched: true,
+          },
+        ]
+      : [];
   });
 }
 
 /** "1 point par euro · Café 50 pts · Dessert 100 pts" */
-export function describeRewardsCatalogue(pointsPerEuro: number, rewards: ReadonlyArray<{ name: string; cost: number }>): string {
+export function describeRewardsCatalogue(
+  pointsPerEuro: number,
+  rewards: ReadonlyArray<{ name: string; cost: number }>,
+): string {
   return [
-    customerTranslate("{{p0}} point{{p1}} par euro", { p0: withComma(pointsPerEuro), p1: pointsPerEuro >= 2 ? "s" : "" }),
-    ...[...rewards].sort((a, b) => a.cost - b.cost).map(({ name, cost }) => `${name} ${groupedNumber(cost)} ${customerTranslate("pts")}`),
+    customerTranslate("{{p0}} point{{p1}} par euro", {
+      p0: withComma(pointsPerEuro),
+      p1: pointsPerEuro >= 2 ? "s" : "",
+    }),
+    ...[...rewards]
+      .sort((a, b) => a.cost - b.cost)
+      .map(({ name, cost }) => `${name} ${groupedNumber(cost)} ${customerTranslate("pts")}`),
   ].join(" · ");
 }
 
-const moneyText = (amount: number) => `${Number.isInteger(amount) ? amount : withComma(Number(amount.toFixed(2))).replace(/,(\d)$/, ",$10")} ${customerCurrencySymbol()}`;
+const moneyText = (amount: number) =>
+  `${Number.isInteger(amount) ? amount : withComma(Number(amount.toFixed(2))).replace(/,(\d)$/, ",$10")} ${customerCurrencySymbol()}`;
 
 /** The first round amount that brings a whole unit of money back: "20 € dépensés = 1 € offert". */
 export function describeCashbackExample(percent: number): string {

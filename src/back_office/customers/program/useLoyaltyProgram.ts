@@ -3,7 +3,15 @@ import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/cust
 import { customerTranslate } from "@/customers/i18n";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { useUnsavedGuard } from "@/ui/unsaved";
-import { isSameForm, loyaltyEdit, type LoyaltyForm, needsModeChangeConfirm, prepareLoyaltySave, rebaseForm, toLoyaltyForm } from "./loyaltyForm";
+import {
+  isSameForm,
+  loyaltyEdit,
+  type LoyaltyForm,
+  needsModeChangeConfirm,
+  prepareLoyaltySave,
+  rebaseForm,
+  toLoyaltyForm,
+} from "./loyaltyForm";
 import { getLoyaltySettings, type LoyaltySettings, saveLoyaltySettings } from "./loyaltySettings";
 import { mapLoyaltySaveError } from "./loyaltyTexts";
 
@@ -42,7 +50,10 @@ export function useLoyaltyProgram(onSaved?: (saved: LoyaltySettings) => void) {
     }
     setSaving(true);
     try {
-      const answer = await saveLoyaltySettings(client, { ...loyaltyEdit(input.value, saved), ...(isConfirmed ? { resetBalances: true } : {}) });
+      const answer = await saveLoyaltySettings(client, {
+        ...loyaltyEdit(input.value, saved),
+        ...(isConfirmed ? { resetBalances: true } : {}),
+      });
       program.change(({ form }) => ({ saved: answer, form: rebaseForm(answer, sent, form) }));
       setConfirmCount(null);
       notify(customerTranslate("Programme de fidélité enregistré"), "success");
@@ -57,7 +68,18 @@ export function useLoyaltyProgram(onSaved?: (saved: LoyaltySettings) => void) {
       setSaving(false);
     }
   };
-  const isDirty = (current: Program | undefined) => current !== undefined && !isSameForm(current.form, toLoyaltyForm(current.saved));
+  const isDirty = (current: Program | undefined) =>
+    current !== undefined && !isSameForm(current.form, toLoyaltyForm(current.saved));
   useUnsavedGuard(isDirty(program.value), () => save());
-  return { program: program.value, hasFailed: Boolean(program.error) && !program.value, reload: program.reload, isSaving, error, confirmCount, edit, save, cancelConfirm: () => setConfirmCount(null) };
+  return {
+    program: program.value,
+    hasFailed: Boolean(program.error) && !program.value,
+    reload: program.reload,
+    isSaving,
+    error,
+    confirmCount,
+    edit,
+    save,
+    cancelConfirm: () => setConfirmCount(null),
+  };
 }

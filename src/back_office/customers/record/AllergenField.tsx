@@ -12,7 +12,13 @@ export function AllergenField({ value, onChange }: { value: readonly string[]; o
         {ALLERGENS.map(([id, label]) => {
           const isChosen = value.includes(id);
           return (
-            <button key={id} type="button" aria-pressed={isChosen} onClick={() => onChange(isChosen ? value.filter((other) => other !== id) : [...value, id])} className={cn(chip, isChosen ? chosenChip : otherChip)}>
+            <button
+              key={id}
+              type="button"
+              aria-pressed={isChosen}
+              onClick={() => onChange(isChosen ? value.filter((other) => other !== id) : [...value, id])}
+              className={cn(chip, isChosen ? chosenChip : otherChip)}
+            >
               {label()}
             </button>
           );

@@ -3,7 +3,12 @@ import { failedAnswer } from "@/core/http/failures";
 import { withStart } from "@/core/lib/edits";
 import { isSameJson } from "@/core/lib/json";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
-import { type ContactErrors, DUPLICATE_CUSTOMER_MESSAGE, hasContactErrors, validateCustomerContact } from "@/customers/contact";
+import {
+  type ContactErrors,
+  DUPLICATE_CUSTOMER_MESSAGE,
+  hasContactErrors,
+  validateCustomerContact,
+} from "@/customers/contact";
 import { updateCustomer } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
 import { refusalText } from "@/customers/refusalText";
@@ -51,9 +56,22 @@ export function CustomerEditForm({ customer, onSaved, onCancel }: CustomerEditFo
   };
   useUnsavedGuard(!isSameJson(payload, start), save, onCancel);
 
-  const field = (name: Exclude<keyof CustomerForm, "allergens" | "birthDate">, label: string, { type = "text", placeholder = label }: { type?: string; placeholder?: string } = {}) => (
+  const field = (
+    name: Exclude<keyof CustomerForm, "allergens" | "birthDate">,
+    label: string,
+    { type = "text", placeholder = label }: { type?: string; placeholder?: string } = {},
+  ) => (
     <Field label={label} htmlFor={`${id}-${name}`} error={errors[name as keyof ContactErrors] ?? false}>
-      <input id={`${id}-${name}`} type={type} autoComplete="off" value={form[name]} placeholder={placeholder} disabled={isSaving} onChange={({ target }) => change({ [name]: target.value })} className={ds.form.input} />
+      <input
+        id={`${id}-${name}`}
+        type={type}
+        autoComplete="off"
+        value={form[name]}
+        placeholder={placeholder}
+        disabled={isSaving}
+        onChange={({ target }) => change({ [name]: target.value })}
+        className={ds.form.input}
+      />
     </Field>
   );
   const birth = customerTranslate("Date de naissance");
@@ -73,15 +91,30 @@ export function CustomerEditForm({ customer, onSaved, onCancel }: CustomerEditFo
           {field("phone", customerTranslate("Telephone"), { type: "tel" })}
           {field("email", customerTranslate("Email"), { type: "email" })}
           <Field label={birth}>
-            <DateField value={form.birthDate} onChange={(birthDate) => change({ birthDate })} label={birth} yearSelect />
+            <DateField
+              value={form.birthDate}
+              onChange={(birthDate) => change({ birthDate })}
+              label={birth}
+              yearSelect
+            />
           </Field>
           {field("postalCode", customerTranslate("Code postal"))}
           {field("city", customerTranslate("Ville"))}
           {field("addressLine1", customerTranslate("Numero et rue"))}
-          {field("addressLine2", customerTranslate("Complement"), { placeholder: customerTranslate("Batiment, etage...") })}
+          {field("addressLine2", customerTranslate("Complement"), {
+            placeholder: customerTranslate("Batiment, etage..."),
+          })}
         </div>
         <Field label={notes} htmlFor={`${id}-notes`}>
-          <textarea id={`${id}-notes`} rows={3} value={form.notes} placeholder={notes} disabled={isSaving} onChange={({ target }) => change({ notes: target.value })} className={cn(ds.textarea, "w-full")} />
+          <textarea
+            id={`${id}-notes`}
+            rows={3}
+            value={form.notes}
+            placeholder={notes}
+            disabled={isSaving}
+            onChange={({ target }) => change({ notes: target.value })}
+            className={cn(ds.textarea, "w-full")}
+          />
         </Field>
         <AllergenField value={form.allergens} onChange={(allergens) => change({ allergens })} />
         <div className={ds.dialogActions}>

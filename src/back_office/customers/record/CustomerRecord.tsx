@@ -39,7 +39,14 @@ export interface CustomerRecordProps {
 }
 
 /** Everything that is known of one customer. */
-export function CustomerRecord({ restaurantId, backPath, canManageCustomerPrivacy, loyaltyFeatureEnabled, reservationsFeatureEnabled, canAdjustLoyalty = false }: CustomerRecordProps) {
+export function CustomerRecord({
+  restaurantId,
+  backPath,
+  canManageCustomerPrivacy,
+  loyaltyFeatureEnabled,
+  reservationsFeatureEnabled,
+  canAdjustLoyalty = false,
+}: CustomerRecordProps) {
   const { id = "" } = useParams();
   const [query, setQuery] = useSearchParams();
   const navigate = useNavigate();
@@ -64,16 +71,16 @@ export function CustomerRecord({ restaurantId, backPath, canManageCustomerPrivac
       if (customer.error) {
         return (
           // Without a network nobody knows whether there is such a customer.
-          <ErrorRetry message={loadFailureText(customer.error, customerTranslate("La fiche n'a pas pu être lue."))} onRetry={customer.reload} isRetrying={customer.isLoading} />
+          <ErrorRetry
+            message={loadFailureText(customer.error, customerTranslate("La fiche n'a pas pu être lue."))}
+            onRetry={customer.reload}
+            isRetrying={customer.isLoading}
+          />
         );
       }
       return <PlaceholderRows count={3} />;
     };
-    return (
-      <div className="mx-auto w-full max-w-3xl p-4 md:p-6">
-        {reason()}
-      </div>
-    );
+    return <div className="mx-auto w-full max-w-3xl p-4 md:p-6">{reason()}</div>;
   }
   const record = customer.value;
   const isOffered = ({ id }: (typeof CUSTOMER_RECORD_TABS)[number]) => {
@@ -92,18 +99,35 @@ export function CustomerRecord({ restaurantId, backPath, canManageCustomerPrivac
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto">
         <div key={id} className="mx-auto max-w-5xl p-4 md:p-6">
-          {active === "overview" && <OverviewTab customer={record} orders={orders} onChanged={changed} onShowOrders={() => show("orders")} />}
+          {active === "overview" && (
+            <OverviewTab customer={record} orders={orders} onChanged={changed} onShowOrders={() => show("orders")} />
+          )}
           {active === "orders" && <OrdersTab orders={orders} />}
-          {active === "loyalty" && <LoyaltyTab customer={record} restaurantId={restaurantId} canAdjust={canAdjustLoyalty} />}
+          {active === "loyalty" && (
+            <LoyaltyTab customer={record} restaurantId={restaurantId} canAdjust={canAdjustLoyalty} />
+          )}
           {active === "reservations" && <ReservationsTab customerId={id} />}
-          {active === "rgpd" && <PrivacyTab customer={record} canManagePrivacy={canManageCustomerPrivacy} onChanged={changed} onAnonymized={() => void navigate(backPath)} />}
+          {active === "rgpd" && (
+            <PrivacyTab
+              customer={record}
+              canManagePrivacy={canManageCustomerPrivacy}
+              onChanged={changed}
+              onAnonymized={() => void navigate(backPath)}
+            />
+          )}
         </div>
       </div>
     </div>
   );
 }
 
-function RecordHead({ customer: { name, consentGiven, acquisitionSource, anonymizedAt, createdAt }, onBack }: { customer: Customer; onBack: () => void }) {
+function RecordHead({
+  customer: { name, consentGiven, acquisitionSource, anonymizedAt, createdAt },
+  onBack,
+}: {
+  customer: Customer;
+  onBack: () => void;
+}) {
   const back = customerTranslate("Retour aux clients");
   const source = acquisitionSourceLabel(acquisitionSource);
   return (
@@ -118,7 +142,9 @@ function RecordHead({ customer: { name, consentGiven, acquisitionSource, anonymi
           {source && <span className={cn(ds.badge.base, ds.badge.neutral)}>{source}</span>}
           {anonymizedAt && <span className={cn(ds.badge.base, ds.badge.error)}>{customerTranslate("Anonymise")}</span>}
         </div>
-        <p className="text-sm text-muted">{customerTranslate("Client depuis {{p0}}", { p0: customerDay(createdAt) })}</p>
+        <p className="text-sm text-muted">
+          {customerTranslate("Client depuis {{p0}}", { p0: customerDay(createdAt) })}
+        </p>
       </div>
     </div>
   );

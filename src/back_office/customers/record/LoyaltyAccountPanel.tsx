@@ -14,11 +14,16 @@ function waitingRewards(account: LoyaltyAccount): string | undefined {
   const { mode, points, rewards = [], rewardProduct } = account;
   const full = stampsProgress(account)?.rewards ?? 0;
   if (full > 0) {
-    const text = full > 1 ? customerTranslate("{{p0}} récompenses à utiliser", { p0: full }) : customerTranslate("1 récompense à utiliser");
+    const text =
+      full > 1
+        ? customerTranslate("{{p0}} récompenses à utiliser", { p0: full })
+        : customerTranslate("1 récompense à utiliser");
     return rewardProduct ? `${text} (${rewardProduct.name})` : text;
   }
   const within = mode === "REWARDS" ? rewards.filter(({ pointsCost }) => pointsCost <= points) : [];
-  return within.length > 0 ? customerTranslate("Peut obtenir : {{p0}}", { p0: within.map(({ name }) => name).join(", ") }) : undefined;
+  return within.length > 0
+    ? customerTranslate("Peut obtenir : {{p0}}", { p0: within.map(({ name }) => name).join(", ") })
+    : undefined;
 }
 
 interface LoyaltyAccountPanelProps {
@@ -31,7 +36,14 @@ interface LoyaltyAccountPanelProps {
   onAdjustClosed: () => void;
 }
 
-export function LoyaltyAccountPanel({ account, transactions, accountLabel, canAdjust, onAdjusted, onAdjustClosed }: LoyaltyAccountPanelProps) {
+export function LoyaltyAccountPanel({
+  account,
+  transactions,
+  accountLabel,
+  canAdjust,
+  onAdjusted,
+  onAdjustClosed,
+}: LoyaltyAccountPanelProps) {
   const [isAdjusting, setAdjusting] = useState(false);
   const unit = loyaltyUnitForMode(account.mode);
   const progress = stampsProgress(account);
@@ -39,7 +51,11 @@ export function LoyaltyAccountPanel({ account, transactions, accountLabel, canAd
   return (
     <div className="flex flex-col gap-4">
       <div className={kpiGrid}>
-        <SalesKpiCard label={unit === "stamps" ? customerTranslate("Tampons") : customerTranslate("Points")} value={progress ? `${progress.current}/${progress.required}` : account.points} {...(hint ? { hint } : {})} />
+        <SalesKpiCard
+          label={unit === "stamps" ? customerTranslate("Tampons") : customerTranslate("Points")}
+          value={progress ? `${progress.current}/${progress.required}` : account.points}
+          {...(hint ? { hint } : {})}
+        />
         <SalesKpiCard label={customerTranslate("Total gagne")} value={account.totalEarned} />
         <SalesKpiCard label={customerTranslate("Total utilise")} value={account.totalRedeemed} />
       </div>

@@ -27,10 +27,23 @@ export function LoyaltyTab({ customer: { name, phone }, restaurantId, canAdjust 
     return found;
   });
   const accountId = account.value?.id;
-  const transactions = useLoaded(`transactions ${accountId}`, async () => (accountId ? listLoyaltyTransactions(client, accountId) : []));
-  if (!phone) return <p className="text-muted">{customerTranslate("Ce client n'a pas de numero de telephone renseigne — la fidelite est liee au telephone.")}</p>;
-  if (account.value === undefined) return account.error ? <ErrorRetry message={loadFailureText(account.error)} onRetry={account.reload} /> : <PlaceholderRows count={3} />;
-  if (!account.value?.id) return <p className="text-muted">{customerTranslate("Aucun compte fidelite pour ce client.")}</p>;
+  const transactions = useLoaded(`transactions ${accountId}`, async () =>
+    accountId ? listLoyaltyTransactions(client, accountId) : [],
+  );
+  if (!phone)
+    return (
+      <p className="text-muted">
+        {customerTranslate("Ce client n'a pas de numero de telephone renseigne — la fidelite est liee au telephone.")}
+      </p>
+    );
+  if (account.value === undefined)
+    return account.error ? (
+      <ErrorRetry message={loadFailureText(account.error)} onRetry={account.reload} />
+    ) : (
+      <PlaceholderRows count={3} />
+    );
+  if (!account.value?.id)
+    return <p className="text-muted">{customerTranslate("Aucun compte fidelite pour ce client.")}</p>;
   return (
     <LoyaltyAccountPanel
       account={account.value}

@@ -15,12 +15,19 @@ export function OrdersTab({ orders }: { orders: Loaded<CustomerOrder[]> }) {
   const [openId, setOpenId] = useState<string | null>(null);
   if (orders.isLoading && !orders.value) return <PlaceholderRows count={4} />;
   return (
-    <LoadedList of={orders} empty={<p className="text-muted">{customerTranslate("Aucune commande retrouvee pour ce client.")}</p>}>
+    <LoadedList
+      of={orders}
+      empty={<p className="text-muted">{customerTranslate("Aucune commande retrouvee pour ce client.")}</p>}
+    >
       {(entries) => (
         <ul className="flex flex-col gap-3">
           {entries.map((order) => (
             <li key={order.id}>
-              <OrderCard order={order} isOpen={order.id === openId} onToggle={() => setOpenId(order.id === openId ? null : order.id)} />
+              <OrderCard
+                order={order}
+                isOpen={order.id === openId}
+                onToggle={() => setOpenId(order.id === openId ? null : order.id)}
+              />
             </li>
           ))}
         </ul>
@@ -34,7 +41,12 @@ function OrderCard({ order, isOpen, onToggle }: { order: CustomerOrder; isOpen: 
   const count = items.length;
   return (
     <Panel padding="none" overflow="hidden">
-      <button type="button" aria-expanded={isOpen} onClick={onToggle} className="flex w-full items-center gap-3 p-4 text-start focus-visible:-outline-offset-2 can-hover:bg-surface-2">
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        onClick={onToggle}
+        className="flex w-full items-center gap-3 p-4 text-start focus-visible:-outline-offset-2 can-hover:bg-surface-2"
+      >
         <span className="min-w-0 flex-1">
           <strong className="block">{displayOrderNumber || orderNumber}</strong>
           <span className="block text-sm text-muted">
@@ -44,7 +56,11 @@ function OrderCard({ order, isOpen, onToggle }: { order: CustomerOrder; isOpen: 
         </span>
         <OrderStateBadge order={order} />
         <strong className="tabular-nums">{formatCustomerAmount(total)}</strong>
-        <ChevronDown aria-hidden size={18} className={cn("shrink-0 text-muted transition-transform", isOpen && "rotate-180")} />
+        <ChevronDown
+          aria-hidden
+          size={18}
+          className={cn("shrink-0 text-muted transition-transform", isOpen && "rotate-180")}
+        />
       </button>
       {isOpen && count > 0 && (
         <ul className="border-t border-border px-4 py-2 text-sm">

@@ -34,8 +34,14 @@ export function OverviewTab({ customer, orders, onChanged, onShowOrders }: Overv
       <div className={kpiGrid}>
         <SalesKpiCard label={customerTranslate("Total depense")} value={formatCustomerAmount(customer.totalSpent)} />
         <SalesKpiCard label={customerTranslate("Commandes")} value={customer.orderCount} />
-        <SalesKpiCard label={customerTranslate("Panier moyen")} value={stats ? formatCustomerAmount(stats.averageBasket) : "—"} />
-        <SalesKpiCard label={customerTranslate("Derniere visite")} value={stats ? lastVisitText(stats.daysSinceLastOrder) : "—"} />
+        <SalesKpiCard
+          label={customerTranslate("Panier moyen")}
+          value={stats ? formatCustomerAmount(stats.averageBasket) : "—"}
+        />
+        <SalesKpiCard
+          label={customerTranslate("Derniere visite")}
+          value={stats ? lastVisitText(stats.daysSinceLastOrder) : "—"}
+        />
       </div>
       {isEditing ? (
         <CustomerEditForm
@@ -76,8 +82,17 @@ const Info = ({ icon, children }: { icon: ReactNode; children: ReactNode }) => (
   </div>
 );
 
-function ContactCard({ customer, onEdit, onChanged }: { customer: Customer; onEdit: () => void; onChanged: (customer: Customer) => void }) {
-  const { phone, email, addressLine1, addressLine2, postalCode, city, notes, allergens, createdAt, anonymizedAt } = customer;
+function ContactCard({
+  customer,
+  onEdit,
+  onChanged,
+}: {
+  customer: Customer;
+  onEdit: () => void;
+  onChanged: (customer: Customer) => void;
+}) {
+  const { phone, email, addressLine1, addressLine2, postalCode, city, notes, allergens, createdAt, anonymizedAt } =
+    customer;
   const edit = customerTranslate("Modifier");
   const street = [addressLine1, addressLine2].filter(Boolean).join(", ");
   const town = [postalCode, city].filter(Boolean).join(" ");
@@ -116,7 +131,12 @@ function ContactCard({ customer, onEdit, onChanged }: { customer: Customer; onEd
 
 function LastOrders({ orders, onShowOrders }: { orders: Loaded<CustomerOrder[]>; onShowOrders: () => void }) {
   const list = () => {
-    if (orders.value === undefined) return orders.error ? <ErrorRetry message={loadFailureText(orders.error)} onRetry={orders.reload} /> : <PlaceholderRows count={3} />;
+    if (orders.value === undefined)
+      return orders.error ? (
+        <ErrorRetry message={loadFailureText(orders.error)} onRetry={orders.reload} />
+      ) : (
+        <PlaceholderRows count={3} />
+      );
     if (orders.value.length === 0) return <p className="text-sm text-muted">{customerTranslate("Aucune commande.")}</p>;
     return (
       <>
@@ -129,7 +149,11 @@ function LastOrders({ orders, onShowOrders }: { orders: Loaded<CustomerOrder[]>;
             </li>
           ))}
         </ul>
-        <button type="button" onClick={onShowOrders} className="focus-halo min-h-11 self-start rounded-md text-sm font-semibold text-action-text">
+        <button
+          type="button"
+          onClick={onShowOrders}
+          className="focus-halo min-h-11 self-start rounded-md text-sm font-semibold text-action-text"
+        >
           {customerTranslate("Voir tout l'historique")}
         </button>
       </>

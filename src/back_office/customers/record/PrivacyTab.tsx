@@ -24,8 +24,14 @@ export function PrivacyTab({ customer, canManagePrivacy, onChanged, onAnonymized
       {canManagePrivacy && (
         <Panel as="section" className="flex flex-col items-start gap-3">
           <h2 className={ds.text.sectionTitle}>{customerTranslate("Donnees personnelles")}</h2>
-          <POSButton variant="secondary" disabled={privacy.exporting !== null} onClick={() => privacy.exportData(customer)}>
-            {privacy.exporting === null ? customerTranslate("Exporter les donnees (Article 15)") : customerTranslate("Export...")}
+          <POSButton
+            variant="secondary"
+            disabled={privacy.exporting !== null}
+            onClick={() => privacy.exportData(customer)}
+          >
+            {privacy.exporting === null
+              ? customerTranslate("Exporter les donnees (Article 15)")
+              : customerTranslate("Export...")}
           </POSButton>
           {!customer.anonymizedAt && (
             <POSButton variant="danger" onClick={() => privacy.anonymize(customer)} className="h-auto min-h-12 py-2">
@@ -39,7 +45,10 @@ export function PrivacyTab({ customer, canManagePrivacy, onChanged, onAnonymized
   );
 }
 
-function ConsentCard({ customer: { id, consentGiven, consentDate, anonymizedAt }, onChanged }: Pick<PrivacyTabProps, "customer" | "onChanged">) {
+function ConsentCard({
+  customer: { id, consentGiven, consentDate, anonymizedAt },
+  onChanged,
+}: Pick<PrivacyTabProps, "customer" | "onChanged">) {
   const client = useCustomerApiClient();
   const notify = useCustomerNotify();
   const [isSaving, setSaving] = useState(false);
@@ -47,7 +56,10 @@ function ConsentCard({ customer: { id, consentGiven, consentDate, anonymizedAt }
     setSaving(true);
     try {
       const saved = await setCustomerConsent(client, id, !consentGiven);
-      notify(saved.consentGiven ? customerTranslate("Consentement enregistre") : customerTranslate("Consentement retire"), "success");
+      notify(
+        saved.consentGiven ? customerTranslate("Consentement enregistre") : customerTranslate("Consentement retire"),
+        "success",
+      );
       onChanged(saved);
     } catch (failure) {
       notify(refusalText(failure, customerTranslate("Erreur lors de la mise a jour du consentement")), "error");
@@ -57,11 +69,15 @@ function ConsentCard({ customer: { id, consentGiven, consentDate, anonymizedAt }
   };
   const state = () => {
     if (!consentGiven) return customerTranslate("Pas de consentement enregistre");
-    return consentDate ? customerTranslate("Consentement RGPD donne le {{p0}}", { p0: customerDay(consentDate) }) : customerTranslate("Consentement RGPD donne");
+    return consentDate
+      ? customerTranslate("Consentement RGPD donne le {{p0}}", { p0: customerDay(consentDate) })
+      : customerTranslate("Consentement RGPD donne");
   };
   const action = () => {
     if (isSaving) return consentGiven ? customerTranslate("Mise a jour...") : customerTranslate("Enregistrement...");
-    return consentGiven ? customerTranslate("Retirer le consentement RGPD") : customerTranslate("Enregistrer le consentement RGPD");
+    return consentGiven
+      ? customerTranslate("Retirer le consentement RGPD")
+      : customerTranslate("Enregistrer le consentement RGPD");
   };
   return (
     <Panel as="section" className="flex flex-col items-start gap-3">

@@ -9,7 +9,12 @@ export type CustomerForm = Record<TextField | "name" | "birthDate", string> & { 
 
 export function toCustomerForm(customer: Customer): CustomerForm {
   const texts = Object.fromEntries(TEXTS.map((field) => [field, customer[field] ?? ""])) as Record<TextField, string>;
-  return { ...texts, name: customer.name, birthDate: customer.birthDate?.slice(0, 10) ?? "", allergens: customer.allergens ?? [] };
+  return {
+    ...texts,
+    name: customer.name,
+    birthDate: customer.birthDate?.slice(0, 10) ?? "",
+    allergens: customer.allergens ?? [],
+  };
 }
 
 /** The record as it is saved: trimmed, and what is left blank is none. */

@@ -21,13 +21,17 @@ export function customerOrderState({ status, paymentStatus }: CustomerOrder): Cu
 export function computeCustomerOrderStats(all: readonly CustomerOrder[], now: number): CustomerOrderStats {
   const orders = all.filter((order) => customerOrderState(order) === "paid");
   const quantities = new Map<string, number>();
-  for (const { productName, quantity } of orders.flatMap(({ items = [] }) => items)) quantities.set(productName, (quantities.get(productName) ?? 0) + quantity);
+  for (const { productName, quantity } of orders.flatMap(({ items = [] }) => items))
+    quantities.set(productName, (quantities.get(productName) ?? 0) + quantity);
   let favorite: { name: string | null; quantity: number } = { name: null, quantity: 0 };
   // Of two that are liked as much, the one that was met first.
   for (const [name, quantity] of quantities) if (quantity > favorite.quantity) favorite = { name, quantity };
   const times = orders.map(({ createdAt }) => Date.parse(createdAt)).filter((time) => !Number.isNaN(time));
   return {
-    averageBasket: orders.length > 0 ? orders.reduce((sum, { total, refundedAmount = 0 }) => sum + total - refundedAmount, 0) / orders.length : 0,
+    averageBasket:
+      orders.length > 0
+        ? orders.reduce((sum, { total, refundedAmount = 0 }) => sum + total - refundedAmount, 0) / orders.length
+        : 0,
     favoriteProduct: favorite.name,
     daysSinceLastOrder: times.length > 0 ? Math.max(0, Math.floor((now - Math.max(...times)) / DAY_MS)) : null,
   };

@@ -7,7 +7,11 @@ export interface StampsProgress {
   rewards: number;
 }
 
-export function stampsProgress({ mode, points, stampsRequired }: Pick<LoyaltyAccount, "mode" | "points" | "stampsRequired">): StampsProgress | null {
+export function stampsProgress({
+  mode,
+  points,
+  stampsRequired,
+}: Pick<LoyaltyAccount, "mode" | "points" | "stampsRequired">): StampsProgress | null {
   if (mode !== "STAMPS" || !stampsRequired) return null;
   const required = Math.max(1, stampsRequired);
   const stamps = Math.max(0, points);

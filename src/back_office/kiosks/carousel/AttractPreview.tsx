@@ -14,7 +14,12 @@ export function AttractPreview({ slide, restaurantName, buttonText }: AttractPre
   const picture = resolveApiImageUrl(slide?.image);
   return (
     <figure className="mx-auto w-full max-w-60">
-      <div className={cn("relative flex aspect-9/16 flex-col justify-between overflow-hidden rounded-lg bg-action p-4 text-center", picture ? "text-white" : "text-action-foreground")}>
+      <div
+        className={cn(
+          "relative flex aspect-9/16 flex-col justify-between overflow-hidden rounded-lg bg-action p-4 text-center",
+          picture ? "text-white" : "text-action-foreground",
+        )}
+      >
         {picture && (
           <>
             <img src={picture} alt="" className="absolute inset-0 size-full object-cover" />
@@ -28,7 +33,9 @@ export function AttractPreview({ slide, restaurantName, buttonText }: AttractPre
           {slide?.text && <p className="text-sm">{slide.text}</p>}
           {slide?.meta && <p className="rounded-full bg-white/25 px-3 py-1 text-xs font-semibold">{slide.meta}</p>}
         </div>
-        <p className="relative rounded-md bg-white px-3 py-2.5 text-sm font-bold text-varno-green-900">{buttonText || tr("Touchez pour commander")}</p>
+        <p className="relative rounded-md bg-white px-3 py-2.5 text-sm font-bold text-varno-green-900">
+          {buttonText || tr("Touchez pour commander")}
+        </p>
       </div>
       <figcaption className="mt-2 text-center text-sm text-muted">{tr("Aperçu · écran d’accueil")}</figcaption>
     </figure>

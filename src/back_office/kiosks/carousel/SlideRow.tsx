@@ -21,7 +21,21 @@ interface SlideRowProps {
   onDrop: (() => void) | undefined;
 }
 
-export function SlideRow({ slide, isShown, isDragged, isFirst, isLast, onShow, onMove, onEdit, onDelete, onToggle, onDragStart, onDragEnd, onDrop }: SlideRowProps) {
+export function SlideRow({
+  slide,
+  isShown,
+  isDragged,
+  isFirst,
+  isLast,
+  onShow,
+  onMove,
+  onEdit,
+  onDelete,
+  onToggle,
+  onDragStart,
+  onDragEnd,
+  onDrop,
+}: SlideRowProps) {
   const { title, enabled } = slide;
   const picture = resolveApiImageUrl(slide.image);
   const caption = slideCaption(slide);
@@ -37,28 +51,66 @@ export function SlideRow({ slide, isShown, isDragged, isFirst, isLast, onShow, o
         event.preventDefault();
         onDrop?.();
       }}
-      className={cn("flex flex-wrap items-center gap-x-2 gap-y-1 rounded-md border bg-surface p-2", isShown ? "border-action-text" : "border-border", !enabled && "dimmed", isDragged && "opacity-30")}
+      className={cn(
+        "flex flex-wrap items-center gap-x-2 gap-y-1 rounded-md border bg-surface p-2",
+        isShown ? "border-action-text" : "border-border",
+        !enabled && "dimmed",
+        isDragged && "opacity-30",
+      )}
     >
       <GripVertical aria-hidden size={18} className="shrink-0 cursor-grab text-light" />
       {picture && <img src={picture} alt="" draggable={false} className="size-11 shrink-0 rounded-sm object-cover" />}
-      <button type="button" aria-pressed={isShown} onClick={onShow} className="focus-halo min-h-11 min-w-0 flex-1 basis-32 rounded-sm text-start">
+      <button
+        type="button"
+        aria-pressed={isShown}
+        onClick={onShow}
+        className="focus-halo min-h-11 min-w-0 flex-1 basis-32 rounded-sm text-start"
+      >
         <span className="block truncate font-semibold">{title}</span>
         {caption && <span className="block truncate text-sm text-muted">{caption}</span>}
       </button>
       <span className="ms-auto flex shrink-0 items-center">
-        <button type="button" aria-label={tr("Monter {{p0}}", { p0: title })} disabled={isFirst} onClick={() => onMove(-1)} className={ds.iconButton}>
+        <button
+          type="button"
+          aria-label={tr("Monter {{p0}}", { p0: title })}
+          disabled={isFirst}
+          onClick={() => onMove(-1)}
+          className={ds.iconButton}
+        >
           <ArrowUp aria-hidden size={18} />
         </button>
-        <button type="button" aria-label={tr("Descendre {{p0}}", { p0: title })} disabled={isLast} onClick={() => onMove(1)} className={ds.iconButton}>
+        <button
+          type="button"
+          aria-label={tr("Descendre {{p0}}", { p0: title })}
+          disabled={isLast}
+          onClick={() => onMove(1)}
+          className={ds.iconButton}
+        >
           <ArrowDown aria-hidden size={18} />
         </button>
-        <button type="button" aria-label={tr("Modifier {{p0}}", { p0: title })} onClick={onEdit} className={ds.iconButton}>
+        <button
+          type="button"
+          aria-label={tr("Modifier {{p0}}", { p0: title })}
+          onClick={onEdit}
+          className={ds.iconButton}
+        >
           <Pencil aria-hidden size={18} />
         </button>
-        <button type="button" aria-label={tr("Supprimer {{p0}}", { p0: title })} onClick={onDelete} className={cn(ds.iconButton, "text-error")}>
+        <button
+          type="button"
+          aria-label={tr("Supprimer {{p0}}", { p0: title })}
+          onClick={onDelete}
+          className={cn(ds.iconButton, "text-error")}
+        >
           <Trash2 aria-hidden size={18} />
         </button>
-        <ToggleSwitch size="settings" label={`${tr("Afficher")} ${title}`} checked={enabled} onChange={onToggle} className="ms-1" />
+        <ToggleSwitch
+          size="settings"
+          label={`${tr("Afficher")} ${title}`}
+          checked={enabled}
+          onChange={onToggle}
+          className="ms-1"
+        />
       </span>
     </li>
   );

@@ -8,7 +8,21 @@ import { tr } from "@/i18n";
 import { ds, POSButton } from "@/ui/kit";
 import { useUnsavedGuard } from "@/ui/unsaved";
 import { AttractPreview } from "./AttractPreview";
-import { fetchKioskSlides, isCarouselDirty, KIOSK_SLIDE_SECONDS, type KioskCarousel, type KioskSlide, MAX_KIOSK_SLIDES, moveSlide, newKioskSlide, saveKioskSlides, swapSlides, trimSlide, upsertSlide, validateKioskSlides } from "./kioskSlides";
+import {
+  fetchKioskSlides,
+  isCarouselDirty,
+  KIOSK_SLIDE_SECONDS,
+  type KioskCarousel,
+  type KioskSlide,
+  MAX_KIOSK_SLIDES,
+  moveSlide,
+  newKioskSlide,
+  saveKioskSlides,
+  swapSlides,
+  trimSlide,
+  upsertSlide,
+  validateKioskSlides,
+} from "./kioskSlides";
 import { SlideEditor } from "./SlideEditor";
 import { SlideRow } from "./SlideRow";
 
@@ -87,7 +101,11 @@ export function WelcomeCarousel({ buttonText = "" }: { buttonText?: string }) {
     return (
       <p role="alert" className="text-sm">
         {tr("Impossible de charger le carrousel.")}{" "}
-        <button type="button" onClick={readAgain} className="touch-target focus-halo relative rounded-sm font-semibold text-action-text underline">
+        <button
+          type="button"
+          onClick={readAgain}
+          className="touch-target focus-halo relative rounded-sm font-semibold text-action-text underline"
+        >
           {tr("Réessayer")}
         </button>
       </p>
@@ -115,7 +133,9 @@ export function WelcomeCarousel({ buttonText = "" }: { buttonText?: string }) {
           </label>
         </div>
         {slides.length === 0 && !edited && (
-          <p className="rounded-lg border border-dashed border-border p-8 text-center text-sm text-muted">{tr("Aucune diapositive : la borne affiche seulement son titre et ses images de fond.")}</p>
+          <p className="rounded-lg border border-dashed border-border p-8 text-center text-sm text-muted">
+            {tr("Aucune diapositive : la borne affiche seulement son titre et ses images de fond.")}
+          </p>
         )}
         <ol className="flex flex-col gap-2">
           {slides.map((slide, index) => (
@@ -151,11 +171,19 @@ export function WelcomeCarousel({ buttonText = "" }: { buttonText?: string }) {
           />
         ) : (
           <div className="flex flex-wrap justify-between gap-2">
-            <POSButton variant="secondary" disabled={slides.length >= MAX_KIOSK_SLIDES} onClick={() => setEdited(newKioskSlide())}>
+            <POSButton
+              variant="secondary"
+              disabled={slides.length >= MAX_KIOSK_SLIDES}
+              onClick={() => setEdited(newKioskSlide())}
+            >
               <Plus aria-hidden size={18} />
               {tr("Ajouter un visuel")}
             </POSButton>
-            <POSButton variant="action" disabled={!isDirty || isSaving} onClick={() => void save().catch(() => undefined)}>
+            <POSButton
+              variant="action"
+              disabled={!isDirty || isSaving}
+              onClick={() => void save().catch(() => undefined)}
+            >
               {isSaving ? tr("Enregistrement…") : tr("Enregistrer le carrousel")}
             </POSButton>
           </div>

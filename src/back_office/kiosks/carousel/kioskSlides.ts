@@ -23,19 +23,36 @@ export const KIOSK_SLIDE_FIELD_LIMITS = { kicker: 30, title: 60, text: 140, meta
 export const KIOSK_SLIDE_SECONDS = [3, 4, 6, 8, 10, 15] as const;
 export const MAX_KIOSK_SLIDES = 8;
 
-export const fetchKioskSlides = async (): Promise<KioskCarousel> => (await getClient().get<KioskCarousel>("/api/admin/kiosk-slides")).data;
+export const fetchKioskSlides = async (): Promise<KioskCarousel> =>
+  (await getClient().get<KioskCarousel>("/api/admin/kiosk-slides")).data;
 export const saveKioskSlides = async (carousel: KioskCarousel, before: KioskCarousel): Promise<KioskCarousel> =>
   (await getClient().put<KioskCarousel>("/api/admin/kiosk-slides", withStart(carousel, before))).data;
 
-export const newKioskSlide = (): KioskSlide => ({ id: uuid(), kicker: "", title: "", text: "", meta: "", image: null, enabled: true });
+export const newKioskSlide = (): KioskSlide => ({
+  id: uuid(),
+  kicker: "",
+  title: "",
+  text: "",
+  meta: "",
+  image: null,
+  enabled: true,
+});
 
 /** The fields keep their order: by it too a slide is compared with the saved one. */
-export const trimSlide = (slide: KioskSlide): KioskSlide => ({ ...slide, kicker: slide.kicker.trim(), title: slide.title.trim(), text: slide.text.trim(), meta: slide.meta.trim() });
+export const trimSlide = (slide: KioskSlide): KioskSlide => ({
+  ...slide,
+  kicker: slide.kicker.trim(),
+  title: slide.title.trim(),
+  text: slide.text.trim(),
+  meta: slide.meta.trim(),
+});
 
-export const validateKioskSlide = ({ title }: KioskSlide): string | undefined => (title.trim() === "" ? tr("Donne un titre à la diapositive.") : undefined);
+export const validateKioskSlide = ({ title }: KioskSlide): string | undefined =>
+  title.trim() === "" ? tr("Donne un titre à la diapositive.") : undefined;
 
 export function validateKioskSlides(slides: readonly KioskSlide[]): string | undefined {
-  if (slides.length > MAX_KIOSK_SLIDES) return tr("Un carrousel contient au plus {{p0}} diapositives.", { p0: MAX_KIOSK_SLIDES });
+  if (slides.length > MAX_KIOSK_SLIDES)
+    return tr("Un carrousel contient au plus {{p0}} diapositives.", { p0: MAX_KIOSK_SLIDES });
   return slides.map(validateKioskSlide).find(Boolean);
 }
 
@@ -47,12 +64,20 @@ export function moveSlide(slides: readonly KioskSlide[], from: number, to: numbe
   return slides.toSpliced(from, 1).toSpliced(to, 0, moved);
 }
 
-export const swapSlides = (slides: readonly KioskSlide[], index: number, offset: -1 | 1): readonly KioskSlide[] => moveSlide(slides, index, index + offset);
+export const swapSlides = (slides: readonly KioskSlide[], index: number, offset: -1 | 1): readonly KioskSlide[] =>
+  moveSlide(slides, index, index + offset);
 
 export const upsertSlide = (slides: readonly KioskSlide[], slide: KioskSlide): readonly KioskSlide[] =>
-  slides.some(({ id }) => id === slide.id) ? slides.map((known) => (known.id === slide.id ? slide : known)) : [...slides, slide];
+  slides.some(({ id }) => id === slide.id)
+    ? slides.map((known) => (known.id === slide.id ? slide : known))
+    : [...slides, slide];
 
-export const isCarouselDirty = (slides: readonly KioskSlide[], reference: readonly KioskSlide[], seconds: number, referenceSeconds: number): boolean =>
-  seconds !== referenceSeconds || JSON.stringify(slides) !== JSON.stringify(reference);
+export const isCarouselDirty = (
+  slides: readonly KioskSlide[],
+  reference: readonly KioskSlide[],
+  seconds: number,
+  referenceSeconds: number,
+): boolean => seconds !== referenceSeconds || JSON.stringify(slides) !== JSON.stringify(reference);
 
-export const slideCaption = ({ kicker, meta }: KioskSlide): string => [kicker, meta].filter((part) => part.trim() !== "").join(" · ");
+export const slideCaption = ({ kicker, meta }: KioskSlide): string =>
+  [kicker, meta].filter((part) => part.trim() !== "").join(" · ");

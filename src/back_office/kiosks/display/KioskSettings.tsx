@@ -19,14 +19,23 @@ export function KioskSettings() {
   if (failed || !form) {
     return (
       <SettingsSection>
-        <SettingsRow tone="danger" label={tr("Impossible de charger les réglages de la borne")} description={tr("Vérifie la connexion au serveur puis réessaie.")} />
+        <SettingsRow
+          tone="danger"
+          label={tr("Impossible de charger les réglages de la borne")}
+          description={tr("Vérifie la connexion au serveur puis réessaie.")}
+        />
         <SettingsRow label={tr("Réessayer")} onClick={load} />
       </SettingsSection>
     );
   }
   return (
     <div className="flex flex-col gap-6">
-      <SettingsSection title={tr("Écran de veille")} footer={tr("Après ce délai sans action, la borne revient à l'écran d'accueil. 0 désactive le retour automatique.")}>
+      <SettingsSection
+        title={tr("Écran de veille")}
+        footer={tr(
+          "Après ce délai sans action, la borne revient à l'écran d'accueil. 0 désactive le retour automatique.",
+        )}
+      >
         <InputRow
           label={tr("Retour à l'accueil après (secondes)")}
           inputMode="numeric"
@@ -35,9 +44,27 @@ export function KioskSettings() {
         />
       </SettingsSection>
       <SettingsSection title={tr("Écran d'accueil")}>
-        <InputRow label={tr("Titre")} maxLength={120} placeholder={tr("Ex. Bienvenue")} value={form.attractTitle} onChange={({ target }) => patch({ attractTitle: target.value })} />
-        <InputRow label={tr("Sous-titre")} maxLength={160} placeholder={tr("Ex. Commandez ici")} value={form.attractSubtitle} onChange={({ target }) => patch({ attractSubtitle: target.value })} />
-        <InputRow label={tr("Texte du bouton")} maxLength={60} placeholder={tr("Ex. Toucher pour commander")} value={form.attractButtonText} onChange={({ target }) => patch({ attractButtonText: target.value })} />
+        <InputRow
+          label={tr("Titre")}
+          maxLength={120}
+          placeholder={tr("Ex. Bienvenue")}
+          value={form.attractTitle}
+          onChange={({ target }) => patch({ attractTitle: target.value })}
+        />
+        <InputRow
+          label={tr("Sous-titre")}
+          maxLength={160}
+          placeholder={tr("Ex. Commandez ici")}
+          value={form.attractSubtitle}
+          onChange={({ target }) => patch({ attractSubtitle: target.value })}
+        />
+        <InputRow
+          label={tr("Texte du bouton")}
+          maxLength={60}
+          placeholder={tr("Ex. Toucher pour commander")}
+          value={form.attractButtonText}
+          onChange={({ target }) => patch({ attractButtonText: target.value })}
+        />
         <SegmentedChoiceRow
           label={tr("Position du texte")}
           options={[

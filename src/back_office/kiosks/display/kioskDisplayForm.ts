@@ -26,10 +26,16 @@ export interface KioskDisplayForm {
 }
 
 const PATH = "/api/admin/config";
-export const fetchKioskConfig = async (): Promise<KioskConfig> => (await getClient().get<{ config: KioskConfig }>(PATH)).data.config;
-export const saveKioskConfig = async (body: KioskConfig): Promise<KioskConfig> => (await getClient().put<{ config: KioskConfig }>(PATH, body)).data.config;
+export const fetchKioskConfig = async (): Promise<KioskConfig> =>
+  (await getClient().get<{ config: KioskConfig }>(PATH)).data.config;
+export const saveKioskConfig = async (body: KioskConfig): Promise<KioskConfig> =>
+  (await getClient().put<{ config: KioskConfig }>(PATH, body)).data.config;
 
-export const pickAllowed = <Value extends string | number>(value: unknown, allowed: readonly Value[], fallback: Value): Value => allowed.find((candidate) => candidate === value) ?? fallback;
+export const pickAllowed = <Value extends string | number>(
+  value: unknown,
+  allowed: readonly Value[],
+  fallback: Value,
+): Value => allowed.find((candidate) => candidate === value) ?? fallback;
 
 const textOf = (value: unknown) => (isMissing(value) ? "" : String(value));
 const numberOf = (value: unknown) => (isMissing(value) ? undefined : Number(value));
@@ -52,15 +58,22 @@ export function parseIdleTimeout(text: string): number | undefined {
 }
 
 export const validateKioskDisplayForm = ({ idleTimeout }: KioskDisplayForm): string | undefined =>
-  parseIdleTimeout(idleTimeout) === undefined ? tr("Le délai de veille doit être un nombre de secondes entre 0 et 3600.") : undefined;
+  parseIdleTimeout(idleTimeout) === undefined
+    ? tr("Le délai de veille doit être un nombre de secondes entre 0 et 3600.")
+    : undefined;
 
 export function isKioskDisplayDirty(form: KioskDisplayForm, config: KioskConfig): boolean {
   const saved = kioskDisplayDraft(config);
-  return Object.entries(form).some(([key, value]) => String(value).trim() !== String(saved[key as keyof KioskDisplayForm]).trim());
+  return Object.entries(form).some(
+    ([key, value]) => String(value).trim() !== String(saved[key as keyof KioskDisplayForm]).trim(),
+  );
 }
 
 /** Colours, font and pictures are not edited here: they go back as they were read. */
-const fieldsOf = ({ primaryColor, secondaryColor, font, attractVideo = null, attractScreens }: KioskConfig, form: KioskDisplayForm): KioskConfig => ({
+const fieldsOf = (
+  { primaryColor, secondaryColor, font, attractVideo = null, attractScreens }: KioskConfig,
+  form: KioskDisplayForm,
+): KioskConfig => ({
   primaryColor,
   secondaryColor,
   ...(isMissing(font) ? {} : { font }),
@@ -73,4 +86,5 @@ const fieldsOf = ({ primaryColor, secondaryColor, font, attractVideo = null, att
   attractButtonText: form.attractButtonText.trim() || null,
 });
 
-export const kioskDisplayPayload = (config: KioskConfig, form: KioskDisplayForm): KioskConfig => withStart(fieldsOf(config, form), fieldsOf(config, kioskDisplayDraft(config)));
+export const kioskDisplayPayload = (config: KioskConfig, form: KioskDisplayForm): KioskConfig =>
+  withStart(fieldsOf(config, form), fieldsOf(config, kioskDisplayDraft(config)));

@@ -2,7 +2,16 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { fetchKioskConfig, isKioskDisplayDirty, type KioskConfig, kioskDisplayDraft, type KioskDisplayForm, kioskDisplayPayload, saveKioskConfig, validateKioskDisplayForm } from "./kioskDisplayForm";
+import {
+  fetchKioskConfig,
+  isKioskDisplayDirty,
+  type KioskConfig,
+  kioskDisplayDraft,
+  type KioskDisplayForm,
+  kioskDisplayPayload,
+  saveKioskConfig,
+  validateKioskDisplayForm,
+} from "./kioskDisplayForm";
 
 /** Loads, edits and saves how the kiosks look. */
 export function useKioskSettings() {

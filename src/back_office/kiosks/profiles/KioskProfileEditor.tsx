@@ -43,17 +43,29 @@ const Chip = ({ label, pressed, isStruckThrough = false, onClick }: ChipProps) =
     type="button"
     aria-pressed={pressed}
     onClick={onClick}
-    className={cn("focus-halo min-h-11 rounded-md border px-4 text-sm font-semibold transition-colors", pressed ? "border-action bg-action/10 text-action-text" : "border-border text-muted can-hover:text-main", isStruckThrough && "line-through")}
+    className={cn(
+      "focus-halo min-h-11 rounded-md border px-4 text-sm font-semibold transition-colors",
+      pressed ? "border-action bg-action/10 text-action-text" : "border-border text-muted can-hover:text-main",
+      isStruckThrough && "line-through",
+    )}
   >
     {label}
   </button>
 );
 
-const toggled = (ids: readonly string[], id: string) => (ids.includes(id) ? ids.filter((known) => known !== id) : [...ids, id]);
+const toggled = (ids: readonly string[], id: string) =>
+  ids.includes(id) ? ids.filter((known) => known !== id) : [...ids, id];
 const heading = cn(ds.text.sectionTitle, "mb-3");
 const note = "mt-3 text-sm text-muted";
 
-export function KioskProfileEditor({ input, onChange, categories, kiosks, assigned, onAssign }: KioskProfileEditorProps) {
+export function KioskProfileEditor({
+  input,
+  onChange,
+  categories,
+  kiosks,
+  assigned,
+  onAssign,
+}: KioskProfileEditorProps) {
   const { serviceModes, hiddenCategoryIds, flow } = input;
   const toggleMode = (mode: keyof typeof serviceModes) => {
     const next = { ...serviceModes, [mode]: !serviceModes[mode] };
@@ -64,13 +76,28 @@ export function KioskProfileEditor({ input, onChange, categories, kiosks, assign
       <Panel>
         <label className="flex flex-col gap-1.5 text-sm font-semibold">
           {tr("Nom du profil")}
-          <input maxLength={60} value={input.name} onChange={({ target }) => onChange({ ...input, name: target.value })} className={cn(ds.form.input, "font-normal")} />
+          <input
+            maxLength={60}
+            value={input.name}
+            onChange={({ target }) => onChange({ ...input, name: target.value })}
+            className={cn(ds.form.input, "font-normal")}
+          />
         </label>
         <div className="mt-4 flex flex-wrap items-center gap-2 text-sm">
           {tr("De")}
-          <TimeField label={tr("Heure de début")} clearable value={input.hoursFrom ?? ""} onChange={(time) => onChange({ ...input, hoursFrom: time || null })} />
+          <TimeField
+            label={tr("Heure de début")}
+            clearable
+            value={input.hoursFrom ?? ""}
+            onChange={(time) => onChange({ ...input, hoursFrom: time || null })}
+          />
           {tr("à")}
-          <TimeField label={tr("Heure de fin")} clearable value={input.hoursTo ?? ""} onChange={(time) => onChange({ ...input, hoursTo: time || null })} />
+          <TimeField
+            label={tr("Heure de fin")}
+            clearable
+            value={input.hoursTo ?? ""}
+            onChange={(time) => onChange({ ...input, hoursTo: time || null })}
+          />
           <span className={cn(ds.badge.base, ds.badge.action)}>{profileHoursLabel(input)}</span>
         </div>
         <p className={note}>{tr("Hors de cette plage, la borne affiche son menu complet.")}</p>
@@ -80,7 +107,12 @@ export function KioskProfileEditor({ input, onChange, categories, kiosks, assign
         <div className="flex flex-wrap gap-2">
           {kiosks.length === 0 && <p className="text-sm text-muted">{tr("Aucune borne.")}</p>}
           {kiosks.map(({ id, name }) => (
-            <Chip key={id} label={name} pressed={assigned.includes(id)} onClick={() => onAssign(toggled(assigned, id))} />
+            <Chip
+              key={id}
+              label={name}
+              pressed={assigned.includes(id)}
+              onClick={() => onAssign(toggled(assigned, id))}
+            />
           ))}
         </div>
       </Panel>
@@ -90,14 +122,24 @@ export function KioskProfileEditor({ input, onChange, categories, kiosks, assign
           <Chip label={tr("Sur place")} pressed={serviceModes.dineIn} onClick={() => toggleMode("dineIn")} />
           <Chip label={tr("À emporter")} pressed={serviceModes.takeaway} onClick={() => toggleMode("takeaway")} />
         </div>
-        <p className={note}>{tr("Au moins un mode reste proposé. Les modes disponibles suivent aussi Réglages › Menu.")}</p>
+        <p className={note}>
+          {tr("Au moins un mode reste proposé. Les modes disponibles suivent aussi Réglages › Menu.")}
+        </p>
       </Panel>
       <Panel>
         <h3 className={heading}>{tr("Catégories affichées")}</h3>
         <div className="flex flex-wrap gap-2">
           {categories.map(({ id, name }) => {
             const isHidden = hiddenCategoryIds.includes(id);
-            return <Chip key={id} label={name} pressed={!isHidden} isStruckThrough={isHidden} onClick={() => onChange({ ...input, hiddenCategoryIds: toggled(hiddenCategoryIds, id) })} />;
+            return (
+              <Chip
+                key={id}
+                label={name}
+                pressed={!isHidden}
+                isStruckThrough={isHidden}
+                onClick={() => onChange({ ...input, hiddenCategoryIds: toggled(hiddenCategoryIds, id) })}
+              />
+            );
           })}
         </div>
         <p className={note}>{tr("Touchez une catégorie pour la masquer sur ces bornes.")}</p>
@@ -110,7 +152,12 @@ export function KioskProfileEditor({ input, onChange, categories, kiosks, assign
           on={flow.upsell}
           onToggle={() => onChange({ ...input, flow: { ...flow, upsell: !flow.upsell } })}
         />
-        <ProfileSwitchRow label={tr("Identification fidélité")} hint={tr("Numéro de téléphone · cagnotte utilisable")} on={flow.loyalty} onToggle={() => onChange({ ...input, flow: { ...flow, loyalty: !flow.loyalty } })} />
+        <ProfileSwitchRow
+          label={tr("Identification fidélité")}
+          hint={tr("Numéro de téléphone · cagnotte utilisable")}
+          on={flow.loyalty}
+          onToggle={() => onChange({ ...input, flow: { ...flow, loyalty: !flow.loyalty } })}
+        />
       </Panel>
     </>
   );

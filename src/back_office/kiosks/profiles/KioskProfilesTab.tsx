@@ -29,7 +29,8 @@ interface Draft {
   assigned: string[];
 }
 
-const draftOf = (profile: KioskProfile | undefined): Draft | undefined => profile && { id: profile.id, input: toKioskProfileInput(profile), assigned: profile.kiosks.map(({ id }) => id) };
+const draftOf = (profile: KioskProfile | undefined): Draft | undefined =>
+  profile && { id: profile.id, input: toKioskProfileInput(profile), assigned: profile.kiosks.map(({ id }) => id) };
 
 /** What each group of kiosks offers, and when. */
 export function KioskProfilesTab({ kiosks }: { kiosks: readonly Kiosk[] }) {
@@ -116,7 +117,10 @@ export function KioskProfilesTab({ kiosks }: { kiosks: readonly Kiosk[] }) {
               type="button"
               aria-pressed={profile.id === draft?.id}
               onClick={() => guardedNavigate(() => setDraft(draftOf(profile)))}
-              className={cn("block w-full px-4 py-3 text-start focus-visible:-outline-offset-2", profile.id === draft?.id ? "bg-success/10" : "can-hover:bg-surface-2")}
+              className={cn(
+                "block w-full px-4 py-3 text-start focus-visible:-outline-offset-2",
+                profile.id === draft?.id ? "bg-success/10" : "can-hover:bg-surface-2",
+              )}
             >
               <span className="block font-semibold">{profile.name}</span>
               <span className="block text-sm text-muted">
@@ -147,7 +151,13 @@ export function KioskProfilesTab({ kiosks }: { kiosks: readonly Kiosk[] }) {
               onAssign={(assigned) => setDraft({ ...draft, assigned })}
             />
             <div className="flex flex-wrap justify-end gap-2">
-              <button type="button" disabled={isBusy} aria-label={tr("Supprimer le profil")} onClick={press(remove)} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-12 px-4 text-error")}>
+              <button
+                type="button"
+                disabled={isBusy}
+                aria-label={tr("Supprimer le profil")}
+                onClick={press(remove)}
+                className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-12 px-4 text-error")}
+              >
                 <Trash2 aria-hidden size={18} />
                 {tr("Supprimer")}
               </button>

@@ -35,7 +35,14 @@ export const DEFAULT_KIOSK_PROFILE: KioskProfileInput = {
   flow: { upsell: true, loyalty: true },
 };
 
-export const toKioskProfileInput = ({ name, hoursFrom, hoursTo, serviceModes, hiddenCategoryIds, flow }: KioskProfile): KioskProfileInput => ({ name, hoursFrom, hoursTo, serviceModes, hiddenCategoryIds, flow });
+export const toKioskProfileInput = ({
+  name,
+  hoursFrom,
+  hoursTo,
+  serviceModes,
+  hiddenCategoryIds,
+  flow,
+}: KioskProfile): KioskProfileInput => ({ name, hoursFrom, hoursTo, serviceModes, hiddenCategoryIds, flow });
 
 export function profileHoursLabel({ hoursFrom, hoursTo }: Pick<KioskProfileInput, "hoursFrom" | "hoursTo">): string {
   if (hoursFrom && hoursTo) return tr("De {{p0}} à {{p1}}", { p0: hoursFrom, p1: hoursTo });
@@ -50,7 +57,8 @@ type Answer = { profile: KioskProfile };
 /** What a new profile whose answer was lost is kept under. */
 const ABOUT = "kiosk-profile";
 
-const readProfiles = async (): Promise<KioskProfile[]> => (await getClient().get<{ profiles: KioskProfile[] }>(PATH)).data.profiles;
+const readProfiles = async (): Promise<KioskProfile[]> =>
+  (await getClient().get<{ profiles: KioskProfile[] }>(PATH)).data.profiles;
 
 /** Whoever has seen the list knows whether the last new profile is in it. */
 export async function fetchKioskProfiles(): Promise<KioskProfile[]> {
@@ -61,15 +69,25 @@ export async function fetchKioskProfiles(): Promise<KioskProfile[]> {
 
 /** `listed` is how many profiles the screen shows: until it shows another number, the same again is the same profile. */
 export async function createKioskProfile(input: KioskProfileInput, listed: number): Promise<KioskProfile> {
-  const plan = findsNewRecord(readProfiles, ({ name }) => name === input.name, (profile) => profile && { profile });
+  const plan = findsNewRecord(
+    readProfiles,
+    ({ name }) => name === input.name,
+    (profile) => profile && { profile },
+  );
   return ((await bookOnce(PATH, { ...input }, { about: ABOUT, shown: listed }, plan)) as Answer).profile;
 }
 
-export const updateKioskProfile = async (id: string, input: Edit<KioskProfileInput>): Promise<KioskProfile> => (await getClient().put<Answer>(pathOf(id), input)).data.profile;
+export const updateKioskProfile = async (id: string, input: Edit<KioskProfileInput>): Promise<KioskProfile> =>
+  (await getClient().put<Answer>(pathOf(id), input)).data.profile;
 
-export const assignKioskProfileKiosks = async (id: string, edit: Edit<{ kioskIds: readonly string[] }>): Promise<KioskProfile> => (await getClient().put<Answer>(`${pathOf(id)}/kiosks`, edit)).data.profile;
+export const assignKioskProfileKiosks = async (
+  id: string,
+  edit: Edit<{ kioskIds: readonly string[] }>,
+): Promise<KioskProfile> => (await getClient().put<Answer>(`${pathOf(id)}/kiosks`, edit)).data.profile;
 
 export const deleteKioskProfile = async (id: string): Promise<void> => void (await getClient().delete(pathOf(id)));
 
 export const fetchKioskCategories = async (): Promise<KioskCategory[]> =>
-  (await getClient().get<{ categories: KioskCategory[] }>("/api/admin/categories")).data.categories.map(({ id, name }) => ({ id, name }));
+  (await getClient().get<{ categories: KioskCategory[] }>("/api/admin/categories")).data.categories.map(
+    ({ id, name }) => ({ id, name }),
+  );

@@ -16,21 +16,40 @@ interface ArticleFiltersProps {
 }
 
 const Chip = ({ isChosen, onClick, children }: { isChosen: boolean; onClick: () => void; children: string }) => (
-  <button type="button" aria-pressed={isChosen} onClick={onClick} className={cn(chip, isChosen ? chosenChip : otherChip)}>
+  <button
+    type="button"
+    aria-pressed={isChosen}
+    onClick={onClick}
+    className={cn(chip, isChosen ? chosenChip : otherChip)}
+  >
     {children}
   </button>
 );
 
 const chipRow = "scrollbar-none -mx-4 flex items-center gap-2 overflow-x-auto px-4 py-1 md:-mx-6 md:px-6";
 
-export function ArticleFilters({ products, categories, menus, categoryId, onCategory, menuId, onMenu }: ArticleFiltersProps) {
+export function ArticleFilters({
+  products,
+  categories,
+  menus,
+  categoryId,
+  onCategory,
+  menuId,
+  onMenu,
+}: ArticleFiltersProps) {
   const top = topCategoryChips(categories, products);
   const below = subcategoryChips(categories, products, categoryId);
   return (
     <>
       <div className={chipRow}>
         {menus.length > 0 && (
-          <select title={tr("Filtrer par menu")} aria-label={tr("Filtrer par menu")} value={menuId ?? ""} onChange={(event) => onMenu(event.target.value || undefined)} className={cn(ds.select, "max-w-48 shrink-0")}>
+          <select
+            title={tr("Filtrer par menu")}
+            aria-label={tr("Filtrer par menu")}
+            value={menuId ?? ""}
+            onChange={(event) => onMenu(event.target.value || undefined)}
+            className={cn(ds.select, "max-w-48 shrink-0")}
+          >
             <option value="">{tr("Tous les menus")}</option>
             {menus.map(({ id, name }) => (
               <option key={id} value={id}>

@@ -9,7 +9,8 @@ import { ProductBadges } from "../products/ProductBadges";
 import type { PriceDrafts } from "../../shared/prices/usePriceDrafts";
 
 /** What can be done from a row. The same functions on every drawing. */
-export interface ArticleActions extends Record<string, (...values: never[]) => unknown>, Pick<PriceDrafts, "start" | "set" | "cancel"> {
+export interface ArticleActions
+  extends Record<string, (...values: never[]) => unknown>, Pick<PriceDrafts, "start" | "set" | "cancel"> {
   open: (product: AdminProduct) => void;
   select: (id: string) => void;
   remove: (product: AdminProduct) => void;
@@ -28,38 +29,108 @@ function AvailabilityPill({ product }: { product: AdminProduct }) {
   const status = getAvailabilityStatus(product);
   // Off sale without an end is no temporary shortage.
   const isOpenEnded = status === "temporary_unavailable" && !product.stock?.temporaryUnavailableUntil;
-  return <span className={cn(ds.badge.base, "shrink-0 @max-2xl:hidden", status === "available" ? ds.badge.success : ds.badge.warning)}>{isOpenEnded ? tr("Rupture") : availabilityLabel(status)}</span>;
+  return (
+    <span
+      className={cn(
+        ds.badge.base,
+        "shrink-0 @max-2xl:hidden",
+        status === "available" ? ds.badge.success : ds.badge.warning,
+      )}
+    >
+      {isOpenEnded ? tr("Rupture") : availabilityLabel(status)}
+    </span>
+  );
 }
 
 /** The rows of a long list are only made when they come into view: all have the same height. */
 export const ARTICLE_ROW_HEIGHT = 64;
 
-export const ArticleRow = memo(function ArticleRow({ product, isSelected, isOpen, priceText, actions, showsHappyHour = false }: ArticleRowProps) {
+export const ArticleRow = memo(function ArticleRow({
+  product,
+  isSelected,
+  isOpen,
+  priceText,
+  actions,
+  showsHappyHour = false,
+}: ArticleRowProps) {
   const { id, name } = product;
   return (
-    <div className={cn("flex h-16 items-center gap-1 border-b border-border bg-surface pe-1 md:gap-2", isSelected && "bg-action/8", isOpen && "inset-ring-2 inset-ring-action/40")}>
+    <div
+      className={cn(
+        "flex h-16 items-center gap-1 border-b border-border bg-surface pe-1 md:gap-2",
+        isSelected && "bg-action/8",
+        isOpen && "inset-ring-2 inset-ring-action/40",
+      )}
+    >
       <label className="flex h-full w-11 shrink-0 items-center justify-center">
-        <input type="checkbox" aria-label={`${tr("Selectionner")} ${name}`} checked={isSelected} onChange={() => actions.select(id)} className="size-5 accent-action" />
+        <input
+          type="checkbox"
+          aria-label={`${tr("Selectionner")} ${name}`}
+          checked={isSelected}
+          onChange={() => actions.select(id)}
+          className="size-5 accent-action"
+        />
       </label>
-      <button type="button" onClick={() => actions.open(product)} className="focus-halo flex h-full min-w-0 flex-1 items-center gap-3 rounded-sm text-start">
-        {product.image && <img src={product.image} alt="" loading="lazy" className="size-11 shrink-0 rounded-sm bg-white object-cover" />}
+      <button
+        type="button"
+        onClick={() => actions.open(product)}
+        className="focus-halo flex h-full min-w-0 flex-1 items-center gap-3 rounded-sm text-start"
+      >
+        {product.image && (
+          <img
+            src={product.image}
+            alt=""
+            loading="lazy"
+            className="size-11 shrink-0 rounded-sm bg-white object-cover"
+          />
+        )}
         <span className="min-w-0 flex-1">
-          <span className={cn("line-clamp-2 text-sm leading-tight font-semibold md:line-clamp-1", !product.active && "text-muted line-through")}>{name}</span>
+          <span
+            className={cn(
+              "line-clamp-2 text-sm leading-tight font-semibold md:line-clamp-1",
+              !product.active && "text-muted line-through",
+            )}
+          >
+            {name}
+          </span>
           <span className="scrollbar-none mt-0.5 flex gap-1 overflow-hidden whitespace-nowrap empty:hidden">
             <ProductBadges product={product} />
-            {showsHappyHour && product.happyHourEnabled && <span className={cn(ds.badge.base, ds.badge.warning, "px-1.5 py-0.5")}>{product.happyHourLabel || tr("Happy Hour")}</span>}
+            {showsHappyHour && product.happyHourEnabled && (
+              <span className={cn(ds.badge.base, ds.badge.warning, "px-1.5 py-0.5")}>
+                {product.happyHourLabel || tr("Happy Hour")}
+              </span>
+            )}
           </span>
         </span>
         <AvailabilityPill product={product} />
       </button>
       <PriceField product={product} text={priceText} drafts={actions} />
-      <button type="button" title={tr("Selectionner les articles")} aria-label={`${tr("Selectionner les articles")} : ${name}`} aria-pressed={isSelected} onClick={() => actions.select(id)} className={cn(ds.iconButton, "@max-2xl:hidden", isSelected && "text-action-text")}>
+      <button
+        type="button"
+        title={tr("Selectionner les articles")}
+        aria-label={`${tr("Selectionner les articles")} : ${name}`}
+        aria-pressed={isSelected}
+        onClick={() => actions.select(id)}
+        className={cn(ds.iconButton, "@max-2xl:hidden", isSelected && "text-action-text")}
+      >
         <SquareCheckBig aria-hidden size={18} />
       </button>
-      <button type="button" title={tr("Modifier")} aria-label={`${tr("Modifier")} ${name}`} onClick={() => actions.open(product)} className={cn(ds.iconButton, "@max-2xl:hidden")}>
+      <button
+        type="button"
+        title={tr("Modifier")}
+        aria-label={`${tr("Modifier")} ${name}`}
+        onClick={() => actions.open(product)}
+        className={cn(ds.iconButton, "@max-2xl:hidden")}
+      >
         <Pencil aria-hidden size={18} />
       </button>
-      <button type="button" title={tr("Supprimer")} aria-label={`${tr("Supprimer")} ${name}`} onClick={() => actions.remove(product)} className={cn(ds.iconButton, "@max-xl:hidden")}>
+      <button
+        type="button"
+        title={tr("Supprimer")}
+        aria-label={`${tr("Supprimer")} ${name}`}
+        onClick={() => actions.remove(product)}
+        className={cn(ds.iconButton, "@max-xl:hidden")}
+      >
         <Trash2 aria-hidden size={18} />
       </button>
     </div>

@@ -24,7 +24,16 @@ import { useProductEditor } from "../products/useProductEditor";
 import { useSelection } from "../../shared/selection/useSelection";
 import { BulkPhotoModal } from "../../shared/photos/BulkPhotoModal";
 import { ArticleFilters } from "./ArticleFilters";
-import { filterProducts, nextSortState, productCountLabel, reorderGroupsByCategory, type Sort, type SortKey, sortProducts, type StatusFilter } from "./articleList";
+import {
+  filterProducts,
+  nextSortState,
+  productCountLabel,
+  reorderGroupsByCategory,
+  type Sort,
+  type SortKey,
+  sortProducts,
+  type StatusFilter,
+} from "./articleList";
 import { ARTICLE_ROW_HEIGHT, type ArticleActions, ArticleRow } from "./ArticleRow";
 import { useArticleBulkActions } from "./useArticleBulkActions";
 
@@ -51,7 +60,8 @@ export function ArticlesTab() {
   const scroller = useRef<HTMLDivElement>(null);
   const selection = useSelection();
   const drafts = usePriceDrafts({
-    onProductPrice: (id, price) => setProducts((all) => all.map((product) => (product.id === id ? { ...product, price } : product))),
+    onProductPrice: (id, price) =>
+      setProducts((all) => all.map((product) => (product.id === id ? { ...product, price } : product))),
     failure: tr("Erreur"),
   });
   const bulk = useArticleBulkActions({
@@ -74,7 +84,12 @@ export function ArticlesTab() {
   // The letters typed are shown at once, the list follows when there is time.
   const wanted = useDeferredValue(search);
   const shown = useMemo(
-    () => sortProducts(filterProducts({ products, categories, menus, filterMenuId, filterCatId, filterStatus, search: wanted }), categories, sort),
+    () =>
+      sortProducts(
+        filterProducts({ products, categories, menus, filterMenuId, filterCatId, filterStatus, search: wanted }),
+        categories,
+        sort,
+      ),
     [products, categories, menus, filterMenuId, filterCatId, filterStatus, wanted, sort],
   );
 
@@ -83,7 +98,12 @@ export function ArticlesTab() {
     const before = reorderGroupsByCategory(products, categories, filterCatId);
     const next = mergeShownOrder(products, moved);
     setProducts(() => next);
-    const changed = reorderGroupsByCategory(next, categories, filterCatId).filter((group) => !before.some((known) => known.categoryId === group.categoryId && known.productIds.join() === group.productIds.join()));
+    const changed = reorderGroupsByCategory(next, categories, filterCatId).filter(
+      (group) =>
+        !before.some(
+          (known) => known.categoryId === group.categoryId && known.productIds.join() === group.productIds.join(),
+        ),
+    );
     try {
       await Promise.all(changed.map(({ categoryId, productIds }) => reorderCategoryProducts(categoryId, productIds)));
     } catch {
@@ -111,25 +131,52 @@ export function ArticlesTab() {
     cancel: drafts.cancel,
   });
   const row = (product: AdminProduct, showsHappyHour = false) => (
-    <ArticleRow product={product} isSelected={selection.ids.has(product.id)} isOpen={editor.openedId === product.id} priceText={drafts.textOf(product.id)} actions={actions} showsHappyHour={showsHappyHour} />
+    <ArticleRow
+      product={product}
+      isSelected={selection.ids.has(product.id)}
+      isOpen={editor.openedId === product.id}
+      priceText={drafts.textOf(product.id)}
+      actions={actions}
+      showsHappyHour={showsHappyHour}
+    />
   );
   const canReorder = filterCatId !== undefined && search.trim() === "" && !sort;
   const list = () => {
     if (status === "loading") return <PlaceholderRows count={5} />;
     if (status === "failed") return <ErrorRetry onRetry={() => void reload()} />;
-    if (shown.length === 0) return search.trim() ? <NoSearchResults searchTerm={search} onClearSearch={() => menuAdminUiStore.getState().setSearch("")} /> : <EmptyState title={tr("Aucun article trouve")} />;
+    if (shown.length === 0)
+      return search.trim() ? (
+        <NoSearchResults searchTerm={search} onClearSearch={() => menuAdminUiStore.getState().setSearch("")} />
+      ) : (
+        <EmptyState title={tr("Aucun article trouve")} />
+      );
     return (
       <>
         <div className="flex items-center gap-1 border-b border-border ps-11 md:gap-2">
           <SortableColumnHeader column="photo" label={tr("Photo")} sort={sort} onSort={sortBy} />
           <SortableColumnHeader column="name" label={tr("Nom")} sort={sort} onSort={sortBy} className="flex-1" />
           <span className="px-1 text-xs font-semibold text-muted @max-2xl:hidden">{tr("Statut")}</span>
-          <SortableColumnHeader column="price" label={tr("Prix")} sort={sort} onSort={sortBy} className="min-w-20 justify-end pe-2 @xl:me-12 @2xl:me-37" />
+          <SortableColumnHeader
+            column="price"
+            label={tr("Prix")}
+            sort={sort}
+            onSort={sortBy}
+            className="min-w-20 justify-end pe-2 @xl:me-12 @2xl:me-37"
+          />
         </div>
         {canReorder ? (
-          <SortableList items={shown} onReorder={(moved) => void reorder(moved)} renderItem={(product) => <SortableItem id={product.id}>{row(product, true)}</SortableItem>} />
+          <SortableList
+            items={shown}
+            onReorder={(moved) => void reorder(moved)}
+            renderItem={(product) => <SortableItem id={product.id}>{row(product, true)}</SortableItem>}
+          />
         ) : (
-          <LongList items={shown} scroller={scroller} heightOf={() => ARTICLE_ROW_HEIGHT} renderRow={(product) => row(product)} />
+          <LongList
+            items={shown}
+            scroller={scroller}
+            heightOf={() => ARTICLE_ROW_HEIGHT}
+            renderRow={(product) => row(product)}
+          />
         )}
       </>
     );
@@ -137,7 +184,10 @@ export function ArticlesTab() {
   return (
     <>
       <div className="relative flex min-w-0 flex-1 flex-col">
-        <div ref={scroller} className="@container relative flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-3 pb-36 *:shrink-0 md:px-6">
+        <div
+          ref={scroller}
+          className="@container relative flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-3 pb-36 *:shrink-0 md:px-6"
+        >
           <div className="flex flex-wrap items-center justify-between gap-2">
             <h2 className={cn(ds.text.dialogTitle, "tabular-nums")}>
               {tr("Produits (")}
@@ -146,21 +196,48 @@ export function ArticlesTab() {
             <div className="flex flex-wrap items-center gap-2">
               <SegmentedControl role="group" aria-label={tr("Statut")}>
                 {PRODUCT_STATUS_FILTERS.map(([value, label]) => (
-                  <SegmentButton key={value} active={value === filterStatus} onClick={() => setFilterStatus(value)} className="h-9 px-3 text-sm">
+                  <SegmentButton
+                    key={value}
+                    active={value === filterStatus}
+                    onClick={() => setFilterStatus(value)}
+                    className="h-9 px-3 text-sm"
+                  >
                     {label()}
                   </SegmentButton>
                 ))}
               </SegmentedControl>
-              <button type="button" title={tr("Photos en masse")} aria-label={tr("Photos en masse")} disabled={products.length === 0} onClick={() => guardedNavigate(() => setShowsPhotos(true))} className={cn(ds.iconButton, "border border-border max-sm:hidden")}>
+              <button
+                type="button"
+                title={tr("Photos en masse")}
+                aria-label={tr("Photos en masse")}
+                disabled={products.length === 0}
+                onClick={() => guardedNavigate(() => setShowsPhotos(true))}
+                className={cn(ds.iconButton, "border border-border max-sm:hidden")}
+              >
                 <ImagePlus aria-hidden size={18} />
               </button>
-              <button type="button" onClick={openNew} aria-label={tr("Nouveau produit")} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-3 text-sm sm:px-4")}>
+              <button
+                type="button"
+                onClick={openNew}
+                aria-label={tr("Nouveau produit")}
+                className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-3 text-sm sm:px-4")}
+              >
                 <Plus aria-hidden size={18} />
                 <span className="max-sm:hidden">{tr("Nouveau produit")}</span>
               </button>
             </div>
           </div>
-          {status !== "failed" && <ArticleFilters products={products} categories={categories} menus={menus} categoryId={filterCatId} onCategory={setFilterCatId} menuId={filterMenuId} onMenu={setFilterMenuId} />}
+          {status !== "failed" && (
+            <ArticleFilters
+              products={products}
+              categories={categories}
+              menus={menus}
+              categoryId={filterCatId}
+              onCategory={setFilterCatId}
+              menuId={filterMenuId}
+              onMenu={setFilterMenuId}
+            />
+          )}
           {list()}
         </div>
         <FloatingBars>
@@ -169,7 +246,9 @@ export function ArticlesTab() {
         </FloatingBars>
       </div>
       {editor.panel}
-      {showsPhotos && <BulkPhotoModal products={products} onClose={() => setShowsPhotos(false)} onCompleted={() => void reload()} />}
+      {showsPhotos && (
+        <BulkPhotoModal products={products} onClose={() => setShowsPhotos(false)} onCompleted={() => void reload()} />
+      )}
       {dialog}
     </>
   );

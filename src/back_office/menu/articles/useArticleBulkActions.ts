@@ -45,7 +45,11 @@ export function useArticleBulkActions({ selected, products, confirm, onDone }: B
     onMarkAvailable: () =>
       run("bulk:available", async () => {
         const affected = await setStocks((product) => backOnSale(product?.stock));
-        return tr("{{p0}} article{{p1}} disponible{{p2}}", { p0: affected, p1: plural(affected), p2: plural(affected) });
+        return tr("{{p0}} article{{p1}} disponible{{p2}}", {
+          p0: affected,
+          p1: plural(affected),
+          p2: plural(affected),
+        });
       }),
     onMarkTemporaryUnavailable: (until: string, reason: string) =>
       run("bulk:temporary-unavailable", async () => {
@@ -58,7 +62,14 @@ export function useArticleBulkActions({ selected, products, confirm, onDone }: B
         return tr("{{p0}} article{{p1}} en rupture", { p0: count, p1: plural(count) });
       }),
     onDelete: async () => {
-      if (!(await confirm(tr("Supprimer"), tr("Supprimer {{p0}} article{{p1}} ?", { p0: count, p1: plural(count) }), "danger"))) return;
+      if (
+        !(await confirm(
+          tr("Supprimer"),
+          tr("Supprimer {{p0}} article{{p1}} ?", { p0: count, p1: plural(count) }),
+          "danger",
+        ))
+      )
+        return;
       await run("bulk:delete", async () => {
         const { affected } = await bulkUpdateProducts({ action: "delete", productIds });
         return tr("{{p0}} article{{p1}} supprime{{p1}}", { p0: affected, p1: plural(affected) });

@@ -31,7 +31,12 @@ export function CategoryCombobox({ id, value, categories, onChange, isInvalid }:
   const close = () => setSearch(undefined);
   const toggle = () => {
     setSearch(isOpen ? undefined : "");
-    setHighlight(Math.max(0, options.findIndex((option) => option.id === value)));
+    setHighlight(
+      Math.max(
+        0,
+        options.findIndex((option) => option.id === value),
+      ),
+    );
   };
   const pick = (picked: string | undefined) => {
     if (picked === undefined) return;
@@ -41,7 +46,8 @@ export function CategoryCombobox({ id, value, categories, onChange, isInvalid }:
   };
   useEffect(() => {
     if (!isOpen) return;
-    const closeOutside = ({ target }: PointerEvent) => void (root.current?.contains(target as Node) || setSearch(undefined));
+    const closeOutside = ({ target }: PointerEvent) =>
+      void (root.current?.contains(target as Node) || setSearch(undefined));
     document.addEventListener("pointerdown", closeOutside, true);
     return () => document.removeEventListener("pointerdown", closeOutside, true);
   }, [isOpen]);
@@ -75,11 +81,20 @@ export function CategoryCombobox({ id, value, categories, onChange, isInvalid }:
         }}
         className={cn(ds.form.input, "flex items-center justify-between gap-2 text-start", isInvalid && missingFrame)}
       >
-        <span className={cn("truncate", !chosen && "text-muted")}>{chosen ? [chosen.above.at(-1)?.name, chosen.name].filter(Boolean).join(" › ") : tr("Choisir...")}</span>
-        <ChevronDown aria-hidden size={16} className={cn("shrink-0 text-muted transition-transform", isOpen && "rotate-180")} />
+        <span className={cn("truncate", !chosen && "text-muted")}>
+          {chosen ? [chosen.above.at(-1)?.name, chosen.name].filter(Boolean).join(" › ") : tr("Choisir...")}
+        </span>
+        <ChevronDown
+          aria-hidden
+          size={16}
+          className={cn("shrink-0 text-muted transition-transform", isOpen && "rotate-180")}
+        />
       </button>
       {isOpen && (
-        <div ref={showInPanel} className="absolute inset-x-0 top-full z-30 mt-1 rounded-md border border-border bg-surface p-1 shadow-float">
+        <div
+          ref={showInPanel}
+          className="absolute inset-x-0 top-full z-30 mt-1 rounded-md border border-border bg-surface p-1 shadow-float"
+        >
           <input
             autoFocus
             role="combobox"
@@ -96,7 +111,12 @@ export function CategoryCombobox({ id, value, categories, onChange, isInvalid }:
             onKeyDown={onSearchKey}
             className={ds.form.input}
           />
-          <div id={listId} role="listbox" aria-label={tr("Categories")} className="mt-1 max-h-40 overflow-y-auto overscroll-contain">
+          <div
+            id={listId}
+            role="listbox"
+            aria-label={tr("Categories")}
+            className="mt-1 max-h-40 overflow-y-auto overscroll-contain"
+          >
             {found.map((option, index) => (
               // The search field keeps the focus: it is where the keys are heard.
               // oxlint-disable-next-line jsx-a11y/click-events-have-key-events
@@ -110,7 +130,11 @@ export function CategoryCombobox({ id, value, categories, onChange, isInvalid }:
                 onPointerMove={() => setHighlight(index)}
                 onClick={() => pick(option.id)}
                 style={indent(option.depth)}
-                className={cn("flex min-h-11 cursor-pointer items-center gap-2 rounded-sm pe-3 text-sm", index === highlight && "bg-surface-2", option.depth === 0 && !search && "font-semibold")}
+                className={cn(
+                  "flex min-h-11 cursor-pointer items-center gap-2 rounded-sm pe-3 text-sm",
+                  index === highlight && "bg-surface-2",
+                  option.depth === 0 && !search && "font-semibold",
+                )}
               >
                 {option.depth > 0 && <CornerDownRight aria-hidden size={14} className="shrink-0 text-light" />}
                 <span className="min-w-0 flex-1 truncate">{option.name}</span>

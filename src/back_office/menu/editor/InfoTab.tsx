@@ -20,17 +20,52 @@ interface InfoTabProps extends ProductTabProps {
 export function InfoTab({ form, set, missing, categories, onUploadingChange }: InfoTabProps) {
   return (
     <div className="flex flex-col gap-4">
-      <ImageUpload value={form.image} onChange={(url) => set("image", url ?? "")} onUploadingChange={onUploadingChange} />
-      <Field label={tr("Nom *")} htmlFor="product-name" error={missing.includes("name") && tr("Le nom est obligatoire")}>
-        <input id="product-name" value={form.name} onChange={(event) => set("name", event.target.value)} placeholder={tr("Ex: Burger Classic...")} className={cn(ds.form.input, missing.includes("name") && missingFrame)} />
+      <ImageUpload
+        value={form.image}
+        onChange={(url) => set("image", url ?? "")}
+        onUploadingChange={onUploadingChange}
+      />
+      <Field
+        label={tr("Nom *")}
+        htmlFor="product-name"
+        error={missing.includes("name") && tr("Le nom est obligatoire")}
+      >
+        <input
+          id="product-name"
+          value={form.name}
+          onChange={(event) => set("name", event.target.value)}
+          placeholder={tr("Ex: Burger Classic...")}
+          className={cn(ds.form.input, missing.includes("name") && missingFrame)}
+        />
       </Field>
       <Field label={tr("Description")} htmlFor="product-description">
-        <textarea id="product-description" rows={2} value={form.description} onChange={(event) => set("description", event.target.value)} placeholder={tr("Description du produit...")} className={cn(ds.textarea, "min-h-16 w-full")} />
+        <textarea
+          id="product-description"
+          rows={2}
+          value={form.description}
+          onChange={(event) => set("description", event.target.value)}
+          placeholder={tr("Description du produit...")}
+          className={cn(ds.textarea, "min-h-16 w-full")}
+        />
       </Field>
-      <Field label={tr("Catégorie *")} htmlFor="product-category" error={missing.includes("categoryId") && tr("Choisissez une catégorie")}>
-        <CategoryCombobox id="product-category" value={form.categoryId} categories={categories} onChange={(id) => set("categoryId", id)} isInvalid={missing.includes("categoryId")} />
+      <Field
+        label={tr("Catégorie *")}
+        htmlFor="product-category"
+        error={missing.includes("categoryId") && tr("Choisissez une catégorie")}
+      >
+        <CategoryCombobox
+          id="product-category"
+          value={form.categoryId}
+          categories={categories}
+          onChange={(id) => set("categoryId", id)}
+          isInvalid={missing.includes("categoryId")}
+        />
       </Field>
-      <AdditionalCategoriesPicker form={form} onChange={(ids) => set("additionalCategoryIds", ids)} categories={categories} />
+      <AdditionalCategoriesPicker
+        form={form}
+        onChange={(ids) => set("additionalCategoryIds", ids)}
+        categories={categories}
+      />
       <section aria-label={tr("Où ce produit apparaît")} className="rounded-md border border-border">
         <div className="border-b border-border px-3 py-2">
           <p className={ds.text.sectionTitle}>{tr("Où ce produit apparaît")}</p>
@@ -43,7 +78,12 @@ export function InfoTab({ form, set, missing, categories, onUploadingChange }: I
         {VISIBILITY_CHANNELS.map(({ field, label }) => (
           <div key={field} className="flex min-h-12 items-center justify-between gap-3 px-3 text-sm">
             <span>{label()}</span>
-            <ToggleSwitch size="sm" label={label()} checked={form[field]} onChange={(isVisible) => set(field, isVisible)} />
+            <ToggleSwitch
+              size="sm"
+              label={label()}
+              checked={form[field]}
+              onChange={(isVisible) => set(field, isVisible)}
+            />
           </div>
         ))}
       </section>

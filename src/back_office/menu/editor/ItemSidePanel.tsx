@@ -1,7 +1,12 @@
 import { Copy } from "lucide-react";
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { DEFAULT_MENU_SETTINGS, useMenuVatSettings } from "@/back_office/shared/catalogue/menuSettings";
-import { type AdminCategory, type AdminOptionGroup, type AdminProduct, formatCreatedAt } from "@/back_office/shared/catalogue/records";
+import {
+  type AdminCategory,
+  type AdminOptionGroup,
+  type AdminProduct,
+  formatCreatedAt,
+} from "@/back_office/shared/catalogue/records";
 import type { StockRecord } from "@/back_office/shared/stock/records";
 import { PanelTabs } from "@/back_office/shared/PanelTabs";
 import { SidePanel } from "@/back_office/shared/SidePanel";
@@ -13,7 +18,17 @@ import { cn, ds, POSButton } from "@/ui/kit";
 import { DietTab } from "./DietTab";
 import { InfoTab } from "./InfoTab";
 import { PricingTab } from "./PricingTab";
-import { buildPayload, PRODUCT_FORM_DEFAULTS, productEdit, productForm, type ProductFormState, type ProductTab, type ProductTabProps, REQUIRED_PRODUCT_FIELDS, validateProductForm } from "./productForm";
+import {
+  buildPayload,
+  PRODUCT_FORM_DEFAULTS,
+  productEdit,
+  productForm,
+  type ProductFormState,
+  type ProductTab,
+  type ProductTabProps,
+  REQUIRED_PRODUCT_FIELDS,
+  validateProductForm,
+} from "./productForm";
 import { ProductOptionsTab } from "./ProductOptionsTab";
 import { ProductStockTab } from "./ProductStockTab";
 import type { ProductSave } from "./saveProduct";
@@ -36,15 +51,29 @@ export interface ItemSidePanelProps {
 export function ItemSidePanel(props: ItemSidePanelProps) {
   const settings = useMenuVatSettings();
   const { product, defaultCategoryId = "" } = props;
-  return <ProductEditor key={product ? `product:${product.id}` : `new:${defaultCategoryId}`} {...props} settings={settings} />;
+  return (
+    <ProductEditor
+      key={product ? `product:${product.id}` : `new:${defaultCategoryId}`}
+      {...props}
+      settings={settings}
+    />
+  );
 }
 
-const Badge = ({ children }: { children: ReactNode }) => <span className="rounded-full bg-action/12 px-1.5 text-xs text-action-text tabular-nums">{children}</span>;
-const MissingMark = () => <span role="img" aria-label={tr("Champ obligatoire manquant")} className="size-2 rounded-full bg-error-solid" />;
+const Badge = ({ children }: { children: ReactNode }) => (
+  <span className="rounded-full bg-action/12 px-1.5 text-xs text-action-text tabular-nums">{children}</span>
+);
+const MissingMark = () => (
+  <span role="img" aria-label={tr("Champ obligatoire manquant")} className="size-2 rounded-full bg-error-solid" />
+);
 
 /** The default rate of a new product may be known only after the form has opened, and so may the latest record of another one: it changes what nobody has edited. */
 function useProductForm(product: AdminProduct | undefined, defaultCategoryId: string, defaultVatRate: number) {
-  const [loaded, setLoaded] = useState<ProductFormState>(() => (product ? productForm(product) : { ...PRODUCT_FORM_DEFAULTS, categoryId: defaultCategoryId, vatRate: String(defaultVatRate) }));
+  const [loaded, setLoaded] = useState<ProductFormState>(() =>
+    product
+      ? productForm(product)
+      : { ...PRODUCT_FORM_DEFAULTS, categoryId: defaultCategoryId, vatRate: String(defaultVatRate) },
+  );
   const [form, setForm] = useState(loaded);
   const [lastDefaultRate, setLastDefaultRate] = useState(defaultVatRate);
   if (lastDefaultRate !== defaultVatRate) {
@@ -59,11 +88,24 @@ function useProductForm(product: AdminProduct | undefined, defaultCategoryId: st
     setForm(overOthers(loaded, form, latest) as ProductFormState);
   }
   const set: ProductTabProps["set"] = (field, value) => setForm((current) => ({ ...current, [field]: value }));
-  const isDirty = JSON.stringify(product ? form : { ...form, vatRate: "" }) !== JSON.stringify(product ? loaded : { ...loaded, vatRate: "" });
+  const isDirty =
+    JSON.stringify(product ? form : { ...form, vatRate: "" }) !==
+    JSON.stringify(product ? loaded : { ...loaded, vatRate: "" });
   return { form, set, loaded, setLoaded, isDirty };
 }
 
-function ProductEditor({ product, categories, optionGroups, isSaving, onSave, onClose, onDuplicate, onStockUpdated, defaultCategoryId = "", settings = DEFAULT_MENU_SETTINGS }: ItemSidePanelProps & { settings?: typeof DEFAULT_MENU_SETTINGS | undefined }) {
+function ProductEditor({
+  product,
+  categories,
+  optionGroups,
+  isSaving,
+  onSave,
+  onClose,
+  onDuplicate,
+  onStockUpdated,
+  defaultCategoryId = "",
+  settings = DEFAULT_MENU_SETTINGS,
+}: ItemSidePanelProps & { settings?: typeof DEFAULT_MENU_SETTINGS | undefined }) {
   const { form, set, loaded, setLoaded, isDirty } = useProductForm(product, defaultCategoryId, settings.defaultVatRate);
   const [tab, setTab] = useState<ProductTab>("info");
   const [showsMissing, setShowsMissing] = useState(false);
@@ -93,7 +135,11 @@ function ProductEditor({ product, categories, optionGroups, isSaving, onSave, on
   const languageCount = translatedLanguages(form.translations).length;
   const hasDiet = form.allergens.length > 0 || form.isVegetarian || form.isVegan || form.isGlutenFree || form.isSpicy;
   const tabs: Array<{ id: ProductTab; label: string; badge?: ReactNode }> = [
-    { id: "info", label: tr("Infos"), badge: (missing.includes("name") || missing.includes("categoryId")) && <MissingMark /> },
+    {
+      id: "info",
+      label: tr("Infos"),
+      badge: (missing.includes("name") || missing.includes("categoryId")) && <MissingMark />,
+    },
     { id: "pricing", label: tr("Prix"), badge: missing.includes("price") && <MissingMark /> },
     { id: "options", label: tr("Options"), badge: attachedCount > 0 && <Badge>{attachedCount}</Badge> },
     { id: "diet", label: tr("Allergènes"), badge: hasDiet && <Badge>1</Badge> },
@@ -115,16 +161,31 @@ function ProductEditor({ product, categories, optionGroups, isSaving, onSave, on
       actions={
         <>
           {product && (
-            <span title={tr("Article visible (gere depuis Articles)")} className={cn(ds.badge.base, ds.badge.success, "max-sm:hidden")}>
+            <span
+              title={tr("Article visible (gere depuis Articles)")}
+              className={cn(ds.badge.base, ds.badge.success, "max-sm:hidden")}
+            >
               {tr("Visible")}
             </span>
           )}
           {product && onDuplicate && (
-            <button type="button" title={tr("Dupliquer")} aria-label={tr("Dupliquer")} disabled={isSaving} onClick={() => onDuplicate(product)} className={ds.iconButton}>
+            <button
+              type="button"
+              title={tr("Dupliquer")}
+              aria-label={tr("Dupliquer")}
+              disabled={isSaving}
+              onClick={() => onDuplicate(product)}
+              className={ds.iconButton}
+            >
               <Copy aria-hidden size={18} />
             </button>
           )}
-          <button type="button" disabled={isUploading || isSaving} onClick={() => void save()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+          <button
+            type="button"
+            disabled={isUploading || isSaving}
+            onClick={() => void save()}
+            className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+          >
             {label(tr("Upload image..."), tr("Enregistrer"), tr("Creer"))}
           </button>
         </>
@@ -152,7 +213,9 @@ function ProductEditor({ product, categories, optionGroups, isSaving, onSave, on
           onChange={(translations) => set("translations", translations)}
           name={form.name}
           description={form.description}
-          note={tr("Le francais est sauvegarde dans les champs principaux (onglet Info). Ici tu ajoutes des traductions pour les autres langues. Les champs vides reviennent au francais.")}
+          note={tr(
+            "Le francais est sauvegarde dans les champs principaux (onglet Info). Ici tu ajoutes des traductions pour les autres langues. Les champs vides reviennent au francais.",
+          )}
           placeholders={{ name: tr("Nom traduit"), description: tr("Description traduite") }}
         />
       )}

@@ -20,7 +20,8 @@ interface PriceRow {
 }
 
 /** The restaurant's rates and the product's own, which may be an older one. */
-export const vatChoices = (vatRates: readonly number[], current: string): string[] => [...new Set([...vatRates.map(String), current])].filter(Boolean).sort((a, b) => Number(a) - Number(b));
+export const vatChoices = (vatRates: readonly number[], current: string): string[] =>
+  [...new Set([...vatRates.map(String), current])].filter(Boolean).sort((a, b) => Number(a) - Number(b));
 
 interface PricingTabProps extends ProductTabProps {
   productId: string | undefined;
@@ -35,7 +36,16 @@ export function PricingTab({ form, set, missing, productId, vatRates }: PricingT
   const dineInPrice = isPriced ? price : 0;
   const shownPrice = isPriced ? plainPrice(price) : "";
   const rows: PriceRow[] = [
-    { key: "dine-in", icon: Utensils, label: tr("Sur place"), hint: tr("Prix principal"), value: form.price, placeholder: "0,00", onChange: (text) => set("price", text), basePrice: dineInPrice },
+    {
+      key: "dine-in",
+      icon: Utensils,
+      label: tr("Sur place"),
+      hint: tr("Prix principal"),
+      value: form.price,
+      placeholder: "0,00",
+      onChange: (text) => set("price", text),
+      basePrice: dineInPrice,
+    },
     {
       key: "takeaway",
       icon: ShoppingBag,
@@ -46,17 +56,33 @@ export function PricingTab({ form, set, missing, productId, vatRates }: PricingT
       onChange: (text) => set("takeawayPrice", text),
       basePrice: parseOptionalPrice(form.takeawayPrice) ?? dineInPrice,
     },
-    { key: "delivery", icon: Truck, label: tr("Livraison"), hint: tr("Utilise le prix sur place pour l'instant"), value: shownPrice, placeholder: tr("Identique"), basePrice: dineInPrice },
+    {
+      key: "delivery",
+      icon: Truck,
+      label: tr("Livraison"),
+      hint: tr("Utilise le prix sur place pour l'instant"),
+      value: shownPrice,
+      placeholder: tr("Identique"),
+      basePrice: dineInPrice,
+    },
   ];
   return (
     <div className="flex flex-col gap-4">
       <div role="group" aria-label={tr("Mesure")}>
         <p className={cn(ds.form.label, "mb-1.5")}>{tr("Mesure")}</p>
         <SegmentedControl>
-          <SegmentButton active={form.pricingType === "UNIT"} onClick={() => set("pricingType", "UNIT")} className="h-11 flex-1 px-3 text-sm">
+          <SegmentButton
+            active={form.pricingType === "UNIT"}
+            onClick={() => set("pricingType", "UNIT")}
+            className="h-11 flex-1 px-3 text-sm"
+          >
             {tr("À l'unité")}
           </SegmentButton>
-          <SegmentButton active={form.pricingType === "WEIGHT"} onClick={() => set("pricingType", "WEIGHT")} className="h-11 flex-1 px-3 text-sm">
+          <SegmentButton
+            active={form.pricingType === "WEIGHT"}
+            onClick={() => set("pricingType", "WEIGHT")}
+            className="h-11 flex-1 px-3 text-sm"
+          >
             {tr("Au poids")}
           </SegmentButton>
         </SegmentedControl>
@@ -90,9 +116,19 @@ export function PricingTab({ form, set, missing, productId, vatRates }: PricingT
               disabled={!onChange}
               onChange={(event) => onChange?.(event.target.value)}
               placeholder={placeholder}
-              className={cn(ds.form.input, "min-w-0 flex-1 tabular-nums disabled:opacity-60", key === "dine-in" && isMissing && missingFrame)}
+              className={cn(
+                ds.form.input,
+                "min-w-0 flex-1 tabular-nums disabled:opacity-60",
+                key === "dine-in" && isMissing && missingFrame,
+              )}
             />
-            <select aria-label={`${tr("TVA")} : ${label}`} value={form.vatRate} disabled={!onChange} onChange={(event) => set("vatRate", event.target.value)} className={cn(ds.select, "bg-background disabled:opacity-60")}>
+            <select
+              aria-label={`${tr("TVA")} : ${label}`}
+              value={form.vatRate}
+              disabled={!onChange}
+              onChange={(event) => set("vatRate", event.target.value)}
+              className={cn(ds.select, "bg-background disabled:opacity-60")}
+            >
               {vatChoices(vatRates, form.vatRate).map((rate) => (
                 <option key={rate} value={rate}>
                   {tr("{{p0}}% TVA", { p0: rate })}

@@ -17,20 +17,32 @@ function GroupSummary({ group }: { group: AdminOptionGroup }) {
         {Icon && <Icon aria-hidden size={12} />}
         {(OPTION_TYPE_LABELS[group.type] ?? OPTION_TYPE_LABELS.MULTIPLE)()}
       </span>
-      {group.minSelect > 0 && <span className={cn(ds.badge.base, ds.badge.warning, "py-0.5")}>{tr("Obligatoire")}</span>}
+      {group.minSelect > 0 && (
+        <span className={cn(ds.badge.base, ds.badge.warning, "py-0.5")}>{tr("Obligatoire")}</span>
+      )}
       <span className="text-xs text-muted">{tr("{{p0}} choix", { p0: group.items.length })}</span>
     </span>
   );
 }
 
-export function ProductOptionsTab({ form, set, optionGroups }: ProductTabProps & { optionGroups: readonly AdminOptionGroup[] }) {
+export function ProductOptionsTab({
+  form,
+  set,
+  optionGroups,
+}: ProductTabProps & { optionGroups: readonly AdminOptionGroup[] }) {
   const [search, setSearch] = useState("");
   const byId = new Map(optionGroups.map((group) => [group.id, group]));
   const attached = form.optionGroupIds.flatMap((id) => byId.get(id) ?? []);
   const free = optionGroups.filter(({ id }) => !form.optionGroupIds.includes(id));
-  const found = free.filter((group) => matchesSearch([group.name, OPTION_TYPE_LABELS[group.type]?.() ?? group.type, ...group.items.map(({ name }) => name)], search));
+  const found = free.filter((group) =>
+    matchesSearch(
+      [group.name, OPTION_TYPE_LABELS[group.type]?.() ?? group.type, ...group.items.map(({ name }) => name)],
+      search,
+    ),
+  );
   const emptyText = () => {
-    if (optionGroups.length === 0) return tr("Aucun groupe d'options dans ce restaurant. Cree-en depuis l'onglet Personnalisations.");
+    if (optionGroups.length === 0)
+      return tr("Aucun groupe d'options dans ce restaurant. Cree-en depuis l'onglet Personnalisations.");
     return search.trim() ? tr("Aucun groupe trouve") : tr("Tous les groupes sont deja lies a cet article");
   };
   return (
@@ -39,17 +51,35 @@ export function ProductOptionsTab({ form, set, optionGroups }: ProductTabProps &
         <h3 className={cn(ds.text.sectionTitle, "mb-2")}>
           {tr("Deja attachees a cet article")} <span className="text-muted tabular-nums">{attached.length}</span>
         </h3>
-        {attached.length === 0 && <p className="text-sm text-muted">{tr("Aucune personnalisation attachee a cet article.")}</p>}
+        {attached.length === 0 && (
+          <p className="text-sm text-muted">{tr("Aucune personnalisation attachee a cet article.")}</p>
+        )}
         <SortableList
           items={attached}
-          onReorder={(groups) => set("optionGroupIds", groups.map(({ id }) => id))}
+          onReorder={(groups) =>
+            set(
+              "optionGroupIds",
+              groups.map(({ id }) => id),
+            )
+          }
           className="flex flex-col gap-2"
           renderItem={(group, index) => (
             <SortableItem id={group.id} className="rounded-md border border-border bg-surface">
               <div className="flex min-h-12 items-center gap-2">
                 <span className="w-5 text-center text-xs text-muted tabular-nums">{index + 1}</span>
                 <GroupSummary group={group} />
-                <button type="button" title={tr("Retirer de cet article")} aria-label={`${tr("Retirer")} ${group.name}`} onClick={() => set("optionGroupIds", form.optionGroupIds.filter((id) => id !== group.id))} className={ds.iconButton}>
+                <button
+                  type="button"
+                  title={tr("Retirer de cet article")}
+                  aria-label={`${tr("Retirer")} ${group.name}`}
+                  onClick={() =>
+                    set(
+                      "optionGroupIds",
+                      form.optionGroupIds.filter((id) => id !== group.id),
+                    )
+                  }
+                  className={ds.iconButton}
+                >
                   <X aria-hidden size={18} />
                 </button>
               </div>
@@ -59,9 +89,17 @@ export function ProductOptionsTab({ form, set, optionGroups }: ProductTabProps &
       </section>
       <section aria-label={tr("Groupes disponibles")}>
         <h3 className={cn(ds.text.sectionTitle, "mb-2")}>
-          {tr("Groupes disponibles")} {free.length > 0 && <span className="text-muted tabular-nums">{found.length}</span>}
+          {tr("Groupes disponibles")}{" "}
+          {free.length > 0 && <span className="text-muted tabular-nums">{found.length}</span>}
         </h3>
-        <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={tr("Rechercher un groupe...")} className="h-11" containerClassName="mb-2" />
+        <SearchInput
+          value={search}
+          onChange={setSearch}
+          onClear={() => setSearch("")}
+          placeholder={tr("Rechercher un groupe...")}
+          className="h-11"
+          containerClassName="mb-2"
+        />
         {found.length === 0 && <p className="text-sm text-muted">{emptyText()}</p>}
         <div className="flex flex-col gap-2">
           {found.map((group) => (

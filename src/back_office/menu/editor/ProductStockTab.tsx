@@ -12,7 +12,8 @@ interface ProductStockTabProps {
 
 /** The stock of a product, written by itself. */
 export function ProductStockTab({ productId, stock, onStockUpdated }: ProductStockTabProps) {
-  if (!productId) return <p className="text-sm text-muted">{tr("Le stock sera disponible apres la creation de l'article.")}</p>;
+  if (!productId)
+    return <p className="text-sm text-muted">{tr("Le stock sera disponible apres la creation de l'article.")}</p>;
   return (
     <StockEditor
       stock={stock}
@@ -23,7 +24,9 @@ export function ProductStockTab({ productId, stock, onStockUpdated }: ProductSto
         return data;
       }}
     >
-      <p className="text-sm text-muted">{tr("Le mouvement de stock detaille (reassort, casse, inventaire) est gere depuis la page Stocks.")}</p>
+      <p className="text-sm text-muted">
+        {tr("Le mouvement de stock detaille (reassort, casse, inventaire) est gere depuis la page Stocks.")}
+      </p>
     </StockEditor>
   );
 }

@@ -112,7 +112,11 @@ export const REQUIRED_PRODUCT_FIELDS = [
 export type RequiredProductField = (typeof REQUIRED_PRODUCT_FIELDS)[number]["field"];
 
 export function validateProductForm(form: ProductFormState): RequiredProductField[] {
-  const isFilled = { name: form.name.trim() !== "", categoryId: form.categoryId !== "", price: parsePriceInput(form.price) >= 0 };
+  const isFilled = {
+    name: form.name.trim() !== "",
+    categoryId: form.categoryId !== "",
+    price: parsePriceInput(form.price) >= 0,
+  };
   return REQUIRED_PRODUCT_FIELDS.map(({ field }) => field).filter((field) => !isFilled[field]);
 }
 
@@ -145,7 +149,10 @@ export function buildPayload(form: ProductFormState): NewProduct {
 /** The save of a product that exists. Its option groups go only when they were touched. */
 export function productEdit(form: ProductFormState, loaded: ProductFormState): ProductChanges {
   const { optionGroupIds, ...fields } = buildPayload(form);
-  return withStart({ ...fields, ...(isSameJson(optionGroupIds, loaded.optionGroupIds) ? {} : { optionGroupIds }) }, buildPayload(loaded));
+  return withStart(
+    { ...fields, ...(isSameJson(optionGroupIds, loaded.optionGroupIds) ? {} : { optionGroupIds }) },
+    buildPayload(loaded),
+  );
 }
 
 /** The same product again, beside the first. What belongs to one moment or one place stays with the original. */

@@ -1,16 +1,27 @@
 import { useState } from "react";
 import { getDuplicateNameConflict } from "@/back_office/shared/catalogue/duplicateName";
-import { createProduct, type NewProduct, type ProductChanges, updateProduct } from "@/back_office/shared/catalogue/products";
+import {
+  createProduct,
+  type NewProduct,
+  type ProductChanges,
+  updateProduct,
+} from "@/back_office/shared/catalogue/products";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import type { ConfirmChoice } from "@/back_office/shared/useAdminConfirm";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { productCopy } from "./productForm";
 
-export type CreateOutcome = { status: "created"; product: AdminProduct; duplicate: boolean } | { status: "kept-existing"; name: string } | { status: "cancelled" };
+export type CreateOutcome =
+  | { status: "created"; product: AdminProduct; duplicate: boolean }
+  | { status: "kept-existing"; name: string }
+  | { status: "cancelled" };
 
 /** Creates a product. When the category has one of that name, the person decides. */
-export async function createProductWithDuplicateCheck(confirmChoice: ConfirmChoice, payload: NewProduct): Promise<CreateOutcome> {
+export async function createProductWithDuplicateCheck(
+  confirmChoice: ConfirmChoice,
+  payload: NewProduct,
+): Promise<CreateOutcome> {
   try {
     return { status: "created", product: await createProduct(payload), duplicate: false };
   } catch (error) {
@@ -29,8 +40,10 @@ export async function createProductWithDuplicateCheck(confirmChoice: ConfirmChoi
 }
 
 function tellOutcome(outcome: CreateOutcome) {
-  if (outcome.status === "kept-existing") toast(tr('"{{p0}}" existant conservé, rien à créer', { p0: outcome.name }), "info");
-  if (outcome.status === "created") toast(outcome.duplicate ? tr("Article cree (doublon volontaire)") : tr("Article cree"), "success");
+  if (outcome.status === "kept-existing")
+    toast(tr('"{{p0}}" existant conservé, rien à créer', { p0: outcome.name }), "info");
+  if (outcome.status === "created")
+    toast(outcome.duplicate ? tr("Article cree (doublon volontaire)") : tr("Article cree"), "success");
 }
 
 export interface ProductSave {

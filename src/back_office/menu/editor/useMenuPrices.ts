@@ -1,5 +1,12 @@
 import { useCallback, useEffect, useState } from "react";
-import { deleteMenuOverride, fetchMenus, type Menu, type MenuProductOverride, readMenuEntries, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
+import {
+  deleteMenuOverride,
+  fetchMenus,
+  type Menu,
+  type MenuProductOverride,
+  readMenuEntries,
+  upsertMenuOverride,
+} from "@/back_office/shared/catalogue/menus";
 import { parseOptionalPrice } from "@/back_office/shared/catalogue/prices";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
@@ -24,9 +31,13 @@ export interface MenuPriceRow extends MenuPrice {
 }
 
 const OWN_PRICE: MenuPrice = { price: "", isVisible: true };
-const priceOf = ({ priceOverride, isVisible }: MenuProductOverride): MenuPrice => ({ price: String(priceOverride ?? ""), isVisible: isVisible !== false });
+const priceOf = ({ priceOverride, isVisible }: MenuProductOverride): MenuPrice => ({
+  price: String(priceOverride ?? ""),
+  isVisible: isVisible !== false,
+});
 const fieldsOf = ({ price, isVisible }: MenuPrice) => ({ priceOverride: parseOptionalPrice(price), isVisible });
-const editsOf = ({ saved, price, isVisible }: MenuPriceRow): Partial<MenuPrice> => changedFields<MenuPrice>(saved, { price, isVisible });
+const editsOf = ({ saved, price, isVisible }: MenuPriceRow): Partial<MenuPrice> =>
+  changedFields<MenuPrice>(saved, { price, isVisible });
 export const isEdited = (row: MenuPriceRow): boolean => Object.keys(editsOf(row)).length > 0;
 
 async function readRow(menu: Menu, productId: string): Promise<MenuPriceRow> {
@@ -63,7 +74,11 @@ export function useMenuPrices(productId: string | undefined) {
     };
   }, [productId, attempt]);
 
-  const change = useCallback((menuId: string, changes: Partial<MenuPriceRow>) => setRows((current) => current?.map((row) => (row.menu.id === menuId ? { ...row, ...changes } : row))), []);
+  const change = useCallback(
+    (menuId: string, changes: Partial<MenuPriceRow>) =>
+      setRows((current) => current?.map((row) => (row.menu.id === menuId ? { ...row, ...changes } : row))),
+    [],
+  );
   const run = async (menuId: string, work: () => Promise<void>, context: string, failure: string): Promise<boolean> => {
     if (!productId || writingId) return false;
     setWritingId(menuId);
@@ -85,11 +100,32 @@ export function useMenuPrices(productId: string | undefined) {
     return run(
       menu.id,
       async () => {
-        const entry = await upsertMenuOverride(menu.id, { productId: productId ?? "", ...fieldsOf(written) }, fieldsOf(written.saved));
+        const entry = await upsertMenuOverride(
+          menu.id,
+          { productId: productId ?? "", ...fieldsOf(written) },
+          fieldsOf(written.saved),
+        );
         const saved = { ...priceOf(entry), ...(price === undefined ? {} : { price }) };
         // What was typed meanwhile is still to be written.
-        setRows((current) => current?.map((row) => (row.menu.id === menu.id ? { ...row, isAttached: true, ...saved, ...changedFields<MenuPrice>(written, { price: row.price, isVisible: row.isVisible }), saved } : row)));
-        toast(isAttached ? tr("{{p0}} : prix menu enregistre", { p0: menu.name }) : tr("{{p0}} : article ajoute au menu", { p0: menu.name }), "success");
+        setRows((current) =>
+          current?.map((row) =>
+            row.menu.id === menu.id
+              ? {
+                  ...row,
+                  isAttached: true,
+                  ...saved,
+                  ...changedFields<MenuPrice>(written, { price: row.price, isVisible: row.isVisible }),
+                  saved,
+                }
+              : row,
+          ),
+        );
+        toast(
+          isAttached
+            ? tr("{{p0}} : prix menu enregistre", { p0: menu.name })
+            : tr("{{p0}} : article ajoute au menu", { p0: menu.name }),
+          "success",
+        );
       },
       "MenuPricesSection:upsert",
       tr("Erreur sauvegarde prix menu"),

@@ -13,7 +13,8 @@ interface AvailabilitySimulatorProps {
   onClose: () => void;
 }
 
-const timeText = (minutes: number) => `${String(Math.floor(minutes / 60)).padStart(2, "0")}:${String(minutes % 60).padStart(2, "0")}`;
+const timeText = (minutes: number) =>
+  `${String(Math.floor(minutes / 60)).padStart(2, "0")}:${String(minutes % 60).padStart(2, "0")}`;
 
 /** This day, or the next of its name. */
 function momentAt(day: number, minutes: number, now: Date): Date {
@@ -23,19 +24,31 @@ function momentAt(day: number, minutes: number, now: Date): Date {
   return moment;
 }
 
-function Group({ label, entries }: { label: string; entries: ReadonlyArray<{ id: string; name: string; isOn: boolean }> }) {
+function Group({
+  label,
+  entries,
+}: {
+  label: string;
+  entries: ReadonlyArray<{ id: string; name: string; isOn: boolean }>;
+}) {
   if (entries.length === 0) return null;
   const count = entries.filter(({ isOn }) => isOn).length;
   return (
     <div>
       <p className="mb-1 text-sm font-semibold">
-        {label} <span className="font-normal text-muted tabular-nums">{trPlural(count, "{{n}}/{{total}} actif", "{{n}}/{{total}} actifs", { total: entries.length })}</span>
+        {label}{" "}
+        <span className="font-normal text-muted tabular-nums">
+          {trPlural(count, "{{n}}/{{total}} actif", "{{n}}/{{total}} actifs", { total: entries.length })}
+        </span>
       </p>
       <div className="flex flex-wrap gap-1.5">
         {entries.map(({ id, name, isOn }) => {
           const Icon = isOn ? Check : X;
           return (
-            <span key={id} className={cn(ds.badge.base, isOn ? ds.badge.success : cn(ds.badge.neutral, "line-through"))}>
+            <span
+              key={id}
+              className={cn(ds.badge.base, isOn ? ds.badge.success : cn(ds.badge.neutral, "line-through"))}
+            >
               <Icon role="img" aria-label={isOn ? tr("Actif") : tr("Inactif")} size={12} />
               {name}
             </span>
@@ -73,7 +86,16 @@ export function AvailabilitySimulator({ menus, categories, onClose }: Availabili
           <p className={cn(ds.form.label, "mb-1.5")}>{tr("Jour")}</p>
           <div className="grid grid-cols-7 gap-1">
             {WEEK.map((each) => (
-              <button key={each} type="button" aria-pressed={each === day} onClick={() => setMoment({ day: each, minutes })} className={cn("focus-halo h-11 rounded-sm border text-sm font-semibold", each === day ? "border-transparent bg-action text-action-foreground" : "border-border text-muted")}>
+              <button
+                key={each}
+                type="button"
+                aria-pressed={each === day}
+                onClick={() => setMoment({ day: each, minutes })}
+                className={cn(
+                  "focus-halo h-11 rounded-sm border text-sm font-semibold",
+                  each === day ? "border-transparent bg-action text-action-foreground" : "border-border text-muted",
+                )}
+              >
                 {letters[each]}
               </button>
             ))}
@@ -83,7 +105,16 @@ export function AvailabilitySimulator({ menus, categories, onClose }: Availabili
           <label htmlFor={`${id}time`} className={cn(ds.form.label, "mb-1.5 flex justify-between")}>
             {tr("Heure")} <span className="text-sm text-main tabular-nums">{timeText(minutes)}</span>
           </label>
-          <input id={`${id}time`} type="range" min={0} max={1425} step={15} value={minutes} onChange={(event) => setMoment({ day, minutes: Number(event.target.value) })} className="h-8 w-full accent-action" />
+          <input
+            id={`${id}time`}
+            type="range"
+            min={0}
+            max={1425}
+            step={15}
+            value={minutes}
+            onChange={(event) => setMoment({ day, minutes: Number(event.target.value) })}
+            className="h-8 w-full accent-action"
+          />
           <p aria-hidden className="flex justify-between text-xs text-muted tabular-nums">
             {["00:00", "06:00", "12:00", "18:00", "24:00"].map((mark) => (
               <span key={mark}>{mark}</span>
@@ -91,9 +122,23 @@ export function AvailabilitySimulator({ menus, categories, onClose }: Availabili
           </p>
         </div>
       </div>
-      <Group label={tr("Menus")} entries={menus.map((menu) => ({ id: menu.id, name: menu.name, isOn: isMenuActiveAt(menu, moment) }))} />
-      <Group label={tr("Categories")} entries={categories.map((category) => ({ id: category.id, name: category.name, isOn: isCategoryActiveAt(category, moment) }))} />
-      {menus.length + categories.length === 0 && <p className="text-sm text-muted">{tr("Aucune entite a simuler. Passe des menus / categories / offres en props.")}</p>}
+      <Group
+        label={tr("Menus")}
+        entries={menus.map((menu) => ({ id: menu.id, name: menu.name, isOn: isMenuActiveAt(menu, moment) }))}
+      />
+      <Group
+        label={tr("Categories")}
+        entries={categories.map((category) => ({
+          id: category.id,
+          name: category.name,
+          isOn: isCategoryActiveAt(category, moment),
+        }))}
+      />
+      {menus.length + categories.length === 0 && (
+        <p className="text-sm text-muted">
+          {tr("Aucune entite a simuler. Passe des menus / categories / offres en props.")}
+        </p>
+      )}
     </section>
   );
 }

@@ -32,7 +32,11 @@ interface Content {
 }
 
 /** What the menu holds. Until that is known, nothing of it can be changed: prices would be lost. */
-function useMenuContent(menu: Menu | undefined, categories: readonly AdminCategory[], products: readonly AdminProduct[]) {
+function useMenuContent(
+  menu: Menu | undefined,
+  categories: readonly AdminCategory[],
+  products: readonly AdminProduct[],
+) {
   const contentOf = (entries: readonly MenuProductOverride[]): Content => {
     const before = menuSelection(menu, entries, { categories, products });
     return { before, now: before, entries };
@@ -72,7 +76,8 @@ export function MenuEditorPanel({ menu, categories, products, onClose, onSaved }
   const [isUploading, setUploading] = useState(false);
   const { content, hasFailed, choose, retry } = useMenuContent(menu, categories, products);
   const set = (changes: Partial<MenuFormState>) => setForm((current) => ({ ...current, ...changes }));
-  const isDirty = JSON.stringify(form) !== JSON.stringify(loadedForm) || (content !== undefined && content.now !== content.before);
+  const isDirty =
+    JSON.stringify(form) !== JSON.stringify(loadedForm) || (content !== undefined && content.now !== content.before);
 
   const { isSaving, save } = useGuardedSave({
     isDirty,
@@ -102,7 +107,12 @@ export function MenuEditorPanel({ menu, categories, products, onClose, onSaved }
   };
   const box = (label: string, checked: boolean, onChange: (checked: boolean) => void) => (
     <label className="flex min-h-11 items-center gap-3 text-sm font-semibold">
-      <input type="checkbox" checked={checked} onChange={(event) => onChange(event.target.checked)} className="size-5 accent-action" />
+      <input
+        type="checkbox"
+        checked={checked}
+        onChange={(event) => onChange(event.target.checked)}
+        className="size-5 accent-action"
+      />
       {label}
     </label>
   );
@@ -111,22 +121,46 @@ export function MenuEditorPanel({ menu, categories, products, onClose, onSaved }
       title={menu ? tr("Modifier le menu") : tr("Nouveau menu")}
       onClose={onClose}
       actions={
-        <button type="button" disabled={form.name.trim() === "" || isSaving || isUploading} onClick={() => void save()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+        <button
+          type="button"
+          disabled={form.name.trim() === "" || isSaving || isUploading}
+          onClick={() => void save()}
+          className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+        >
           {saveLabel()}
         </button>
       }
     >
       <div className="flex flex-col gap-4">
         <Field label={tr("Nom *")} htmlFor={`${id}name`}>
-          <input id={`${id}name`} autoFocus value={form.name} onChange={(event) => set({ name: event.target.value })} placeholder={tr("Menu Midi, Menu Soir, Brunch...")} className={ds.form.input} />
+          <input
+            id={`${id}name`}
+            autoFocus
+            value={form.name}
+            onChange={(event) => set({ name: event.target.value })}
+            placeholder={tr("Menu Midi, Menu Soir, Brunch...")}
+            className={ds.form.input}
+          />
         </Field>
         <Field label={tr("Description")} htmlFor={`${id}description`}>
-          <textarea id={`${id}description`} rows={2} value={form.description} onChange={(event) => set({ description: event.target.value })} className={cn(ds.textarea, "min-h-16 w-full")} />
+          <textarea
+            id={`${id}description`}
+            rows={2}
+            value={form.description}
+            onChange={(event) => set({ description: event.target.value })}
+            className={cn(ds.textarea, "min-h-16 w-full")}
+          />
         </Field>
-        <ImageUpload value={form.image} onChange={(url) => set({ image: url ?? "" })} onUploadingChange={setUploading} />
+        <ImageUpload
+          value={form.image}
+          onChange={(url) => set({ image: url ?? "" })}
+          onUploadingChange={setUploading}
+        />
         <div>
           {box(tr("Menu actif"), form.active, (active) => set({ active }))}
-          {box(tr("Activation par creneau horaire"), form.scheduleEnabled, (scheduleEnabled) => set({ scheduleEnabled }))}
+          {box(tr("Activation par creneau horaire"), form.scheduleEnabled, (scheduleEnabled) =>
+            set({ scheduleEnabled }),
+          )}
         </div>
         {form.scheduleEnabled && (
           <ScheduleFields
@@ -138,8 +172,15 @@ export function MenuEditorPanel({ menu, categories, products, onClose, onSaved }
             onDaysChange={(scheduleDays) => set({ scheduleDays })}
           />
         )}
-        {content && <MenuSelectionFields selection={content.now} onChange={choose} categories={categories} products={products} />}
-        {!content && hasFailed && <ErrorRetry message={tr("Le contenu de ce menu n'a pas pu etre lu. Ses articles et leurs prix restent comme ils sont.")} onRetry={retry} />}
+        {content && (
+          <MenuSelectionFields selection={content.now} onChange={choose} categories={categories} products={products} />
+        )}
+        {!content && hasFailed && (
+          <ErrorRetry
+            message={tr("Le contenu de ce menu n'a pas pu etre lu. Ses articles et leurs prix restent comme ils sont.")}
+            onRetry={retry}
+          />
+        )}
         {!content && !hasFailed && <PlaceholderRows count={4} />}
       </div>
     </SidePanel>

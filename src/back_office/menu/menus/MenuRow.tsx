@@ -16,7 +16,8 @@ interface MenuRowProps {
 }
 
 /** The columns of the list, and of its headings. */
-export const menuColumns = "@2xl:grid @2xl:grid-cols-[minmax(0,2fr)_7rem_minmax(0,1fr)_4rem_8.25rem] @2xl:items-center @2xl:gap-3";
+export const menuColumns =
+  "@2xl:grid @2xl:grid-cols-[minmax(0,2fr)_7rem_minmax(0,1fr)_4rem_8.25rem] @2xl:items-center @2xl:gap-3";
 
 export function MenuRow({ menu, productCount, isBusy, onOpen, onDuplicate, onDelete }: MenuRowProps) {
   const { name, description, active, scheduleEnabled, scheduleFrom, scheduleTo, scheduleDays } = menu;
@@ -29,7 +30,11 @@ export function MenuRow({ menu, productCount, isBusy, onOpen, onDuplicate, onDel
   return (
     <>
       <div className={cn("flex flex-wrap items-center gap-x-3 py-2 pe-2", menuColumns)}>
-        <button type="button" onClick={onOpen} className="focus-halo flex min-h-12 min-w-0 flex-1 basis-full items-center gap-3 rounded-sm text-start">
+        <button
+          type="button"
+          onClick={onOpen}
+          className="focus-halo flex min-h-12 min-w-0 flex-1 basis-full items-center gap-3 rounded-sm text-start"
+        >
           {image ? (
             <img src={image} alt="" className="size-11 shrink-0 rounded-sm object-cover" />
           ) : (
@@ -52,19 +57,31 @@ export function MenuRow({ menu, productCount, isBusy, onOpen, onDuplicate, onDel
             tr("Toujours actif")
           )}
         </span>
-        <span className="min-w-0 truncate text-sm text-muted @max-2xl:hidden">{(menu.categoryLinks ?? []).flatMap(({ category }) => category.name || []).join(", ") || "—"}</span>
+        <span className="min-w-0 truncate text-sm text-muted @max-2xl:hidden">
+          {(menu.categoryLinks ?? []).flatMap(({ category }) => category.name || []).join(", ") || "—"}
+        </span>
         <span className="text-sm tabular-nums">
           {productCount} <span className="@2xl:sr-only">{tr("articles")}</span>
         </span>
         <span className="flex @max-2xl:ms-auto">
           {actions.map(({ label, icon: Icon, onClick }) => (
-            <button key={label} type="button" title={label} aria-label={`${label} ${name}`} disabled={isBusy} onClick={onClick} className={ds.iconButton}>
+            <button
+              key={label}
+              type="button"
+              title={label}
+              aria-label={`${label} ${name}`}
+              disabled={isBusy}
+              onClick={onClick}
+              className={ds.iconButton}
+            >
               <Icon aria-hidden size={18} />
             </button>
           ))}
         </span>
       </div>
-      {scheduleEnabled && scheduleFrom && scheduleTo && <MenuScheduleTimeline name={name} from={scheduleFrom} to={scheduleTo} days={scheduleDays ?? []} />}
+      {scheduleEnabled && scheduleFrom && scheduleTo && (
+        <MenuScheduleTimeline name={name} from={scheduleFrom} to={scheduleTo} days={scheduleDays ?? []} />
+      )}
     </>
   );
 }

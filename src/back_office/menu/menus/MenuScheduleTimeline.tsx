@@ -16,7 +16,11 @@ export function MenuScheduleTimeline({ name, from, to, days }: MenuScheduleTimel
   const names = dayNames();
   const bars = slotBars(from, to);
   return (
-    <div role="img" aria-label={`${name} ${from} - ${to}`} className="mx-3 mb-3 rounded-md bg-surface-2 p-2 text-xs text-muted">
+    <div
+      role="img"
+      aria-label={`${name} ${from} - ${to}`}
+      className="mx-3 mb-3 rounded-md bg-surface-2 p-2 text-xs text-muted"
+    >
       <p className="mb-1 flex justify-between gap-2">
         <span className="truncate font-semibold">{name}</span>
         <span className="shrink-0 tabular-nums">
@@ -29,7 +33,14 @@ export function MenuScheduleTimeline({ name, from, to, days }: MenuScheduleTimel
           <div key={day} className={cn("flex items-center gap-2", !isOn && "dimmed")}>
             <span className="w-7">{names[index]}</span>
             <span className="relative my-0.5 h-2 flex-1 overflow-hidden rounded-full bg-border">
-              {isOn && bars.map(({ start, end }) => <span key={start} className="absolute inset-y-0 bg-action" style={{ insetInlineStart: `${start * 100}%`, width: `${(end - start) * 100}%` }} />)}
+              {isOn &&
+                bars.map(({ start, end }) => (
+                  <span
+                    key={start}
+                    className="absolute inset-y-0 bg-action"
+                    style={{ insetInlineStart: `${start * 100}%`, width: `${(end - start) * 100}%` }}
+                  />
+                ))}
             </span>
           </div>
         );

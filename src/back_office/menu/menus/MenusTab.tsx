@@ -64,12 +64,20 @@ export function MenusTab() {
     }
   };
   const remove = async ({ id, name }: Menu) => {
-    const question = tr('Le menu "{{p0}}" et ses liens vers les categories seront supprimes (les categories elles-memes restent).', { p0: name });
+    const question = tr(
+      'Le menu "{{p0}}" et ses liens vers les categories seront supprimes (les categories elles-memes restent).',
+      { p0: name },
+    );
     if (!(await confirm(tr("Supprimer ce menu ?"), question, "danger"))) return;
     if (target?.menu?.id === id) setTarget(undefined);
     await run(() => deleteMenu(id), tr("Menu supprime"), tr("Erreur"));
   };
-  const duplicate = (menu: Menu) => run(async () => duplicateMenu(menu, await readMenuEntries(menu)), tr('"{{p0}}" duplique', { p0: menu.name }), tr("Erreur duplication menu"));
+  const duplicate = (menu: Menu) =>
+    run(
+      async () => duplicateMenu(menu, await readMenuEntries(menu)),
+      tr('"{{p0}}" duplique', { p0: menu.name }),
+      tr("Erreur duplication menu"),
+    );
 
   const list = () => {
     if (status === "loading") return <PlaceholderRows count={4} />;
@@ -79,7 +87,9 @@ export function MenusTab() {
         <EmptyState
           icon={<UtensilsCrossed size={40} />}
           title={tr("Aucun menu configure.")}
-          description={tr('Cree un menu pour grouper plusieurs categories sous un meme cadre temporel (ex : "Menu Midi" 12h-14h, "Menu Brunch" dimanche 11h-15h).')}
+          description={tr(
+            'Cree un menu pour grouper plusieurs categories sous un meme cadre temporel (ex : "Menu Midi" 12h-14h, "Menu Brunch" dimanche 11h-15h).',
+          )}
         />
       );
     }
@@ -97,7 +107,14 @@ export function MenusTab() {
           className="flex flex-col gap-2"
           renderItem={(menu) => (
             <SortableItem id={menu.id} className="rounded-lg border border-border bg-surface">
-              <MenuRow menu={menu} productCount={countMenuProducts(menu, { categories, products })} isBusy={isBusy} onOpen={() => open(menu)} onDuplicate={() => void duplicate(menu)} onDelete={() => void remove(menu)} />
+              <MenuRow
+                menu={menu}
+                productCount={countMenuProducts(menu, { categories, products })}
+                isBusy={isBusy}
+                onOpen={() => open(menu)}
+                onDuplicate={() => void duplicate(menu)}
+                onDelete={() => void remove(menu)}
+              />
             </SortableItem>
           )}
         />
@@ -110,7 +127,8 @@ export function MenusTab() {
         <div className="flex flex-wrap items-center justify-between gap-2">
           <h2 className={cn(ds.text.dialogTitle, "flex items-center gap-2")}>
             <UtensilsCrossed aria-hidden size={20} />
-            {tr("Menus & horaires")} {status !== "failed" && <span className="text-muted tabular-nums">({menus.length})</span>}
+            {tr("Menus & horaires")}{" "}
+            {status !== "failed" && <span className="text-muted tabular-nums">({menus.length})</span>}
           </h2>
           <div className="flex gap-2">
             <button
@@ -118,18 +136,29 @@ export function MenusTab() {
               title={tr("Simuler la disponibilite")}
               aria-pressed={isSimulating}
               onClick={() => setSimulating(!isSimulating)}
-              className={cn(ds.button.base, isSimulating ? ds.button.action : ds.button.secondary, ds.focusRing, "h-11 px-4 text-sm")}
+              className={cn(
+                ds.button.base,
+                isSimulating ? ds.button.action : ds.button.secondary,
+                ds.focusRing,
+                "h-11 px-4 text-sm",
+              )}
             >
               <Clock aria-hidden size={16} />
               {tr("Simuler")}
             </button>
-            <button type="button" onClick={() => open()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+            <button
+              type="button"
+              onClick={() => open()}
+              className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+            >
               <Plus aria-hidden size={18} />
               {tr("Nouveau menu")}
             </button>
           </div>
         </div>
-        {isSimulating && <AvailabilitySimulator menus={menus} categories={categories} onClose={() => setSimulating(false)} />}
+        {isSimulating && (
+          <AvailabilitySimulator menus={menus} categories={categories} onClose={() => setSimulating(false)} />
+        )}
         {list()}
       </div>
       {target && (

@@ -5,16 +5,29 @@ import { isWithinSchedule } from "@/pricing/schedule";
 
 export const isWithinWeeklySlot = isWithinSchedule;
 
-export const isMenuActiveAt = ({ active, scheduleEnabled, scheduleFrom, scheduleTo, scheduleDays }: Menu, moment: Date): boolean =>
+export const isMenuActiveAt = (
+  { active, scheduleEnabled, scheduleFrom, scheduleTo, scheduleDays }: Menu,
+  moment: Date,
+): boolean =>
   active !== false && (!scheduleEnabled || isWithinWeeklySlot(scheduleFrom, scheduleTo, scheduleDays, moment));
 
-export const isCategoryActiveAt = ({ active, availableFrom, availableTo, availableDays }: AdminCategory, moment: Date): boolean =>
-  active !== false && isWithinWeeklySlot(availableFrom, availableTo, availableDays, moment);
+export const isCategoryActiveAt = (
+  { active, availableFrom, availableTo, availableDays }: AdminCategory,
+  moment: Date,
+): boolean => active !== false && isWithinWeeklySlot(availableFrom, availableTo, availableDays, moment);
 
 /** Monday first, as people read a week. */
 export const WEEK = [1, 2, 3, 4, 5, 6, 0] as const;
 
-export const dayLetters = (): Readonly<Record<number, string>> => ({ 0: "D", 1: "L", 2: "M", 3: "M", 4: "J", 5: "V", 6: "S" });
+export const dayLetters = (): Readonly<Record<number, string>> => ({
+  0: "D",
+  1: "L",
+  2: "M",
+  3: "M",
+  4: "J",
+  5: "V",
+  6: "S",
+});
 
 export function formatMenuDays(days: readonly number[]): string {
   const chosen = WEEK.filter((day) => days.includes(day));

@@ -16,7 +16,10 @@ interface Catalogue {
 const topCategories = (categories: readonly AdminCategory[]) => categories.filter(({ parentId }) => !parentId);
 
 /** Category id → what is listed in it or below it. */
-export function productsByBranch({ categories, products }: Catalogue, ids: readonly string[]): Map<string, AdminProduct[]> {
+export function productsByBranch(
+  { categories, products }: Catalogue,
+  ids: readonly string[],
+): Map<string, AdminProduct[]> {
   return new Map(
     ids.map((id) => {
       const branch = categoryBranchIds(categories, id);
@@ -26,14 +29,25 @@ export function productsByBranch({ categories, products }: Catalogue, ids: reado
 }
 
 /** The products of the linked categories, and those that the menu names itself. */
-export function menuSelection(menu: Menu | undefined, entries: readonly MenuProductOverride[], catalogue: Catalogue): MenuSelection {
+export function menuSelection(
+  menu: Menu | undefined,
+  entries: readonly MenuProductOverride[],
+  catalogue: Catalogue,
+): MenuSelection {
   if (!menu) return { categoryIds: [], productIds: [] };
-  const categoryIds = menuTopCategoryIds({ categoryLinks: [...(menu.categoryLinks ?? [])].sort((a, b) => a.order - b.order) }, catalogue.categories);
+  const categoryIds = menuTopCategoryIds(
+    { categoryLinks: [...(menu.categoryLinks ?? [])].sort((a, b) => a.order - b.order) },
+    catalogue.categories,
+  );
   const linked = [...productsByBranch(catalogue, categoryIds).values()].flat().map(({ id }) => id);
-  return { categoryIds, productIds: [...new Set([...linked, ...menuVisibleProductIds({ productOverrides: [...entries] })])] };
+  return {
+    categoryIds,
+    productIds: [...new Set([...linked, ...menuVisibleProductIds({ productOverrides: [...entries] })])],
+  };
 }
 
-export const countMenuProducts = (menu: Menu, catalogue: Catalogue): number => menuSelection(menu, menu.productOverrides, catalogue).productIds.length;
+export const countMenuProducts = (menu: Menu, catalogue: Catalogue): number =>
+  menuSelection(menu, menu.productOverrides, catalogue).productIds.length;
 
 /** The top categories of which everything is chosen; an empty one is chosen by itself. */
 export function deriveMenuCategoryIds({ categoryIds, productIds }: MenuSelection, catalogue: Catalogue): string[] {
@@ -65,21 +79,29 @@ export function menuSelectionRows(catalogue: Catalogue, search: string): Selecti
     .map((category) => ({
       category,
       products: (inBranch.get(category.id) ?? [])
-        .filter((product) => includes(product.name) || includes(category.name) || includes(names.get(product.categoryId)))
+        .filter(
+          (product) => includes(product.name) || includes(category.name) || includes(names.get(product.categoryId)),
+        )
         .sort((a, b) => a.order - b.order || a.name.localeCompare(b.name)),
     }))
     .filter(({ category, products }) => wanted === "" || products.length > 0 || includes(category.name));
 }
 
-const toggled = (ids: readonly string[], id: string) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id]);
+const toggled = (ids: readonly string[], id: string) =>
+  ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
 
 /** After something was unticked, only categories that were chosen before may stay: one whose products all happen to be ticked is not added. */
 function without(selection: MenuSelection, productIds: string[], catalogue: Catalogue): MenuSelection {
-  const categoryIds = deriveMenuCategoryIds({ ...selection, productIds }, catalogue).filter((id) => selection.categoryIds.includes(id));
+  const categoryIds = deriveMenuCategoryIds({ ...selection, productIds }, catalogue).filter((id) =>
+    selection.categoryIds.includes(id),
+  );
   return { productIds, categoryIds };
 }
 
-const withMore = (selection: MenuSelection, productIds: string[], catalogue: Catalogue): MenuSelection => ({ productIds, categoryIds: deriveMenuCategoryIds({ ...selection, productIds }, catalogue) });
+const withMore = (selection: MenuSelection, productIds: string[], catalogue: Catalogue): MenuSelection => ({
+  productIds,
+  categoryIds: deriveMenuCategoryIds({ ...selection, productIds }, catalogue),
+});
 
 export function toggleProduct(selection: MenuSelection, id: string, catalogue: Catalogue): MenuSelection {
   const change = selection.productIds.includes(id) ? without : withMore;
@@ -87,7 +109,11 @@ export function toggleProduct(selection: MenuSelection, id: string, catalogue: C
 }
 
 /** All that the row shows, on or off; an empty category by itself. */
-export function toggleRow(selection: MenuSelection, { category, products }: SelectionRow, catalogue: Catalogue): MenuSelection {
+export function toggleRow(
+  selection: MenuSelection,
+  { category, products }: SelectionRow,
+  catalogue: Catalogue,
+): MenuSelection {
   if (products.length === 0) return { ...selection, categoryIds: toggled(selection.categoryIds, category.id) };
   const shown = new Set(products.map(({ id }) => id));
   const isAllOn = products.every(({ id }) => selection.productIds.includes(id));

@@ -1,4 +1,12 @@
-import { createMenu, deleteMenu, type Menu, type MenuProductOverride, syncMenuEntries, updateMenu, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
+import {
+  createMenu,
+  deleteMenu,
+  type Menu,
+  type MenuProductOverride,
+  syncMenuEntries,
+  updateMenu,
+  upsertMenuOverride,
+} from "@/back_office/shared/catalogue/menus";
 import { eachOf } from "@/core/lib/eachOf";
 import { withStart } from "@/core/lib/edits";
 import { parsePriceOverride } from "@/pricing/menuSelection";
@@ -48,7 +56,8 @@ export interface MenuSave {
   onCreated: (menu: Menu) => void;
 }
 
-const isSameChoice = (before: readonly string[], now: readonly string[]) => before.length === now.length && before.every((id) => now.includes(id));
+const isSameChoice = (before: readonly string[], now: readonly string[]) =>
+  before.length === now.length && before.every((id) => now.includes(id));
 
 export async function saveMenu({ menu, form, loadedForm, selection, onCreated }: MenuSave): Promise<void> {
   const fields = body(form);
@@ -66,17 +75,43 @@ export async function saveMenu({ menu, form, loadedForm, selection, onCreated }:
   const isKept = isSameChoice(before.productIds, productIds);
   // Only some of what was chosen has an entry of its own: the rest is there through its category.
   const named = entries.map(({ productId }) => productId).filter((id) => before.productIds.includes(id));
-  await updateMenu(menu.id, withStart({ ...fields, categoryIds, productIds }, { ...body(loadedForm), categoryIds: linked, productIds: isKept ? productIds : named }));
+  await updateMenu(
+    menu.id,
+    withStart(
+      { ...fields, categoryIds, productIds },
+      { ...body(loadedForm), categoryIds: linked, productIds: isKept ? productIds : named },
+    ),
+  );
 }
 
 /** The same menu again with the same prices, for other hours. */
 export async function duplicateMenu(source: Menu, entries: readonly MenuProductOverride[]): Promise<void> {
   const { description, image, active, scheduleEnabled, scheduleFrom, scheduleTo, scheduleDays, position } = source;
-  const categoryIds = [...(source.categoryLinks ?? [])].sort((a, b) => a.order - b.order).map(({ categoryId }) => categoryId);
+  const categoryIds = [...(source.categoryLinks ?? [])]
+    .sort((a, b) => a.order - b.order)
+    .map(({ categoryId }) => categoryId);
   const productIds = [...new Set(entries.map(({ productId }) => productId))];
-  const copy = await createMenu({ name: `${source.name} (copie)`, description, image, active, scheduleEnabled, scheduleFrom, scheduleTo, scheduleDays, position: position + 1, categoryIds, productIds });
+  const copy = await createMenu({
+    name: `${source.name} (copie)`,
+    description,
+    image,
+    active,
+    scheduleEnabled,
+    scheduleFrom,
+    scheduleTo,
+    scheduleDays,
+    position: position + 1,
+    categoryIds,
+    productIds,
+  });
   try {
-    await eachOf(entries, ({ productId, priceOverride, isVisible }) => upsertMenuOverride(copy.id, { productId, priceOverride: parsePriceOverride(priceOverride), isVisible: isVisible !== false }));
+    await eachOf(entries, ({ productId, priceOverride, isVisible }) =>
+      upsertMenuOverride(copy.id, {
+        productId,
+        priceOverride: parsePriceOverride(priceOverride),
+        isVisible: isVisible !== false,
+      }),
+    );
   } catch (error) {
     // Half a copy would sell at the wrong prices, and the next try would make another.
     await deleteMenu(copy.id);

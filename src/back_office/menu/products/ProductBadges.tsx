@@ -4,7 +4,10 @@ import { cn, ds } from "@/ui/kit";
 
 const small = cn(ds.badge.base, "px-1.5 py-0.5");
 
-export const VisibilityBadges = ({ visibleOnKiosk, visibleOnline }: Pick<AdminProduct, "visibleOnKiosk" | "visibleOnline">) => (
+export const VisibilityBadges = ({
+  visibleOnKiosk,
+  visibleOnline,
+}: Pick<AdminProduct, "visibleOnKiosk" | "visibleOnline">) => (
   <>
     {!visibleOnKiosk && <span className={cn(small, ds.badge.neutral)}>{tr("Caché borne")}</span>}
     {!visibleOnline && <span className={cn(small, ds.badge.neutral)}>{tr("Caché Brivon")}</span>}

@@ -21,7 +21,11 @@ export interface ProductEditing {
 }
 
 /** The product editor beside a list. Whoever opens another product asks first what becomes of the edits. */
-export function useProductEditor(lists: CatalogueLists, confirmChoice: ConfirmChoice, onCreated?: (product: AdminProduct) => void): ProductEditing {
+export function useProductEditor(
+  lists: CatalogueLists,
+  confirmChoice: ConfirmChoice,
+  onCreated?: (product: AdminProduct) => void,
+): ProductEditing {
   const [target, setTarget] = useState<Target>();
   const close = () => setTarget(undefined);
   const { isSaving, save, duplicate } = useProductSaves(confirmChoice, (created) => {
@@ -49,7 +53,9 @@ export function useProductEditor(lists: CatalogueLists, confirmChoice: ConfirmCh
         onSave={save}
         onClose={close}
         onDuplicate={(source) => guardedNavigate(() => void duplicate(source).then((isDone) => isDone && close()))}
-        onStockUpdated={(productId, stock) => lists.setProducts((products) => products.map((each) => (each.id === productId ? { ...each, stock } : each)))}
+        onStockUpdated={(productId, stock) =>
+          lists.setProducts((products) => products.map((each) => (each.id === productId ? { ...each, stock } : each)))
+        }
         {...(target.defaultCategoryId ? { defaultCategoryId: target.defaultCategoryId } : {})}
       />
     ),

@@ -24,7 +24,12 @@ export function AddKindChooser({ onClose }: { onClose: () => void }) {
         {kinds()
           .filter(({ kind }) => tabsOf(CREATE_PLACES[kind].section).length > 0)
           .map(({ kind, label, icon: Icon }) => (
-            <button key={kind} type="button" onClick={() => choose(kind)} className="focus-halo flex h-14 items-center gap-3 rounded-md border border-border px-4 font-semibold can-hover:bg-surface-2">
+            <button
+              key={kind}
+              type="button"
+              onClick={() => choose(kind)}
+              className="focus-halo flex h-14 items-center gap-3 rounded-md border border-border px-4 font-semibold can-hover:bg-surface-2"
+            >
               <Icon aria-hidden size={20} className="text-muted" />
               {label}
             </button>

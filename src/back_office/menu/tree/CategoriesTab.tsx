@@ -55,7 +55,10 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
   const search = useDeferredValue(useStore(menuAdminUiStore, (state) => state.search));
   const isOrganizing = useStore(menuAdminUiStore, (state) => state.organizeMode);
   const createIntent = useStore(menuAdminUiStore, (state) => state.createIntent);
-  const tree = useMemo(() => categoryTree({ variant, categories, products, menus, filterMenuId, search }), [variant, categories, products, menus, filterMenuId, search]);
+  const tree = useMemo(
+    () => categoryTree({ variant, categories, products, menus, filterMenuId, search }),
+    [variant, categories, products, menus, filterMenuId, search],
+  );
   const { cards, selectedMenu } = tree;
 
   const { confirm, confirmChoice, dialog } = useAdminConfirm();
@@ -72,10 +75,21 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
   const selection = useSelection();
   const drafts = usePriceDrafts({
     menu: selectedMenu,
-    onProductPrice: (id, price) => lists.setProducts((all) => all.map((product) => (product.id === id ? { ...product, price } : product))),
+    onProductPrice: (id, price) =>
+      lists.setProducts((all) => all.map((product) => (product.id === id ? { ...product, price } : product))),
     onMenuPrice: (menuId, override) =>
       lists.setMenus((all) =>
-        all.map((menu) => (menu.id === menuId ? { ...menu, productOverrides: [...menu.productOverrides.filter(({ productId }) => productId !== override.productId), override] } : menu)),
+        all.map((menu) =>
+          menu.id === menuId
+            ? {
+                ...menu,
+                productOverrides: [
+                  ...menu.productOverrides.filter(({ productId }) => productId !== override.productId),
+                  override,
+                ],
+              }
+            : menu,
+        ),
       ),
     failure: tr("Erreur modification prix"),
   });
@@ -105,7 +119,8 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
     deleteCategory: categoryEditor.askDelete,
     addSubcategory: (parentId: string) => showCategory(() => categoryEditor.openNew(parentId)),
     // A menu price is no price of the product's own.
-    openProduct: (product: AdminProduct) => showProduct(() => editor.open(products.find(({ id }) => id === product.id) ?? product)),
+    openProduct: (product: AdminProduct) =>
+      showProduct(() => editor.open(products.find(({ id }) => id === product.id) ?? product)),
     addProduct: (categoryId: string) => showProduct(() => editor.openNew(categoryId)),
     askMove: setMoved,
     select: selection.toggle,
@@ -126,7 +141,8 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
     openNew();
   }, [createIntent, answeredKind, status, openNew]);
 
-  const dragged = drag.activeDrag?.kind === "product" ? products.find(({ id }) => id === drag.activeDrag?.id) : undefined;
+  const dragged =
+    drag.activeDrag?.kind === "product" ? products.find(({ id }) => id === drag.activeDrag?.id) : undefined;
   const view: TreeView = {
     variant,
     actions,
@@ -142,15 +158,30 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
   const content = () => {
     if (status === "loading") return <PlaceholderRows count={3} />;
     if (status === "failed") return <ErrorRetry onRetry={() => void reload()} />;
-    if (cards.length === 0) return <TreeEmptyState variant={variant} menuId={selectedMenu?.id} onCreateCategory={openNew} onUseTemplate={() => setShowsTemplates(true)} />;
+    if (cards.length === 0)
+      return (
+        <TreeEmptyState
+          variant={variant}
+          menuId={selectedMenu?.id}
+          onCreateCategory={openNew}
+          onUseTemplate={() => setShowsTemplates(true)}
+        />
+      );
     return (
       <DndContext {...drag.context}>
-        <TreeSortables items={cards.map(({ category }): TreeItem => ({ kind: "card", id: category.id }))} isActive={isOrganizing}>
+        <TreeSortables
+          items={cards.map(({ category }): TreeItem => ({ kind: "card", id: category.id }))}
+          isActive={isOrganizing}
+        >
           {cards.map((node) => (
             <TreeCategoryCard key={node.category.id} node={node} view={view} />
           ))}
         </TreeSortables>
-        {showsInlineProducts && <DragOverlay dropAnimation={DROP_ANIMATION}>{dragged && <DragProductPreview product={dragged} />}</DragOverlay>}
+        {showsInlineProducts && (
+          <DragOverlay dropAnimation={DROP_ANIMATION}>
+            {dragged && <DragProductPreview product={dragged} />}
+          </DragOverlay>
+        )}
       </DndContext>
     );
   };
@@ -159,7 +190,15 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
       <div className="relative flex min-w-0 flex-1 flex-col">
         <div className="@container flex min-h-0 flex-1 flex-col gap-2 overflow-y-auto overscroll-contain px-4 py-3 pb-36 *:shrink-0 md:px-6">
           {variant === "overview" && status !== "failed" && <OverviewMenuHeader menus={menus} tree={tree} />}
-          <TreeToolbar canExpand={status === "ready" && (showsInlineProducts ? cards.length > 0 : cards.some(({ children }) => children.length > 0))} allExpanded={expansion.allExpanded} onToggleAll={expansion.toggleAllExpanded} onAdd={() => setChoosingKind(true)} />
+          <TreeToolbar
+            canExpand={
+              status === "ready" &&
+              (showsInlineProducts ? cards.length > 0 : cards.some(({ children }) => children.length > 0))
+            }
+            allExpanded={expansion.allExpanded}
+            onToggleAll={expansion.toggleAllExpanded}
+            onAdd={() => setChoosingKind(true)}
+          />
           {content()}
         </div>
         {showsInlineProducts && (
@@ -186,7 +225,14 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
       {editor.panel ?? categoryEditor.panel}
       {categoryEditor.dialog}
       {isChoosingKind && <AddKindChooser onClose={() => setChoosingKind(false)} />}
-      {moved && <MoveToCategoryDialog product={moved} categories={categories} onMove={(categoryId) => void drag.handleMoveProductToCategory(moved.id, categoryId)} onClose={() => setMoved(undefined)} />}
+      {moved && (
+        <MoveToCategoryDialog
+          product={moved}
+          categories={categories}
+          onMove={(categoryId) => void drag.handleMoveProductToCategory(moved.id, categoryId)}
+          onClose={() => setMoved(undefined)}
+        />
+      )}
       {showsTemplates && (
         <TemplatePickerModal
           onClose={() => setShowsTemplates(false)}
@@ -209,8 +255,15 @@ interface TreeEmptyStateProps {
 }
 
 function TreeEmptyState({ variant, menuId, onCreateCategory, onUseTemplate }: TreeEmptyStateProps) {
-  if (variant === "children-only") return <EmptyState title={tr("Aucune sous-categorie")} description={tr('Cliquez sur "+ Sous-categorie" pour en creer une.')} />;
-  if (variant !== "overview" || !menuId) return <MenuEmptyState onCreateCategory={onCreateCategory} onUseTemplate={onUseTemplate} />;
+  if (variant === "children-only")
+    return (
+      <EmptyState
+        title={tr("Aucune sous-categorie")}
+        description={tr('Cliquez sur "+ Sous-categorie" pour en creer une.')}
+      />
+    );
+  if (variant !== "overview" || !menuId)
+    return <MenuEmptyState onCreateCategory={onCreateCategory} onUseTemplate={onUseTemplate} />;
   return (
     <section className={cn(ds.card, "mx-auto flex w-full max-w-lg flex-col items-center gap-3 p-8 text-center")}>
       <h2 className={ds.text.dialogTitle}>{tr("Selectionner des categories - articles")}</h2>

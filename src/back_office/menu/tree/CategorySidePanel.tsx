@@ -38,13 +38,23 @@ const CATEGORY_TRANSLATION_LANGUAGES: readonly TargetLanguage[] = [
 type Tab = "info" | "schedule" | "translations" | "children";
 
 /** The editor of one category. Another one begins it anew; a fresh record of the same leaves the edits alone. */
-export const CategorySidePanel = (props: CategorySidePanelProps) => <CategoryEditor key={props.category?.id ?? `new:${props.defaultIsSubcategory}:${props.defaultParentId}`} {...props} />;
+export const CategorySidePanel = (props: CategorySidePanelProps) => (
+  <CategoryEditor key={props.category?.id ?? `new:${props.defaultIsSubcategory}:${props.defaultParentId}`} {...props} />
+);
 
-const Badge = ({ count }: { count: number }) => (count > 0 ? <span className="rounded-full bg-action/12 px-1.5 text-xs text-action-text tabular-nums">{count}</span> : null);
+const Badge = ({ count }: { count: number }) =>
+  count > 0 ? (
+    <span className="rounded-full bg-action/12 px-1.5 text-xs text-action-text tabular-nums">{count}</span>
+  ) : null;
 
 const isTop = ({ parentId }: AdminCategory) => !parentId;
 
-function firstForm({ category, allCategories, defaultIsSubcategory, defaultParentId }: CategorySidePanelProps): CategoryFormState {
+function firstForm({
+  category,
+  allCategories,
+  defaultIsSubcategory,
+  defaultParentId,
+}: CategorySidePanelProps): CategoryFormState {
   if (category) return categoryForm(category);
   const [only, ...others] = allCategories.filter(isTop);
   const onlyParentId = defaultIsSubcategory && others.length === 0 ? only?.id : undefined;
@@ -52,7 +62,16 @@ function firstForm({ category, allCategories, defaultIsSubcategory, defaultParen
 }
 
 function CategoryEditor(props: CategorySidePanelProps) {
-  const { category, allCategories, productCountByCategoryId: counts, isSaving, onSave, onDuplicate, onClose, defaultIsSubcategory } = props;
+  const {
+    category,
+    allCategories,
+    productCountByCategoryId: counts,
+    isSaving,
+    onSave,
+    onDuplicate,
+    onClose,
+    defaultIsSubcategory,
+  } = props;
   const id = useId();
   const [loaded] = useState(() => firstForm(props));
   const [form, setForm] = useState(loaded);
@@ -82,8 +101,14 @@ function CategoryEditor(props: CategorySidePanelProps) {
   const tabs: Array<{ id: Tab; label: string; badge?: ReactNode }> = [
     { id: "info", label: tr("Infos") },
     { id: "schedule", label: tr("Horaires"), badge: <Badge count={Number(form.hasSchedule)} /> },
-    { id: "translations", label: tr("Traductions"), badge: <Badge count={translatedLanguages(form.translations).length} /> },
-    ...(category?.parentId || isNewSubcategory ? [] : [{ id: "children" as const, label: tr("Sous-cat."), badge: <Badge count={children.length} /> }]),
+    {
+      id: "translations",
+      label: tr("Traductions"),
+      badge: <Badge count={translatedLanguages(form.translations).length} />,
+    },
+    ...(category?.parentId || isNewSubcategory
+      ? []
+      : [{ id: "children" as const, label: tr("Sous-cat."), badge: <Badge count={children.length} /> }]),
   ];
   const createdAt = formatCreatedAt(category?.createdAt);
   const ownCount = counts.get(category?.id ?? "") ?? 0;
@@ -100,11 +125,23 @@ function CategoryEditor(props: CategorySidePanelProps) {
       actions={
         <>
           {category && (
-            <button type="button" title={tr("Dupliquer")} aria-label={tr("Dupliquer")} disabled={isSaving} onClick={() => onDuplicate(category)} className={ds.iconButton}>
+            <button
+              type="button"
+              title={tr("Dupliquer")}
+              aria-label={tr("Dupliquer")}
+              disabled={isSaving}
+              onClick={() => onDuplicate(category)}
+              className={ds.iconButton}
+            >
               <Copy aria-hidden size={18} />
             </button>
           )}
-          <button type="button" disabled={!canSave} onClick={() => void save()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+          <button
+            type="button"
+            disabled={!canSave}
+            onClick={() => void save()}
+            className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+          >
             {shortLabel()}
           </button>
         </>
@@ -118,19 +155,46 @@ function CategoryEditor(props: CategorySidePanelProps) {
       {tab === "info" && (
         <div className="flex flex-col gap-4">
           <Field label={tr("Nom *")} htmlFor={`${id}name`}>
-            <input id={`${id}name`} value={form.name} onChange={(event) => set({ name: event.target.value })} placeholder={tr("Ex: Burgers, Boissons...")} className={ds.form.input} />
+            <input
+              id={`${id}name`}
+              value={form.name}
+              onChange={(event) => set({ name: event.target.value })}
+              placeholder={tr("Ex: Burgers, Boissons...")}
+              className={ds.form.input}
+            />
           </Field>
           <Field label={tr("Description")} htmlFor={`${id}description`}>
-            <textarea id={`${id}description`} rows={2} value={form.description} onChange={(event) => set({ description: event.target.value })} placeholder={tr("Optionnelle")} className={cn(ds.textarea, "min-h-16 w-full")} />
+            <textarea
+              id={`${id}description`}
+              rows={2}
+              value={form.description}
+              onChange={(event) => set({ description: event.target.value })}
+              placeholder={tr("Optionnelle")}
+              className={cn(ds.textarea, "min-h-16 w-full")}
+            />
           </Field>
-          <ImageUpload value={form.image} onChange={(url) => set({ image: url ?? "" })} onUploadingChange={setUploading} />
+          <ImageUpload
+            value={form.image}
+            onChange={(url) => set({ image: url ?? "" })}
+            onUploadingChange={setUploading}
+          />
           <Field
             label={needsParent ? tr("Categorie parente *") : tr("Categorie parente")}
             htmlFor={`${id}parent`}
-            error={needsParent && !form.parentId && tr("Une sous-categorie doit etre rattachee a une categorie principale.")}
-            {...(children.length > 0 ? { hint: tr("Elle a des sous-categories : elle reste une categorie principale.") } : {})}
+            error={
+              needsParent && !form.parentId && tr("Une sous-categorie doit etre rattachee a une categorie principale.")
+            }
+            {...(children.length > 0
+              ? { hint: tr("Elle a des sous-categories : elle reste une categorie principale.") }
+              : {})}
           >
-            <select id={`${id}parent`} value={form.parentId} disabled={children.length > 0} onChange={(event) => set({ parentId: event.target.value })} className={cn(ds.form.input, "disabled:opacity-60")}>
+            <select
+              id={`${id}parent`}
+              value={form.parentId}
+              disabled={children.length > 0}
+              onChange={(event) => set({ parentId: event.target.value })}
+              className={cn(ds.form.input, "disabled:opacity-60")}
+            >
               <option value="" disabled={needsParent}>
                 {needsParent ? tr("Choisir une categorie parente") : tr("Aucune (principale)")}
               </option>
@@ -141,7 +205,11 @@ function CategoryEditor(props: CategorySidePanelProps) {
               ))}
             </select>
           </Field>
-          {category && <p className="text-sm text-muted">{trPlural(ownCount, "{{n}} article dans cette catégorie", "{{n}} articles dans cette catégorie")}</p>}
+          {category && (
+            <p className="text-sm text-muted">
+              {trPlural(ownCount, "{{n}} article dans cette catégorie", "{{n}} articles dans cette catégorie")}
+            </p>
+          )}
           {createdAt && (
             <p className="text-sm text-muted">
               {tr("Creee le")} {createdAt}
@@ -153,7 +221,11 @@ function CategoryEditor(props: CategorySidePanelProps) {
         <div className="flex flex-col gap-4">
           <div className="flex min-h-12 items-center justify-between gap-3 text-sm font-semibold">
             <span>{tr("Activer les horaires de disponibilite")}</span>
-            <ToggleSwitch label={tr("Activer les horaires de disponibilite")} checked={form.hasSchedule} onChange={(hasSchedule) => set({ hasSchedule })} />
+            <ToggleSwitch
+              label={tr("Activer les horaires de disponibilite")}
+              checked={form.hasSchedule}
+              onChange={(hasSchedule) => set({ hasSchedule })}
+            />
           </div>
           {form.hasSchedule ? (
             <ScheduleFields
@@ -165,7 +237,9 @@ function CategoryEditor(props: CategorySidePanelProps) {
               onDaysChange={(availableDays) => set({ availableDays })}
             />
           ) : (
-            <p className="text-sm text-muted">{tr("Quand active, la categorie n'apparait qu'aux jours et heures definis.")}</p>
+            <p className="text-sm text-muted">
+              {tr("Quand active, la categorie n'apparait qu'aux jours et heures definis.")}
+            </p>
           )}
         </div>
       )}
@@ -182,13 +256,17 @@ function CategoryEditor(props: CategorySidePanelProps) {
       )}
       {tab === "children" &&
         (children.length === 0 ? (
-          <p className="text-sm text-muted">{tr("Aucune sous-categorie. Cree une nouvelle categorie et choisis celle-ci comme parente.")}</p>
+          <p className="text-sm text-muted">
+            {tr("Aucune sous-categorie. Cree une nouvelle categorie et choisis celle-ci comme parente.")}
+          </p>
         ) : (
           <ul className="divide-y divide-border rounded-md border border-border">
             {children.map((child) => (
               <li key={child.id} className="flex min-h-12 items-center justify-between gap-3 px-3 text-sm">
                 <span className="min-w-0 break-words font-semibold">{child.name}</span>
-                <span className="shrink-0 text-muted">{trPlural(counts.get(child.id) ?? 0, "{{n}} article", "{{n}} articles")}</span>
+                <span className="shrink-0 text-muted">
+                  {trPlural(counts.get(child.id) ?? 0, "{{n}} article", "{{n}} articles")}
+                </span>
               </li>
             ))}
           </ul>

@@ -14,7 +14,13 @@ interface DeleteCategoryDialogProps {
 const answer = "focus-halo w-full rounded-md border px-4 py-3 text-start disabled:opacity-50";
 
 /** A category goes; its products may stay. */
-export function DeleteCategoryDialog({ destination, isBusy, onKeepItems, onDeleteAll, onClose }: DeleteCategoryDialogProps) {
+export function DeleteCategoryDialog({
+  destination,
+  isBusy,
+  onKeepItems,
+  onDeleteAll,
+  onClose,
+}: DeleteCategoryDialogProps) {
   return (
     <ModalShell
       title={tr("Supprimer la categorie")}
@@ -30,11 +36,25 @@ export function DeleteCategoryDialog({ destination, isBusy, onKeepItems, onDelet
     >
       <p className="mb-4 text-[15px] text-muted">{tr("Que faire des articles de cette categorie ?")}</p>
       <div className="flex flex-col gap-2">
-        <button type="button" disabled={destination === undefined || isBusy} onClick={onKeepItems} className={cn(answer, "border-border can-hover:bg-surface-2")}>
+        <button
+          type="button"
+          disabled={destination === undefined || isBusy}
+          onClick={onKeepItems}
+          className={cn(answer, "border-border can-hover:bg-surface-2")}
+        >
           <span className="block font-semibold">{tr("Conserver les articles")}</span>
-          <span className="block text-sm text-muted">{destination === undefined ? tr("Indisponible : aucune autre categorie ou disponible") : tr("Les articles seront deplaces vers « {{p0}} »", { p0: destination })}</span>
+          <span className="block text-sm text-muted">
+            {destination === undefined
+              ? tr("Indisponible : aucune autre categorie ou disponible")
+              : tr("Les articles seront deplaces vers « {{p0}} »", { p0: destination })}
+          </span>
         </button>
-        <button type="button" disabled={isBusy} onClick={onDeleteAll} className={cn(answer, "border-error/40 can-hover:bg-error/10")}>
+        <button
+          type="button"
+          disabled={isBusy}
+          onClick={onDeleteAll}
+          className={cn(answer, "border-error/40 can-hover:bg-error/10")}
+        >
           <span className="block font-semibold text-error">{tr("Tout supprimer")}</span>
           <span className="block text-sm text-muted">{tr("La categorie et tous ses articles seront supprimes")}</span>
         </button>

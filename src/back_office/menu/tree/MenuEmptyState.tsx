@@ -21,7 +21,11 @@ export function MenuEmptyState({ onCreateCategory, onUseTemplate, onImportCsv }:
       <div className="flex flex-col items-center px-6 py-10 text-center">
         <UtensilsCrossed aria-hidden size={48} className="mb-4 text-light" />
         <h2 className={ds.text.pageTitle}>{tr("Creez votre menu")}</h2>
-        <p className="mt-2 max-w-prose text-muted">{tr("Commencez par creer une categorie (Entrees, Plats, Boissons...) puis ajoutez vos articles directement dedans.")}</p>
+        <p className="mt-2 max-w-prose text-muted">
+          {tr(
+            "Commencez par creer une categorie (Entrees, Plats, Boissons...) puis ajoutez vos articles directement dedans.",
+          )}
+        </p>
         <div className="mt-6 flex flex-wrap justify-center gap-2 max-sm:w-full max-sm:flex-col">
           <POSButton variant="action" onClick={onCreateCategory}>
             {tr("Creer une categorie")}
@@ -43,7 +47,9 @@ export function MenuEmptyState({ onCreateCategory, onUseTemplate, onImportCsv }:
         <ol className="grid gap-4 md:grid-cols-3">
           {steps().map(({ title, text }, index) => (
             <li key={title} className="flex gap-3">
-              <span className="flex size-7 shrink-0 items-center justify-center rounded-full bg-action text-sm font-semibold text-action-foreground">{index + 1}</span>
+              <span className="flex size-7 shrink-0 items-center justify-center rounded-full bg-action text-sm font-semibold text-action-foreground">
+                {index + 1}
+              </span>
               <span className="min-w-0">
                 <span className="block text-sm font-semibold">{title}</span>
                 <span className="block text-sm text-muted">{text}</span>

@@ -36,7 +36,10 @@ export function MoveToCategoryDialog({ product, categories, onMove, onClose }: M
                 onMove(id);
                 onClose();
               }}
-              className={cn("focus-halo flex min-h-11 w-full items-center gap-2 rounded-sm pe-3 text-start text-sm can-hover:bg-surface-2 disabled:opacity-50", depth === 0 && "font-semibold")}
+              className={cn(
+                "focus-halo flex min-h-11 w-full items-center gap-2 rounded-sm pe-3 text-start text-sm can-hover:bg-surface-2 disabled:opacity-50",
+                depth === 0 && "font-semibold",
+              )}
             >
               {depth > 0 && <CornerDownRight aria-hidden size={14} className="shrink-0 text-light" />}
               <span className="min-w-0 flex-1 break-words">{name}</span>

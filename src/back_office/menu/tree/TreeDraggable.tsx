@@ -24,21 +24,43 @@ export function TreeDraggable(props: DraggableProps) {
 }
 
 function Draggable({ item, name, className, children }: DraggableProps) {
-  const { listeners, setNodeRef, setActivatorNodeRef, transform, transition, isDragging } = useSortable({ id: dragId(item), data: item });
+  const { listeners, setNodeRef, setActivatorNodeRef, transform, transition, isDragging } = useSortable({
+    id: dragId(item),
+    data: item,
+  });
   const grip = (
-    <button ref={setActivatorNodeRef} type="button" tabIndex={-1} aria-label={tr("Deplacer {{p0}}", { p0: name })} className={dragGrip} {...listeners}>
+    <button
+      ref={setActivatorNodeRef}
+      type="button"
+      tabIndex={-1}
+      aria-label={tr("Deplacer {{p0}}", { p0: name })}
+      className={dragGrip}
+      {...listeners}
+    >
       <GripVertical aria-hidden size={16} />
     </button>
   );
   return (
-    <div ref={setNodeRef} style={{ transform: CSS.Translate.toString(transform), transition }} className={cn(className, isDragging && "opacity-40")}>
+    <div
+      ref={setNodeRef}
+      style={{ transform: CSS.Translate.toString(transform), transition }}
+      className={cn(className, isDragging && "opacity-40")}
+    >
       {children(grip)}
     </div>
   );
 }
 
 /** The rows that make room for each other. */
-export function TreeSortables({ items, isActive, children }: { items: readonly TreeItem[]; isActive: boolean; children: ReactNode }) {
+export function TreeSortables({
+  items,
+  isActive,
+  children,
+}: {
+  items: readonly TreeItem[];
+  isActive: boolean;
+  children: ReactNode;
+}) {
   if (!isActive) return children;
   return (
     <SortableContext items={items.map(dragId)} strategy={verticalListSortingStrategy}>
@@ -54,7 +76,11 @@ export function CategoryDropZone({ categoryId, isCompact = false }: { categoryId
   return (
     <div
       ref={setNodeRef}
-      className={cn("m-2 flex items-center justify-center rounded-md border border-dashed text-sm font-semibold", isCompact ? "h-10" : "h-16", isOver ? "border-action-text bg-action/12 text-action-text" : "border-light text-muted")}
+      className={cn(
+        "m-2 flex items-center justify-center rounded-md border border-dashed text-sm font-semibold",
+        isCompact ? "h-10" : "h-16",
+        isOver ? "border-action-text bg-action/12 text-action-text" : "border-light text-muted",
+      )}
     >
       {isOver ? tr("Relacher pour deplacer ici") : tr("Deposer un article ici")}
     </div>

@@ -14,7 +14,14 @@ function MenuFilterDropdown({ menus, selected }: { menus: readonly Menu[]; selec
   const choices = [{ id: null, name: tr("Tous les menus") }, ...menus];
   return (
     <>
-      <button ref={anchor} type="button" aria-haspopup="listbox" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)} className="focus-halo flex min-h-11 min-w-0 items-center gap-2 rounded-sm">
+      <button
+        ref={anchor}
+        type="button"
+        aria-haspopup="listbox"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+        className="focus-halo flex min-h-11 min-w-0 items-center gap-2 rounded-sm"
+      >
         <span className={cn(ds.text.dialogTitle, "truncate")}>{selected?.name ?? tr("Tous les menus")}</span>
         <ChevronDown aria-hidden size={18} className={cn("shrink-0 transition-transform", isOpen && "rotate-180")} />
       </button>
@@ -31,7 +38,10 @@ function MenuFilterDropdown({ menus, selected }: { menus: readonly Menu[]; selec
                   menuAdminUiStore.getState().setFilterMenuId(id);
                   setOpen(false);
                 }}
-                className={cn("focus-halo flex min-h-11 w-full items-center gap-2 rounded-sm px-3 text-start text-sm can-hover:bg-surface-2", index === 1 && "border-t border-border")}
+                className={cn(
+                  "focus-halo flex min-h-11 w-full items-center gap-2 rounded-sm px-3 text-start text-sm can-hover:bg-surface-2",
+                  index === 1 && "border-t border-border",
+                )}
               >
                 <span className="min-w-0 flex-1 break-words">{name}</span>
                 {id === (selected?.id ?? null) && <Check aria-hidden size={16} className="text-action-text" />}
@@ -49,7 +59,8 @@ export const OverviewMenuHeader = ({ menus, tree }: { menus: readonly Menu[]; tr
   <div className="flex flex-wrap items-center justify-between gap-x-4">
     <MenuFilterDropdown menus={menus} selected={tree.selectedMenu} />
     <p className="text-sm text-muted tabular-nums">
-      {tree.cards.length} {tree.cards.length > 1 ? tr("categories") : tr("categorie")} · {articleCount(tree.displayedProducts.length)}
+      {tree.cards.length} {tree.cards.length > 1 ? tr("categories") : tr("categorie")} ·{" "}
+      {articleCount(tree.displayedProducts.length)}
     </p>
   </div>
 );
@@ -66,14 +77,22 @@ export function TreeToolbar({ canExpand, allExpanded, onToggleAll, onAdd }: Tree
   return (
     <div className="flex items-center justify-between gap-2">
       {canExpand ? (
-        <button type="button" onClick={onToggleAll} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 text-sm")}>
+        <button
+          type="button"
+          onClick={onToggleAll}
+          className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 text-sm")}
+        >
           <Icon aria-hidden size={16} />
           {allExpanded ? tr("Tout plier") : tr("Tout deplier")}
         </button>
       ) : (
         <span />
       )}
-      <button type="button" onClick={onAdd} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+      <button
+        type="button"
+        onClick={onAdd}
+        className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+      >
         <Plus aria-hidden size={18} />
         {tr("Ajouter")}
       </button>

@@ -10,7 +10,12 @@ import { TreeProductRow } from "./TreeProductRow";
 
 const ROW_HEIGHT = 57;
 
-export const addLine = cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 w-full justify-start gap-2 rounded-none border-t border-border px-3 text-sm");
+export const addLine = cn(
+  ds.button.base,
+  ds.button.ghost,
+  ds.focusRing,
+  "h-11 w-full justify-start gap-2 rounded-none border-t border-border px-3 text-sm",
+);
 
 /** The products of a category, and the way to add one to it. */
 export function TreeProducts({ node, view }: { node: TreeNode; view: TreeView }) {

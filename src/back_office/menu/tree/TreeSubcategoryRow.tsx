@@ -22,34 +22,70 @@ export function TreeSubcategoryRow({ node, cardId, view }: { node: TreeNode; car
   const isExpanded = view.expandedSubcategories.has(category.id);
   const target = useProductTarget(category.id);
   return (
-    <TreeDraggable item={{ kind: "subcategory", id: category.id, cardId }} name={category.name} isActive={view.isOrganizing} className="border-t border-border">
+    <TreeDraggable
+      item={{ kind: "subcategory", id: category.id, cardId }}
+      name={category.name}
+      isActive={view.isOrganizing}
+      className="border-t border-border"
+    >
       {(grip) => (
-        <div ref={target} className={cn(view.hoverCategoryId === category.id && "bg-action/12", !category.active && "dimmed")}>
+        <div
+          ref={target}
+          className={cn(view.hoverCategoryId === category.id && "bg-action/12", !category.active && "dimmed")}
+        >
           <div className="flex min-h-14 items-center gap-1 pe-1">
             {grip}
             {showsInlineProducts && (
-              <button type="button" aria-expanded={isExpanded} aria-label={`${isExpanded ? tr("Replier") : tr("Deplier")} ${category.name}`} onClick={() => actions.toggleSubcategory(category.id)} className={ds.iconButton}>
+              <button
+                type="button"
+                aria-expanded={isExpanded}
+                aria-label={`${isExpanded ? tr("Replier") : tr("Deplier")} ${category.name}`}
+                onClick={() => actions.toggleSubcategory(category.id)}
+                className={ds.iconButton}
+              >
                 <ChevronRight aria-hidden size={18} className={cn("transition-transform", isExpanded && "rotate-90")} />
               </button>
             )}
-            <button type="button" onClick={() => actions.openCategory(category)} className="focus-halo flex min-h-14 min-w-0 flex-1 items-center gap-3 rounded-sm text-start first:ps-4">
+            <button
+              type="button"
+              onClick={() => actions.openCategory(category)}
+              className="focus-halo flex min-h-14 min-w-0 flex-1 items-center gap-3 rounded-sm text-start first:ps-4"
+            >
               {category.image && <CategoryImage url={category.image} />}
               <span className="min-w-0 flex-1">
                 <span className="block break-words text-sm font-semibold">{category.name}</span>
-                <span className="block text-xs text-muted">{showsInlineProducts ? trPlural(products.length, "{{n}} article", "{{n}} articles") : tr("Sous-categorie")}</span>
+                <span className="block text-xs text-muted">
+                  {showsInlineProducts
+                    ? trPlural(products.length, "{{n}} article", "{{n}} articles")
+                    : tr("Sous-categorie")}
+                </span>
               </span>
               <OptionGroupChips groups={sharedOptionGroups(products)} />
             </button>
-            <button type="button" title={tr("Modifier la sous-categorie")} aria-label={`${tr("Modifier la sous-categorie")} ${category.name}`} onClick={() => actions.openCategory(category)} className={cn(ds.iconButton, "max-sm:hidden")}>
+            <button
+              type="button"
+              title={tr("Modifier la sous-categorie")}
+              aria-label={`${tr("Modifier la sous-categorie")} ${category.name}`}
+              onClick={() => actions.openCategory(category)}
+              className={cn(ds.iconButton, "max-sm:hidden")}
+            >
               <Pencil aria-hidden size={18} />
             </button>
-            <button type="button" title={tr("Supprimer la sous-categorie")} aria-label={`${tr("Supprimer la sous-categorie")} ${category.name}`} onClick={() => actions.deleteCategory(category)} className={ds.iconButton}>
+            <button
+              type="button"
+              title={tr("Supprimer la sous-categorie")}
+              aria-label={`${tr("Supprimer la sous-categorie")} ${category.name}`}
+              onClick={() => actions.deleteCategory(category)}
+              className={ds.iconButton}
+            >
               <Trash2 aria-hidden size={18} />
             </button>
           </div>
           {isExpanded && showsInlineProducts && (
             <div className="ms-6 border-s border-border">
-              {view.activeDrag?.kind === "product" && products.length === 0 && <CategoryDropZone categoryId={category.id} isCompact />}
+              {view.activeDrag?.kind === "product" && products.length === 0 && (
+                <CategoryDropZone categoryId={category.id} isCompact />
+              )}
               <TreeProducts node={node} view={view} />
             </div>
           )}

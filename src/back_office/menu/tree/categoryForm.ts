@@ -39,13 +39,21 @@ export const newCategoryForm = (parentId: string): CategoryFormState => ({
 
 function trimmed(translations: Translations): Translations | null {
   const entries = Object.entries(translations).flatMap(([code, { name, description }]) => {
-    const entry = { ...(name?.trim() ? { name: name.trim() } : {}), ...(description?.trim() ? { description: description.trim() } : {}) };
+    const entry = {
+      ...(name?.trim() ? { name: name.trim() } : {}),
+      ...(description?.trim() ? { description: description.trim() } : {}),
+    };
     return Object.keys(entry).length > 0 ? [[code, entry] as const] : [];
   });
   return entries.length > 0 ? Object.fromEntries(entries) : null;
 }
 
-export type CategoryBody = Required<Pick<CategoryChanges, "name" | "description" | "image" | "parentId" | "availableFrom" | "availableTo" | "availableDays">> & { translations: Translations | null };
+export type CategoryBody = Required<
+  Pick<
+    CategoryChanges,
+    "name" | "description" | "image" | "parentId" | "availableFrom" | "availableTo" | "availableDays"
+  >
+> & { translations: Translations | null };
 
 export const categoryBody = (form: CategoryFormState): CategoryBody => ({
   name: form.name.trim(),

@@ -6,7 +6,10 @@ import { menuPriceOverrides, menuTopCategoryIds, menuVisibleProductIds } from "@
 /** `children-only` shows every subcategory as a card of its own, without products. */
 export type TreeVariant = "overview" | "parents-only" | "children-only";
 
-export const treeVariantFlags = (variant: TreeVariant) => ({ showsInlineProducts: variant !== "children-only", allowsInlineSubcategoryCreation: variant === "parents-only" });
+export const treeVariantFlags = (variant: TreeVariant) => ({
+  showsInlineProducts: variant !== "children-only",
+  allowsInlineSubcategoryCreation: variant === "parents-only",
+});
 
 /** A card of the tree, or one of its subcategories. */
 export interface TreeNode {
@@ -42,9 +45,17 @@ function byParent(categories: readonly AdminCategory[]) {
   return below;
 }
 
-const categoriesOf = (product: AdminProduct): string[] => [...new Set([product.categoryId, ...product.categoryLinks.map((link) => link.categoryId)])].filter(Boolean);
+const categoriesOf = (product: AdminProduct): string[] =>
+  [...new Set([product.categoryId, ...product.categoryLinks.map((link) => link.categoryId)])].filter(Boolean);
 
-export function categoryTree({ variant, categories, products, menus, filterMenuId, search }: TreeInput): CategoryTreeModel {
+export function categoryTree({
+  variant,
+  categories,
+  products,
+  menus,
+  filterMenuId,
+  search,
+}: TreeInput): CategoryTreeModel {
   const below = byParent(categories);
   const selectedMenu = menus.find(({ id }) => id === filterMenuId);
   const linked = new Set(selectedMenu && menuTopCategoryIds(selectedMenu, categories));
@@ -54,9 +65,20 @@ export function categoryTree({ variant, categories, products, menus, filterMenuI
   const names = new Map(categories.map(({ id, name }) => [id, name]));
   const matches = searchMatcher(search);
   const displayedProducts = products
-    .filter((product) => !selectedMenu || ownProducts.has(product.id) || categoriesOf(product).some((id) => scope.has(id)))
-    .filter((product) => matches([product.name, product.description, product.category?.name ?? names.get(product.categoryId), ...product.optionGroups.map(({ name }) => name)]))
-    .map((product) => (menuPrices.has(product.id) ? { ...product, price: menuPrices.get(product.id) ?? product.price } : product));
+    .filter(
+      (product) => !selectedMenu || ownProducts.has(product.id) || categoriesOf(product).some((id) => scope.has(id)),
+    )
+    .filter((product) =>
+      matches([
+        product.name,
+        product.description,
+        product.category?.name ?? names.get(product.categoryId),
+        ...product.optionGroups.map(({ name }) => name),
+      ]),
+    )
+    .map((product) =>
+      menuPrices.has(product.id) ? { ...product, price: menuPrices.get(product.id) ?? product.price } : product,
+    );
 
   const listed = new Map<string, AdminProduct[]>();
   for (const product of displayedProducts) {
@@ -67,21 +89,34 @@ export function categoryTree({ variant, categories, products, menus, filterMenuI
       else listed.set(id, [product]);
     }
   }
-  const node = (category: AdminCategory): TreeNode => ({ category, children: (below.get(category.id) ?? []).map(node), products: listed.get(category.id) ?? [] });
+  const node = (category: AdminCategory): TreeNode => ({
+    category,
+    children: (below.get(category.id) ?? []).map(node),
+    products: listed.get(category.id) ?? [],
+  });
   const touched = new Set(displayedProducts.flatMap(categoriesOf));
   const isOfMenu = ({ category }: TreeNode): boolean => linked.has(category.id) || touched.has(category.id);
   const isShown = (card: TreeNode): boolean => !selectedMenu || [card, ...card.children].some(isOfMenu);
-  const top = variant === "children-only" ? (below.get(null) ?? []).flatMap(({ id }) => below.get(id) ?? []) : (below.get(null) ?? []);
+  const top =
+    variant === "children-only"
+      ? (below.get(null) ?? []).flatMap(({ id }) => below.get(id) ?? [])
+      : (below.get(null) ?? []);
   return { cards: top.map(node).filter(isShown), selectedMenu, displayedProducts };
 }
 
 /** Everything listed under a card and its subcategories, each product once. */
-export const productsUnder = ({ products, children }: TreeNode): AdminProduct[] => [...new Map([...products, ...children.flatMap((child) => child.products)].map((product) => [product.id, product])).values()];
+export const productsUnder = ({ products, children }: TreeNode): AdminProduct[] => [
+  ...new Map(
+    [...products, ...children.flatMap((child) => child.products)].map((product) => [product.id, product]),
+  ).values(),
+];
 
 /** The option groups that all the products have. */
 export function sharedOptionGroups(products: readonly AdminProduct[]): CategoryRef[] {
   const [first, ...others] = products;
-  return (first?.optionGroups ?? []).filter(({ id }) => others.every((product) => product.optionGroups.some((group) => group.id === id)));
+  return (first?.optionGroups ?? []).filter(({ id }) =>
+    others.every((product) => product.optionGroups.some((group) => group.id === id)),
+  );
 }
 
 export function countProductsByCategory(products: readonly AdminProduct[]): ReadonlyMap<string, number> {

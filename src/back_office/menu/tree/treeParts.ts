@@ -4,7 +4,8 @@ import type { TreeVariant } from "./categoryTree";
 import type { TreeItem } from "./treeDrag";
 
 /** What people can do from a row. The same functions on every drawing. */
-export interface TreeActions extends Record<string, (...values: never[]) => unknown>, Pick<PriceDrafts, "start" | "set" | "cancel"> {
+export interface TreeActions
+  extends Record<string, (...values: never[]) => unknown>, Pick<PriceDrafts, "start" | "set" | "cancel"> {
   openCategory: (category: AdminCategory) => void;
   deleteCategory: (category: AdminCategory) => void;
   addSubcategory: (parentId: string) => void;

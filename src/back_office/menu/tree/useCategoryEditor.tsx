@@ -33,22 +33,42 @@ async function create(form: CategoryFormState): Promise<void> {
 
 async function copy(category: AdminCategory): Promise<void> {
   const { description, image, parentId, order, availableFrom, availableTo, availableDays, translations } = category;
-  const { id } = await createCategory({ name: `${category.name} (copie)`, description, image, parentId, order: order + 1, availableFrom, availableTo, availableDays });
+  const { id } = await createCategory({
+    name: `${category.name} (copie)`,
+    description,
+    image,
+    parentId,
+    order: order + 1,
+    availableFrom,
+    availableTo,
+    availableDays,
+  });
   if (translations) await updateCategory(id, { translations });
 }
 
 /** A menu that showed them with their category has them by themselves from now on. */
-async function keepInMenus(products: readonly AdminProduct[], destinationId: string, categories: readonly AdminCategory[]): Promise<void> {
+async function keepInMenus(
+  products: readonly AdminProduct[],
+  destinationId: string,
+  categories: readonly AdminCategory[],
+): Promise<void> {
   for (const menu of await fetchMenus()) {
     const linked = menuBranchIds(menu, categories);
     const own = new Set(menuVisibleProductIds(menu));
-    const leaving = linked.has(destinationId) ? [] : products.filter((product) => !own.has(product.id) && isProductInCategories(product, linked));
-    for (const { id } of leaving) await upsertMenuOverride(menu.id, { productId: id, priceOverride: null, isVisible: true });
+    const leaving = linked.has(destinationId)
+      ? []
+      : products.filter((product) => !own.has(product.id) && isProductInCategories(product, linked));
+    for (const { id } of leaving)
+      await upsertMenuOverride(menu.id, { productId: id, priceOverride: null, isVisible: true });
   }
 }
 
 /** The products are looked for on the server: one that this screen has not seen yet would go with its category. */
-async function moveProductsAway(categoryId: string, destinationId: string | undefined, categories: readonly AdminCategory[]): Promise<void> {
+async function moveProductsAway(
+  categoryId: string,
+  destinationId: string | undefined,
+  categories: readonly AdminCategory[],
+): Promise<void> {
   const inCategory = async () => (await readAdminProducts()).filter((product) => product.categoryId === categoryId);
   const staying = await inCategory();
   if (staying.length > 0 && !destinationId) throw new Error("There is no other category");
@@ -81,13 +101,24 @@ export function useCategoryEditor(lists: CatalogueLists, isSubcategoryMode: bool
   };
   const save = async (category: AdminCategory | undefined, form: CategoryFormState, loaded: CategoryFormState) => {
     const isSaved = category
-      ? await run(() => updateCategory(category.id, withStart(categoryBody(form), categoryBody(loaded))), tr("Categorie modifiee"), tr("Erreur sauvegarde"))
+      ? await run(
+          () => updateCategory(category.id, withStart(categoryBody(form), categoryBody(loaded))),
+          tr("Categorie modifiee"),
+          tr("Erreur sauvegarde"),
+        )
       : await run(() => create(form), tr("Categorie creee"), tr("Erreur sauvegarde"));
     if (isSaved) close();
     return isSaved;
   };
   const duplicate = async (category: AdminCategory) => {
-    if (await run(() => copy(category), category.parentId ? tr("Sous-categorie dupliquee") : tr("Categorie dupliquee"), tr("Erreur duplication categorie"))) close();
+    if (
+      await run(
+        () => copy(category),
+        category.parentId ? tr("Sous-categorie dupliquee") : tr("Categorie dupliquee"),
+        tr("Erreur duplication categorie"),
+      )
+    )
+      close();
   };
   const others = categories.filter(({ id, parentId }) => !parentId && id !== deleted?.id);
   const destination = others.find(({ id }) => id === deleted?.parentId) ?? others[0];

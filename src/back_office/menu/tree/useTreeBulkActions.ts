@@ -11,7 +11,11 @@ import type { Confirm } from "@/ui/dialogs";
 
 function tellOutcome(count: number, failed: number) {
   if (failed === 0) toast(tr("{{p0}} article{{p1}} mis a jour", { p0: count, p1: plural(count) }), "success");
-  else if (failed === count) toast(tr("Echec : {{p0}} article{{p1}} non traite{{p2}}", { p0: failed, p1: plural(failed), p2: plural(failed) }), "error");
+  else if (failed === count)
+    toast(
+      tr("Echec : {{p0}} article{{p1}} non traite{{p2}}", { p0: failed, p1: plural(failed), p2: plural(failed) }),
+      "error",
+    );
   else toast(tr("{{p0}}/{{p1}} ok, {{p2}} en echec", { p0: count - failed, p1: count, p2: failed }), "info");
 }
 
@@ -47,9 +51,21 @@ export function useTreeBulkActions({ selected, products, confirm, onDone }: Bulk
   };
   return {
     isBusy,
-    onMarkAvailable: () => run("activate", setStock((product) => backOnSale(product?.stock))),
-    onMarkTemporaryUnavailable: (until: string, reason: string) => run("temporary-unavailable", setStock(() => offSaleUntil(until, reason))),
-    onMarkUnavailable: () => run("rupture", setStock(() => OFF_SALE)),
+    onMarkAvailable: () =>
+      run(
+        "activate",
+        setStock((product) => backOnSale(product?.stock)),
+      ),
+    onMarkTemporaryUnavailable: (until: string, reason: string) =>
+      run(
+        "temporary-unavailable",
+        setStock(() => offSaleUntil(until, reason)),
+      ),
+    onMarkUnavailable: () =>
+      run(
+        "rupture",
+        setStock(() => OFF_SALE),
+      ),
     onDelete: async () => {
       const question = tr("Supprimer {{p0}} article{{p1}} ?", { p0: selected.size, p1: plural(selected.size) });
       if (await confirm(tr("Supprimer"), question, "danger")) await run("delete", deleteProduct);

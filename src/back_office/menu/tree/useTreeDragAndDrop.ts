@@ -1,4 +1,15 @@
-import { closestCenter, type CollisionDetection, type DragEndEvent, type DragOverEvent, type DragStartEvent, MouseSensor, pointerWithin, TouchSensor, useSensor, useSensors } from "@dnd-kit/core";
+import {
+  closestCenter,
+  type CollisionDetection,
+  type DragEndEvent,
+  type DragOverEvent,
+  type DragStartEvent,
+  MouseSensor,
+  pointerWithin,
+  TouchSensor,
+  useSensor,
+  useSensors,
+} from "@dnd-kit/core";
 import { useState } from "react";
 import { reorderCategories } from "@/back_office/shared/catalogue/categories";
 import { reorderCategoryProducts, updateProduct } from "@/back_office/shared/catalogue/products";
@@ -11,7 +22,8 @@ import type { CatalogueLists } from "../../shared/catalogue/useCatalogueLists";
 import type { TreeNode } from "./categoryTree";
 import { dropTargetCategoryId, readDrop, type TreeDrop, type TreeItem } from "./treeDrag";
 
-const itemOf = (entry: { data: { current?: unknown } } | null | undefined) => entry?.data.current as TreeItem | undefined;
+const itemOf = (entry: { data: { current?: unknown } } | null | undefined) =>
+  entry?.data.current as TreeItem | undefined;
 
 /** Only what the dragged thing may be dropped on; of several under the finger, the smallest. */
 const collisionDetection: CollisionDetection = (args) => {
@@ -22,7 +34,10 @@ const collisionDetection: CollisionDetection = (args) => {
     if (dragged.kind === "product") return true;
     return over.kind === "subcategory" && dragged.kind === "subcategory" && over.cardId === dragged.cardId;
   };
-  const targets = { ...args, droppableContainers: args.droppableContainers.filter((container) => isTarget(itemOf(container))) };
+  const targets = {
+    ...args,
+    droppableContainers: args.droppableContainers.filter((container) => isTarget(itemOf(container))),
+  };
   if (dragged?.kind !== "product") return closestCenter(targets);
   const area = (id: string | number) => {
     const { width = 0, height = 0 } = args.droppableRects.get(id) ?? {};
@@ -50,7 +65,10 @@ export function useTreeDragAndDrop(lists: CatalogueLists, cards: readonly TreeNo
   const { products, categories, reload, setProducts, setCategories } = lists;
   const [activeDrag, setActiveDrag] = useState<TreeItem>();
   const [hoverCategoryId, setHoverCategoryId] = useState<string>();
-  const sensors = useSensors(useSensor(MouseSensor, { activationConstraint: { distance: 6 } }), useSensor(TouchSensor, { activationConstraint: { delay: 200, tolerance: 5 } }));
+  const sensors = useSensors(
+    useSensor(MouseSensor, { activationConstraint: { distance: 6 } }),
+    useSensor(TouchSensor, { activationConstraint: { delay: 200, tolerance: 5 } }),
+  );
 
   const run = async (work: () => Promise<unknown>, failure: string) => {
     try {
@@ -65,7 +83,10 @@ export function useTreeDragAndDrop(lists: CatalogueLists, cards: readonly TreeNo
     if (!product || product.categoryId === categoryId) return;
     const category = categories.find(({ id }) => id === categoryId);
     // Behind those that are there, as the server puts it.
-    setProducts((all) => [...all.filter(({ id }) => id !== productId), { ...product, categoryId, category: category ? { id: category.id, name: category.name } : null }]);
+    setProducts((all) => [
+      ...all.filter(({ id }) => id !== productId),
+      { ...product, categoryId, category: category ? { id: category.id, name: category.name } : null },
+    ]);
     await run(async () => {
       await updateProduct(productId, { categoryId });
       toast(tr("Article deplace vers {{p0}}", { p0: category?.name ?? tr("autre categorie") }), "success");

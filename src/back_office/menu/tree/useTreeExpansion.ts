@@ -13,7 +13,10 @@ export function useTreeExpansion(cards: readonly TreeNode[]) {
   const [expandedSubcategories, setSubcategories] = useState<ReadonlySet<string>>(new Set());
   const cardIds = cards.map(({ category }) => category.id);
   const childIds = cards.flatMap(({ children }) => children.map(({ category }) => category.id));
-  const allExpanded = cards.length > 0 && cardIds.every((id) => expandedCards.has(id)) && childIds.every((id) => expandedSubcategories.has(id));
+  const allExpanded =
+    cards.length > 0 &&
+    cardIds.every((id) => expandedCards.has(id)) &&
+    childIds.every((id) => expandedSubcategories.has(id));
   return {
     expandedCards,
     expandedSubcategories,

@@ -8,7 +8,15 @@ import { cn, ds, POSButton } from "@/ui/kit";
 import { guardedNavigate, useUnsavedGuard } from "@/ui/unsaved";
 import { categoryLabel, type MenuCatalogue } from "../shared/catalogueTree";
 import { NumberField } from "../shared/NumberField";
-import { FORMULA_KIND_LABELS, type FormulaDraft, type FormulaField, type FormulaPartProps, isGroupFaulty, summarizeFormula, validateFormula } from "./formulaForm";
+import {
+  FORMULA_KIND_LABELS,
+  type FormulaDraft,
+  type FormulaField,
+  type FormulaPartProps,
+  isGroupFaulty,
+  summarizeFormula,
+  validateFormula,
+} from "./formulaForm";
 import { FormulaScheduleTab, FormulaSettingsTab } from "./FormulaOtherTabs";
 import { FormulaStepsTab } from "./FormulaStepsTab";
 import { KIND_ICONS } from "./kindIcons";
@@ -26,17 +34,51 @@ interface FormulaEditorProps {
 type EditorTab = "steps" | "schedule" | "settings";
 
 /** The name and the numbers of the deal, always in view. */
-function FormulaHead({ draft, set, catalogue, errorOf, onUploading }: FormulaPartProps & { catalogue: MenuCatalogue; errorOf: (field: FormulaField) => string | false; onUploading: (isUploading: boolean) => void }) {
+function FormulaHead({
+  draft,
+  set,
+  catalogue,
+  errorOf,
+  onUploading,
+}: FormulaPartProps & {
+  catalogue: MenuCatalogue;
+  errorOf: (field: FormulaField) => string | false;
+  onUploading: (isUploading: boolean) => void;
+}) {
   const id = useId();
   const number = (field: Exclude<FormulaField, "name">, label: string, digits = false) => (
-    <NumberField label={label} value={draft[field]} onChange={(value) => set({ [field]: value })} error={errorOf(field)} digits={digits} className="w-28 flex-1 sm:max-w-44" />
+    <NumberField
+      label={label}
+      value={draft[field]}
+      onChange={(value) => set({ [field]: value })}
+      error={errorOf(field)}
+      digits={digits}
+      className="w-28 flex-1 sm:max-w-44"
+    />
   );
   const nameError = errorOf("name");
   return (
     <div className="flex flex-wrap items-start gap-3">
-      <ImageUpload compact value={draft.image ?? null} onChange={(url) => set({ image: url ?? null })} onUploadingChange={onUploading} />
-      <Field label={tr("Nom")} htmlFor={`${id}name`} error={nameError} className="min-w-48 flex-[2] max-sm:min-w-[calc(100%-60px)]">
-        <input id={`${id}name`} maxLength={80} value={draft.name} onChange={(event) => set({ name: event.target.value })} placeholder={tr("Ex. Breakfast & Brew")} className={cn(ds.form.input, nameError && missingFrame)} />
+      <ImageUpload
+        compact
+        value={draft.image ?? null}
+        onChange={(url) => set({ image: url ?? null })}
+        onUploadingChange={onUploading}
+      />
+      <Field
+        label={tr("Nom")}
+        htmlFor={`${id}name`}
+        error={nameError}
+        className="min-w-48 flex-[2] max-sm:min-w-[calc(100%-60px)]"
+      >
+        <input
+          id={`${id}name`}
+          maxLength={80}
+          value={draft.name}
+          onChange={(event) => set({ name: event.target.value })}
+          placeholder={tr("Ex. Breakfast & Brew")}
+          className={cn(ds.form.input, nameError && missingFrame)}
+        />
       </Field>
       {draft.kind === "FIXED_PRICE" && number("price", tr("Prix de la formule ({{p0}})", { p0: currencySymbol() }))}
       {draft.kind === "PERCENT" && number("percent", tr("Remise (%)"))}
@@ -47,8 +89,17 @@ function FormulaHead({ draft, set, catalogue, errorOf, onUploading }: FormulaPar
           {number("getPercent", tr("Remise (%)"))}
         </>
       )}
-      <Field label={tr("Affichée dans la catégorie")} htmlFor={`${id}category`} className="min-w-48 flex-1 max-sm:basis-full">
-        <select id={`${id}category`} value={draft.categoryId ?? ""} onChange={(event) => set({ categoryId: event.target.value || null })} className={cn(ds.select, "w-full")}>
+      <Field
+        label={tr("Affichée dans la catégorie")}
+        htmlFor={`${id}category`}
+        className="min-w-48 flex-1 max-sm:basis-full"
+      >
+        <select
+          id={`${id}category`}
+          value={draft.categoryId ?? ""}
+          onChange={(event) => set({ categoryId: event.target.value || null })}
+          className={cn(ds.select, "w-full")}
+        >
           <option value="">{tr("Aucune (appliquée d’office seulement)")}</option>
           {catalogue.categories.map((category) => (
             <option key={category.id} value={category.id}>
@@ -96,7 +147,13 @@ export function FormulaEditor({ initialDraft, isNew, catalogue, isSaving, onSave
       <DialogHeader onClose={close}>{title}</DialogHeader>
       <DialogBody className="p-0">
         <div className="border-b border-border px-5 pt-4 md:sticky md:top-0 md:z-10 md:bg-surface">
-          <FormulaHead draft={draft} set={set} catalogue={catalogue} errorOf={(field) => fault?.field === field && fault.message} onUploading={setUploading} />
+          <FormulaHead
+            draft={draft}
+            set={set}
+            catalogue={catalogue}
+            errorOf={(field) => fault?.field === field && fault.message}
+            onUploading={setUploading}
+          />
           <div className="mt-2 flex flex-wrap items-center gap-x-3">
             <span className={cn(ds.badge.base, ds.badge.neutral)}>
               <Icon aria-hidden size={14} />
@@ -106,13 +163,28 @@ export function FormulaEditor({ initialDraft, isNew, catalogue, isSaving, onSave
           </div>
         </div>
         <div className="p-5">
-          {tab === "steps" && <FormulaStepsTab draft={draft} set={set} catalogue={catalogue} showsErrors={showsErrors} openStep={openStep} onOpenStep={setOpenStep} />}
+          {tab === "steps" && (
+            <FormulaStepsTab
+              draft={draft}
+              set={set}
+              catalogue={catalogue}
+              showsErrors={showsErrors}
+              openStep={openStep}
+              onOpenStep={setOpenStep}
+            />
+          )}
           {tab === "schedule" && <FormulaScheduleTab draft={draft} set={set} />}
           {tab === "settings" && <FormulaSettingsTab draft={draft} set={set} />}
         </div>
       </DialogBody>
       <footer className="flex shrink-0 flex-wrap items-center justify-between gap-2 border-t border-border px-5 py-3">
-        <p role={fault ? "alert" : undefined} className={cn("min-w-0 flex-1 basis-48 break-words text-sm", fault ? "font-semibold text-error" : "text-muted")}>
+        <p
+          role={fault ? "alert" : undefined}
+          className={cn(
+            "min-w-0 flex-1 basis-48 break-words text-sm",
+            fault ? "font-semibold text-error" : "text-muted",
+          )}
+        >
           {fault?.message ?? summarizeFormula(draft)}
         </p>
         <div className={cn(ds.dialogActions, "max-sm:grow")}>

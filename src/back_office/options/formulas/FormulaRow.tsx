@@ -19,7 +19,11 @@ interface FormulaRowProps {
 function TilePlace({ formula, categories }: Pick<FormulaRowProps, "formula" | "categories">) {
   if (formula.kind !== "FIXED_PRICE") return null;
   const category = categories.find(({ id }) => id === formula.categoryId);
-  return category ? <span>{tr("Tuile dans {{p0}}", { p0: categoryLabel(category) })}</span> : <span className="font-semibold text-warning">{tr("Pas de tuile à la caisse")}</span>;
+  return category ? (
+    <span>{tr("Tuile dans {{p0}}", { p0: categoryLabel(category) })}</span>
+  ) : (
+    <span className="font-semibold text-warning">{tr("Pas de tuile à la caisse")}</span>
+  );
 }
 
 export function FormulaRow({ formula, categories, isBusy, onToggle, onEdit, onDelete }: FormulaRowProps) {
@@ -45,11 +49,29 @@ export function FormulaRow({ formula, categories, isBusy, onToggle, onEdit, onDe
         </div>
       </div>
       <div className="ms-auto flex items-center gap-1">
-        <ToggleSwitch checked={active} disabled={isBusy} onChange={onToggle} label={tr("Activer {{p0}}", { p0: name })} />
-        <button type="button" aria-label={tr("Modifier {{p0}}", { p0: name })} title={tr("Modifier")} onClick={onEdit} className={ds.iconButton}>
+        <ToggleSwitch
+          checked={active}
+          disabled={isBusy}
+          onChange={onToggle}
+          label={tr("Activer {{p0}}", { p0: name })}
+        />
+        <button
+          type="button"
+          aria-label={tr("Modifier {{p0}}", { p0: name })}
+          title={tr("Modifier")}
+          onClick={onEdit}
+          className={ds.iconButton}
+        >
           <Pencil aria-hidden size={18} />
         </button>
-        <button type="button" aria-label={tr("Supprimer {{p0}}", { p0: name })} title={tr("Supprimer")} disabled={isBusy} onClick={onDelete} className={ds.iconButton}>
+        <button
+          type="button"
+          aria-label={tr("Supprimer {{p0}}", { p0: name })}
+          title={tr("Supprimer")}
+          disabled={isBusy}
+          onClick={onDelete}
+          className={ds.iconButton}
+        >
           <Trash2 aria-hidden size={18} />
         </button>
       </div>

@@ -21,8 +21,16 @@ import { KIND_ICONS } from "./kindIcons";
 
 const steps = () => [
   [tr("Créez la formule"), tr("Nom, prix, photo et la catégorie où sa tuile apparaît à la caisse.")],
-  [tr("Ajoutez une étape par choix"), tr("« Choisissez votre breakfast », « votre boisson »… avec les articles proposés.")],
-  [tr("Vendez-la"), tr("Le serveur touche la tuile et choisit étape par étape. Les articles tapés séparément prennent aussi le prix de la formule.")],
+  [
+    tr("Ajoutez une étape par choix"),
+    tr("« Choisissez votre breakfast », « votre boisson »… avec les articles proposés."),
+  ],
+  [
+    tr("Vendez-la"),
+    tr(
+      "Le serveur touche la tuile et choisit étape par étape. Les articles tapés séparément prennent aussi le prix de la formule.",
+    ),
+  ],
 ];
 
 const Guide = () => (
@@ -31,7 +39,10 @@ const Guide = () => (
     <ol className="grid gap-3 md:grid-cols-3">
       {steps().map(([title, line], index) => (
         <li key={title} className="flex gap-2.5">
-          <span aria-hidden className="flex size-7 shrink-0 items-center justify-center rounded-full bg-action/12 text-sm font-bold text-action-text">
+          <span
+            aria-hidden
+            className="flex size-7 shrink-0 items-center justify-center rounded-full bg-action/12 text-sm font-bold text-action-text"
+          >
             {index + 1}
           </span>
           <span className="text-sm">
@@ -71,7 +82,11 @@ export function FormulaRulesTab() {
   const [isBusy, setBusy] = useState(false);
   const [activeBefore, setActiveBefore] = useState<ReadonlyMap<string, boolean>>(new Map());
 
-  const write = async (work: () => Promise<unknown>, success: string | undefined, failure: (error: unknown) => string): Promise<boolean> => {
+  const write = async (
+    work: () => Promise<unknown>,
+    success: string | undefined,
+    failure: (error: unknown) => string,
+  ): Promise<boolean> => {
     setBusy(true);
     try {
       await work();
@@ -105,7 +120,11 @@ export function FormulaRulesTab() {
   };
   const remove = async ({ id, name }: Formula) => {
     if (!(await confirm(tr("Supprimer la formule"), tr("Supprimer « {{p0}} » ?", { p0: name }), "danger"))) return;
-    await write(() => deleteFormula(id), tr("Formule supprimée"), () => tr("Suppression impossible"));
+    await write(
+      () => deleteFormula(id),
+      tr("Formule supprimée"),
+      () => tr("Suppression impossible"),
+    );
   };
   const toggle = (formula: Formula) => {
     setActiveBefore((known) => (known.has(formula.id) ? known : new Map(known).set(formula.id, formula.active)));
@@ -121,17 +140,30 @@ export function FormulaRulesTab() {
             <Ticket aria-hidden size={20} />
             {tr("Formules")}
           </h2>
-          <p className="text-sm text-muted">{tr("Un menu à prix fixe vendu en étapes : le client choisit un article par étape.")}</p>
+          <p className="text-sm text-muted">
+            {tr("Un menu à prix fixe vendu en étapes : le client choisit un article par étape.")}
+          </p>
         </div>
         <div className="flex flex-wrap gap-2">
-          <button type="button" disabled={!isReady} onClick={() => create("FIXED_PRICE")} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+          <button
+            type="button"
+            disabled={!isReady}
+            onClick={() => create("FIXED_PRICE")}
+            className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+          >
             <Plus aria-hidden size={18} />
             {tr("Nouvelle formule")}
           </button>
           {(["BUY_X_GET_Y", "PERCENT"] as const).map((kind) => {
             const Icon = KIND_ICONS[kind];
             return (
-              <button key={kind} type="button" disabled={!isReady} onClick={() => create(kind)} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-4 text-sm")}>
+              <button
+                key={kind}
+                type="button"
+                disabled={!isReady}
+                onClick={() => create(kind)}
+                className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-4 text-sm")}
+              >
                 <Icon aria-hidden size={16} />
                 {FORMULA_KIND_LABELS[kind]()}
               </button>
@@ -144,7 +176,13 @@ export function FormulaRulesTab() {
         <LoadedList
           of={formulas}
           failure={tr("Formules indisponibles")}
-          empty={<EmptyState icon={<Ticket size={40} />} title={tr("Aucune formule pour l’instant")} description={tr("Exemple : Breakfast + Coffee ou Tea + Juice = 59, de 9:00 à 14:00.")} />}
+          empty={
+            <EmptyState
+              icon={<Ticket size={40} />}
+              title={tr("Aucune formule pour l’instant")}
+              description={tr("Exemple : Breakfast + Coffee ou Tea + Juice = 59, de 9:00 à 14:00.")}
+            />
+          }
         >
           {(list) => (
             <ul className="flex flex-col gap-2">
@@ -163,7 +201,16 @@ export function FormulaRulesTab() {
           )}
         </LoadedList>
       </CatalogueReady>
-      {target && <FormulaEditor initialDraft={target.draft} isNew={!target.id} catalogue={catalogue} isSaving={isBusy} onSave={save} onClose={() => setTarget(undefined)} />}
+      {target && (
+        <FormulaEditor
+          initialDraft={target.draft}
+          isNew={!target.id}
+          catalogue={catalogue}
+          isSaving={isBusy}
+          onSave={save}
+          onClose={() => setTarget(undefined)}
+        />
+      )}
       {dialog}
     </div>
   );

@@ -45,7 +45,11 @@ export function FormulaStepsTab({ draft, set, catalogue, showsErrors, openStep, 
     <div className="grid gap-5 lg:grid-cols-[minmax(0,1fr)_18rem]">
       <div className="flex min-w-0 flex-col gap-3">
         <p className="text-sm text-muted">
-          {isFixed ? tr("À la caisse, toucher la tuile ouvre ces étapes une par une. Taper les mêmes articles séparément applique aussi le prix de la formule.") : tr("Ce qui doit être acheté, et ce qui est remisé.")}
+          {isFixed
+            ? tr(
+                "À la caisse, toucher la tuile ouvre ces étapes une par une. Taper les mêmes articles séparément applique aussi le prix de la formule.",
+              )
+            : tr("Ce qui doit être acheté, et ce qui est remisé.")}
         </p>
         {groups.map((group, index) => (
           <FormulaStepCard

@@ -40,7 +40,13 @@ export function FormulaTillPreview({ draft, catalogue, step, onStep }: FormulaTi
           <span className={cn(ds.badge.base, ds.badge.action, "py-0.5")}>{tr("Formule")}</span>
         </span>
       </div>
-      {!categoryId && <p className="text-sm text-warning">{tr("Choisissez une catégorie : sans elle, la tuile n’apparaît pas à la caisse (la formule s’applique quand même aux articles tapés).")}</p>}
+      {!categoryId && (
+        <p className="text-sm text-warning">
+          {tr(
+            "Choisissez une catégorie : sans elle, la tuile n’apparaît pas à la caisse (la formule s’applique quand même aux articles tapés).",
+          )}
+        </p>
+      )}
       <div className="flex flex-wrap gap-1.5">
         {groups.map((_, index) => (
           <button
@@ -49,7 +55,10 @@ export function FormulaTillPreview({ draft, catalogue, step, onStep }: FormulaTi
             type="button"
             aria-current={index === step ? "step" : undefined}
             onClick={() => onStep(index)}
-            className={cn("focus-halo flex min-h-9 items-center gap-1.5 rounded-md border px-2 text-start text-xs font-semibold", index === step ? "border-action-text text-action-text" : "border-border text-muted")}
+            className={cn(
+              "focus-halo flex min-h-9 items-center gap-1.5 rounded-md border px-2 text-start text-xs font-semibold",
+              index === step ? "border-action-text text-action-text" : "border-border text-muted",
+            )}
           >
             {index < step ? <Check aria-hidden size={12} /> : <span className="tabular-nums">{index + 1}</span>}
             <span className="break-words">{stepName(index)}</span>
@@ -59,8 +68,15 @@ export function FormulaTillPreview({ draft, catalogue, step, onStep }: FormulaTi
       {group && (
         <div className="text-sm">
           <p className="font-semibold">
-            {group.quantity > 1 ? tr("Choisissez {{p0}} articles", { p0: group.quantity }) : tr("Choisissez un article")}
-            {group.optional && <span className="font-normal text-muted"> {tr("facultatif, +{{p0}}", { p0: `${twoDecimals(group.addOnPrice)} ${currencySymbol()}` })}</span>}
+            {group.quantity > 1
+              ? tr("Choisissez {{p0}} articles", { p0: group.quantity })
+              : tr("Choisissez un article")}
+            {group.optional && (
+              <span className="font-normal text-muted">
+                {" "}
+                {tr("facultatif, +{{p0}}", { p0: `${twoDecimals(group.addOnPrice)} ${currencySymbol()}` })}
+              </span>
+            )}
           </p>
           {products.length === 0 ? (
             <p className="text-error">{tr("Aucun article : le serveur ne pourra rien choisir.")}</p>
@@ -69,12 +85,17 @@ export function FormulaTillPreview({ draft, catalogue, step, onStep }: FormulaTi
               {products.slice(0, SHOWN_ARTICLES).map((product) => (
                 <li key={product.id}>{product.name}</li>
               ))}
-              {products.length > SHOWN_ARTICLES && <li>{tr("+ {{p0}} autres", { p0: products.length - SHOWN_ARTICLES })}</li>}
+              {products.length > SHOWN_ARTICLES && (
+                <li>{tr("+ {{p0}} autres", { p0: products.length - SHOWN_ARTICLES })}</li>
+              )}
             </ul>
           )}
         </div>
       )}
-      <span aria-hidden className="rounded-md bg-action px-3 py-2.5 text-center text-sm font-semibold text-action-foreground">
+      <span
+        aria-hidden
+        className="rounded-md bg-action px-3 py-2.5 text-center text-sm font-semibold text-action-foreground"
+      >
         {step < groups.length - 1 ? tr("Suivant") : tr("Ajouter au panier · {{p0}}", { p0: amount })}
       </span>
     </section>

@@ -8,11 +8,14 @@ import type { FormulaDraft } from "./formulaForm";
 
 export const FORMULAS_PATH = "/api/admin/formulas";
 
-export const fetchFormulas = async (): Promise<Formula[]> => (await readListOrNone(FORMULAS_PATH, "data")).flatMap((record) => parseFormula(record) ?? []);
+export const fetchFormulas = async (): Promise<Formula[]> =>
+  (await readListOrNone(FORMULAS_PATH, "data")).flatMap((record) => parseFormula(record) ?? []);
 
-export const changeFormula = async (id: string, changes: Edit<FormulaDraft>): Promise<void> => void (await getClient().put(`${FORMULAS_PATH}/${id}`, changes));
+export const changeFormula = async (id: string, changes: Edit<FormulaDraft>): Promise<void> =>
+  void (await getClient().put(`${FORMULAS_PATH}/${id}`, changes));
 
-export const switchFormula = ({ id, ...formula }: Formula): Promise<void> => changeFormula(id, withStart({ ...formula, active: !formula.active }, formula));
+export const switchFormula = ({ id, ...formula }: Formula): Promise<void> =>
+  changeFormula(id, withStart({ ...formula, active: !formula.active }, formula));
 
 /** The steps as a colleague has left them, when that is why the server refused ours. */
 export function colleaguesSteps(error: unknown): FormulaGroup[] | undefined {
@@ -20,4 +23,5 @@ export function colleaguesSteps(error: unknown): FormulaGroup[] | undefined {
   return code === "STEPS_CHANGED" ? (groups as FormulaGroup[]) : undefined;
 }
 
-export const deleteFormula = async (id: string): Promise<void> => void (await getClient().delete(`${FORMULAS_PATH}/${id}`));
+export const deleteFormula = async (id: string): Promise<void> =>
+  void (await getClient().delete(`${FORMULAS_PATH}/${id}`));

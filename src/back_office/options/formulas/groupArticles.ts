@@ -3,8 +3,15 @@ import type { FormulaGroup } from "@/pricing/formulaEngine";
 import { type CategoryOption, chainOf, type MenuCatalogue } from "../shared/catalogueTree";
 
 /** The articles that a group covers: those it names, and all below its categories. */
-export const productsOfGroup = ({ productIds, categoryIds }: Pick<FormulaGroup, "productIds" | "categoryIds">, { products, chains }: MenuCatalogue): AdminProduct[] =>
-  products.filter((product) => productIds.includes(product.id) || (categoryIds.length > 0 && [...chainOf(product, chains)].some((id) => categoryIds.includes(id))));
+export const productsOfGroup = (
+  { productIds, categoryIds }: Pick<FormulaGroup, "productIds" | "categoryIds">,
+  { products, chains }: MenuCatalogue,
+): AdminProduct[] =>
+  products.filter(
+    (product) =>
+      productIds.includes(product.id) ||
+      (categoryIds.length > 0 && [...chainOf(product, chains)].some((id) => categoryIds.includes(id))),
+  );
 
 export function countArticles({ products, chains }: MenuCatalogue): ReadonlyMap<string, number> {
   const counts = new Map<string, number>();
@@ -13,9 +20,17 @@ export function countArticles({ products, chains }: MenuCatalogue): ReadonlyMap<
 }
 
 /** The rows of the picker: what a search finds with all that is above it, else what is unfolded. */
-export function visiblePickerCategories(categories: readonly CategoryOption[], search: string, unfolded: ReadonlySet<string>): CategoryOption[] {
+export function visiblePickerCategories(
+  categories: readonly CategoryOption[],
+  search: string,
+  unfolded: ReadonlySet<string>,
+): CategoryOption[] {
   const wanted = search.trim().toLowerCase();
   if (wanted === "") return categories.filter(({ above }) => above.every(({ id }) => unfolded.has(id)));
-  const found = new Set(categories.filter(({ name }) => name.toLowerCase().includes(wanted)).flatMap(({ id, above }) => [id, ...above.map((category) => category.id)]));
+  const found = new Set(
+    categories
+      .filter(({ name }) => name.toLowerCase().includes(wanted))
+      .flatMap(({ id, above }) => [id, ...above.map((category) => category.id)]),
+  );
   return categories.filter(({ id }) => found.has(id));
 }

@@ -34,15 +34,31 @@ function ByCategory({ rows, search, chosen, choose }: ChoiceProps) {
   const shown = rows.filter(({ name }) => matches(name, search));
   return (
     <div>
-      <p className="mb-2 text-sm text-muted">{tr("Cochez une categorie pour selectionner ses articles et ceux de ses sous-categories. L assignation reste article par article, donc vous pouvez ensuite retirer un produit precis.")}</p>
-      {rows.length === 0 && <Nothing>{tr("Aucune categorie. Creez-en une depuis l onglet Categorisation pour pouvoir lier ce groupe d options.")}</Nothing>}
-      {rows.length > 0 && shown.length === 0 && <Nothing>{tr("Aucune categorie ne correspond a « {{p0}} ».", { p0: search })}</Nothing>}
+      <p className="mb-2 text-sm text-muted">
+        {tr(
+          "Cochez une categorie pour selectionner ses articles et ceux de ses sous-categories. L assignation reste article par article, donc vous pouvez ensuite retirer un produit precis.",
+        )}
+      </p>
+      {rows.length === 0 && (
+        <Nothing>
+          {tr("Aucune categorie. Creez-en une depuis l onglet Categorisation pour pouvoir lier ce groupe d options.")}
+        </Nothing>
+      )}
+      {rows.length > 0 && shown.length === 0 && (
+        <Nothing>{tr("Aucune categorie ne correspond a « {{p0}} ».", { p0: search })}</Nothing>
+      )}
       {shown.map(({ id, name, depth, treeProductIds }) => {
         const count = treeProductIds.filter((productId) => chosen.includes(productId)).length;
         const isEmpty = treeProductIds.length === 0;
         return (
           <label key={id} className={cn(line, isEmpty && "dimmed")} style={indent(depth)}>
-            <input type="checkbox" disabled={isEmpty} checked={!isEmpty && count === treeProductIds.length} onChange={() => choose(toggleAll(chosen, treeProductIds))} className={box} />
+            <input
+              type="checkbox"
+              disabled={isEmpty}
+              checked={!isEmpty && count === treeProductIds.length}
+              onChange={() => choose(toggleAll(chosen, treeProductIds))}
+              className={box}
+            />
             <span className="min-w-0 flex-1 break-words font-semibold">{name}</span>
             <span className="text-muted tabular-nums">
               {count}/{treeProductIds.length}
@@ -57,22 +73,41 @@ function ByCategory({ rows, search, chosen, choose }: ChoiceProps) {
 function ByProduct({ rows, search, chosen, choose, products }: ChoiceProps & { products: readonly AdminProduct[] }) {
   const byId = new Map(products.map((product) => [product.id, product]));
   const sections = rows
-    .map((row) => ({ ...row, shown: row.productIds.flatMap((id) => byId.get(id) ?? []).filter(({ name }) => matches(name, search)) }))
+    .map((row) => ({
+      ...row,
+      shown: row.productIds.flatMap((id) => byId.get(id) ?? []).filter(({ name }) => matches(name, search)),
+    }))
     .filter(({ shown }) => shown.length > 0);
-  if (sections.length === 0) return <Nothing>{search.trim() ? tr("Aucun article ne correspond a « {{p0}} ».", { p0: search }) : tr("Aucun article disponible. Creez d abord des articles dans l onglet Articles.")}</Nothing>;
+  if (sections.length === 0)
+    return (
+      <Nothing>
+        {search.trim()
+          ? tr("Aucun article ne correspond a « {{p0}} ».", { p0: search })
+          : tr("Aucun article disponible. Creez d abord des articles dans l onglet Articles.")}
+      </Nothing>
+    );
   return sections.map(({ id, name, depth, shown }) => {
     const ids = shown.map((product) => product.id);
     return (
       <section key={id} aria-label={name} style={indent(depth)} className="mb-3">
         <div className="flex items-center justify-between gap-2">
           <h3 className="min-w-0 break-words text-sm font-bold">{name}</h3>
-          <button type="button" onClick={() => choose(toggleAll(chosen, ids))} className="focus-halo h-11 shrink-0 rounded-sm px-2 text-sm font-semibold text-action-text">
+          <button
+            type="button"
+            onClick={() => choose(toggleAll(chosen, ids))}
+            className="focus-halo h-11 shrink-0 rounded-sm px-2 text-sm font-semibold text-action-text"
+          >
             {ids.every((productId) => chosen.includes(productId)) ? tr("Tout retirer") : tr("Tout selectionner")}
           </button>
         </div>
         {shown.map((product) => (
           <label key={product.id} className={line}>
-            <input type="checkbox" checked={chosen.includes(product.id)} onChange={() => choose(toggleAll(chosen, [product.id]))} className={box} />
+            <input
+              type="checkbox"
+              checked={chosen.includes(product.id)}
+              onChange={() => choose(toggleAll(chosen, [product.id]))}
+              className={box}
+            />
             <span className="min-w-0 flex-1 break-words">{product.name}</span>
             <span className="text-muted tabular-nums">
               {product.price.toFixed(2)}
@@ -86,7 +121,10 @@ function ByProduct({ rows, search, chosen, choose, products }: ChoiceProps & { p
 }
 
 type GroupLinks = Record<"categoryIds" | "productIds", string[]>;
-const linksOf = ({ categories = [], products = [] }: GroupTabProps["group"]): GroupLinks => ({ categoryIds: categories.map(({ categoryId }) => categoryId), productIds: products.map(({ productId }) => productId) });
+const linksOf = ({ categories = [], products = [] }: GroupTabProps["group"]): GroupLinks => ({
+  categoryIds: categories.map(({ categoryId }) => categoryId),
+  productIds: products.map(({ productId }) => productId),
+});
 
 /** Which articles offer the group. It is linked to them one by one, whatever was ticked. */
 export function OptionGroupAssignmentTab({ group, categories, products, onReload }: OptionGroupAssignmentTabProps) {
@@ -97,12 +135,19 @@ export function OptionGroupAssignmentTab({ group, categories, products, onReload
   // Those that have it through their category are ticked too: saving would take it from them.
   const offering = useMemo(() => offeringProductIds(group, products), [group, products]);
   const chosen = edited?.chosen ?? offering;
-  const choose = (ids: string[]) => setEdited((current) => ({ before: offering, links: linksOf(group), ...current, chosen: ids }));
+  const choose = (ids: string[]) =>
+    setEdited((current) => ({ before: offering, links: linksOf(group), ...current, chosen: ids }));
 
   const { isSaving, save } = useGuardedSave({
-    isDirty: edited !== undefined && (edited.chosen.length !== edited.before.length || edited.chosen.some((id) => !edited.before.includes(id))),
+    isDirty:
+      edited !== undefined &&
+      (edited.chosen.length !== edited.before.length || edited.chosen.some((id) => !edited.before.includes(id))),
     write: async () => {
-      await setOptionGroupAssignments(group.id, { categoryIds: [], productIds: chosen, startedFrom: edited?.links ?? linksOf(group) });
+      await setOptionGroupAssignments(group.id, {
+        categoryIds: [],
+        productIds: chosen,
+        startedFrom: edited?.links ?? linksOf(group),
+      });
       await onReload();
       setEdited(undefined);
       toast(tr("Assignation mise a jour"), "success");
@@ -129,12 +174,22 @@ export function OptionGroupAssignmentTab({ group, categories, products, onReload
           {chosen.length} {tr("article(s)")}
         </span>
         {chosen.length > 0 && (
-          <button type="button" onClick={() => choose([])} className="focus-halo ms-auto h-11 rounded-sm px-2 text-sm font-semibold text-action-text">
+          <button
+            type="button"
+            onClick={() => choose([])}
+            className="focus-halo ms-auto h-11 rounded-sm px-2 text-sm font-semibold text-action-text"
+          >
             {tr("Tout retirer")}
           </button>
         )}
       </div>
-      <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={searchLabel} className="h-11" />
+      <SearchInput
+        value={search}
+        onChange={setSearch}
+        onClear={() => setSearch("")}
+        placeholder={searchLabel}
+        className="h-11"
+      />
       <div>{mode === "category" ? <ByCategory {...choice} /> : <ByProduct {...choice} products={products} />}</div>
       <div className="sticky bottom-[calc(-1*var(--foot-room,1rem))] -mx-4 mb-[calc(-1*var(--foot-room,1rem))] border-t border-border bg-background px-4 pt-4 pb-[var(--foot-room,1rem)]">
         <POSButton className="w-full" disabled={isSaving} onClick={() => void save()}>

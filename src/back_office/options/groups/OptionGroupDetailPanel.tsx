@@ -42,7 +42,10 @@ function OtherActions({ onDuplicate, onDelete }: Pick<OptionGroupDetailPanelProp
         setOpen(false);
         run();
       }}
-      className={cn("focus-halo flex h-11 w-full items-center gap-2 rounded-sm px-3 text-start text-sm font-semibold can-hover:bg-surface-2", className)}
+      className={cn(
+        "focus-halo flex h-11 w-full items-center gap-2 rounded-sm px-3 text-start text-sm font-semibold can-hover:bg-surface-2",
+        className,
+      )}
     >
       <Icon aria-hidden size={16} />
       {label}
@@ -50,11 +53,22 @@ function OtherActions({ onDuplicate, onDelete }: Pick<OptionGroupDetailPanelProp
   );
   return (
     <div ref={frame} className="relative">
-      <button type="button" aria-label={tr("Autres actions")} title={tr("Autres actions")} aria-haspopup="menu" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)} className={ds.iconButton}>
+      <button
+        type="button"
+        aria-label={tr("Autres actions")}
+        title={tr("Autres actions")}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+        className={ds.iconButton}
+      >
         <EllipsisVertical aria-hidden size={20} />
       </button>
       {isOpen && (
-        <div role="menu" className="absolute end-0 top-full z-20 w-48 rounded-md border border-border bg-surface p-1 shadow-float">
+        <div
+          role="menu"
+          className="absolute end-0 top-full z-20 w-48 rounded-md border border-border bg-surface p-1 shadow-float"
+        >
           {entry(tr("Dupliquer"), Copy, onDuplicate)}
           {entry(tr("Supprimer"), Trash2, onDelete, "text-error")}
         </div>
@@ -64,13 +78,34 @@ function OtherActions({ onDuplicate, onDelete }: Pick<OptionGroupDetailPanelProp
 }
 
 /** One group of options: what it is, what is in it, who offers it, and how people choose. */
-export function OptionGroupDetailPanel({ group, categories, products, view, onNavigate, onDelete, onDuplicate, onReload, onBack }: OptionGroupDetailPanelProps) {
+export function OptionGroupDetailPanel({
+  group,
+  categories,
+  products,
+  view,
+  onNavigate,
+  onDelete,
+  onDuplicate,
+  onReload,
+  onBack,
+}: OptionGroupDetailPanelProps) {
   const created = formatCreatedAt(group.createdAt);
-  const badge = (count: number) => (count > 0 ? <span className="text-xs text-muted tabular-nums">{count}</span> : undefined);
+  const badge = (count: number) =>
+    count > 0 ? <span className="text-xs text-muted tabular-nums">{count}</span> : undefined;
   const tabs = [
     { id: "main", label: tr("Infos"), icon: <Info aria-hidden size={16} /> },
-    { id: "options", label: tr("Options"), icon: <ListChecks aria-hidden size={16} />, badge: badge(group.items.length) },
-    { id: "assignment", label: tr("Articles"), icon: <Package aria-hidden size={16} />, badge: badge(group.products?.length ?? 0) },
+    {
+      id: "options",
+      label: tr("Options"),
+      icon: <ListChecks aria-hidden size={16} />,
+      badge: badge(group.items.length),
+    },
+    {
+      id: "assignment",
+      label: tr("Articles"),
+      icon: <Package aria-hidden size={16} />,
+      badge: badge(group.products?.length ?? 0),
+    },
     { id: "rules", label: tr("Regles"), icon: <Scale aria-hidden size={16} /> },
   ] as const;
   return (
@@ -83,13 +118,27 @@ export function OptionGroupDetailPanel({ group, categories, products, view, onNa
       onClose={onBack}
       closeLabel={tr("Fermer le detail")}
     >
-      <button type="button" onClick={() => guardedNavigate(onBack)} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "-mt-2 mb-2 h-11 px-2 text-sm sm:hidden")}>
+      <button
+        type="button"
+        onClick={() => guardedNavigate(onBack)}
+        className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "-mt-2 mb-2 h-11 px-2 text-sm sm:hidden")}
+      >
         <ArrowLeft aria-hidden size={16} className="rtl:-scale-x-100" />
         {tr("Retour aux groupes")}
       </button>
-      {view === "main" && <OptionGroupInfosTab group={group} categories={categories} products={products} onReload={onReload} onManage={() => guardedNavigate(() => onNavigate("assignment"))} />}
+      {view === "main" && (
+        <OptionGroupInfosTab
+          group={group}
+          categories={categories}
+          products={products}
+          onReload={onReload}
+          onManage={() => guardedNavigate(() => onNavigate("assignment"))}
+        />
+      )}
       {view === "options" && <OptionsItemsView group={group} onReload={onReload} />}
-      {view === "assignment" && <OptionGroupAssignmentTab group={group} categories={categories} products={products} onReload={onReload} />}
+      {view === "assignment" && (
+        <OptionGroupAssignmentTab group={group} categories={categories} products={products} onReload={onReload} />
+      )}
       {view === "rules" && <OptionGroupRulesTab group={group} onReload={onReload} />}
     </SidePanel>
   );

@@ -34,12 +34,18 @@ function OptionGroupUsageCard({ group, categories, products, onManage }: OptionG
         <h3 className={ds.text.sectionTitle}>
           {tr("Utilisé par")} {count > 0 && <span className="tabular-nums">({count})</span>}
         </h3>
-        <button type="button" onClick={onManage} className="focus-halo h-11 rounded-sm px-2 text-sm font-semibold text-action-text underline">
+        <button
+          type="button"
+          onClick={onManage}
+          className="focus-halo h-11 rounded-sm px-2 text-sm font-semibold text-action-text underline"
+        >
           {tr("Gérer")}
         </button>
       </div>
       {count === 0 ? (
-        <p className="text-sm text-warning">{tr("Non utilisé : ce groupe n'est rattaché à aucun article ni catégorie.")}</p>
+        <p className="text-sm text-warning">
+          {tr("Non utilisé : ce groupe n'est rattaché à aucun article ni catégorie.")}
+        </p>
       ) : (
         <ul className="flex flex-wrap gap-1.5">
           {attached.categories.map((name, index) => chip(name, FolderTree, ds.badge.action, index))}
@@ -50,9 +56,17 @@ function OptionGroupUsageCard({ group, categories, products, onManage }: OptionG
   );
 }
 
-const fieldsOf = ({ name, description, notes }: Pick<AdminOptionGroup, "name" | "description" | "notes">) => ({ name: name.trim(), description: description?.trim() || null, notes: notes?.trim() || null });
+const fieldsOf = ({ name, description, notes }: Pick<AdminOptionGroup, "name" | "description" | "notes">) => ({
+  name: name.trim(),
+  description: description?.trim() || null,
+  notes: notes?.trim() || null,
+});
 
-export function OptionGroupInfosTab({ group, onReload, ...usage }: GroupTabProps & Omit<OptionGroupUsageCardProps, "group">) {
+export function OptionGroupInfosTab({
+  group,
+  onReload,
+  ...usage
+}: GroupTabProps & Omit<OptionGroupUsageCardProps, "group">) {
   const id = useId();
   // Only what was edited: the rest follows the group.
   const [edits, setEdits] = useState<Partial<Record<"name" | "description" | "notes", string>>>({});
@@ -69,17 +83,32 @@ export function OptionGroupInfosTab({ group, onReload, ...usage }: GroupTabProps
     },
     onFailed: () => toast(tr("Erreur"), "error"),
   });
-  const edit = (name: keyof typeof edits) => (event: { target: { value: string } }) => setEdits((current) => ({ ...current, [name]: event.target.value }));
+  const edit = (name: keyof typeof edits) => (event: { target: { value: string } }) =>
+    setEdits((current) => ({ ...current, [name]: event.target.value }));
   return (
     <div className="flex flex-col gap-4">
       <Field label={tr("Nom du groupe *")} htmlFor={`${id}name`}>
         <input id={`${id}name`} value={form.name} onChange={edit("name")} className={ds.form.input} />
       </Field>
       <Field label={tr("Instructions pour le client")} htmlFor={`${id}description`}>
-        <textarea id={`${id}description`} rows={2} value={form.description} onChange={edit("description")} placeholder={tr("Instructions pour le client...")} className={cn(ds.textarea, "min-h-16 w-full")} />
+        <textarea
+          id={`${id}description`}
+          rows={2}
+          value={form.description}
+          onChange={edit("description")}
+          placeholder={tr("Instructions pour le client...")}
+          className={cn(ds.textarea, "min-h-16 w-full")}
+        />
       </Field>
       <Field label={tr("Remarques")} htmlFor={`${id}notes`} hint={tr("Note interne, jamais affichee au client.")}>
-        <textarea id={`${id}notes`} rows={2} value={form.notes} onChange={edit("notes")} placeholder={tr("Saisissez vos remarques")} className={cn(ds.textarea, "min-h-16 w-full")} />
+        <textarea
+          id={`${id}notes`}
+          rows={2}
+          value={form.notes}
+          onChange={edit("notes")}
+          placeholder={tr("Saisissez vos remarques")}
+          className={cn(ds.textarea, "min-h-16 w-full")}
+        />
       </Field>
       {isDirty && (
         <POSButton disabled={isSaving || form.name.trim() === ""} onClick={() => void save()}>

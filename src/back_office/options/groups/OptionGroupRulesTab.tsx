@@ -28,9 +28,24 @@ export function OptionGroupRulesTab({ group, onReload }: GroupTabProps) {
     onFailed: () => toast(tr("Erreur"), "error"),
   });
 
-  const count = (field: "maxSelect" | "freeCount" | "maxQtyPerItem", label: string, hint: string, min: number, placeholder: string) => (
+  const count = (
+    field: "maxSelect" | "freeCount" | "maxQtyPerItem",
+    label: string,
+    hint: string,
+    min: number,
+    placeholder: string,
+  ) => (
     <Field label={label} htmlFor={id + field} hint={hint}>
-      <input id={id + field} type="number" inputMode="numeric" min={min} value={form[field]} onChange={(event) => set({ [field]: event.target.value })} placeholder={placeholder} className={cn(ds.form.input, "tabular-nums")} />
+      <input
+        id={id + field}
+        type="number"
+        inputMode="numeric"
+        min={min}
+        value={form[field]}
+        onChange={(event) => set({ [field]: event.target.value })}
+        placeholder={placeholder}
+        className={cn(ds.form.input, "tabular-nums")}
+      />
     </Field>
   );
   const hasCounts = form.type === "MULTIPLE" || form.type === "QUANTITY";
@@ -47,7 +62,10 @@ export function OptionGroupRulesTab({ group, onReload }: GroupTabProps) {
                 type="button"
                 aria-pressed={isChosen}
                 onClick={() => set({ type: value })}
-                className={cn("focus-halo flex min-h-16 items-center gap-3 rounded-md border px-4 py-2 text-start", isChosen ? "border-action-text bg-action/10" : "border-border bg-surface")}
+                className={cn(
+                  "focus-halo flex min-h-16 items-center gap-3 rounded-md border px-4 py-2 text-start",
+                  isChosen ? "border-action-text bg-action/10" : "border-border bg-surface",
+                )}
               >
                 {Icon && <Icon aria-hidden size={18} className="shrink-0" />}
                 <span>
@@ -62,7 +80,11 @@ export function OptionGroupRulesTab({ group, onReload }: GroupTabProps) {
       {form.type === "INGREDIENT" ? (
         <div className="rounded-md bg-info-solid/10 p-3 text-sm">
           <p className="font-semibold">{tr("Tous les ingrédients sont inclus et cochés d'office.")}</p>
-          <p className="text-muted">{tr("Le client touche un ingrédient pour le retirer ; la cuisine et le ticket affichent « Sans … ». Le prix du produit ne change pas.")}</p>
+          <p className="text-muted">
+            {tr(
+              "Le client touche un ingrédient pour le retirer ; la cuisine et le ticket affichent « Sans … ». Le prix du produit ne change pas.",
+            )}
+          </p>
         </div>
       ) : (
         <div className="flex items-center justify-between gap-3">
@@ -70,12 +92,24 @@ export function OptionGroupRulesTab({ group, onReload }: GroupTabProps) {
             <p className="text-sm font-semibold">{tr("Obligatoire")}</p>
             <p className="text-sm text-muted">{tr("Le client doit faire un choix")}</p>
           </div>
-          <ToggleSwitch checked={form.isRequired} onChange={(isRequired) => set({ isRequired })} label={tr("Option obligatoire")} />
+          <ToggleSwitch
+            checked={form.isRequired}
+            onChange={(isRequired) => set({ isRequired })}
+            label={tr("Option obligatoire")}
+          />
         </div>
       )}
       {hasCounts && count("maxSelect", tr("Nombre max de choix"), tr("Laissez vide pour illimite"), 1, tr("Illimite"))}
-      {hasCounts && count("freeCount", tr("Options gratuites incluses"), tr("Ex: 2 sauces gratuites, les suivantes payantes"), 0, "0")}
-      {form.type === "QUANTITY" && count("maxQtyPerItem", tr("Quantite max par option"), tr("Ex: max 3 fois la meme sauce"), 1, tr("Illimite"))}
+      {hasCounts &&
+        count(
+          "freeCount",
+          tr("Options gratuites incluses"),
+          tr("Ex: 2 sauces gratuites, les suivantes payantes"),
+          0,
+          "0",
+        )}
+      {form.type === "QUANTITY" &&
+        count("maxQtyPerItem", tr("Quantite max par option"), tr("Ex: max 3 fois la meme sauce"), 1, tr("Illimite"))}
       <POSButton disabled={isSaving} onClick={() => void save()}>
         {isSaving ? tr("Enregistrement...") : tr("Enregistrer les regles")}
       </POSButton>

@@ -2,7 +2,12 @@ import { OPTION_TYPE_ICONS, OPTION_TYPE_LABELS } from "@/back_office/shared/cata
 import type { AdminOptionGroup } from "@/back_office/shared/catalogue/records";
 import { cn, ds } from "@/ui/kit";
 
-const TONES = { SINGLE: ds.badge.action, MULTIPLE: ds.badge.neutral, QUANTITY: ds.badge.warning, INGREDIENT: ds.badge.action };
+const TONES = {
+  SINGLE: ds.badge.action,
+  MULTIPLE: ds.badge.neutral,
+  QUANTITY: ds.badge.warning,
+  INGREDIENT: ds.badge.action,
+};
 
 export function OptionTypeBadge({ type }: Pick<AdminOptionGroup, "type">) {
   const Icon = OPTION_TYPE_ICONS[type];

@@ -2,7 +2,11 @@ import { Plus, SlidersHorizontal } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
 import { useStore } from "zustand";
 import { useCatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
-import { createOptionGroup, deleteOptionGroup, duplicateOptionGroup } from "@/back_office/shared/catalogue/optionGroups";
+import {
+  createOptionGroup,
+  deleteOptionGroup,
+  duplicateOptionGroup,
+} from "@/back_office/shared/catalogue/optionGroups";
 import type { AdminOptionGroup } from "@/back_office/shared/catalogue/records";
 import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
@@ -30,13 +34,23 @@ interface GroupRowProps {
 
 const GroupRow = ({ group, attached, isSelected, onSelect }: GroupRowProps) => (
   <li>
-    <button type="button" aria-pressed={isSelected} onClick={onSelect} className={cn(ds.card, "focus-halo flex min-h-16 w-full flex-col items-start gap-1 px-4 py-2.5 text-start can-hover:bg-surface-2", isSelected && "inset-ring-2 inset-ring-action/40")}>
+    <button
+      type="button"
+      aria-pressed={isSelected}
+      onClick={onSelect}
+      className={cn(
+        ds.card,
+        "focus-halo flex min-h-16 w-full flex-col items-start gap-1 px-4 py-2.5 text-start can-hover:bg-surface-2",
+        isSelected && "inset-ring-2 inset-ring-action/40",
+      )}
+    >
       <span className="flex flex-wrap items-center gap-2">
         <span className="break-words font-semibold">{group.name}</span>
         <OptionTypeBadge type={group.type} />
       </span>
       <span className="text-sm text-muted">
-        {optionCountLabel(group.items.length)} · {attached || <span className="font-semibold text-warning">{tr("Non utilisé")}</span>}
+        {optionCountLabel(group.items.length)} ·{" "}
+        {attached || <span className="font-semibold text-warning">{tr("Non utilisé")}</span>}
       </span>
     </button>
   </li>
@@ -81,8 +95,18 @@ export function OptionsTab() {
   const duplicate = async (group: AdminOptionGroup) => {
     const { products: ofProducts = [], categories: ofCategories = [] } = group;
     const isLinked = ofProducts.length + ofCategories.length > 0;
-    const question = tr('"{{p0}}" est liee a {{p1}} article(s) et {{p2}} categorie(s). Rattacher la copie aux memes articles/categories ? Aucun article ne sera duplique.', { p0: group.name, p1: ofProducts.length, p2: ofCategories.length });
-    const choice = isLinked ? await confirmChoice(tr("Dupliquer la personnalisation"), question, tr("Rattacher aux memes liens"), tr("Copie sans liens")) : "secondary";
+    const question = tr(
+      '"{{p0}}" est liee a {{p1}} article(s) et {{p2}} categorie(s). Rattacher la copie aux memes articles/categories ? Aucun article ne sera duplique.',
+      { p0: group.name, p1: ofProducts.length, p2: ofCategories.length },
+    );
+    const choice = isLinked
+      ? await confirmChoice(
+          tr("Dupliquer la personnalisation"),
+          question,
+          tr("Rattacher aux memes liens"),
+          tr("Copie sans liens"),
+        )
+      : "secondary";
     if (!choice) return;
     try {
       const copy = await duplicateOptionGroup(group.id, choice === "primary", groups.length);
@@ -113,7 +137,13 @@ export function OptionsTab() {
     return (
       <ul className="flex flex-col gap-2">
         {shown.map((group) => (
-          <GroupRow key={group.id} group={group} attached={attachmentLabel(groupAttachments(group, categories, products))} isSelected={group.id === selectedId} onSelect={() => guardedNavigate(() => select(group.id))} />
+          <GroupRow
+            key={group.id}
+            group={group}
+            attached={attachmentLabel(groupAttachments(group, categories, products))}
+            isSelected={group.id === selectedId}
+            onSelect={() => guardedNavigate(() => select(group.id))}
+          />
         ))}
       </ul>
     );
@@ -122,8 +152,20 @@ export function OptionsTab() {
     <>
       <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
         <div className="flex flex-wrap items-center gap-2">
-          <SearchInput value={search} onChange={menuAdminUiStore.getState().setSearch} onClear={() => menuAdminUiStore.getState().setSearch("")} placeholder={tr("Rechercher des personnalisations")} containerClassName="min-w-48 flex-1" className="h-11" />
-          <button type="button" disabled={isCreating} onClick={() => guardedNavigate(() => void create())} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+          <SearchInput
+            value={search}
+            onChange={menuAdminUiStore.getState().setSearch}
+            onClear={() => menuAdminUiStore.getState().setSearch("")}
+            placeholder={tr("Rechercher des personnalisations")}
+            containerClassName="min-w-48 flex-1"
+            className="h-11"
+          />
+          <button
+            type="button"
+            disabled={isCreating}
+            onClick={() => guardedNavigate(() => void create())}
+            className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+          >
             <Plus aria-hidden size={18} />
             {tr("Creer une personnalisation")}
           </button>
@@ -144,7 +186,9 @@ export function OptionsTab() {
           onBack={() => select(undefined)}
         />
       ) : (
-        <aside className="flex w-80 shrink-0 items-center justify-center border-s border-border p-6 text-center text-sm text-muted max-lg:hidden">{tr("Selectionnez un groupe ou creez-en un nouveau")}</aside>
+        <aside className="flex w-80 shrink-0 items-center justify-center border-s border-border p-6 text-center text-sm text-muted max-lg:hidden">
+          {tr("Selectionnez un groupe ou creez-en un nouveau")}
+        </aside>
       )}
       {dialog}
     </>

@@ -22,22 +22,47 @@ interface CatalogItemEditorProps {
   sample: FlatOptionItem | undefined;
   optionGroups: Loaded<AdminOptionGroup[]>;
   isSaving: boolean;
-  onSave: (save: { form: CatalogItemForm; loaded: CatalogItemForm; entryId: string | undefined; progress: SaveProgress }) => Promise<boolean>;
+  onSave: (save: {
+    form: CatalogItemForm;
+    loaded: CatalogItemForm;
+    entryId: string | undefined;
+    progress: SaveProgress;
+  }) => Promise<boolean>;
   ensureEntryId: (sample: FlatOptionItem) => Promise<string>;
   onStockSaved: () => void;
   onClose: () => void;
 }
 
-function Section({ title, badge, isOpenAtFirst = false, children }: { title: string; badge?: number; isOpenAtFirst?: boolean; children: ReactNode }) {
+function Section({
+  title,
+  badge,
+  isOpenAtFirst = false,
+  children,
+}: {
+  title: string;
+  badge?: number;
+  isOpenAtFirst?: boolean;
+  children: ReactNode;
+}) {
   const [isOpen, setOpen] = useState(isOpenAtFirst);
   const id = useId();
   return (
     <section className="border-b border-border last:border-0">
       <h3>
-        <button type="button" aria-expanded={isOpen} aria-controls={id} onClick={() => setOpen(!isOpen)} className="focus-halo flex min-h-12 w-full items-center gap-2 rounded-sm text-start font-semibold">
+        <button
+          type="button"
+          aria-expanded={isOpen}
+          aria-controls={id}
+          onClick={() => setOpen(!isOpen)}
+          className="focus-halo flex min-h-12 w-full items-center gap-2 rounded-sm text-start font-semibold"
+        >
           {title}
           {Boolean(badge) && <span className={cn(ds.badge.base, ds.badge.action, "py-0.5 tabular-nums")}>{badge}</span>}
-          <ChevronDown aria-hidden size={18} className={cn("ms-auto text-muted transition-transform", isOpen && "rotate-180")} />
+          <ChevronDown
+            aria-hidden
+            size={18}
+            className={cn("ms-auto text-muted transition-transform", isOpen && "rotate-180")}
+          />
         </button>
       </h3>
       {/* Hidden and not taken away: what was typed in it is still to be saved. */}
@@ -49,7 +74,16 @@ function Section({ title, badge, isOpenAtFirst = false, children }: { title: str
 }
 
 /** One option item: its looks, its price, the groups that offer it, and its stock. */
-export function CatalogItemEditor({ entry, sample, optionGroups, isSaving, onSave, ensureEntryId, onStockSaved, onClose }: CatalogItemEditorProps) {
+export function CatalogItemEditor({
+  entry,
+  sample,
+  optionGroups,
+  isSaving,
+  onSave,
+  ensureEntryId,
+  onStockSaved,
+  onClose,
+}: CatalogItemEditorProps) {
   const id = useId();
   const [loaded, setLoaded] = useState(() => catalogItemForm(entry, sample));
   const [form, setForm] = useState(loaded);
@@ -62,7 +96,12 @@ export function CatalogItemEditor({ entry, sample, optionGroups, isSaving, onSav
   const entryId = sample?.catalogId ?? (ownEntry !== entry ? ownEntry?.id : undefined);
 
   const write = async (): Promise<boolean> => canSave && (await onSave({ form, loaded, entryId, progress }));
-  const save = useClosingSave({ isDirty: JSON.stringify(form) !== JSON.stringify(loaded), write, onSaved: () => setLoaded(form), onClose });
+  const save = useClosingSave({
+    isDirty: JSON.stringify(form) !== JSON.stringify(loaded),
+    write,
+    onSaved: () => setLoaded(form),
+    onClose,
+  });
 
   const saveLabel = (uploading: string, saving: string, edit: string, create: string) => {
     if (isUploading) return uploading;
@@ -76,13 +115,23 @@ export function CatalogItemEditor({ entry, sample, optionGroups, isSaving, onSav
       subtitle={`${tr("Composant")}${created ? ` · ${tr("Créé le {{p0}}", { p0: created })}` : ""}`}
       onClose={onClose}
       actions={
-        <button type="button" disabled={!canSave} onClick={() => void save()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+        <button
+          type="button"
+          disabled={!canSave}
+          onClick={() => void save()}
+          className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+        >
           {saveLabel(tr("Envoi…"), tr("Enregistrement…"), tr("Enregistrer"), tr("Créer"))}
         </button>
       }
       footer={
         <POSButton className="w-full" disabled={!canSave} onClick={() => void save()}>
-          {saveLabel(tr("Upload image en cours..."), tr("Enregistrement..."), tr("Enregistrer les modifications"), tr("Creer l'item"))}
+          {saveLabel(
+            tr("Upload image en cours..."),
+            tr("Enregistrement..."),
+            tr("Enregistrer les modifications"),
+            tr("Creer l'item"),
+          )}
         </POSButton>
       }
     >
@@ -90,7 +139,13 @@ export function CatalogItemEditor({ entry, sample, optionGroups, isSaving, onSav
         <div className="flex flex-col gap-4">
           <ImageUpload value={form.image} onChange={(image) => set({ image })} onUploadingChange={setUploading} />
           <Field label={tr("Nom de l'item *")} htmlFor={`${id}name`}>
-            <input id={`${id}name`} value={form.name} onChange={(event) => set({ name: event.target.value })} placeholder={tr("Ex : Mangue")} className={ds.form.input} />
+            <input
+              id={`${id}name`}
+              value={form.name}
+              onChange={(event) => set({ name: event.target.value })}
+              placeholder={tr("Ex : Mangue")}
+              className={ds.form.input}
+            />
           </Field>
         </div>
       </Section>
@@ -99,13 +154,32 @@ export function CatalogItemEditor({ entry, sample, optionGroups, isSaving, onSav
           label={tr("Prix de reference")}
           htmlFor={`${id}price`}
           error={isPriceUnreadable(form.price) && tr("Prix illisible.")}
-          hint={sample?.productId ? tr("Option liée à un article : son prix est celui de l'article, sauf si elle est incluse") : tr("Utilise a la creation de l'item. Chaque groupe d'options peut ensuite definir son propre prix pour ce meme item.")}
+          hint={
+            sample?.productId
+              ? tr("Option liée à un article : son prix est celui de l'article, sauf si elle est incluse")
+              : tr(
+                  "Utilise a la creation de l'item. Chaque groupe d'options peut ensuite definir son propre prix pour ce meme item.",
+                )
+          }
         >
-          <input id={`${id}price`} inputMode="decimal" disabled={Boolean(sample?.productId)} value={form.price} onChange={(event) => set({ price: event.target.value })} placeholder="0.00" className={cn(ds.form.input, "tabular-nums", isPriceUnreadable(form.price) && missingFrame)} />
+          <input
+            id={`${id}price`}
+            inputMode="decimal"
+            disabled={Boolean(sample?.productId)}
+            value={form.price}
+            onChange={(event) => set({ price: event.target.value })}
+            placeholder="0.00"
+            className={cn(ds.form.input, "tabular-nums", isPriceUnreadable(form.price) && missingFrame)}
+          />
         </Field>
       </Section>
       <Section title={tr("Groupes")} badge={form.groupIds.length}>
-        <LoadedList of={optionGroups} empty={<p className="text-sm text-muted">{tr("Aucun groupe d'options pour l'instant.")}</p>}>{(groups) => <CatalogItemGroups form={form} set={set} sample={sample} groups={groups} />}</LoadedList>
+        <LoadedList
+          of={optionGroups}
+          empty={<p className="text-sm text-muted">{tr("Aucun groupe d'options pour l'instant.")}</p>}
+        >
+          {(groups) => <CatalogItemGroups form={form} set={set} sample={sample} groups={groups} />}
+        </LoadedList>
       </Section>
       <Section title={tr("Stock")}>
         <CatalogItemStockTab

@@ -46,9 +46,22 @@ export function CatalogItemGroups({ form, set, sample, groups }: CatalogItemGrou
         const text = form.groupPrices[id] ?? "";
         const price = current.get(id);
         return (
-          <div key={id} className={cn("flex min-h-12 items-center gap-3 rounded-md border px-3", isTicked ? "border-action-text bg-action/10" : "border-border")}>
+          <div
+            key={id}
+            className={cn(
+              "flex min-h-12 items-center gap-3 rounded-md border px-3",
+              isTicked ? "border-action-text bg-action/10" : "border-border",
+            )}
+          >
             <label className="flex min-h-11 min-w-0 flex-1 items-center gap-3 text-sm font-semibold">
-              <input type="checkbox" checked={isTicked} onChange={() => set({ groupIds: isTicked ? form.groupIds.filter((other) => other !== id) : [...form.groupIds, id] })} className="size-5 shrink-0 accent-action" />
+              <input
+                type="checkbox"
+                checked={isTicked}
+                onChange={() =>
+                  set({ groupIds: isTicked ? form.groupIds.filter((other) => other !== id) : [...form.groupIds, id] })
+                }
+                className="size-5 shrink-0 accent-action"
+              />
               <span className="min-w-0 break-words">{name}</span>
             </label>
             {isTicked && !sample?.productId && (
@@ -67,7 +80,11 @@ export function CatalogItemGroups({ form, set, sample, groups }: CatalogItemGrou
         );
       })}
       {rest > 0 && (
-        <button type="button" onClick={() => setShownCount(shownCount + CATALOG_GROUP_PAGE_SIZE)} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 text-sm")}>
+        <button
+          type="button"
+          onClick={() => setShownCount(shownCount + CATALOG_GROUP_PAGE_SIZE)}
+          className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 text-sm")}
+        >
           {tr("Charger plus (")}
           {rest} {tr("restants)")}
         </button>

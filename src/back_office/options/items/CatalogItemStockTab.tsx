@@ -12,7 +12,13 @@ interface CatalogItemStockTabProps {
   onSaved: (entry: OptionCatalogEntry) => void;
 }
 
-const stockOf = ({ stock, isAvailable, lowStockThreshold, temporaryUnavailableUntil, temporaryUnavailableReason }: OptionCatalogEntry): StockRecord => ({
+const stockOf = ({
+  stock,
+  isAvailable,
+  lowStockThreshold,
+  temporaryUnavailableUntil,
+  temporaryUnavailableReason,
+}: OptionCatalogEntry): StockRecord => ({
   quantity: stock,
   isAvailable,
   lowStockThreshold,
@@ -22,13 +28,26 @@ const stockOf = ({ stock, isAvailable, lowStockThreshold, temporaryUnavailableUn
 
 /** The stock of an option item, written by itself. */
 export function CatalogItemStockTab({ entry, sample, ensureEntryId, onSaved }: CatalogItemStockTabProps) {
-  if (!sample) return <p className="text-sm text-muted">{tr("Le stock sera disponible apres la creation de l'item.")}</p>;
+  if (!sample)
+    return <p className="text-sm text-muted">{tr("Le stock sera disponible apres la creation de l'item.")}</p>;
   return (
     <StockEditor
       stock={entry && stockOf(entry)}
       context="CatalogItemStockTab:updateCatalogEntry"
-      save={async ({ quantity, isAvailable, lowStockThreshold, temporaryUnavailableUntil, temporaryUnavailableReason }) => {
-        const named = Object.entries({ stock: quantity, isAvailable, lowStockThreshold, temporaryUnavailableUntil, temporaryUnavailableReason }).filter(([, value]) => value !== undefined);
+      save={async ({
+        quantity,
+        isAvailable,
+        lowStockThreshold,
+        temporaryUnavailableUntil,
+        temporaryUnavailableReason,
+      }) => {
+        const named = Object.entries({
+          stock: quantity,
+          isAvailable,
+          lowStockThreshold,
+          temporaryUnavailableUntil,
+          temporaryUnavailableReason,
+        }).filter(([, value]) => value !== undefined);
         const saved = await updateCatalogEntry(await ensureEntryId(), Object.fromEntries(named));
         onSaved(saved);
         return stockOf(saved);

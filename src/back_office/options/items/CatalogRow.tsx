@@ -18,7 +18,8 @@ interface CatalogRowProps {
 }
 
 /** The same columns in the head and in every row. */
-export const catalogColumns = "grid grid-cols-[44px_44px_minmax(0,1fr)_84px_44px] items-center gap-x-2 @2xl:grid-cols-[44px_60px_minmax(0,2fr)_minmax(0,3fr)_96px_136px]";
+export const catalogColumns =
+  "grid grid-cols-[44px_44px_minmax(0,1fr)_84px_44px] items-center gap-x-2 @2xl:grid-cols-[44px_60px_minmax(0,2fr)_minmax(0,3fr)_96px_136px]";
 
 const withComma = (price: number) => price.toFixed(2).replace(".", ",");
 
@@ -26,7 +27,17 @@ function StatusDot({ item, entry }: Pick<CatalogRowProps, "item" | "entry">) {
   const status = catalogItemStatus(item, entry);
   if (status === "available") return null;
   const label = availabilityLabel(status);
-  return <span role="img" aria-label={label} title={label} className={cn("size-3 shrink-0 rounded-full border-2 border-warning-solid", status === "out_of_stock" && "bg-warning-solid")} />;
+  return (
+    <span
+      role="img"
+      aria-label={label}
+      title={label}
+      className={cn(
+        "size-3 shrink-0 rounded-full border-2 border-warning-solid",
+        status === "out_of_stock" && "bg-warning-solid",
+      )}
+    />
+  );
 }
 
 function Groups({ item }: Pick<CatalogRowProps, "item">) {
@@ -34,7 +45,11 @@ function Groups({ item }: Pick<CatalogRowProps, "item">) {
   return item.usedInGroups.map(({ id, name, price }) => {
     const isOwnPrice = Math.abs(price - item.price) > 0.001;
     return (
-      <span key={id} title={isOwnPrice ? `${name}${tr(" — prix specifique")}` : name} className={cn(ds.badge.base, ds.badge.neutral, "py-0.5")}>
+      <span
+        key={id}
+        title={isOwnPrice ? `${name}${tr(" — prix specifique")}` : name}
+        className={cn(ds.badge.base, ds.badge.neutral, "py-0.5")}
+      >
         {name}
         {isOwnPrice && (
           <span className="text-action-text tabular-nums">
@@ -50,24 +65,49 @@ function Groups({ item }: Pick<CatalogRowProps, "item">) {
 export function CatalogRow({ item, entry, isSelected, isOpen, onOpen, onSelect, onDelete }: CatalogRowProps) {
   const { name, price, image } = item;
   const action = (title: string, Icon: typeof Pencil, run: () => void, className = "") => (
-    <button type="button" title={title} aria-label={`${title} : ${name}`} onClick={run} className={cn(ds.iconButton, className)}>
+    <button
+      type="button"
+      title={title}
+      aria-label={`${title} : ${name}`}
+      onClick={run}
+      className={cn(ds.iconButton, className)}
+    >
       <Icon aria-hidden size={18} />
     </button>
   );
   return (
-    <li className={cn(catalogColumns, "relative min-h-15 border-b border-border bg-surface py-1 can-hover:bg-surface-2", isSelected && "bg-action/8", isOpen && "inset-ring-2 inset-ring-action/40")}>
+    <li
+      className={cn(
+        catalogColumns,
+        "relative min-h-15 border-b border-border bg-surface py-1 can-hover:bg-surface-2",
+        isSelected && "bg-action/8",
+        isOpen && "inset-ring-2 inset-ring-action/40",
+      )}
+    >
       <label className="relative z-1 flex h-11 items-center justify-center">
-        <input type="checkbox" aria-label={`${tr("Selectionner")} ${name}`} checked={isSelected} onChange={onSelect} className="size-5 accent-action" />
+        <input
+          type="checkbox"
+          aria-label={`${tr("Selectionner")} ${name}`}
+          checked={isSelected}
+          onChange={onSelect}
+          className="size-5 accent-action"
+        />
       </label>
       <OptionThumbnail image={image} />
       <div className="min-w-0">
         <p className="flex flex-wrap items-center gap-2">
           {/* The whole row opens the item; what has a work of its own lies above. */}
-          <button type="button" onClick={onOpen} className="min-h-8 text-start text-sm font-semibold break-words outline-none after:absolute after:inset-0 focus-visible:after:outline-2 focus-visible:after:outline-action-text">
+          <button
+            type="button"
+            onClick={onOpen}
+            className="min-h-8 text-start text-sm font-semibold break-words outline-none after:absolute after:inset-0 focus-visible:after:outline-2 focus-visible:after:outline-action-text"
+          >
             {name}
           </button>
           <StatusDot item={item} entry={entry} />
-          {entry && !entry.active && <span className={cn(ds.badge.base, ds.badge.neutral, "py-0.5")}>{tr("Désactivée")}</span>}
+          {entry && !entry.active && (
+            <span className={cn(ds.badge.base, ds.badge.neutral, "py-0.5")}>{tr("Désactivée")}</span>
+          )}
         </p>
         <p className="flex flex-wrap gap-1 @2xl:hidden">
           <Groups item={item} />
@@ -80,7 +120,12 @@ export function CatalogRow({ item, entry, isSelected, isOpen, onOpen, onSelect, 
         {withComma(price)} {currencySymbol()}
       </span>
       <span className="relative z-1 flex justify-end">
-        {action(tr("Selectionner les items"), SquareCheckBig, onSelect, cn("@max-2xl:hidden", isSelected && "text-action-text"))}
+        {action(
+          tr("Selectionner les items"),
+          SquareCheckBig,
+          onSelect,
+          cn("@max-2xl:hidden", isSelected && "text-action-text"),
+        )}
         {action(tr("Modifier"), Pencil, onOpen, "@max-2xl:hidden")}
         {action(tr("Supprimer"), Trash2, onDelete)}
       </span>

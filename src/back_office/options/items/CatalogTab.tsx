@@ -6,7 +6,12 @@ import { useSelection } from "@/back_office/shared/selection/useSelection";
 import { BulkPhotoModal } from "@/back_office/shared/photos/BulkPhotoModal";
 import { BulkActionBar } from "@/back_office/shared/selection/BulkActionBar";
 import { type FlatOptionItem, searchOptionItems } from "@/back_office/shared/catalogue/flatOptionItems";
-import { fetchAllOptionItemsFlat, fetchOptionCatalog, type OptionCatalogEntry, updateCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
+import {
+  fetchAllOptionItemsFlat,
+  fetchOptionCatalog,
+  type OptionCatalogEntry,
+  updateCatalogEntry,
+} from "@/back_office/shared/catalogue/optionCatalog";
 import { fetchOptionGroups } from "@/back_office/shared/catalogue/optionGroups";
 import { menuAdminUiStore } from "@/back_office/shared/menuAdminUiStore";
 import { SortableColumnHeader } from "@/back_office/shared/SortableColumnHeader";
@@ -20,7 +25,15 @@ import { useLoaded } from "@/ui/page/useLoaded";
 import { guardedNavigate } from "@/ui/unsaved";
 import { CatalogItemEditor } from "./CatalogItemEditor";
 import { CatalogRow, catalogColumns } from "./CatalogRow";
-import { buildGroupFilterChips, type CatalogSortKey, type CatalogSortState, listedItems, nextSortState, resolveCatalogEntryId, sortCatalogItems } from "./catalogRows";
+import {
+  buildGroupFilterChips,
+  type CatalogSortKey,
+  type CatalogSortState,
+  listedItems,
+  nextSortState,
+  resolveCatalogEntryId,
+  sortCatalogItems,
+} from "./catalogRows";
 import { deleteItemCascade, ensureCatalogEntryId } from "./catalogWrites";
 import { saveCatalogItem } from "./saveCatalogItem";
 import { useCatalogBulkActions } from "./useCatalogBulkActions";
@@ -68,10 +81,18 @@ export function CatalogTab() {
     },
     onFailed: reload,
   });
-  const open = (sample?: FlatOptionItem) => guardedNavigate(() => setTarget((current) => ({ ...(sample ? { sample } : {}), turn: (current?.turn ?? 0) + 1 })));
+  const open = (sample?: FlatOptionItem) =>
+    guardedNavigate(() => setTarget((current) => ({ ...(sample ? { sample } : {}), turn: (current?.turn ?? 0) + 1 })));
   const remove = async (item: FlatOptionItem) => {
     const count = item.usedInGroups.length;
-    const question = count === 0 ? tr('Supprimer "{{p0}}" ?', { p0: item.name }) : tr('Supprimer "{{p0}}" et le retirer de {{p1}} groupe{{p2}} ?', { p0: item.name, p1: count, p2: count > 1 ? "s" : "" });
+    const question =
+      count === 0
+        ? tr('Supprimer "{{p0}}" ?', { p0: item.name })
+        : tr('Supprimer "{{p0}}" et le retirer de {{p1}} groupe{{p2}} ?', {
+            p0: item.name,
+            p1: count,
+            p2: count > 1 ? "s" : "",
+          });
     if (!(await confirm(tr("Supprimer"), question, "danger"))) return;
     try {
       await deleteItemCascade(item);
@@ -83,11 +104,17 @@ export function CatalogTab() {
     }
     reload();
   };
-  const save = async (edited: Pick<Parameters<typeof saveCatalogItem>[0], "form" | "loaded" | "entryId" | "progress">): Promise<boolean> => {
+  const save = async (
+    edited: Pick<Parameters<typeof saveCatalogItem>[0], "form" | "loaded" | "entryId" | "progress">,
+  ): Promise<boolean> => {
     setSaving(true);
     try {
       const done = await saveCatalogItem({ ...edited, sample: target?.sample, items, entries });
-      if (done === "merged") toast(tr(`Item "{{p0}}" existait deja — mis a jour au lieu d'etre duplique`, { p0: edited.form.name.trim() }), "info");
+      if (done === "merged")
+        toast(
+          tr(`Item "{{p0}}" existait deja — mis a jour au lieu d'etre duplique`, { p0: edited.form.name.trim() }),
+          "info",
+        );
       else toast(done === "created" ? tr("Item cree") : tr("Item modifie"), "success");
       return true;
     } catch (error) {
@@ -102,10 +129,22 @@ export function CatalogTab() {
   };
 
   const searched = searchOptionItems(items, search);
-  const shown = sortCatalogItems(groupId ? searched.filter(({ usedInGroups }) => usedInGroups.some(({ id }) => id === groupId)) : searched, sort);
+  const shown = sortCatalogItems(
+    groupId ? searched.filter(({ usedInGroups }) => usedInGroups.some(({ id }) => id === groupId)) : searched,
+    sort,
+  );
   const chips = buildGroupFilterChips(searched);
   const chip = (id: string | undefined, label: string) => (
-    <button key={id ?? ""} type="button" aria-pressed={groupId === id} onClick={() => setGroupId(id)} className={cn("focus-halo h-11 shrink-0 rounded-md border px-3 text-sm font-semibold", groupId === id ? "border-action-text bg-action/12 text-action-text" : "border-border bg-surface text-muted")}>
+    <button
+      key={id ?? ""}
+      type="button"
+      aria-pressed={groupId === id}
+      onClick={() => setGroupId(id)}
+      className={cn(
+        "focus-halo h-11 shrink-0 rounded-md border px-3 text-sm font-semibold",
+        groupId === id ? "border-action-text bg-action/12 text-action-text" : "border-border bg-surface text-muted",
+      )}
+    >
       {label}
     </button>
   );
@@ -114,7 +153,11 @@ export function CatalogTab() {
     <EmptyState
       icon={<Package size={40} />}
       title={isSearching ? tr("Aucun item trouvé") : tr("Aucun item")}
-      description={isSearching ? tr("Essayez un autre nom ou vérifiez les fautes") : tr("Ajoutez une option ou créez-en depuis un groupe")}
+      description={
+        isSearching
+          ? tr("Essayez un autre nom ou vérifiez les fautes")
+          : tr("Ajoutez une option ou créez-en depuis un groupe")
+      }
     />
   );
   const sample = target?.sample;
@@ -132,10 +175,21 @@ export function CatalogTab() {
               {countText()})
             </h2>
             <div className="flex gap-2">
-              <button type="button" title={tr("Photos en masse")} aria-label={tr("Photos en masse")} disabled={searched.length === 0} onClick={() => guardedNavigate(() => setShowsPhotos(true))} className={cn(ds.iconButton, "border border-border")}>
+              <button
+                type="button"
+                title={tr("Photos en masse")}
+                aria-label={tr("Photos en masse")}
+                disabled={searched.length === 0}
+                onClick={() => guardedNavigate(() => setShowsPhotos(true))}
+                className={cn(ds.iconButton, "border border-border")}
+              >
                 <ImagePlus aria-hidden size={18} />
               </button>
-              <button type="button" onClick={() => open()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+              <button
+                type="button"
+                onClick={() => open()}
+                className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+              >
                 <Plus aria-hidden size={18} />
                 {tr("Nouvel item")}
               </button>
@@ -153,7 +207,14 @@ export function CatalogTab() {
                 <div className={cn(catalogColumns, "border-b border-border")}>
                   <span />
                   {columns().map(([key, label, className]) => (
-                    <SortableColumnHeader<CatalogSortKey | "none"> key={key} column={key} label={label} sort={sort ?? { key: "none", direction: "asc" }} onSort={() => setSort(nextSortState(sort, key))} className={className} />
+                    <SortableColumnHeader<CatalogSortKey | "none">
+                      key={key}
+                      column={key}
+                      label={label}
+                      sort={sort ?? { key: "none", direction: "asc" }}
+                      onSort={() => setSort(nextSortState(sort, key))}
+                      className={className}
+                    />
                   ))}
                 </div>
                 <ul>
@@ -175,7 +236,12 @@ export function CatalogTab() {
           </LoadedList>
         </div>
         <FloatingBars>
-          <BulkActionBar count={selection.ids.size} countText={(count) => trPlural(count, "{{n}} élément sélectionné", "{{n}} éléments sélectionnés")} {...bulk} onClear={selection.clear} />
+          <BulkActionBar
+            count={selection.ids.size}
+            countText={(count) => trPlural(count, "{{n}} élément sélectionné", "{{n}} éléments sélectionnés")}
+            {...bulk}
+            onClear={selection.clear}
+          />
         </FloatingBars>
       </div>
       {target && (
@@ -195,7 +261,11 @@ export function CatalogTab() {
         <BulkPhotoModal
           products={items.flatMap((item) => (item.catalogId ? [{ ...item, id: item.catalogId }] : []))}
           write={(id, image) => updateCatalogEntry(id, { image })}
-          texts={{ hint: tr('Glisse une photo sur un item ou clique pour selectionner. Ensuite "Enregistrer tout".'), allDone: tr("Tous les items ont une photo."), noneFound: tr("Aucun item correspondant.") }}
+          texts={{
+            hint: tr('Glisse une photo sur un item ou clique pour selectionner. Ensuite "Enregistrer tout".'),
+            allDone: tr("Tous les items ont une photo."),
+            noneFound: tr("Aucun item correspondant."),
+          }}
           onClose={() => setShowsPhotos(false)}
           onCompleted={reload}
         />

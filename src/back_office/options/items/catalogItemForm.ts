@@ -12,7 +12,10 @@ export interface CatalogItemForm {
   groupPrices: Record<string, string>;
 }
 
-export const catalogItemForm = (entry: OptionCatalogEntry | undefined, sample: FlatOptionItem | undefined): CatalogItemForm => ({
+export const catalogItemForm = (
+  entry: OptionCatalogEntry | undefined,
+  sample: FlatOptionItem | undefined,
+): CatalogItemForm => ({
   name: entry?.name ?? sample?.name ?? "",
   // An option that is an article costs what that does, whatever its entry says.
   price: String((sample?.productId ? undefined : entry?.price) ?? sample?.price ?? ""),
@@ -23,10 +26,12 @@ export const catalogItemForm = (entry: OptionCatalogEntry | undefined, sample: F
 
 const isPriceOrBlank = (text: string): boolean => text.trim() === "" || parsePriceInput(text) >= 0;
 
-export const isCatalogItemValid = ({ name, price, groupPrices }: CatalogItemForm): boolean => name.trim() !== "" && isPriceOrBlank(price) && Object.values(groupPrices).every(isPriceOrBlank);
+export const isCatalogItemValid = ({ name, price, groupPrices }: CatalogItemForm): boolean =>
+  name.trim() !== "" && isPriceOrBlank(price) && Object.values(groupPrices).every(isPriceOrBlank);
 export const isPriceUnreadable = (text: string): boolean => !isPriceOrBlank(text);
 
-export const referencePrice = ({ price }: Pick<CatalogItemForm, "price">): number => (price.trim() === "" ? 0 : parsePriceInput(price));
+export const referencePrice = ({ price }: Pick<CatalogItemForm, "price">): number =>
+  price.trim() === "" ? 0 : parsePriceInput(price);
 
 const typedPrice = ({ groupPrices }: CatalogItemForm, groupId: string): number | undefined => {
   const text = groupPrices[groupId]?.trim();
@@ -34,7 +39,8 @@ const typedPrice = ({ groupPrices }: CatalogItemForm, groupId: string): number |
 };
 
 /** For this group alone or for the whole item. */
-export const isPriceFilledIn = (form: CatalogItemForm, groupId: string): boolean => form.price.trim() !== "" || typedPrice(form, groupId) !== undefined;
+export const isPriceFilledIn = (form: CatalogItemForm, groupId: string): boolean =>
+  form.price.trim() !== "" || typedPrice(form, groupId) !== undefined;
 
 /** What is to become of the groups: those that are new to the item, and all that are to offer it. */
 export interface GroupPlan {
@@ -43,9 +49,16 @@ export interface GroupPlan {
 }
 
 /** A group that has the item already keeps its price there, unless another one was typed. */
-export function planGroups(form: CatalogItemForm, current: FlatOptionItem["usedInGroups"], { removes }: { removes: boolean }): GroupPlan {
+export function planGroups(
+  form: CatalogItemForm,
+  current: FlatOptionItem["usedInGroups"],
+  { removes }: { removes: boolean },
+): GroupPlan {
   const known = new Map(current.map(({ id, price }) => [id, price]));
   const groupIds = removes ? form.groupIds : [...new Set([...known.keys(), ...form.groupIds])];
-  const assignments = groupIds.map((groupId) => ({ groupId, price: typedPrice(form, groupId) ?? known.get(groupId) ?? referencePrice(form) }));
+  const assignments = groupIds.map((groupId) => ({
+    groupId,
+    price: typedPrice(form, groupId) ?? known.get(groupId) ?? referencePrice(form),
+  }));
   return { additions: assignments.filter(({ groupId }) => !known.has(groupId)), assignments };
 }

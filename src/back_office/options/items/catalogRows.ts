@@ -37,23 +37,40 @@ export interface GroupFilterChip {
 
 export function buildGroupFilterChips(items: readonly FlatOptionItem[]): GroupFilterChip[] {
   const chips = new Map<string, GroupFilterChip>();
-  for (const { id, name } of items.flatMap(({ usedInGroups }) => usedInGroups)) chips.set(id, { id, name: chips.get(id)?.name ?? name, count: (chips.get(id)?.count ?? 0) + 1 });
+  for (const { id, name } of items.flatMap(({ usedInGroups }) => usedInGroups))
+    chips.set(id, { id, name: chips.get(id)?.name ?? name, count: (chips.get(id)?.count ?? 0) + 1 });
   return [...chips.values()].sort((a, b) => inFrench.compare(a.name, b.name));
 }
 
-export const catalogItemStatus = ({ isAvailable = true, temporaryUnavailableUntil = null }: FlatOptionItem, entry: OptionCatalogEntry | undefined, now = currentTime()): AvailabilityStatus =>
-  getAvailabilityStatus({ active: true, stock: { quantity: entry?.stock ?? null, isAvailable, temporaryUnavailableUntil } }, now);
+export const catalogItemStatus = (
+  { isAvailable = true, temporaryUnavailableUntil = null }: FlatOptionItem,
+  entry: OptionCatalogEntry | undefined,
+  now = currentTime(),
+): AvailabilityStatus =>
+  getAvailabilityStatus(
+    { active: true, stock: { quantity: entry?.stock ?? null, isAvailable, temporaryUnavailableUntil } },
+    now,
+  );
 
 const entryKey = ({ name, price }: { name: string; price: number }) => `${name}:${price.toFixed(2)}`;
 
 /** The entry of a row: its own, else the one of the same name and price, to which it is not linked yet. */
-export const resolveCatalogEntryId = (row: FlatOptionItem, entries: readonly OptionCatalogEntry[]): string | undefined =>
-  row.catalogId ?? entries.findLast((entry) => entryKey(entry) === entryKey(row))?.id;
+export const resolveCatalogEntryId = (
+  row: FlatOptionItem,
+  entries: readonly OptionCatalogEntry[],
+): string | undefined => row.catalogId ?? entries.findLast((entry) => entryKey(entry) === entryKey(row))?.id;
 
 /** Each item once: an entry that no option is linked to is not listed beside the options that already stand for it. */
-export function listedItems(items: readonly FlatOptionItem[], entries: readonly OptionCatalogEntry[]): FlatOptionItem[] {
-  const stoodFor = new Set(items.filter(({ catalogId }) => !catalogId).map((item) => resolveCatalogEntryId(item, entries)));
-  return items.filter(({ catalogId, optionItemIds }) => optionItemIds.length > 0 || !stoodFor.has(catalogId ?? undefined));
+export function listedItems(
+  items: readonly FlatOptionItem[],
+  entries: readonly OptionCatalogEntry[],
+): FlatOptionItem[] {
+  const stoodFor = new Set(
+    items.filter(({ catalogId }) => !catalogId).map((item) => resolveCatalogEntryId(item, entries)),
+  );
+  return items.filter(
+    ({ catalogId, optionItemIds }) => optionItemIds.length > 0 || !stoodFor.has(catalogId ?? undefined),
+  );
 }
 
 /** The item of that name; where several have it, the one with an entry, which can be changed in place of making another. */

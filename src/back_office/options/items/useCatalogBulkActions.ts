@@ -51,13 +51,32 @@ export function useCatalogBulkActions({ selected, entries, confirm, onDone, onFa
     );
   return {
     isBusy,
-    onMarkAvailable: () => update("bulkAvailable", { stock: null, isAvailable: true, ...SALE_STOP_OVER }, tr("{{p0}} item{{p1}} disponible{{p1}}", plural)),
+    onMarkAvailable: () =>
+      update(
+        "bulkAvailable",
+        { stock: null, isAvailable: true, ...SALE_STOP_OVER },
+        tr("{{p0}} item{{p1}} disponible{{p1}}", plural),
+      ),
     onMarkTemporaryUnavailable: (until: string, reason: string) =>
-      update("bulkTemporaryUnavailable", { isAvailable: false, temporaryUnavailableUntil: until, temporaryUnavailableReason: reason || null }, tr("{{p0}} item{{p1}} en rupture temporaire", plural)),
-    onMarkUnavailable: () => update("bulkUnavailable", { stock: 0, isAvailable: false, ...SALE_STOP_OVER }, tr("{{p0}} item{{p1}} en rupture", plural)),
+      update(
+        "bulkTemporaryUnavailable",
+        { isAvailable: false, temporaryUnavailableUntil: until, temporaryUnavailableReason: reason || null },
+        tr("{{p0}} item{{p1}} en rupture temporaire", plural),
+      ),
+    onMarkUnavailable: () =>
+      update(
+        "bulkUnavailable",
+        { stock: 0, isAvailable: false, ...SALE_STOP_OVER },
+        tr("{{p0}} item{{p1}} en rupture", plural),
+      ),
     onDelete: async () => {
       if (!(await confirm(tr("Supprimer"), tr("Supprimer {{p0}} item{{p1}} ?", plural), "danger"))) return;
-      await run("bulkDelete", async () => eachOf(selected, deleteItemCascade, 1), tr("{{p0}} item{{p1}} supprime{{p1}}", plural), tr("Suppression impossible"));
+      await run(
+        "bulkDelete",
+        async () => eachOf(selected, deleteItemCascade, 1),
+        tr("{{p0}} item{{p1}} supprime{{p1}}", plural),
+        tr("Suppression impossible"),
+      );
     },
   };
 }

@@ -41,7 +41,12 @@ function Reduction({ form, set, showsErrors }: PartProps & { showsErrors: boolea
       <div className="flex flex-wrap items-center gap-2">
         <SegmentedControl role="group" aria-label={tr("Type de réduction")}>
           {types.map(([type, label]) => (
-            <SegmentButton key={label} active={form.discountType === type} onClick={() => set({ discountType: type })} className="h-9 px-3 text-sm">
+            <SegmentButton
+              key={label}
+              active={form.discountType === type}
+              onClick={() => set({ discountType: type })}
+              className="h-9 px-3 text-sm"
+            >
               {label}
             </SegmentButton>
           ))}
@@ -69,11 +74,22 @@ function When({ form, set }: PartProps) {
         <div className="grid gap-3 sm:grid-cols-2">
           <div>
             <p className="mb-1 text-sm text-muted">{tr("Début")}</p>
-            <DateField label={tr("Début")} value={form.startsOn} onChange={(startsOn) => set({ startsOn })} {...(form.endsOn ? { max: form.endsOn } : {})} />
+            <DateField
+              label={tr("Début")}
+              value={form.startsOn}
+              onChange={(startsOn) => set({ startsOn })}
+              {...(form.endsOn ? { max: form.endsOn } : {})}
+            />
           </div>
           <div>
             <p className="mb-1 text-sm text-muted">{tr("Fin (optionnel)")}</p>
-            <DateField label={tr("Fin (optionnel)")} value={form.endsOn} onChange={(endsOn) => set({ endsOn })} min={form.startsOn} clearable />
+            <DateField
+              label={tr("Fin (optionnel)")}
+              value={form.endsOn}
+              onChange={(endsOn) => set({ endsOn })}
+              min={form.startsOn}
+              clearable
+            />
           </div>
         </div>
       </Field>
@@ -125,38 +141,92 @@ export function OfferEditorPanel({ offer, categories, products, onClose, onSaved
       title={offer ? tr("Modifier l'offre") : tr("Nouvelle offre")}
       onClose={onClose}
       actions={
-        <button type="button" disabled={form.name.trim() === "" || isSaving || isUploading} onClick={() => void save()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+        <button
+          type="button"
+          disabled={form.name.trim() === "" || isSaving || isUploading}
+          onClick={() => void save()}
+          className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+        >
           {saveLabel()}
         </button>
       }
     >
       <div className="flex flex-col gap-4">
         <Field label={tr("Nom *")} htmlFor={`${id}name`}>
-          <input id={`${id}name`} autoFocus value={form.name} onChange={(event) => set({ name: event.target.value })} placeholder={tr("Plat du jour, Happy Hour, Promo Saint-Valentin...")} className={ds.form.input} />
+          <input
+            id={`${id}name`}
+            autoFocus
+            value={form.name}
+            onChange={(event) => set({ name: event.target.value })}
+            placeholder={tr("Plat du jour, Happy Hour, Promo Saint-Valentin...")}
+            className={ds.form.input}
+          />
         </Field>
         <Field label={tr("Description")} htmlFor={`${id}description`}>
-          <textarea id={`${id}description`} rows={2} value={form.description} onChange={(event) => set({ description: event.target.value })} className={cn(ds.textarea, "min-h-16 w-full")} />
+          <textarea
+            id={`${id}description`}
+            rows={2}
+            value={form.description}
+            onChange={(event) => set({ description: event.target.value })}
+            className={cn(ds.textarea, "min-h-16 w-full")}
+          />
         </Field>
-        <ImageUpload value={form.image} onChange={(url) => set({ image: url ?? null })} onUploadingChange={setUploading} />
+        <ImageUpload
+          value={form.image}
+          onChange={(url) => set({ image: url ?? null })}
+          onUploadingChange={setUploading}
+        />
         <Field label={tr("Badge personnalisé")} htmlFor={`${id}badge`}>
-          <input id={`${id}badge`} maxLength={50} value={form.badgeText} onChange={(event) => set({ badgeText: event.target.value })} placeholder={tr("Ex : Plat du jour, -30%")} className={ds.form.input} />
+          <input
+            id={`${id}badge`}
+            maxLength={50}
+            value={form.badgeText}
+            onChange={(event) => set({ badgeText: event.target.value })}
+            placeholder={tr("Ex : Plat du jour, -30%")}
+            className={ds.form.input}
+          />
         </Field>
         <Reduction form={form} set={set} showsErrors={showsErrors} />
         <When form={form} set={set} />
         <Field label={`${tr("Catégories ciblées (")}${form.categoryIds.length})`}>
-          <ChoiceChips label={tr("Catégories ciblées")} choices={categories} chosen={form.categoryIds} onChange={(categoryIds) => set({ categoryIds })} />
+          <ChoiceChips
+            label={tr("Catégories ciblées")}
+            choices={categories}
+            chosen={form.categoryIds}
+            onChange={(categoryIds) => set({ categoryIds })}
+          />
         </Field>
         <Field label={`${tr("Produits cibles (")}${form.productIds.length})`}>
-          <ChoiceChips label={tr("Produits cibles")} choices={products} chosen={form.productIds} onChange={(productIds) => set({ productIds })} />
+          <ChoiceChips
+            label={tr("Produits cibles")}
+            choices={products}
+            chosen={form.productIds}
+            onChange={(productIds) => set({ productIds })}
+          />
         </Field>
         {form.categoryIds.length + form.productIds.length === 0 && (
-          <p className="rounded-md bg-warning-solid/15 px-3 py-2 text-sm font-semibold text-warning">{tr("Aucune cible : l'offre s'appliquera à tous les produits et catégories.")}</p>
+          <p className="rounded-md bg-warning-solid/15 px-3 py-2 text-sm font-semibold text-warning">
+            {tr("Aucune cible : l'offre s'appliquera à tous les produits et catégories.")}
+          </p>
         )}
         <Field label={tr("Priorité (0-100)")} htmlFor={`${id}priority`}>
-          <input id={`${id}priority`} type="number" min={0} max={100} value={form.priority} onChange={(event) => set({ priority: event.target.value })} className={cn(ds.form.input, "max-w-32")} />
+          <input
+            id={`${id}priority`}
+            type="number"
+            min={0}
+            max={100}
+            value={form.priority}
+            onChange={(event) => set({ priority: event.target.value })}
+            className={cn(ds.form.input, "max-w-32")}
+          />
         </Field>
         <label className="flex min-h-11 items-center gap-3 text-sm font-semibold">
-          <input type="checkbox" checked={form.active} onChange={(event) => set({ active: event.target.checked })} className="size-5 accent-action" />
+          <input
+            type="checkbox"
+            checked={form.active}
+            onChange={(event) => set({ active: event.target.checked })}
+            className="size-5 accent-action"
+          />
           {tr("Active")}
         </label>
       </div>

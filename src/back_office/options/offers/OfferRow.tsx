@@ -33,12 +33,25 @@ export function OfferRow({ offer, products, categories, isOpen, isBusy, onToggle
   const discount = discountBadge(offer);
   const slot = formatOfferSlot(offer);
   const action = (label: string, Icon: typeof Eye, run: () => void, disabled = false) => (
-    <button type="button" title={label} aria-label={`${label} ${name}`} disabled={disabled} onClick={run} className={ds.iconButton}>
+    <button
+      type="button"
+      title={label}
+      aria-label={`${label} ${name}`}
+      disabled={disabled}
+      onClick={run}
+      className={ds.iconButton}
+    >
       <Icon aria-hidden size={18} />
     </button>
   );
   return (
-    <li className={cn(ds.card, "flex flex-wrap items-center gap-x-3 gap-y-1 p-3", isOpen && "inset-ring-2 inset-ring-action/40")}>
+    <li
+      className={cn(
+        ds.card,
+        "flex flex-wrap items-center gap-x-3 gap-y-1 p-3",
+        isOpen && "inset-ring-2 inset-ring-action/40",
+      )}
+    >
       <div className="flex min-w-0 flex-1 basis-56 items-center gap-3">
         <RowPicture image={offer.image} icon={Megaphone} />
         <div className="min-w-0">
@@ -46,7 +59,9 @@ export function OfferRow({ offer, products, categories, isOpen, isBusy, onToggle
             <span className={cn("break-words font-semibold", !active && "text-muted line-through")}>{name}</span>
             {badgeText && <span className={cn(ds.badge.base, ds.badge.action, "py-0.5")}>{badgeText}</span>}
             {discount && <span className={cn(ds.badge.base, ds.badge.success, "py-0.5 tabular-nums")}>{discount}</span>}
-            {priority > 0 && <span className={cn(ds.badge.base, ds.badge.neutral, "py-0.5 tabular-nums")}>P{priority}</span>}
+            {priority > 0 && (
+              <span className={cn(ds.badge.base, ds.badge.neutral, "py-0.5 tabular-nums")}>P{priority}</span>
+            )}
           </p>
           {description && <p className="line-clamp-2 text-sm text-muted">{description}</p>}
           <p className="mt-0.5 flex flex-wrap items-center gap-x-3 gap-y-0.5 text-xs text-muted tabular-nums">

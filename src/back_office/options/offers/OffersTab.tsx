@@ -26,7 +26,8 @@ export function OffersTab() {
   const { confirm, dialog } = useAdminConfirm();
   const [target, setTarget] = useState<{ offer?: Offer; turn: number }>();
   const [isBusy, setBusy] = useState(false);
-  const open = (offer?: Offer) => guardedNavigate(() => setTarget((current) => ({ ...(offer ? { offer } : {}), turn: (current?.turn ?? 0) + 1 })));
+  const open = (offer?: Offer) =>
+    guardedNavigate(() => setTarget((current) => ({ ...(offer ? { offer } : {}), turn: (current?.turn ?? 0) + 1 })));
 
   const run = async (work: () => Promise<void>, success?: string) => {
     setBusy(true);
@@ -54,13 +55,21 @@ export function OffersTab() {
             <Megaphone aria-hidden size={20} />
             {tr("Offres & plats du jour")} {shown && <span className="text-muted tabular-nums">({shown.length})</span>}
           </h2>
-          <button type="button" disabled={!isReady} onClick={() => open()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+          <button
+            type="button"
+            disabled={!isReady}
+            onClick={() => open()}
+            className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+          >
             <Plus aria-hidden size={18} />
             {tr("Nouvelle offre")}
           </button>
         </div>
         <CatalogueReady lists={lists}>
-          <LoadedList of={{ ...offers, value: shown }} empty={<EmptyState icon={<Megaphone size={40} />} {...offerEmptyState(search)} />}>
+          <LoadedList
+            of={{ ...offers, value: shown }}
+            empty={<EmptyState icon={<Megaphone size={40} />} {...offerEmptyState(search)} />}
+          >
             {(list) => (
               <ul className="flex flex-col gap-2">
                 {list.map((offer) => (

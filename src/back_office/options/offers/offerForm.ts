@@ -63,9 +63,13 @@ export const offerPayload = (form: OfferForm): OfferPayload => {
 };
 
 /** What is wrong with the reduction. A blank one takes nothing off. */
-export function discountFault({ discountType, discountValue }: Pick<OfferForm, "discountType" | "discountValue">): string | undefined {
+export function discountFault({
+  discountType,
+  discountValue,
+}: Pick<OfferForm, "discountType" | "discountValue">): string | undefined {
   if (!discountType || discountValue.trim() === "") return undefined;
   const value = parsePriceInput(discountValue);
-  if (discountType === "PERCENT") return value >= 0 && value <= 100 ? undefined : tr("Indiquez un pourcentage entre 0 et 100.");
+  if (discountType === "PERCENT")
+    return value >= 0 && value <= 100 ? undefined : tr("Indiquez un pourcentage entre 0 et 100.");
   return value >= 0 ? undefined : tr("Indiquez un montant, par exemple 2,50.");
 }

@@ -40,8 +40,10 @@ export const normalizeOffer = (offer: JsonRecord): Offer => ({
   availableDays: asList(offer.availableDays) as number[],
 });
 
-export const fetchOffers = async (): Promise<Offer[]> => (await readListOrNone(OFFERS_PATH, "offers")).map(normalizeOffer);
+export const fetchOffers = async (): Promise<Offer[]> =>
+  (await readListOrNone(OFFERS_PATH, "offers")).map(normalizeOffer);
 
-export const updateOffer = async (id: string, changes: Edit<Partial<OfferPayload>>): Promise<void> => void (await getClient().put(`${OFFERS_PATH}/${id}`, changes));
+export const updateOffer = async (id: string, changes: Edit<Partial<OfferPayload>>): Promise<void> =>
+  void (await getClient().put(`${OFFERS_PATH}/${id}`, changes));
 
 export const deleteOffer = async (id: string): Promise<void> => void (await getClient().delete(`${OFFERS_PATH}/${id}`));

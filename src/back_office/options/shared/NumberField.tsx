@@ -15,7 +15,15 @@ interface NumberFieldProps {
 }
 
 /** A number that stays as it is typed. The form hears what it comes to. */
-export function NumberField({ label, value, onChange, error = false, digits = false, placeholder, className }: NumberFieldProps) {
+export function NumberField({
+  label,
+  value,
+  onChange,
+  error = false,
+  digits = false,
+  placeholder,
+  className,
+}: NumberFieldProps) {
   const id = useId();
   const [typed, setTyped] = useState("");
   // Another value than what was typed came from elsewhere, such as another step of a list in its place.

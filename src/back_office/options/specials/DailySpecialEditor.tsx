@@ -14,7 +14,14 @@ import { DateField } from "@/ui/date";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton, SearchInput, SegmentButton, SegmentedControl, ToggleSwitch } from "@/ui/kit";
 import { guardedNavigate } from "@/ui/unsaved";
-import { amountFaults, buildDailySpecialPayload, type DailySpecialForm, isDailySpecialFormValid, SPECIAL_BADGES, WEEKDAY_OPTIONS } from "./dailySpecialForm";
+import {
+  amountFaults,
+  buildDailySpecialPayload,
+  type DailySpecialForm,
+  isDailySpecialFormValid,
+  SPECIAL_BADGES,
+  WEEKDAY_OPTIONS,
+} from "./dailySpecialForm";
 
 interface DailySpecialEditorProps {
   initialForm: DailySpecialForm;
@@ -36,7 +43,12 @@ interface PartProps {
 const SHOWN_ARTICLES = 12;
 const written = (price: number) => `${plainPrice(price)} ${currencySymbol()}`;
 
-function ArticleChoice({ form, set, products, categories }: PartProps & Pick<DailySpecialEditorProps, "products" | "categories">) {
+function ArticleChoice({
+  form,
+  set,
+  products,
+  categories,
+}: PartProps & Pick<DailySpecialEditorProps, "products" | "categories">) {
   const [search, setSearch] = useState("");
   const chosen = products.find(({ id }) => id === form.productId);
   if (chosen) {
@@ -57,22 +69,39 @@ function ArticleChoice({ form, set, products, categories }: PartProps & Pick<Dai
             {category} · {written(chosen.price)}
           </span>
         </span>
-        <button type="button" aria-label={tr("Changer d'article")} onClick={() => set({ productId: "" })} className={ds.iconButton}>
+        <button
+          type="button"
+          aria-label={tr("Changer d'article")}
+          onClick={() => set({ productId: "" })}
+          className={ds.iconButton}
+        >
           <X aria-hidden size={18} />
         </button>
       </div>
     );
   }
   const matches = searchMatcher(search);
-  const found = products.filter(({ name, description, category }) => matches([name, description, category?.name])).slice(0, SHOWN_ARTICLES);
+  const found = products
+    .filter(({ name, description, category }) => matches([name, description, category?.name]))
+    .slice(0, SHOWN_ARTICLES);
   return (
     <div>
-      <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={tr("Rechercher un article...")} className="h-11" />
+      <SearchInput
+        value={search}
+        onChange={setSearch}
+        onClear={() => setSearch("")}
+        placeholder={tr("Rechercher un article...")}
+        className="h-11"
+      />
       <ul className="mt-1 max-h-56 overflow-y-auto overscroll-contain">
         {found.length === 0 && <li className="py-2 text-sm text-muted">{tr("Aucun resultat")}</li>}
         {found.map(({ id, name, price }) => (
           <li key={id}>
-            <button type="button" onClick={() => set({ productId: id })} className="focus-halo flex min-h-11 w-full items-center justify-between gap-3 rounded-sm px-2 text-start text-sm can-hover:bg-surface-2">
+            <button
+              type="button"
+              onClick={() => set({ productId: id })}
+              className="focus-halo flex min-h-11 w-full items-center justify-between gap-3 rounded-sm px-2 text-start text-sm can-hover:bg-surface-2"
+            >
               <span className="min-w-0 break-words font-semibold">{name}</span>
               <span className="shrink-0 text-muted tabular-nums">{written(price)}</span>
             </button>
@@ -83,14 +112,24 @@ function ArticleChoice({ form, set, products, categories }: PartProps & Pick<Dai
   );
 }
 
-function Amounts({ form, set, product, menus }: PartProps & Pick<DailySpecialEditorProps, "menus"> & { product: AdminProduct | undefined }) {
+function Amounts({
+  form,
+  set,
+  product,
+  menus,
+}: PartProps & Pick<DailySpecialEditorProps, "menus"> & { product: AdminProduct | undefined }) {
   const id = useId();
   const menuPrices = menus.flatMap((menu) => {
     const price = menu.active && menu.scheduleEnabled ? menuPriceOverrides([menu]).get(form.productId) : undefined;
     return price === undefined ? [] : [{ menu, price }];
   });
   const faults = amountFaults(form);
-  const field = (name: "specialPrice" | "discountPercent", other: "specialPrice" | "discountPercent", label: string, unit: string) => (
+  const field = (
+    name: "specialPrice" | "discountPercent",
+    other: "specialPrice" | "discountPercent",
+    label: string,
+    unit: string,
+  ) => (
     <Field label={label} htmlFor={id + name} error={faults[name]}>
       <div className="flex items-center gap-2">
         <input
@@ -114,18 +153,36 @@ function Amounts({ form, set, product, menus }: PartProps & Pick<DailySpecialEdi
         {field("specialPrice", "discountPercent", tr("Prix special"), currencySymbol())}
         {field("discountPercent", "specialPrice", tr("Ou reduction"), "%")}
       </div>
-      {product && isReadable && <p className="mt-2 text-sm text-muted tabular-nums">{tr("Prix demandé à la caisse : {{p0}}", { p0: written(specialPriceOf(product.price, buildDailySpecialPayload(form))) })}</p>}
+      {product && isReadable && (
+        <p className="mt-2 text-sm text-muted tabular-nums">
+          {tr("Prix demandé à la caisse : {{p0}}", {
+            p0: written(specialPriceOf(product.price, buildDailySpecialPayload(form))),
+          })}
+        </p>
+      )}
       {product &&
         menuPrices.map(({ menu, price }) => (
           <p key={menu.id} className="mt-1 text-sm text-muted tabular-nums">
-            {tr("Pendant le menu « {{p0}} », son propre prix est demandé : {{p1}}", { p0: menu.name, p1: written(price) })}
+            {tr("Pendant le menu « {{p0}} », son propre prix est demandé : {{p1}}", {
+              p0: menu.name,
+              p1: written(price),
+            })}
           </p>
         ))}
     </div>
   );
 }
 
-export function DailySpecialEditor({ initialForm, isNew, products, categories, menus, onSave, onDelete, onClose }: DailySpecialEditorProps) {
+export function DailySpecialEditor({
+  initialForm,
+  isNew,
+  products,
+  categories,
+  menus,
+  onSave,
+  onDelete,
+  onClose,
+}: DailySpecialEditorProps) {
   const id = useId();
   const [form, setForm] = useState(initialForm);
   const [failure, setFailure] = useState("");
@@ -171,10 +228,18 @@ export function DailySpecialEditor({ initialForm, isNew, products, categories, m
     >
       <div className="flex flex-col gap-4">
         <SegmentedControl>
-          <SegmentButton active={form.specialType === "date"} onClick={() => set({ specialType: "date" })} className="h-10 flex-1 px-3 text-sm">
+          <SegmentButton
+            active={form.specialType === "date"}
+            onClick={() => set({ specialType: "date" })}
+            className="h-10 flex-1 px-3 text-sm"
+          >
             {tr("Date precise")}
           </SegmentButton>
-          <SegmentButton active={form.specialType === "recurring"} onClick={() => set({ specialType: "recurring" })} className="h-10 flex-1 px-3 text-sm">
+          <SegmentButton
+            active={form.specialType === "recurring"}
+            onClick={() => set({ specialType: "recurring" })}
+            className="h-10 flex-1 px-3 text-sm"
+          >
             {tr("Recurrent")}
           </SegmentButton>
         </SegmentedControl>
@@ -191,7 +256,12 @@ export function DailySpecialEditor({ initialForm, isNew, products, categories, m
                   type="button"
                   aria-pressed={form.dayOfWeek === value}
                   onClick={() => set({ dayOfWeek: value })}
-                  className={cn(ds.button.base, ds.focusRing, "h-11 px-2 text-sm", form.dayOfWeek === value ? ds.button.action : ds.button.secondary)}
+                  className={cn(
+                    ds.button.base,
+                    ds.focusRing,
+                    "h-11 px-2 text-sm",
+                    form.dayOfWeek === value ? ds.button.action : ds.button.secondary,
+                  )}
                 >
                   {label()}
                 </button>
@@ -202,20 +272,36 @@ export function DailySpecialEditor({ initialForm, isNew, products, categories, m
         <Field label={tr("Article")}>
           <ArticleChoice form={form} set={set} products={products} categories={categories} />
         </Field>
-        <Amounts form={form} set={set} menus={menus} product={products.find((product) => product.id === form.productId)} />
+        <Amounts
+          form={form}
+          set={set}
+          menus={menus}
+          product={products.find((product) => product.id === form.productId)}
+        />
         <Field label={tr("Badge")} htmlFor={`${id}badge`}>
-          <select id={`${id}badge`} value={form.badge} onChange={(event) => set({ badge: event.target.value })} className={cn(ds.select, "w-full")}>
+          <select
+            id={`${id}badge`}
+            value={form.badge}
+            onChange={(event) => set({ badge: event.target.value })}
+            className={cn(ds.select, "w-full")}
+          >
             {SPECIAL_BADGES.map(({ value, label }) => (
               <option key={value} value={value}>
                 {label()}
               </option>
             ))}
-            {form.badge && !SPECIAL_BADGES.some(({ value }) => value === form.badge) && <option value={form.badge}>{form.badge}</option>}
+            {form.badge && !SPECIAL_BADGES.some(({ value }) => value === form.badge) && (
+              <option value={form.badge}>{form.badge}</option>
+            )}
           </select>
         </Field>
         <div className="flex min-h-11 items-center justify-between gap-3 text-sm font-semibold">
           {tr("Actif")}
-          <ToggleSwitch checked={form.isActive} onChange={(isActive) => set({ isActive })} label={tr("Plat du jour actif")} />
+          <ToggleSwitch
+            checked={form.isActive}
+            onChange={(isActive) => set({ isActive })}
+            label={tr("Plat du jour actif")}
+          />
         </div>
       </div>
     </ModalShell>

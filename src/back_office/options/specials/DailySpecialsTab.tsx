@@ -1,7 +1,13 @@
 import { ChefHat, Plus } from "lucide-react";
 import { useState } from "react";
 import { useCatalogueLists } from "@/back_office/shared/catalogue/useCatalogueLists";
-import { createDailySpecial, type DailySpecial, deleteDailySpecial, fetchDailySpecials, updateDailySpecial } from "@/back_office/shared/catalogue/dailySpecials";
+import {
+  createDailySpecial,
+  type DailySpecial,
+  deleteDailySpecial,
+  fetchDailySpecials,
+  updateDailySpecial,
+} from "@/back_office/shared/catalogue/dailySpecials";
 import { useAdminConfirm } from "@/back_office/shared/useAdminConfirm";
 import { reportError } from "@/core/errors/reportError";
 import { withStart } from "@/core/lib/edits";
@@ -14,7 +20,13 @@ import { useLoaded } from "@/ui/page/useLoaded";
 import { CatalogueReady } from "../shared/CatalogueReady";
 import { DailySpecialCalendar } from "./DailySpecialCalendar";
 import { DailySpecialEditor } from "./DailySpecialEditor";
-import { buildDailySpecialPayload, dailySpecialToForm, type DailySpecialForm, emptyDailySpecialForm, specialDisplayName } from "./dailySpecialForm";
+import {
+  buildDailySpecialPayload,
+  dailySpecialToForm,
+  type DailySpecialForm,
+  emptyDailySpecialForm,
+  specialDisplayName,
+} from "./dailySpecialForm";
 import { RecurringSpecialsPanel } from "./RecurringSpecialsPanel";
 
 interface Target {
@@ -34,7 +46,8 @@ export function DailySpecialsTab() {
 
   const save = async (form: DailySpecialForm) => {
     const body = buildDailySpecialPayload(form);
-    if (target?.special) await updateDailySpecial(target.special.id, withStart(body, buildDailySpecialPayload(target.form)));
+    if (target?.special)
+      await updateDailySpecial(target.special.id, withStart(body, buildDailySpecialPayload(target.form)));
     else await createDailySpecial(body);
     setTarget(undefined);
     specials.reload();
@@ -59,21 +72,49 @@ export function DailySpecialsTab() {
       <div className="flex flex-wrap items-center justify-between gap-2">
         <h2 className={cn(ds.text.dialogTitle, "flex items-center gap-2")}>
           <ChefHat aria-hidden size={20} />
-          {specials.value ? tr("{{p0}} plat{{p1}} du jour", { p0: count, p1: count > 1 ? "s" : "" }) : tr("Plats du jour")}
+          {specials.value
+            ? tr("{{p0}} plat{{p1}} du jour", { p0: count, p1: count > 1 ? "s" : "" })
+            : tr("Plats du jour")}
         </h2>
-        <button type="button" disabled={!isReady} onClick={() => create()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+        <button
+          type="button"
+          disabled={!isReady}
+          onClick={() => create()}
+          className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+        >
           <Plus aria-hidden size={18} />
           {tr("Nouveau plat du jour")}
         </button>
       </div>
       <CatalogueReady lists={lists}>
-        <LoadedList of={specials} empty={<EmptyState icon={<ChefHat size={40} />} title={tr("Aucun plat du jour")} description={tr("Mettez en avant un plat sur une date ou un jour recurrent")} />}>
+        <LoadedList
+          of={specials}
+          empty={
+            <EmptyState
+              icon={<ChefHat size={40} />}
+              title={tr("Aucun plat du jour")}
+              description={tr("Mettez en avant un plat sur une date ou un jour recurrent")}
+            />
+          }
+        >
           {(list) => (
             <div className="grid gap-3 lg:grid-cols-3">
               <div className="min-w-0 lg:col-span-2">
-                <DailySpecialCalendar specials={list} nameOf={nameOf} month={month} onMonth={setMonth} onCreate={create} onEdit={edit} />
+                <DailySpecialCalendar
+                  specials={list}
+                  nameOf={nameOf}
+                  month={month}
+                  onMonth={setMonth}
+                  onCreate={create}
+                  onEdit={edit}
+                />
               </div>
-              <RecurringSpecialsPanel specials={list} nameOf={nameOf} onEdit={edit} onDelete={(special) => void remove(special)} />
+              <RecurringSpecialsPanel
+                specials={list}
+                nameOf={nameOf}
+                onEdit={edit}
+                onDelete={(special) => void remove(special)}
+              />
             </div>
           )}
         </LoadedList>

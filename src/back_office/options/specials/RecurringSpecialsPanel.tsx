@@ -28,14 +28,30 @@ export function RecurringSpecialsPanel({ specials, nameOf, onEdit, onDelete }: R
         {recurring.length === 0 && <p className="py-2 text-sm text-muted">{tr("Aucun plat recurrent")}</p>}
         <ul>
           {recurring.map((special) => (
-            <li key={special.id} className={cn("flex items-center gap-1 border-b border-border last:border-0", !special.isActive && "dimmed")}>
-              <button type="button" onClick={() => onEdit(special)} className="focus-halo min-h-12 min-w-0 flex-1 rounded-sm text-start text-sm">
+            <li
+              key={special.id}
+              className={cn(
+                "flex items-center gap-1 border-b border-border last:border-0",
+                !special.isActive && "dimmed",
+              )}
+            >
+              <button
+                type="button"
+                onClick={() => onEdit(special)}
+                className="focus-halo min-h-12 min-w-0 flex-1 rounded-sm text-start text-sm"
+              >
                 <span className="block break-words font-semibold">{nameOf(special)}</span>
                 <span className="text-xs text-muted">
                   {tr("Chaque")} {WEEKDAY_OPTIONS.find(({ value }) => value === special.dayOfWeek)?.label()}
                 </span>
               </button>
-              <button type="button" title={tr("Supprimer")} aria-label={`${tr("Supprimer")} ${nameOf(special)}`} onClick={() => onDelete(special)} className={ds.iconButton}>
+              <button
+                type="button"
+                title={tr("Supprimer")}
+                aria-label={`${tr("Supprimer")} ${nameOf(special)}`}
+                onClick={() => onDelete(special)}
+                className={ds.iconButton}
+              >
                 <Trash2 aria-hidden size={18} />
               </button>
             </li>

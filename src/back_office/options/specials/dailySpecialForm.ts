@@ -36,7 +36,16 @@ export const SPECIAL_BADGES: ReadonlyArray<{ value: string; label: () => string 
   { value: "Promo", label: () => tr("Promo") },
 ];
 
-export const emptyDailySpecialForm = (date = ""): DailySpecialForm => ({ productId: "", specialPrice: "", discountPercent: "", date, dayOfWeek: null, badge: "", isActive: true, specialType: "date" });
+export const emptyDailySpecialForm = (date = ""): DailySpecialForm => ({
+  productId: "",
+  specialPrice: "",
+  discountPercent: "",
+  date,
+  dayOfWeek: null,
+  badge: "",
+  isActive: true,
+  specialType: "date",
+});
 
 const dayOf = (special: Pick<DailySpecial, "date">): string => special.date?.split("T")[0] ?? "";
 
@@ -65,12 +74,19 @@ export const buildDailySpecialPayload = (form: DailySpecialForm) =>
   }) satisfies DailySpecialFields;
 
 /** What is wrong with the two amounts. A price that cannot be read must not pass for none. */
-export function amountFaults({ specialPrice, discountPercent }: Pick<DailySpecialForm, "specialPrice" | "discountPercent">): { specialPrice: string | false; discountPercent: string | false } {
+export function amountFaults({
+  specialPrice,
+  discountPercent,
+}: Pick<DailySpecialForm, "specialPrice" | "discountPercent">): {
+  specialPrice: string | false;
+  discountPercent: string | false;
+} {
   const price = amount(specialPrice);
   const percent = amount(discountPercent);
   return {
     specialPrice: price !== null && !(price >= 0) && tr("Prix illisible."),
-    discountPercent: percent !== null && !(percent >= 0 && percent <= 100) && tr("Indiquez un pourcentage entre 0 et 100."),
+    discountPercent:
+      percent !== null && !(percent >= 0 && percent <= 100) && tr("Indiquez un pourcentage entre 0 et 100."),
   };
 }
 
@@ -90,8 +106,12 @@ export function buildMonthGrid(month: string): Array<string | null> {
 
 const weekdayOf = (day: string): number => new Date(dayKeyToUtc(day) ?? 0).getUTCDay();
 
-export const specialsForDay = (specials: readonly DailySpecial[], day: string): DailySpecial[] => specials.filter((special) => (special.date ? dayOf(special) === day : special.dayOfWeek === weekdayOf(day)));
+export const specialsForDay = (specials: readonly DailySpecial[], day: string): DailySpecial[] =>
+  specials.filter((special) => (special.date ? dayOf(special) === day : special.dayOfWeek === weekdayOf(day)));
 
 /** One that was made offline does not carry its article yet. */
-export const specialDisplayName = (special: DailySpecial, products: ReadonlyArray<{ id: string; name: string }>): string =>
+export const specialDisplayName = (
+  special: DailySpecial,
+  products: ReadonlyArray<{ id: string; name: string }>,
+): string =>
   special.product?.name ?? products.find(({ id }) => id === special.productId)?.name ?? special.customName ?? "";

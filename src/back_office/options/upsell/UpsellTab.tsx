@@ -28,17 +28,31 @@ const RuleCard = ({ rule, categories, onEdit, onDelete }: RuleCardProps) => (
     <div className="min-w-0 flex-1">
       <p className="flex flex-wrap items-center gap-1.5">
         <span className="break-words font-semibold">{rule.name}</span>
-        {rule.priority !== 0 && <span className={cn(ds.badge.base, ds.badge.neutral, "py-0.5 tabular-nums")}>P{rule.priority}</span>}
+        {rule.priority !== 0 && (
+          <span className={cn(ds.badge.base, ds.badge.neutral, "py-0.5 tabular-nums")}>P{rule.priority}</span>
+        )}
       </p>
       <p className="break-words text-sm text-muted">
         {describeUpsellRule(rule, categories)} → {rule.suggestedProducts.map(({ name }) => name).join(", ")}
         {rule.message && <em>{` "${rule.message}"`}</em>}
       </p>
     </div>
-    <button type="button" title={tr("Modifier")} aria-label={`${tr("Modifier")} ${rule.name}`} onClick={onEdit} className={ds.iconButton}>
+    <button
+      type="button"
+      title={tr("Modifier")}
+      aria-label={`${tr("Modifier")} ${rule.name}`}
+      onClick={onEdit}
+      className={ds.iconButton}
+    >
       <Pencil aria-hidden size={18} />
     </button>
-    <button type="button" title={tr("Supprimer")} aria-label={`${tr("Supprimer")} ${rule.name}`} onClick={onDelete} className={ds.iconButton}>
+    <button
+      type="button"
+      title={tr("Supprimer")}
+      aria-label={`${tr("Supprimer")} ${rule.name}`}
+      onClick={onDelete}
+      className={ds.iconButton}
+    >
       <Trash2 aria-hidden size={18} />
     </button>
   </li>
@@ -52,7 +66,8 @@ export function UpsellTab() {
   const isReady = lists.status === "ready";
   const { confirm, dialog } = useAdminConfirm();
   const [target, setTarget] = useState<{ rule?: UpsellRule; turn: number }>();
-  const open = (rule?: UpsellRule) => guardedNavigate(() => setTarget((current) => ({ ...(rule ? { rule } : {}), turn: (current?.turn ?? 0) + 1 })));
+  const open = (rule?: UpsellRule) =>
+    guardedNavigate(() => setTarget((current) => ({ ...(rule ? { rule } : {}), turn: (current?.turn ?? 0) + 1 })));
   const remove = async ({ id, name }: UpsellRule) => {
     if (!(await confirm(tr("Supprimer cette règle ?"), name, "danger"))) return;
     try {
@@ -70,12 +85,21 @@ export function UpsellTab() {
           <Lightbulb aria-hidden size={20} />
           {tr("Upsell")} {rules.value && <span className="text-muted tabular-nums">({rules.value.length})</span>}
         </h2>
-        <button type="button" disabled={!isReady} onClick={() => open()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+        <button
+          type="button"
+          disabled={!isReady}
+          onClick={() => open()}
+          className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+        >
           <Plus aria-hidden size={18} />
           {tr("Nouvelle règle")}
         </button>
       </div>
-      <p className="text-sm text-muted">{tr("Proposez des produits complémentaires sur la borne après un ajout au panier. Si plusieurs règles correspondent, celle de priorité la plus haute est affichée.")}</p>
+      <p className="text-sm text-muted">
+        {tr(
+          "Proposez des produits complémentaires sur la borne après un ajout au panier. Si plusieurs règles correspondent, celle de priorité la plus haute est affichée.",
+        )}
+      </p>
       {target && (
         <UpsellRuleForm
           key={target.turn}
@@ -90,11 +114,26 @@ export function UpsellTab() {
         />
       )}
       <CatalogueReady lists={lists}>
-        <LoadedList of={rules} empty={<EmptyState icon={<Lightbulb size={40} />} title={tr("Aucune règle upsell")} description={tr("Créez une règle pour suggérer des produits complémentaires.")} />}>
+        <LoadedList
+          of={rules}
+          empty={
+            <EmptyState
+              icon={<Lightbulb size={40} />}
+              title={tr("Aucune règle upsell")}
+              description={tr("Créez une règle pour suggérer des produits complémentaires.")}
+            />
+          }
+        >
           {(list) => (
             <ul className="flex flex-col gap-2">
               {list.map((rule) => (
-                <RuleCard key={rule.id} rule={rule} categories={categories} onEdit={() => open(rule)} onDelete={() => void remove(rule)} />
+                <RuleCard
+                  key={rule.id}
+                  rule={rule}
+                  categories={categories}
+                  onEdit={() => open(rule)}
+                  onDelete={() => void remove(rule)}
+                />
               ))}
             </ul>
           )}

@@ -32,9 +32,23 @@ export interface UpsellForm {
 export const MAX_SUGGESTIONS = 3;
 export const UPSELL_PATH = "/api/admin/upsell";
 
-export const EMPTY_UPSELL_FORM: UpsellForm = { name: "", triggerProductId: "", triggerCategoryIds: [], suggestedProductIds: [], message: "", priority: "0" };
+export const EMPTY_UPSELL_FORM: UpsellForm = {
+  name: "",
+  triggerProductId: "",
+  triggerCategoryIds: [],
+  suggestedProductIds: [],
+  message: "",
+  priority: "0",
+};
 
-export const upsellForm = ({ name, triggerProductId, triggerCategoryIds, suggestedProductIds, message, priority }: UpsellRule): UpsellForm => ({
+export const upsellForm = ({
+  name,
+  triggerProductId,
+  triggerCategoryIds,
+  suggestedProductIds,
+  message,
+  priority,
+}: UpsellRule): UpsellForm => ({
   name,
   triggerProductId: triggerProductId ?? "",
   triggerCategoryIds,
@@ -43,7 +57,14 @@ export const upsellForm = ({ name, triggerProductId, triggerCategoryIds, suggest
   priority: String(priority),
 });
 
-export const upsellBody = ({ name, triggerProductId, triggerCategoryIds, suggestedProductIds, message, priority }: UpsellForm) => ({
+export const upsellBody = ({
+  name,
+  triggerProductId,
+  triggerCategoryIds,
+  suggestedProductIds,
+  message,
+  priority,
+}: UpsellForm) => ({
   name: name.trim(),
   triggerProductId: triggerProductId || null,
   triggerCategoryIds,
@@ -52,7 +73,8 @@ export const upsellBody = ({ name, triggerProductId, triggerCategoryIds, suggest
   priority: Number.parseInt(priority, 10) || 0,
 });
 
-export const fetchUpsellRules = async (): Promise<UpsellRule[]> => (await readListOrNone(UPSELL_PATH, "rules")) as unknown as UpsellRule[];
+export const fetchUpsellRules = async (): Promise<UpsellRule[]> =>
+  (await readListOrNone(UPSELL_PATH, "rules")) as unknown as UpsellRule[];
 
 export async function updateUpsellRule(id: string, loaded: UpsellForm, form: UpsellForm): Promise<void> {
   const { suggestedProductIds, ...before } = upsellBody(loaded);
@@ -63,10 +85,14 @@ export async function updateUpsellRule(id: string, loaded: UpsellForm, form: Ups
   await getClient().put(`${UPSELL_PATH}/${id}`, withStart(body, isKept ? { ...before, suggestedProductIds } : before));
 }
 
-export const deleteUpsellRule = async (id: string): Promise<void> => void (await getClient().delete(`${UPSELL_PATH}/${id}`));
+export const deleteUpsellRule = async (id: string): Promise<void> =>
+  void (await getClient().delete(`${UPSELL_PATH}/${id}`));
 
 /** When the rule holds, in words. */
-export function describeUpsellRule({ triggerProduct, triggerCategoryIds }: Pick<UpsellRule, "triggerProduct" | "triggerCategoryIds">, categories: readonly CategoryRef[]): string {
+export function describeUpsellRule(
+  { triggerProduct, triggerCategoryIds }: Pick<UpsellRule, "triggerProduct" | "triggerCategoryIds">,
+  categories: readonly CategoryRef[],
+): string {
   if (triggerProduct) return `${tr("Si")} "${triggerProduct.name}"`;
   if (triggerCategoryIds.length === 0) return tr("Toujours");
   const names = triggerCategoryIds.flatMap((id) => categories.find((category) => category.id === id)?.name ?? []);

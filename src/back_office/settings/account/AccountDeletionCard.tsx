@@ -7,13 +7,19 @@ import { authStore } from "@/core/session/authStore";
 import { dateLocale, tr } from "@/i18n";
 import { POSButton } from "@/ui/kit";
 import { useLoaded } from "@/ui/page/useLoaded";
-import { type AccountDeletionStatus, cancelAccountDeletion, fetchAccountDeletionStatus, requestAccountDeletion } from "./accountDeletion";
+import {
+  type AccountDeletionStatus,
+  cancelAccountDeletion,
+  fetchAccountDeletionStatus,
+  requestAccountDeletion,
+} from "./accountDeletion";
 import { DeleteAccountDialog } from "./DeleteAccountDialog";
 
 /** Long enough to read what will happen. */
 const SIGN_OUT_AFTER_MS = 1500;
 
-const deletionDay = ({ effectiveAt, pendingDeletionAt }: AccountDeletionStatus) => new Date(effectiveAt ?? pendingDeletionAt ?? 0).toLocaleDateString(dateLocale());
+const deletionDay = ({ effectiveAt, pendingDeletionAt }: AccountDeletionStatus) =>
+  new Date(effectiveAt ?? pendingDeletionAt ?? 0).toLocaleDateString(dateLocale());
 
 /** Asks for the end of one's own account, or calls it off. */
 export function AccountDeletionCard() {
@@ -21,7 +27,11 @@ export function AccountDeletionCard() {
   const [isAsking, setAsking] = useState(false);
   const [isSending, setSending] = useState(false);
 
-  const send = async (call: () => Promise<void>, done: string, failed: (error: unknown) => string): Promise<boolean> => {
+  const send = async (
+    call: () => Promise<void>,
+    done: string,
+    failed: (error: unknown) => string,
+  ): Promise<boolean> => {
     const { addNotif } = notifStore.getState();
     setSending(true);
     try {
@@ -39,7 +49,11 @@ export function AccountDeletionCard() {
     }
   };
   const request = async (password: string) => {
-    const isProgrammed = await send(() => requestAccountDeletion(password), tr("Suppression programmee dans 30 jours"), (error) => apiErrorMessage(error, tr("Erreur lors de la demande")));
+    const isProgrammed = await send(
+      () => requestAccountDeletion(password),
+      tr("Suppression programmee dans 30 jours"),
+      (error) => apiErrorMessage(error, tr("Erreur lors de la demande")),
+    );
     if (!isProgrammed) return;
     setAsking(false);
     setTimeout(() => authStore.getState().logout(), SIGN_OUT_AFTER_MS);
@@ -65,7 +79,13 @@ export function AccountDeletionCard() {
       );
     }
     return (
-      <POSButton variant="danger" disabled={status.value === undefined} aria-label={tr("Demander la suppression du compte")} onClick={() => setAsking(true)} className="self-start">
+      <POSButton
+        variant="danger"
+        disabled={status.value === undefined}
+        aria-label={tr("Demander la suppression du compte")}
+        onClick={() => setAsking(true)}
+        className="self-start"
+      >
         {tr("Demander la suppression")}
       </POSButton>
     );
@@ -76,9 +96,19 @@ export function AccountDeletionCard() {
         <Trash2 aria-hidden size={20} />
         {tr("Supprimer mon compte")}
       </h2>
-      <p className="text-sm leading-relaxed text-main">{tr("Vos donnees personnelles seront anonymisees apres 30 jours. Les commandes fiscales sont conservees 6 ans (NF525 / loi anti-fraude TVA).")}</p>
+      <p className="text-sm leading-relaxed text-main">
+        {tr(
+          "Vos donnees personnelles seront anonymisees apres 30 jours. Les commandes fiscales sont conservees 6 ans (NF525 / loi anti-fraude TVA).",
+        )}
+      </p>
       {action()}
-      {isAsking && <DeleteAccountDialog isSending={isSending} onClose={() => setAsking(false)} onConfirm={(password) => void request(password)} />}
+      {isAsking && (
+        <DeleteAccountDialog
+          isSending={isSending}
+          onClose={() => setAsking(false)}
+          onConfirm={(password) => void request(password)}
+        />
+      )}
     </section>
   );
 }

@@ -14,7 +14,9 @@ interface AssistantSetting {
 const PATH = "/api/admin/settings/ai-assistant";
 
 /** A server that does not know the switch has the assistant on. */
-const readSetting = ({ aiAssistantEnabled }: Partial<AssistantSetting>): AssistantSetting => ({ aiAssistantEnabled: aiAssistantEnabled ?? true });
+const readSetting = ({ aiAssistantEnabled }: Partial<AssistantSetting>): AssistantSetting => ({
+  aiAssistantEnabled: aiAssistantEnabled ?? true,
+});
 
 async function fetchAiAssistantEnabled(): Promise<AssistantSetting> {
   try {
@@ -45,7 +47,10 @@ export function AssistantGroup() {
   });
   if (!values) return null;
   return (
-    <SettingsSection title={tr("Assistant")} footer={tr("La bulle d'aide intelligente s'affiche en bas à droite de la caisse.")}>
+    <SettingsSection
+      title={tr("Assistant")}
+      footer={tr("La bulle d'aide intelligente s'affiche en bas à droite de la caisse.")}
+    >
       <SettingsToggleRow
         label={tr("Assistant IA")}
         description={tr("Pose tes questions en langage courant.")}

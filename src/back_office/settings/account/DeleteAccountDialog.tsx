@@ -16,13 +16,19 @@ export function DeleteAccountDialog({ isSending, onClose, onConfirm }: DeleteAcc
     if (password && !isSending) onConfirm(password);
   };
   return (
-    <DialogFrame label={tr("Confirmation suppression compte")} maxWidth="max-w-md" onDismiss={isSending ? undefined : onClose}>
+    <DialogFrame
+      label={tr("Confirmation suppression compte")}
+      maxWidth="max-w-md"
+      onDismiss={isSending ? undefined : onClose}
+    >
       <DialogHeader onClose={onClose} isBusy={isSending}>
         {tr("Confirmer la suppression")}
       </DialogHeader>
       <DialogBody>
         <form onSubmit={submit} className="flex flex-col gap-4">
-          <p className="text-[15px] leading-relaxed text-muted">{tr("Entrez votre mot de passe pour confirmer. Vous aurez 30 jours pour annuler en vous reconnectant.")}</p>
+          <p className="text-[15px] leading-relaxed text-muted">
+            {tr("Entrez votre mot de passe pour confirmer. Vous aurez 30 jours pour annuler en vous reconnectant.")}
+          </p>
           <input
             autoFocus
             type="password"

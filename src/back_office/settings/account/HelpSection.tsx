@@ -7,7 +7,12 @@ import { SettingsRow, SettingsSection } from "@/ui/settings";
 import { guardedNavigate } from "@/ui/unsaved";
 import { AssistantGroup } from "./AssistantGroup";
 
-const ICONS: Readonly<Record<LegalLink["icon"], LucideIcon>> = { shield: ShieldCheck, fileText: FileText, helpCircle: CircleHelp, mail: Mail };
+const ICONS: Readonly<Record<LegalLink["icon"], LucideIcon>> = {
+  shield: ShieldCheck,
+  fileText: FileText,
+  helpCircle: CircleHelp,
+  mail: Mail,
+};
 
 /** The mail application takes the window's place; a page opens beside the till and learns nothing of it. */
 function openExternalLink(url: string) {
@@ -20,8 +25,16 @@ export function HelpSection() {
   return (
     <>
       <SettingsSection title={tr("Aide")}>
-        <SettingsRow icon={<CircleHelp aria-hidden size={20} />} label={tr("Aide & documentation")} onClick={() => guardedNavigate(() => void navigate("/help"))} />
-        <SettingsRow icon={<Info aria-hidden size={20} />} label={tr("A propos & mentions legales")} onClick={() => guardedNavigate(() => void navigate("/about"))} />
+        <SettingsRow
+          icon={<CircleHelp aria-hidden size={20} />}
+          label={tr("Aide & documentation")}
+          onClick={() => guardedNavigate(() => void navigate("/help"))}
+        />
+        <SettingsRow
+          icon={<Info aria-hidden size={20} />}
+          label={tr("A propos & mentions legales")}
+          onClick={() => guardedNavigate(() => void navigate("/about"))}
+        />
       </SettingsSection>
       <AssistantGroup />
       <SettingsSection title={tr("Application")}>
@@ -31,7 +44,12 @@ export function HelpSection() {
         {getLegalLinks().map(({ url, label, icon }) => {
           const Icon = ICONS[icon];
           return (
-            <SettingsRow key={icon} icon={<Icon aria-hidden size={20} />} label={label} onClick={() => openExternalLink(url)}>
+            <SettingsRow
+              key={icon}
+              icon={<Icon aria-hidden size={20} />}
+              label={label}
+              onClick={() => openExternalLink(url)}
+            >
               <ExternalLink aria-hidden size={16} className="text-light" />
             </SettingsRow>
           );

@@ -46,11 +46,20 @@ export function SystemDiagnostics() {
     <div>
       <header className="flex items-center justify-between gap-2 py-1 ps-4 pe-1">
         <h3 className={ds.text.sectionTitle}>{tr("Diagnostic systeme")}</h3>
-        <button type="button" aria-label={label} title={label} disabled={isRunning} onClick={() => setTurn(turn + 1)} className={ds.iconButton}>
+        <button
+          type="button"
+          aria-label={label}
+          title={label}
+          disabled={isRunning}
+          onClick={() => setTurn(turn + 1)}
+          className={ds.iconButton}
+        >
           <RefreshCw aria-hidden size={18} className={cn(isRunning && "animate-spin motion-reduce:animate-none")} />
         </button>
       </header>
-      {checks.length === 0 && <LoaderCircle role="status" aria-label={tr("Chargement")} className="mx-auto my-4 animate-spin text-muted" />}
+      {checks.length === 0 && (
+        <LoaderCircle role="status" aria-label={tr("Chargement")} className="mx-auto my-4 animate-spin text-muted" />
+      )}
       <ul className="divide-y divide-border border-t border-border">
         {checks.map((check) => (
           <li key={check.label} className="flex items-start gap-3 px-4 py-2.5">

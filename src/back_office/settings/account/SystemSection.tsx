@@ -20,17 +20,37 @@ export function SystemSection() {
   return (
     <>
       <SettingsSection title={tr("Mon compte")}>
-        <SettingsRow icon={<Info aria-hidden size={20} />} label={tr("A propos & mentions legales")} onClick={() => guardedNavigate(() => void navigate("/about"))} />
-        <SettingsRow icon={<LogOut aria-hidden size={20} className="text-error" />} tone="danger" label={tr("Deconnexion")} onClick={signOut} />
+        <SettingsRow
+          icon={<Info aria-hidden size={20} />}
+          label={tr("A propos & mentions legales")}
+          onClick={() => guardedNavigate(() => void navigate("/about"))}
+        />
+        <SettingsRow
+          icon={<LogOut aria-hidden size={20} className="text-error" />}
+          tone="danger"
+          label={tr("Deconnexion")}
+          onClick={signOut}
+        />
       </SettingsSection>
       <AccountDeletionCard />
-      <SettingsSection title={tr("Diagnostic de l'application")} footer={tr("Etat de la connexion et des services utilises par la caisse.")}>
+      <SettingsSection
+        title={tr("Diagnostic de l'application")}
+        footer={tr("Etat de la connexion et des services utilises par la caisse.")}
+      >
         <SystemDiagnostics />
       </SettingsSection>
       {app && (
         <SettingsSection title={tr("Application")}>
-          <SettingsRow icon={<RotateCw aria-hidden size={20} />} label={tr("Redemarrer l'application")} onClick={() => void app.restart()} />
-          <SettingsRow icon={<Power aria-hidden size={20} />} label={tr("Quitter l'application")} onClick={() => void app.quit()} />
+          <SettingsRow
+            icon={<RotateCw aria-hidden size={20} />}
+            label={tr("Redemarrer l'application")}
+            onClick={() => void app.restart()}
+          />
+          <SettingsRow
+            icon={<Power aria-hidden size={20} />}
+            label={tr("Quitter l'application")}
+            onClick={() => void app.quit()}
+          />
         </SettingsSection>
       )}
     </>

@@ -32,12 +32,20 @@ async function serverChecks(): Promise<DiagnosticCheck[]> {
   try {
     const health = await fetchHealth(AbortSignal.timeout(TIMEOUT_MS));
     return [
-      { ...server, status: health.status === "ok" ? "ok" : "warning", detail: `${url} — ${health.status ?? tr("reponse incomplete")}` },
+      {
+        ...server,
+        status: health.status === "ok" ? "ok" : "warning",
+        detail: `${url} — ${health.status ?? tr("reponse incomplete")}`,
+      },
       { ...database, status: isDbConnected(health) ? "ok" : "error", detail: dbStatusLabel(health) },
     ];
   } catch {
     return [
-      { ...server, status: "error", detail: tr("{{p0}} — injoignable. Verifiez que le backend est lance.", { p0: url }) },
+      {
+        ...server,
+        status: "error",
+        detail: tr("{{p0}} — injoignable. Verifiez que le backend est lance.", { p0: url }),
+      },
       { ...database, status: "error", detail: tr("Impossible de verifier (API injoignable)") },
     ];
   }
@@ -45,7 +53,8 @@ async function serverChecks(): Promise<DiagnosticCheck[]> {
 
 async function sessionCheck(): Promise<DiagnosticCheck> {
   const check = { label: tr("Authentification"), icon: KeyRound };
-  if (!authStore.getState().token) return { ...check, status: "warning", detail: tr("Non connecte — allez sur la page de login") };
+  if (!authStore.getState().token)
+    return { ...check, status: "warning", detail: tr("Non connecte — allez sur la page de login") };
   try {
     await getClient().get("/api/auth/me", { signal: AbortSignal.timeout(TIMEOUT_MS) });
     return { ...check, status: "ok", detail: tr("Token valide") };
@@ -56,16 +65,38 @@ async function sessionCheck(): Promise<DiagnosticCheck> {
 
 async function printerCheck(): Promise<DiagnosticCheck> {
   const check = { label: tr("Imprimante"), icon: Printer };
-  if (!supportsDirectPrinting()) return { ...check, status: "ok", detail: tr("Mode web/tablette — impression via le navigateur (AirPrint / Google Cloud Print)") };
+  if (!supportsDirectPrinting())
+    return {
+      ...check,
+      status: "ok",
+      detail: tr("Mode web/tablette — impression via le navigateur (AirPrint / Google Cloud Print)"),
+    };
   try {
     const count = (await detectPrinters({ networkScan: "quick" })).length;
     const { printerCaisse } = getPrinterSettings();
-    if (count === 0) return { ...check, status: "warning", detail: tr("Aucune imprimante detectee — impression navigateur disponible") };
+    if (count === 0)
+      return {
+        ...check,
+        status: "warning",
+        detail: tr("Aucune imprimante detectee — impression navigateur disponible"),
+      };
     return printerCaisse
-      ? { ...check, status: "ok", detail: tr("{{p0}} detectee(s) — {{p1}} selectionnee", { p0: count, p1: printerCaisse }) }
-      : { ...check, status: "warning", detail: tr("{{p0}} detectee(s) — aucune selectionnee (allez en Parametres)", { p0: count }) };
+      ? {
+          ...check,
+          status: "ok",
+          detail: tr("{{p0}} detectee(s) — {{p1}} selectionnee", { p0: count, p1: printerCaisse }),
+        }
+      : {
+          ...check,
+          status: "warning",
+          detail: tr("{{p0}} detectee(s) — aucune selectionnee (allez en Parametres)", { p0: count }),
+        };
   } catch {
-    return { ...check, status: "warning", detail: tr("Detection impossible — verifiez les permissions ou ajoutez manuellement") };
+    return {
+      ...check,
+      status: "warning",
+      detail: tr("Detection impossible — verifiez les permissions ou ajoutez manuellement"),
+    };
   }
 }
 
@@ -74,7 +105,9 @@ async function offlineCheck(): Promise<DiagnosticCheck[]> {
   const workers = globalThis.navigator?.serviceWorker;
   if (getDesktopShell() || !workers) return [];
   const registration = await workers.getRegistration().catch(() => undefined);
-  const found = registration ? ({ status: "ok", detail: tr("Service worker actif") } as const) : ({ status: "warning", detail: tr("Non installe — rechargez la page") } as const);
+  const found = registration
+    ? ({ status: "ok", detail: tr("Service worker actif") } as const)
+    : ({ status: "warning", detail: tr("Non installe — rechargez la page") } as const);
   return [{ label: tr("Mode hors-ligne (PWA)"), icon: CloudOff, ...found }];
 }
 

@@ -9,7 +9,11 @@ import { useDeliveryConfig } from "./useDeliveryConfig";
 export function DeliverySection() {
   const delivery = useDeliveryConfig();
   return (
-    <SettingsLoader of={delivery} title={tr("Livraison")} failure={tr("Impossible de charger la configuration livraison")}>
+    <SettingsLoader
+      of={delivery}
+      title={tr("Livraison")}
+      failure={tr("Impossible de charger la configuration livraison")}
+    >
       {({ config }) => (
         <>
           <DeliveryPlatformPicker delivery={delivery} />

@@ -13,13 +13,23 @@ async function copy(text: string) {
 }
 
 const CopyRow = ({ label, text }: { label: string; text: string }) => (
-  <SettingsRow label={label} description={<span className="font-mono break-all">{text}</span>} onClick={() => void copy(text)}>
+  <SettingsRow
+    label={label}
+    description={<span className="font-mono break-all">{text}</span>}
+    onClick={() => void copy(text)}
+  >
     <Copy aria-hidden size={18} />
   </SettingsRow>
 );
 
 /** What the platform's own site has to be told, and a try. */
-export function DeliveryWebhookPanel({ delivery: { platform, isBusy, revealedSecret, regenerateSecret, sendTestOrder }, config }: { delivery: DeliverySettings; config: DeliveryConfig }) {
+export function DeliveryWebhookPanel({
+  delivery: { platform, isBusy, revealedSecret, regenerateSecret, sendTestOrder },
+  config,
+}: {
+  delivery: DeliverySettings;
+  config: DeliveryConfig;
+}) {
   const { confirm, dialog } = useConfirm();
   const address = deliveryWebhookUrl(config, platform);
   const ask = async (title: string, message: string, work: () => Promise<void>) => {
@@ -27,25 +37,51 @@ export function DeliveryWebhookPanel({ delivery: { platform, isBusy, revealedSec
   };
   return (
     <>
-      <SettingsSection title={tr("Adresse du webhook {{p0}}", { p0: deliveryPlatformLabel(platform) })} footer={address && tr("À renseigner dans le portail partenaire de la plateforme.")}>
+      <SettingsSection
+        title={tr("Adresse du webhook {{p0}}", { p0: deliveryPlatformLabel(platform) })}
+        footer={address && tr("À renseigner dans le portail partenaire de la plateforme.")}
+      >
         {address ? (
           <CopyRow label={tr("URL du webhook")} text={address} />
         ) : (
-          <SettingsRow tone="danger" label={tr("Non configuré")} description={tr("Les plateformes ne peuvent pas joindre ce serveur : aucune commande de livraison n'arrivera.")} />
+          <SettingsRow
+            tone="danger"
+            label={tr("Non configuré")}
+            description={tr(
+              "Les plateformes ne peuvent pas joindre ce serveur : aucune commande de livraison n'arrivera.",
+            )}
+          />
         )}
       </SettingsSection>
-      <SettingsSection title={tr("Sécurité et essai")} footer={tr("Régénérer le secret coupe les connexions qui utilisent l'ancien : il faut le mettre à jour chez la plateforme.")}>
+      <SettingsSection
+        title={tr("Sécurité et essai")}
+        footer={tr(
+          "Régénérer le secret coupe les connexions qui utilisent l'ancien : il faut le mettre à jour chez la plateforme.",
+        )}
+      >
         <SettingsRow
           label={tr("Régénérer le secret du webhook")}
           disabled={isBusy}
-          onClick={() => void ask(tr("Régénérer le secret"), tr("Les connexions qui utilisent l'ancien secret cesseront de fonctionner. Continuer ?"), regenerateSecret)}
+          onClick={() =>
+            void ask(
+              tr("Régénérer le secret"),
+              tr("Les connexions qui utilisent l'ancien secret cesseront de fonctionner. Continuer ?"),
+              regenerateSecret,
+            )
+          }
         />
         {revealedSecret && <CopyRow label={tr("Nouveau secret (affiché une seule fois)")} text={revealedSecret} />}
         <SettingsRow
           label={tr("Envoyer une commande de test")}
           description={tr("Crée une vraie commande de démonstration dans le restaurant.")}
           disabled={isBusy}
-          onClick={() => void ask(tr("Commande de test"), tr("Une commande de test sera créée et apparaîtra dans le suivi des commandes. Continuer ?"), sendTestOrder)}
+          onClick={() =>
+            void ask(
+              tr("Commande de test"),
+              tr("Une commande de test sera créée et apparaîtra dans le suivi des commandes. Continuer ?"),
+              sendTestOrder,
+            )
+          }
         />
       </SettingsSection>
       {dialog}

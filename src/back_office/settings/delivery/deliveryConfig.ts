@@ -21,7 +21,8 @@ export const DELIVERY_PLATFORMS = (): ReadonlyArray<{ id: DeliveryPlatform; labe
 };
 
 /** The platform's name; a platform that this till does not know goes by the name that the server gives it. */
-export const deliveryPlatformLabel = (source: string): string => DELIVERY_PLATFORMS().find(({ id }) => id === source)?.label ?? source;
+export const deliveryPlatformLabel = (source: string): string =>
+  DELIVERY_PLATFORMS().find(({ id }) => id === source)?.label ?? source;
 
 /** A connection to a platform. Of a secret the server says only whether there is one. */
 interface DeliveryConnection {
@@ -59,9 +60,11 @@ export interface DeliveryConfigForm {
   webhookSecret: string;
 }
 
-export const platformOf = (config: DeliveryConfig | null): DeliveryPlatform => PLATFORMS.find((platform) => platform === config?.source) ?? "CUSTOM";
+export const platformOf = (config: DeliveryConfig | null): DeliveryPlatform =>
+  PLATFORMS.find((platform) => platform === config?.source) ?? "CUSTOM";
 
-export const connectionOf = (config: DeliveryConfig | null, platform: DeliveryPlatform): DeliveryConnection => config?.platforms?.[platform] ?? (config && platformOf(config) === platform ? config : {});
+export const connectionOf = (config: DeliveryConfig | null, platform: DeliveryPlatform): DeliveryConnection =>
+  config?.platforms?.[platform] ?? (config && platformOf(config) === platform ? config : {});
 
 export const toDeliveryForm = (config: DeliveryConfig | null, platform: DeliveryPlatform): DeliveryConfigForm => {
   const { externalStoreId, callbackUrl, apiBaseUrl, clientId } = connectionOf(config, platform);
@@ -89,34 +92,54 @@ const connectionFields = ({ active, externalStoreId, callbackUrl, apiBaseUrl, cl
 });
 
 /** An emptied text goes as none, an empty secret not at all. The platform has no start: it says whose connection the rest is. */
-export const toDeliveryPayload = (source: DeliveryPlatform, form: DeliveryConfigForm, before: DeliveryConfigForm): Record<string, unknown> => ({
+export const toDeliveryPayload = (
+  source: DeliveryPlatform,
+  form: DeliveryConfigForm,
+  before: DeliveryConfigForm,
+): Record<string, unknown> => ({
   source,
   ...withStart(connectionFields(form), connectionFields(before)),
   ...Object.fromEntries(SECRETS.map((secret) => [secret, form[secret].trim()]).filter(([, typed]) => typed)),
 });
 
-export const usesWebhookSecretField = (platform: DeliveryPlatform): boolean => platform === "UBER_EATS" || platform === "DELIVEROO";
+export const usesWebhookSecretField = (platform: DeliveryPlatform): boolean =>
+  platform === "UBER_EATS" || platform === "DELIVEROO";
 
 /** Whether the platform has all that it asks for, typed or stored. */
-export function hasDeliveryCredentials(platform: DeliveryPlatform, form: DeliveryConfigForm, stored: DeliveryConnection): boolean {
-  const has = (field: "clientId" | "clientSecret" | "accessToken" | "webhookSecret", isStored = false) => isStored || form[field].trim() !== "";
+export function hasDeliveryCredentials(
+  platform: DeliveryPlatform,
+  form: DeliveryConfigForm,
+  stored: DeliveryConnection,
+): boolean {
+  const has = (field: "clientId" | "clientSecret" | "accessToken" | "webhookSecret", isStored = false) =>
+    isStored || form[field].trim() !== "";
   if (platform === "UBER_EATS") return has("clientId") && has("clientSecret", stored.hasClientSecret);
-  if (platform === "DELIVEROO") return has("accessToken", stored.hasAccessToken) && has("webhookSecret", stored.hasWebhookSecret);
+  if (platform === "DELIVEROO")
+    return has("accessToken", stored.hasAccessToken) && has("webhookSecret", stored.hasWebhookSecret);
   return true;
 }
 
-export function deliveryWebhookUrl({ uberEatsWebhookUrl, deliverooWebhookUrl, webhookUrl }: DeliveryConfig, platform: DeliveryPlatform): string {
+export function deliveryWebhookUrl(
+  { uberEatsWebhookUrl, deliverooWebhookUrl, webhookUrl }: DeliveryConfig,
+  platform: DeliveryPlatform,
+): string {
   if (platform === "UBER_EATS") return uberEatsWebhookUrl ?? "";
   return (platform === "DELIVEROO" ? deliverooWebhookUrl : webhookUrl) ?? "";
 }
 
 /** Our back end keeps stored keys with the address that they were given for. */
 export const areKeysLeftBehind = (form: DeliveryConfigForm, stored: DeliveryConnection): boolean =>
-  knowsAdditions() && (["apiBaseUrl", "callbackUrl"] as const).some((field) => form[field].trim() !== (stored[field] ?? "") && isOtherService(stored[field], form[field]));
+  knowsAdditions() &&
+  (["apiBaseUrl", "callbackUrl"] as const).some(
+    (field) => form[field].trim() !== (stored[field] ?? "") && isOtherService(stored[field], form[field]),
+  );
 
 const PATH = "/api/delivery/admin";
 
-export const fetchDeliveryConfig = async (): Promise<DeliveryConfig | null> => (await getClient().get<{ config?: DeliveryConfig | null }>(`${PATH}/config`)).data.config ?? null;
-export const saveDeliveryConfig = async (payload: Record<string, unknown>): Promise<DeliveryConfig> => (await getClient().put<{ config: DeliveryConfig }>(`${PATH}/config`, payload)).data.config;
-export const regenerateDeliverySecret = async () => (await getClient().post<{ config: DeliveryConfig; secret: string }>(`${PATH}/regenerate-secret`)).data;
+export const fetchDeliveryConfig = async (): Promise<DeliveryConfig | null> =>
+  (await getClient().get<{ config?: DeliveryConfig | null }>(`${PATH}/config`)).data.config ?? null;
+export const saveDeliveryConfig = async (payload: Record<string, unknown>): Promise<DeliveryConfig> =>
+  (await getClient().put<{ config: DeliveryConfig }>(`${PATH}/config`, payload)).data.config;
+export const regenerateDeliverySecret = async () =>
+  (await getClient().post<{ config: DeliveryConfig; secret: string }>(`${PATH}/regenerate-secret`)).data;
 export const sendDeliveryTestOrder = async (): Promise<void> => void (await getClient().post(`${PATH}/test`));

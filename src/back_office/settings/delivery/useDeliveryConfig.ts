@@ -33,7 +33,15 @@ async function load() {
 export function useDeliveryConfig() {
   const { value, error, reload, change } = useLoaded("delivery-platform", load);
   const config = value?.config ?? null;
-  const { service: platform, form, isDirty, edit, choose, discard, settle } = useServiceForm<DeliveryPlatform, DeliveryConfigForm>(platformOf(config), (name) => toDeliveryForm(config, name));
+  const {
+    service: platform,
+    form,
+    isDirty,
+    edit,
+    choose,
+    discard,
+    settle,
+  } = useServiceForm<DeliveryPlatform, DeliveryConfigForm>(platformOf(config), (name) => toDeliveryForm(config, name));
   const [isSaving, setSaving] = useState(false);
   const [isBusy, setBusy] = useState(false);
   const [revealedSecret, setRevealedSecret] = useState<string>();
@@ -92,7 +100,12 @@ export function useDeliveryConfig() {
         tr("Nouveau secret généré"),
         tr("Impossible de régénérer le secret"),
       ),
-    sendTestOrder: () => run(sendDeliveryTestOrder, tr("Commande de test livraison envoyée"), tr("Impossible d'envoyer la commande de test")),
+    sendTestOrder: () =>
+      run(
+        sendDeliveryTestOrder,
+        tr("Commande de test livraison envoyée"),
+        tr("Impossible d'envoyer la commande de test"),
+      ),
   };
 }
 

@@ -58,7 +58,13 @@ export function DeviceGroup({ title, devices, now }: { title: string; devices: r
           />
         );
       })}
-      {hidden > 0 && <SettingsRow label={isExpanded ? tr("Réduire la liste") : tr("Afficher les {{p0}} autres appareils", { p0: hidden })} expanded={isExpanded} onClick={() => setExpanded(!isExpanded)} />}
+      {hidden > 0 && (
+        <SettingsRow
+          label={isExpanded ? tr("Réduire la liste") : tr("Afficher les {{p0}} autres appareils", { p0: hidden })}
+          expanded={isExpanded}
+          onClick={() => setExpanded(!isExpanded)}
+        />
+      )}
     </SettingsSection>
   );
 }

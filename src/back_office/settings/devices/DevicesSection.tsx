@@ -52,12 +52,19 @@ function PeripheralsOfTill() {
 export function DevicesSection() {
   const { value, error, isLoading, reload } = useLoaded("devices", loadDevices);
   const hasNone = value?.devices.length === 0 && value.kiosks.length === 0;
-  const group = (type: string, title: string) => value && <DeviceGroup title={title} devices={value.devices.filter((device) => device.type === type)} now={value.now} />;
+  const group = (type: string, title: string) =>
+    value && (
+      <DeviceGroup title={title} devices={value.devices.filter((device) => device.type === type)} now={value.now} />
+    );
   return (
     <>
       {error !== undefined && (
         <SettingsSection>
-          <SettingsRow tone="danger" label={tr("Impossible de charger les appareils")} description={tr("Vérifie la connexion au serveur puis réessaie.")} />
+          <SettingsRow
+            tone="danger"
+            label={tr("Impossible de charger les appareils")}
+            description={tr("Vérifie la connexion au serveur puis réessaie.")}
+          />
         </SettingsSection>
       )}
       {group("CAISSE", tr("Caisses"))}
@@ -81,13 +88,20 @@ export function DevicesSection() {
       {group("QUEUE_DISPLAY", "CDS")}
       {!isLoading && error === undefined && hasNone && (
         <SettingsSection title={tr("Appareils du restaurant")}>
-          <SettingsRow label={tr("Aucun appareil enregistré")} description={tr("Les caisses et écrans apparaissent ici dès qu'ils se connectent.")} />
+          <SettingsRow
+            label={tr("Aucun appareil enregistré")}
+            description={tr("Les caisses et écrans apparaissent ici dès qu'ils se connectent.")}
+          />
         </SettingsSection>
       )}
       <SettingsSection title={tr("Cet appareil")}>
         <SettingsRow label={tr("Nom")}>{getDeviceName()}</SettingsRow>
         <SettingsRow label={tr("Identifiant")}>
-          <span className="font-mono">{getDeviceId().replace(/^caisse-/, "").slice(0, 8)}</span>
+          <span className="font-mono">
+            {getDeviceId()
+              .replace(/^caisse-/, "")
+              .slice(0, 8)}
+          </span>
         </SettingsRow>
       </SettingsSection>
       <PeripheralsOfTill />

@@ -16,7 +16,11 @@ interface MoneyAndTime {
 }
 
 /** Saved as soon as it is chosen; the whole till goes by what the server answers. */
-function useAppliedChoice<Key extends keyof MoneyAndTime>(key: Key, path: string, texts: { saved: string; failed: string; context: string }) {
+function useAppliedChoice<Key extends keyof MoneyAndTime>(
+  key: Key,
+  path: string,
+  texts: { saved: string; failed: string; context: string },
+) {
   const [isHere] = useState(sameRestaurant);
   const value = useStore(businessStore, (state) => state[key]);
   const role = useStore(authStore, (state) => state.user?.role);
@@ -38,13 +42,26 @@ function useAppliedChoice<Key extends keyof MoneyAndTime>(key: Key, path: string
     },
   );
   const choose = (choice: MoneyAndTime[Key]) => void draft.apply({ [key]: choice } as Partial<Pick<MoneyAndTime, Key>>);
-  return { value: draft.values?.[key] ?? value, choose, disabled: draft.isSaving || (role !== "ADMIN" && role !== "MANAGER") };
+  return {
+    value: draft.values?.[key] ?? value,
+    choose,
+    disabled: draft.isSaving || (role !== "ADMIN" && role !== "MANAGER"),
+  };
 }
 
 export function CurrencyGroup() {
-  const { value, choose, disabled } = useAppliedChoice("currency", "/api/admin/settings/currency", { saved: tr("Devise enregistrée"), failed: tr("Impossible d'enregistrer la devise"), context: "CurrencyGroup:save" });
+  const { value, choose, disabled } = useAppliedChoice("currency", "/api/admin/settings/currency", {
+    saved: tr("Devise enregistrée"),
+    failed: tr("Impossible d'enregistrer la devise"),
+    context: "CurrencyGroup:save",
+  });
   return (
-    <SettingsSection title={tr("Devise")} footer={tr("Les montants, les tickets et les rapports s'affichent dans cette devise. Les prix du menu ne sont pas convertis.")}>
+    <SettingsSection
+      title={tr("Devise")}
+      footer={tr(
+        "Les montants, les tickets et les rapports s'affichent dans cette devise. Les prix du menu ne sont pas convertis.",
+      )}
+    >
       <SelectSettingRow
         label={tr("Devise de la caisse")}
         value={value}
@@ -58,11 +75,31 @@ export function CurrencyGroup() {
 }
 
 export function TimeZoneGroup() {
-  const { value, choose, disabled } = useAppliedChoice("timeZone", "/api/admin/settings/time-zone", { saved: tr("Fuseau horaire enregistré"), failed: tr("Impossible d'enregistrer le fuseau horaire"), context: "TimeZoneGroup:save" });
-  const options = useMemo(() => timeZoneOptions(value).map((zone) => ({ value: zone, label: `${zone.replaceAll("_", " ")}${timeZoneOffsetSuffix(zone)}` })), [value]);
+  const { value, choose, disabled } = useAppliedChoice("timeZone", "/api/admin/settings/time-zone", {
+    saved: tr("Fuseau horaire enregistré"),
+    failed: tr("Impossible d'enregistrer le fuseau horaire"),
+    context: "TimeZoneGroup:save",
+  });
+  const options = useMemo(
+    () =>
+      timeZoneOptions(value).map((zone) => ({
+        value: zone,
+        label: `${zone.replaceAll("_", " ")}${timeZoneOffsetSuffix(zone)}`,
+      })),
+    [value],
+  );
   return (
-    <SettingsSection title={tr("Fuseau horaire")} footer={tr("Les horaires des articles, des offres, des happy hours et des bornes suivent l'heure de ce fuseau.")}>
-      <SelectSettingRow label={tr("Fuseau du restaurant")} value={value} disabled={disabled} onChange={({ target }) => choose(target.value)} options={options} />
+    <SettingsSection
+      title={tr("Fuseau horaire")}
+      footer={tr("Les horaires des articles, des offres, des happy hours et des bornes suivent l'heure de ce fuseau.")}
+    >
+      <SelectSettingRow
+        label={tr("Fuseau du restaurant")}
+        value={value}
+        disabled={disabled}
+        onChange={({ target }) => choose(target.value)}
+        options={options}
+      />
     </SettingsSection>
   );
 }

@@ -15,18 +15,32 @@ const isDateKey = (text: string) => /^\d{4}-\d{2}-\d{2}$/.test(text) && dayKeyTo
 const sortClosures = (closures: readonly SpecialClosure[]) => [...closures].sort((a, b) => (a.date < b.date ? -1 : 1));
 
 export const formatClosureDate = (date: string): string =>
-  isDateKey(date) ? new Date(`${date}T00:00:00`).toLocaleDateString(dateLocale(), { weekday: "long", day: "numeric", month: "long", year: "numeric" }) : date;
+  isDateKey(date)
+    ? new Date(`${date}T00:00:00`).toLocaleDateString(dateLocale(), {
+        weekday: "long",
+        day: "numeric",
+        month: "long",
+        year: "numeric",
+      })
+    : date;
 
 /** Days on which the restaurant stays closed. Each change is saved at once. */
 export function SpecialClosures() {
-  const { value, error, reload, change } = useLoaded("special-closures", async () => sortClosures((await fetchOpeningHours()).closures));
+  const { value, error, reload, change } = useLoaded("special-closures", async () =>
+    sortClosures((await fetchOpeningHours()).closures),
+  );
   const [date, setDate] = useState("");
   const [reason, setReason] = useState("");
   const [isBusy, setBusy] = useState(false);
   const title = tr("Fermetures exceptionnelles");
 
   /** One at a time: each answer is the whole list. */
-  const run = async (work: () => Promise<SpecialClosure[]>, done: string, failed: string, context: string): Promise<boolean> => {
+  const run = async (
+    work: () => Promise<SpecialClosure[]>,
+    done: string,
+    failed: string,
+    context: string,
+  ): Promise<boolean> => {
     setBusy(true);
     try {
       const closures = sortClosures(await work());
@@ -44,27 +58,53 @@ export function SpecialClosures() {
   const add = async (known: readonly SpecialClosure[]) => {
     if (!isDateKey(date)) return toast(tr("Choisis une date valide"), "error");
     if (known.some((closure) => closure.date === date)) return toast(tr("Cette date est déjà dans la liste"), "error");
-    const isAdded = await run(() => addSpecialClosure({ date, reason: reason.trim() }), tr("Fermeture ajoutée"), tr("Impossible d'ajouter la fermeture"), "OpeningHours:addClosure");
+    const isAdded = await run(
+      () => addSpecialClosure({ date, reason: reason.trim() }),
+      tr("Fermeture ajoutée"),
+      tr("Impossible d'ajouter la fermeture"),
+      "OpeningHours:addClosure",
+    );
     if (!isAdded) return;
     setDate("");
     setReason("");
   };
-  const remove = (closure: SpecialClosure) => run(() => removeSpecialClosure(closure.date), tr("Fermeture supprimée"), tr("Impossible de supprimer la fermeture"), "OpeningHours:removeClosure");
+  const remove = (closure: SpecialClosure) =>
+    run(
+      () => removeSpecialClosure(closure.date),
+      tr("Fermeture supprimée"),
+      tr("Impossible de supprimer la fermeture"),
+      "OpeningHours:removeClosure",
+    );
 
   return (
     <SettingsLoader of={{ values: value, error, reload }} title={title}>
       {(closures) => (
-        <SettingsSection title={title} footer={tr("Jours fériés, congés, travaux : le restaurant est considéré fermé ces jours-là.")}>
+        <SettingsSection
+          title={title}
+          footer={tr("Jours fériés, congés, travaux : le restaurant est considéré fermé ces jours-là.")}
+        >
           {closures.length === 0 && <SettingsRow label={tr("Aucune fermeture prévue")} />}
           {closures.map((closure) => (
             <SettingsRow key={closure.date} label={formatClosureDate(closure.date)} description={closure.reason}>
-              <button type="button" aria-label={tr("Supprimer la fermeture du {{p0}}", { p0: closure.date })} disabled={isBusy} onClick={() => void remove(closure)} className={cn(ds.iconButton, "text-error")}>
+              <button
+                type="button"
+                aria-label={tr("Supprimer la fermeture du {{p0}}", { p0: closure.date })}
+                disabled={isBusy}
+                onClick={() => void remove(closure)}
+                className={cn(ds.iconButton, "text-error")}
+              >
                 <Trash2 aria-hidden size={18} />
               </button>
             </SettingsRow>
           ))}
           <div className="flex flex-wrap items-center gap-2 px-4 py-3">
-            <DateField label={tr("Date de fermeture")} value={date} onChange={setDate} clearable className="w-48 max-sm:w-full" />
+            <DateField
+              label={tr("Date de fermeture")}
+              value={date}
+              onChange={setDate}
+              clearable
+              className="w-48 max-sm:w-full"
+            />
             <input
               aria-label={tr("Motif de fermeture")}
               placeholder={tr("Motif (optionnel)")}

@@ -5,7 +5,14 @@ import { withStart } from "@/core/lib/edits";
 import { toast } from "@/core/notify/notifStore";
 import { sameRestaurant } from "@/core/session/sameRestaurant";
 import { minutesToTime } from "@/core/time";
-import { computeDayStartMinutes, isClockTime, normalizeOpeningHours, type OpeningHoursWeek, WEEK_DAYS, type Weekday } from "@/core/time/openingHours";
+import {
+  computeDayStartMinutes,
+  isClockTime,
+  normalizeOpeningHours,
+  type OpeningHoursWeek,
+  WEEK_DAYS,
+  type Weekday,
+} from "@/core/time/openingHours";
 import { tr } from "@/i18n";
 import { refusal, RefusedEntry, useSettingsDraft } from "@/ui/settings";
 
@@ -40,7 +47,8 @@ export function validateOpeningHours(week: OpeningHoursWeek): string | undefined
     if (hours.closed) continue;
     const name = weekdayLabels()[day];
     if (!isClockTime(hours.open) || !isClockTime(hours.close)) return tr("{{p0}} : horaires invalides.", { p0: name });
-    if (hours.open === hours.close) return tr("{{p0}} : l'ouverture et la fermeture ne peuvent pas être identiques.", { p0: name });
+    if (hours.open === hours.close)
+      return tr("{{p0}} : l'ouverture et la fermeture ne peuvent pas être identiques.", { p0: name });
   }
   return undefined;
 }
@@ -49,7 +57,10 @@ export function validateOpeningHours(week: OpeningHoursWeek): string | undefined
 export function openingHoursFooter(week: OpeningHoursWeek): string {
   const dayStart = computeDayStartMinutes(week);
   return dayStart > 0
-    ? tr("La borne et les plateformes de livraison s'appuient sur ces horaires. Journée de caisse : de {{p0}} à {{p0}} le lendemain (ticket Z, statistiques et rapports) — les ventes après minuit comptent pour la veille.", { p0: minutesToTime(dayStart) })
+    ? tr(
+        "La borne et les plateformes de livraison s'appuient sur ces horaires. Journée de caisse : de {{p0}} à {{p0}} le lendemain (ticket Z, statistiques et rapports) — les ventes après minuit comptent pour la veille.",
+        { p0: minutesToTime(dayStart) },
+      )
     : tr("La borne et les plateformes de livraison s'appuient sur ces horaires.");
 }
 
@@ -69,7 +80,8 @@ async function saveOpeningHours(openingHours: OpeningHoursWeek, before: OpeningH
   const isHere = sameRestaurant();
   const { data } = await getClient().put<HoursAnswer>(HOURS, withStart({ openingHours }, { openingHours: before }));
   const week = normalizeOpeningHours(data.openingHours);
-  if (isHere()) businessStore.getState().applyConfig({ openingHours: week, dayStartMinutes: computeDayStartMinutes(week) });
+  if (isHere())
+    businessStore.getState().applyConfig({ openingHours: week, dayStartMinutes: computeDayStartMinutes(week) });
   toast(tr("Horaires d'ouverture enregistrés"), "success");
   return week;
 }
@@ -81,6 +93,8 @@ export const useOpeningHours = () =>
     onRefused: refusal("OpeningHours:save", tr("Impossible d'enregistrer les horaires")),
   });
 
-export const addSpecialClosure = async (closure: SpecialClosure): Promise<SpecialClosure[]> => (await getClient().post<{ specialClosures: SpecialClosure[] }>(CLOSURE, closure)).data.specialClosures;
+export const addSpecialClosure = async (closure: SpecialClosure): Promise<SpecialClosure[]> =>
+  (await getClient().post<{ specialClosures: SpecialClosure[] }>(CLOSURE, closure)).data.specialClosures;
 
-export const removeSpecialClosure = async (date: string): Promise<SpecialClosure[]> => (await getClient().delete<{ specialClosures: SpecialClosure[] }>(CLOSURE, { data: { date } })).data.specialClosures;
+export const removeSpecialClosure = async (date: string): Promise<SpecialClosure[]> =>
+  (await getClient().delete<{ specialClosures: SpecialClosure[] }>(CLOSURE, { data: { date } })).data.specialClosures;

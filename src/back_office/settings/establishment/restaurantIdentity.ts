@@ -11,7 +11,13 @@ import { refusal, RefusedEntry, useSettingsDraft } from "@/ui/settings";
 
 export type RestaurantInfoForm = Record<"name" | "address" | "phone" | "siret" | "tvaNumber", string>;
 
-export const restaurantInfoForm = ({ name, address, phone, siret, tvaNumber }: Partial<RestaurantInfo>): RestaurantInfoForm => ({
+export const restaurantInfoForm = ({
+  name,
+  address,
+  phone,
+  siret,
+  tvaNumber,
+}: Partial<RestaurantInfo>): RestaurantInfoForm => ({
   name: name ?? "",
   address: address ?? "",
   phone: phone ?? "",
@@ -42,7 +48,9 @@ export function useRestaurantIdentity() {
   const draft = useSettingsDraft<RestaurantInfoForm>("restaurant-info", {
     load: async () => restaurantInfoForm(await fetchRestaurantInfo()),
     save,
-    onRefused: refusal("EstablishmentSection:save", (error) => apiErrorMessage(error, tr("Impossible d'enregistrer la fiche établissement"))),
+    onRefused: refusal("EstablishmentSection:save", (error) =>
+      apiErrorMessage(error, tr("Impossible d'enregistrer la fiche établissement")),
+    ),
   });
   const { reload } = draft;
   useEffect(

@@ -15,7 +15,9 @@ const PREFERRED_TIME_ZONES = [
 ] as const;
 
 /** The present zone first, then those of most restaurants, then every other. */
-export const timeZoneOptions = (current: string): string[] => [...new Set([current, ...PREFERRED_TIME_ZONES, ...Intl.supportedValuesOf("timeZone")])];
+export const timeZoneOptions = (current: string): string[] => [
+  ...new Set([current, ...PREFERRED_TIME_ZONES, ...Intl.supportedValuesOf("timeZone")]),
+];
 
 /** " (GMT+1)", or nothing for a zone that this device does not know. */
 export function timeZoneOffsetSuffix(timeZone: string, now = new Date()): string {

@@ -15,8 +15,14 @@ function LanguageGroup() {
   const navigate = useNavigate();
   const language = getLanguage(i18n.language);
   return (
-    <SettingsSection title={tr("Langue")} footer={tr("Les langues s'affichent dans l'en-tête, sous forme de drapeaux, pour changer de langue en un geste.")}>
-      <SettingsRow label={tr("Langue de l'interface")} onClick={() => guardedNavigate(() => void navigate("/settings?section=langue"))}>
+    <SettingsSection
+      title={tr("Langue")}
+      footer={tr("Les langues s'affichent dans l'en-tête, sous forme de drapeaux, pour changer de langue en un geste.")}
+    >
+      <SettingsRow
+        label={tr("Langue de l'interface")}
+        onClick={() => guardedNavigate(() => void navigate("/settings?section=langue"))}
+      >
         <LanguageFlag code={language.code} />
         {language.label}
       </SettingsRow>
@@ -28,7 +34,14 @@ function LanguageGroup() {
 /** What this device's screen looks like, and what stands on it. */
 export function AppearanceGroups() {
   const { theme, setTheme } = useStore(themeStore);
-  const { showKeyboardButton, setShowKeyboardButton, showAssistantButton, setShowAssistantButton, showTrackingTab, setShowTrackingTab } = useStore(deviceSettingsStore);
+  const {
+    showKeyboardButton,
+    setShowKeyboardButton,
+    showAssistantButton,
+    setShowAssistantButton,
+    showTrackingTab,
+    setShowTrackingTab,
+  } = useStore(deviceSettingsStore);
   return (
     <>
       <SettingsSection title={tr("Apparence")}>
@@ -45,12 +58,30 @@ export function AppearanceGroups() {
       </SettingsSection>
       <BrandDesignGroup />
       <LanguageGroup />
-      <SettingsSection title={tr("Boutons flottants")} footer={tr("Ces boutons s'affichent en bas à droite de l'écran. Ils se décalent à côté d'un panneau ouvert.")}>
-        <SettingsToggleRow label={tr("Clavier à l'écran")} checked={showKeyboardButton} onChange={setShowKeyboardButton} />
-        <SettingsToggleRow label={tr("Assistant VARNO IA")} checked={showAssistantButton} onChange={setShowAssistantButton} />
+      <SettingsSection
+        title={tr("Boutons flottants")}
+        footer={tr("Ces boutons s'affichent en bas à droite de l'écran. Ils se décalent à côté d'un panneau ouvert.")}
+      >
+        <SettingsToggleRow
+          label={tr("Clavier à l'écran")}
+          checked={showKeyboardButton}
+          onChange={setShowKeyboardButton}
+        />
+        <SettingsToggleRow
+          label={tr("Assistant VARNO IA")}
+          checked={showAssistantButton}
+          onChange={setShowAssistantButton}
+        />
       </SettingsSection>
-      <SettingsSection title={tr("Navigation")} footer={tr("Désactivé, l'onglet Suivi disparaît : la commande part directement en préparation une fois payée.")}>
-        <SettingsToggleRow label={tr("Onglet Suivi des commandes")} checked={showTrackingTab} onChange={setShowTrackingTab} />
+      <SettingsSection
+        title={tr("Navigation")}
+        footer={tr("Désactivé, l'onglet Suivi disparaît : la commande part directement en préparation une fois payée.")}
+      >
+        <SettingsToggleRow
+          label={tr("Onglet Suivi des commandes")}
+          checked={showTrackingTab}
+          onChange={setShowTrackingTab}
+        />
       </SettingsSection>
     </>
   );

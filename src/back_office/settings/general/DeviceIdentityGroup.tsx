@@ -75,7 +75,8 @@ function ServerAddress() {
   return (
     <div className="flex flex-col gap-3">
       <p className="text-sm text-warning">
-        {tr("A modifier uniquement sur indication de ton support technique.")} {tr("Un autre serveur demande de se reconnecter.")}
+        {tr("A modifier uniquement sur indication de ton support technique.")}{" "}
+        {tr("Un autre serveur demande de se reconnecter.")}
       </p>
       <div className="flex flex-wrap gap-2">
         <input

@@ -8,7 +8,10 @@ export interface Message {
 
 export const MessageLine = ({ message }: { message: Message | undefined }) =>
   message ? (
-    <p role={message.kind === "error" ? "alert" : "status"} className={cn("text-sm font-semibold", message.kind === "error" ? "text-error" : "text-success")}>
+    <p
+      role={message.kind === "error" ? "alert" : "status"}
+      className={cn("text-sm font-semibold", message.kind === "error" ? "text-error" : "text-success")}
+    >
       {message.text}
     </p>
   ) : null;

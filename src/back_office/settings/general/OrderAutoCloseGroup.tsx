@@ -13,8 +13,10 @@ interface OrderAutoClose {
 const PATH = "/api/admin/settings/order-auto-close";
 const MAX_HOURS = 168;
 
-const fetchOrderAutoClose = async () => (await getClient().get<{ orderAutoClose: OrderAutoClose }>(PATH)).data.orderAutoClose;
-const saveOrderAutoClose = async ({ orderAutoCloseHours }: OrderAutoClose) => (await getClient().put<{ orderAutoClose: OrderAutoClose }>(PATH, { orderAutoCloseHours })).data.orderAutoClose;
+const fetchOrderAutoClose = async () =>
+  (await getClient().get<{ orderAutoClose: OrderAutoClose }>(PATH)).data.orderAutoClose;
+const saveOrderAutoClose = async ({ orderAutoCloseHours }: OrderAutoClose) =>
+  (await getClient().put<{ orderAutoClose: OrderAutoClose }>(PATH, { orderAutoCloseHours })).data.orderAutoClose;
 
 /** An empty field is 0: nothing is closed. */
 export function validateAutoCloseHours(text: string): number | undefined {
@@ -22,7 +24,10 @@ export function validateAutoCloseHours(text: string): number | undefined {
   return Number.isInteger(hours) && hours >= 0 && hours <= MAX_HOURS ? hours : undefined;
 }
 
-const autoCloseSavedMessage = (hours: number) => (hours === 0 ? tr("Cloture automatique desactivee.") : tr("Cloture automatique apres {{p0}}h enregistree.", { p0: hours }));
+const autoCloseSavedMessage = (hours: number) =>
+  hours === 0
+    ? tr("Cloture automatique desactivee.")
+    : tr("Cloture automatique apres {{p0}}h enregistree.", { p0: hours });
 
 /** After how long a forgotten order leaves the list of active ones. */
 export function OrderAutoCloseGroup() {
@@ -37,7 +42,10 @@ export function OrderAutoCloseGroup() {
   const save = async (text: string) => {
     const orderAutoCloseHours = validateAutoCloseHours(text);
     if (orderAutoCloseHours === undefined) {
-      setMessage({ kind: "error", text: tr("Le delai doit etre un nombre entier entre 0 et {{p0}} heures.", { p0: MAX_HOURS }) });
+      setMessage({
+        kind: "error",
+        text: tr("Le delai doit etre un nombre entier entre 0 et {{p0}} heures.", { p0: MAX_HOURS }),
+      });
       return;
     }
     setMessage(undefined);
@@ -46,12 +54,19 @@ export function OrderAutoCloseGroup() {
     setMessage({ kind: "success", text: autoCloseSavedMessage(orderAutoCloseHours) });
   };
   return (
-    <SettingsLoader of={draft} title={tr("Fonctionnement")} failure={tr("Reglage de cloture automatique indisponible.")}>
+    <SettingsLoader
+      of={draft}
+      title={tr("Fonctionnement")}
+      failure={tr("Reglage de cloture automatique indisponible.")}
+    >
       {({ orderAutoCloseHours }) => {
         const text = typed ?? String(orderAutoCloseHours);
         const label = tr("Delai avant cloture");
         return (
-          <SettingsSection title={tr("Fonctionnement")} footer={`${tr("Les commandes actives oubliees passent dans l'historique avec le libelle")} "${tr("Cloturee automatiquement")}".`}>
+          <SettingsSection
+            title={tr("Fonctionnement")}
+            footer={`${tr("Les commandes actives oubliees passent dans l'historique avec le libelle")} "${tr("Cloturee automatiquement")}".`}
+          >
             <CollapsibleSettingsRow label={tr("Cloture automatique des commandes")} value={`${text} h`}>
               <div className="flex flex-col gap-3">
                 <p className={ds.text.sectionTitle}>{label}</p>

@@ -19,7 +19,10 @@ export function PeripheralsGroup() {
   const { value: terminal } = useLoaded("terminal", async () => ({ config: await getTpeConfig() }));
   const link = useSectionLink((address) => void navigate(address));
   return (
-    <SettingsSection title={tr("Périphériques")} footer={tr("Le ticket des clients servis sur cette caisse sort sur son imprimante ticket.")}>
+    <SettingsSection
+      title={tr("Périphériques")}
+      footer={tr("Le ticket des clients servis sur cette caisse sort sur son imprimante ticket.")}
+    >
       <SettingsRow label={tr("Ticket comptoir")} {...link("impression", "&tab=printers")}>
         {printerCaisse ? tr("Imprimante choisie") : tr("Non configuré")}
       </SettingsRow>
@@ -29,7 +32,10 @@ export function PeripheralsGroup() {
       <SettingsRow label={tr("Terminal de paiement")} {...link("paiement")}>
         {terminal && tpeIntegrationStatus(terminal.config).text}
       </SettingsRow>
-      <SettingsRow label={tr("Lecteur code-barres")} description={tr("Branche un lecteur USB, puis scanne un produit depuis l'écran de vente.")}>
+      <SettingsRow
+        label={tr("Lecteur code-barres")}
+        description={tr("Branche un lecteur USB, puis scanne un produit depuis l'écran de vente.")}
+      >
         {lastScanLabel(lastScanAt)}
       </SettingsRow>
     </SettingsSection>

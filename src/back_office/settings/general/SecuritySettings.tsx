@@ -5,7 +5,12 @@ import { tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { SettingsRow, SettingsSection, SettingsToggleRow } from "@/ui/settings";
 import { type Message, MessageLine } from "./MessageLine";
-import { decideOwnerAccessAction, needsPresentCode, type OwnerAccessForm, saveOwnerAccess } from "./ownerAccessSettings";
+import {
+  decideOwnerAccessAction,
+  needsPresentCode,
+  type OwnerAccessForm,
+  saveOwnerAccess,
+} from "./ownerAccessSettings";
 
 interface CodeFieldProps {
   label: string;
@@ -59,27 +64,51 @@ export function SecuritySettings() {
     }
   };
   const keep = tr("Laisser vide pour garder");
-  const asksPresentCode = needsPresentCode(decideOwnerAccessAction(form, stored.hasPin), stored) || (stored.enabled && form.pin + form.pinConfirm !== "");
+  const asksPresentCode =
+    needsPresentCode(decideOwnerAccessAction(form, stored.hasPin), stored) ||
+    (stored.enabled && form.pin + form.pinConfirm !== "");
   return (
     <SettingsSection title={tr("Sécurité")}>
       <SettingsToggleRow
         icon={<ShieldCheck aria-hidden size={20} className={cn(form.enabled && "text-success")} />}
         label={tr("Acces patron")}
-        description={tr("Protege les pages sensibles : parametres, menu, statistiques, stocks, avoirs et cloture de caisse.")}
+        description={tr(
+          "Protege les pages sensibles : parametres, menu, statistiques, stocks, avoirs et cloture de caisse.",
+        )}
         checked={form.enabled}
         onChange={(enabled) => edit({ enabled })}
       />
       {form.enabled && (
         <SettingsRow label={tr("Code patron")}>
           <span className="flex flex-wrap justify-end gap-2">
-            <CodeField isNew label={stored.hasPin ? tr("Nouveau code patron") : tr("Code patron")} placeholder={stored.hasPin ? keep : tr("4 chiffres")} value={form.pin} onChange={(pin) => edit({ pin })} />
-            <CodeField isNew label={tr("Confirmation")} placeholder={stored.hasPin ? keep : tr("Repeter le code")} value={form.pinConfirm} onChange={(pinConfirm) => edit({ pinConfirm })} />
+            <CodeField
+              isNew
+              label={stored.hasPin ? tr("Nouveau code patron") : tr("Code patron")}
+              placeholder={stored.hasPin ? keep : tr("4 chiffres")}
+              value={form.pin}
+              onChange={(pin) => edit({ pin })}
+            />
+            <CodeField
+              isNew
+              label={tr("Confirmation")}
+              placeholder={stored.hasPin ? keep : tr("Repeter le code")}
+              value={form.pinConfirm}
+              onChange={(pinConfirm) => edit({ pinConfirm })}
+            />
           </span>
         </SettingsRow>
       )}
       {asksPresentCode && (
-        <SettingsRow label={tr("Code patron actuel")} description={tr("Demandé pour changer ou désactiver la protection.")}>
-          <CodeField label={tr("Code patron actuel")} placeholder={tr("4 chiffres")} value={presentCode} onChange={setPresentCode} />
+        <SettingsRow
+          label={tr("Code patron actuel")}
+          description={tr("Demandé pour changer ou désactiver la protection.")}
+        >
+          <CodeField
+            label={tr("Code patron actuel")}
+            placeholder={tr("4 chiffres")}
+            value={presentCode}
+            onChange={setPresentCode}
+          />
         </SettingsRow>
       )}
       <SettingsRow label={tr("Enregistrer les réglages d'accès")}>

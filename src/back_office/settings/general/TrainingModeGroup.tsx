@@ -8,7 +8,10 @@ import { SettingsSection, SettingsToggleRow } from "@/ui/settings";
 export function TrainingModeGroup() {
   const { isTraining, toggle } = useStore(trainingModeStore);
   return (
-    <SettingsSection title={tr("Mode formation")} footer={tr("Pour former un nouvel employé : les commandes ne sont pas envoyees au serveur.")}>
+    <SettingsSection
+      title={tr("Mode formation")}
+      footer={tr("Pour former un nouvel employé : les commandes ne sont pas envoyees au serveur.")}
+    >
       <SettingsToggleRow
         icon={<GraduationCap aria-hidden size={20} className={cn(isTraining && "text-warning")} />}
         label={tr("Mode formation")}

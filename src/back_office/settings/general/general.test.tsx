@@ -65,7 +65,9 @@ it("moves to a server that answers, with a new sign-in, and shows it nothing of 
   await user.clear(screen.getByRole("textbox", { name: "Adresse du serveur" }));
   await user.type(screen.getByRole("textbox", { name: "Adresse du serveur" }), `${addressOf(other)}//`);
   await press("Enregistrer");
-  await waitFor(() => expect(authStore.getState()).toMatchObject({ token: null, user: null, apiUrl: addressOf(other) }));
+  await waitFor(() =>
+    expect(authStore.getState()).toMatchObject({ token: null, user: null, apiUrl: addressOf(other) }),
+  );
   expect(heard.join()).not.toContain(token);
 });
 
@@ -130,13 +132,24 @@ it("sets after how long forgotten orders are closed, once it knows how long that
 });
 
 it("foretells the register's product grid", () => {
-  expect([estimateChipWidth("DESSERTS"), estimateChipWidth("DUBAÏ LOVER 🇦🇪"), countChipRows([], 100)]).toEqual([89, 143, 1]);
-  const preview = (tablet: string, productCount: number) => computeGridPreview({ device: findPreviewTablet(tablet), productCount, categoryCount: 9 });
+  expect([estimateChipWidth("DESSERTS"), estimateChipWidth("DUBAÏ LOVER 🇦🇪"), countChipRows([], 100)]).toEqual([
+    89, 143, 1,
+  ]);
+  const preview = (tablet: string, productCount: number) =>
+    computeGridPreview({ device: findPreviewTablet(tablet), productCount, categoryCount: 9 });
   expect(preview("air", 12)).toMatchObject({
-    cart: 300, zone: { width: 848, height: 502 }, categoryRows: 2, chipsPerLine: 7,
+    cart: 300,
+    zone: { width: 848, height: 502 },
+    categoryRows: 2,
+    chipsPerLine: 7,
     layout: { columns: 5, rows: 3, tileWidth: 163, tileHeight: 162, compact: false, titleSize: 14, scrolls: false },
-    capacityPhoto: { count: 21, columns: 7, rows: 3 }, capacityText: { count: 42, columns: 7, rows: 6 },
+    capacityPhoto: { count: 21, columns: 7, rows: 3 },
+    capacityText: { count: 42, columns: 7, rows: 6 },
   });
-  expect(preview("portrait", 45)).toMatchObject({ zone: { width: 478, height: 762 }, categoryRows: 2, layout: { columns: 4, rows: 12, compact: true, scrolls: true } });
+  expect(preview("portrait", 45)).toMatchObject({
+    zone: { width: 478, height: 762 },
+    categoryRows: 2,
+    layout: { columns: 4, rows: 12, compact: true, scrolls: true },
+  });
   expect(preview("pro", 12)).toMatchObject({ categoryRows: 1, zone: { width: 992, height: 746 } });
 });

@@ -17,7 +17,13 @@ export const IntegrationProviderTiles = ({ providers }: { providers: readonly In
   <ul className="grid grid-cols-[repeat(auto-fill,minmax(6rem,1fr))] gap-x-2 gap-y-4 p-4">
     {providers.map(({ name, soon }) => (
       <li key={name} className="flex flex-col items-center gap-1.5 text-center">
-        <span aria-hidden className={cn("grid size-19 place-items-center rounded-lg bg-surface-2 font-display text-2xl font-bold text-main", soon && "dimmed")}>
+        <span
+          aria-hidden
+          className={cn(
+            "grid size-19 place-items-center rounded-lg bg-surface-2 font-display text-2xl font-bold text-main",
+            soon && "dimmed",
+          )}
+        >
           {name.slice(0, 2)}
         </span>
         <span className="text-sm font-medium text-main">{name}</span>

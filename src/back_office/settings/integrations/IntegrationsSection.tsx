@@ -36,10 +36,24 @@ export function IntegrationsSection() {
       title: tr("Livraison"),
       section: "livraison",
       status: overview.delivery,
-      providers: [tr("Uber Eats"), tr("Deliveroo"), tr("Just Eat"), tr("Deliverect"), tr("Otter")].map((name) => ({ name })),
+      providers: [tr("Uber Eats"), tr("Deliveroo"), tr("Just Eat"), tr("Deliverect"), tr("Otter")].map((name) => ({
+        name,
+      })),
     },
-    { id: "payment", title: tr("Paiement"), section: "paiement", status: overview.payment, providers: [{ name: tr("Stripe Terminal") }, soon("SumUp")] },
-    { id: "accounting", title: tr("Comptabilité"), section: "comptabilite", status: overview.accounting, providers: [soon("Dext"), soon("Pennylane"), soon("Tiime")] },
+    {
+      id: "payment",
+      title: tr("Paiement"),
+      section: "paiement",
+      status: overview.payment,
+      providers: [{ name: tr("Stripe Terminal") }, soon("SumUp")],
+    },
+    {
+      id: "accounting",
+      title: tr("Comptabilité"),
+      section: "comptabilite",
+      status: overview.accounting,
+      providers: [soon("Dext"), soon("Pennylane"), soon("Tiime")],
+    },
     { id: "booking", title: tr("Réservation"), providers: BOOKING_PROVIDERS() },
   ];
   const shown = groups.filter(({ id }) => seesAll || id === "payment" || id === "booking");
@@ -49,7 +63,8 @@ export function IntegrationsSection() {
   return (
     <>
       <p className="px-4 text-sm text-muted">
-        <strong className="text-main">{tr("Intégrations · {{p0}}", { p0: countText })}</strong> {tr("— touche une catégorie pour la régler.")}
+        <strong className="text-main">{tr("Intégrations · {{p0}}", { p0: countText })}</strong>{" "}
+        {tr("— touche une catégorie pour la régler.")}
       </p>
       {shown.map(({ id, title, section, status, providers }) => {
         const { onClick } = section ? link(section) : {};
@@ -57,9 +72,18 @@ export function IntegrationsSection() {
           <section key={id} aria-label={title} className="overflow-hidden rounded-lg border border-border bg-surface">
             <header className="flex min-h-12 flex-wrap items-center gap-3 border-b border-border px-4 py-1">
               <h2 className={ds.text.eyebrow}>{title}</h2>
-              {status && <span className={cn(ds.badge.base, STATE_BADGES[status.state], status.state === "unknown" && "dimmed")}>{status.text}</span>}
+              {status && (
+                <span className={cn(ds.badge.base, STATE_BADGES[status.state], status.state === "unknown" && "dimmed")}>
+                  {status.text}
+                </span>
+              )}
               {onClick && (
-                <button type="button" aria-label={tr("Réglages {{p0}}", { p0: title })} onClick={onClick} className="focus-halo ms-auto min-h-11 rounded-sm px-2 text-sm font-semibold text-action-text can-hover:underline">
+                <button
+                  type="button"
+                  aria-label={tr("Réglages {{p0}}", { p0: title })}
+                  onClick={onClick}
+                  className="focus-halo ms-auto min-h-11 rounded-sm px-2 text-sm font-semibold text-action-text can-hover:underline"
+                >
                   {tr("Réglages ›")}
                 </button>
               )}

@@ -13,15 +13,22 @@ export function deliveryIntegrationStatus(answer: { config: DeliveryConfig | nul
   if (!config) return { state: "off", text: tr("Non connecté") };
   const label = deliveryPlatformLabel(config.source);
   if (!config.active) return { state: "off", text: `${label} · ${tr("en pause")}` };
-  return config.isReachable === false ? { state: "off", text: `${label} · ${tr("non configuré")}` } : { state: "on", text: label };
+  return config.isReachable === false
+    ? { state: "off", text: `${label} · ${tr("non configuré")}` }
+    : { state: "on", text: label };
 }
 
 export function accountingIntegrationStatus(settings: ReportEmailSettings | undefined): IntegrationStatus {
   if (!settings) return unavailable();
   if (!settings.reportsEnabled) return { state: "off", text: tr("Exports manuels") };
   if (!settings.isEmailConfigured) return { state: "off", text: tr("E-mail non configuré") };
-  const texts = { DAILY: tr("Rapport quotidien envoyé"), WEEKLY: tr("Rapport hebdomadaire envoyé"), MONTHLY: tr("Rapport mensuel envoyé") };
+  const texts = {
+    DAILY: tr("Rapport quotidien envoyé"),
+    WEEKLY: tr("Rapport hebdomadaire envoyé"),
+    MONTHLY: tr("Rapport mensuel envoyé"),
+  };
   return { state: "on", text: texts[settings.reportFrequency] };
 }
 
-export const countActiveIntegrations = (statuses: readonly IntegrationStatus[]): number => statuses.filter(({ state }) => state === "on").length;
+export const countActiveIntegrations = (statuses: readonly IntegrationStatus[]): number =>
+  statuses.filter(({ state }) => state === "on").length;

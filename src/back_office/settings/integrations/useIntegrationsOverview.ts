@@ -3,7 +3,11 @@ import { getTpeConfig } from "@/payments/terminal/tpeConfig";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { fetchDeliveryConfig } from "../delivery/deliveryConfig";
 import { fetchReportSettings } from "../reports/reportEmails";
-import { accountingIntegrationStatus, deliveryIntegrationStatus, LOADING_INTEGRATION_STATUS } from "./integrationStatus";
+import {
+  accountingIntegrationStatus,
+  deliveryIntegrationStatus,
+  LOADING_INTEGRATION_STATUS,
+} from "./integrationStatus";
 
 interface IntegrationsOverview {
   payment: IntegrationStatus;
@@ -24,7 +28,11 @@ export function useIntegrationsOverview(seesAll: boolean) {
         seesAll ? ifRead(fetchDeliveryConfig().then((config) => ({ config }))) : undefined,
         seesAll ? ifRead(fetchReportSettings()) : undefined,
       ]);
-      return { payment: tpeIntegrationStatus(terminal), delivery: deliveryIntegrationStatus(delivery), accounting: accountingIntegrationStatus(reports) };
+      return {
+        payment: tpeIntegrationStatus(terminal),
+        delivery: deliveryIntegrationStatus(delivery),
+        accounting: accountingIntegrationStatus(reports),
+      };
     },
     { keepsLast: true },
   );

@@ -22,7 +22,13 @@ const FLAGS: Readonly<Record<string, ReactNode>> = {
   MA: (
     <>
       <path fill="#c1272d" d="M0 0h24v16H0z" />
-      <path fill="none" stroke="#0b6b3a" strokeWidth="1" strokeLinejoin="round" d="m12 4 2.4 7.3-6.2-4.5h7.6l-6.2 4.5z" />
+      <path
+        fill="none"
+        stroke="#0b6b3a"
+        strokeWidth="1"
+        strokeLinejoin="round"
+        d="m12 4 2.4 7.3-6.2-4.5h7.6l-6.2 4.5z"
+      />
     </>
   ),
 };
@@ -31,7 +37,13 @@ export const CountryFlag = ({ code }: { code: string }) =>
   BY_LANGUAGE[code] ? (
     <LanguageFlag code={BY_LANGUAGE[code]} />
   ) : (
-    <svg aria-hidden viewBox="0 0 24 16" width={24} height={16} className="shrink-0 rounded-[3px] outline outline-border">
+    <svg
+      aria-hidden
+      viewBox="0 0 24 16"
+      width={24}
+      height={16}
+      className="shrink-0 rounded-[3px] outline outline-border"
+    >
       {FLAGS[code]}
     </svg>
   );

@@ -1,7 +1,14 @@
 import { useState } from "react";
 import { tr } from "@/i18n";
 import { findVatCountry, VAT_COUNTRIES } from "@/pricing/vatCountries";
-import { SegmentedChoiceRow, SettingsLoader, SettingsRow, SettingsSaveBar, SettingsSection, SettingsSubview } from "@/ui/settings";
+import {
+  SegmentedChoiceRow,
+  SettingsLoader,
+  SettingsRow,
+  SettingsSaveBar,
+  SettingsSection,
+  SettingsSubview,
+} from "@/ui/settings";
 import { CheckboxSettingRow } from "./CheckboxSettingRow";
 import { CountryFlag } from "./CountryFlag";
 import { type MenuSettingsDraft, useMenuSettings } from "./useMenuSettings";
@@ -21,7 +28,10 @@ function MainView({ menu, values, onView }: ViewProps) {
   const used = VAT_RATE_OPTIONS().filter(({ rate }) => values.vatRates.includes(rate));
   return (
     <>
-      <SettingsSection title={tr("TVA")} footer={tr("Les taux cochés sont proposés dans la fiche produit, ligne par ligne.")}>
+      <SettingsSection
+        title={tr("TVA")}
+        footer={tr("Les taux cochés sont proposés dans la fiche produit, ligne par ligne.")}
+      >
         <SettingsRow label={tr("Pays")} onClick={() => onView("country")}>
           <CountryFlag code={code} />
           {name}
@@ -30,7 +40,12 @@ function MainView({ menu, values, onView }: ViewProps) {
           {used.map(({ label }) => label).join(", ")}
         </SettingsRow>
       </SettingsSection>
-      <SettingsSection title={tr("Ruptures")} footer={tr("Évite d'oublier un article en rupture d'un jour sur l'autre. Un article suivi en quantité et arrivé à 0 reste en rupture jusqu'à une entrée de stock.")}>
+      <SettingsSection
+        title={tr("Ruptures")}
+        footer={tr(
+          "Évite d'oublier un article en rupture d'un jour sur l'autre. Un article suivi en quantité et arrivé à 0 reste en rupture jusqu'à une entrée de stock.",
+        )}
+      >
         <SegmentedChoiceRow
           label={tr("Remise en vente automatique")}
           description={tr("Les articles mis en rupture à la main reviennent en vente chaque matin.")}
@@ -50,7 +65,11 @@ function CountryView({ menu, values, onView }: ViewProps) {
   const current = findVatCountry(values.country);
   return (
     <SettingsSubview title={tr("Pays")} parent={tr("Menu")} onBack={() => onView("main")}>
-      <SettingsSection footer={tr("Le pays choisit les taux de TVA proposés et le libellé du numéro fiscal sur le ticket (TVA, TRN…). Un produit garde toujours son taux actuel.")}>
+      <SettingsSection
+        footer={tr(
+          "Le pays choisit les taux de TVA proposés et le libellé du numéro fiscal sur le ticket (TVA, TRN…). Un produit garde toujours son taux actuel.",
+        )}
+      >
         {VAT_COUNTRIES.map(({ code, name, rates, taxIdLabel }) => (
           <CheckboxSettingRow
             key={code}
@@ -73,9 +92,17 @@ function CountryView({ menu, values, onView }: ViewProps) {
 function VatView({ menu, values, onView }: ViewProps) {
   return (
     <SettingsSubview title={tr("Taux utilisés")} parent={tr("Menu")} onBack={() => onView("main")}>
-      <SettingsSection footer={tr("Les taux cochés sont proposés dans la fiche produit. Un produit garde toujours son taux actuel.")}>
+      <SettingsSection
+        footer={tr("Les taux cochés sont proposés dans la fiche produit. Un produit garde toujours son taux actuel.")}
+      >
         {vatRateChoices(values).map(({ rate, label, description }) => (
-          <CheckboxSettingRow key={rate} label={label} description={description} checked={values.vatRates.includes(rate)} onChange={() => menu.toggleRate(rate)} />
+          <CheckboxSettingRow
+            key={rate}
+            label={label}
+            description={description}
+            checked={values.vatRates.includes(rate)}
+            onChange={() => menu.toggleRate(rate)}
+          />
         ))}
         <SegmentedChoiceRow
           label={tr("Taux d'un nouveau produit")}

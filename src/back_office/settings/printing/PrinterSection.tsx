@@ -13,7 +13,13 @@ import { PrinterDesignPage } from "./design/PrinterDesignPage";
 import { TicketDraftBar } from "./design/TicketDraftBar";
 import { useTicketDraft } from "./design/useTicketDraft";
 import { keepPrintersInUse } from "./model/printerChanges";
-import { isPrintFormatTab, normalizePrinterSettingsTab, type PrintFormatTab, type PrintingTab, printTabLabels } from "./model/printingTabs";
+import {
+  isPrintFormatTab,
+  normalizePrinterSettingsTab,
+  type PrintFormatTab,
+  type PrintingTab,
+  printTabLabels,
+} from "./model/printingTabs";
 import { DrawerSettingsView } from "./printers/DrawerSettingsView";
 import { PrintersView } from "./printers/PrintersView";
 import { type Printing, PrintingContext } from "./printingContext";
@@ -31,10 +37,14 @@ function usePrintersInUse() {
 export function PrinterSection({ zonesOnly = false }: { zonesOnly?: boolean }) {
   const [query] = useSearchParams();
   const navigate = useNavigate();
-  const [tab, setTab] = useState<PrintingTab>(() => (zonesOnly ? "routing" : normalizePrinterSettingsTab(query.get("tab"))));
+  const [tab, setTab] = useState<PrintingTab>(() =>
+    zonesOnly ? "routing" : normalizePrinterSettingsTab(query.get("tab")),
+  );
   const [zoneId, setZoneId] = useState(() => query.get("zone"));
   const [lastFormat, setLastFormat] = useState<PrintFormatTab>(isPrintFormatTab(tab) ? tab : "ticket");
-  const [mode, setMode] = useState<KitchenMode>(() => (deviceSettingsStore.getState().kitchenPrinterRoutes.length > 0 ? "advanced" : "simple"));
+  const [mode, setMode] = useState<KitchenMode>(() =>
+    deviceSettingsStore.getState().kitchenPrinterRoutes.length > 0 ? "advanced" : "simple",
+  );
   const menu = usePrinterMenu();
   const tests = usePrinterTests();
   const draft = useTicketDraft();
@@ -50,7 +60,8 @@ export function PrinterSection({ zonesOnly = false }: { zonesOnly?: boolean }) {
     setMode,
     tests,
     canPrint: supportsDirectPrinting(),
-    openTab: (next) => guardedNavigate(() => (zonesOnly ? void navigate(`/settings?section=impression&tab=${next}`) : show(next))),
+    openTab: (next) =>
+      guardedNavigate(() => (zonesOnly ? void navigate(`/settings?section=impression&tab=${next}`) : show(next))),
     openZone: (id) =>
       guardedNavigate(() => {
         setZoneId(id);
@@ -62,19 +73,33 @@ export function PrinterSection({ zonesOnly = false }: { zonesOnly?: boolean }) {
   const subview = () => {
     if (tab === "drawer") return <DrawerSettingsView />;
     if (tab === "routing") return zones;
-    return <PrintersView ticketSettings={ticketSettings} paperWidth={draft.receipt.paperWidth} onPaperWidthChange={(paperWidth) => draft.editReceipt({ paperWidth })} />;
+    return (
+      <PrintersView
+        ticketSettings={ticketSettings}
+        paperWidth={draft.receipt.paperWidth}
+        onPaperWidthChange={(paperWidth) => draft.editReceipt({ paperWidth })}
+      />
+    );
   };
   const printersHeader = {
     icon: Printer,
     tone: "reglages" as const,
     eyebrow: tr("Vente · Tickets & impression"),
-    description: tr("Quelle imprimante sort le ticket client de cette caisse, et ce que fait chaque imprimante du restaurant."),
+    description: tr(
+      "Quelle imprimante sort le ticket client de cette caisse, et ce que fait chaque imprimante du restaurant.",
+    ),
   };
   const page = () => {
     if (zonesOnly) return zones;
     if (isPrintFormatTab(tab)) return <PrinterDesignPage tab={tab} draft={draft} />;
     return (
-      <SettingsSubview key={tab} title={printTabLabels()[tab]} parent={tr("Tickets & impression")} onBack={() => printing.openTab(lastFormat)} {...(tab === "printers" ? { header: printersHeader } : {})}>
+      <SettingsSubview
+        key={tab}
+        title={printTabLabels()[tab]}
+        parent={tr("Tickets & impression")}
+        onBack={() => printing.openTab(lastFormat)}
+        {...(tab === "printers" ? { header: printersHeader } : {})}
+      >
         {subview()}
       </SettingsSubview>
     );

@@ -78,11 +78,26 @@ it("takes a new owner from nothing to a receipt and a ticket at each station", a
   expect(screen.queryByRole("combobox", { name: /Accompagnements/ })).toBeNull();
   expect(settings().kitchenPrinterRoutes).toEqual([]);
   await press("Terminer et enregistrer");
-  expect([settings().printerCaisse, settings().kitchenPrinterRoutes.map(({ name }) => name)]).toEqual(["virtual://comptoir", ["Bar", "Desserts", "Grill"]]);
+  expect([settings().printerCaisse, settings().kitchenPrinterRoutes.map(({ name }) => name)]).toEqual([
+    "virtual://comptoir",
+    ["Bar", "Desserts", "Grill"],
+  ]);
 
-  const items = ["burger-comptoir", "cola", "fondant"].map((menuItemId) => ({ id: menuItemId, menuItemId, name: menuItemId.slice(0, 6), quantity: 1 }));
-  await printKitchenTickets({ id: "1", orderNumber: "1", createdAt: new Date().toISOString(), items } as unknown as KitchenOrder);
-  const dishes = ["cuisine", "bar", "desserts"].map((name) => shell.tickets(`virtual://${name}`).map((ticket) => /1x +(\w+)/.exec(ticket)?.[1]));
+  const items = ["burger-comptoir", "cola", "fondant"].map((menuItemId) => ({
+    id: menuItemId,
+    menuItemId,
+    name: menuItemId.slice(0, 6),
+    quantity: 1,
+  }));
+  await printKitchenTickets({
+    id: "1",
+    orderNumber: "1",
+    createdAt: new Date().toISOString(),
+    items,
+  } as unknown as KitchenOrder);
+  const dishes = ["cuisine", "bar", "desserts"].map((name) =>
+    shell.tickets(`virtual://${name}`).map((ticket) => /1x +(\w+)/.exec(ticket)?.[1]),
+  );
   expect(dishes).toEqual([["burger"], ["cola"], ["fondan"]]);
 });
 
@@ -116,7 +131,19 @@ it("shows on screen what comes out on paper", async ({ onTestFinished }) => {
 });
 
 it("tries a label printer with labels, in its own language", async () => {
-  settings().setKitchenPrinterRoutes([{ id: "z", name: "Bar", printerPath: "tspl:virtual://bar", categoryIds: [], productIds: [], copies: 1, enabled: true, allMenu: true, labelPerItem: true }]);
+  settings().setKitchenPrinterRoutes([
+    {
+      id: "z",
+      name: "Bar",
+      printerPath: "tspl:virtual://bar",
+      categoryIds: [],
+      productIds: [],
+      copies: 1,
+      enabled: true,
+      allMenu: true,
+      labelPerItem: true,
+    },
+  ]);
   open("label");
   await press("Imprimer une étiquette test");
   await waitFor(() => expect(shell.tickets("virtual://bar").join()).toMatch(/^N° [\s\S]*======== étiquette\nN° /));
@@ -133,7 +160,11 @@ it("leaves the edits of the ticket alone while another setting changes, and save
   let hasLeft = false;
   act(() => guardedNavigate(() => (hasLeft = true)));
   await act(async () => unsavedChangesStore.getState().resolvePendingConfirmation("save"));
-  expect([hasLeft, settings().receiptCustomization.headerSubtitle, settings().receiptCustomization.showLogo]).toEqual([true, "Midi", false]);
+  expect([hasLeft, settings().receiptCustomization.headerSubtitle, settings().receiptCustomization.showLogo]).toEqual([
+    true,
+    "Midi",
+    false,
+  ]);
 });
 
 it("keeps printers that were typed in, and each role of a printer for itself", async () => {
@@ -149,7 +180,18 @@ it("keeps printers that were typed in, and each role of a printer for itself", a
 it("names the only printer wherever something comes out on it, and offers no way to print nothing that would not hold", async () => {
   changeKnownPrinters(() => [{ path: "virtual://bar", name: "Epson", type: "network" }]);
   settings().setPrinters(null, "virtual://bar");
-  settings().setKitchenPrinterRoutes([{ id: "z", name: "Bar", printerPath: "virtual://bar", categoryIds: ["vins"], productIds: [], copies: 1, enabled: true, allMenu: false }]);
+  settings().setKitchenPrinterRoutes([
+    {
+      id: "z",
+      name: "Bar",
+      printerPath: "virtual://bar",
+      categoryIds: ["vins"],
+      productIds: [],
+      copies: 1,
+      enabled: true,
+      allMenu: false,
+    },
+  ]);
   open("routing");
   const card = await screen.findByRole("button", { name: /^Ticket client/ });
   expect(card.textContent).toContain("Imprimé sur Epson");
@@ -158,7 +200,9 @@ it("names the only printer wherever something comes out on it, and offers no way
   expect(screen.queryByRole("radio", { name: /^Aucune/ })).toBeNull();
   act(() => {
     settings().setPrinters("virtual://bar", null);
-    settings().setKitchenPrinterRoutes([{ ...settings().kitchenPrinterRoutes[0], enabled: false } as KitchenPrinterRoute]);
+    settings().setKitchenPrinterRoutes([
+      { ...settings().kitchenPrinterRoutes[0], enabled: false } as KitchenPrinterRoute,
+    ]);
   });
   await choose(/^Aucune/);
   expect(settings().printerCaisse).toBeNull();
@@ -172,7 +216,9 @@ it("tries a printer on the paper that is set", async () => {
     open("routing");
     await press("Tester imprimante");
     await waitFor(() => expect(shell.tickets("virtual://bar")).toHaveLength(1));
-    expect(Math.max(...(shell.tickets("virtual://bar")[0] ?? "").split("\n").map((line) => line.length))).toBe(paperWidth === "58" ? 32 : 48);
+    expect(Math.max(...(shell.tickets("virtual://bar")[0] ?? "").split("\n").map((line) => line.length))).toBe(
+      paperWidth === "58" ? 32 : 48,
+    );
     shell.clear("virtual://bar");
     cleanup();
   }
@@ -204,7 +250,9 @@ it("keeps a zone whose name is being typed anew", async () => {
   expect(settings().kitchenPrinterRoutes).toHaveLength(1);
   await user.type(name, "Bar à vins");
   expect(settings().kitchenPrinterRoutes[0]?.name).toBe("Bar à vins");
-  const whole = within(screen.getByRole("group", { name: "Ce qui part dans cette zone" })).getByRole("button", { name: "Toute la carte" });
+  const whole = within(screen.getByRole("group", { name: "Ce qui part dans cette zone" })).getByRole("button", {
+    name: "Toute la carte",
+  });
   await user.click(whole);
   expect(settings().kitchenPrinterRoutes[0]?.allMenu).toBe(true);
   await press(/^Supprimer cette zone/);
@@ -213,9 +261,12 @@ it("keeps a zone whose name is being typed anew", async () => {
 
 it("names the order that comes next, whatever was sold since the till read its settings", async () => {
   backEnd.knowAdditions();
-  const show = () => render(<OrderNumberingPanel numbers={settings().orderNumberSettings} onChange={() => undefined} />);
+  const show = () =>
+    render(<OrderNumberingPanel numbers={settings().orderNumberSettings} onChange={() => undefined} />);
   const call = demoClient(backEnd, "claire", getDeviceId());
-  const sell = async () => (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1 }] })).body.order.displayOrderNumber as string;
+  const sell = async () =>
+    (await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1 }] }))
+      .body.order.displayOrderNumber as string;
   const last = Number(await sell());
   show();
   expect(await screen.findByRole("button", { name: `Prochain numéro ${last + 1}` })).toBeTruthy();

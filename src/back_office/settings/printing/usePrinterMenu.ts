@@ -3,7 +3,12 @@ import { useStore } from "zustand";
 import { reportError } from "@/core/errors/reportError";
 import { fetchMenu } from "@/core/menu/menuService";
 import { authStore } from "@/core/session/authStore";
-import { type FlatCategory, type FlatProduct, flattenMenuCategories, flattenMenuProducts } from "@/settings/printers/menuLists";
+import {
+  type FlatCategory,
+  type FlatProduct,
+  flattenMenuCategories,
+  flattenMenuProducts,
+} from "@/settings/printers/menuLists";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { type CategoryIndex, categoryChainIndex } from "./model/categoryIndex";
 
@@ -33,6 +38,12 @@ export function usePrinterMenu(): PrinterMenu {
   return useMemo(() => {
     const categories = flattenMenuCategories(menu ?? []);
     const products = flattenMenuProducts(menu ?? []);
-    return { categories, products, index: categoryChainIndex(categories, products), hasFailed: Boolean(error) && !menu, reload };
+    return {
+      categories,
+      products,
+      index: categoryChainIndex(categories, products),
+      hasFailed: Boolean(error) && !menu,
+      reload,
+    };
   }, [menu, error, reload]);
 }

@@ -33,13 +33,24 @@ export interface PrinterTests {
 const toast = (message: string, type: "success" | "error") => notifStore.getState().addNotif(message, type);
 
 /** The previewed order, for a test on paper. Tests print with what is stored, not with what is being edited. */
-const sampleOrder = () => previewOrderFixture(previewDisplayOrderNumber(deviceSettingsStore.getState().orderNumberSettings), new Date().toISOString());
+const sampleOrder = () =>
+  previewOrderFixture(
+    previewDisplayOrderNumber(deviceSettingsStore.getState().orderNumberSettings),
+    new Date().toISOString(),
+  );
 
 /** The test prints of the printing settings. Whatever goes wrong is said in words that help at the printer. */
 export function usePrinterTests(): PrinterTests {
   const [running, setRunning] = useState<TestKind | null>(null);
 
-  const run = async (kind: TestKind, path: string, tag: string, print: () => Promise<unknown>, done?: string, explain = (reason: string) => reason) => {
+  const run = async (
+    kind: TestKind,
+    path: string,
+    tag: string,
+    print: () => Promise<unknown>,
+    done?: string,
+    explain = (reason: string) => reason,
+  ) => {
     if (running) return;
     if (!supportsDirectPrinting()) {
       toast(tr(PRINTING_UNAVAILABLE_IN_BROWSER), "error");
@@ -63,26 +74,64 @@ export function usePrinterTests(): PrinterTests {
     running,
     testTicket: () => {
       if (!printerCaisse) toast(tr("Choisis une imprimante ticket client avant d imprimer."), "error");
-      else void run("ticket", printerCaisse, "previewPrint", () => retryPrint(() => printReceipt(sampleOrder(), printerCaisse, false, { recordPrint: false })), tr("Ticket imprime automatiquement"));
+      else
+        void run(
+          "ticket",
+          printerCaisse,
+          "previewPrint",
+          () => retryPrint(() => printReceipt(sampleOrder(), printerCaisse, false, { recordPrint: false })),
+          tr("Ticket imprime automatiquement"),
+        );
     },
     testBill: () => {
       const order = sampleOrder();
-      const bill = { tableName: PREVIEW_TABLE, items: previewBillLines(order), total: order.totalAmount, date: order.createdAt, covers: PREVIEW_COVERS, orderNumbers: [getDisplayOrderNumber(order)] };
-      void run("bill", printerCaisse ?? "", "billTest", () => printBill(bill), tr("Addition test envoyée"), (reason) => tr("Addition test non imprimée : {{p0}}", { p0: reason }));
+      const bill = {
+        tableName: PREVIEW_TABLE,
+        items: previewBillLines(order),
+        total: order.totalAmount,
+        date: order.createdAt,
+        covers: PREVIEW_COVERS,
+        orderNumbers: [getDisplayOrderNumber(order)],
+      };
+      void run(
+        "bill",
+        printerCaisse ?? "",
+        "billTest",
+        () => printBill(bill),
+        tr("Addition test envoyée"),
+        (reason) => tr("Addition test non imprimée : {{p0}}", { p0: reason }),
+      );
     },
     testPath: (path) => {
       const { kitchenReceiptCustomization, receiptCustomization } = deviceSettingsStore.getState();
       const print = async () =>
-        requireSuccess(await testPrinter(path, authStore.getState().user?.name ?? undefined, kitchenReceiptCustomization.cutFeedLines, receiptCustomization.paperWidth), "");
+        requireSuccess(
+          await testPrinter(
+            path,
+            authStore.getState().user?.name ?? undefined,
+            kitchenReceiptCustomization.cutFeedLines,
+            receiptCustomization.paperWidth,
+          ),
+          "",
+        );
       if (path) void run("kitchen", path, "test", print, tr("Test imprimante reussi"));
     },
     testKitchenTicket: (path) => {
       if (!path) toast(tr("Choisis une imprimante cuisine avant d imprimer un bon test."), "error");
-      else void run("kitchen", path, "kitchenTestReceipt", () => retryPrint(() => printKitchenTestTicket(path)), tr("Bon cuisine test imprime"));
+      else
+        void run(
+          "kitchen",
+          path,
+          "kitchenTestReceipt",
+          () => retryPrint(() => printKitchenTestTicket(path)),
+          tr("Bon cuisine test imprime"),
+        );
     },
     testDrawer: () => {
       const path = (cashDrawerMode === "independent" ? cashDrawerPath : printerCaisse) ?? "";
-      void run("drawer", path, "drawerTest", () => openCashDrawer(path || undefined, { source: "MANUAL", reason: "Test tiroir depuis les parametres" }));
+      void run("drawer", path, "drawerTest", () =>
+        openCashDrawer(path || undefined, { source: "MANUAL", reason: "Test tiroir depuis les parametres" }),
+      );
     },
   };
 }

@@ -8,7 +8,9 @@ import { REPORT_FORMATS, REPORT_FREQUENCIES } from "./reportEmails";
 function accountNote({ lastError, lastSentAt }: GoogleDriveStatus): string {
   if (lastError) return lastError;
   if (!lastSentAt) return tr("Premier dépôt dans l’heure qui suit la fin de la journée.");
-  return tr("Dernier dépôt : {{date}}", { date: new Date(lastSentAt).toLocaleString(undefined, { dateStyle: "medium", timeStyle: "short" }) });
+  return tr("Dernier dépôt : {{date}}", {
+    date: new Date(lastSentAt).toLocaleString(undefined, { dateStyle: "medium", timeStyle: "short" }),
+  });
 }
 
 /** Reports that lay themselves into the restaurant's own folder. Not there where the server has no such service. */
@@ -23,7 +25,11 @@ export function GoogleDrive() {
       <SettingsSection title="Google Drive" footer={help}>
         <SettingsRow
           label={tr("Connecter Google Drive")}
-          description={isWaiting ? tr("Terminez la connexion dans la page Google qui vient de s’ouvrir, puis revenez ici.") : tr("Vos rapports (PDF, Excel) déposés automatiquement dans votre Drive.")}
+          description={
+            isWaiting
+              ? tr("Terminez la connexion dans la page Google qui vient de s’ouvrir, puis revenez ici.")
+              : tr("Vos rapports (PDF, Excel) déposés automatiquement dans votre Drive.")
+          }
           icon={<HardDrive aria-hidden size={20} />}
           disabled={isBusy}
           onClick={() => void connect()}
@@ -34,24 +40,51 @@ export function GoogleDrive() {
   const { accountEmail, folderUrl, needsReconnect, frequencies, formats, lastError } = status;
   return (
     <SettingsSection title="Google Drive" footer={help}>
-      <SettingsRow label={accountEmail || tr("Compte Google connecté")} description={accountNote(status)} tone={lastError ? "danger" : "default"}>
+      <SettingsRow
+        label={accountEmail || tr("Compte Google connecté")}
+        description={accountNote(status)}
+        tone={lastError ? "danger" : "default"}
+      >
         {folderUrl?.startsWith("https://") && (
-          <a href={folderUrl} target="_blank" rel="noopener noreferrer" className="font-semibold text-action-text underline">
+          <a
+            href={folderUrl}
+            target="_blank"
+            rel="noopener noreferrer"
+            className="font-semibold text-action-text underline"
+          >
             {tr("Ouvrir le dossier")}
           </a>
         )}
       </SettingsRow>
-      {needsReconnect && <SettingsRow label={tr("Reconnecter Google Drive")} disabled={isBusy} onClick={() => void connect()} />}
+      {needsReconnect && (
+        <SettingsRow label={tr("Reconnecter Google Drive")} disabled={isBusy} onClick={() => void connect()} />
+      )}
       <MultiChoiceRow
         label={tr("Envoi automatique")}
-        description={tr("Choisissez la fréquence : chaque rapport part tout seul à la fin de sa période. Aucun coché : rien n’est envoyé.")}
+        description={tr(
+          "Choisissez la fréquence : chaque rapport part tout seul à la fin de sa période. Aucun coché : rien n’est envoyé.",
+        )}
         options={REPORT_FREQUENCIES()}
         values={frequencies}
         onChange={(next) => void save({ frequencies: next })}
       />
-      <MultiChoiceRow label={tr("Formats")} options={REPORT_FORMATS} values={formats} onChange={(next) => next.length > 0 && void save({ formats: next })} />
-      <SettingsRow label={tr("Déposer le rapport d’hier maintenant")} disabled={isBusy || needsReconnect} onClick={() => void sendNow()} />
-      <SettingsRow tone="danger" label={tr("Déconnecter Google Drive")} disabled={isBusy} onClick={() => void disconnect()} />
+      <MultiChoiceRow
+        label={tr("Formats")}
+        options={REPORT_FORMATS}
+        values={formats}
+        onChange={(next) => next.length > 0 && void save({ formats: next })}
+      />
+      <SettingsRow
+        label={tr("Déposer le rapport d’hier maintenant")}
+        disabled={isBusy || needsReconnect}
+        onClick={() => void sendNow()}
+      />
+      <SettingsRow
+        tone="danger"
+        label={tr("Déconnecter Google Drive")}
+        disabled={isBusy}
+        onClick={() => void disconnect()}
+      />
     </SettingsSection>
   );
 }

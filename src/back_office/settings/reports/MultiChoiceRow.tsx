@@ -11,8 +11,19 @@ interface MultiChoiceRowProps<Value> {
 }
 
 /** Any of a few options, also none of them. */
-export function MultiChoiceRow<Value extends string>({ label, description, options, values, onChange }: MultiChoiceRowProps<Value>) {
-  const toggle = (value: Value) => onChange(options.map((option) => option.value).filter((other) => (other === value ? !values.includes(value) : values.includes(other))));
+export function MultiChoiceRow<Value extends string>({
+  label,
+  description,
+  options,
+  values,
+  onChange,
+}: MultiChoiceRowProps<Value>) {
+  const toggle = (value: Value) =>
+    onChange(
+      options
+        .map((option) => option.value)
+        .filter((other) => (other === value ? !values.includes(value) : values.includes(other))),
+    );
   return (
     <SettingsRow label={label} description={description}>
       <span role="group" aria-label={label} className="flex flex-wrap justify-end gap-1.5">
@@ -24,7 +35,12 @@ export function MultiChoiceRow<Value extends string>({ label, description, optio
               type="button"
               aria-pressed={isPressed}
               onClick={() => toggle(option.value)}
-              className={cn("min-h-11 rounded-md border px-3.5 text-sm font-semibold transition-colors", isPressed ? "border-action bg-action/10 text-action-text" : "border-border bg-background text-muted can-hover:text-main")}
+              className={cn(
+                "min-h-11 rounded-md border px-3.5 text-sm font-semibold transition-colors",
+                isPressed
+                  ? "border-action bg-action/10 text-action-text"
+                  : "border-border bg-background text-muted can-hover:text-main",
+              )}
             >
               {option.label}
             </button>

@@ -37,9 +37,13 @@ export const REPORT_FORMATS: ReadonlyArray<{ value: ReportFormat; label: string 
 ];
 
 const FREQUENCIES: readonly unknown[] = ["DAILY", "WEEKLY", "MONTHLY"];
-const normalizeReportFrequency = (value: unknown, fallback: ReportFrequency): ReportFrequency => (FREQUENCIES.includes(value) ? (value as ReportFrequency) : fallback);
+const normalizeReportFrequency = (value: unknown, fallback: ReportFrequency): ReportFrequency =>
+  FREQUENCIES.includes(value) ? (value as ReportFrequency) : fallback;
 
-const normalizeReportFormats = (value: unknown): ReportFormat[] => (Array.isArray(value) ? REPORT_FORMATS.map((format) => format.value).filter((format) => value.includes(format)) : ["PDF"]);
+const normalizeReportFormats = (value: unknown): ReportFormat[] =>
+  Array.isArray(value)
+    ? REPORT_FORMATS.map((format) => format.value).filter((format) => value.includes(format))
+    : ["PDF"];
 
 export function normalizeReportEmailSettings(raw: unknown): ReportEmailSettings {
   const given = asRecord(raw);
@@ -64,14 +68,35 @@ export function normalizeAiAlertSettings(raw: unknown): AiAlertSettings {
 const REPORTS = "/api/admin/settings/reports";
 const ALERTS = "/api/admin/settings/ai-alerts";
 
-const reportsBody = ({ isEmailConfigured: _isConfigured, ...settings }: ReportEmailSettings) => ({ ...settings, reportEmail: settings.reportEmail.trim(), ownerReportEmail: settings.ownerReportEmail.trim() });
+const reportsBody = ({ isEmailConfigured: _isConfigured, ...settings }: ReportEmailSettings) => ({
+  ...settings,
+  reportEmail: settings.reportEmail.trim(),
+  ownerReportEmail: settings.ownerReportEmail.trim(),
+});
 
-export const fetchReportSettings = async (): Promise<ReportEmailSettings> => normalizeReportEmailSettings((await getClient().get<unknown>(REPORTS)).data);
-export const saveReportSettings = async (settings: ReportEmailSettings, before: ReportEmailSettings): Promise<ReportEmailSettings> =>
-  normalizeReportEmailSettings((await getClient().put<unknown>(REPORTS, withStart(reportsBody(settings), before))).data);
-export const fetchAiAlertSettings = async (): Promise<AiAlertSettings> => normalizeAiAlertSettings((await getClient().get<unknown>(ALERTS)).data);
-export const saveAiAlertSettings = async (settings: AiAlertSettings, before: AiAlertSettings): Promise<AiAlertSettings> =>
-  normalizeAiAlertSettings((await getClient().put<unknown>(ALERTS, withStart({ ...settings, aiAlertsEmail: settings.aiAlertsEmail.trim() }, before))).data);
+export const fetchReportSettings = async (): Promise<ReportEmailSettings> =>
+  normalizeReportEmailSettings((await getClient().get<unknown>(REPORTS)).data);
+export const saveReportSettings = async (
+  settings: ReportEmailSettings,
+  before: ReportEmailSettings,
+): Promise<ReportEmailSettings> =>
+  normalizeReportEmailSettings(
+    (await getClient().put<unknown>(REPORTS, withStart(reportsBody(settings), before))).data,
+  );
+export const fetchAiAlertSettings = async (): Promise<AiAlertSettings> =>
+  normalizeAiAlertSettings((await getClient().get<unknown>(ALERTS)).data);
+export const saveAiAlertSettings = async (
+  settings: AiAlertSettings,
+  before: AiAlertSettings,
+): Promise<AiAlertSettings> =>
+  normalizeAiAlertSettings(
+    (
+      await getClient().put<unknown>(
+        ALERTS,
+        withStart({ ...settings, aiAlertsEmail: settings.aiAlertsEmail.trim() }, before),
+      )
+    ).data,
+  );
 
 const isValidEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim());
 

@@ -24,16 +24,24 @@ const PATH = "/api/admin/integrations/google-drive";
 const POLL_MS = 5000;
 
 const fetchGoogleDriveStatus = async () => (await getClient().get<{ data: GoogleDriveStatus }>(PATH)).data.data;
-const getGoogleDriveConnectUrl = async () => (await getClient().get<{ data: { url: string } }>(`${PATH}/connect`)).data.data.url;
-const saveGoogleDrivePreferences = async (preferences: Partial<Pick<GoogleDriveStatus, "frequencies" | "formats">>) => (await getClient().put<{ data: GoogleDriveStatus }>(PATH, preferences)).data.data;
-const disconnectGoogleDrive = async () => (await getClient().post<{ data: GoogleDriveStatus }>(`${PATH}/disconnect`)).data.data;
-const sendGoogleDriveReportNow = async () => (await getClient().post<{ data: { status: GoogleDriveStatus } }>(`${PATH}/send-now`)).data.data;
+const getGoogleDriveConnectUrl = async () =>
+  (await getClient().get<{ data: { url: string } }>(`${PATH}/connect`)).data.data.url;
+const saveGoogleDrivePreferences = async (preferences: Partial<Pick<GoogleDriveStatus, "frequencies" | "formats">>) =>
+  (await getClient().put<{ data: GoogleDriveStatus }>(PATH, preferences)).data.data;
+const disconnectGoogleDrive = async () =>
+  (await getClient().post<{ data: GoogleDriveStatus }>(`${PATH}/disconnect`)).data.data;
+const sendGoogleDriveReportNow = async () =>
+  (await getClient().post<{ data: { status: GoogleDriveStatus } }>(`${PATH}/send-now`)).data.data;
 
 const isReady = ({ connected, needsReconnect }: GoogleDriveStatus) => connected && !needsReconnect;
 
 /** The restaurant's folder for reports, as the server says it stands. */
 export function useGoogleDrive() {
-  const { value: status, reload, change } = useLoaded("google-drive", async () => {
+  const {
+    value: status,
+    reload,
+    change,
+  } = useLoaded("google-drive", async () => {
     try {
       return await fetchGoogleDriveStatus();
     } catch (error) {
@@ -90,9 +98,21 @@ export function useGoogleDrive() {
       setWaiting(true);
     },
     save: async (preferences: Partial<Pick<GoogleDriveStatus, "frequencies" | "formats">>) => {
-      if (status && !isBusy) take(await run(() => saveGoogleDrivePreferences({ frequencies: status.frequencies, formats: status.formats, ...preferences }), tr("Réglage non enregistré")));
+      if (status && !isBusy)
+        take(
+          await run(
+            () =>
+              saveGoogleDrivePreferences({ frequencies: status.frequencies, formats: status.formats, ...preferences }),
+            tr("Réglage non enregistré"),
+          ),
+        );
     },
-    disconnect: async () => take(await run(disconnectGoogleDrive, tr("Déconnexion impossible")), tr("Google Drive déconnecté")),
-    sendNow: async () => take((await run(sendGoogleDriveReportNow, tr("Dépôt Google Drive échoué")))?.status, tr("Rapport d’hier déposé dans Google Drive")),
+    disconnect: async () =>
+      take(await run(disconnectGoogleDrive, tr("Déconnexion impossible")), tr("Google Drive déconnecté")),
+    sendNow: async () =>
+      take(
+        (await run(sendGoogleDriveReportNow, tr("Dépôt Google Drive échoué")))?.status,
+        tr("Rapport d’hier déposé dans Google Drive"),
+      ),
   };
 }

@@ -31,7 +31,10 @@ export function useReportSettings() {
   const reports = useSettingsDraft<ReportEmailSettings>("report-emails", {
     load: () => told(fetchReportSettings()),
     save: async (wanted, before) => {
-      requireAddresses(emailSettingError(wanted.reportsEnabled, wanted.reportEmail, tr("Comptable")), emailSettingError(wanted.ownerReportsEnabled, wanted.ownerReportEmail, tr("Patron")));
+      requireAddresses(
+        emailSettingError(wanted.reportsEnabled, wanted.reportEmail, tr("Comptable")),
+        emailSettingError(wanted.ownerReportsEnabled, wanted.ownerReportEmail, tr("Patron")),
+      );
       return saveReportSettings(wanted, before);
     },
     onRefused: refusal("ReportSettings:saveReports", tr("Impossible d'enregistrer les rapports")),

@@ -17,7 +17,10 @@ export function CreditNoteValidityGroup() {
   return (
     <SettingsLoader of={draft} title={tr("Avoirs")}>
       {({ months }) => (
-        <SettingsSection title={tr("Avoirs")} footer={tr("S'applique aux avoirs émis ensuite : ceux déjà en circulation gardent leur échéance.")}>
+        <SettingsSection
+          title={tr("Avoirs")}
+          footer={tr("S'applique aux avoirs émis ensuite : ceux déjà en circulation gardent leur échéance.")}
+        >
           <SegmentedChoiceRow
             label={tr("Validité des avoirs")}
             description={tr("Au-delà de cette durée, un avoir n'est plus utilisable à l'encaissement.")}

@@ -10,7 +10,10 @@ interface OrderTakingGroupProps {
   sales: SalesRulesDraft;
 }
 
-export function OrderTakingGroup({ features: { features, update, updateAutoPreparation }, sales: { rules, canEdit, update: updateRules } }: OrderTakingGroupProps) {
+export function OrderTakingGroup({
+  features: { features, update, updateAutoPreparation },
+  sales: { rules, canEdit, update: updateRules },
+}: OrderTakingGroupProps) {
   return (
     <SettingsSection title={tr("Prise de commande")}>
       <SettingsToggleRow
@@ -25,7 +28,9 @@ export function OrderTakingGroup({ features: { features, update, updateAutoPrepa
           description={
             rules.directPayment
               ? tr("Activé : on peut encaisser directement depuis l'écran Caisse.")
-              : tr("Désactivé : chaque commande (sur place et à emporter) doit d'abord être envoyée à une table, puis s'encaisse depuis la table. Pour tout le restaurant.")
+              : tr(
+                  "Désactivé : chaque commande (sur place et à emporter) doit d'abord être envoyée à une table, puis s'encaisse depuis la table. Pour tout le restaurant.",
+                )
           }
           checked={rules.directPayment}
           disabled={!canEdit}
@@ -41,13 +46,23 @@ export function OrderTakingGroup({ features: { features, update, updateAutoPrepa
       />
       <SegmentedChoiceRow
         label={tr("Remises autorisées")}
-        description={canEdit ? tr("Qui peut accorder une remise à la caisse. Contrôlé aussi par le serveur.") : tr("Réglage réservé au patron ou au manager.")}
+        description={
+          canEdit
+            ? tr("Qui peut accorder une remise à la caisse. Contrôlé aussi par le serveur.")
+            : tr("Réglage réservé au patron ou au manager.")
+        }
         value={rules.discountRoles}
         onChange={(discountRoles) => updateRules({ discountRoles })}
         options={DISCOUNT_ROLE_OPTIONS.map(({ value, label }) => ({ value, label: tr(label) }))}
       />
       {FEATURE_OPTIONS.map(({ key, label, description }) => (
-        <SettingsToggleRow key={key} label={label} description={description} checked={Boolean(features[key])} onChange={(isOn) => update({ [key]: isOn })} />
+        <SettingsToggleRow
+          key={key}
+          label={label}
+          description={description}
+          checked={Boolean(features[key])}
+          onChange={(isOn) => update({ [key]: isOn })}
+        />
       ))}
     </SettingsSection>
   );

@@ -14,7 +14,9 @@ export function PaymentMeansGroups({ sales: { rules, canEdit, update } }: { sale
     <>
       <SettingsSection
         title={tr("Moyens de paiement")}
-        footer={tr("Réglage propre à cette caisse. Un moyen désactivé disparaît de l'écran d'encaissement ; au moins un moyen d'encaissement reste actif.")}
+        footer={tr(
+          "Réglage propre à cette caisse. Un moyen désactivé disparaît de l'écran d'encaissement ; au moins un moyen d'encaissement reste actif.",
+        )}
       >
         {PAYMENT_METHOD_SWITCHES.map(({ key, label, description }) => (
           <SettingsToggleRow
@@ -35,12 +37,20 @@ export function PaymentMeansGroups({ sales: { rules, canEdit, update } }: { sale
           onChange={(changeCalculation) => update({ changeCalculation })}
         />
       </SettingsSection>
-      <SettingsSection title={tr("Titres-restaurant")} footer={tr("Montant maximum payé en titres-restaurant sur une commande ; le reste se règle en espèces ou par carte.")}>
+      <SettingsSection
+        title={tr("Titres-restaurant")}
+        footer={tr(
+          "Montant maximum payé en titres-restaurant sur une commande ; le reste se règle en espèces ou par carte.",
+        )}
+      >
         <SegmentedChoiceRow
           label={tr("Plafond par jour")}
           value={rules.mealVoucherDailyCap}
           onChange={(mealVoucherDailyCap) => update({ mealVoucherDailyCap })}
-          options={MEAL_VOUCHER_CAP_PRESETS.map((amount) => ({ value: amount as number, label: `${amount} ${currencySymbol()}` }))}
+          options={MEAL_VOUCHER_CAP_PRESETS.map((amount) => ({
+            value: amount as number,
+            label: `${amount} ${currencySymbol()}`,
+          }))}
         />
       </SettingsSection>
     </>

@@ -16,7 +16,9 @@ interface FeaturesAnswer {
 
 /** Sends the changed keys alone. */
 async function updateBusinessFeatures(features: Partial<BusinessFeatures>): Promise<FeaturesAnswer> {
-  const { data } = await getClient().put<{ data: FeaturesAnswer }>("/api/admin/settings/business-features", { features });
+  const { data } = await getClient().put<{ data: FeaturesAnswer }>("/api/admin/settings/business-features", {
+    features,
+  });
   return data.data;
 }
 
@@ -39,7 +41,8 @@ export function useBusinessFeatures() {
       save: async (wanted, before) => {
         const changes = changedFields(before, wanted);
         const answer = await updateBusinessFeatures(changes);
-        if (changes.delivery && !answer.features.delivery) toast(tr("La livraison est désactivée pour cet établissement par la plateforme."), "info");
+        if (changes.delivery && !answer.features.delivery)
+          toast(tr("La livraison est désactivée pour cet établissement par la plateforme."), "info");
         return answer.features;
       },
       onRefused: refusal("SalesSettings:update", tr("Impossible d'enregistrer ce réglage")),
@@ -49,7 +52,8 @@ export function useBusinessFeatures() {
     features: draft.values ?? features,
     update: (patch: Partial<BusinessFeatures>) => void draft.apply(patch),
     /** This till keeps its own choice, whatever becomes of the server's copy. */
-    updateAutoPreparation: (enabled: boolean) => void businessStore.getState().setAutoPreparation(enabled).catch(sayNotSaved),
+    updateAutoPreparation: (enabled: boolean) =>
+      void businessStore.getState().setAutoPreparation(enabled).catch(sayNotSaved),
   };
 }
 

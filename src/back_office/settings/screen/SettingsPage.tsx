@@ -76,7 +76,11 @@ export function SettingsPage() {
         activeSectionId={active?.id ?? "caisse"}
         onSectionChange={(id) => go(`/settings?section=${id}`, true)}
         // Without its name a new restaurant would have no way to the section where it is given.
-        establishmentName={visible.some(({ id }) => id === "etablissement") ? establishmentName || tr("Nom de l'établissement") : undefined}
+        establishmentName={
+          visible.some(({ id }) => id === "etablissement")
+            ? establishmentName || tr("Nom de l'établissement")
+            : undefined
+        }
         badges={badges}
         onBack={() => go("/more")}
         hiddenOnNarrow={isOpen}
@@ -88,8 +92,17 @@ export function SettingsPage() {
         }
       />
       {active && (
-        <section aria-label={active.label} key={`${active.id} ${visit}`} className={cn("min-w-0 flex-1 overflow-y-auto", !isOpen && "max-lg:hidden")}>
-          <div className={cn("mx-auto flex flex-col gap-6 p-4 pb-10 md:p-6", !WIDE_SECTIONS.includes(active.id) && "max-w-3xl")}>
+        <section
+          aria-label={active.label}
+          key={`${active.id} ${visit}`}
+          className={cn("min-w-0 flex-1 overflow-y-auto", !isOpen && "max-lg:hidden")}
+        >
+          <div
+            className={cn(
+              "mx-auto flex flex-col gap-6 p-4 pb-10 md:p-6",
+              !WIDE_SECTIONS.includes(active.id) && "max-w-3xl",
+            )}
+          >
             <div className="lg:hidden">
               <BackLink onClick={() => go("/settings", true)}>{tr("Réglages")}</BackLink>
             </div>

@@ -33,13 +33,26 @@ const Badge = ({ text, alert }: SectionBadge) =>
     <span className="text-sm tabular-nums text-muted">{text}</span>
   );
 
-function SectionButton({ section, isActive, badge, onClick }: { section: SettingsEntry; isActive: boolean; badge: SectionBadge | undefined; onClick: () => void }) {
+function SectionButton({
+  section,
+  isActive,
+  badge,
+  onClick,
+}: {
+  section: SettingsEntry;
+  isActive: boolean;
+  badge: SectionBadge | undefined;
+  onClick: () => void;
+}) {
   return (
     <button
       type="button"
       aria-current={isActive ? "page" : undefined}
       onClick={onClick}
-      className={cn("focus-halo flex min-h-12 w-full items-center gap-3 rounded-md px-3 py-1.5 text-start text-[15px] text-main transition-colors", isActive ? "bg-action/12 font-bold" : "can-hover:bg-surface-2")}
+      className={cn(
+        "focus-halo flex min-h-12 w-full items-center gap-3 rounded-md px-3 py-1.5 text-start text-[15px] text-main transition-colors",
+        isActive ? "bg-action/12 font-bold" : "can-hover:bg-surface-2",
+      )}
     >
       <ToneIcon tone={section.tone} icon={section.icon} />
       <span className="min-w-0 flex-1 truncate">{section.label}</span>
@@ -48,16 +61,32 @@ function SectionButton({ section, isActive, badge, onClick }: { section: Setting
   );
 }
 
-export function SettingsSidebar({ sections, activeSectionId, onSectionChange, establishmentName, badges = {}, onBack, hiddenOnNarrow = false, onLogout }: SettingsSidebarProps) {
+export function SettingsSidebar({
+  sections,
+  activeSectionId,
+  onSectionChange,
+  establishmentName,
+  badges = {},
+  onBack,
+  hiddenOnNarrow = false,
+  onLogout,
+}: SettingsSidebarProps) {
   const [query, setQuery] = useState("");
   const groups = searchSettingsSections(sections, query);
   return (
     <nav
       aria-label={tr("Réglages")}
-      className={cn("flex h-full w-full flex-col gap-4 overflow-y-auto border-e border-border bg-surface p-4 lg:w-[380px] lg:shrink-0", hiddenOnNarrow && "max-lg:hidden")}
+      className={cn(
+        "flex h-full w-full flex-col gap-4 overflow-y-auto border-e border-border bg-surface p-4 lg:w-[380px] lg:shrink-0",
+        hiddenOnNarrow && "max-lg:hidden",
+      )}
     >
       <div>
-        <button type="button" onClick={onBack} className="focus-halo -ms-1 flex h-11 items-center gap-1.5 rounded-md pe-3 text-sm font-semibold text-action-text can-hover:underline">
+        <button
+          type="button"
+          onClick={onBack}
+          className="focus-halo -ms-1 flex h-11 items-center gap-1.5 rounded-md pe-3 text-sm font-semibold text-action-text can-hover:underline"
+        >
           <ArrowLeft aria-hidden size={18} className="rtl:-scale-x-100" />
           {tr("Modules")}
         </button>
@@ -87,7 +116,11 @@ export function SettingsSidebar({ sections, activeSectionId, onSectionChange, es
           <ChevronRight aria-hidden size={18} className="text-light rtl:-scale-x-100" />
         </button>
       )}
-      <button type="button" onClick={onLogout} className="focus-halo flex h-11 shrink-0 items-center gap-3 rounded-md px-3 text-[15px] font-semibold text-error transition-colors can-hover:bg-error/10">
+      <button
+        type="button"
+        onClick={onLogout}
+        className="focus-halo flex h-11 shrink-0 items-center gap-3 rounded-md px-3 text-[15px] font-semibold text-error transition-colors can-hover:bg-error/10"
+      >
         <LogOut aria-hidden size={18} className="rtl:-scale-x-100" />
         {tr("Se déconnecter")}
       </button>
@@ -96,7 +129,13 @@ export function SettingsSidebar({ sections, activeSectionId, onSectionChange, es
         <div key={items[0]?.id} role="group" aria-label={title || undefined}>
           {title && <h2 className={cn(ds.text.eyebrow, "mb-1 px-3")}>{title}</h2>}
           {items.map((section) => (
-            <SectionButton key={section.id} section={section} isActive={section.id === activeSectionId} badge={badges[section.id]} onClick={() => onSectionChange(section.id)} />
+            <SectionButton
+              key={section.id}
+              section={section}
+              isActive={section.id === activeSectionId}
+              badge={badges[section.id]}
+              onClick={() => onSectionChange(section.id)}
+            />
           ))}
         </div>
       ))}

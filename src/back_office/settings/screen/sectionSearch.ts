@@ -42,11 +42,18 @@ export const SETTINGS_SEARCH_KEYWORDS: Readonly<Partial<Record<SettingsSectionId
 };
 
 /** The navigation: groups of the sections that match, without the groups that are left empty. */
-export function searchSettingsSections(sections: readonly SettingsEntry[], query: string): Array<{ title: string; items: SettingsEntry[] }> {
+export function searchSettingsSections(
+  sections: readonly SettingsEntry[],
+  query: string,
+): Array<{ title: string; items: SettingsEntry[] }> {
   const wanted = query.trim().toLowerCase();
-  const matches = ({ id, label, description }: SettingsEntry) => `${label} ${description} ${SETTINGS_SEARCH_KEYWORDS[id] ?? ""}`.toLowerCase().includes(wanted);
+  const matches = ({ id, label, description }: SettingsEntry) =>
+    `${label} ${description} ${SETTINGS_SEARCH_KEYWORDS[id] ?? ""}`.toLowerCase().includes(wanted);
   const groups = wanted ? [...SETTINGS_NAV_GROUPS(), SEARCH_ONLY] : SETTINGS_NAV_GROUPS();
   return groups
-    .map(({ title, ids }) => ({ title, items: ids.flatMap((id) => sections.filter((section) => section.id === id && matches(section))) }))
+    .map(({ title, ids }) => ({
+      title,
+      items: ids.flatMap((id) => sections.filter((section) => section.id === id && matches(section))),
+    }))
     .filter(({ items }) => items.length > 0);
 }

@@ -28,7 +28,10 @@ const open = (address: string) =>
 const shown = () => screen.getByRole("region").getAttribute("aria-label");
 
 beforeEach(() => {
-  authStore.setState({ user: { id: "1", email: "a@b.fr", name: "Ana", role: "MANAGER", restaurantId: "r" }, restaurantInfo: { name: "Zinc", address: "", phone: "", siret: null, tvaNumber: null } });
+  authStore.setState({
+    user: { id: "1", email: "a@b.fr", name: "Ana", role: "MANAGER", restaurantId: "r" },
+    restaurantInfo: { name: "Zinc", address: "", phone: "", siret: null, tvaNumber: null },
+  });
   permissionsStore.setState({ mine: [] });
 });
 afterEach(() => {
@@ -78,7 +81,8 @@ it("asks about edits before another section opens", async () => {
 });
 
 it("finds a setting by words that stand on no label, and hides the rest", () => {
-  const found = (query: string) => searchSettingsSections(settingsSections(), query).map(({ items }) => items.map(({ id }) => id));
+  const found = (query: string) =>
+    searchSettingsSections(settingsSections(), query).map(({ items }) => items.map(({ id }) => id));
   expect(found(" SIRET ")).toEqual([["etablissement"]]);
   expect(found("uber")).toEqual([["integrations", "livraison"]]);
   expect(found("zzz")).toEqual([]);

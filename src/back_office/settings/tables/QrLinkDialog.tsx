@@ -16,7 +16,10 @@ export function QrLinkDialog({ title, url, onClose }: { title: string; url: stri
   const [copies, setCopies] = useState(0);
   const [isCopied, setCopied] = useState(false);
   useEffect(() => {
-    if (canvas.current) toCanvas(canvas.current, url, { width: 280, margin: 2 }).catch((error: unknown) => reportError("QrLinkDialog:draw", error));
+    if (canvas.current)
+      toCanvas(canvas.current, url, { width: 280, margin: 2 }).catch((error: unknown) =>
+        reportError("QrLinkDialog:draw", error),
+      );
   }, [url]);
   useEffect(() => {
     if (copies === 0) return;
@@ -31,7 +34,10 @@ export function QrLinkDialog({ title, url, onClose }: { title: string; url: stri
   const download = () =>
     canvas.current?.toBlob((image) => {
       const name = `qr-${title.replace(/\s+/g, "-").toLowerCase()}.png`;
-      if (image) saveOrShareFile(name, image, "image/png").catch((error: unknown) => reportError("QrLinkDialog:download", error));
+      if (image)
+        saveOrShareFile(name, image, "image/png").catch((error: unknown) =>
+          reportError("QrLinkDialog:download", error),
+        );
     });
   return (
     <DialogFrame label={tr("Code QR")} maxWidth="max-w-sm" onDismiss={onClose}>

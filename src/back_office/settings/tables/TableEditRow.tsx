@@ -20,10 +20,22 @@ export function TableEditRow({ table, hasSession, onUpdate, onRemove }: TableEdi
         <span className="min-w-0 flex-1 truncate text-[15px] font-medium text-main">{table.name}</span>
         {hasSession && <span className={cn(ds.badge.base, ds.badge.warning)}>{tr("En cours")}</span>}
         <span className="text-sm text-muted">{trPlural(table.seats, "{{n}} place", "{{n}} places")}</span>
-        <button type="button" title={tr("Renommer")} aria-label={tr("Renommer {{p0}}", { p0: table.name })} onClick={() => setTyped({})} className={ds.iconButton}>
+        <button
+          type="button"
+          title={tr("Renommer")}
+          aria-label={tr("Renommer {{p0}}", { p0: table.name })}
+          onClick={() => setTyped({})}
+          className={ds.iconButton}
+        >
           <Pencil aria-hidden size={18} />
         </button>
-        <button type="button" title={tr("Supprimer")} aria-label={tr("Supprimer {{p0}}", { p0: table.name })} onClick={() => onRemove(table.id)} className={cn(ds.iconButton, "text-error")}>
+        <button
+          type="button"
+          title={tr("Supprimer")}
+          aria-label={tr("Supprimer {{p0}}", { p0: table.name })}
+          onClick={() => onRemove(table.id)}
+          className={cn(ds.iconButton, "text-error")}
+        >
           <Trash2 aria-hidden size={18} />
         </button>
       </div>

@@ -28,13 +28,20 @@ export function TablesSection() {
   const table = validateNewTable(form);
   /** A code holds the id that the server gives the table. */
   const codes = tables.filter(({ id }) => !id.startsWith(OFFLINE_TEMP_PREFIX));
-  const codeOf = ({ id, name }: (typeof tables)[number]): QrEntry => ({ title: tr("Table {{p0}}", { p0: name }), url: tableLink(id) });
+  const codeOf = ({ id, name }: (typeof tables)[number]): QrEntry => ({
+    title: tr("Table {{p0}}", { p0: name }),
+    url: tableLink(id),
+  });
 
   const printAll = async () => {
     setPrinting(true);
     try {
       const { qrSheet } = await import("./qrSheet");
-      await saveOrShareFile("qr-tables.pdf", qrSheet(codes.map(codeOf), authStore.getState().restaurantInfo?.name ?? ""), "application/pdf");
+      await saveOrShareFile(
+        "qr-tables.pdf",
+        qrSheet(codes.map(codeOf), authStore.getState().restaurantInfo?.name ?? ""),
+        "application/pdf",
+      );
     } catch (error) {
       reportError("TablesSection:printAll", error);
       toast(tr("Le PDF n'a pas pu être créé."), "error");
@@ -45,10 +52,19 @@ export function TablesSection() {
 
   return (
     <>
-      <SettingsSection title={tr("Tables ({{p0}})", { p0: tables.length })} footer={tr("Ajoute une table pour activer le plan de salle.")}>
+      <SettingsSection
+        title={tr("Tables ({{p0}})", { p0: tables.length })}
+        footer={tr("Ajoute une table pour activer le plan de salle.")}
+      >
         {tables.length === 0 && <SettingsRow label={tr("Aucune table configuree")} />}
         {tables.map((entry) => (
-          <TableEditRow key={entry.id} table={entry} hasSession={sessions[entry.id] !== undefined} onUpdate={updateTable} onRemove={(id) => void removeTables([id])} />
+          <TableEditRow
+            key={entry.id}
+            table={entry}
+            hasSession={sessions[entry.id] !== undefined}
+            onUpdate={updateTable}
+            onRemove={(id) => void removeTables([id])}
+          />
         ))}
         <form
           noValidate
@@ -86,15 +102,31 @@ export function TablesSection() {
         title={tr("QR codes")}
         footer={
           isLocalhostUrl(orderingSiteUrl()) &&
-          tr("Ces codes mènent à cet ordinateur, qu'un téléphone ne trouve pas sous ce nom : ouvre la caisse par son adresse dans le réseau avant de les imprimer.")
+          tr(
+            "Ces codes mènent à cet ordinateur, qu'un téléphone ne trouve pas sous ce nom : ouvre la caisse par son adresse dans le réseau avant de les imprimer.",
+          )
         }
       >
         {codes.length > 0 && (
-          <SettingsRow label={tr("Imprimer les QR codes des tables")} description={tr("Un seul PDF, six codes par page à découper.")} disabled={isPrinting} onClick={() => void printAll()} />
+          <SettingsRow
+            label={tr("Imprimer les QR codes des tables")}
+            description={tr("Un seul PDF, six codes par page à découper.")}
+            disabled={isPrinting}
+            onClick={() => void printAll()}
+          />
         )}
-        <SettingsRow label={tr("Click & Collect")} description={tr("Page commande en ligne")} onClick={() => setShownCode({ title: tr("Click & Collect"), url: collectLink() })} />
+        <SettingsRow
+          label={tr("Click & Collect")}
+          description={tr("Page commande en ligne")}
+          onClick={() => setShownCode({ title: tr("Click & Collect"), url: collectLink() })}
+        />
         {codes.map((entry) => (
-          <SettingsRow key={entry.id} label={entry.name} description={tr("Menu QR table")} onClick={() => setShownCode(codeOf(entry))} />
+          <SettingsRow
+            key={entry.id}
+            label={entry.name}
+            description={tr("Menu QR table")}
+            onClick={() => setShownCode(codeOf(entry))}
+          />
         ))}
       </SettingsSection>
       {shownCode && <QrLinkDialog {...shownCode} onClose={() => setShownCode(undefined)} />}

@@ -8,11 +8,14 @@ export const siteBesideServer = (apiUrl: string): string =>
     .replace(/:3\d{3}$/, ":4002");
 
 /** The site on which customers order. */
-export const orderingSiteUrl = (): string => normalizeApiUrl(import.meta.env.VITE_ORDERING_SITE_URL) || siteBesideServer(absoluteApiUrl(authStore.getState().apiUrl));
+export const orderingSiteUrl = (): string =>
+  normalizeApiUrl(import.meta.env.VITE_ORDERING_SITE_URL) ||
+  siteBesideServer(absoluteApiUrl(authStore.getState().apiUrl));
 
 const restaurantId = () => encodeURIComponent(authStore.getState().user?.restaurantId ?? "");
 
 export const collectLink = (): string => `${orderingSiteUrl()}/#/collect/${restaurantId()}`;
 
 /** Holds the table's id: a code that is glued to the table outlives its name. */
-export const tableLink = (tableId: string): string => `${orderingSiteUrl()}/#/table/${restaurantId()}/${encodeURIComponent(tableId)}`;
+export const tableLink = (tableId: string): string =>
+  `${orderingSiteUrl()}/#/table/${restaurantId()}/${encodeURIComponent(tableId)}`;

@@ -35,15 +35,24 @@ export function pagesToPdf(pages: readonly GreyPage[]): Uint8Array<ArrayBuffer> 
   const firstOf = (index: number) => 3 + index * 3;
   add("%PDF-1.4\n");
   object("/Type /Catalog /Pages 2 0 R");
-  object(`/Type /Pages /Count ${pages.length} /Kids [${pages.map((_page, index) => `${firstOf(index)} 0 R`).join(" ")}]`);
+  object(
+    `/Type /Pages /Count ${pages.length} /Kids [${pages.map((_page, index) => `${firstOf(index)} 0 R`).join(" ")}]`,
+  );
   pages.forEach(({ width, height, pixels }, index) => {
     const first = firstOf(index);
-    object(`/Type /Page /Parent 2 0 R /MediaBox [0 0 ${PAGE.width} ${PAGE.height}] /Contents ${first + 1} 0 R /Resources << /XObject << /Im ${first + 2} 0 R >> >>`);
+    object(
+      `/Type /Page /Parent 2 0 R /MediaBox [0 0 ${PAGE.width} ${PAGE.height}] /Contents ${first + 1} 0 R /Resources << /XObject << /Im ${first + 2} 0 R >> >>`,
+    );
     object("", encoder.encode(`${PAGE.width} 0 0 ${PAGE.height} 0 0 cm /Im Do`));
-    object(`/Type /XObject /Subtype /Image /Width ${width} /Height ${height} /ColorSpace /DeviceGray /BitsPerComponent 8 /Filter /FlateDecode`, zlibSync(pixels));
+    object(
+      `/Type /XObject /Subtype /Image /Width ${width} /Height ${height} /ColorSpace /DeviceGray /BitsPerComponent 8 /Filter /FlateDecode`,
+      zlibSync(pixels),
+    );
   });
   const start = length;
-  add(`xref\n0 ${offsets.length + 1}\n0000000000 65535 f \n${offsets.map((offset) => `${String(offset).padStart(10, "0")} 00000 n \n`).join("")}`);
+  add(
+    `xref\n0 ${offsets.length + 1}\n0000000000 65535 f \n${offsets.map((offset) => `${String(offset).padStart(10, "0")} 00000 n \n`).join("")}`,
+  );
   add(`trailer\n<< /Size ${offsets.length + 1} /Root 1 0 R >>\nstartxref\n${start}\n%%EOF\n`);
   const file = new Uint8Array(length);
   let at = 0;

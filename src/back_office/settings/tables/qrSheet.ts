@@ -49,12 +49,18 @@ function drawPage(entries: readonly QrEntry[], subtitle: string): GreyPage {
     pen.fillText(subtitle, centre, top + CELL.height - 24, CELL.width - 40);
   });
   const { data } = pen.getImageData(0, 0, PAGE.width, PAGE.height);
-  return { width: PAGE.width, height: PAGE.height, pixels: Uint8Array.from({ length: data.length / 4 }, (_pixel, index) => data[index * 4] ?? 0) };
+  return {
+    width: PAGE.width,
+    height: PAGE.height,
+    pixels: Uint8Array.from({ length: data.length / 4 }, (_pixel, index) => data[index * 4] ?? 0),
+  };
 }
 
 /** The codes of all tables on sheets to print and cut. */
 export function qrSheet(entries: readonly QrEntry[], subtitle: string): Uint8Array<ArrayBuffer> {
   const perPage = COLUMNS * ROWS;
-  const pages = Array.from({ length: Math.ceil(entries.length / perPage) }, (_page, index) => entries.slice(index * perPage, (index + 1) * perPage));
+  const pages = Array.from({ length: Math.ceil(entries.length / perPage) }, (_page, index) =>
+    entries.slice(index * perPage, (index + 1) * perPage),
+  );
   return pagesToPdf(pages.map((page) => drawPage(page, subtitle)));
 }

@@ -18,7 +18,10 @@ export function validateNewTable({ name, seats }: TableForm): { name: string; se
 }
 
 /** What is left blank stays as it was. */
-export const resolveTableEdit = ({ name, seats }: TableForm, table: Pick<FloorTable, "name" | "seats">): { name: string; seats: number } => ({
+export const resolveTableEdit = (
+  { name, seats }: TableForm,
+  table: Pick<FloorTable, "name" | "seats">,
+): { name: string; seats: number } => ({
   name: name.trim() || table.name,
   seats: parseSeatCount(seats, table.seats),
 });

@@ -13,7 +13,11 @@ export function TPESection() {
   /** Has no account and no reader of its own. */
   const isSimulated = terminal.provider === "simulator";
   return (
-    <SettingsLoader of={terminal} title={tr("Terminal de paiement")} failure={tr("Impossible de charger la configuration TPE")}>
+    <SettingsLoader
+      of={terminal}
+      title={tr("Terminal de paiement")}
+      failure={tr("Impossible de charger la configuration TPE")}
+    >
       {() => (
         <>
           <TerminalStatusCard terminal={terminal} />
@@ -22,7 +26,11 @@ export function TPESection() {
           {!isSimulated && <TerminalCredentials terminal={terminal} />}
           {!isSimulated && terminal.provider !== "manual" && <TerminalAdvancedSettings terminal={terminal} />}
           <SettingsSection>
-            <SettingsRow label={tr("Enregistrer la configuration")} disabled={terminal.isSaving} onClick={() => void terminal.save()}>
+            <SettingsRow
+              label={tr("Enregistrer la configuration")}
+              disabled={terminal.isSaving}
+              onClick={() => void terminal.save()}
+            >
               {terminal.isSaving && tr("Enregistrement...")}
             </SettingsRow>
           </SettingsSection>

@@ -11,10 +11,29 @@ export function TerminalCredentials({ terminal: { provider, saved, form, edit } 
   const isGateway = provider === "generic" || provider === "worldline";
   const isMoved = isGatewayMoved(saved.baseUrl, form.baseUrl);
   const field = (name: keyof TerminalConfigForm, label: string, placeholder: string, helpText?: string) => (
-    <TextFieldRow label={label} value={form[name]} placeholder={placeholder} helpText={helpText} onChange={(text) => edit({ [name]: text })} />
+    <TextFieldRow
+      label={label}
+      value={form[name]}
+      placeholder={placeholder}
+      helpText={helpText}
+      onChange={(text) => edit({ [name]: text })}
+    />
   );
-  const secret = (name: keyof TerminalConfigForm, label: string, isSet: boolean | undefined, placeholder: string, helpText?: string) => (
-    <TextFieldRow type="password" label={label} value={form[name]} placeholder={isSet ? tr("Deja renseignee - laisse vide pour garder") : placeholder} helpText={helpText} onChange={(text) => edit({ [name]: text })} />
+  const secret = (
+    name: keyof TerminalConfigForm,
+    label: string,
+    isSet: boolean | undefined,
+    placeholder: string,
+    helpText?: string,
+  ) => (
+    <TextFieldRow
+      type="password"
+      label={label}
+      value={form[name]}
+      placeholder={isSet ? tr("Deja renseignee - laisse vide pour garder") : placeholder}
+      helpText={helpText}
+      onChange={(text) => edit({ [name]: text })}
+    />
   );
   const merchant = (): [label: string, placeholder: string] => {
     if (isSumUp) return [tr("Code marchand"), tr("Code marchand SumUp")];
@@ -23,8 +42,13 @@ export function TerminalCredentials({ terminal: { provider, saved, form, edit } 
   };
   const mode = needsConfig ? ` · ${form.environment === "sandbox" ? tr("Mode test") : tr("Mode reel")}` : "";
   return (
-    <SettingsSection title={tr("Connexion du terminal{{p0}}", { p0: mode })} footer={tr("Un champ laisse vide garde la valeur deja enregistree.")}>
-      {!needsConfig && <SettingsRow label={tr("Mode manuel : rien a configurer, le caissier confirme le paiement lui-meme.")} />}
+    <SettingsSection
+      title={tr("Connexion du terminal{{p0}}", { p0: mode })}
+      footer={tr("Un champ laisse vide garde la valeur deja enregistree.")}
+    >
+      {!needsConfig && (
+        <SettingsRow label={tr("Mode manuel : rien a configurer, le caissier confirme le paiement lui-meme.")} />
+      )}
       {isSumUp && (
         <SegmentedChoiceRow
           label={tr("Mode SumUp")}
@@ -50,19 +74,33 @@ export function TerminalCredentials({ terminal: { provider, saved, form, edit } 
       )}
       {isGateway && (
         <>
-          {field("baseUrl", tr("Adresse de la passerelle"), tr("https://passerelle.exemple.fr ou http://192.168.1.50:8080"))}
+          {field(
+            "baseUrl",
+            tr("Adresse de la passerelle"),
+            tr("https://passerelle.exemple.fr ou http://192.168.1.50:8080"),
+          )}
           {secret(
             "gatewayApiKey",
             tr("Cle de la passerelle"),
             saved.hasGenericApiKey && !isMoved,
             tr("Optionnelle selon ton integrateur"),
-            saved.hasGenericApiKey && isMoved ? tr("La clé enregistrée reste à l'ancienne adresse : saisis celle de la nouvelle.") : undefined,
+            saved.hasGenericApiKey && isMoved
+              ? tr("La clé enregistrée reste à l'ancienne adresse : saisis celle de la nouvelle.")
+              : undefined,
           )}
         </>
       )}
-      {provider === "zettle" && secret("clientSecret", tr("Cle secrete client"), saved.hasClientSecret, tr("Fournie par Zettle"))}
-      {isSumUp && secret("sumupAffiliateKey", tr("Cle d'affiliation"), saved.hasSumupAffiliateKey, tr("Fournie par SumUp"))}
-      {isSumUpAndroid && <SettingsRow label={tr("Ce mode ouvre l'application SumUp sur la tablette Android. Le lecteur doit deja etre appaire dans SumUp.")} />}
+      {provider === "zettle" &&
+        secret("clientSecret", tr("Cle secrete client"), saved.hasClientSecret, tr("Fournie par Zettle"))}
+      {isSumUp &&
+        secret("sumupAffiliateKey", tr("Cle d'affiliation"), saved.hasSumupAffiliateKey, tr("Fournie par SumUp"))}
+      {isSumUpAndroid && (
+        <SettingsRow
+          label={tr(
+            "Ce mode ouvre l'application SumUp sur la tablette Android. Le lecteur doit deja etre appaire dans SumUp.",
+          )}
+        />
+      )}
     </SettingsSection>
   );
 }

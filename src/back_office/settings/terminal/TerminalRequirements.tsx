@@ -18,9 +18,16 @@ export function TerminalRequirements({ terminal: { method, readers, form, edit }
       {readers.length > 0 && (
         <SettingsSection title={tr("Lecteurs detectes")}>
           {readers.map(({ id, label, serialNumber, status }) => (
-            <SettingsRow key={id} label={label} description={`SN ${serialNumber || id}`} onClick={() => edit({ terminalId: id })}>
+            <SettingsRow
+              key={id}
+              label={label}
+              description={`SN ${serialNumber || id}`}
+              onClick={() => edit({ terminalId: id })}
+            >
               <span className={cn(ds.badge.base, ds.badge[STATUS_TONES[status] ?? "neutral"])}>{status}</span>
-              {form.terminalId === id && <Check role="img" aria-label={tr("Choisi")} size={20} className="text-action-text" />}
+              {form.terminalId === id && (
+                <Check role="img" aria-label={tr("Choisi")} size={20} className="text-action-text" />
+              )}
             </SettingsRow>
           ))}
         </SettingsSection>

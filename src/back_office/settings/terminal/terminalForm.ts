@@ -24,7 +24,8 @@ type ProviderConfig = Omit<TpeConfig, "provider" | "providers">;
 export const DEFAULT_SALE_ID = "POS-CAISSE";
 
 /** What the server has for a provider, which need not be the one in use. */
-export const configOfProvider = (config: TpeConfig | null, provider: TpeProviderType): ProviderConfig => config?.providers?.[provider] ?? (config?.provider === provider ? config : {});
+export const configOfProvider = (config: TpeConfig | null, provider: TpeProviderType): ProviderConfig =>
+  config?.providers?.[provider] ?? (config?.provider === provider ? config : {});
 
 export const terminalForm = (config: ProviderConfig, appId: string): TerminalConfigForm => ({
   merchantId: config.merchantId ?? "",
@@ -41,7 +42,10 @@ export const terminalForm = (config: ProviderConfig, appId: string): TerminalCon
   clientSecret: "",
 });
 
-const filled = <Field extends string>(fields: Record<Field, string | undefined>) => Object.fromEntries(Object.entries<string | undefined>(fields).filter(([, text]) => text?.trim())) as Partial<Record<Field, string>>;
+const filled = <Field extends string>(fields: Record<Field, string | undefined>) =>
+  Object.fromEntries(Object.entries<string | undefined>(fields).filter(([, text]) => text?.trim())) as Partial<
+    Record<Field, string>
+  >;
 
 /** The fields that only this provider has. */
 export function buildTpeConfigPayload(provider: TpeProviderType, form: TerminalConfigForm): TpeConfigChange["extra"] {
@@ -54,8 +58,14 @@ export function buildTpeConfigPayload(provider: TpeProviderType, form: TerminalC
 }
 
 /** A field left empty keeps what the server has. The mode of operation goes only where somebody chose one. */
-export function terminalChange(provider: TpeProviderType, form: TerminalConfigForm, edits: Partial<TerminalConfigForm>, saved: ProviderConfig): Edit<TpeConfigChange> {
-  const ids = ({ merchantId, locationId, terminalId }: ProviderConfig) => filled({ merchantId, locationId, terminalId });
+export function terminalChange(
+  provider: TpeProviderType,
+  form: TerminalConfigForm,
+  edits: Partial<TerminalConfigForm>,
+  saved: ProviderConfig,
+): Edit<TpeConfigChange> {
+  const ids = ({ merchantId, locationId, terminalId }: ProviderConfig) =>
+    filled({ merchantId, locationId, terminalId });
   const { baseUrl, sumupAppId, saleId } = saved;
   const { environment } = edits;
   const extra = buildTpeConfigPayload(provider, form);
@@ -70,4 +80,5 @@ export function terminalChange(provider: TpeProviderType, form: TerminalConfigFo
 }
 
 /** A key is kept for the address that it was given for, and is asked for again at another one. */
-export const isGatewayMoved = (saved: string | undefined, typed: string): boolean => typed.trim() !== "" && isOtherService(saved, typed);
+export const isGatewayMoved = (saved: string | undefined, typed: string): boolean =>
+  typed.trim() !== "" && isOtherService(saved, typed);

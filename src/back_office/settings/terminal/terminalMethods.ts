@@ -27,7 +27,9 @@ export const TPE_FAMILIES = (): ReadonlyArray<{ id: Family; title: string }> => 
   { id: "external", title: tr("Externe") },
 ];
 
-export const TPE_SUPPORT_LABELS = (): Readonly<Record<Support, { label: string; tone: "success" | "warning" | "neutral" }>> => ({
+export const TPE_SUPPORT_LABELS = (): Readonly<
+  Record<Support, { label: string; tone: "success" | "warning" | "neutral" }>
+> => ({
   ready: { label: tr("Fonctionne bien"), tone: "success" },
   external: { label: tr("Disponible"), tone: "success" },
   partial: { label: tr("Version limitee"), tone: "warning" },
@@ -86,7 +88,12 @@ export const TPE_METHODS = (): readonly TerminalMethod[] => [
     title: tr("SumUp Android Payment Switch"),
     subtitle: tr("VARNO ouvre l'application SumUp installée sur la tablette Android."),
     support: "partial",
-    requirements: [tr("APK Android VARNO"), tr("App SumUp installée"), tr("Lecteur appairé dans SumUp"), tr("Affiliate Key")],
+    requirements: [
+      tr("APK Android VARNO"),
+      tr("App SumUp installée"),
+      tr("Lecteur appairé dans SumUp"),
+      tr("Affiliate Key"),
+    ],
     notes: tr("Fonctionne comme bascule vers SumUp. Le retour est vérifié avec la référence de commande."),
   },
   {
@@ -116,7 +123,12 @@ export const TPE_METHODS = (): readonly TerminalMethod[] => [
     title: tr("Worldline / Ingenico"),
     subtitle: tr("Connexion via API cloud Worldline, TIM ou middleware bancaire."),
     support: "partial",
-    requirements: [tr("Contrat intégrateur"), tr("Base URL passerelle ou Cloud API"), tr("Token / clé API"), tr("Webhooks si cloud")],
+    requirements: [
+      tr("Contrat intégrateur"),
+      tr("Base URL passerelle ou Cloud API"),
+      tr("Token / clé API"),
+      tr("Webhooks si cloud"),
+    ],
     notes: tr("Passe par une passerelle REST compatible, pas par un driver bancaire universel."),
   },
   {
@@ -126,20 +138,30 @@ export const TPE_METHODS = (): readonly TerminalMethod[] => [
     title: tr("Passerelle REST personnalisée"),
     subtitle: tr("Pour Nepting, banque, intégrateur local ou middleware certifié."),
     support: "partial",
-    requirements: [tr("Endpoint /payment"), tr("Endpoint /refund"), tr("Endpoint /health"), tr("Format compatible VARNO")],
+    requirements: [
+      tr("Endpoint /payment"),
+      tr("Endpoint /refund"),
+      tr("Endpoint /health"),
+      tr("Format compatible VARNO"),
+    ],
     notes: tr("À utiliser quand le fournisseur expose déjà une API serveur ou locale autour du TPE."),
   },
 ];
 
 export function findTerminalMethod(provider: TpeProviderType, sumupMode: SumupMode): TerminalMethod {
   const methods = TPE_METHODS();
-  const found = methods.find((method) => method.provider === provider && (method.sumupMode ?? sumupMode) === sumupMode) ?? methods[0];
+  const found =
+    methods.find((method) => method.provider === provider && (method.sumupMode ?? sumupMode) === sumupMode) ??
+    methods[0];
   if (!found) throw new Error("There is no terminal method");
   return found;
 }
 
 /** Whether this server can take a card that way. A card keyed in by hand needs nobody. */
-export function isMethodOffered({ provider, sumupMode }: TerminalMethod, offered: readonly OfferedTpeProvider[]): boolean {
+export function isMethodOffered(
+  { provider, sumupMode }: TerminalMethod,
+  offered: readonly OfferedTpeProvider[],
+): boolean {
   if (provider === "manual") return true;
   const hasMode = ({ modes }: OfferedTpeProvider) => !modes || !sumupMode || modes.includes(sumupMode);
   return offered.some((each) => each.type === provider && hasMode(each));

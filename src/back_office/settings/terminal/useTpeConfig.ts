@@ -4,7 +4,14 @@ import { apiErrorMessage } from "@/core/http/serverMessages";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { APP_ID } from "@/payments/terminal/sumupSwitch";
-import { getTpeConfig, getTpeProviders, getTpeReaders, saveTpeConfig, type TpeProviderType, type TpeReader } from "@/payments/terminal/tpeConfig";
+import {
+  getTpeConfig,
+  getTpeProviders,
+  getTpeReaders,
+  saveTpeConfig,
+  type TpeProviderType,
+  type TpeReader,
+} from "@/payments/terminal/tpeConfig";
 import { refreshTpeStatus, type TpeStatus } from "@/payments/terminal/tpeStatus";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { useServiceForm } from "@/ui/settings";
@@ -40,7 +47,9 @@ export function useTpeConfig() {
   const [isSaving, setSaving] = useState(false);
   const [isTesting, setTesting] = useState(false);
   const config = value?.config ?? null;
-  const fields = useServiceForm<TpeProviderType, TerminalConfigForm>(config?.provider ?? "manual", (provider) => terminalForm(configOfProvider(config, provider), APP_ID));
+  const fields = useServiceForm<TpeProviderType, TerminalConfigForm>(config?.provider ?? "manual", (provider) =>
+    terminalForm(configOfProvider(config, provider), APP_ID),
+  );
   const { service: provider, form, edits } = fields;
   const saved = configOfProvider(config, provider);
 

@@ -43,15 +43,21 @@ export function sameRestaurant(): () => boolean {
 /** A full storage keeps what it had: the screen goes on with what it holds. */
 export const writeAdminCache = (key: string, value: unknown): void => void storage.setJson(key, value);
 
-export const updateAdminCache = <T>(key: string, fallback: T, change: (current: T) => T): void => writeAdminCache(key, change(readAdminCache(key, fallback)));
+export const updateAdminCache = <T>(key: string, fallback: T, change: (current: T) => T): void =>
+  writeAdminCache(key, change(readAdminCache(key, fallback)));
 
 interface Identified {
   id: string;
 }
 
-export const withoutId = <T extends Identified>(list: readonly T[], id: string): T[] => list.filter((record) => record.id !== id);
-export const appended = <T extends Identified>(list: readonly T[], record: T): T[] => [...withoutId(list, record.id), record];
-export const patched = <T extends Identified>(list: readonly T[], id: string, changes: object): T[] => list.map((record) => (record.id === id ? { ...record, ...changes } : record));
+export const withoutId = <T extends Identified>(list: readonly T[], id: string): T[] =>
+  list.filter((record) => record.id !== id);
+export const appended = <T extends Identified>(list: readonly T[], record: T): T[] => [
+  ...withoutId(list, record.id),
+  record,
+];
+export const patched = <T extends Identified>(list: readonly T[], id: string, changes: object): T[] =>
+  list.map((record) => (record.id === id ? { ...record, ...changes } : record));
 
 /** One list of the server. What is no list is a failure: a proxy's error page answers 200 as well, and is no empty menu. */
 export async function readList(path: string, field: string, absent?: []): Promise<JsonRecord[]> {

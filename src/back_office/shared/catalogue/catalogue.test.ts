@@ -19,7 +19,10 @@ const backEnd = await openPageOnBackEnd();
 backEnd.addMember("bistro", "ana@bistro.test");
 /** A restarted back end opens its file anew. */
 const records = () => kinds(backEnd.context.store);
-const stored = (name: string) => records().products.list("bistro").find((product) => product.name === name);
+const stored = (name: string) =>
+  records()
+    .products.list("bistro")
+    .find((product) => product.name === name);
 
 beforeAll(() => signIn());
 afterAll(() => backEnd.dispose());
@@ -34,19 +37,31 @@ describe("without the server", () => {
     await backEnd.stop();
 
     await updateMenu(lunch.id, { name: "Déjeuner" });
-    expect(await fetchMenus()).toMatchObject([{ name: "Déjeuner", productOverrides: [{ productId: cola.id, priceOverride: "2.00" }] }]);
+    expect(await fetchMenus()).toMatchObject([
+      { name: "Déjeuner", productOverrides: [{ productId: cola.id, priceOverride: "2.00" }] },
+    ]);
     await expect(fetchMenuOverrides(lunch.id)).rejects.toThrow();
 
     const wines = await createCategory({ name: "Vins", parentId: drinks.id });
     const red = await createProduct({ name: "Rouge", price: 5, categoryId: wines.id });
     await updateProduct(red.id, { price: 6 });
-    expect((await fetchAdminProducts()).map(({ name, price }) => [name, price])).toEqual([["Cola", 3], ["Rouge", 6]]);
-    expect((await fetchCategories()).map(({ name, children }) => [name, children?.map((child) => child.name)])).toEqual([["Boissons", ["Vins"]], ["Vins", []]]);
+    expect((await fetchAdminProducts()).map(({ name, price }) => [name, price])).toEqual([
+      ["Cola", 3],
+      ["Rouge", 6],
+    ]);
+    expect((await fetchCategories()).map(({ name, children }) => [name, children?.map((child) => child.name)])).toEqual(
+      [
+        ["Boissons", ["Vins"]],
+        ["Vins", []],
+      ],
+    );
 
     await backEnd.restart();
     await replayAdminMutations();
     await vi.waitFor(() => expect(stored("Rouge")).toMatchObject({ price: 6 }));
-    expect(records().menus.list("bistro")).toMatchObject([{ name: "Déjeuner", overrides: [{ productId: cola.id, priceOverride: 2 }] }]);
+    expect(records().menus.list("bistro")).toMatchObject([
+      { name: "Déjeuner", overrides: [{ productId: cola.id, priceOverride: 2 }] },
+    ]);
     await deleteCategory(stored("Rouge")?.categoryId ?? "");
     expect((await fetchAdminProducts()).map(({ name }) => name)).toEqual(["Cola"]);
   });
@@ -64,7 +79,11 @@ describe("without the server", () => {
 it("changes only what it names of an option, and of a product's stock", async () => {
   const group = await createOptionGroup({ name: "Sauces", type: "SINGLE" });
   const mayo = await createOptionItem(group.id, { name: "Mayo", price: 0.5 });
-  expect(await updateOptionItem(mayo.id, { isDefault: true })).toMatchObject({ name: "Mayo", price: 0.5, isDefault: true });
+  expect(await updateOptionItem(mayo.id, { isDefault: true })).toMatchObject({
+    name: "Mayo",
+    price: 0.5,
+    isDefault: true,
+  });
 
   const category = await createCategory({ name: "Snacks" });
   const chips = await createProduct({ name: "Chips", price: 2, categoryId: category.id });
@@ -72,19 +91,32 @@ it("changes only what it names of an option, and of a product's stock", async ()
   // Two were sold since the screen was read.
   const { products } = records();
   const record = products.get("bistro", chips.id);
-  products.put("bistro", { ...record, stock: { quantity: 8, isAvailable: true, temporaryUnavailableUntil: null, lowStockThreshold: 3 } });
+  products.put("bistro", {
+    ...record,
+    stock: { quantity: 8, isAvailable: true, temporaryUnavailableUntil: null, lowStockThreshold: 3 },
+  });
   await updateStockQuantity(chips.id, OFF_SALE);
   await updateStockQuantity(chips.id, { lowStockThreshold: 5 });
-  expect((await updateStockQuantity(chips.id, backOnSale({ quantity: 10 }))).data).toMatchObject({ quantity: 8, isAvailable: true, lowStockThreshold: 5 });
+  expect((await updateStockQuantity(chips.id, backOnSale({ quantity: 10 }))).data).toMatchObject({
+    quantity: 8,
+    isAvailable: true,
+    lowStockThreshold: 5,
+  });
   expect(backOnSale({ quantity: 0 })).toEqual({ isAvailable: true, quantity: null });
-  expect(readAdminCache<AdminProduct[]>("caisse_admin_products_cache", []).find(({ id }) => id === chips.id)?.stock?.quantity).toBe(8);
+  expect(
+    readAdminCache<AdminProduct[]>("caisse_admin_products_cache", []).find(({ id }) => id === chips.id)?.stock
+      ?.quantity,
+  ).toBe(8);
   await deleteProduct(chips.id);
 });
 
 it("keeps the order of categories that are sorted, and everything below them", async () => {
   const [a, b] = [await createCategory({ name: "A" }), await createCategory({ name: "B" })];
   await reorderCategories([b.id, a.id]);
-  const names = () => readAdminCache<Menu[]>("caisse_admin_categories_cache", []).map(({ name }) => name).filter((name) => name === "A" || name === "B");
+  const names = () =>
+    readAdminCache<Menu[]>("caisse_admin_categories_cache", [])
+      .map(({ name }) => name)
+      .filter((name) => name === "A" || name === "B");
   expect(names()).toEqual(["B", "A"]);
   await fetchCategories();
   expect(names()).toEqual(["B", "A"]);
@@ -125,12 +157,33 @@ it.each([
 it("lists an ingredient once, however often it was typed", () => {
   const row = { price: 1, catalogId: null, productId: null, image: null, usedInGroups: [] };
   const merged = mergeFlatOptionItems([
-    { ...row, sampleId: "a", name: "Crème", image: "http://old/uploads/c.png", optionItemIds: ["a"], usedInGroups: [{ id: "g", name: "G", price: 1 }] },
-    { ...row, sampleId: "b", name: "creme", image: "/uploads/c.png", optionItemIds: ["b"], usedInGroups: [{ id: "h", name: "H", price: 1 }] },
+    {
+      ...row,
+      sampleId: "a",
+      name: "Crème",
+      image: "http://old/uploads/c.png",
+      optionItemIds: ["a"],
+      usedInGroups: [{ id: "g", name: "G", price: 1 }],
+    },
+    {
+      ...row,
+      sampleId: "b",
+      name: "creme",
+      image: "/uploads/c.png",
+      optionItemIds: ["b"],
+      usedInGroups: [{ id: "h", name: "H", price: 1 }],
+    },
     { ...row, sampleId: "c", name: "Chantilly", catalogId: "x", optionItemIds: ["b", "c"] },
     { ...row, sampleId: "d", name: "Crème", price: 2, optionItemIds: ["d"] },
   ]);
-  expect(merged.map(({ name, optionItemIds, usedInGroups, catalogId }) => [name, optionItemIds, usedInGroups.length, catalogId])).toEqual([
+  expect(
+    merged.map(({ name, optionItemIds, usedInGroups, catalogId }) => [
+      name,
+      optionItemIds,
+      usedInGroups.length,
+      catalogId,
+    ]),
+  ).toEqual([
     ["Crème", ["a", "b", "c"], 2, "x"],
     ["Crème", ["d"], 0, null],
   ]);

@@ -1,6 +1,14 @@
 import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import { type Edit, withoutStart } from "@/core/lib/edits";
-import { ADMIN_CACHES, appended, readAdminCache, readList, readListOrCache, updateAdminCache, withoutId } from "./adminCache";
+import {
+  ADMIN_CACHES,
+  appended,
+  readAdminCache,
+  readList,
+  readListOrCache,
+  updateAdminCache,
+  withoutId,
+} from "./adminCache";
 
 export interface DailySpecial {
   id: string;
@@ -47,12 +55,17 @@ const emptySpecial = (id: string, now: string): DailySpecial => ({
   updatedAt: now,
 });
 
-export const fetchDailySpecials = (): Promise<DailySpecial[]> => readListOrCache(KEY, async () => (await readList(PATH, "dailySpecials")) as unknown as DailySpecial[]);
+export const fetchDailySpecials = (): Promise<DailySpecial[]> =>
+  readListOrCache(KEY, async () => (await readList(PATH, "dailySpecials")) as unknown as DailySpecial[]);
 
 export async function createDailySpecial(input: DailySpecialFields): Promise<DailySpecial> {
   const tempId = makeOfflineTempId("daily-special");
   const optimistic = { dailySpecial: { ...emptySpecial(tempId, new Date().toISOString()), ...input } };
-  const { dailySpecial } = await sendOrQueueAdminMutation("post", PATH, input, optimistic, { entityKind: "daily-special", tempId, responseKey: "dailySpecial" });
+  const { dailySpecial } = await sendOrQueueAdminMutation("post", PATH, input, optimistic, {
+    entityKind: "daily-special",
+    tempId,
+    responseKey: "dailySpecial",
+  });
   change((specials) => appended(specials, dailySpecial));
   return dailySpecial;
 }
@@ -60,7 +73,9 @@ export async function createDailySpecial(input: DailySpecialFields): Promise<Dai
 export async function updateDailySpecial(id: string, changes: Edit<DailySpecialFields>): Promise<DailySpecial> {
   const now = new Date().toISOString();
   const known = readAdminCache<DailySpecial[]>(KEY, []).find((special) => special.id === id) ?? emptySpecial(id, now);
-  const { dailySpecial } = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { dailySpecial: { ...known, ...withoutStart(changes), updatedAt: now } });
+  const { dailySpecial } = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, {
+    dailySpecial: { ...known, ...withoutStart(changes), updatedAt: now },
+  });
   change((specials) => specials.map((special) => (special.id === id ? dailySpecial : special)));
   return dailySpecial;
 }

@@ -25,11 +25,14 @@ async function remembered(answer: Promise<{ data: MenuSettings }>): Promise<Menu
 
 export const fetchMenuSettings = (): Promise<MenuSettings> => remembered(getClient().get<MenuSettings>(PATH));
 
-export const saveMenuSettings = (settings: Edit<MenuSettings>): Promise<MenuSettings> => remembered(getClient().put<MenuSettings>(PATH, settings));
+export const saveMenuSettings = (settings: Edit<MenuSettings>): Promise<MenuSettings> =>
+  remembered(getClient().put<MenuSettings>(PATH, settings));
 
 /** The restaurant's rates, first as last seen here: a product made without the server must not be sold at the rate of another country. Undefined where they were never read. */
 export function useMenuVatSettings(): MenuSettings | undefined {
-  const [settings, setSettings] = useState(() => readAdminCache<MenuSettings | undefined>(ADMIN_CACHES.menuSettings, undefined));
+  const [settings, setSettings] = useState(() =>
+    readAdminCache<MenuSettings | undefined>(ADMIN_CACHES.menuSettings, undefined),
+  );
   useEffect(() => {
     let isGone = false;
     fetchMenuSettings().then(

@@ -1,4 +1,9 @@
-import { isRetriableAdminError, makeOfflineTempId, OFFLINE_TEMP_PREFIX, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import {
+  isRetriableAdminError,
+  makeOfflineTempId,
+  OFFLINE_TEMP_PREFIX,
+  sendOrQueueAdminMutation,
+} from "@/core/adminQueue/adminMutations";
 import { knowsAdditions } from "@/core/http/additions";
 import { eachOf } from "@/core/lib/eachOf";
 import { type Edit, withoutStart, withStart } from "@/core/lib/edits";
@@ -49,14 +54,28 @@ export interface Menu {
   updatedAt: string;
 }
 
-export interface MenuInput extends Partial<Pick<Menu, "name" | "description" | "image" | "position" | "active" | "scheduleEnabled" | "scheduleFrom" | "scheduleTo" | "scheduleDays">> {
+export interface MenuInput extends Partial<
+  Pick<
+    Menu,
+    | "name"
+    | "description"
+    | "image"
+    | "position"
+    | "active"
+    | "scheduleEnabled"
+    | "scheduleFrom"
+    | "scheduleTo"
+    | "scheduleDays"
+  >
+> {
   /** In the order in which the menu shows them. */
   categoryIds?: string[];
   productIds?: string[];
 }
 
 /** The categories that a menu shows whole, with those below them. */
-export const menuBranchIds = (menu: Menu, categories: readonly AdminCategory[]): Set<string> => new Set(menuTopCategoryIds(menu, categories).flatMap((id) => [...categoryBranchIds(categories, id)]));
+export const menuBranchIds = (menu: Menu, categories: readonly AdminCategory[]): Set<string> =>
+  new Set(menuTopCategoryIds(menu, categories).flatMap((id) => [...categoryBranchIds(categories, id)]));
 
 const PATH = "/api/admin/menus";
 
@@ -76,13 +95,25 @@ function buildMenuLinks(menuId: string, categoryIds: readonly string[]): MenuCat
   const categories = readAdminCache<AdminCategory[]>(ADMIN_CACHES.categories, []);
   return categoryIds.map((categoryId, order) => {
     const { name = "", image = null, parentId = null } = findCategoryInTree(categories, categoryId) ?? {};
-    return { id: `${OFFLINE_TEMP_PREFIX}menu-link:${menuId}:${categoryId}:${order}`, menuId, categoryId, order, category: { id: categoryId, name, image, parentId } };
+    return {
+      id: `${OFFLINE_TEMP_PREFIX}menu-link:${menuId}:${categoryId}:${order}`,
+      menuId,
+      categoryId,
+      order,
+      category: { id: categoryId, name, image, parentId },
+    };
   });
 }
 
 /** A product that is in the menu already keeps its price and its visibility. */
-function buildMenuEntries(menuId: string, productIds: readonly string[], known: readonly MenuProductOverride[]): MenuProductOverride[] {
-  const products = new Map(readAdminCache<AdminProduct[]>(ADMIN_CACHES.products, []).map((product) => [product.id, product]));
+function buildMenuEntries(
+  menuId: string,
+  productIds: readonly string[],
+  known: readonly MenuProductOverride[],
+): MenuProductOverride[] {
+  const products = new Map(
+    readAdminCache<AdminProduct[]>(ADMIN_CACHES.products, []).map((product) => [product.id, product]),
+  );
   const entries = new Map(known.map((entry) => [entry.productId, entry]));
   return productIds.map((productId) => {
     const entry = entries.get(productId);
@@ -122,7 +153,13 @@ function buildTempMenu({ categoryIds = [], productIds = [], ...fields }: MenuInp
 
 export async function createMenu(input: MenuInput & { name: string }): Promise<Menu> {
   const optimistic = buildTempMenu(input);
-  const answer = await sendOrQueueAdminMutation("post", PATH, input, { menu: optimistic }, { entityKind: "menu", tempId: optimistic.id, responseKey: "menu" });
+  const answer = await sendOrQueueAdminMutation(
+    "post",
+    PATH,
+    input,
+    { menu: optimistic },
+    { entityKind: "menu", tempId: optimistic.id, responseKey: "menu" },
+  );
   const menu = normalizeRegisterMenu<Menu>(answer.menu);
   change((menus) => appended(menus, menu));
   return menu;
@@ -157,7 +194,11 @@ export async function deleteMenu(id: string): Promise<void> {
 export async function reorderMenus(menuIds: string[]): Promise<void> {
   await sendOrQueueAdminMutation("put", `${PATH}/reorder`, { menuIds });
   const places = new Map(menuIds.map((id, position) => [id, position]));
-  change((menus) => menus.map((menu) => ({ ...menu, position: places.get(menu.id) ?? menu.position })).sort((a, b) => a.position - b.position));
+  change((menus) =>
+    menus
+      .map((menu) => ({ ...menu, position: places.get(menu.id) ?? menu.position }))
+      .sort((a, b) => a.position - b.position),
+  );
 }
 
 /** The entries of one menu. A failure is a failure: whoever took it for "none" would wipe every price of the menu. */
@@ -167,17 +208,29 @@ export async function fetchMenuOverrides(id: string): Promise<MenuProductOverrid
 }
 
 const changeEntries = (menuId: string, edit: (entries: MenuProductOverride[]) => MenuProductOverride[]) =>
-  change((menus) => menus.map((menu) => (menu.id === menuId ? { ...menu, productOverrides: edit(menu.productOverrides ?? []), updatedAt: new Date().toISOString() } : menu)));
+  change((menus) =>
+    menus.map((menu) =>
+      menu.id === menuId
+        ? { ...menu, productOverrides: edit(menu.productOverrides ?? []), updatedAt: new Date().toISOString() }
+        : menu,
+    ),
+  );
 
 /** With `before`, a colleague's change of what was not edited here stays. */
-export async function upsertMenuOverride(id: string, input: MenuOverrideInput, before?: Partial<Omit<MenuOverrideInput, "productId">>): Promise<MenuProductOverride> {
+export async function upsertMenuOverride(
+  id: string,
+  input: MenuOverrideInput,
+  before?: Partial<Omit<MenuOverrideInput, "productId">>,
+): Promise<MenuProductOverride> {
   const { productId: _product, ...fields } = input;
   const body = before ? { ...input, ...withStart(fields, before) } : input;
   const [entry] = buildMenuEntries(id, [input.productId], cachedMenu(id)?.productOverrides ?? []);
   const optimistic = { ...entry, ...input } as MenuProductOverride;
   const { override } = await sendOrQueueAdminMutation("put", `${PATH}/${id}/overrides`, body, { override: optimistic });
   changeEntries(id, (entries) =>
-    entries.some(({ productId }) => productId === input.productId) ? entries.map((known) => (known.productId === input.productId ? override : known)) : [...entries, override],
+    entries.some(({ productId }) => productId === input.productId)
+      ? entries.map((known) => (known.productId === input.productId ? override : known))
+      : [...entries, override],
   );
   return override;
 }

@@ -6,7 +6,16 @@ import { saleAfter } from "@/core/menu/stockRules";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
 import { type MovementPage, type MovementQuery, readMovementPage } from "../stock/movementPages";
 import type { StockMovement } from "../stock/records";
-import { ADMIN_CACHES, appended, patched, readAdminCache, readList, readListOrCache, updateAdminCache, withoutId } from "./adminCache";
+import {
+  ADMIN_CACHES,
+  appended,
+  patched,
+  readAdminCache,
+  readList,
+  readListOrCache,
+  updateAdminCache,
+  withoutId,
+} from "./adminCache";
 import { type FlatOptionItem, mergeFlatOptionItems } from "./flatOptionItems";
 
 /** An ingredient that several option groups share, with its own stock. */
@@ -42,7 +51,8 @@ const KEY = ADMIN_CACHES.optionCatalog;
 const PATH = "/api/admin/option-catalog";
 
 const priced = (entry: OptionCatalogEntry): OptionCatalogEntry => ({ ...entry, price: toNumber(entry.price) });
-const change = (edit: (entries: OptionCatalogEntry[]) => OptionCatalogEntry[]) => updateAdminCache<OptionCatalogEntry[]>(KEY, [], edit);
+const change = (edit: (entries: OptionCatalogEntry[]) => OptionCatalogEntry[]) =>
+  updateAdminCache<OptionCatalogEntry[]>(KEY, [], edit);
 
 const emptyEntry = (id: string, now: string): OptionCatalogEntry => ({
   id,
@@ -59,13 +69,20 @@ const emptyEntry = (id: string, now: string): OptionCatalogEntry => ({
   updatedAt: now,
 });
 
-export const fetchOptionCatalog = (): Promise<OptionCatalogEntry[]> => readListOrCache(KEY, async () => ((await readList(PATH, "entries")) as unknown as OptionCatalogEntry[]).map(priced));
+export const fetchOptionCatalog = (): Promise<OptionCatalogEntry[]> =>
+  readListOrCache(KEY, async () => ((await readList(PATH, "entries")) as unknown as OptionCatalogEntry[]).map(priced));
 
 export async function createCatalogEntry(input: EntryInput & { name: string }): Promise<OptionCatalogEntry> {
   const { groupAssignments: _groups, ...fields } = input;
   const tempId = makeOfflineTempId("catalog-entry");
   const optimistic = { ...emptyEntry(tempId, new Date().toISOString()), ...fields };
-  const answer = await sendOrQueueAdminMutation("post", PATH, input, { entry: optimistic }, { entityKind: "catalog-entry", tempId, responseKey: "entry" });
+  const answer = await sendOrQueueAdminMutation(
+    "post",
+    PATH,
+    input,
+    { entry: optimistic },
+    { entityKind: "catalog-entry", tempId, responseKey: "entry" },
+  );
   const entry = priced(answer.entry);
   change((entries) => appended(entries, entry));
   return entry;
@@ -79,17 +96,34 @@ export async function updateCatalogEntry(id: string, edit: Edit<EntryInput>): Pr
   const { groupAssignments: _groups, ...changes } = withoutStart(edit);
   const now = new Date().toISOString();
   const known = readAdminCache<OptionCatalogEntry[]>(KEY, []).find((entry) => entry.id === id) ?? emptyEntry(id, now);
-  const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, edit, { entry: { ...known, ...changes, ...saleAfter({ quantity: changes.stock, isAvailable: changes.isAvailable }), updatedAt: now } });
+  const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, edit, {
+    entry: {
+      ...known,
+      ...changes,
+      ...saleAfter({ quantity: changes.stock, isAvailable: changes.isAvailable }),
+      updatedAt: now,
+    },
+  });
   const entry = priced(answer.entry);
   change((entries) => patched(entries, id, entry));
   return entry;
 }
 
 /** Makes one shared ingredient out of options that stand for it. Needs the server. */
-export async function promoteToCatalog(input: { name: string; price: number; image: string | null; optionItemIds: string[]; productId: string | null }): Promise<OptionCatalogEntry> {
+export async function promoteToCatalog(input: {
+  name: string;
+  price: number;
+  image: string | null;
+  optionItemIds: string[];
+  productId: string | null;
+}): Promise<OptionCatalogEntry> {
   const read = async () => {
-    const row = (await fetchAllOptionItemsFlat()).find(({ optionItemIds }) => optionItemIds.some((id) => input.optionItemIds.includes(id)));
-    return row?.catalogId ? { entry: (await readList(PATH, "entries")).find(({ id }) => id === row.catalogId) } : undefined;
+    const row = (await fetchAllOptionItemsFlat()).find(({ optionItemIds }) =>
+      optionItemIds.some((id) => input.optionItemIds.includes(id)),
+    );
+    return row?.catalogId
+      ? { entry: (await readList(PATH, "entries")).find(({ id }) => id === row.catalogId) }
+      : undefined;
   };
   const entry = priced(asRecord(await editOnce(`${PATH}/promote`, input, { read })).entry as OptionCatalogEntry);
   change((entries) => appended(entries, entry));
@@ -102,7 +136,14 @@ export async function deleteCatalogEntry(id: string): Promise<void> {
 }
 
 /** The server lists only what a group offers. */
-const unusedItem = ({ id, name, price, image, isAvailable, temporaryUnavailableUntil }: OptionCatalogEntry): FlatOptionItem => ({
+const unusedItem = ({
+  id,
+  name,
+  price,
+  image,
+  isAvailable,
+  temporaryUnavailableUntil,
+}: OptionCatalogEntry): FlatOptionItem => ({
   sampleId: id,
   name,
   price,
@@ -124,4 +165,5 @@ export async function fetchAllOptionItemsFlat(): Promise<FlatOptionItem[]> {
 }
 
 /** A page of what happened to the stock of shared ingredients. */
-export const fetchCatalogMovements = (query: MovementQuery = {}): Promise<MovementPage<CatalogMovement>> => readMovementPage(`${PATH}/movements`, query);
+export const fetchCatalogMovements = (query: MovementQuery = {}): Promise<MovementPage<CatalogMovement>> =>
+  readMovementPage(`${PATH}/movements`, query);

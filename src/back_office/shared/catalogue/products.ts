@@ -1,7 +1,16 @@
 import { sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import type { Edit } from "@/core/lib/edits";
 import { asRecord, type JsonRecord } from "@/core/lib/json";
-import { ADMIN_CACHES, appended, patched, readAdminCache, readList, readListOrCache, updateAdminCache, withoutId } from "./adminCache";
+import {
+  ADMIN_CACHES,
+  appended,
+  patched,
+  readAdminCache,
+  readList,
+  readListOrCache,
+  updateAdminCache,
+  withoutId,
+} from "./adminCache";
 import { type AdminOptionGroup, type AdminProduct, normalizeAdminProduct } from "./records";
 import { buildTempProduct, type ProductInput } from "./tempRecords";
 
@@ -23,7 +32,8 @@ export type NewProduct = ProductFields & Pick<ProductInput, "name" | "categoryId
 const change = (edit: (products: AdminProduct[]) => AdminProduct[]) => updateAdminCache<AdminProduct[]>(KEY, [], edit);
 
 /** The products as the server has them now, or a failure. */
-export const readAdminProducts = async (): Promise<AdminProduct[]> => (await readList(PATH, "products")).map(normalizeAdminProduct);
+export const readAdminProducts = async (): Promise<AdminProduct[]> =>
+  (await readList(PATH, "products")).map(normalizeAdminProduct);
 
 /** The products; as last seen here when the server cannot be read, in the same order. */
 export async function fetchAdminProducts(options: { includeSystem?: boolean } = {}): Promise<AdminProduct[]> {
@@ -36,24 +46,39 @@ export async function fetchAdminProducts(options: { includeSystem?: boolean } = 
 }
 
 /** A save names option groups and further categories by their ids: this is how the record will show them. */
-function asRecordFields({ optionGroupIds, additionalCategoryIds, force: _force, startedFrom: _startedFrom, ...fields }: ProductChanges, before?: AdminProduct): JsonRecord {
+function asRecordFields(
+  { optionGroupIds, additionalCategoryIds, force: _force, startedFrom: _startedFrom, ...fields }: ProductChanges,
+  before?: AdminProduct,
+): JsonRecord {
   const groups = readAdminCache<AdminOptionGroup[]>(ADMIN_CACHES.options, []);
-  const nameOf = (id: string) => groups.find((group) => group.id === id)?.name ?? before?.optionGroups.find((group) => group.id === id)?.name ?? "";
+  const nameOf = (id: string) =>
+    groups.find((group) => group.id === id)?.name ?? before?.optionGroups.find((group) => group.id === id)?.name ?? "";
   return {
     ...fields,
     ...(optionGroupIds ? { optionGroups: optionGroupIds.map((id) => ({ id, name: nameOf(id) })) } : {}),
-    ...(additionalCategoryIds ? { categoryLinks: additionalCategoryIds.map((categoryId) => before?.categoryLinks.find((link) => link.categoryId === categoryId) ?? { categoryId }) } : {}),
+    ...(additionalCategoryIds
+      ? {
+          categoryLinks: additionalCategoryIds.map(
+            (categoryId) => before?.categoryLinks.find((link) => link.categoryId === categoryId) ?? { categoryId },
+          ),
+        }
+      : {}),
   };
 }
 
 /** What was made on the server, or waits for it, is listed from now on. */
-export const listCreated = (created: readonly AdminProduct[]): void => change((products) => created.reduce(appended, products));
+export const listCreated = (created: readonly AdminProduct[]): void =>
+  change((products) => created.reduce(appended, products));
 
 /** Makes a product that is not listed yet: whoever makes thousands lists them together, for each time the whole menu is written anew. */
 export async function createUnlisted(payload: NewProduct): Promise<AdminProduct> {
   const { tempId, product } = buildTempProduct(payload);
   const optimistic = { product: { ...product, ...asRecordFields(payload) } };
-  const answer = await sendOrQueueAdminMutation<unknown>("post", PATH, payload, optimistic, { entityKind: "product", tempId, responseKey: "product" });
+  const answer = await sendOrQueueAdminMutation<unknown>("post", PATH, payload, optimistic, {
+    entityKind: "product",
+    tempId,
+    responseKey: "product",
+  });
   return normalizeAdminProduct(asRecord(asRecord(answer).product));
 }
 
@@ -66,11 +91,26 @@ export async function createProduct(payload: NewProduct): Promise<AdminProduct> 
 export async function updateProduct(id: string, changes: ProductChanges): Promise<AdminProduct> {
   const known = readAdminCache<AdminProduct[]>(KEY, []).find((product) => product.id === id);
   const fields = asRecordFields(changes, known);
-  const before = known ?? { id, name: "Article", description: null, price: 0, categoryId: "", image: null, active: true };
-  const answer = await sendOrQueueAdminMutation<unknown>("put", `${PATH}/${id}`, changes, { product: { ...before, ...fields } });
+  const before = known ?? {
+    id,
+    name: "Article",
+    description: null,
+    price: 0,
+    categoryId: "",
+    image: null,
+    active: true,
+  };
+  const answer = await sendOrQueueAdminMutation<unknown>("put", `${PATH}/${id}`, changes, {
+    product: { ...before, ...fields },
+  });
   const saved = normalizeAdminProduct(asRecord(asRecord(answer).product));
   if (saved.id && saved.categoryId) change((products) => appended(products, saved));
-  else change((products) => patched(products, id, fields).map((product) => (product.id === id ? normalizeAdminProduct(product as unknown as JsonRecord) : product)));
+  else
+    change((products) =>
+      patched(products, id, fields).map((product) =>
+        product.id === id ? normalizeAdminProduct(product as unknown as JsonRecord) : product,
+      ),
+    );
   return saved;
 }
 
@@ -88,16 +128,27 @@ export interface BulkUpdate {
 
 export async function bulkUpdateProducts(update: BulkUpdate): Promise<{ success: boolean; affected: number }> {
   const { action, productIds, active, categoryId } = update;
-  const answer = await sendOrQueueAdminMutation("post", `${PATH}/bulk`, update, { success: true, affected: productIds.length });
+  const answer = await sendOrQueueAdminMutation("post", `${PATH}/bulk`, update, {
+    success: true,
+    affected: productIds.length,
+  });
   const ids = new Set(productIds);
   const changes = action === "toggle" ? { active } : { categoryId };
   if (action === "delete") change((products) => products.filter(({ id }) => !ids.has(id)));
-  else change((products) => products.map((product) => (ids.has(product.id) ? { ...product, ...changes } : product)) as AdminProduct[]);
+  else
+    change(
+      (products) =>
+        products.map((product) => (ids.has(product.id) ? { ...product, ...changes } : product)) as AdminProduct[],
+    );
   return { success: answer.success, affected: answer.affected };
 }
 
 export async function reorderCategoryProducts(categoryId: string, productIds: string[]): Promise<void> {
   await sendOrQueueAdminMutation("put", `/api/admin/categories/${categoryId}/products/reorder`, { productIds });
   const places = new Map(productIds.map((id, order) => [id, order]));
-  change((products) => products.map((product) => (product.categoryId === categoryId ? { ...product, order: places.get(product.id) ?? product.order } : product)));
+  change((products) =>
+    products.map((product) =>
+      product.categoryId === categoryId ? { ...product, order: places.get(product.id) ?? product.order } : product,
+    ),
+  );
 }

@@ -132,19 +132,33 @@ function optionGroupRefs(value: unknown): CategoryRef[] {
   return asList(value)
     .filter(isRecord)
     .map((entry) => (isRecord(entry.optionGroup) ? entry.optionGroup : entry))
-    .flatMap(({ id, name }) => (typeof id === "string" && id !== "" ? [{ id, name: typeof name === "string" ? name : "" }] : []));
+    .flatMap(({ id, name }) =>
+      typeof id === "string" && id !== "" ? [{ id, name: typeof name === "string" ? name : "" }] : [],
+    );
 }
 
 function imageList(value: unknown): string[] | null {
   if (!Array.isArray(value) && typeof value !== "string") return null;
-  return asList(unpacked(value)).map(image).filter((url) => url !== null);
+  return asList(unpacked(value))
+    .map(image)
+    .filter((url) => url !== null);
 }
 
-const FLAGS = ["isVegetarian", "isVegan", "isGlutenFree", "isSpicy", "isNew", "isPopular", "isPromo", "happyHourEnabled"] as const;
+const FLAGS = [
+  "isVegetarian",
+  "isVegan",
+  "isGlutenFree",
+  "isSpicy",
+  "isNew",
+  "isPopular",
+  "isPromo",
+  "happyHourEnabled",
+] as const;
 const TEXTS = ["happyHourFrom", "happyHourTo", "happyHourLabel", "availableFrom", "availableTo"] as const;
 const PRICES = ["takeawayPrice", "promoPrice", "happyHourPrice"] as const;
 
-const fieldsOf = <Name extends string, T>(names: readonly Name[], read: (name: Name) => T) => Object.fromEntries(names.map((name) => [name, read(name)])) as Record<Name, T>;
+const fieldsOf = <Name extends string, T>(names: readonly Name[], read: (name: Name) => T) =>
+  Object.fromEntries(names.map((name) => [name, read(name)])) as Record<Name, T>;
 
 export function normalizeAdminProduct(product: JsonRecord): AdminProduct {
   const category = isRecord(product.category) ? (product.category as unknown as CategoryRef) : null;
@@ -205,13 +219,15 @@ export function everyCategory(categories: readonly AdminCategory[]): AdminCatego
 /** The day a record was made, as people write it here; nothing for what is no date. */
 export function formatCreatedAt(iso: string | null | undefined): string | null {
   const date = new Date(iso || Number.NaN);
-  return Number.isNaN(date.getTime()) ? null : date.toLocaleDateString(dateLocale(), { day: "2-digit", month: "2-digit", year: "numeric" });
+  return Number.isNaN(date.getTime())
+    ? null
+    : date.toLocaleDateString(dateLocale(), { day: "2-digit", month: "2-digit", year: "numeric" });
 }
 
 /** A category and everything below it, in a list of every category. */
 export function categoryBranchIds(categories: readonly AdminCategory[], id: string): Set<string> {
   const ids = new Set([id]);
-  for (let size = 0; size < ids.size; ) {
+  for (let size = 0; size < ids.size;) {
     size = ids.size;
     for (const category of categories) if (category.parentId && ids.has(category.parentId)) ids.add(category.id);
   }

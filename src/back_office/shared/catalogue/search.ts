@@ -34,10 +34,14 @@ export function searchMatcher(query: string): (fields: ReadonlyArray<string | nu
     return words.every((word) => {
       if (text.includes(word)) return true;
       const tolerance = toleranceFor(word);
-      return tolerance > 0 && known.some((other) => (other.length >= 4 && word.includes(other)) || withinEditDistance(word, other, tolerance));
+      return (
+        tolerance > 0 &&
+        known.some((other) => (other.length >= 4 && word.includes(other)) || withinEditDistance(word, other, tolerance))
+      );
     });
   };
 }
 
 /** Whether the words of the search are in the fields, in any order and with small mistakes. */
-export const matchesSearch = (fields: ReadonlyArray<string | null | undefined>, query: string): boolean => searchMatcher(query)(fields);
+export const matchesSearch = (fields: ReadonlyArray<string | null | undefined>, query: string): boolean =>
+  searchMatcher(query)(fields);

@@ -12,7 +12,9 @@ export interface CategoryInput extends Input<"description" | "image" | "parentId
 }
 
 const orNull = <T extends object, Field extends keyof T>(input: T, fields: readonly Field[]) =>
-  Object.fromEntries(fields.map((field) => [field, input[field] ?? null])) as { [field in Field]: Exclude<T[field], undefined> | null };
+  Object.fromEntries(fields.map((field) => [field, input[field] ?? null])) as {
+    [field in Field]: Exclude<T[field], undefined> | null;
+  };
 
 /** A category as the screens show it until the server has created it. */
 export function buildTempCategory<T extends CategoryInput>(input: T) {
@@ -29,10 +31,32 @@ export function buildTempCategory<T extends CategoryInput>(input: T) {
   return { tempId, category };
 }
 
-const PRICE_FIELDS = ["takeawayPrice", "promoPrice", "happyHourPrice", "happyHourFrom", "happyHourTo", "happyHourLabel", "imageUrls", "translations", "tieredPricing"] as const;
-const FLAGS = ["isVegetarian", "isVegan", "isGlutenFree", "isSpicy", "isNew", "isPopular", "isPromo", "happyHourEnabled"] as const;
+const PRICE_FIELDS = [
+  "takeawayPrice",
+  "promoPrice",
+  "happyHourPrice",
+  "happyHourFrom",
+  "happyHourTo",
+  "happyHourLabel",
+  "imageUrls",
+  "translations",
+  "tieredPricing",
+] as const;
+const FLAGS = [
+  "isVegetarian",
+  "isVegan",
+  "isGlutenFree",
+  "isSpicy",
+  "isNew",
+  "isPopular",
+  "isPromo",
+  "happyHourEnabled",
+] as const;
 
-export interface ProductInput extends Input<"description" | "image" | (typeof PRICE_FIELDS)[number]>, Partial<Record<(typeof FLAGS)[number], boolean>> {
+export interface ProductInput
+  extends
+    Input<"description" | "image" | (typeof PRICE_FIELDS)[number]>,
+    Partial<Record<(typeof FLAGS)[number], boolean>> {
   name: string;
   categoryId: string;
   price?: number | string;
@@ -61,7 +85,10 @@ export function buildTempProduct(input: ProductInput) {
     allergens: input.allergens ?? [],
     optionGroups: (input.optionGroupIds ?? []).map((id) => ({ id, name: "" })),
     pricingType: input.pricingType ?? "UNIT",
-    ...(Object.fromEntries(FLAGS.map((flag) => [flag, input[flag] ?? false])) as Record<(typeof FLAGS)[number], boolean>),
+    ...(Object.fromEntries(FLAGS.map((flag) => [flag, input[flag] ?? false])) as Record<
+      (typeof FLAGS)[number],
+      boolean
+    >),
     happyHourDays: input.happyHourDays ?? [],
     categoryLinks: [],
   };

@@ -50,8 +50,18 @@ export function useCatalogueLists(failure: string): CatalogueLists {
   const reload = useCallback(async () => {
     try {
       await read(async () => {
-        const [categories, products, optionGroups, menus] = await Promise.all([fetchCategories(), fetchAdminProducts(), fetchOptionGroups(), fetchMenus()]);
-        return { categories: everyCategory(categories), products: inMenuOrder(products, everyCategory(categories)), optionGroups, menus };
+        const [categories, products, optionGroups, menus] = await Promise.all([
+          fetchCategories(),
+          fetchAdminProducts(),
+          fetchOptionGroups(),
+          fetchMenus(),
+        ]);
+        return {
+          categories: everyCategory(categories),
+          products: inMenuOrder(products, everyCategory(categories)),
+          optionGroups,
+          menus,
+        };
       });
       setStatus("ready");
     } catch {
@@ -74,7 +84,10 @@ export function useCatalogueLists(failure: string): CatalogueLists {
     ...lists,
     status,
     reload,
-    refreshProducts: () => void read(async () => ({ products: inMenuOrder(await fetchAdminProducts(), lists.categories) })).catch(() => undefined),
+    refreshProducts: () =>
+      void read(async () => ({ products: inMenuOrder(await fetchAdminProducts(), lists.categories) })).catch(
+        () => undefined,
+      ),
     setProducts: setter("products"),
     setCategories: setter("categories"),
     setMenus: setter("menus"),

@@ -43,14 +43,23 @@ interface PhotoRowProps {
 function RowStatus({ product, entry, onPick, onCancel }: PhotoRowProps) {
   if (!entry) {
     return (
-      <button type="button" aria-label={`${tr("Photo")} ${product.name}`} onClick={onPick} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}>
+      <button
+        type="button"
+        aria-label={`${tr("Photo")} ${product.name}`}
+        onClick={onPick}
+        className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}
+      >
         <Camera aria-hidden size={16} />
         {tr("Photo")}
       </button>
     );
   }
-  if (entry.status === "uploading") return <LoaderCircle role="img" aria-label={tr("Upload en cours…")} size={20} className="me-3 animate-spin text-muted" />;
-  if (entry.status === "saved") return <Check role="img" aria-label={tr("Enregistré")} size={20} className="me-3 text-success" />;
+  if (entry.status === "uploading")
+    return (
+      <LoaderCircle role="img" aria-label={tr("Upload en cours…")} size={20} className="me-3 animate-spin text-muted" />
+    );
+  if (entry.status === "saved")
+    return <Check role="img" aria-label={tr("Enregistré")} size={20} className="me-3 text-success" />;
   return (
     <>
       {entry.status === "uploaded" ? (
@@ -61,7 +70,13 @@ function RowStatus({ product, entry, onPick, onCancel }: PhotoRowProps) {
           <span className="line-clamp-2">{entry.error || tr("Erreur")}</span>
         </span>
       )}
-      <button type="button" title={tr("Annuler")} aria-label={`${tr("Annuler")} ${product.name}`} onClick={onCancel} className={ds.iconButton}>
+      <button
+        type="button"
+        title={tr("Annuler")}
+        aria-label={`${tr("Annuler")} ${product.name}`}
+        onClick={onCancel}
+        className={ds.iconButton}
+      >
         <X aria-hidden size={18} />
       </button>
     </>
@@ -88,10 +103,18 @@ function PhotoRow(props: PhotoRowProps) {
       }}
       onDragLeave={() => setOver(false)}
       onDrop={onDrop}
-      className={cn("flex min-h-16 items-center gap-3 border-b border-border py-2 [contain-intrinsic-height:64px] [content-visibility:auto]", isOver && "bg-action/12")}
+      className={cn(
+        "flex min-h-16 items-center gap-3 border-b border-border py-2 [contain-intrinsic-height:64px] [content-visibility:auto]",
+        isOver && "bg-action/12",
+      )}
     >
       {picture ? (
-        <img src={picture} alt="" loading="lazy" className={cn("size-12 shrink-0 rounded-sm bg-white object-cover", !entry?.url && "opacity-40")} />
+        <img
+          src={picture}
+          alt=""
+          loading="lazy"
+          className={cn("size-12 shrink-0 rounded-sm bg-white object-cover", !entry?.url && "opacity-40")}
+        />
       ) : (
         <span className="flex size-12 shrink-0 items-center justify-center rounded-sm bg-surface-2 text-light">
           <ImageOff aria-hidden size={20} />
@@ -117,7 +140,14 @@ const productTexts = () => ({
 });
 
 /** Photos for many products in one go, or for other records that have one. */
-export function BulkPhotoModal({ products, write = setProductImage, texts = productTexts(), showOnlyWithoutImage = true, onClose, onCompleted }: BulkPhotoModalProps) {
+export function BulkPhotoModal({
+  products,
+  write = setProductImage,
+  texts = productTexts(),
+  showOnlyWithoutImage = true,
+  onClose,
+  onCompleted,
+}: BulkPhotoModalProps) {
   const photos = useBulkPhotos(write);
   const { entries, crop, readyCount, saving } = photos;
   const [onlyWithout, setOnlyWithout] = useState(showOnlyWithoutImage);
@@ -127,7 +157,9 @@ export function BulkPhotoModal({ products, write = setProductImage, texts = prod
   // What was without a photo when the tool opened keeps its row: its new photo is there to be seen.
   const [hadNone] = useState(() => new Set(products.filter(({ image }) => !image).map(({ id }) => id)));
   const matches = searchMatcher(search);
-  const shown = products.filter(({ id, name, description }) => (!onlyWithout || hadNone.has(id)) && matches([name, description]));
+  const shown = products.filter(
+    ({ id, name, description }) => (!onlyWithout || hadNone.has(id)) && matches([name, description]),
+  );
 
   const save = async (): Promise<boolean> => {
     const { saved, failed } = await photos.save();
@@ -152,14 +184,28 @@ export function BulkPhotoModal({ products, write = setProductImage, texts = prod
         </div>
       </DialogHeader>
       <div className="flex shrink-0 flex-wrap items-center gap-x-4 gap-y-1 border-b border-border px-5 py-2">
-        <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={tr("Rechercher...")} containerClassName="min-w-40 flex-1" className="h-11" />
+        <SearchInput
+          value={search}
+          onChange={setSearch}
+          onClear={() => setSearch("")}
+          placeholder={tr("Rechercher...")}
+          containerClassName="min-w-40 flex-1"
+          className="h-11"
+        />
         <label className="flex min-h-11 items-center gap-3 text-sm">
-          <input type="checkbox" checked={onlyWithout} onChange={(event) => setOnlyWithout(event.target.checked)} className="size-5 accent-action" />
+          <input
+            type="checkbox"
+            checked={onlyWithout}
+            onChange={(event) => setOnlyWithout(event.target.checked)}
+            className="size-5 accent-action"
+          />
           {tr("Sans photo uniquement")}
         </label>
       </div>
       <DialogBody className="py-0">
-        {shown.length === 0 && <EmptyState icon={<ImageOff size={32} />} title={onlyWithout ? texts.allDone : texts.noneFound} />}
+        {shown.length === 0 && (
+          <EmptyState icon={<ImageOff size={32} />} title={onlyWithout ? texts.allDone : texts.noneFound} />
+        )}
         <ul>
           {shown.map((product) => (
             <PhotoRow
@@ -178,9 +224,18 @@ export function BulkPhotoModal({ products, write = setProductImage, texts = prod
       </DialogBody>
       <footer className="flex shrink-0 flex-wrap items-center justify-between gap-2 border-t border-border px-5 py-3">
         {saving ? (
-          <ProgressBar label={tr("Enregistrement...")} value={saving.done} max={saving.total} className="min-w-32 flex-1" />
+          <ProgressBar
+            label={tr("Enregistrement...")}
+            value={saving.done}
+            max={saving.total}
+            className="min-w-32 flex-1"
+          />
         ) : (
-          <p className="min-w-0 flex-1 text-sm text-muted">{readyCount > 0 ? tr("{{p0}} photo(s) prete(s) a enregistrer", { p0: readyCount }) : tr('Glisse ou clique sur "Photo" pour assigner.')}</p>
+          <p className="min-w-0 flex-1 text-sm text-muted">
+            {readyCount > 0
+              ? tr("{{p0}} photo(s) prete(s) a enregistrer", { p0: readyCount })
+              : tr('Glisse ou clique sur "Photo" pour assigner.')}
+          </p>
         )}
         <div className={ds.dialogActions}>
           <POSButton variant="secondary" onClick={close}>
@@ -193,8 +248,24 @@ export function BulkPhotoModal({ products, write = setProductImage, texts = prod
           </POSButton>
         </div>
       </footer>
-      <input ref={picker} type="file" accept={ACCEPTED_IMAGE_TYPES} onChange={onPicked} className="hidden" tabIndex={-1} aria-hidden />
-      {crop && <ImageCropModal key={`${crop.productId}/${crop.file.name}/${crop.file.size}`} file={crop.file} onCancel={photos.cancelCrop} onConfirm={(file) => photos.upload(crop.productId, file)} onSkip={(file) => photos.upload(crop.productId, file)} />}
+      <input
+        ref={picker}
+        type="file"
+        accept={ACCEPTED_IMAGE_TYPES}
+        onChange={onPicked}
+        className="hidden"
+        tabIndex={-1}
+        aria-hidden
+      />
+      {crop && (
+        <ImageCropModal
+          key={`${crop.productId}/${crop.file.name}/${crop.file.size}`}
+          file={crop.file}
+          onCancel={photos.cancelCrop}
+          onConfirm={(file) => photos.upload(crop.productId, file)}
+          onSkip={(file) => photos.upload(crop.productId, file)}
+        />
+      )}
     </DialogFrame>
   );
 }

@@ -34,24 +34,43 @@ export function PriceField({ product, text, drafts }: PriceFieldProps) {
   }
   const promo = product.isPromo ? product.promoPrice : null;
   return (
-    <button type="button" aria-label={`${label} : ${written(promo ?? product.price)}`} onClick={() => drafts.start(product)} className="focus-halo flex h-11 min-w-20 shrink-0 flex-col items-end justify-center rounded-sm px-2 text-sm font-semibold tabular-nums can-hover:bg-surface-2">
+    <button
+      type="button"
+      aria-label={`${label} : ${written(promo ?? product.price)}`}
+      onClick={() => drafts.start(product)}
+      className="focus-halo flex h-11 min-w-20 shrink-0 flex-col items-end justify-center rounded-sm px-2 text-sm font-semibold tabular-nums can-hover:bg-surface-2"
+    >
       {written(promo ?? product.price)}
       {promo !== null && <s className="text-xs font-normal text-muted">{written(product.price)}</s>}
     </button>
   );
 }
 
-export function PriceDraftBar({ drafts }: { drafts: Pick<PriceDrafts, "count" | "canSave" | "isSaving" | "clear"> & { save: () => Promise<unknown> } }) {
+export function PriceDraftBar({
+  drafts,
+}: {
+  drafts: Pick<PriceDrafts, "count" | "canSave" | "isSaving" | "clear"> & { save: () => Promise<unknown> };
+}) {
   if (drafts.count === 0) return null;
   return (
     <section aria-label={tr("Prix modifies")} className={floatingBar}>
       <p className="px-2 text-sm font-semibold tabular-nums">
         {drafts.count} {drafts.count > 1 ? tr("prix modifies") : tr("prix modifie")}
       </p>
-      <button type="button" disabled={!drafts.canSave} onClick={() => void drafts.save()} className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}>
+      <button
+        type="button"
+        disabled={!drafts.canSave}
+        onClick={() => void drafts.save()}
+        className={cn(ds.button.base, ds.button.action, ds.focusRing, "h-11 px-4 text-sm")}
+      >
         {drafts.isSaving ? tr("Enregistrement...") : tr("Enregistrer")}
       </button>
-      <button type="button" disabled={drafts.isSaving} onClick={drafts.clear} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-4 text-sm")}>
+      <button
+        type="button"
+        disabled={drafts.isSaving}
+        onClick={drafts.clear}
+        className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-4 text-sm")}
+      >
         {tr("Annuler")}
       </button>
     </section>

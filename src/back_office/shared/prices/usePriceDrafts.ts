@@ -48,7 +48,8 @@ function successMessage(saved: readonly PriceDraft[]): string {
   const plural = saved.length > 1 ? "s" : "";
   const menus = new Set(saved.map(({ menu }) => menu?.name));
   const [name] = menus;
-  if (menus.size === 1 && name) return tr('{{p0}} prix modifie{{p1}} pour le menu "{{p2}}"', { p0: saved.length, p1: plural, p2: name });
+  if (menus.size === 1 && name)
+    return tr('{{p0}} prix modifie{{p1}} pour le menu "{{p2}}"', { p0: saved.length, p1: plural, p2: name });
   return tr("{{p0}} prix modifie{{p1}}", { p0: saved.length, p1: plural });
 }
 
@@ -68,8 +69,17 @@ export function usePriceDrafts({ menu, onProductPrice, onMenuPrice, failure }: P
     const price = newPrice(draft);
     if (draft.menu) {
       // The price of an article that is hidden in the menu would not hold.
-      const isHidden = draft.menu.productOverrides.some(({ productId, isVisible }) => productId === draft.productId && isVisible === false);
-      onMenuPrice?.(draft.menu.id, await upsertMenuOverride(draft.menu.id, { productId: draft.productId, priceOverride: price, isVisible: true }, { isVisible: !isHidden }));
+      const isHidden = draft.menu.productOverrides.some(
+        ({ productId, isVisible }) => productId === draft.productId && isVisible === false,
+      );
+      onMenuPrice?.(
+        draft.menu.id,
+        await upsertMenuOverride(
+          draft.menu.id,
+          { productId: draft.productId, priceOverride: price, isVisible: true },
+          { isVisible: !isHidden },
+        ),
+      );
     } else {
       await updateProduct(draft.productId, { price });
       onProductPrice(draft.productId, price);
@@ -82,7 +92,9 @@ export function usePriceDrafts({ menu, onProductPrice, onMenuPrice, failure }: P
     setSaving(false);
     const failed = changes.filter((_, index) => results[index]?.status === "rejected");
     // What was refused stays to be sent again, and so does what was typed meanwhile.
-    setDrafts((current) => new Map([...current].filter(([key, draft]) => drafts.get(key) !== draft || failed.includes(draft))));
+    setDrafts(
+      (current) => new Map([...current].filter(([key, draft]) => drafts.get(key) !== draft || failed.includes(draft))),
+    );
     if (failed.length > 0) toast(failure, "error");
     else toast(successMessage(changes), "success");
     return failed.length === 0;

@@ -28,24 +28,46 @@ const articleCount = (count: number) => trPlural(count, "{{n}} article sélectio
 const barButton = cn(ds.button.base, ds.focusRing, "h-11 gap-1.5 px-3 text-sm");
 
 /** Bars that float over the foot of a list, one above the other. */
-export const floatingBar = "flex flex-wrap items-center justify-center gap-2 rounded-lg border border-border bg-surface p-2 shadow-float animate-rise-in";
+export const floatingBar =
+  "flex flex-wrap items-center justify-center gap-2 rounded-lg border border-border bg-surface p-2 shadow-float animate-rise-in";
 
 /** What can be done with everything that is selected. */
-export function BulkActionBar({ count, onMarkAvailable, onMarkTemporaryUnavailable, onMarkUnavailable, onDelete, onClear, isBusy = false, countText = articleCount }: BulkActionBarProps) {
+export function BulkActionBar({
+  count,
+  onMarkAvailable,
+  onMarkTemporaryUnavailable,
+  onMarkUnavailable,
+  onDelete,
+  onClear,
+  isBusy = false,
+  countText = articleCount,
+}: BulkActionBarProps) {
   const [asksEnd, setAsksEnd] = useState(false);
   if (count === 0) return null;
   return (
     <section aria-label={tr("Selection")} className={floatingBar}>
-      <p className="px-2 text-sm font-semibold tabular-nums">{trPlural(count, "{{n}} sélectionné", "{{n}} sélectionnés")}</p>
+      <p className="px-2 text-sm font-semibold tabular-nums">
+        {trPlural(count, "{{n}} sélectionné", "{{n}} sélectionnés")}
+      </p>
       <button type="button" disabled={isBusy} onClick={onMarkAvailable} className={cn(barButton, ds.button.success)}>
         <CircleCheck aria-hidden size={16} />
         {tr("Disponible")}
       </button>
-      <button type="button" disabled={isBusy} onClick={() => setAsksEnd(true)} className={cn(barButton, ds.button.secondary)}>
+      <button
+        type="button"
+        disabled={isBusy}
+        onClick={() => setAsksEnd(true)}
+        className={cn(barButton, ds.button.secondary)}
+      >
         <Clock aria-hidden size={16} />
         {tr("Rupture temporaire")}
       </button>
-      <button type="button" disabled={isBusy} onClick={onMarkUnavailable} className={cn(barButton, ds.button.secondary)}>
+      <button
+        type="button"
+        disabled={isBusy}
+        onClick={onMarkUnavailable}
+        className={cn(barButton, ds.button.secondary)}
+      >
         <CircleSlash aria-hidden size={16} />
         {tr("Rupture")}
       </button>
@@ -53,7 +75,13 @@ export function BulkActionBar({ count, onMarkAvailable, onMarkTemporaryUnavailab
         <Trash2 aria-hidden size={16} />
         {tr("Supprimer")}
       </button>
-      <button type="button" title={tr("Vider la selection")} aria-label={tr("Vider la selection")} onClick={onClear} className={ds.iconButton}>
+      <button
+        type="button"
+        title={tr("Vider la selection")}
+        aria-label={tr("Vider la selection")}
+        onClick={onClear}
+        className={ds.iconButton}
+      >
         <X aria-hidden size={18} />
       </button>
       {asksEnd && (
@@ -78,7 +106,15 @@ const presets = () => [
   { label: tr("Demain"), until: () => tomorrowMorning(), reason: "Jusqu a demain" },
 ];
 
-function SaleStopSheet({ text, onClose, onConfirm }: { text: string; onClose: () => void; onConfirm: (until: string, reason: string) => void }) {
+function SaleStopSheet({
+  text,
+  onClose,
+  onConfirm,
+}: {
+  text: string;
+  onClose: () => void;
+  onConfirm: (until: string, reason: string) => void;
+}) {
   const [chosen, setChosen] = useState<{ until: Date; reason: string; preset?: string }>();
   const confirm = () => {
     if (!chosen) return;
@@ -110,14 +146,23 @@ function SaleStopSheet({ text, onClose, onConfirm }: { text: string; onClose: ()
             type="button"
             aria-pressed={chosen?.preset === label}
             onClick={() => setChosen({ until: until(), reason, preset: label })}
-            className={cn(ds.button.base, ds.focusRing, "h-12 px-3 text-sm", chosen?.preset === label ? ds.button.action : ds.button.secondary)}
+            className={cn(
+              ds.button.base,
+              ds.focusRing,
+              "h-12 px-3 text-sm",
+              chosen?.preset === label ? ds.button.action : ds.button.secondary,
+            )}
           >
             {label}
           </button>
         ))}
       </div>
       <Field label={tr("Date personnalisee")}>
-        <DateTimeField label={tr("Date personnalisee")} value={ownDate} onChange={(date) => setChosen(date ? { until: new Date(date), reason: "Date personnalisee" } : undefined)} />
+        <DateTimeField
+          label={tr("Date personnalisee")}
+          value={ownDate}
+          onChange={(date) => setChosen(date ? { until: new Date(date), reason: "Date personnalisee" } : undefined)}
+        />
       </Field>
     </ModalShell>
   );

@@ -31,13 +31,21 @@ const presets = () => [
 export function ShortageForm({ shortage, onChange, dateLabel, reasonOf = (hours) => hours }: ShortageFormProps) {
   const choose = (hours: number | undefined) => {
     const end = hours ? inHours(hours) : tomorrowMorning();
-    onChange({ until: toDatetimeLocalValue(end.toISOString()), reason: hours ? reasonOf(`${hours}h`) : "Jusqu a demain" });
+    onChange({
+      until: toDatetimeLocalValue(end.toISOString()),
+      reason: hours ? reasonOf(`${hours}h`) : "Jusqu a demain",
+    });
   };
   return (
     <>
       <div className="grid grid-cols-4 gap-2">
         {presets().map(({ label, hours }) => (
-          <button key={label} type="button" onClick={() => choose(hours)} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-2 text-sm")}>
+          <button
+            key={label}
+            type="button"
+            onClick={() => choose(hours)}
+            className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-2 text-sm")}
+          >
             {label}
           </button>
         ))}

@@ -25,7 +25,13 @@ function stockLevel({ quantity, lowStockThreshold, ...sale }: BadgeStock): Stock
 
 export function getStockBadge(stock: BadgeStock) {
   const level = stockLevel(stock);
-  const labels = { stopped: tr("Rupture temporaire"), uncounted: tr("Illimite"), out: tr("Rupture"), low: tr("Stock bas"), fine: tr("En stock") };
+  const labels = {
+    stopped: tr("Rupture temporaire"),
+    uncounted: tr("Illimite"),
+    out: tr("Rupture"),
+    low: tr("Stock bas"),
+    fine: tr("En stock"),
+  };
   return { level, label: labels[level], tone: TONES[level] };
 }
 
@@ -34,7 +40,11 @@ export function StockBadge({ stock, className }: { stock: BadgeStock; className?
   const { level, label, tone } = getStockBadge(stock);
   return (
     <span className={cn(ds.badge.base, ds.badge[tone], "whitespace-nowrap", className)}>
-      {level === "uncounted" ? <InfinityIcon aria-hidden size={14} /> : <span aria-hidden className="size-1.5 rounded-full bg-current" />}
+      {level === "uncounted" ? (
+        <InfinityIcon aria-hidden size={14} />
+      ) : (
+        <span aria-hidden className="size-1.5 rounded-full bg-current" />
+      )}
       {label}
     </span>
   );

@@ -41,10 +41,12 @@ export function StockEditor({ stock, save, context, children }: StockEditorProps
     isDirty: JSON.stringify(form) !== JSON.stringify(loaded),
     canSave: quantity !== undefined && threshold !== undefined,
     write: async () => {
-      if (!form.isAvailable && !form.until) throw new RefusedEntry(tr("Choisis une date de retour pour la rupture temporaire"));
+      if (!form.isAvailable && !form.until)
+        throw new RefusedEntry(tr("Choisis une date de retour pour la rupture temporaire"));
       // Only a new end is checked. One that was saved earlier may have passed by now, and must not keep other edits from being saved.
       const isNewEnd = loaded.isAvailable || form.until !== loaded.until;
-      if (!form.isAvailable && isNewEnd && isReturnPast(form.until)) throw new RefusedEntry(tr("La date de retour est déjà passée."));
+      if (!form.isAvailable && isNewEnd && isReturnPast(form.until))
+        throw new RefusedEntry(tr("La date de retour est déjà passée."));
       const saved = stockForm(await save(stockChanges(form, loaded)));
       setLoaded(saved);
       // What was typed meanwhile is still to be saved.
@@ -56,24 +58,56 @@ export function StockEditor({ stock, save, context, children }: StockEditorProps
   return (
     <div className="flex flex-col gap-4">
       <h3 className={ds.text.sectionTitle}>{tr("Etat du stock")}</h3>
-      <Field label={tr("Quantite en stock (vide = illimite)")} htmlFor={`${id}-quantity`} error={quantity === undefined && tr("Quantite invalide.")}>
+      <Field
+        label={tr("Quantite en stock (vide = illimite)")}
+        htmlFor={`${id}-quantity`}
+        error={quantity === undefined && tr("Quantite invalide.")}
+      >
         <div className="flex items-center gap-2">
-          <input id={`${id}-quantity`} inputMode="decimal" value={form.quantity} onChange={(event) => set({ quantity: event.target.value })} placeholder={tr("Illimite")} className={cn(ds.form.input, quantity === undefined && missingFrame)} />
+          <input
+            id={`${id}-quantity`}
+            inputMode="decimal"
+            value={form.quantity}
+            onChange={(event) => set({ quantity: event.target.value })}
+            placeholder={tr("Illimite")}
+            className={cn(ds.form.input, quantity === undefined && missingFrame)}
+          />
           {typeof quantity !== "number" && <InfinityIcon aria-hidden size={20} className="shrink-0 text-muted" />}
         </div>
       </Field>
-      <Field label={tr("Seuil de stock bas (optionnel)")} htmlFor={`${id}-threshold`} error={threshold === undefined && tr("Seuil invalide.")}>
-        <input id={`${id}-threshold`} inputMode="decimal" value={form.threshold} onChange={(event) => set({ threshold: event.target.value })} placeholder={tr("Ex: 5")} className={cn(ds.form.input, threshold === undefined && missingFrame)} />
+      <Field
+        label={tr("Seuil de stock bas (optionnel)")}
+        htmlFor={`${id}-threshold`}
+        error={threshold === undefined && tr("Seuil invalide.")}
+      >
+        <input
+          id={`${id}-threshold`}
+          inputMode="decimal"
+          value={form.threshold}
+          onChange={(event) => set({ threshold: event.target.value })}
+          placeholder={tr("Ex: 5")}
+          className={cn(ds.form.input, threshold === undefined && missingFrame)}
+        />
       </Field>
       {typeof threshold === "number" && isAtThreshold({ quantity, lowStockThreshold: threshold }) && (
-        <p className="rounded-md bg-warning-solid/15 px-3 py-2 text-sm font-semibold text-warning">{tr("Stock bas atteint (≤ {{p0}})", { p0: threshold })}</p>
+        <p className="rounded-md bg-warning-solid/15 px-3 py-2 text-sm font-semibold text-warning">
+          {tr("Stock bas atteint (≤ {{p0}})", { p0: threshold })}
+        </p>
       )}
       <label className="flex min-h-11 items-center gap-3 text-sm font-semibold">
-        <input type="checkbox" checked={form.isAvailable} onChange={(event) => set({ isAvailable: event.target.checked })} className="size-5 accent-action" />
+        <input
+          type="checkbox"
+          checked={form.isAvailable}
+          onChange={(event) => set({ isAvailable: event.target.checked })}
+          className="size-5 accent-action"
+        />
         {tr("Disponible a la vente")}
       </label>
       {!form.isAvailable && (
-        <section aria-label={tr("Rupture temporaire")} className="flex flex-col gap-3 rounded-md border border-warning-solid/40 bg-warning-solid/10 p-3">
+        <section
+          aria-label={tr("Rupture temporaire")}
+          className="flex flex-col gap-3 rounded-md border border-warning-solid/40 bg-warning-solid/10 p-3"
+        >
           <h4 className={ds.text.sectionTitle}>{tr("Rupture temporaire")}</h4>
           <ShortageForm shortage={form} onChange={set} dateLabel={tr("Date/heure de retour")} />
         </section>

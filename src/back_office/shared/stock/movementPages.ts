@@ -21,7 +21,10 @@ export function movementPage<Movement>(body: unknown, page: number): MovementPag
   return { data: data as Movement[], total: toNumber(total), page, totalPages: toNumber(totalPages) };
 }
 
-export async function readMovementPage<Movement>(path: string, { page = 1, limit = 20, type, search }: MovementQuery): Promise<MovementPage<Movement>> {
+export async function readMovementPage<Movement>(
+  path: string,
+  { page = 1, limit = 20, type, search }: MovementQuery,
+): Promise<MovementPage<Movement>> {
   const params = { page, limit, ...(type ? { type } : {}), ...(search ? { search } : {}) };
   return movementPage((await getClient().get<unknown>(path, { params })).data, page);
 }

@@ -16,7 +16,10 @@ import { cacheStockMovements, patchCachedStockProduct, readCachedStockMovements 
 const unconfirmed = new Map<string, string>();
 
 /** Records a movement, once. The stock as it then is comes with it. */
-export const addStockMovement = (productId: string, movement: NewStockMovement): Promise<{ data: StockMovement; stock: StockRecord }> =>
+export const addStockMovement = (
+  productId: string,
+  movement: NewStockMovement,
+): Promise<{ data: StockMovement; stock: StockRecord }> =>
   inStockTurn(productId, async () => {
     const isOurs = sameRestaurant();
     const createdAt = currentTime().toISOString();
@@ -30,7 +33,15 @@ export const addStockMovement = (productId: string, movement: NewStockMovement):
     let answer;
     try {
       const options = { entityKind: "stockMovement", tempId, responseKey: "data", follows: stockPath(productId) };
-      answer = asRecord(await sendOrQueueAdminMutation<unknown>("post", `${stockPath(productId)}/movements`, body, { data: optimistic }, options));
+      answer = asRecord(
+        await sendOrQueueAdminMutation<unknown>(
+          "post",
+          `${stockPath(productId)}/movements`,
+          body,
+          { data: optimistic },
+          options,
+        ),
+      );
       unconfirmed.delete(write);
     } catch (error) {
       if (mayHaveBeenDone(error)) unconfirmed.set(write, id);
@@ -42,13 +53,19 @@ export const addStockMovement = (productId: string, movement: NewStockMovement):
     const stock = saved ?? move(lastSeenStock(productId));
     if (isOurs()) {
       patchCachedStockProduct(productId, saved ? () => saved : move);
-      cacheStockMovements(productId, [data, ...(readCachedStockMovements(productId) ?? []).filter((known) => known.id !== data.id && known.id !== tempId)]);
+      cacheStockMovements(productId, [
+        data,
+        ...(readCachedStockMovements(productId) ?? []).filter((known) => known.id !== data.id && known.id !== tempId),
+      ]);
     }
     return { data, stock };
   });
 
 /** What happened to one product, newest first. Without the server, all that was last seen. */
-export const fetchProductStockMovements = (productId: string, { page = 1, limit = 20 } = {}): Promise<MovementPage<StockMovement>> =>
+export const fetchProductStockMovements = (
+  productId: string,
+  { page = 1, limit = 20 } = {},
+): Promise<MovementPage<StockMovement>> =>
   readOrLastSeen(
     `${stockPath(productId)}/movements`,
     (body) => movementPage<StockMovement>(body, page),
@@ -63,4 +80,7 @@ export const fetchProductStockMovements = (productId: string, { page = 1, limit 
   );
 
 /** A page of what happened to all products. Needs the server. */
-export const fetchStockMovements = (query: MovementQuery = {}): Promise<MovementPage<StockMovement & { productName: string }>> => readMovementPage("/api/admin/stock/movements", query);
+export const fetchStockMovements = (
+  query: MovementQuery = {},
+): Promise<MovementPage<StockMovement & { productName: string }>> =>
+  readMovementPage("/api/admin/stock/movements", query);

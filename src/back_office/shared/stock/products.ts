@@ -6,7 +6,15 @@ import { createTurns } from "@/core/lib/turns";
 import { editedStock } from "@/core/menu/stockRules";
 import { ADMIN_CACHES, readAdminCache, sameRestaurant, writeAdminCache } from "../catalogue/adminCache";
 import type { AdminProduct } from "../catalogue/records";
-import { computeLowStockAlerts, normalizeStockAlerts, normalizeStockProducts, type StockAlert, type StockProduct, type StockRecord, type StockUpdate } from "./records";
+import {
+  computeLowStockAlerts,
+  normalizeStockAlerts,
+  normalizeStockProducts,
+  type StockAlert,
+  type StockProduct,
+  type StockRecord,
+  type StockUpdate,
+} from "./records";
 import { patchCachedStockProduct, readCachedStockProducts, stockOf, writeCachedStockProducts } from "./stockCaches";
 
 export const stockPath = (productId: string): string => `/api/admin/stock/${productId}`;
@@ -15,7 +23,13 @@ export const stockPath = (productId: string): string => `/api/admin/stock/${prod
 export const { inTurn: inStockTurn } = createTurns();
 
 /** What the server says, else what was last seen while it cannot be reached. With neither it fails. */
-export async function readOrLastSeen<T>(path: string, read: (body: unknown) => T, keep: (value: T) => void, lastSeen: () => T | undefined, params?: object): Promise<T> {
+export async function readOrLastSeen<T>(
+  path: string,
+  read: (body: unknown) => T,
+  keep: (value: T) => void,
+  lastSeen: () => T | undefined,
+  params?: object,
+): Promise<T> {
   const isOurs = sameRestaurant();
   try {
     const value = read((await getClient().get<unknown>(path, { params })).data);
@@ -29,7 +43,12 @@ export async function readOrLastSeen<T>(path: string, read: (body: unknown) => T
 }
 
 export const fetchStockProducts = async (): Promise<{ data: StockProduct[] }> => ({
-  data: await readOrLastSeen("/api/admin/stock/products", normalizeStockProducts, writeCachedStockProducts, readCachedStockProducts),
+  data: await readOrLastSeen(
+    "/api/admin/stock/products",
+    normalizeStockProducts,
+    writeCachedStockProducts,
+    readCachedStockProducts,
+  ),
 });
 
 export const fetchStockAlerts = async (): Promise<{ data: StockAlert[] }> => ({
@@ -50,7 +69,11 @@ export async function lookupStockBarcode(code: string): Promise<{ data: StockPro
   const keep = (found: StockProduct | null) => {
     const known = readCachedStockProducts();
     if (!found || !known) return;
-    writeCachedStockProducts(known.some(({ id }) => id === found.id) ? known.map((product) => (product.id === found.id ? found : product)) : [found, ...known]);
+    writeCachedStockProducts(
+      known.some(({ id }) => id === found.id)
+        ? known.map((product) => (product.id === found.id ? found : product))
+        : [found, ...known],
+    );
   };
   const read = (body: unknown) => {
     const { data } = asRecord(body);
@@ -72,14 +95,24 @@ export function lastSeenStock(productId: string): StockRecord {
   return readAdminCache<AdminProduct[]>(ADMIN_CACHES.products, []).find(({ id }) => id === productId)?.stock ?? {};
 }
 
-export const NEVER_COUNTED: StockRecord = { quantity: null, isAvailable: true, temporaryUnavailableUntil: null, temporaryUnavailableReason: null };
+export const NEVER_COUNTED: StockRecord = {
+  quantity: null,
+  isAvailable: true,
+  temporaryUnavailableUntil: null,
+  temporaryUnavailableReason: null,
+};
 
 export const updateStockQuantity = (productId: string, update: StockUpdate): Promise<{ data: StockRecord }> =>
   inStockTurn(productId, async () => {
     const isOurs = sameRestaurant();
     const at = new Date().toISOString();
     const edit = (stock: StockRecord): StockRecord => editedStock({ ...NEVER_COUNTED, ...stock }, update, at);
-    const answer = asRecord(await sendOrQueueAdminMutation<unknown>("put", stockPath(productId), update, null, { entityKind: "stock", follows: stockPath(productId) }));
+    const answer = asRecord(
+      await sendOrQueueAdminMutation<unknown>("put", stockPath(productId), update, null, {
+        entityKind: "stock",
+        follows: stockPath(productId),
+      }),
+    );
     const saved = (answer.stock ?? answer.data) as StockRecord | undefined;
     const data = saved ?? edit(lastSeenStock(productId));
     if (isOurs()) patchCachedStockProduct(productId, saved ? () => saved : edit);
@@ -87,9 +120,20 @@ export const updateStockQuantity = (productId: string, update: StockUpdate): Pro
   });
 
 /** Back on sale. A count of nothing would keep it off all the same, so it is no longer counted; any other count goes on. */
-export const backOnSale = (stock: StockRecord | null | undefined): StockUpdate => ({ isAvailable: true, ...(typeof stock?.quantity === "number" && stock.quantity <= 0 ? { quantity: null } : {}) });
+export const backOnSale = (stock: StockRecord | null | undefined): StockUpdate => ({
+  isAvailable: true,
+  ...(typeof stock?.quantity === "number" && stock.quantity <= 0 ? { quantity: null } : {}),
+});
 
 /** Off sale until somebody says otherwise. What was counted is still there when it comes back. */
-export const OFF_SALE: StockUpdate = { isAvailable: false, temporaryUnavailableUntil: null, temporaryUnavailableReason: null };
+export const OFF_SALE: StockUpdate = {
+  isAvailable: false,
+  temporaryUnavailableUntil: null,
+  temporaryUnavailableReason: null,
+};
 
-export const offSaleUntil = (until: string, reason: string | null): StockUpdate => ({ isAvailable: false, temporaryUnavailableUntil: until, temporaryUnavailableReason: reason });
+export const offSaleUntil = (until: string, reason: string | null): StockUpdate => ({
+  isAvailable: false,
+  temporaryUnavailableUntil: until,
+  temporaryUnavailableReason: reason,
+});

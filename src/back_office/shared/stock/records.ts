@@ -141,11 +141,18 @@ export function normalizeStockAlerts(body: unknown): StockAlert[] {
 
 /** Everything that is counted and at its threshold or below it. */
 export const computeLowStockAlerts = (products: readonly StockProduct[]): StockAlert[] =>
-  products.filter(isAtThreshold).map(({ id: productId, name: productName, quantity, lowStockThreshold }) => ({ productId, productName, quantity, lowStockThreshold }));
+  products.filter(isAtThreshold).map(({ id: productId, name: productName, quantity, lowStockThreshold }) => ({
+    productId,
+    productName,
+    quantity,
+    lowStockThreshold,
+  }));
 
 const timeOf = ({ createdAt }: { createdAt: string }) => Date.parse(createdAt) || 0;
 
-export const sortMovementsNewestFirst = <Movement extends { createdAt: string }>(movements: readonly Movement[]): Movement[] => [...movements].sort((a, b) => timeOf(b) - timeOf(a));
+export const sortMovementsNewestFirst = <Movement extends { createdAt: string }>(
+  movements: readonly Movement[],
+): Movement[] => [...movements].sort((a, b) => timeOf(b) - timeOf(a));
 
 /** What the server keeps of a stock, as the screens show it. */
 export const shownStock = (stock: StockRecord) => ({
@@ -159,4 +166,7 @@ export const shownStock = (stock: StockRecord) => ({
   reorderQuantity: stock.reorderQuantity ?? null,
 });
 
-export const withStock = (product: StockProduct, stock: StockRecord): StockProduct => ({ ...product, ...shownStock(stock) });
+export const withStock = (product: StockProduct, stock: StockRecord): StockProduct => ({
+  ...product,
+  ...shownStock(stock),
+});

@@ -34,10 +34,19 @@ const shown = async () => (await fetchStockProducts()).data.find((product) => pr
 it("counts on without the server, and brings each movement over once and in its place", async () => {
   await updateStockQuantity(id, { isAvailable: false, temporaryUnavailableUntil: "2999-01-01T18:00:00.000Z" });
   await backEnd.stop();
-  expect((await addStockMovement(id, { type: "OUT", quantity: 1, reason: "Retrait rapide" })).stock).toMatchObject({ quantity: 4, isAvailable: false, temporaryUnavailableUntil: "2999-01-01T18:00:00.000Z" });
+  expect((await addStockMovement(id, { type: "OUT", quantity: 1, reason: "Retrait rapide" })).stock).toMatchObject({
+    quantity: 4,
+    isAvailable: false,
+    temporaryUnavailableUntil: "2999-01-01T18:00:00.000Z",
+  });
   await addStockMovement(id, { type: "ADJUSTMENT", quantity: 8, reason: "" });
   expect(await shown()).toMatchObject({ quantity: 8, isAvailable: true, temporaryUnavailableUntil: null });
-  expect((await fetchProductStockMovements(id)).data.slice(0, 2).map(({ type, quantity }) => [type, quantity])).toEqual([["ADJUSTMENT", 8], ["OUT", 1]]);
+  expect((await fetchProductStockMovements(id)).data.slice(0, 2).map(({ type, quantity }) => [type, quantity])).toEqual(
+    [
+      ["ADJUSTMENT", 8],
+      ["OUT", 1],
+    ],
+  );
   expect((await fetchStockAlerts()).data).toEqual([]);
   expect((await lookupStockBarcode("inconnu")).data).toBeNull();
   await backEnd.restart();
@@ -45,12 +54,20 @@ it("counts on without the server, and brings each movement over once and in its 
   let lost = 0;
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/movements") && lost++ === 0;
   // Made online, it must not be overtaken by what was counted before.
-  await Promise.all([addStockMovement(id, { type: "IN", quantity: 1, reason: "" }), addStockMovement(id, { type: "IN", quantity: 1, reason: "" })]);
+  await Promise.all([
+    addStockMovement(id, { type: "IN", quantity: 1, reason: "" }),
+    addStockMovement(id, { type: "IN", quantity: 1, reason: "" }),
+  ]);
   await vi.waitFor(async () => {
     await replayAdminMutations();
     expect(stored()?.quantity).toBe(10);
   });
-  expect((await fetchProductStockMovements(id)).data.map(({ type, createdBy }) => [type, createdBy])).toEqual([["IN", "ana"], ["IN", "ana"], ["ADJUSTMENT", "ana"], ["OUT", "ana"]]);
+  expect((await fetchProductStockMovements(id)).data.map(({ type, createdBy }) => [type, createdBy])).toEqual([
+    ["IN", "ana"],
+    ["IN", "ana"],
+    ["ADJUSTMENT", "ana"],
+    ["OUT", "ana"],
+  ]);
 });
 
 it("keeps nothing of a restaurant that signs out, and then fails rather than showing an empty stock", async () => {
@@ -65,7 +82,20 @@ it("keeps nothing of a restaurant that signs out, and then fails rather than sho
 
 it("reads the records of a server that sends its products as they are", () => {
   const until = "2020-01-01T00:00:00Z";
-  const products = [{ id: "a", name: "A" }, { id: "b", stock: { quantity: 0 } }, { id: "c", stock: { isAvailable: false, temporaryUnavailableUntil: until, lastRestocked: until, supplierRef: { id: "s", name: "S" } } }, { id: "d", stock: { isAvailable: false } }];
+  const products = [
+    { id: "a", name: "A" },
+    { id: "b", stock: { quantity: 0 } },
+    {
+      id: "c",
+      stock: {
+        isAvailable: false,
+        temporaryUnavailableUntil: until,
+        lastRestocked: until,
+        supplierRef: { id: "s", name: "S" },
+      },
+    },
+    { id: "d", stock: { isAvailable: false } },
+  ];
   expect(normalizeStockProducts({ products })).toMatchObject([
     { quantity: null, isAvailable: true, lowStockThreshold: 5, autoReorder: false, categoryName: "" },
     { quantity: 0, isAvailable: false },

@@ -35,13 +35,17 @@ export function stockChanges(form: StockForm, loaded: StockForm): StockUpdate {
   const isSoldAgain = form.isAvailable && quantity === 0 && (isBack || form.threshold === loaded.threshold);
   const update: StockUpdate = {};
   // A product on sale of which there is nothing is one that nobody counts.
-  if (form.quantity !== loaded.quantity || isSoldAgain) update.quantity = form.isAvailable && quantity === 0 ? null : quantity;
+  if (form.quantity !== loaded.quantity || isSoldAgain)
+    update.quantity = form.isAvailable && quantity === 0 ? null : quantity;
   if (form.threshold !== loaded.threshold) update.lowStockThreshold = parseStockInteger(form.threshold) ?? null;
   if (form.isAvailable !== loaded.isAvailable) update.isAvailable = form.isAvailable;
-  if (form.isAvailable) return isBack ? { ...update, temporaryUnavailableUntil: null, temporaryUnavailableReason: null } : update;
+  if (form.isAvailable)
+    return isBack ? { ...update, temporaryUnavailableUntil: null, temporaryUnavailableReason: null } : update;
   // Goods that come in would put it back on sale.
   if (update.quantity !== undefined) update.isAvailable = false;
-  if (form.until !== loaded.until || loaded.isAvailable) update.temporaryUnavailableUntil = new Date(form.until).toISOString();
-  if (form.reason !== loaded.reason || loaded.isAvailable) update.temporaryUnavailableReason = form.reason.trim() || null;
+  if (form.until !== loaded.until || loaded.isAvailable)
+    update.temporaryUnavailableUntil = new Date(form.until).toISOString();
+  if (form.reason !== loaded.reason || loaded.isAvailable)
+    update.temporaryUnavailableReason = form.reason.trim() || null;
   return update;
 }

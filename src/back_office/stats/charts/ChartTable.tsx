@@ -1,5 +1,11 @@
 /** The figures of a chart for whoever hears the screen instead of seeing it. */
-export const ChartTable = ({ title, rows }: { title: string; rows: ReadonlyArray<readonly [label: string, ...values: string[]]> }) => (
+export const ChartTable = ({
+  title,
+  rows,
+}: {
+  title: string;
+  rows: ReadonlyArray<readonly [label: string, ...values: string[]]>;
+}) => (
   <table className="sr-only">
     <caption>{title}</caption>
     <tbody>

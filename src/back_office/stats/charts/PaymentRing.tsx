@@ -23,19 +23,36 @@ export function PaymentRing({ methods, totalRevenue, totalOrders, size, inner, o
   const radius = (inner + outer) / 2;
   const length = 2 * Math.PI * radius;
   const sum = methods.reduce((total, [, method]) => total + method.total, 0);
-  const startOf = (index: number) => (methods.slice(0, index).reduce((total, [, method]) => total + method.total, 0) / sum) * length;
+  const startOf = (index: number) =>
+    (methods.slice(0, index).reduce((total, [, method]) => total + method.total, 0) / sum) * length;
   return (
     <div className="relative shrink-0" style={{ width: size, height: size }}>
       <svg aria-hidden viewBox={`0 0 ${size} ${size}`} className="size-full -rotate-90">
         {methods.map(([code, { total }], index) => {
           const part = (total / sum) * length;
           // A hair's breadth between two slices tells them apart without their colours.
-          return <circle key={code} cx={size / 2} cy={size / 2} r={radius} fill="none" stroke={getPaymentMethodColor(code)} strokeWidth={outer - inner} strokeDasharray={`${Math.max(part - 1.5, 0.5)} ${length}`} strokeDashoffset={-startOf(index)} />;
+          return (
+            <circle
+              key={code}
+              cx={size / 2}
+              cy={size / 2}
+              r={radius}
+              fill="none"
+              stroke={getPaymentMethodColor(code)}
+              strokeWidth={outer - inner}
+              strokeDasharray={`${Math.max(part - 1.5, 0.5)} ${length}`}
+              strokeDashoffset={-startOf(index)}
+            />
+          );
         })}
       </svg>
       <p className="absolute inset-0 flex flex-col items-center justify-center text-center">
-        <strong className={cn("font-display font-bold tabular-nums", size < 200 ? "text-xs" : "text-base")}>{fixedAmount(totalRevenue)}</strong>
-        <span className={cn("text-muted", size < 200 ? "text-[10px]" : "text-xs")}>{trPlural(totalOrders, "{{n}} commande", "{{n}} commandes")}</span>
+        <strong className={cn("font-display font-bold tabular-nums", size < 200 ? "text-xs" : "text-base")}>
+          {fixedAmount(totalRevenue)}
+        </strong>
+        <span className={cn("text-muted", size < 200 ? "text-[10px]" : "text-xs")}>
+          {trPlural(totalOrders, "{{n}} commande", "{{n}} commandes")}
+        </span>
       </p>
     </div>
   );

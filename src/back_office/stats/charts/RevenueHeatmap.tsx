@@ -32,10 +32,21 @@ export function RevenueHeatmap({ data, loading }: { data: HourlyHeatmap | null; 
       <div className="flex flex-wrap items-baseline justify-between gap-2">
         <h2 className={ds.text.sectionTitle}>{title}</h2>
         <p className="text-sm text-muted tabular-nums">
-          {cell ? tr("{{p0}} {{p1}}h — {{p2}} ({{p3}} cmd)", { p0: days[hovered.day] ?? "", p1: twoDigits(hovered.hour), p2: moneyText(cell.revenue), p3: cell.orders }) : tr("Survolez une cellule")}
+          {cell
+            ? tr("{{p0}} {{p1}}h — {{p2}} ({{p3}} cmd)", {
+                p0: days[hovered.day] ?? "",
+                p1: twoDigits(hovered.hour),
+                p2: moneyText(cell.revenue),
+                p3: cell.orders,
+              })
+            : tr("Survolez une cellule")}
         </p>
       </div>
-      <div aria-hidden className="mt-3 grid min-w-[640px] grid-cols-[40px_repeat(24,minmax(20px,1fr))] gap-0.5 text-xs text-muted" onPointerLeave={() => setHovered(undefined)}>
+      <div
+        aria-hidden
+        className="mt-3 grid min-w-[640px] grid-cols-[40px_repeat(24,minmax(20px,1fr))] gap-0.5 text-xs text-muted"
+        onPointerLeave={() => setHovered(undefined)}
+      >
         <span />
         {HOURS.map((hour) => (
           <span key={hour}>{hour % 3 === 0 ? hour : ""}</span>
@@ -44,7 +55,14 @@ export function RevenueHeatmap({ data, loading }: { data: HourlyHeatmap | null; 
           <span key={day} className="self-center">
             {days[day]}
           </span>,
-          ...row.map(({ hour, revenue }) => <span key={`${day} ${hour}`} onPointerEnter={() => setHovered({ day, hour })} className="aspect-square rounded-xs" style={{ background: getHeatColor(revenue / highest) }} />),
+          ...row.map(({ hour, revenue }) => (
+            <span
+              key={`${day} ${hour}`}
+              onPointerEnter={() => setHovered({ day, hour })}
+              className="aspect-square rounded-xs"
+              style={{ background: getHeatColor(revenue / highest) }}
+            />
+          )),
         ])}
       </div>
       <p aria-hidden className="mt-3 flex items-center gap-1.5 text-xs text-muted">
@@ -54,7 +72,14 @@ export function RevenueHeatmap({ data, loading }: { data: HourlyHeatmap | null; 
         ))}
         {tr("Fort")}
       </p>
-      <ChartTable title={title} rows={matrix.flatMap((row, day) => row.filter(({ revenue }) => revenue > 0).map(({ hour, revenue }): [string, string] => [`${days[day]} ${twoDigits(hour)}h`, moneyText(revenue)]))} />
+      <ChartTable
+        title={title}
+        rows={matrix.flatMap((row, day) =>
+          row
+            .filter(({ revenue }) => revenue > 0)
+            .map(({ hour, revenue }): [string, string] => [`${days[day]} ${twoDigits(hour)}h`, moneyText(revenue)]),
+        )}
+      />
     </Panel>
   );
 }

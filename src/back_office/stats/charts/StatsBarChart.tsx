@@ -21,9 +21,16 @@ interface StatsBarChartProps {
 
 export const axisText = { fill: CHART_COLORS.textMuted, fontSize: 12 };
 
-export function StatsBarChart({ title, data, unit = currencySymbol(), maxBars = 12, height = 260 }: StatsBarChartProps) {
+export function StatsBarChart({
+  title,
+  data,
+  unit = currencySymbol(),
+  maxBars = 12,
+  height = 260,
+}: StatsBarChartProps) {
   const bars = data.slice(0, maxBars);
-  const textOf = ({ value, subLabel }: BarEntry) => `${unit === currencySymbol() ? fixedAmount(value) : `${value} ${unit}`}${subLabel ? ` (${subLabel})` : ""}`;
+  const textOf = ({ value, subLabel }: BarEntry) =>
+    `${unit === currencySymbol() ? fixedAmount(value) : `${value} ${unit}`}${subLabel ? ` (${subLabel})` : ""}`;
   return (
     <Panel as="section" aria-label={title} className="min-w-0">
       <h2 className={ds.text.sectionTitle}>{title}</h2>
@@ -51,7 +58,13 @@ export function StatsBarChart({ title, data, unit = currencySymbol(), maxBars = 
                     ) : null;
                   }}
                 />
-                <Bar dataKey="value" fill={CHART_COLORS.action} radius={[5, 5, 0, 0]} maxBarSize={40} isAnimationActive={false} />
+                <Bar
+                  dataKey="value"
+                  fill={CHART_COLORS.action}
+                  radius={[5, 5, 0, 0]}
+                  maxBarSize={40}
+                  isAnimationActive={false}
+                />
               </BarChart>
             </ResponsiveContainer>
           </div>

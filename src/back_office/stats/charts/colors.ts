@@ -13,9 +13,15 @@ export const CHART_COLORS = {
   surface2: "var(--color-surface-2)",
 } as const;
 
-const PAYMENT_COLORS: Readonly<Record<string, string>> = { CASH: CHART_COLORS.action, CARD: CHART_COLORS.info, COUNTER: CHART_COLORS.textMuted, MEAL_VOUCHER: CHART_COLORS.warning };
+const PAYMENT_COLORS: Readonly<Record<string, string>> = {
+  CASH: CHART_COLORS.action,
+  CARD: CHART_COLORS.info,
+  COUNTER: CHART_COLORS.textMuted,
+  MEAL_VOUCHER: CHART_COLORS.warning,
+};
 
 export const getPaymentMethodColor = (method: string): string => PAYMENT_COLORS[method] ?? CHART_COLORS.textLight;
 
 /** From 8 % of the action colour for an empty cell to 93 % for the strongest. */
-export const getHeatColor = (ratio: number): string => `color-mix(in srgb, ${CHART_COLORS.action} ${Math.round((0.08 + 0.85 * Math.min(1, Math.max(0, ratio))) * 100)}%, transparent)`;
+export const getHeatColor = (ratio: number): string =>
+  `color-mix(in srgb, ${CHART_COLORS.action} ${Math.round((0.08 + 0.85 * Math.min(1, Math.max(0, ratio))) * 100)}%, transparent)`;

@@ -24,7 +24,12 @@ export function CatchmentMap({ origin, zones, reach, selected, onSelect }: Catch
   };
   return (
     <div className="relative flex min-w-0 flex-col max-sm:flex-col-reverse">
-      <svg viewBox={`0 0 ${width} ${height}`} role="group" aria-label={tr("Carte de la zone de chalandise")} className="w-full rounded-md bg-surface-2">
+      <svg
+        viewBox={`0 0 ${width} ${height}`}
+        role="group"
+        aria-label={tr("Carte de la zone de chalandise")}
+        className="w-full rounded-md bg-surface-2"
+      >
         {rings.map((km, index) => {
           const ring = (radius * (index + 1)) / 3;
           return (
@@ -47,8 +52,23 @@ export function CatchmentMap({ origin, zones, reach, selected, onSelect }: Catch
             onKeyDown={({ key }) => (key === "Enter" || key === " ") && onSelect(disc.code)}
             className="focus-halo cursor-pointer"
           >
-            <circle cx={disc.x} cy={disc.y} r={disc.radius} strokeWidth={disc.code === selected ? 3 : 1} className={cn("fill-action stroke-surface", disc.code !== selected && "[fill-opacity:0.4]")} />
-            <text x={disc.x} y={labelY(disc)} textAnchor="middle" dominantBaseline="central" className={cn("pointer-events-none text-[13px] font-bold", disc.code === selected ? "fill-action-foreground" : "fill-main")}>
+            <circle
+              cx={disc.x}
+              cy={disc.y}
+              r={disc.radius}
+              strokeWidth={disc.code === selected ? 3 : 1}
+              className={cn("fill-action stroke-surface", disc.code !== selected && "[fill-opacity:0.4]")}
+            />
+            <text
+              x={disc.x}
+              y={labelY(disc)}
+              textAnchor="middle"
+              dominantBaseline="central"
+              className={cn(
+                "pointer-events-none text-[13px] font-bold",
+                disc.code === selected ? "fill-action-foreground" : "fill-main",
+              )}
+            >
               {disc.code.slice(-2)}
             </text>
           </g>

@@ -39,20 +39,28 @@ export function CatchmentZones({ zones, identifiedCustomers, origin, reach }: Ca
                     type="button"
                     aria-pressed={code === selected.code}
                     onClick={() => setTapped(code)}
-                    className={cn("focus-halo grid min-h-11 w-full grid-cols-[1.5rem_3.5rem_1fr_2fr_2rem] items-center gap-2 rounded-md px-2 text-start text-sm", code === selected.code ? "bg-action/10" : "can-hover:bg-surface-2")}
+                    className={cn(
+                      "focus-halo grid min-h-11 w-full grid-cols-[1.5rem_3.5rem_1fr_2fr_2rem] items-center gap-2 rounded-md px-2 text-start text-sm",
+                      code === selected.code ? "bg-action/10" : "can-hover:bg-surface-2",
+                    )}
                   >
                     <span className="text-muted">{index + 1}</span>
                     <strong>{code}</strong>
                     <span className="truncate">{city ?? "—"}</span>
                     <span aria-hidden className="h-1.5 rounded-full bg-surface-2">
-                      <span className="block h-full rounded-full bg-action" style={{ width: `${(customers / most) * 100}%` }} />
+                      <span
+                        className="block h-full rounded-full bg-action"
+                        style={{ width: `${(customers / most) * 100}%` }}
+                      />
                     </span>
                     <span className="text-end font-semibold tabular-nums">{customers}</span>
                   </button>
                 </li>
               ))}
             </ol>
-            {hasMap && <CatchmentMap origin={origin} zones={zones} reach={reach} selected={selected.code} onSelect={setTapped} />}
+            {hasMap && (
+              <CatchmentMap origin={origin} zones={zones} reach={reach} selected={selected.code} onSelect={setTapped} />
+            )}
           </div>
           <div className="flex flex-wrap items-center gap-3 rounded-md bg-surface-2 p-3">
             <div className="min-w-40 flex-1">
@@ -61,7 +69,8 @@ export function CatchmentZones({ zones, identifiedCustomers, origin, reach }: Ca
                 {selected.city && ` · ${selected.city}`}
               </p>
               <p className="text-sm text-muted">
-                {trPlural(selected.customers, "{{n}} client", "{{n}} clients")} · {percentOf(selected.customers, identifiedCustomers)} {tr("% des clients identifiés")}
+                {trPlural(selected.customers, "{{n}} client", "{{n}} clients")} ·{" "}
+                {percentOf(selected.customers, identifiedCustomers)} {tr("% des clients identifiés")}
               </p>
             </div>
             <Link to={`/customers?search=${encodeURIComponent(selected.code)}`} className={linkButton}>

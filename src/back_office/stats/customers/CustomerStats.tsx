@@ -15,7 +15,12 @@ export function CustomerStats() {
   if (failed || !data || data.identifiedOrders === 0) {
     return (
       <Panel>
-        <EmptyState compact title={data ? tr("Aucun client identifié sur cette période") : tr("Impossible de charger les statistiques clients")} />
+        <EmptyState
+          compact
+          title={
+            data ? tr("Aucun client identifié sur cette période") : tr("Impossible de charger les statistiques clients")
+          }
+        />
       </Panel>
     );
   }
@@ -25,7 +30,9 @@ export function CustomerStats() {
       <div>
         <h2 className="font-display text-lg font-bold">{tr("Qui sont vos clients ?")}</h2>
         <p className="text-sm text-muted">
-          {tr("Clients identifiés ·")} 30 {tr("derniers jours ·")} {trPlural(data.identifiedCustomers, "{{n}} client", "{{n}} clients")}, {percentOf(data.identifiedOrders, data.totalOrders)} {tr("% des commandes")}
+          {tr("Clients identifiés ·")} 30 {tr("derniers jours ·")}{" "}
+          {trPlural(data.identifiedCustomers, "{{n}} client", "{{n}} clients")},{" "}
+          {percentOf(data.identifiedOrders, data.totalOrders)} {tr("% des commandes")}
         </p>
       </div>
       <ul className="grid gap-3 md:grid-cols-3">
@@ -50,7 +57,12 @@ export function CustomerStats() {
           </li>
         ))}
       </ul>
-      <CatchmentZones zones={data.postalCodes} identifiedCustomers={data.identifiedCustomers} origin={data.origin} reach={data.reach} />
+      <CatchmentZones
+        zones={data.postalCodes}
+        identifiedCustomers={data.identifiedCustomers}
+        origin={data.origin}
+        reach={data.reach}
+      />
       <div className="grid items-start gap-4 xl:grid-cols-[3fr_2fr]">
         <SegmentTrend trend={data.trend} />
         <InactiveCustomersCard inactive={data.inactive} />

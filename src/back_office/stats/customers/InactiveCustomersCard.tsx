@@ -12,7 +12,11 @@ const RecommendationBadge = () => (
 );
 
 /** Who has stopped coming, and what might bring them back. */
-export function InactiveCustomersCard({ inactive: { customers, days, loyaltyPoints, topZone } }: { inactive: CustomerStatsData["inactive"] }) {
+export function InactiveCustomersCard({
+  inactive: { customers, days, loyaltyPoints, topZone },
+}: {
+  inactive: CustomerStatsData["inactive"];
+}) {
   if (customers === 0) {
     return (
       <Panel as="section">

@@ -35,7 +35,12 @@ export function SegmentTrend({ trend }: { trend: CustomerStatsData["trend"] }) {
           ))}
         </ul>
       </div>
-      <svg role="img" aria-label={tr("Clients par jour et par groupe")} viewBox={`0 0 ${width} ${height}`} className="mt-3 w-full">
+      <svg
+        role="img"
+        aria-label={tr("Clients par jour et par groupe")}
+        viewBox={`0 0 ${width} ${height}`}
+        className="mt-3 w-full"
+      >
         {[...new Set([0, Math.round(max / 2), max])].map((value) => (
           <g key={value}>
             <line x1={left} x2={width} y1={yOf(value)} y2={yOf(value)} className="stroke-border" />
@@ -45,18 +50,34 @@ export function SegmentTrend({ trend }: { trend: CustomerStatsData["trend"] }) {
           </g>
         ))}
         {segments.map(({ id, color, dash }) => (
-          <polyline key={id} fill="none" stroke={color} strokeWidth="2" strokeDasharray={dash} points={trend.map((day, index) => `${left + index * step},${yOf(day[id])}`).join(" ")} />
+          <polyline
+            key={id}
+            fill="none"
+            stroke={color}
+            strokeWidth="2"
+            strokeDasharray={dash}
+            points={trend.map((day, index) => `${left + index * step},${yOf(day[id])}`).join(" ")}
+          />
         ))}
         {labels.map((index) => {
           const day = trend[index];
           return day ? (
-            <text key={index} x={left + index * step} y={height - 2} textAnchor={anchorOf(index)} className="fill-muted text-[11px]">
+            <text
+              key={index}
+              x={left + index * step}
+              y={height - 2}
+              textAnchor={anchorOf(index)}
+              className="fill-muted text-[11px]"
+            >
               {dayOf(day.date)}
             </text>
           ) : null;
         })}
       </svg>
-      <ChartTable title={tr("Clients par jour et par groupe")} rows={trend.map((day) => [dayOf(day.date), ...segments.map(({ id, name }) => `${name} ${day[id]}`)])} />
+      <ChartTable
+        title={tr("Clients par jour et par groupe")}
+        rows={trend.map((day) => [dayOf(day.date), ...segments.map(({ id, name }) => `${name} ${day[id]}`)])}
+      />
       <p className="mt-2 text-xs text-muted">{tr("Clients identifiés distincts par jour")}</p>
     </Panel>
   );

@@ -11,7 +11,10 @@ export interface Disc {
 }
 
 /** The rings around the restaurant, in kilometres, and where each postal code lies among them. */
-export function placeZones(origin: { lat: number; lng: number }, zones: readonly PostalCodeZone[]): { rings: number[]; discs: Disc[] } {
+export function placeZones(
+  origin: { lat: number; lng: number },
+  zones: readonly PostalCodeZone[],
+): { rings: number[]; discs: Disc[] } {
   const { x, y, radius } = CATCHMENT_MAP;
   const furthest = Math.max(3, ...zones.map(({ distanceKm }) => distanceKm ?? 0));
   const scaleKm = Math.ceil(furthest / 3) * 3;

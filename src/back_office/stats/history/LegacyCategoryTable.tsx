@@ -11,7 +11,8 @@ interface LegacyCategoryTableProps {
   total: number;
 }
 
-export const shareOf = (amount: number, total: number): string => (total === 0 ? "—" : `${((amount / total) * 100).toFixed(1)} %`);
+export const shareOf = (amount: number, total: number): string =>
+  total === 0 ? "—" : `${((amount / total) * 100).toFixed(1)} %`;
 const wide = "max-sm:hidden";
 
 export function LegacyCategoryTable({ categories, money, total }: LegacyCategoryTableProps) {
@@ -32,10 +33,21 @@ export function LegacyCategoryTable({ categories, money, total }: LegacyCategory
         <tbody>
           {categories.map(({ name, quantity, revenue, products }) => (
             <Fragment key={name}>
-              <tr onClick={() => setOpen(open === name ? undefined : name)} className="cursor-pointer font-semibold can-hover:bg-surface-2">
+              <tr
+                onClick={() => setOpen(open === name ? undefined : name)}
+                className="cursor-pointer font-semibold can-hover:bg-surface-2"
+              >
                 <td>
-                  <button type="button" aria-expanded={open === name} className="focus-halo flex min-h-11 items-center gap-2 rounded-sm text-start">
-                    <ChevronRight aria-hidden size={16} className={cn("shrink-0 transition-transform", open === name ? "rotate-90" : "rtl:-scale-x-100")} />
+                  <button
+                    type="button"
+                    aria-expanded={open === name}
+                    className="focus-halo flex min-h-11 items-center gap-2 rounded-sm text-start"
+                  >
+                    <ChevronRight
+                      aria-hidden
+                      size={16}
+                      className={cn("shrink-0 transition-transform", open === name ? "rotate-90" : "rtl:-scale-x-100")}
+                    />
                     {name}
                   </button>
                 </td>

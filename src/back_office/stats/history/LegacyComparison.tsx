@@ -24,7 +24,13 @@ export function LegacyComparison({ reports, report, money }: LegacyComparisonPro
   const legacyDays = reports.flatMap(({ days }) => days);
   const ownDays = loading ? [] : (own?.days ?? []);
   const months: MonthRow[] = [
-    ...reports.map((imported) => ({ period: `${dayShort(imported.periodFrom)} → ${dayShortYear(imported.periodTo)}`, source: imported.source, days: imported.days.filter(isOpenDay).length, revenue: imported.revenue, orders: imported.ordersCount })),
+    ...reports.map((imported) => ({
+      period: `${dayShort(imported.periodFrom)} → ${dayShortYear(imported.periodTo)}`,
+      source: imported.source,
+      days: imported.days.filter(isOpenDay).length,
+      revenue: imported.revenue,
+      orders: imported.ordersCount,
+    })),
     ...monthTotals(ownDays).map(({ month, ...totals }) => ({ period: monthLong(month), source: "VARNO", ...totals })),
   ];
   const legacyOpen = report.days.filter(isOpenDay).length;
@@ -32,7 +38,11 @@ export function LegacyComparison({ reports, report, money }: LegacyComparisonPro
   const [firstDay] = ownDays;
   const explanation = () => {
     if (loading) return tr("Chargement des ventes VARNO…");
-    if (firstDay) return tr("Ventes VARNO du {{from}} à hier, ajoutées à l’historique. Seuls le CA par journée, par article et par employé sont comparés : l’ancien logiciel n’a ni les heures, ni les moyens de paiement.", { from: dayLong(firstDay.date) });
+    if (firstDay)
+      return tr(
+        "Ventes VARNO du {{from}} à hier, ajoutées à l’historique. Seuls le CA par journée, par article et par employé sont comparés : l’ancien logiciel n’a ni les heures, ni les moyens de paiement.",
+        { from: dayLong(firstDay.date) },
+      );
     if (own) return tr("Pas encore de journée complète enregistrée dans VARNO après l’historique importé.");
     return tr("Les ventes VARNO n'ont pas pu être chargées : rouvrez l'onglet pour réessayer.");
   };
@@ -42,9 +52,7 @@ export function LegacyComparison({ reports, report, money }: LegacyComparisonPro
         <Info aria-hidden size={20} className="mt-0.5 shrink-0 text-info" />
         <div>
           <h2 className={ds.text.sectionTitle}>{tr("Ancien logiciel et VARNO")}</h2>
-          <p className="text-sm text-muted">
-            {explanation()}
-          </p>
+          <p className="text-sm text-muted">{explanation()}</p>
         </div>
       </Panel>
       <LegacyDaySeriesChart days={mergeDaySeries(legacyDays, ownDays)} source={report.source} money={money} />

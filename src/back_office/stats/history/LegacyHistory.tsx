@@ -28,10 +28,19 @@ export function LegacyHistory({ reports }: { reports: readonly LegacyReport[] })
           <h2 className="font-display text-lg font-bold">
             {report.source} — {dayLong(report.periodFrom)} → {dayLongYear(report.periodTo)}
           </h2>
-          <p className="text-sm text-muted">{tr("Chiffres repris de votre ancien logiciel de caisse. Ce ne sont pas des ventes enregistrées dans VARNO : ils n’entrent ni dans la comptabilité ni dans les autres statistiques.")}</p>
+          <p className="text-sm text-muted">
+            {tr(
+              "Chiffres repris de votre ancien logiciel de caisse. Ce ne sont pas des ventes enregistrées dans VARNO : ils n’entrent ni dans la comptabilité ni dans les autres statistiques.",
+            )}
+          </p>
         </div>
         {reports.length > 1 && (
-          <select aria-label={tr("Période importée")} value={report.id} onChange={({ target }) => setSelected(target.value)} className={ds.select}>
+          <select
+            aria-label={tr("Période importée")}
+            value={report.id}
+            onChange={({ target }) => setSelected(target.value)}
+            className={ds.select}
+          >
             {reports.map(({ id, source, periodFrom, periodTo }) => (
               <option key={id} value={id}>
                 {source} · {periodFrom} → {periodTo}
@@ -41,13 +50,29 @@ export function LegacyHistory({ reports }: { reports: readonly LegacyReport[] })
         )}
       </Panel>
       <div className="grid grid-cols-2 gap-3 xl:grid-cols-4">
-        <StatCard label={tr("CA encaissé")} value={money(report.revenue)} subvalue={`${tr("HT")} ${money(report.netRevenue)} · ${tr("TVA")} ${money(report.vat)}`} />
+        <StatCard
+          label={tr("CA encaissé")}
+          value={money(report.revenue)}
+          subvalue={`${tr("HT")} ${money(report.netRevenue)} · ${tr("TVA")} ${money(report.vat)}`}
+        />
         <StatCard label={tr("Commandes")} value={wholeNumber(report.ordersCount)} />
         <StatCard label={tr("Panier moyen")} value={money(legacyAverageTicket(report))} />
-        <StatCard label={tr("Remises")} value={money(report.discounts)} subvalue={`${tr("Avant remises")} ${money(report.revenueBeforeDiscounts)}`} />
+        <StatCard
+          label={tr("Remises")}
+          value={money(report.discounts)}
+          subvalue={`${tr("Avant remises")} ${money(report.revenueBeforeDiscounts)}`}
+        />
       </div>
-      <StatsBarChart title={tr("CA par journée")} data={report.days.map(({ date, revenue }) => ({ label: dayShort(date), value: revenue }))} maxBars={report.days.length} />
-      <LegacyCategoryTable categories={groupLegacyProducts(report.products)} money={money} total={sumOf(report.products)} />
+      <StatsBarChart
+        title={tr("CA par journée")}
+        data={report.days.map(({ date, revenue }) => ({ label: dayShort(date), value: revenue }))}
+        maxBars={report.days.length}
+      />
+      <LegacyCategoryTable
+        categories={groupLegacyProducts(report.products)}
+        money={money}
+        total={sumOf(report.products)}
+      />
       {report.staff.length > 0 && (
         <section className={tableFrame}>
           <h2 className={cn(ds.text.sectionTitle, "px-4 pt-4 pb-2")}>{tr("CA par employé")}</h2>

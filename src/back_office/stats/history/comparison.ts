@@ -52,19 +52,25 @@ export function trimLeadingEmptyDays<Row extends { revenue: number }>(rows: read
   return first < 0 ? [] : rows.slice(first);
 }
 
-export function mergeDaySeries(legacyDays: readonly RevenueDayRow[], ownDays: readonly RevenueDayRow[]): DaySeriesPoint[] {
+export function mergeDaySeries(
+  legacyDays: readonly RevenueDayRow[],
+  ownDays: readonly RevenueDayRow[],
+): DaySeriesPoint[] {
   const legacy = new Map(legacyDays.map(({ date, revenue }) => [date, revenue]));
   const own = new Map(ownDays.map(({ date, revenue }) => [date, revenue]));
   const dates = [...legacy.keys(), ...own.keys()].sort();
   const series: DaySeriesPoint[] = [];
   const last = dates.at(-1) ?? "";
-  for (let date = dates[0]; date && date <= last; date = shiftDate(date, 1)) series.push({ date, legacy: legacy.get(date) ?? null, varno: own.get(date) ?? null });
+  for (let date = dates[0]; date && date <= last; date = shiftDate(date, 1))
+    series.push({ date, legacy: legacy.get(date) ?? null, varno: own.get(date) ?? null });
   return series;
 }
 
 export function weekdayAverages(days: readonly RevenueDayRow[]): WeekdayAverageRow[] {
   return Array.from({ length: 7 }, (_, weekday) => {
-    const own = days.filter(({ date, revenue }) => revenue > 0 && (new Date(`${date}T12:00:00Z`).getUTCDay() + 6) % 7 === weekday);
+    const own = days.filter(
+      ({ date, revenue }) => revenue > 0 && (new Date(`${date}T12:00:00Z`).getUTCDay() + 6) % 7 === weekday,
+    );
     const sum = own.reduce((total, { revenue }) => total + revenue, 0);
     return { weekday, days: own.length, average: own.length > 0 ? round2(sum / own.length) : 0 };
   });
@@ -96,15 +102,23 @@ export function groupByName(items: readonly NamedRevenue[]): ReadonlyMap<string,
 }
 
 /** The takings of an open day, name by name: a dish that was renamed stands in two rows. */
-export function compareByName(legacyItems: readonly NamedRevenue[], legacyDayCount: number, ownItems: readonly NamedRevenue[], ownDayCount: number, limit = NAME_COMPARISON_LIMIT): NameComparisonRow[] {
+export function compareByName(
+  legacyItems: readonly NamedRevenue[],
+  legacyDayCount: number,
+  ownItems: readonly NamedRevenue[],
+  ownDayCount: number,
+  limit = NAME_COMPARISON_LIMIT,
+): NameComparisonRow[] {
   const legacy = groupByName(legacyItems);
   const own = groupByName(ownItems);
-  const perDay = (group: NamedRevenue | undefined, days: number) => (group && days > 0 ? round2(group.revenue / days) : null);
+  const perDay = (group: NamedRevenue | undefined, days: number) =>
+    group && days > 0 ? round2(group.revenue / days) : null;
   return [...new Set([...legacy.keys(), ...own.keys()])]
     .map((key) => {
       const legacyPerDay = perDay(legacy.get(key), legacyDayCount);
       const varnoPerDay = perDay(own.get(key), ownDayCount);
-      const evolution = legacyPerDay && varnoPerDay !== null ? Math.round(((varnoPerDay - legacyPerDay) / legacyPerDay) * 100) : null;
+      const evolution =
+        legacyPerDay && varnoPerDay !== null ? Math.round(((varnoPerDay - legacyPerDay) / legacyPerDay) * 100) : null;
       return { name: (legacy.get(key) ?? own.get(key))?.name ?? key, legacyPerDay, varnoPerDay, evolution };
     })
     .filter(({ legacyPerDay, varnoPerDay }) => (legacyPerDay ?? 0) > 0 || (varnoPerDay ?? 0) > 0)
@@ -117,11 +131,21 @@ export function groupLegacyProducts(products: readonly LegacyProduct[]): LegacyC
   for (const product of products) {
     const name = product.subcategory || product.category || "—";
     const known = groups.get(name) ?? { name, revenue: 0, quantity: 0, products: [] };
-    groups.set(name, { name, revenue: known.revenue + product.revenue, quantity: known.quantity + product.quantity, products: [...known.products, product] });
+    groups.set(name, {
+      name,
+      revenue: known.revenue + product.revenue,
+      quantity: known.quantity + product.quantity,
+      products: [...known.products, product],
+    });
   }
   return [...groups.values()]
-    .map((group) => ({ ...group, revenue: round2(group.revenue), products: group.products.sort((a, b) => b.revenue - a.revenue) }))
+    .map((group) => ({
+      ...group,
+      revenue: round2(group.revenue),
+      products: group.products.sort((a, b) => b.revenue - a.revenue),
+    }))
     .sort((a, b) => b.revenue - a.revenue);
 }
 
-export const legacyAverageTicket = ({ revenue, ordersCount }: Pick<LegacyReport, "revenue" | "ordersCount">): number => (ordersCount > 0 ? round2(revenue / ordersCount) : 0);
+export const legacyAverageTicket = ({ revenue, ordersCount }: Pick<LegacyReport, "revenue" | "ordersCount">): number =>
+  ordersCount > 0 ? round2(revenue / ordersCount) : 0;

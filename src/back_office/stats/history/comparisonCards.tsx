@@ -7,7 +7,15 @@ import { wholeNumber } from "./dates";
 
 type Money = (amount: number) => string;
 
-const weekdayNames = () => [tr("Lundi"), tr("Mardi"), tr("Mercredi"), tr("Jeudi"), tr("Vendredi"), tr("Samedi"), tr("Dimanche")];
+const weekdayNames = () => [
+  tr("Lundi"),
+  tr("Mardi"),
+  tr("Mercredi"),
+  tr("Jeudi"),
+  tr("Vendredi"),
+  tr("Samedi"),
+  tr("Dimanche"),
+];
 
 export function WeekdayAverageCard({ rows, money }: { rows: readonly WeekdayAverageRow[]; money: Money }) {
   const names = weekdayNames();
@@ -17,14 +25,28 @@ export function WeekdayAverageCard({ rows, money }: { rows: readonly WeekdayAver
     <Panel as="section">
       <h2 className={ds.text.sectionTitle}>{tr("CA moyen par jour de la semaine")}</h2>
       <p className="text-sm text-muted">
-        {best ? tr("{{day}} est le jour où vous vendez le plus (moyenne des journées ouvertes, ancien logiciel et VARNO).", { day: names[best.weekday] ?? "" }) : tr("Aucune journée ouverte.")}
+        {best
+          ? tr(
+              "{{day}} est le jour où vous vendez le plus (moyenne des journées ouvertes, ancien logiciel et VARNO).",
+              { day: names[best.weekday] ?? "" },
+            )
+          : tr("Aucune journée ouverte.")}
       </p>
       <ul className="mt-3 flex flex-col gap-2 text-sm">
         {rows.map(({ weekday, days, average }) => (
-          <li key={weekday} className={cn("grid grid-cols-[5.5rem_1fr_6rem_3rem] items-center gap-3", weekday === best?.weekday && "font-bold")}>
+          <li
+            key={weekday}
+            className={cn(
+              "grid grid-cols-[5.5rem_1fr_6rem_3rem] items-center gap-3",
+              weekday === best?.weekday && "font-bold",
+            )}
+          >
             <span>{names[weekday]}</span>
             <span aria-hidden className="h-2 rounded-full bg-surface-2">
-              <span className={cn("block h-full rounded-full", weekday === best?.weekday ? "bg-action" : "bg-light/60")} style={{ width: `${max > 0 ? (average / max) * 100 : 0}%` }} />
+              <span
+                className={cn("block h-full rounded-full", weekday === best?.weekday ? "bg-action" : "bg-light/60")}
+                style={{ width: `${max > 0 ? (average / max) * 100 : 0}%` }}
+              />
             </span>
             <span className="text-end tabular-nums">{days > 0 ? money(average) : "—"}</span>
             <span className="text-end font-normal text-muted tabular-nums">{tr("{{count}} j", { count: days })}</span>
@@ -47,7 +69,9 @@ export const MonthComparisonTable = ({ rows, money }: { rows: readonly MonthRow[
   <Panel as="section" padding="none" className="min-w-0">
     <div className="px-4 py-3">
       <h2 className={ds.text.sectionTitle}>{tr("Comparaison des mois")}</h2>
-      <p className="text-sm text-muted">{tr("Les mois n’ont pas tous le même nombre de journées : comparez plutôt le CA moyen par journée.")}</p>
+      <p className="text-sm text-muted">
+        {tr("Les mois n’ont pas tous le même nombre de journées : comparez plutôt le CA moyen par journée.")}
+      </p>
     </div>
     <div className="overflow-x-auto">
       <table className={cn(figuresTable, "min-w-[560px]")}>

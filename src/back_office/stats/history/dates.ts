@@ -1,6 +1,7 @@
 import { dateLocale } from "@/i18n";
 
-const format = (options: Intl.DateTimeFormatOptions) => (date: string) => new Date(`${date}T12:00:00Z`).toLocaleDateString(dateLocale(), { ...options, timeZone: "UTC" });
+const format = (options: Intl.DateTimeFormatOptions) => (date: string) =>
+  new Date(`${date}T12:00:00Z`).toLocaleDateString(dateLocale(), { ...options, timeZone: "UTC" });
 
 export const dayShort = format({ day: "numeric", month: "short" });
 export const dayShortYear = format({ day: "numeric", month: "short", year: "numeric" });

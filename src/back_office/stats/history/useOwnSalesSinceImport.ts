@@ -24,13 +24,23 @@ async function loadOwnSales(latestImportedDay: string, yesterday: string): Promi
   const days = trimLeadingEmptyDays(await fetchRevenueByDay(start, yesterday));
   const [first] = days;
   if (!first) return NOTHING;
-  const [products, operations] = await Promise.all([fetchTopProducts(first.date, yesterday, OWN_PRODUCTS_LIMIT), fetchOperationalStats(first.date, yesterday).catch(() => undefined)]);
-  return { days, products, staff: (operations?.byEmployee ?? []).map(({ label: name, revenue }) => ({ name, revenue })) };
+  const [products, operations] = await Promise.all([
+    fetchTopProducts(first.date, yesterday, OWN_PRODUCTS_LIMIT),
+    fetchOperationalStats(first.date, yesterday).catch(() => undefined),
+  ]);
+  return {
+    days,
+    products,
+    staff: (operations?.byEmployee ?? []).map(({ label: name, revenue }) => ({ name, revenue })),
+  };
 }
 
 /** What was sold here after the imported history, up to yesterday. */
 export function useOwnSalesSinceImport(latestImportedDay: string) {
   const timeZone = useStore(businessStore, (state) => state.timeZone);
   const dayStart = useStore(businessStore, (state) => state.dayStartMinutes);
-  return useAsyncData(() => loadOwnSales(latestImportedDay, getPresetRange("yesterday", currentTime(), timeZone, dayStart)[0]), [latestImportedDay, timeZone, dayStart]);
+  return useAsyncData(
+    () => loadOwnSales(latestImportedDay, getPresetRange("yesterday", currentTime(), timeZone, dayStart)[0]),
+    [latestImportedDay, timeZone, dayStart],
+  );
 }

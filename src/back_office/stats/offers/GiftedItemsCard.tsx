@@ -5,7 +5,8 @@ import { moneyText } from "../amounts";
 import type { GiftedLine } from "../data/statsService";
 
 const GIFTED_LINES_SHOWN = 100;
-const columns = "grid grid-cols-2 gap-x-3 gap-y-1 px-4 py-2.5 text-sm md:grid-cols-[2fr_0.8fr_1.2fr_1fr_96px_20px] md:items-center";
+const columns =
+  "grid grid-cols-2 gap-x-3 gap-y-1 px-4 py-2.5 text-sm md:grid-cols-[2fr_0.8fr_1.2fr_1fr_96px_20px] md:items-center";
 
 const GiftedLineRow = ({ line: { productName, quantity, orderNumber, by, at, cost } }: { line: GiftedLine }) => (
   <li className={columns}>
@@ -33,7 +34,9 @@ export const GiftedItemsCard = ({ lines, quantity, cost, orders }: GiftedItemsCa
       <Gift aria-hidden size={22} className="text-error" />
       <div className="min-w-48 flex-1">
         <h2 className={ds.text.sectionTitle}>{tr("Articles offerts")}</h2>
-        <p className="text-sm text-muted">{tr("Un article offert à la caisse par ligne, valorisé au prix de la carte.")}</p>
+        <p className="text-sm text-muted">
+          {tr("Un article offert à la caisse par ligne, valorisé au prix de la carte.")}
+        </p>
       </div>
       {lines.length > 0 && (
         <p className="text-end text-sm text-muted">
@@ -47,7 +50,10 @@ export const GiftedItemsCard = ({ lines, quantity, cost, orders }: GiftedItemsCa
       <EmptyState compact title={tr("Aucun article offert sur cette période")} />
     ) : (
       <>
-        <p aria-hidden className={cn(columns, "hidden border-t border-border py-2 text-xs font-semibold text-muted md:grid")}>
+        <p
+          aria-hidden
+          className={cn(columns, "hidden border-t border-border py-2 text-xs font-semibold text-muted md:grid")}
+        >
           <span>{tr("Article")}</span>
           <span>{tr("Commande")}</span>
           <span>{tr("Offert par")}</span>
@@ -61,6 +67,10 @@ export const GiftedItemsCard = ({ lines, quantity, cost, orders }: GiftedItemsCa
         </ul>
       </>
     )}
-    {lines.length >= GIFTED_LINES_SHOWN && <p className="border-t border-border px-4 py-2 text-sm text-muted">{tr("{{p0}} derniers offerts affichés", { p0: GIFTED_LINES_SHOWN })}</p>}
+    {lines.length >= GIFTED_LINES_SHOWN && (
+      <p className="border-t border-border px-4 py-2 text-sm text-muted">
+        {tr("{{p0}} derniers offerts affichés", { p0: GIFTED_LINES_SHOWN })}
+      </p>
+    )}
   </Panel>
 );

@@ -13,7 +13,8 @@ interface OfferBalanceTableProps {
   rows: ReadonlyArray<OfferBalanceRow & { key: string; name: string }>;
 }
 
-export const formatRoi = (roi: number | null): string => (roi === null ? "—" : `${(Math.round(roi * 10) / 10).toFixed(1).replace(".", ",")}x`);
+export const formatRoi = (roi: number | null): string =>
+  roi === null ? "—" : `${(Math.round(roi * 10) / 10).toFixed(1).replace(".", ",")}x`;
 
 export const OfferBalanceTable = ({ title, hint, emptyTitle, label, rows }: OfferBalanceTableProps) => (
   <Panel as="section" padding="none" className="min-w-0">

@@ -10,7 +10,13 @@ import { trendOf } from "../trend";
 
 const box = "min-w-0 rounded-md p-3";
 
-export function DailyComparisonPanel({ comparison: { date, today, yesterday, lastWeekSameDay }, growth }: { comparison: DailyComparison; growth: number }) {
+export function DailyComparisonPanel({
+  comparison: { date, today, yesterday, lastWeekSameDay },
+  growth,
+}: {
+  comparison: DailyComparison;
+  growth: number;
+}) {
   const timeZone = useStore(businessStore, (state) => state.timeZone);
   const dayStart = useStore(businessStore, (state) => state.dayStartMinutes);
   const now = useNow("server", 60_000);

@@ -13,8 +13,18 @@ export function OfferKpiTile({ range, onOpen }: { range: StatsRange; onOpen: () 
     return count > 0 ? tr("{{p0}} offre(s) et offert(s)", { p0: count }) : tr("Aucune offre sur la période");
   };
   return (
-    <button type="button" aria-label={tr("Voir le détail des offres")} onClick={onOpen} className="focus-halo relative min-w-0 rounded-lg text-start">
-      <KpiTile label={tr("Offre")} accent="amber" value={data ? moneyText(data.totals.cost + (data.gifted?.cost ?? 0)) : "-"} subLine={subLine()} />
+    <button
+      type="button"
+      aria-label={tr("Voir le détail des offres")}
+      onClick={onOpen}
+      className="focus-halo relative min-w-0 rounded-lg text-start"
+    >
+      <KpiTile
+        label={tr("Offre")}
+        accent="amber"
+        value={data ? moneyText(data.totals.cost + (data.gifted?.cost ?? 0)) : "-"}
+        subLine={subLine()}
+      />
       <ArrowUpRight aria-hidden size={18} className="absolute end-3 top-3 text-muted" />
     </button>
   );

@@ -24,7 +24,13 @@ const PeriodMetric = ({ label, current, previous, variation }: PeriodMetricProps
   </div>
 );
 
-export function PeriodComparisonCard({ comparison, loading }: { comparison: PeriodComparison | null; loading: boolean }) {
+export function PeriodComparisonCard({
+  comparison,
+  loading,
+}: {
+  comparison: PeriodComparison | null;
+  loading: boolean;
+}) {
   if (loading) return <Panel className="text-sm text-muted">{tr("Chargement du comparatif...")}</Panel>;
   if (!comparison?.current || !comparison.previous || !comparison.variation) return null;
   const { current, previous, variation } = comparison;
@@ -38,9 +44,24 @@ export function PeriodComparisonCard({ comparison, loading }: { comparison: Peri
         </p>
       </div>
       <div className="grid grid-cols-1 gap-4 sm:grid-cols-3">
-        <PeriodMetric label={tr("CA")} current={fixedAmount(current.revenue)} previous={fixedAmount(previous.revenue)} variation={variation.revenue} />
-        <PeriodMetric label={tr("Commandes")} current={String(current.orders)} previous={String(previous.orders)} variation={variation.orders} />
-        <PeriodMetric label={tr("Panier moyen")} current={fixedAmount(current.avgTicket)} previous={fixedAmount(previous.avgTicket)} variation={variation.avgTicket} />
+        <PeriodMetric
+          label={tr("CA")}
+          current={fixedAmount(current.revenue)}
+          previous={fixedAmount(previous.revenue)}
+          variation={variation.revenue}
+        />
+        <PeriodMetric
+          label={tr("Commandes")}
+          current={String(current.orders)}
+          previous={String(previous.orders)}
+          variation={variation.orders}
+        />
+        <PeriodMetric
+          label={tr("Panier moyen")}
+          current={fixedAmount(current.avgTicket)}
+          previous={fixedAmount(previous.avgTicket)}
+          variation={variation.avgTicket}
+        />
       </div>
     </Panel>
   );

@@ -1,7 +1,14 @@
 import { tr } from "@/i18n";
 import { fixedAmount, moneyText } from "../amounts";
 import { StatsBarChart } from "../charts/StatsBarChart";
-import type { DailyComparison, HourlyRevenueRow, PaymentMethodTotals, PeriodComparison, StatsRange, TopProductRow } from "../data/statsService";
+import type {
+  DailyComparison,
+  HourlyRevenueRow,
+  PaymentMethodTotals,
+  PeriodComparison,
+  StatsRange,
+  TopProductRow,
+} from "../data/statsService";
 import { DailyComparisonPanel } from "./DailyComparisonPanel";
 import { KpiTile } from "./KpiTile";
 import { OfferKpiTile } from "./OfferKpiTile";
@@ -33,15 +40,47 @@ export function formatPeriodVariation(variation: number | null | undefined): str
 }
 
 export function StatsOverview(props: StatsOverviewProps) {
-  const { comparison, topProducts, hourlyData, paymentMethods, totalRevenue, totalOrders, avgTicket, growth, periodComparison, isComparisonLoading, isSingleDay, range, onOpenOffers } = props;
+  const {
+    comparison,
+    topProducts,
+    hourlyData,
+    paymentMethods,
+    totalRevenue,
+    totalOrders,
+    avgTicket,
+    growth,
+    periodComparison,
+    isComparisonLoading,
+    isSingleDay,
+    range,
+    onOpenOffers,
+  } = props;
   const hours = hourlyData
     .filter(({ revenue, orders }) => revenue > 0 || orders > 0)
-    .map(({ hour, revenue, orders }) => ({ label: `${String(hour).padStart(2, "0")}h`, value: revenue, subLabel: tr("{{p0}} cmd", { p0: orders }) }));
+    .map(({ hour, revenue, orders }) => ({
+      label: `${String(hour).padStart(2, "0")}h`,
+      value: revenue,
+      subLabel: tr("{{p0}} cmd", { p0: orders }),
+    }));
   return (
     <div className="flex flex-col gap-4">
       <div className="grid grid-cols-2 gap-3 md:grid-cols-3 xl:grid-cols-4">
-        <KpiTile label={tr("CA période")} value={fixedAmount(totalRevenue)} subLine={formatPeriodVariation(periodComparison?.variation?.revenue)} accent="green" />
-        <KpiTile label={tr("Commandes")} value={totalOrders} subLine={periodComparison?.previous ? tr("Période préc. : {{p0}}", { p0: periodComparison.previous.orders }) : undefined} accent="blue" />
+        <KpiTile
+          label={tr("CA période")}
+          value={fixedAmount(totalRevenue)}
+          subLine={formatPeriodVariation(periodComparison?.variation?.revenue)}
+          accent="green"
+        />
+        <KpiTile
+          label={tr("Commandes")}
+          value={totalOrders}
+          subLine={
+            periodComparison?.previous
+              ? tr("Période préc. : {{p0}}", { p0: periodComparison.previous.orders })
+              : undefined
+          }
+          accent="blue"
+        />
         <KpiTile label={tr("Panier moyen")} value={fixedAmount(avgTicket)} accent="amber" />
         <OfferKpiTile range={range} onOpen={onOpenOffers} />
       </div>

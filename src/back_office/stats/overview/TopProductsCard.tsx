@@ -40,10 +40,15 @@ export function TopProductsCard({ products, limit = 20, withToggle = true }: Top
           <li key={`${product.productId} ${product.name}`} className="text-sm">
             <div className="flex items-baseline justify-between gap-3">
               <span className="min-w-0 truncate font-semibold uppercase">{product.name}</span>
-              <span className="shrink-0 tabular-nums">{metric === "revenue" ? fixedAmount(product.revenue) : `×${product.quantity}`}</span>
+              <span className="shrink-0 tabular-nums">
+                {metric === "revenue" ? fixedAmount(product.revenue) : `×${product.quantity}`}
+              </span>
             </div>
             <span aria-hidden className="mt-1 block h-1.5 rounded-full bg-surface-2">
-              <span className="block h-full rounded-full bg-action" style={{ width: `${highest > 0 ? Math.max(2, (product[metric] / highest) * 100) : 0}%` }} />
+              <span
+                className="block h-full rounded-full bg-action"
+                style={{ width: `${highest > 0 ? Math.max(2, (product[metric] / highest) * 100) : 0}%` }}
+              />
             </span>
           </li>
         ))}

@@ -30,7 +30,11 @@ export function CategorySalesTable({ rows, totalRevenue, onChoose }: CategorySal
         {rows.map((row, index) => {
           const canOpen = row.categoryIds.length > 0;
           return (
-            <tr key={row.key} onClick={canOpen ? () => onChoose(row) : undefined} className={cn(canOpen && "cursor-pointer can-hover:bg-surface-2")}>
+            <tr
+              key={row.key}
+              onClick={canOpen ? () => onChoose(row) : undefined}
+              className={cn(canOpen && "cursor-pointer can-hover:bg-surface-2")}
+            >
               <td className="text-muted">{index + 1}</td>
               <td className={nameCell}>{row.label}</td>
               <td>{row.products}</td>
@@ -39,7 +43,11 @@ export function CategorySalesTable({ rows, totalRevenue, onChoose }: CategorySal
               <td>{shareText(row.revenue, totalRevenue)}</td>
               <td className="w-12">
                 {canOpen && (
-                  <button type="button" aria-label={`${tr("Voir les produits")} : ${row.label}`} className="focus-halo flex size-11 items-center justify-center rounded-md text-muted">
+                  <button
+                    type="button"
+                    aria-label={`${tr("Voir les produits")} : ${row.label}`}
+                    className="focus-halo flex size-11 items-center justify-center rounded-md text-muted"
+                  >
                     <ChevronRight aria-hidden size={18} className="rtl:-scale-x-100" />
                   </button>
                 )}

@@ -71,18 +71,30 @@ export function ProductsStats(props: ProductsStatsProps) {
       .filter(({ name }) => foldText(name).includes(wanted))
       .filter(({ categoryId }) => !filter || (categoryId !== null && filter.ids.includes(categoryId)));
   }, [allProducts, topProducts, search, filter]);
-  const groups = useMemo(() => (view === "products" || !Array.isArray(categorySales) ? [] : groupCategorySales(categorySales, view)), [categorySales, view]);
+  const groups = useMemo(
+    () => (view === "products" || !Array.isArray(categorySales) ? [] : groupCategorySales(categorySales, view)),
+    [categorySales, view],
+  );
   const openCategory = ({ label, categoryIds }: CategoryGroupRow) => {
     setFilter({ label, ids: categoryIds });
     setView("products");
     setSearch("");
   };
-  const views: ReadonlyArray<readonly [View, string]> = [["products", tr("Produits")], ["category", tr("Catégories")], ["subcategory", tr("Sous-catégories")]];
+  const views: ReadonlyArray<readonly [View, string]> = [
+    ["products", tr("Produits")],
+    ["category", tr("Catégories")],
+    ["subcategory", tr("Sous-catégories")],
+  ];
 
   const foundNothing = view === "products" && shown.length === 0 && Boolean(search || filter);
   const table = () => {
     if (view === "products") return <ProductTable products={shown} totalRevenue={totalRevenue} />;
-    if (categorySales === "failed") return <p className="p-4 text-sm text-muted">{tr("Ventes par catégorie indisponibles (mise à jour du serveur nécessaire).")}</p>;
+    if (categorySales === "failed")
+      return (
+        <p className="p-4 text-sm text-muted">
+          {tr("Ventes par catégorie indisponibles (mise à jour du serveur nécessaire).")}
+        </p>
+      );
     return categorySales && <CategorySalesTable rows={groups} totalRevenue={totalRevenue} onChoose={openCategory} />;
   };
   return (
@@ -105,20 +117,34 @@ export function ProductsStats(props: ProductsStatsProps) {
               {filter && (
                 <span className={cn(ds.badge.base, ds.badge.action)}>
                   {filter.label}
-                  <button type="button" aria-label={tr("Retirer le filtre")} onClick={() => setFilter(undefined)} className="touch-target focus-halo relative rounded-full">
+                  <button
+                    type="button"
+                    aria-label={tr("Retirer le filtre")}
+                    onClick={() => setFilter(undefined)}
+                    className="touch-target focus-halo relative rounded-full"
+                  >
                     <X aria-hidden size={15} />
                   </button>
                 </span>
               )}
-              <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={tr("Rechercher un produit")} containerClassName="ms-auto w-full sm:w-64" className="h-11" />
+              <SearchInput
+                value={search}
+                onChange={setSearch}
+                onClear={() => setSearch("")}
+                placeholder={tr("Rechercher un produit")}
+                containerClassName="ms-auto w-full sm:w-64"
+                className="h-11"
+              />
             </>
           )}
         </div>
-        <div className="overflow-x-auto">
-          {table()}
-        </div>
+        <div className="overflow-x-auto">{table()}</div>
         {foundNothing && (
-          <p className="p-4 text-sm text-muted">{search ? tr("Aucun produit vendu ne correspond à « {{p0}} » sur la période.", { p0: search }) : tr("Aucun produit vendu dans cette catégorie sur la période.")}</p>
+          <p className="p-4 text-sm text-muted">
+            {search
+              ? tr("Aucun produit vendu ne correspond à « {{p0}} » sur la période.", { p0: search })
+              : tr("Aucun produit vendu dans cette catégorie sur la période.")}
+          </p>
         )}
       </Panel>
       <SatisfactionCard key={`${from} ${to}`} from={from} to={to} />
@@ -126,7 +152,13 @@ export function ProductsStats(props: ProductsStatsProps) {
   );
 }
 
-const ProductTable = ({ products, totalRevenue }: { products: ReadonlyArray<TopProductRow & { rank: number }>; totalRevenue: number }) => (
+const ProductTable = ({
+  products,
+  totalRevenue,
+}: {
+  products: ReadonlyArray<TopProductRow & { rank: number }>;
+  totalRevenue: number;
+}) => (
   <table className={figuresTable}>
     <thead>
       <tr>

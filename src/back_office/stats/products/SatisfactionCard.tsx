@@ -46,7 +46,9 @@ export function SatisfactionCard({ from, to }: { from: string; to: string }) {
     return (
       <Panel as="section">
         {title}
-        <p className="mt-1 text-sm text-muted">{tr("Aucun avis sur la période. Les clients donnent leur avis à la borne, après leur commande.")}</p>
+        <p className="mt-1 text-sm text-muted">
+          {tr("Aucun avis sur la période. Les clients donnent leur avis à la borne, après leur commande.")}
+        </p>
       </Panel>
     );
   }
@@ -57,7 +59,15 @@ export function SatisfactionCard({ from, to }: { from: string; to: string }) {
         <div className="relative size-[120px]">
           <svg aria-hidden viewBox="0 0 120 120" className="size-full -rotate-90">
             <circle cx="60" cy="60" r={RADIUS} fill="none" strokeWidth="12" stroke={CHART_COLORS.border} />
-            <circle cx="60" cy="60" r={RADIUS} fill="none" strokeWidth="12" stroke={CHART_COLORS.action} strokeDasharray={`${(percent / 100) * LENGTH} ${LENGTH}`} />
+            <circle
+              cx="60"
+              cy="60"
+              r={RADIUS}
+              fill="none"
+              strokeWidth="12"
+              stroke={CHART_COLORS.action}
+              strokeDasharray={`${(percent / 100) * LENGTH} ${LENGTH}`}
+            />
           </svg>
           <p className="absolute inset-0 flex flex-col items-center justify-center">
             <strong className="font-display text-2xl font-bold">{percent} %</strong>
@@ -92,7 +102,10 @@ export function SatisfactionCard({ from, to }: { from: string; to: string }) {
                 <td className={cn("font-semibold whitespace-nowrap tabular-nums", TEXTS[tone])}>
                   {dish.percent ?? 0} %
                   <span aria-hidden className="mt-0.5 block h-1.5 w-16 rounded-full bg-surface-2">
-                    <span className={cn("block h-full rounded-full", BARS[tone])} style={{ width: `${dish.percent ?? 0}%` }} />
+                    <span
+                      className={cn("block h-full rounded-full", BARS[tone])}
+                      style={{ width: `${dish.percent ?? 0}%` }}
+                    />
                   </span>
                 </td>
                 <td>{dish.up}</td>

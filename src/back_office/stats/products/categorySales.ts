@@ -17,12 +17,22 @@ const labelOf = ({ name, parentName }: CategorySalesRow, folds: boolean, mode: "
 };
 
 /** In "category" mode a subcategory is part of the category above it. */
-export function groupCategorySales(rows: readonly CategorySalesRow[], mode: "category" | "subcategory"): CategoryGroupRow[] {
+export function groupCategorySales(
+  rows: readonly CategorySalesRow[],
+  mode: "category" | "subcategory",
+): CategoryGroupRow[] {
   const groups = new Map<string, CategoryGroupRow>();
   for (const row of rows) {
     const folds = mode === "category" && row.parentId !== null;
     const key = (folds ? row.parentId : row.categoryId) ?? "none";
-    const known = groups.get(key) ?? { key, label: labelOf(row, folds, mode), categoryIds: [], quantity: 0, revenue: 0, products: 0 };
+    const known = groups.get(key) ?? {
+      key,
+      label: labelOf(row, folds, mode),
+      categoryIds: [],
+      quantity: 0,
+      revenue: 0,
+      products: 0,
+    };
     groups.set(key, {
       ...known,
       categoryIds: row.categoryId ? [...known.categoryIds, row.categoryId] : known.categoryIds,

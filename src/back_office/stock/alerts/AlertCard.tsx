@@ -5,8 +5,18 @@ import type { StockAlertRow } from "./stockAlerts";
 
 const LOOKS = {
   out: { icon: PackageX, frame: "border-error/40", tile: "bg-error/10 text-error", text: "text-error" },
-  low: { icon: TrendingDown, frame: "border-warning-solid/50", tile: "bg-warning-solid/15 text-warning", text: "text-warning" },
-  reorder: { icon: ShoppingCart, frame: "border-border", tile: "bg-info-solid/10 text-varno-blue-700", text: "text-varno-blue-700" },
+  low: {
+    icon: TrendingDown,
+    frame: "border-warning-solid/50",
+    tile: "bg-warning-solid/15 text-warning",
+    text: "text-warning",
+  },
+  reorder: {
+    icon: ShoppingCart,
+    frame: "border-border",
+    tile: "bg-info-solid/10 text-varno-blue-700",
+    text: "text-varno-blue-700",
+  },
 } as const;
 
 interface AlertCardProps {
@@ -23,14 +33,20 @@ export function AlertCard({ alert, isBusy, onOpen, onReplenish }: AlertCardProps
   const action = kind === "reorder" ? tr("Commander +{{p0}}", { p0: suggestedQuantity }) : tr("Réapprovisionner");
   return (
     <li className={cn("flex flex-wrap items-center gap-x-3 gap-y-1 rounded-lg border bg-surface p-3", frame)}>
-      <button type="button" onClick={onOpen} className="focus-halo flex min-h-11 min-w-0 flex-1 basis-52 items-center gap-3 rounded-sm text-start">
+      <button
+        type="button"
+        onClick={onOpen}
+        className="focus-halo flex min-h-11 min-w-0 flex-1 basis-52 items-center gap-3 rounded-sm text-start"
+      >
         <span aria-hidden className={cn("flex size-10 shrink-0 items-center justify-center rounded-md", tile)}>
           <Icon size={20} />
         </span>
         <span className="min-w-0">
           <span className="flex items-center gap-2">
             <span className="truncate text-sm font-semibold">{name}</span>
-            <span className={cn(ds.badge.base, ds.badge.neutral, "shrink-0 px-1.5 py-0.5")}>{entityType === "product" ? tr("Produit") : tr("Composant")}</span>
+            <span className={cn(ds.badge.base, ds.badge.neutral, "shrink-0 px-1.5 py-0.5")}>
+              {entityType === "product" ? tr("Produit") : tr("Composant")}
+            </span>
           </span>
           <span className={cn("block text-sm", text)}>
             {detail}
@@ -38,7 +54,12 @@ export function AlertCard({ alert, isBusy, onOpen, onReplenish }: AlertCardProps
           </span>
         </span>
       </button>
-      <button type="button" disabled={isBusy} onClick={onReplenish} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-4 text-sm max-sm:w-full")}>
+      <button
+        type="button"
+        disabled={isBusy}
+        onClick={onReplenish}
+        className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-4 text-sm max-sm:w-full")}
+      >
         {isBusy ? tr("En cours...") : action}
       </button>
     </li>

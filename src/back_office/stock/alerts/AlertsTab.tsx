@@ -43,11 +43,30 @@ export function AlertsTab({ stock, subTab, onSubTabChange }: AlertsTabProps) {
               <>
                 {alerts.length > 0 && (
                   <AdminToolbar>
-                    <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={tr("Rechercher une alerte...")} containerClassName="flex-1" className="h-11" />
+                    <SearchInput
+                      value={search}
+                      onChange={setSearch}
+                      onClear={() => setSearch("")}
+                      placeholder={tr("Rechercher une alerte...")}
+                      containerClassName="flex-1"
+                      className="h-11"
+                    />
                   </AdminToolbar>
                 )}
-                {ofTab.length === 0 && wanted === "" && <AdminEmptyState icon={<CircleCheck size={32} />} title={tr("Aucune alerte")} description={tr("Tous les produits et items suivis sont au-dessus de leur seuil d'alerte.")} />}
-                {shown.length === 0 && wanted !== "" && <AdminEmptyState icon={<SearchX size={32} />} title={tr("Aucun resultat")} description={tr("Modifie la recherche pour elargir les resultats.")} />}
+                {ofTab.length === 0 && wanted === "" && (
+                  <AdminEmptyState
+                    icon={<CircleCheck size={32} />}
+                    title={tr("Aucune alerte")}
+                    description={tr("Tous les produits et items suivis sont au-dessus de leur seuil d'alerte.")}
+                  />
+                )}
+                {shown.length === 0 && wanted !== "" && (
+                  <AdminEmptyState
+                    icon={<SearchX size={32} />}
+                    title={tr("Aucun resultat")}
+                    description={tr("Modifie la recherche pour elargir les resultats.")}
+                  />
+                )}
                 <ul className="grid gap-3 xl:grid-cols-2">
                   {shown.map((alert) => (
                     <AlertCard
@@ -66,7 +85,10 @@ export function AlertsTab({ stock, subTab, onSubTabChange }: AlertsTabProps) {
         <p className="flex flex-wrap items-center gap-x-2 text-sm text-muted">
           {tr("Le seuil « stock bas » se règle par produit dans Menu › fiche produit › Stock.")}
           {can("manage_menu") && (
-            <Link to="/menu" className="focus-halo inline-flex min-h-11 items-center rounded-sm font-semibold text-action-text underline-offset-4 can-hover:underline">
+            <Link
+              to="/menu"
+              className="focus-halo inline-flex min-h-11 items-center rounded-sm font-semibold text-action-text underline-offset-4 can-hover:underline"
+            >
               {tr("Ouvrir le Menu ›")}
             </Link>
           )}

@@ -5,7 +5,10 @@ import { byName, reorderAmount } from "../stockRows";
 import type { StockLists } from "../useStock";
 
 /** What alerts are made of. Options are not reordered by themselves. */
-export interface StockAlertSource extends Pick<StockProduct, "id" | "name" | "quantity" | "lowStockThreshold">, Partial<Pick<StockProduct, "autoReorder" | "reorderQuantity" | "supplierName">> {}
+export interface StockAlertSource
+  extends
+    Pick<StockProduct, "id" | "name" | "quantity" | "lowStockThreshold">,
+    Partial<Pick<StockProduct, "autoReorder" | "reorderQuantity" | "supplierName">> {}
 
 export interface StockAlertRow {
   entityType: "product" | "item";
@@ -21,7 +24,12 @@ export interface StockAlertRow {
 const ALERT_KIND_ORDER = { out: 0, low: 1, reorder: 2 } as const;
 const RESTOCKED_TO = 10;
 
-const itemSource = ({ id, name, stock, lowStockThreshold }: OptionCatalogEntry): StockAlertSource => ({ id, name, quantity: stock, lowStockThreshold: lowStockThreshold ?? 0 });
+const itemSource = ({ id, name, stock, lowStockThreshold }: OptionCatalogEntry): StockAlertSource => ({
+  id,
+  name,
+  quantity: stock,
+  lowStockThreshold: lowStockThreshold ?? 0,
+});
 
 function alertsOf(entityType: StockAlertRow["entityType"], source: StockAlertSource): StockAlertRow[] {
   const { id, name, quantity, lowStockThreshold, autoReorder, supplierName } = source;
@@ -29,21 +37,35 @@ function alertsOf(entityType: StockAlertRow["entityType"], source: StockAlertSou
   const isOut = quantity <= 0;
   if (!isOut && quantity > lowStockThreshold) return [];
   const common = { entityType, id, name, quantity, lowStockThreshold };
-  const left = quantity > 1 ? tr("{{p0}} restants (seuil {{p1}})", { p0: quantity, p1: lowStockThreshold }) : tr("{{p0}} restant (seuil {{p1}})", { p0: quantity, p1: lowStockThreshold });
-  const state: StockAlertRow = isOut ? { ...common, kind: "out", detail: tr("En rupture"), suggestedQuantity: RESTOCKED_TO } : { ...common, kind: "low", detail: left, suggestedQuantity: lowStockThreshold * 2 };
+  const left =
+    quantity > 1
+      ? tr("{{p0}} restants (seuil {{p1}})", { p0: quantity, p1: lowStockThreshold })
+      : tr("{{p0}} restant (seuil {{p1}})", { p0: quantity, p1: lowStockThreshold });
+  const state: StockAlertRow = isOut
+    ? { ...common, kind: "out", detail: tr("En rupture"), suggestedQuantity: RESTOCKED_TO }
+    : { ...common, kind: "low", detail: left, suggestedQuantity: lowStockThreshold * 2 };
   if (!autoReorder || quantity > lowStockThreshold) return [state];
   const detail = `${tr("Fournisseur :")} ${supplierName || tr("non renseigne")}`;
   return [state, { ...common, kind: "reorder", detail, suggestedQuantity: reorderAmount(source) }];
 }
 
 /** Everything that somebody should do something about, the most urgent first. */
-export const deriveStockAlerts = (products: readonly StockAlertSource[], items: readonly StockAlertSource[]): StockAlertRow[] =>
-  [...products.flatMap((source) => alertsOf("product", source)), ...items.flatMap((source) => alertsOf("item", source))].sort((a, b) => ALERT_KIND_ORDER[a.kind] - ALERT_KIND_ORDER[b.kind] || byName(a, b));
+export const deriveStockAlerts = (
+  products: readonly StockAlertSource[],
+  items: readonly StockAlertSource[],
+): StockAlertRow[] =>
+  [
+    ...products.flatMap((source) => alertsOf("product", source)),
+    ...items.flatMap((source) => alertsOf("item", source)),
+  ].sort((a, b) => ALERT_KIND_ORDER[a.kind] - ALERT_KIND_ORDER[b.kind] || byName(a, b));
 
-export const alertsIn = ({ products, entries }: Pick<StockLists, "products" | "entries">): StockAlertRow[] => deriveStockAlerts(products, entries.map(itemSource));
+export const alertsIn = ({ products, entries }: Pick<StockLists, "products" | "entries">): StockAlertRow[] =>
+  deriveStockAlerts(products, entries.map(itemSource));
 
 /** What has run out or will soon. Orders to place are advice. */
-export const countOpenAlerts = (rows: readonly StockAlertRow[]): number => rows.filter(({ kind }) => kind !== "reorder").length;
+export const countOpenAlerts = (rows: readonly StockAlertRow[]): number =>
+  rows.filter(({ kind }) => kind !== "reorder").length;
 
 /** How many there are once the alert was followed. */
-export const replenishedCount = ({ kind, quantity, suggestedQuantity }: StockAlertRow): number => (kind === "reorder" ? quantity + suggestedQuantity : suggestedQuantity);
+export const replenishedCount = ({ kind, quantity, suggestedQuantity }: StockAlertRow): number =>
+  kind === "reorder" ? quantity + suggestedQuantity : suggestedQuantity;

@@ -10,7 +10,8 @@ import { alertsIn, replenishedCount, type StockAlertRow } from "./stockAlerts";
 
 /** The same alert as it stands now: since the list was read, others have sold and restocked. */
 async function alertNow({ entityType, id, kind }: StockAlertRow): Promise<StockAlertRow | undefined> {
-  const [products, entries] = entityType === "product" ? [(await fetchStockProducts()).data, []] : [[], await fetchOptionCatalog()];
+  const [products, entries] =
+    entityType === "product" ? [(await fetchStockProducts()).data, []] : [[], await fetchOptionCatalog()];
   return alertsIn({ products, entries }).find((row) => row.id === id && row.kind === kind);
 }
 
@@ -28,7 +29,8 @@ export function useReplenish(stock: Stock) {
         return;
       }
       const quantity = replenishedCount(now);
-      if (entityType === "product") stock.updateProduct(id, shownStock((await updateStockQuantity(id, { quantity })).data));
+      if (entityType === "product")
+        stock.updateProduct(id, shownStock((await updateStockQuantity(id, { quantity })).data));
       else stock.updateEntry(id, await updateCatalogEntry(id, { stock: quantity }));
       toast(tr("{{p0}} reapprovisionne ({{p1}})", { p0: name, p1: quantity }), "success");
     } catch (error) {

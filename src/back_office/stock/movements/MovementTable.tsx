@@ -9,11 +9,21 @@ import { SalesTable } from "@/ui/tables/SalesTable";
 import type { StockSubTab } from "../stockPlace";
 import type { MovementRow } from "./movementRows";
 
-const TONES: Readonly<Record<MovementType, string>> = { IN: "text-success", OUT: "text-error", WASTE: "text-error", ADJUSTMENT: "text-varno-blue-700" };
+const TONES: Readonly<Record<MovementType, string>> = {
+  IN: "text-success",
+  OUT: "text-error",
+  WASTE: "text-error",
+  ADJUSTMENT: "text-varno-blue-700",
+};
 
 /** The server may know types that this till does not: they show their code. */
 const movementBadge = (type: string): readonly [label: string, tone: string] => {
-  const badges: Partial<Record<string, readonly [label: string, tone: string]>> = { IN: [tr("Réassort"), ds.badge.success], OUT: [tr("Vente"), "bg-info-solid/10 text-varno-blue-700"], WASTE: [tr("Perte"), ds.badge.error], ADJUSTMENT: [tr("Ajustement"), ds.badge.neutral] };
+  const badges: Partial<Record<string, readonly [label: string, tone: string]>> = {
+    IN: [tr("Réassort"), ds.badge.success],
+    OUT: [tr("Vente"), "bg-info-solid/10 text-varno-blue-700"],
+    WASTE: [tr("Perte"), ds.badge.error],
+    ADJUSTMENT: [tr("Ajustement"), ds.badge.neutral],
+  };
   return badges[type] ?? [type, ds.badge.neutral];
 };
 
@@ -30,14 +40,30 @@ const Author = ({ name }: { name: string | null }) => (
 type Column = readonly [head: string, cell: (row: MovementRow) => ReactNode, isOnlyWide?: boolean];
 
 function columnsOf(subTab: StockSubTab): readonly Column[] {
-  const date: Column = [tr("Date"), ({ createdAt }) => <span className="whitespace-nowrap tabular-nums">{formatDayAndTime(createdAt)}</span>];
-  const name: Column = [subTab === "all" ? tr("Nom") : tr("Item"), (row) => <span className="font-semibold">{row.name}</span>];
-  const delta: Column = [tr("Mouvement"), ({ type, quantity }) => <span className={cn(strong, TONES[type])}>{formatMovementDelta(type, quantity)}</span>];
+  const date: Column = [
+    tr("Date"),
+    ({ createdAt }) => <span className="whitespace-nowrap tabular-nums">{formatDayAndTime(createdAt)}</span>,
+  ];
+  const name: Column = [
+    subTab === "all" ? tr("Nom") : tr("Item"),
+    (row) => <span className="font-semibold">{row.name}</span>,
+  ];
+  const delta: Column = [
+    tr("Mouvement"),
+    ({ type, quantity }) => <span className={cn(strong, TONES[type])}>{formatMovementDelta(type, quantity)}</span>,
+  ];
   const reason: Column = [tr("Raison"), (row) => row.reason || "—"];
   const author: Column = [tr("Auteur"), ({ createdBy }) => <Author name={createdBy} />, true];
   if (subTab === "items") return [name, delta, reason, author, date];
   if (subTab === "all") {
-    const kind: Column = [tr("Type"), ({ entityType }) => <span className={cn(ds.badge.base, ds.badge.neutral)}>{entityType === "product" ? tr("Article") : tr("Item")}</span>];
+    const kind: Column = [
+      tr("Type"),
+      ({ entityType }) => (
+        <span className={cn(ds.badge.base, ds.badge.neutral)}>
+          {entityType === "product" ? tr("Article") : tr("Item")}
+        </span>
+      ),
+    ];
     return [name, kind, delta, reason, author, date];
   }
   return [
@@ -58,7 +84,10 @@ function columnsOf(subTab: StockSubTab): readonly Column[] {
         return <span className={cn(ds.badge.base, tone)}>{label}</span>;
       },
     ],
-    [tr("Quantité"), ({ type, quantity }) => <span className={cn(strong, TONES[type])}>{formatMovementQuantity(type, quantity)}</span>],
+    [
+      tr("Quantité"),
+      ({ type, quantity }) => <span className={cn(strong, TONES[type])}>{formatMovementQuantity(type, quantity)}</span>,
+    ],
     [tr("Par"), ({ createdBy }) => <Author name={createdBy} />, true],
   ];
 }

@@ -38,10 +38,17 @@ function Movements({ subTab }: { subTab: StockSubTab }) {
   const [search, setSearch] = useState("");
   const wanted = search.trim();
   useEffect(() => {
-    const timer = setTimeout(() => setQuery((current) => (current.search === wanted ? current : { ...current, search: wanted, page: 1 })), SEARCH_DEBOUNCE_MS);
+    const timer = setTimeout(
+      () => setQuery((current) => (current.search === wanted ? current : { ...current, search: wanted, page: 1 })),
+      SEARCH_DEBOUNCE_MS,
+    );
     return () => clearTimeout(timer);
   }, [wanted]);
-  const movements = useLoaded(JSON.stringify(query), () => readMovements(subTab, { ...query, type: query.type === "all" ? undefined : query.type }), { keepsLast: true });
+  const movements = useLoaded(
+    JSON.stringify(query),
+    () => readMovements(subTab, { ...query, type: query.type === "all" ? undefined : query.type }),
+    { keepsLast: true },
+  );
   const { value, isLoading } = movements;
   const [closing, placeholder] = texts(subTab);
   const turnTo = (page: number) => setQuery((current) => ({ ...current, page }));
@@ -53,10 +60,22 @@ function Movements({ subTab }: { subTab: StockSubTab }) {
         </p>
       )}
       <AdminToolbar>
-        <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={placeholder} containerClassName="min-w-52 flex-1" className="h-11" />
+        <SearchInput
+          value={search}
+          onChange={setSearch}
+          onClear={() => setSearch("")}
+          placeholder={placeholder}
+          containerClassName="min-w-52 flex-1"
+          className="h-11"
+        />
         <AdminSegmentedControl role="group" aria-label={tr("Type")}>
           {stockMovementFilters().map(([type, label]) => (
-            <AdminSegmentButton key={type} active={type === query.type} onClick={() => setQuery((current) => ({ ...current, type, search: wanted, page: 1 }))} className="h-9 px-3 text-sm">
+            <AdminSegmentButton
+              key={type}
+              active={type === query.type}
+              onClick={() => setQuery((current) => ({ ...current, type, search: wanted, page: 1 }))}
+              className="h-9 px-3 text-sm"
+            >
               {label}
             </AdminSegmentButton>
           ))}
@@ -65,9 +84,19 @@ function Movements({ subTab }: { subTab: StockSubTab }) {
       <LoadedList
         of={{ ...movements, value: value?.data }}
         loading={<PlaceholderRows count={8} />}
-        empty={<AdminEmptyState icon={<ArrowLeftRight size={32} />} title={tr("Aucun mouvement trouve")} description={tr("Change le filtre ou la recherche pour elargir les resultats.")} />}
+        empty={
+          <AdminEmptyState
+            icon={<ArrowLeftRight size={32} />}
+            title={tr("Aucun mouvement trouve")}
+            description={tr("Change le filtre ou la recherche pour elargir les resultats.")}
+          />
+        }
       >
-        {(rows) => <div className={isLoading ? "opacity-50" : ""}><MovementTable subTab={subTab} rows={rows} /></div>}
+        {(rows) => (
+          <div className={isLoading ? "opacity-50" : ""}>
+            <MovementTable subTab={subTab} rows={rows} />
+          </div>
+        )}
       </LoadedList>
       {value && isLoading && (
         <p role="status" className="flex items-center gap-2 text-sm text-muted">
@@ -76,12 +105,27 @@ function Movements({ subTab }: { subTab: StockSubTab }) {
         </p>
       )}
       {value && value.totalPages > 1 && (
-        <nav aria-label={tr("Page")} className="flex items-center justify-center gap-3 text-sm font-semibold tabular-nums">
-          <button type="button" aria-label={tr("Page précédente")} disabled={isLoading || value.page <= 1} onClick={() => turnTo(value.page - 1)} className={ds.iconButton}>
+        <nav
+          aria-label={tr("Page")}
+          className="flex items-center justify-center gap-3 text-sm font-semibold tabular-nums"
+        >
+          <button
+            type="button"
+            aria-label={tr("Page précédente")}
+            disabled={isLoading || value.page <= 1}
+            onClick={() => turnTo(value.page - 1)}
+            className={ds.iconButton}
+          >
             <ChevronLeft aria-hidden size={20} />
           </button>
           {tr("Page")} {value.page} / {value.totalPages}
-          <button type="button" aria-label={tr("Page suivante")} disabled={isLoading || value.page >= value.totalPages} onClick={() => turnTo(value.page + 1)} className={ds.iconButton}>
+          <button
+            type="button"
+            aria-label={tr("Page suivante")}
+            disabled={isLoading || value.page >= value.totalPages}
+            onClick={() => turnTo(value.page + 1)}
+            className={ds.iconButton}
+          >
             <ChevronRight aria-hidden size={20} />
           </button>
         </nav>

@@ -5,7 +5,10 @@ import { sortMovementsNewestFirst, type StockMovement } from "@/back_office/shar
 import type { StockSubTab } from "../stockPlace";
 
 /** A movement of a product or of a shared option. */
-export interface MovementRow extends Pick<StockMovement, "id" | "type" | "quantity" | "reason" | "createdAt" | "createdBy"> {
+export interface MovementRow extends Pick<
+  StockMovement,
+  "id" | "type" | "quantity" | "reason" | "createdAt" | "createdBy"
+> {
   entityType: "product" | "item";
   name: string;
 }
@@ -16,12 +19,18 @@ export const PAGE_SIZE = 30;
 
 const products = async (query: MovementQuery): Promise<MovementPage<MovementRow>> => {
   const page = await fetchStockMovements(query);
-  return { ...page, data: page.data.map((movement) => ({ ...movement, entityType: "product" as const, name: movement.productName })) };
+  return {
+    ...page,
+    data: page.data.map((movement) => ({ ...movement, entityType: "product" as const, name: movement.productName })),
+  };
 };
 
 const items = async (query: MovementQuery): Promise<MovementPage<MovementRow>> => {
   const page = await fetchCatalogMovements(query);
-  return { ...page, data: page.data.map((movement) => ({ ...movement, entityType: "item" as const, name: movement.itemName })) };
+  return {
+    ...page,
+    data: page.data.map((movement) => ({ ...movement, entityType: "item" as const, name: movement.itemName })),
+  };
 };
 
 async function both(query: MovementQuery): Promise<MovementPage<MovementRow>> {
@@ -31,4 +40,5 @@ async function both(query: MovementQuery): Promise<MovementPage<MovementRow>> {
   return { data, total: data.length, page: 1, totalPages: 1 };
 }
 
-export const readMovements = (subTab: StockSubTab, query: MovementQuery): Promise<MovementPage<MovementRow>> => ({ all: both, articles: products, items })[subTab]({ ...query, limit: PAGE_SIZE });
+export const readMovements = (subTab: StockSubTab, query: MovementQuery): Promise<MovementPage<MovementRow>> =>
+  ({ all: both, articles: products, items })[subTab]({ ...query, limit: PAGE_SIZE });

@@ -8,7 +8,15 @@ import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { tr, trPlural } from "@/i18n";
 import { AdminEmptyState } from "@/ui/kit";
-import { byName, filterStockRows, itemRow, productRow, type StatusFilter, type StockOverviewRow, summarizeStock } from "../stockRows";
+import {
+  byName,
+  filterStockRows,
+  itemRow,
+  productRow,
+  type StatusFilter,
+  type StockOverviewRow,
+  summarizeStock,
+} from "../stockRows";
 import type { OverviewViewProps } from "./overviewView";
 import { StatusFilters } from "./StatusFilters";
 import { StockAlertBanner, StockSummaryCards } from "./StockSummary";
@@ -17,12 +25,19 @@ import { StockTable } from "./StockTable";
 /** Products and shared options in one list. */
 export function OverviewAllTable({ stock, lists, search, opened, onOpen, scroller }: OverviewViewProps) {
   const [status, setStatus] = useState<StatusFilter>("all");
-  const rows = useMemo(() => [...lists.products.map(productRow), ...lists.entries.map((entry) => itemRow(entry, tr("Composant")))].sort(byName), [lists]);
+  const rows = useMemo(
+    () =>
+      [...lists.products.map(productRow), ...lists.entries.map((entry) => itemRow(entry, tr("Composant")))].sort(
+        byName,
+      ),
+    [lists],
+  );
   const summary = summarizeStock(rows);
   const shown = useMemo(() => filterStockRows(rows, search, status), [rows, search, status]);
   const track = async ({ entityType, id }: StockOverviewRow) => {
     try {
-      if (entityType === "product") stock.updateProduct(id, shownStock((await updateStockQuantity(id, { quantity: 10 })).data));
+      if (entityType === "product")
+        stock.updateProduct(id, shownStock((await updateStockQuantity(id, { quantity: 10 })).data));
       else stock.updateEntry(id, await updateCatalogEntry(id, { stock: 10 }));
       toast(tr("Stock limite active (10)"), "success");
     } catch (error) {
@@ -34,14 +49,21 @@ export function OverviewAllTable({ stock, lists, search, opened, onOpen, scrolle
     <>
       <StockSummaryCards
         title={tr("Gestion des stocks")}
-        caption={tr("{{p0}} produit{{p1}} au catalogue · {{p2}} suivi{{p3}} en quantité", { p0: summary.total, p1: plural(summary.total), p2: summary.tracked, p3: plural(summary.tracked) })}
+        caption={tr("{{p0}} produit{{p1}} au catalogue · {{p2}} suivi{{p3}} en quantité", {
+          p0: summary.total,
+          p1: plural(summary.total),
+          p2: summary.tracked,
+          p3: plural(summary.tracked),
+        })}
         summary={summary}
         onFilter={setStatus}
       />
       <StockAlertBanner alerts={lists.alerts} onShow={status === "all" ? () => setStatus("out") : undefined} />
       <div className="flex flex-wrap items-center justify-between gap-2">
         <StatusFilters status={status} onChange={setStatus} />
-        <p className="text-sm text-muted tabular-nums">{trPlural(shown.length, "{{n}} produit affiché", "{{n}} produits affichés")}</p>
+        <p className="text-sm text-muted tabular-nums">
+          {trPlural(shown.length, "{{n}} produit affiché", "{{n}} produits affichés")}
+        </p>
       </div>
       {shown.length === 0 ? (
         <AdminEmptyState title={tr("Aucun resultat")} description={tr("Modifie la recherche ou le filtre actif.")} />
@@ -55,7 +77,12 @@ export function OverviewAllTable({ stock, lists, search, opened, onOpen, scrolle
           hasRestocks
           action={(row) =>
             row.quantity === null && (
-              <button type="button" title={tr("Suivre la quantité")} onClick={() => void track(row)} className="focus-halo min-h-11 rounded-sm text-sm font-semibold text-action-text underline-offset-4 can-hover:underline @max-3xl:w-11">
+              <button
+                type="button"
+                title={tr("Suivre la quantité")}
+                onClick={() => void track(row)}
+                className="focus-halo min-h-11 rounded-sm text-sm font-semibold text-action-text underline-offset-4 can-hover:underline @max-3xl:w-11"
+              >
                 <span className="@max-3xl:sr-only">{tr("Suivre la quantité")}</span>
                 <InfinityIcon aria-hidden size={18} className="mx-auto @3xl:hidden" />
               </button>

@@ -6,7 +6,15 @@ import { toast } from "@/core/notify/notifStore";
 import { tr, trPlural } from "@/i18n";
 import { AdminEmptyState, AdminToolbar } from "@/ui/kit";
 import { CountField } from "../panels/CountField";
-import { filterStockRows, itemRow, sortStockItems, type StatusFilter, type StockOverviewRow, type StockSortKey, summarizeStock } from "../stockRows";
+import {
+  filterStockRows,
+  itemRow,
+  sortStockItems,
+  type StatusFilter,
+  type StockOverviewRow,
+  type StockSortKey,
+  summarizeStock,
+} from "../stockRows";
 import type { OverviewViewProps } from "./overviewView";
 import { StatusFilters } from "./StatusFilters";
 import { StockSummaryCards } from "./StockSummary";
@@ -18,7 +26,12 @@ function TypedCount({ row, onSave }: { row: StockOverviewRow; onSave: (stock: nu
   if (row.quantity === null) return "—";
   if (!isTyping) {
     return (
-      <button type="button" title={tr("Cliquer pour editer")} onClick={() => setTyping(true)} className="focus-halo relative z-1 min-h-11 min-w-14 rounded-md border border-border px-2 can-hover:bg-surface-2">
+      <button
+        type="button"
+        title={tr("Cliquer pour editer")}
+        onClick={() => setTyping(true)}
+        className="focus-halo relative z-1 min-h-11 min-w-14 rounded-md border border-border px-2 can-hover:bg-surface-2"
+      >
         {row.quantity}
       </button>
     );
@@ -42,7 +55,10 @@ export function OverviewItemsTable({ stock, lists, search, opened, onOpen, scrol
   const [status, setStatus] = useState<StatusFilter>("all");
   const [sort, setSort] = useState<SortState<StockSortKey>>({ key: "name", direction: "asc" });
   const rows = useMemo(() => lists.entries.map((entry) => itemRow(entry)), [lists.entries]);
-  const shown = useMemo(() => sortStockItems(filterStockRows(rows, search, status), sort), [rows, search, status, sort]);
+  const shown = useMemo(
+    () => sortStockItems(filterStockRows(rows, search, status), sort),
+    [rows, search, status, sort],
+  );
   const save = async (id: string, count: number | null) => {
     try {
       stock.updateEntry(id, await updateCatalogEntry(id, { stock: count }));
@@ -54,12 +70,23 @@ export function OverviewItemsTable({ stock, lists, search, opened, onOpen, scrol
   };
   return (
     <>
-      <StockSummaryCards caption={trPlural(rows.length, "{{n}} élément (options / suppléments)", "{{n}} éléments (options / suppléments)")} summary={summarizeStock(rows)} onFilter={setStatus} />
+      <StockSummaryCards
+        caption={trPlural(
+          rows.length,
+          "{{n}} élément (options / suppléments)",
+          "{{n}} éléments (options / suppléments)",
+        )}
+        summary={summarizeStock(rows)}
+        onFilter={setStatus}
+      />
       <AdminToolbar>
         <StatusFilters status={status} onChange={setStatus} />
       </AdminToolbar>
       {shown.length === 0 ? (
-        <AdminEmptyState title={tr("Aucun item trouve")} description={tr("Les options/supplements crees depuis le catalogue Menu apparaissent ici.")} />
+        <AdminEmptyState
+          title={tr("Aucun item trouve")}
+          description={tr("Les options/supplements crees depuis le catalogue Menu apparaissent ici.")}
+        />
       ) : (
         <StockTable
           rows={shown}

@@ -8,7 +8,17 @@ import { toast } from "@/core/notify/notifStore";
 import { tr, trPlural } from "@/i18n";
 import { useBarcodeScanner } from "@/register/barcode/useBarcodeScanner";
 import { AdminEmptyState, AdminToolbar, cn, ds } from "@/ui/kit";
-import { buildReorderSuggestions, filterStockRows, groupRowsByCategory, productRow, sortStockProducts, type StatusFilter, type StockOverviewRow, type StockSortKey, summarizeStock } from "../stockRows";
+import {
+  buildReorderSuggestions,
+  filterStockRows,
+  groupRowsByCategory,
+  productRow,
+  sortStockProducts,
+  type StatusFilter,
+  type StockOverviewRow,
+  type StockSortKey,
+  summarizeStock,
+} from "../stockRows";
 import type { OverviewViewProps } from "./overviewView";
 import { StatusFilters } from "./StatusFilters";
 import { notice, StockAlertBanner, StockSummaryCards } from "./StockSummary";
@@ -18,7 +28,10 @@ import { useBulkStock } from "./useBulkStock";
 const bulkButton = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm");
 
 const grouped = (rows: readonly StockOverviewRow[]): TableEntry[] =>
-  groupRowsByCategory(rows).flatMap(({ categoryName, rows: members }) => [{ id: `category:${categoryName}`, heading: `${categoryName} (${members.length})` }, ...members]);
+  groupRowsByCategory(rows).flatMap(({ categoryName, rows: members }) => [
+    { id: `category:${categoryName}`, heading: `${categoryName} (${members.length})` },
+    ...members,
+  ]);
 
 /** The products: found by their barcode, grouped, and put right many at a time. */
 export function OverviewProductsTable({ stock, lists, search, onSearch, opened, onOpen, scroller }: OverviewViewProps) {
@@ -27,10 +40,14 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
   const [isGrouped, setGrouped] = useState(false);
   const [barcode, setBarcode] = useState("");
   const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
-  const select = (id: string, isChosen: boolean) => setSelected((current) => new Set(isChosen ? [...current, id] : [...current].filter((other) => other !== id)));
+  const select = (id: string, isChosen: boolean) =>
+    setSelected((current) => new Set(isChosen ? [...current, id] : [...current].filter((other) => other !== id)));
   const bulk = useBulkStock(stock, (id) => select(id, false));
   const rows = useMemo(() => lists.products.map(productRow), [lists.products]);
-  const shown = useMemo(() => sortStockProducts(filterStockRows(rows, search, status), sort), [rows, search, status, sort]);
+  const shown = useMemo(
+    () => sortStockProducts(filterStockRows(rows, search, status), sort),
+    [rows, search, status, sort],
+  );
   const summary = summarizeStock(rows);
   const suggestions = buildReorderSuggestions(lists.products);
 
@@ -54,10 +71,22 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
   const groupLabel = isGrouped ? tr("Par categorie") : tr("Liste");
   return (
     <>
-      <StockSummaryCards caption={tr("{{p0}} produit{{p1}} suivi{{p2}} en quantite", { p0: summary.tracked, p1: plural(summary.tracked), p2: plural(summary.tracked) })} summary={summary} onFilter={setStatus} />
+      <StockSummaryCards
+        caption={tr("{{p0}} produit{{p1}} suivi{{p2}} en quantite", {
+          p0: summary.tracked,
+          p1: plural(summary.tracked),
+          p2: plural(summary.tracked),
+        })}
+        summary={summary}
+        onFilter={setStatus}
+      />
       <AdminToolbar className="flex-row flex-wrap items-center">
         <label className="relative min-w-44 flex-1">
-          <ScanBarcode aria-hidden size={18} className="pointer-events-none absolute start-3 top-1/2 -translate-y-1/2 text-muted" />
+          <ScanBarcode
+            aria-hidden
+            size={18}
+            className="pointer-events-none absolute start-3 top-1/2 -translate-y-1/2 text-muted"
+          />
           <input
             value={barcode}
             aria-label={tr("Code-barres...")}
@@ -71,35 +100,73 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
           />
         </label>
         <StatusFilters status={status} onChange={setStatus} />
-        <button type="button" aria-pressed={isGrouped} aria-label={groupLabel} title={isGrouped ? tr("Vue liste") : tr("Grouper par categorie")} onClick={() => setGrouped(!isGrouped)} className={bulkButton}>
+        <button
+          type="button"
+          aria-pressed={isGrouped}
+          aria-label={groupLabel}
+          title={isGrouped ? tr("Vue liste") : tr("Grouper par categorie")}
+          onClick={() => setGrouped(!isGrouped)}
+          className={bulkButton}
+        >
           {isGrouped ? <Rows3 aria-hidden size={18} /> : <LayoutList aria-hidden size={18} />}
           <span className="max-md:hidden">{groupLabel}</span>
         </button>
       </AdminToolbar>
-      <StockAlertBanner alerts={lists.alerts} onShow={summary.out + summary.low > 0 ? () => setStatus(summary.out > 0 ? "out" : "low") : undefined} />
+      <StockAlertBanner
+        alerts={lists.alerts}
+        onShow={summary.out + summary.low > 0 ? () => setStatus(summary.out > 0 ? "out" : "low") : undefined}
+      />
       {suggestions.length > 0 && (
         // With many of them the table still begins on the first screen.
         <p className={cn(notice, "max-h-28 overflow-y-auto bg-info-solid/10")}>
-          <strong>{trPlural(suggestions.length, "{{n}} suggestion de réassort", "{{n}} suggestions de réassort")}</strong>
-          <span className="text-muted">{suggestions.map(({ product, suggestedQuantity }) => `${product.name} (+${suggestedQuantity})`).join(", ")}</span>
+          <strong>
+            {trPlural(suggestions.length, "{{n}} suggestion de réassort", "{{n}} suggestions de réassort")}
+          </strong>
+          <span className="text-muted">
+            {suggestions.map(({ product, suggestedQuantity }) => `${product.name} (+${suggestedQuantity})`).join(", ")}
+          </span>
         </p>
       )}
       {selected.size > 0 && (
-        <section aria-label={tr("Selection")} className={cn(notice, "sticky top-0 z-10 border border-border bg-surface shadow-raised")}>
-          <p className="flex-1 font-semibold tabular-nums">{trPlural(selected.size, "{{n}} produit sélectionné", "{{n}} produits sélectionnés")}</p>
-          <button type="button" disabled={bulk.isBusy} onClick={() => void bulk.setCounts([...selected], 0)} className={bulkButton}>
+        <section
+          aria-label={tr("Selection")}
+          className={cn(notice, "sticky top-0 z-10 border border-border bg-surface shadow-raised")}
+        >
+          <p className="flex-1 font-semibold tabular-nums">
+            {trPlural(selected.size, "{{n}} produit sélectionné", "{{n}} produits sélectionnés")}
+          </p>
+          <button
+            type="button"
+            disabled={bulk.isBusy}
+            onClick={() => void bulk.setCounts([...selected], 0)}
+            className={bulkButton}
+          >
             {tr("Mettre en rupture")}
           </button>
-          <button type="button" disabled={bulk.isBusy} onClick={() => void bulk.setCounts([...selected], 10)} className={bulkButton}>
+          <button
+            type="button"
+            disabled={bulk.isBusy}
+            onClick={() => void bulk.setCounts([...selected], 10)}
+            className={bulkButton}
+          >
             {tr("Remettre en stock (10)")}
           </button>
-          <button type="button" aria-label={tr("Vider la selection")} title={tr("Vider la selection")} onClick={() => setSelected(new Set())} className={ds.iconButton}>
+          <button
+            type="button"
+            aria-label={tr("Vider la selection")}
+            title={tr("Vider la selection")}
+            onClick={() => setSelected(new Set())}
+            className={ds.iconButton}
+          >
             <X aria-hidden size={18} />
           </button>
         </section>
       )}
       {shown.length === 0 ? (
-        <AdminEmptyState title={tr("Aucun produit trouve")} description={tr("Modifie la recherche ou le filtre actif.")} />
+        <AdminEmptyState
+          title={tr("Aucun produit trouve")}
+          description={tr("Modifie la recherche ou le filtre actif.")}
+        />
       ) : (
         <StockTable
           rows={isGrouped ? grouped(shown) : shown}

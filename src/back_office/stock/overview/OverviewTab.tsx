@@ -30,10 +30,17 @@ export function OverviewTab({ stock, subTab, onSubTabChange, actions }: Overview
   const scroller = useRef<HTMLDivElement>(null);
   const View = VIEWS[subTab];
   const { value } = stock;
-  const counts = value && { all: value.products.length + value.entries.length, articles: value.products.length, items: value.entries.length };
+  const counts = value && {
+    all: value.products.length + value.entries.length,
+    articles: value.products.length,
+    items: value.entries.length,
+  };
   return (
     <div className="relative flex min-h-0 flex-1">
-      <div ref={scroller} className="relative flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
+      <div
+        ref={scroller}
+        className="relative flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6"
+      >
         <div className="flex flex-wrap items-center gap-2">
           <SearchInput
             value={search}
@@ -41,7 +48,9 @@ export function OverviewTab({ stock, subTab, onSubTabChange, actions }: Overview
             onClear={() => setSearch("")}
             data-scans
             aria-label={tr("Rechercher un produit ou un composant")}
-            placeholder={subTab === "items" ? tr("Rechercher un item...") : tr("Rechercher un produit ou une categorie...")}
+            placeholder={
+              subTab === "items" ? tr("Rechercher un item...") : tr("Rechercher un produit ou une categorie...")
+            }
             containerClassName="min-w-44 flex-1"
             className="h-11"
           />
@@ -51,7 +60,20 @@ export function OverviewTab({ stock, subTab, onSubTabChange, actions }: Overview
           </div>
           {actions}
         </div>
-        <StockWhenLoaded stock={stock}>{(lists) => <View key={subTab} stock={stock} lists={lists} search={search} onSearch={setSearch} opened={opened} onOpen={({ entityType, id }) => guardedNavigate(() => setPicked({ entityType, id, subTab }))} scroller={scroller} />}</StockWhenLoaded>
+        <StockWhenLoaded stock={stock}>
+          {(lists) => (
+            <View
+              key={subTab}
+              stock={stock}
+              lists={lists}
+              search={search}
+              onSearch={setSearch}
+              opened={opened}
+              onOpen={({ entityType, id }) => guardedNavigate(() => setPicked({ entityType, id, subTab }))}
+              scroller={scroller}
+            />
+          )}
+        </StockWhenLoaded>
       </div>
       <StockPanel stock={stock} opened={opened} onClose={() => setPicked(undefined)} />
     </div>

@@ -3,12 +3,27 @@ import { AdminSegmentButton, AdminSegmentedControl } from "@/ui/kit";
 import type { StatusFilter } from "../stockRows";
 
 /** All, what runs low, what has run out. */
-export function StatusFilters({ status, onChange }: { status: StatusFilter; onChange: (status: StatusFilter) => void }) {
-  const filters: ReadonlyArray<readonly [StatusFilter, string]> = [["all", tr("Tous")], ["low", tr("Stock bas")], ["out", tr("Rupture")]];
+export function StatusFilters({
+  status,
+  onChange,
+}: {
+  status: StatusFilter;
+  onChange: (status: StatusFilter) => void;
+}) {
+  const filters: ReadonlyArray<readonly [StatusFilter, string]> = [
+    ["all", tr("Tous")],
+    ["low", tr("Stock bas")],
+    ["out", tr("Rupture")],
+  ];
   return (
     <AdminSegmentedControl role="group" aria-label={tr("Statut")}>
       {filters.map(([value, label]) => (
-        <AdminSegmentButton key={value} active={value === status} onClick={() => onChange(value)} className="h-9 px-3 text-sm">
+        <AdminSegmentButton
+          key={value}
+          active={value === status}
+          onClick={() => onChange(value)}
+          className="h-9 px-3 text-sm"
+        >
           {label}
         </AdminSegmentButton>
       ))}

@@ -34,7 +34,12 @@ export function StockSummaryCards({ title, caption, summary, onFilter }: StockSu
             </>
           );
           return filter ? (
-            <button key={label} type="button" onClick={() => onFilter(filter)} className={cn(card, "focus-halo can-hover:bg-surface-2")}>
+            <button
+              key={label}
+              type="button"
+              onClick={() => onFilter(filter)}
+              className={cn(card, "focus-halo can-hover:bg-surface-2")}
+            >
               {content}
             </button>
           ) : (
@@ -51,17 +56,32 @@ export function StockSummaryCards({ title, caption, summary, onFilter }: StockSu
 export const notice = "flex flex-wrap items-center gap-x-3 gap-y-1 rounded-md px-3 py-2 text-sm";
 
 /** What runs out, by name, whatever the list below is filtered by. */
-export function StockAlertBanner({ alerts, onShow }: { alerts: readonly StockAlert[]; onShow?: (() => void) | undefined }) {
+export function StockAlertBanner({
+  alerts,
+  onShow,
+}: {
+  alerts: readonly StockAlert[];
+  onShow?: (() => void) | undefined;
+}) {
   if (alerts.length === 0) return null;
   return (
     <div role="status" className={cn(notice, "bg-error/10 text-error")}>
       <TriangleAlert aria-hidden size={18} className="shrink-0" />
       <p className="min-w-0 flex-1">
-        <strong>{tr("{{p0}} produit{{p1}} en stock bas ou en rupture", { p0: alerts.length, p1: alerts.length > 1 ? "s" : "" })}</strong>
+        <strong>
+          {tr("{{p0}} produit{{p1}} en stock bas ou en rupture", {
+            p0: alerts.length,
+            p1: alerts.length > 1 ? "s" : "",
+          })}
+        </strong>
         <span className="line-clamp-2">{alerts.map(({ productName }) => productName).join(", ")}</span>
       </p>
       {onShow && (
-        <button type="button" onClick={onShow} className="focus-halo min-h-11 rounded-sm font-semibold underline underline-offset-4">
+        <button
+          type="button"
+          onClick={onShow}
+          className="focus-halo min-h-11 rounded-sm font-semibold underline underline-offset-4"
+        >
           {tr("Voir les alertes")}
         </button>
       )}

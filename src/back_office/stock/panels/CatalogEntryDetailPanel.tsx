@@ -31,7 +31,12 @@ export function CatalogEntryDetailPanel({ entry, onClose, onEntryUpdate }: Catal
   const row = itemRow(entry);
   const isStopped = getAvailabilityStatus({ stock: row }) === "temporary_unavailable";
   return (
-    <SidePanel title={entry.name} subtitle={tr("Item (option / supplement)")} actions={<StockBadge stock={row} />} onClose={onClose}>
+    <SidePanel
+      title={entry.name}
+      subtitle={tr("Item (option / supplement)")}
+      actions={<StockBadge stock={row} />}
+      onClose={onClose}
+    >
       <StockCount
         quantity={row.quantity}
         lowStockThreshold={row.lowStockThreshold}
@@ -46,8 +51,18 @@ export function CatalogEntryDetailPanel({ entry, onClose, onEntryUpdate }: Catal
           isStopped={isStopped}
           until={entry.temporaryUnavailableUntil}
           reason={entry.temporaryUnavailableReason}
-          onSchedule={(until, reason) => save({ isAvailable: false, temporaryUnavailableUntil: until, temporaryUnavailableReason: reason }, tr("Rupture temporaire programmee"))}
-          onCancel={() => save({ isAvailable: true, temporaryUnavailableUntil: null, temporaryUnavailableReason: null }, tr("Rupture temporaire annulee"))}
+          onSchedule={(until, reason) =>
+            save(
+              { isAvailable: false, temporaryUnavailableUntil: until, temporaryUnavailableReason: reason },
+              tr("Rupture temporaire programmee"),
+            )
+          }
+          onCancel={() =>
+            save(
+              { isAvailable: true, temporaryUnavailableUntil: null, temporaryUnavailableReason: null },
+              tr("Rupture temporaire annulee"),
+            )
+          }
         />
       )}
     </SidePanel>

@@ -3,7 +3,12 @@ import { useRef, useState } from "react";
 import { SidePanel } from "@/back_office/shared/SidePanel";
 import { addStockMovement, fetchProductStockMovements } from "@/back_office/shared/stock/movements";
 import { updateStockQuantity } from "@/back_office/shared/stock/products";
-import { type NewStockMovement, shownStock, type StockProduct, type StockUpdate } from "@/back_office/shared/stock/records";
+import {
+  type NewStockMovement,
+  shownStock,
+  type StockProduct,
+  type StockUpdate,
+} from "@/back_office/shared/stock/records";
 import { StockBadge } from "@/back_office/shared/stock/StockBadge";
 import { reportError } from "@/core/errors/reportError";
 import { getAvailabilityStatus } from "@/core/menu/availability";
@@ -35,7 +40,11 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
   const [isMoving, setMoving] = useState(false);
   const taps = useRef(0);
   // With another count, something happened that it does not show yet: a sale on another till.
-  const history = useLoaded(`${id}:${pages}:${quantity}`, () => fetchProductStockMovements(id, { limit: HISTORY_PAGE * pages }), { keepsLast: true });
+  const history = useLoaded(
+    `${id}:${pages}:${quantity}`,
+    () => fetchProductStockMovements(id, { limit: HISTORY_PAGE * pages }),
+    { keepsLast: true },
+  );
 
   const failed = (error: unknown, message: string) => {
     reportError("ItemDetailPanel", error);
@@ -69,7 +78,11 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
     taps.current += 1;
     // The count follows the finger.
     onQuantityChange(id, difference);
-    const isSaved = await move({ type, quantity: 1, reason: type === "IN" ? tr("Ajout rapide") : tr("Retrait rapide") }, null, tr("Erreur stock"));
+    const isSaved = await move(
+      { type, quantity: 1, reason: type === "IN" ? tr("Ajout rapide") : tr("Retrait rapide") },
+      null,
+      tr("Erreur stock"),
+    );
     taps.current -= 1;
     if (!isSaved) onQuantityChange(id, -difference);
   };
@@ -78,12 +91,28 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
   const hasSome = (quantity ?? 0) > 0;
   const switchTitle = hasSome ? tr("Mettre en rupture") : tr("Remettre en stock");
   return (
-    <SidePanel title={product.name} subtitle={[product.categoryName || tr("Sans categorie"), supplierName].filter(Boolean).join(" · ")} actions={<StockBadge stock={product} />} onClose={onClose}>
+    <SidePanel
+      title={product.name}
+      subtitle={[product.categoryName || tr("Sans categorie"), supplierName].filter(Boolean).join(" · ")}
+      actions={<StockBadge stock={product} />}
+      onClose={onClose}
+    >
       <StockCount
         quantity={quantity}
         lowStockThreshold={product.lowStockThreshold}
-        uncountedNote={!isStopped && tr("Stock illimite : quantite non suivie, toujours disponible a la vente. Aucune alerte ni mouvement possible.")}
-        onCount={(count) => move({ type: "ADJUSTMENT", quantity: count, reason: tr("Ajustement manuel (inventaire)") }, tr("Stock mis a jour : {{p0}}", { p0: count }), tr("Erreur mise a jour"))}
+        uncountedNote={
+          !isStopped &&
+          tr(
+            "Stock illimite : quantite non suivie, toujours disponible a la vente. Aucune alerte ni mouvement possible.",
+          )
+        }
+        onCount={(count) =>
+          move(
+            { type: "ADJUSTMENT", quantity: count, reason: tr("Ajustement manuel (inventaire)") },
+            tr("Stock mis a jour : {{p0}}", { p0: count }),
+            tr("Erreur mise a jour"),
+          )
+        }
         onThreshold={(lowStockThreshold) => save({ lowStockThreshold }, tr("Seuil mis a jour"))}
         onTrack={() => void save({ quantity: 10 }, tr("Stock limite active (10)"))}
         onUntrack={() => void save({ quantity: null }, tr("Stock illimite"))}
@@ -94,10 +123,27 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
         <button type="button" onClick={() => void step("IN")} className={square}>
           +1
         </button>
-        <button type="button" title={tr("Mouvement detaille (livraison, casse, inventaire)")} aria-label={tr("Mouvement detaille (livraison, casse, inventaire)")} onClick={() => setMoving(true)} className={square}>
+        <button
+          type="button"
+          title={tr("Mouvement detaille (livraison, casse, inventaire)")}
+          aria-label={tr("Mouvement detaille (livraison, casse, inventaire)")}
+          onClick={() => setMoving(true)}
+          className={square}
+        >
           <ClipboardList aria-hidden size={20} />
         </button>
-        <button type="button" data-meaning={hasSome} title={switchTitle} aria-label={switchTitle} onClick={() => void (hasSome ? save({ quantity: 0 }, tr("Mis en rupture")) : save({ quantity: 10 }, tr("Remis en stock ({{p0}})", { p0: 10 })))} className={square}>
+        <button
+          type="button"
+          data-meaning={hasSome}
+          title={switchTitle}
+          aria-label={switchTitle}
+          onClick={() =>
+            void (hasSome
+              ? save({ quantity: 0 }, tr("Mis en rupture"))
+              : save({ quantity: 10 }, tr("Remis en stock ({{p0}})", { p0: 10 })))
+          }
+          className={square}
+        >
           {hasSome ? <PackageX aria-hidden size={20} /> : <PackageCheck aria-hidden size={20} />}
         </button>
       </StockCount>
@@ -110,7 +156,12 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
           isStopped={isStopped}
           until={product.temporaryUnavailableUntil}
           reason={product.temporaryUnavailableReason}
-          onSchedule={(until, reason) => save({ isAvailable: false, temporaryUnavailableUntil: until, temporaryUnavailableReason: reason }, tr("Rupture temporaire programmee"))}
+          onSchedule={(until, reason) =>
+            save(
+              { isAvailable: false, temporaryUnavailableUntil: until, temporaryUnavailableReason: reason },
+              tr("Rupture temporaire programmee"),
+            )
+          }
           onCancel={() => save({ isAvailable: true }, tr("Rupture temporaire annulee"))}
         />
       )}
@@ -119,7 +170,8 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
           product={product}
           onClose={() => setMoving(false)}
           onSubmit={async (movement) => {
-            if (await move(movement, tr("Mouvement enregistre"), tr("Erreur lors de l'enregistrement du mouvement"))) setMoving(false);
+            if (await move(movement, tr("Mouvement enregistre"), tr("Erreur lors de l'enregistrement du mouvement")))
+              setMoving(false);
           }}
         />
       )}

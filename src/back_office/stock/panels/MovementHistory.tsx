@@ -8,7 +8,12 @@ import { cn, POSButton } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import type { Loaded } from "@/ui/page/useLoaded";
 
-const TONES: Readonly<Record<MovementType, string>> = { IN: "text-success", OUT: "text-error", WASTE: "text-error", ADJUSTMENT: "text-varno-blue-700" };
+const TONES: Readonly<Record<MovementType, string>> = {
+  IN: "text-success",
+  OUT: "text-error",
+  WASTE: "text-error",
+  ADJUSTMENT: "text-varno-blue-700",
+};
 
 interface MovementHistoryProps {
   history: Loaded<MovementPage<StockMovement>>;
@@ -29,7 +34,9 @@ export function MovementHistory({ history, onMore }: MovementHistoryProps) {
           <ul className="divide-y divide-border">
             {movements.map(({ id, type, quantity, reason, createdBy, createdAt }) => (
               <li key={id} className="flex items-baseline gap-3 py-2 text-sm">
-                <span className={cn("w-24 shrink-0 font-semibold tabular-nums", TONES[type])}>{formatMovementDelta(type, quantity)}</span>
+                <span className={cn("w-24 shrink-0 font-semibold tabular-nums", TONES[type])}>
+                  {formatMovementDelta(type, quantity)}
+                </span>
                 <span title={reason} className="min-w-0 flex-1 truncate">
                   {reason}
                 </span>

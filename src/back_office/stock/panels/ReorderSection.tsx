@@ -27,7 +27,10 @@ export function ReorderSection({ product, save, onProductUpdate }: ReorderSectio
     setSaving(true);
     try {
       await assignStockSupplier(product.id, chosenId);
-      onProductUpdate(product.id, { supplierId: chosenId, supplierName: suppliers.value?.find((supplier) => supplier.id === chosenId)?.name ?? null });
+      onProductUpdate(product.id, {
+        supplierId: chosenId,
+        supplierName: suppliers.value?.find((supplier) => supplier.id === chosenId)?.name ?? null,
+      });
       toast(tr("Fournisseur mis a jour"), "success");
     } catch (error) {
       reportError("ItemDetailPanel:assignStockSupplier", error);
@@ -38,7 +41,10 @@ export function ReorderSection({ product, save, onProductUpdate }: ReorderSectio
   };
   // What is linked stays readable while the list is on its way, or does not come.
   const offered = suppliers.value ?? (supplierId ? [{ id: supplierId, name: supplierName ?? "" }] : []);
-  const hint = suppliers.value?.length === 0 ? tr("Aucun fournisseur enregistre — ajoute-en un depuis l'onglet Fournisseurs.") : undefined;
+  const hint =
+    suppliers.value?.length === 0
+      ? tr("Aucun fournisseur enregistre — ajoute-en un depuis l'onglet Fournisseurs.")
+      : undefined;
   return (
     <PanelSection title={tr("Reassort & fournisseur")} count={autoReorder ? 1 : 0}>
       <div className="flex items-center justify-between gap-3">
@@ -46,10 +52,30 @@ export function ReorderSection({ product, save, onProductUpdate }: ReorderSectio
           <p className="text-sm font-semibold">{tr("Reassort automatique")}</p>
           <p className="text-sm text-muted">{tr("Suggere une commande quand le seuil bas est atteint")}</p>
         </div>
-        <ToggleSwitch checked={autoReorder} label={tr("Reassort automatique")} onChange={(next) => void save({ autoReorder: next }, next ? tr("Reassort automatique active") : tr("Reassort automatique desactive"))} />
+        <ToggleSwitch
+          checked={autoReorder}
+          label={tr("Reassort automatique")}
+          onChange={(next) =>
+            void save(
+              { autoReorder: next },
+              next ? tr("Reassort automatique active") : tr("Reassort automatique desactive"),
+            )
+          }
+        />
       </div>
-      <Field label={tr("Fournisseur")} htmlFor={`${id}-supplier`} error={Boolean(suppliers.error) && loadFailureText(suppliers.error)} {...(hint ? { hint } : {})}>
-        <select id={`${id}-supplier`} disabled={isSaving || !suppliers.value} value={supplierId ?? ""} onChange={(event) => void choose(event.target.value || null)} className={cn(ds.select, "w-full")}>
+      <Field
+        label={tr("Fournisseur")}
+        htmlFor={`${id}-supplier`}
+        error={Boolean(suppliers.error) && loadFailureText(suppliers.error)}
+        {...(hint ? { hint } : {})}
+      >
+        <select
+          id={`${id}-supplier`}
+          disabled={isSaving || !suppliers.value}
+          value={supplierId ?? ""}
+          onChange={(event) => void choose(event.target.value || null)}
+          className={cn(ds.select, "w-full")}
+        >
           <option value="">{tr("Aucun")}</option>
           {offered.map((supplier) => (
             <option key={supplier.id} value={supplier.id}>
@@ -60,7 +86,14 @@ export function ReorderSection({ product, save, onProductUpdate }: ReorderSectio
       </Field>
       {autoReorder && (
         <Field label={tr("Quantite a commander")} htmlFor={`${id}-quantity`}>
-          <CountField id={`${id}-quantity`} isOptional value={reorderQuantity} placeholder={tr("Ex: 20")} onCommit={(count) => save({ reorderQuantity: count }, tr("Quantite de reassort mise a jour"))} className="w-full" />
+          <CountField
+            id={`${id}-quantity`}
+            isOptional
+            value={reorderQuantity}
+            placeholder={tr("Ex: 20")}
+            onCommit={(count) => save({ reorderQuantity: count }, tr("Quantite de reassort mise a jour"))}
+            className="w-full"
+          />
         </Field>
       )}
     </PanelSection>

@@ -48,8 +48,20 @@ export function ShortageSection({ isStopped, until, reason, onSchedule, onCancel
         </div>
       ) : (
         <>
-          <ShortageForm shortage={shortage} onChange={(changes) => setShortage((current) => ({ ...current, ...changes }))} dateLabel={tr("Indisponible jusqu’au")} reasonOf={(hours) => `Rupture temporaire (${hours})`} />
-          <input value={shortage.reason} maxLength={500} aria-label={tr("Raison (optionnel)")} placeholder={tr("Raison (optionnel)")} onChange={(event) => setShortage((current) => ({ ...current, reason: event.target.value }))} className={ds.form.input} />
+          <ShortageForm
+            shortage={shortage}
+            onChange={(changes) => setShortage((current) => ({ ...current, ...changes }))}
+            dateLabel={tr("Indisponible jusqu’au")}
+            reasonOf={(hours) => `Rupture temporaire (${hours})`}
+          />
+          <input
+            value={shortage.reason}
+            maxLength={500}
+            aria-label={tr("Raison (optionnel)")}
+            placeholder={tr("Raison (optionnel)")}
+            onChange={(event) => setShortage((current) => ({ ...current, reason: event.target.value }))}
+            className={ds.form.input}
+          />
           <POSButton disabled={isSaving} onClick={schedule}>
             {tr("Programmer")}
           </POSButton>

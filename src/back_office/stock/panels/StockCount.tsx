@@ -17,16 +17,31 @@ interface StockCountProps {
   children?: ReactNode;
 }
 
-const figure = "focus-halo flex h-12 min-w-20 items-center justify-center rounded-md border border-border bg-surface px-4 font-display text-2xl font-bold tabular-nums can-hover:bg-surface-2";
+const figure =
+  "focus-halo flex h-12 min-w-20 items-center justify-center rounded-md border border-border bg-surface px-4 font-display text-2xl font-bold tabular-nums can-hover:bg-surface-2";
 
 /** How many there are, to be read and to be put right. */
-export function StockCount({ quantity, lowStockThreshold, uncountedNote, onCount, onThreshold, onTrack, onUntrack, children }: StockCountProps) {
+export function StockCount({
+  quantity,
+  lowStockThreshold,
+  uncountedNote,
+  onCount,
+  onThreshold,
+  onTrack,
+  onUntrack,
+  children,
+}: StockCountProps) {
   const [isCounting, setCounting] = useState(false);
   const id = useId();
   if (quantity === null) {
     return (
       <div className="flex flex-col items-start gap-3 pb-4">
-        <button type="button" title={tr("Cliquer pour activer un stock limite")} onClick={onTrack} className={cn(figure, "gap-2 text-lg")}>
+        <button
+          type="button"
+          title={tr("Cliquer pour activer un stock limite")}
+          onClick={onTrack}
+          className={cn(figure, "gap-2 text-lg")}
+        >
           <InfinityIcon aria-hidden size={20} />
           {tr("Illimite")}
         </button>
@@ -58,8 +73,17 @@ export function StockCount({ quantity, lowStockThreshold, uncountedNote, onCount
         <label htmlFor={id} className={ds.form.label}>
           {tr("Seuil alerte")}
         </label>
-        <CountField id={id} value={lowStockThreshold} onCommit={(count) => onThreshold(count ?? 0)} className="w-20 text-center" />
-        <button type="button" onClick={onUntrack} className="focus-halo ms-auto min-h-11 rounded-sm text-sm font-semibold text-action-text underline-offset-4 can-hover:underline">
+        <CountField
+          id={id}
+          value={lowStockThreshold}
+          onCommit={(count) => onThreshold(count ?? 0)}
+          className="w-20 text-center"
+        />
+        <button
+          type="button"
+          onClick={onUntrack}
+          className="focus-halo ms-auto min-h-11 rounded-sm text-sm font-semibold text-action-text underline-offset-4 can-hover:underline"
+        >
           {tr("Passer en illimite")}
         </button>
       </div>

@@ -14,10 +14,26 @@ interface StockMovementModalProps {
 }
 
 const movementTypes = (): Record<MovementType, { label: string; description: string; placeholder: string }> => ({
-  IN: { label: tr("Livraison"), description: tr("Ajoute la quantite au stock actuel"), placeholder: tr("Ex : Livraison fournisseur du 12/08") },
-  OUT: { label: tr("Retrait"), description: tr("Retire la quantite du stock actuel"), placeholder: tr("Ex : Transfert vers un autre point de vente") },
-  WASTE: { label: tr("Casse / Perte"), description: tr("Retire la quantite, motif casse ou perte"), placeholder: tr("Ex : 3 unites perimees") },
-  ADJUSTMENT: { label: tr("Inventaire"), description: tr("Fixe le stock a la valeur exacte comptee"), placeholder: tr("Ex : Comptage physique du 12/08") },
+  IN: {
+    label: tr("Livraison"),
+    description: tr("Ajoute la quantite au stock actuel"),
+    placeholder: tr("Ex : Livraison fournisseur du 12/08"),
+  },
+  OUT: {
+    label: tr("Retrait"),
+    description: tr("Retire la quantite du stock actuel"),
+    placeholder: tr("Ex : Transfert vers un autre point de vente"),
+  },
+  WASTE: {
+    label: tr("Casse / Perte"),
+    description: tr("Retire la quantite, motif casse ou perte"),
+    placeholder: tr("Ex : 3 unites perimees"),
+  },
+  ADJUSTMENT: {
+    label: tr("Inventaire"),
+    description: tr("Fixe le stock a la valeur exacte comptee"),
+    placeholder: tr("Ex : Comptage physique du 12/08"),
+  },
 });
 
 /** One movement with its reason, and what it will make of the count. */
@@ -71,14 +87,21 @@ export function StockMovementModal({ product, onClose, onSubmit }: StockMovement
               role="radio"
               aria-checked={kind === type}
               onClick={() => setType(kind)}
-              className={cn("focus-halo flex flex-col items-start gap-0.5 rounded-md border p-3 text-start", kind === type ? "border-action-text bg-action/10" : "border-border can-hover:bg-surface-2")}
+              className={cn(
+                "focus-halo flex flex-col items-start gap-0.5 rounded-md border p-3 text-start",
+                kind === type ? "border-action-text bg-action/10" : "border-border can-hover:bg-surface-2",
+              )}
             >
               <span className="text-sm font-semibold">{kinds[kind].label}</span>
               <span className="text-xs text-muted">{kinds[kind].description}</span>
             </button>
           ))}
         </div>
-        <Field label={type === "ADJUSTMENT" ? tr("Quantite reelle comptee") : tr("Quantite")} htmlFor={`${id}-quantity`} error={problem || (quantity === undefined && tr("Quantite invalide"))}>
+        <Field
+          label={type === "ADJUSTMENT" ? tr("Quantite reelle comptee") : tr("Quantite")}
+          htmlFor={`${id}-quantity`}
+          error={problem || (quantity === undefined && tr("Quantite invalide"))}
+        >
           <input
             id={`${id}-quantity`}
             inputMode="decimal"
@@ -95,11 +118,19 @@ export function StockMovementModal({ product, onClose, onSubmit }: StockMovement
         </Field>
         {isValid && (
           <p className="rounded-md bg-surface-2 px-3 py-2 text-sm tabular-nums">
-            {tr("Stock actuel :")} <strong>{now}</strong> → {tr("Nouveau stock :")} <strong>{countAfter(now, { type, quantity })}</strong>
+            {tr("Stock actuel :")} <strong>{now}</strong> → {tr("Nouveau stock :")}{" "}
+            <strong>{countAfter(now, { type, quantity })}</strong>
           </p>
         )}
         <Field label={tr("Raison (optionnel)")} htmlFor={`${id}-reason`}>
-          <input id={`${id}-reason`} value={reason} maxLength={500} placeholder={kinds[type].placeholder} onChange={(event) => setReason(event.target.value)} className={ds.form.input} />
+          <input
+            id={`${id}-reason`}
+            value={reason}
+            maxLength={500}
+            placeholder={kinds[type].placeholder}
+            onChange={(event) => setReason(event.target.value)}
+            className={ds.form.input}
+          />
         </Field>
       </div>
     </ModalShell>

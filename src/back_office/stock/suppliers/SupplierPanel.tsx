@@ -29,7 +29,13 @@ const supplierForm = (supplier: Supplier | undefined): Form => ({
 
 const typed = ({ name, ...others }: Form): SupplierFields => {
   const orNull = (text: string) => text.trim() || null;
-  return { name: name.trim(), contactName: orNull(others.contactName), email: orNull(others.email), phone: orNull(others.phone), notes: orNull(others.notes) };
+  return {
+    name: name.trim(),
+    contactName: orNull(others.contactName),
+    email: orNull(others.email),
+    phone: orNull(others.phone),
+    notes: orNull(others.notes),
+  };
 };
 
 /** The editor of one supplier. */
@@ -44,14 +50,21 @@ export function SupplierPanel({ supplier, onSaved, onClose }: SupplierPanelProps
     write: async () => {
       const fields = typed(form);
       if (fields.name === "") throw new RefusedEntry(tr("Nom du fournisseur requis"));
-      if (changed.includes("email") && fields.email && !isValidCustomerEmail(fields.email)) throw new RefusedEntry(tr("Adresse email invalide"));
-      onSaved(supplier ? await updateSupplier(supplier.id, supplier, withStart(fields, typed(loaded))) : await createSupplier(fields));
+      if (changed.includes("email") && fields.email && !isValidCustomerEmail(fields.email))
+        throw new RefusedEntry(tr("Adresse email invalide"));
+      onSaved(
+        supplier
+          ? await updateSupplier(supplier.id, supplier, withStart(fields, typed(loaded)))
+          : await createSupplier(fields),
+      );
       toast(supplier ? tr("Fournisseur mis a jour") : tr("Fournisseur cree"), "success");
     },
     onFailed: refusal("SuppliersTab:save", tr("Erreur lors de l'enregistrement")),
   });
 
-  const inputs: ReadonlyArray<readonly [field: Exclude<keyof Form, "notes">, label: string, placeholder: string, type: string]> = [
+  const inputs: ReadonlyArray<
+    readonly [field: Exclude<keyof Form, "notes">, label: string, placeholder: string, type: string]
+  > = [
     ["name", tr("Nom"), tr("Ex : Grossiste du Sud, Primeurs des Halles"), "text"],
     ["contactName", tr("Contact"), tr("Nom du contact"), "text"],
     ["email", tr("Email"), "commandes@fournisseur.example", "email"],
@@ -71,11 +84,28 @@ export function SupplierPanel({ supplier, onSaved, onClose }: SupplierPanelProps
       <div className="flex flex-col gap-4">
         {inputs.map(([field, label, placeholder, type]) => (
           <Field key={field} label={label} htmlFor={`${id}-${field}`}>
-            <input id={`${id}-${field}`} type={type} value={form[field]} placeholder={placeholder} maxLength={field === "phone" ? 50 : 200} autoComplete="off" onChange={(event) => setForm({ ...form, [field]: event.target.value })} className={ds.form.input} />
+            <input
+              id={`${id}-${field}`}
+              type={type}
+              value={form[field]}
+              placeholder={placeholder}
+              maxLength={field === "phone" ? 50 : 200}
+              autoComplete="off"
+              onChange={(event) => setForm({ ...form, [field]: event.target.value })}
+              className={ds.form.input}
+            />
           </Field>
         ))}
         <Field label={tr("Notes")} htmlFor={`${id}-notes`}>
-          <textarea id={`${id}-notes`} rows={4} value={form.notes} maxLength={2000} placeholder={tr("Delai de livraison, conditions...")} onChange={(event) => setForm({ ...form, notes: event.target.value })} className={`${ds.textarea} w-full`} />
+          <textarea
+            id={`${id}-notes`}
+            rows={4}
+            value={form.notes}
+            maxLength={2000}
+            placeholder={tr("Delai de livraison, conditions...")}
+            onChange={(event) => setForm({ ...form, notes: event.target.value })}
+            className={`${ds.textarea} w-full`}
+          />
         </Field>
       </div>
     </SidePanel>

@@ -28,11 +28,28 @@ function SupplierCard({ supplier, isDeleting, onEdit, onDelete }: SupplierCardPr
           <h3 className="font-semibold break-words">{name}</h3>
           {contactName && <p className="text-sm text-muted">{contactName}</p>}
         </div>
-        <button type="button" title={tr("Modifier")} aria-label={`${tr("Modifier")} ${name}`} onClick={onEdit} className={ds.iconButton}>
+        <button
+          type="button"
+          title={tr("Modifier")}
+          aria-label={`${tr("Modifier")} ${name}`}
+          onClick={onEdit}
+          className={ds.iconButton}
+        >
           <Pencil aria-hidden size={18} />
         </button>
-        <button type="button" title={tr("Supprimer")} aria-label={`${tr("Supprimer")} ${name}`} disabled={isDeleting} onClick={onDelete} className={ds.iconButton}>
-          {isDeleting ? <LoaderCircle aria-hidden size={18} className="animate-spin" /> : <Trash2 aria-hidden size={18} />}
+        <button
+          type="button"
+          title={tr("Supprimer")}
+          aria-label={`${tr("Supprimer")} ${name}`}
+          disabled={isDeleting}
+          onClick={onDelete}
+          className={ds.iconButton}
+        >
+          {isDeleting ? (
+            <LoaderCircle aria-hidden size={18} className="animate-spin" />
+          ) : (
+            <Trash2 aria-hidden size={18} />
+          )}
         </button>
       </div>
       {email && (
@@ -52,7 +69,8 @@ function SupplierCard({ supplier, isDeleting, onEdit, onDelete }: SupplierCardPr
   );
 }
 
-const isFound = ({ name, contactName, email, phone }: Supplier, wanted: string) => [name, contactName, email, phone].some((text) => text?.toLowerCase().includes(wanted));
+const isFound = ({ name, contactName, email, phone }: Supplier, wanted: string) =>
+  [name, contactName, email, phone].some((text) => text?.toLowerCase().includes(wanted));
 
 /** Whom the restaurant orders from. */
 export function SuppliersTab() {
@@ -80,7 +98,15 @@ export function SuppliersTab() {
     <div className="relative flex min-h-0 flex-1">
       <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
         <AdminToolbar>
-          <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={tr("Rechercher un fournisseur...")} aria-label={tr("Rechercher un fournisseur")} containerClassName="flex-1" className="h-11" />
+          <SearchInput
+            value={search}
+            onChange={setSearch}
+            onClear={() => setSearch("")}
+            placeholder={tr("Rechercher un fournisseur...")}
+            aria-label={tr("Rechercher un fournisseur")}
+            containerClassName="flex-1"
+            className="h-11"
+          />
           <POSButton onClick={() => edit("new")} className="h-11 text-sm">
             <Plus aria-hidden size={18} />
             {tr("Nouveau fournisseur")}
@@ -89,17 +115,33 @@ export function SuppliersTab() {
         <LoadedList
           of={suppliers}
           loading={<PlaceholderRows count={4} />}
-          empty={<AdminEmptyState icon={<Truck size={32} />} title={tr("Aucun fournisseur")} description={tr("Ajoute un fournisseur pour l'associer a tes produits en reassort.")} />}
+          empty={
+            <AdminEmptyState
+              icon={<Truck size={32} />}
+              title={tr("Aucun fournisseur")}
+              description={tr("Ajoute un fournisseur pour l'associer a tes produits en reassort.")}
+            />
+          }
         >
           {(list) => {
             const shown = list.filter((supplier) => isFound(supplier, wanted));
             return (
               <>
-                <p className="text-sm text-muted">{trPlural(list.length, "{{n}} fournisseur enregistré.", "{{n}} fournisseurs enregistrés.")}</p>
-                {shown.length === 0 && <p className="py-8 text-center text-muted">{tr("Aucun fournisseur ne correspond à la recherche.")}</p>}
+                <p className="text-sm text-muted">
+                  {trPlural(list.length, "{{n}} fournisseur enregistré.", "{{n}} fournisseurs enregistrés.")}
+                </p>
+                {shown.length === 0 && (
+                  <p className="py-8 text-center text-muted">{tr("Aucun fournisseur ne correspond à la recherche.")}</p>
+                )}
                 <ul className="grid gap-3 md:grid-cols-2 xl:grid-cols-3">
                   {shown.map((supplier) => (
-                    <SupplierCard key={supplier.id} supplier={supplier} isDeleting={deletingId === supplier.id} onEdit={() => edit(supplier)} onDelete={() => void remove(supplier)} />
+                    <SupplierCard
+                      key={supplier.id}
+                      supplier={supplier}
+                      isDeleting={deletingId === supplier.id}
+                      onEdit={() => edit(supplier)}
+                      onDelete={() => void remove(supplier)}
+                    />
                   ))}
                 </ul>
               </>

@@ -22,11 +22,27 @@ export const fetchSuppliers = async (): Promise<Supplier[]> => (await readList(P
 export async function createSupplier(fields: SupplierFields): Promise<Supplier> {
   const tempId = makeOfflineTempId("supplier");
   const optimistic: Supplier = { ...fields, id: tempId, productCount: 0 };
-  return (await sendOrQueueAdminMutation("post", PATH, fields, { data: optimistic }, { entityKind: "supplier", tempId, responseKey: "data" })).data;
+  return (
+    await sendOrQueueAdminMutation(
+      "post",
+      PATH,
+      fields,
+      { data: optimistic },
+      { entityKind: "supplier", tempId, responseKey: "data" },
+    )
+  ).data;
 }
 
 export const updateSupplier = async (id: string, current: Supplier, changes: Edit<SupplierFields>): Promise<Supplier> =>
-  (await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { data: { ...current, ...withoutStart(changes) } }, { entityKind: "supplier" })).data;
+  (
+    await sendOrQueueAdminMutation(
+      "put",
+      `${PATH}/${id}`,
+      changes,
+      { data: { ...current, ...withoutStart(changes) } },
+      { entityKind: "supplier" },
+    )
+  ).data;
 
 export async function deleteSupplier(id: string): Promise<void> {
   await sendOrQueueAdminMutation("delete", `${PATH}/${id}`, undefined, undefined, { entityKind: "supplier" });
@@ -34,5 +50,11 @@ export async function deleteSupplier(id: string): Promise<void> {
 
 /** Says from whom a product is ordered; null: from nobody. */
 export async function assignStockSupplier(productId: string, supplierId: string | null): Promise<void> {
-  await sendOrQueueAdminMutation("put", `${stockPath(productId)}/supplier`, { supplierId }, { data: null }, { entityKind: "stock" });
+  await sendOrQueueAdminMutation(
+    "put",
+    `${stockPath(productId)}/supplier`,
+    { supplierId },
+    { data: null },
+    { entityKind: "stock" },
+  );
 }

@@ -7,7 +7,13 @@ import { useLoaded } from "@/ui/page/useLoaded";
 import { useUnsavedGuard } from "@/ui/unsaved";
 import { fetchDevices } from "@/core/device/devices";
 import { isSameSet } from "../rights/overrides";
-import { allowedDeviceIdsFromSelection, sameWorkHours, selectedTillsFromAllowed, visibleTills, type WorkHours } from "./access";
+import {
+  allowedDeviceIdsFromSelection,
+  sameWorkHours,
+  selectedTillsFromAllowed,
+  visibleTills,
+  type WorkHours,
+} from "./access";
 import { EmployeeAccessSection } from "./EmployeeAccessSection";
 
 interface MemberAccessTabProps {
@@ -20,7 +26,10 @@ export function MemberAccessTab({ employee, onSaved }: MemberAccessTabProps) {
   const savedDays = employee.schedule?.days ?? [];
   const savedHours = employee.schedule?.hours ?? null;
   const { value: devices, error, reload } = useLoaded("devices", fetchDevices);
-  const tills = visibleTills((devices ?? []).filter(({ type }) => type === "CAISSE"), allowed);
+  const tills = visibleTills(
+    (devices ?? []).filter(({ type }) => type === "CAISSE"),
+    allowed,
+  );
   const listed = tills.map(({ identifier }) => identifier);
   const savedSelection = selectedTillsFromAllowed(allowed, listed);
   // Nothing here until something was changed: what is shown follows what is saved.
@@ -48,7 +57,10 @@ export function MemberAccessTab({ employee, onSaved }: MemberAccessTabProps) {
     if (!canSave) return false;
     setSaving(true);
     try {
-      const saved = await updateEmployee(employee.id, { ...(isScheduleChanged ? { workDays: [...workDays], workHours } : {}), ...(areTillsChanged && toStore ? { allowedDeviceIds: toStore } : {}) });
+      const saved = await updateEmployee(employee.id, {
+        ...(isScheduleChanged ? { workDays: [...workDays], workHours } : {}),
+        ...(areTillsChanged && toStore ? { allowedDeviceIds: toStore } : {}),
+      });
       reset();
       onSaved(saved);
       toast(tr("Accès mis à jour"), "success");
@@ -65,9 +77,22 @@ export function MemberAccessTab({ employee, onSaved }: MemberAccessTabProps) {
   return (
     <div className="flex flex-col gap-4">
       {error && !devices ? <ErrorRetry message={tr("Impossible de charger les appareils")} onRetry={reload} /> : null}
-      <EmployeeAccessSection tills={tills} selection={selection} onSelect={setEdited} workDays={workDays} onWorkDays={setEditedDays} workHours={workHours} onWorkHours={setEditedHours} />
+      <EmployeeAccessSection
+        tills={tills}
+        selection={selection}
+        onSelect={setEdited}
+        workDays={workDays}
+        onWorkDays={setEditedDays}
+        workHours={workHours}
+        onWorkHours={setEditedHours}
+      />
       {!canSave && <p className="text-sm text-error">{tr("Garde au moins une caisse autorisée.")}</p>}
-      <StickySaveBar dirty={isDirty} saving={isSaving} canSave={canSave} onSave={() => void save().catch(() => undefined)} />
+      <StickySaveBar
+        dirty={isDirty}
+        saving={isSaving}
+        canSave={canSave}
+        onSave={() => void save().catch(() => undefined)}
+      />
     </div>
   );
 }

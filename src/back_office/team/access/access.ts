@@ -16,10 +16,14 @@ export const visibleTills = (tills: readonly Device[], selected: readonly string
   });
 
 /** An empty list is no restriction. */
-export const selectedTillsFromAllowed = (allowed: readonly string[], listed: readonly string[]): string[] => (allowed.length === 0 ? [...listed] : allowed.filter((identifier) => listed.includes(identifier)));
+export const selectedTillsFromAllowed = (allowed: readonly string[], listed: readonly string[]): string[] =>
+  allowed.length === 0 ? [...listed] : allowed.filter((identifier) => listed.includes(identifier));
 
 /** Null when no till is chosen: saved like that, the member could not sign in anywhere. An empty list means every till. */
-export function allowedDeviceIdsFromSelection(selection: readonly string[], listed: readonly string[]): string[] | null {
+export function allowedDeviceIdsFromSelection(
+  selection: readonly string[],
+  listed: readonly string[],
+): string[] | null {
   if (selection.length === 0) return null;
   return listed.every((identifier) => selection.includes(identifier)) ? [] : [...selection];
 }
@@ -31,6 +35,8 @@ const hourText = (time: string) => {
   return `${hour}h${minutes === "00" ? "" : minutes}`;
 };
 
-export const formatWorkHours = (hours: WorkHours): string => (hours ? `${hourText(hours.start)}–${hourText(hours.end)}` : tr("Présent"));
+export const formatWorkHours = (hours: WorkHours): string =>
+  hours ? `${hourText(hours.start)}–${hourText(hours.end)}` : tr("Présent");
 
-export const toggledDay = (days: readonly number[], day: number): number[] => (days.includes(day) ? days.filter((known) => known !== day) : [...days, day].sort((a, b) => a - b));
+export const toggledDay = (days: readonly number[], day: number): number[] =>
+  days.includes(day) ? days.filter((known) => known !== day) : [...days, day].sort((a, b) => a - b);

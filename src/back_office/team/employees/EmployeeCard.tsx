@@ -19,13 +19,18 @@ export function EmployeeCard({ name, email, role, sales, active = true, onSelect
   const content = (
     <>
       <span className="flex w-full items-start gap-3">
-        <span aria-hidden className="flex size-11 shrink-0 items-center justify-center rounded-full bg-surface-2 font-display font-bold">
+        <span
+          aria-hidden
+          className="flex size-11 shrink-0 items-center justify-center rounded-full bg-surface-2 font-display font-bold"
+        >
           {personInitials({ name: name ?? null, email })}
         </span>
         <span className="min-w-0 flex-1">
           <span className="flex items-center gap-2">
             <span className="min-w-0 flex-1 truncate font-display font-bold">{name || "—"}</span>
-            <span className={cn(ds.badge.base, "shrink-0", ROLES[role] ?? ds.badge.neutral)}>{role === "ADMIN" || role === "MANAGER" ? roleLabel(role) : tr("Caissier")}</span>
+            <span className={cn(ds.badge.base, "shrink-0", ROLES[role] ?? ds.badge.neutral)}>
+              {role === "ADMIN" || role === "MANAGER" ? roleLabel(role) : tr("Caissier")}
+            </span>
           </span>
           <span className="block truncate text-sm text-muted">{email}</span>
         </span>
@@ -53,7 +58,11 @@ export function EmployeeCard({ name, email, role, sales, active = true, onSelect
   const frame = cn(ds.card, "flex w-full flex-col items-start p-4 text-start");
   if (!onSelect) return <div className={frame}>{content}</div>;
   return (
-    <button type="button" onClick={onSelect} className={cn(frame, "focus-halo transition-colors can-hover:border-action-text active:bg-surface-2")}>
+    <button
+      type="button"
+      onClick={onSelect}
+      className={cn(frame, "focus-halo transition-colors can-hover:border-action-text active:bg-surface-2")}
+    >
       {content}
     </button>
   );

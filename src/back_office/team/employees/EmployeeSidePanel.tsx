@@ -47,15 +47,42 @@ export function EmployeeSidePanel({ listed, onClose, onSaved }: EmployeeSidePane
     >
       <div className="flex flex-col gap-4">
         <Field label={tr("Prénom")} htmlFor={`${id}-name`}>
-          <input id={`${id}-name`} value={name} placeholder={`${tr("Ex.")} Camille`} onChange={({ target }) => setName(target.value)} className={ds.form.surfaceInput} />
+          <input
+            id={`${id}-name`}
+            value={name}
+            placeholder={`${tr("Ex.")} Camille`}
+            onChange={({ target }) => setName(target.value)}
+            className={ds.form.surfaceInput}
+          />
         </Field>
         <Field label={tr("Email")} htmlFor={`${id}-email`}>
-          <input id={`${id}-email`} type="email" autoComplete="off" value={email} placeholder="camille@restaurant.fr" onChange={({ target }) => setEmail(target.value)} className={ds.form.surfaceInput} />
+          <input
+            id={`${id}-email`}
+            type="email"
+            autoComplete="off"
+            value={email}
+            placeholder="camille@restaurant.fr"
+            onChange={({ target }) => setEmail(target.value)}
+            className={ds.form.surfaceInput}
+          />
         </Field>
         <Field label={tr("Mot de passe")} htmlFor={`${id}-password`}>
-          <input id={`${id}-password`} type="password" autoComplete="new-password" value={password} placeholder={tr("Min. 8 caractères")} onChange={({ target }) => setPassword(target.value)} className={ds.form.surfaceInput} />
+          <input
+            id={`${id}-password`}
+            type="password"
+            autoComplete="new-password"
+            value={password}
+            placeholder={tr("Min. 8 caractères")}
+            onChange={({ target }) => setPassword(target.value)}
+            className={ds.form.surfaceInput}
+          />
         </Field>
-        <PinField value={pin} onChange={setPin} label={tr("Code PIN")} hint={tr("Utilisé pour se connecter sur la caisse et pour attribuer les ventes (4 chiffres, facultatif).")} />
+        <PinField
+          value={pin}
+          onChange={setPin}
+          label={tr("Code PIN")}
+          hint={tr("Utilisé pour se connecter sur la caisse et pour attribuer les ventes (4 chiffres, facultatif).")}
+        />
       </div>
     </SidePanel>
   );

@@ -20,13 +20,22 @@ export function EmployeesTab() {
   const { employees, visible, error, loading, load, sales, search, setSearch } = useEmployees();
   const { can, role } = usePermissions();
   const mayAdd = can("manage_employees");
-  const salesOf = (person: Parameters<typeof employeeSales>[1]) => (can("access_stats") ? employeeSales(sales, person) : undefined);
+  const salesOf = (person: Parameters<typeof employeeSales>[1]) =>
+    can("access_stats") ? employeeSales(sales, person) : undefined;
   const [isAdding, setAdding] = useState(false);
   const own = user && employees && !employees.some(({ email }) => email === user.email) ? user : undefined;
-  const { owner, manager, cashier } = countRoles([...(employees ?? []).map(({ role }) => role), ...(own ? [own.role] : [])]);
+  const { owner, manager, cashier } = countRoles([
+    ...(employees ?? []).map(({ role }) => role),
+    ...(own ? [own.role] : []),
+  ]);
   const accounts = owner + manager;
   const team = () => {
-    if (!visible) return error ? <ErrorRetry message={tr("Erreur de chargement des employés")} onRetry={load} isRetrying={loading} /> : <div aria-busy className="h-40 animate-pulse rounded-lg bg-surface-2" />;
+    if (!visible)
+      return error ? (
+        <ErrorRetry message={tr("Erreur de chargement des employés")} onRetry={load} isRetrying={loading} />
+      ) : (
+        <div aria-busy className="h-40 animate-pulse rounded-lg bg-surface-2" />
+      );
     return (
       <ul className="grid grid-cols-[repeat(auto-fill,minmax(17.5rem,1fr))] gap-4">
         {own && (
@@ -42,13 +51,21 @@ export function EmployeesTab() {
               role={employee.role}
               active={employee.active}
               sales={salesOf(employee)}
-              {...(mayAdd || !isRoleAbove(employee.role, role) ? { onSelect: () => void navigate(`/team/members/${encodeURIComponent(employee.id)}`) } : {})}
+              {...(mayAdd || !isRoleAbove(employee.role, role)
+                ? { onSelect: () => void navigate(`/team/members/${encodeURIComponent(employee.id)}`) }
+                : {})}
             />
           </li>
         ))}
         {mayAdd && (
           <li>
-            <button type="button" onClick={() => setAdding(true)} className={cn("focus-halo flex min-h-32 w-full flex-col items-center justify-center gap-1 rounded-lg border border-dashed border-border text-muted can-hover:border-action-text can-hover:text-main")}>
+            <button
+              type="button"
+              onClick={() => setAdding(true)}
+              className={cn(
+                "focus-halo flex min-h-32 w-full flex-col items-center justify-center gap-1 rounded-lg border border-dashed border-border text-muted can-hover:border-action-text can-hover:text-main",
+              )}
+            >
               <UserPlus aria-hidden size={22} />
               <span className="font-semibold">{tr("Ajouter un caissier")}</span>
               <span className="text-sm">{tr("Prénom + code PIN à 4 chiffres")}</span>
@@ -63,7 +80,14 @@ export function EmployeesTab() {
       <div className="min-w-0 flex-1 overflow-y-auto">
         <div className="flex max-w-[110rem] flex-col gap-4 p-4 md:p-6">
           <div className="flex flex-wrap items-center gap-3">
-            <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={tr("Rechercher un employé...")} containerClassName="min-w-0 flex-1 basis-60" className="h-12 bg-surface" />
+            <SearchInput
+              value={search}
+              onChange={setSearch}
+              onClear={() => setSearch("")}
+              placeholder={tr("Rechercher un employé...")}
+              containerClassName="min-w-0 flex-1 basis-60"
+              className="h-12 bg-surface"
+            />
             {mayAdd && (
               <POSButton variant="action" onClick={() => setAdding(true)}>
                 <Plus aria-hidden size={18} />
@@ -73,10 +97,21 @@ export function EmployeesTab() {
           </div>
           <div className="flex flex-wrap items-baseline gap-x-3">
             <h2 className={ds.text.sectionTitle}>{tr("Équipe")}</h2>
-            {employees && <p className="text-sm text-muted">{tr("{{p0}} compte{{p1}} · {{p2}} employé{{p3}}", { p0: accounts, p1: plural(accounts), p2: cashier, p3: plural(cashier) })}</p>}
+            {employees && (
+              <p className="text-sm text-muted">
+                {tr("{{p0}} compte{{p1}} · {{p2}} employé{{p3}}", {
+                  p0: accounts,
+                  p1: plural(accounts),
+                  p2: cashier,
+                  p3: plural(cashier),
+                })}
+              </p>
+            )}
           </div>
           {team()}
-          <p className="text-sm text-muted">{tr("Chaque commande est attribuée à l'employé connecté par son code PIN.")}</p>
+          <p className="text-sm text-muted">
+            {tr("Chaque commande est attribuée à l'employé connecté par son code PIN.")}
+          </p>
         </div>
       </div>
       {isAdding && (

@@ -18,16 +18,40 @@ export function PinField({ value, onChange, label, hint }: PinFieldProps) {
       <p className={cn(ds.form.label, "mb-1.5")}>{label}</p>
       <div className="flex items-center gap-3">
         <div className="relative">
-          <button type="button" aria-label={tr("Saisir le code PIN")} onClick={() => input.current?.focus()} className="focus-halo flex gap-2 rounded-md">
+          <button
+            type="button"
+            aria-label={tr("Saisir le code PIN")}
+            onClick={() => input.current?.focus()}
+            className="focus-halo flex gap-2 rounded-md"
+          >
             {Array.from({ length: PIN_LENGTH }, (_, index) => (
-              <span key={index} className={cn("flex size-12 items-center justify-center rounded-md border font-display text-xl font-bold", index === value.length ? "border-action-text" : "border-border", "bg-background")}>
+              <span
+                key={index}
+                className={cn(
+                  "flex size-12 items-center justify-center rounded-md border font-display text-xl font-bold",
+                  index === value.length ? "border-action-text" : "border-border",
+                  "bg-background",
+                )}
+              >
                 {value[index] ?? ""}
               </span>
             ))}
           </button>
-          <input ref={input} aria-label={tr("Code PIN")} inputMode="numeric" autoComplete="off" value={value} onChange={({ target }) => onChange(readPin(target.value))} className="pointer-events-none absolute inset-0 opacity-0" />
+          <input
+            ref={input}
+            aria-label={tr("Code PIN")}
+            inputMode="numeric"
+            autoComplete="off"
+            value={value}
+            onChange={({ target }) => onChange(readPin(target.value))}
+            className="pointer-events-none absolute inset-0 opacity-0"
+          />
         </div>
-        <button type="button" onClick={() => onChange(generatePin())} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}>
+        <button
+          type="button"
+          onClick={() => onChange(generatePin())}
+          className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}
+        >
           <Dices aria-hidden size={18} />
           {tr("Générer")}
         </button>

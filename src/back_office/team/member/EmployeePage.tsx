@@ -109,7 +109,15 @@ export function EmployeePage() {
     }
   };
   const remove = async () => {
-    if (!employee || !(await confirm(tr("Supprimer"), tr("Supprimer le compte de {{p0}} ?", { p0: employeeDisplayName(employee) }), "warning"))) return;
+    if (
+      !employee ||
+      !(await confirm(
+        tr("Supprimer"),
+        tr("Supprimer le compte de {{p0}} ?", { p0: employeeDisplayName(employee) }),
+        "warning",
+      ))
+    )
+      return;
     try {
       await deleteEmployee(employee.id);
       toast(tr("Employé supprimé"), "success");
@@ -123,10 +131,19 @@ export function EmployeePage() {
     <div className="flex h-full flex-col bg-background text-main">
       <header className="shrink-0 border-b border-border bg-surface px-4 pt-3 md:px-6">
         <div className="flex items-center gap-3">
-          <button type="button" aria-label={tr("Retour à l’équipe")} title={tr("Retour à l’équipe")} onClick={back} className={ds.iconButton}>
+          <button
+            type="button"
+            aria-label={tr("Retour à l’équipe")}
+            title={tr("Retour à l’équipe")}
+            onClick={back}
+            className={ds.iconButton}
+          >
             <ArrowLeft aria-hidden size={20} className="rtl:-scale-x-100" />
           </button>
-          <span aria-hidden className="flex size-11 shrink-0 items-center justify-center rounded-full bg-surface-2 font-display text-lg font-bold">
+          <span
+            aria-hidden
+            className="flex size-11 shrink-0 items-center justify-center rounded-full bg-surface-2 font-display text-lg font-bold"
+          >
             {name.charAt(0).toUpperCase() || "?"}
           </span>
           <div className="min-w-0">
@@ -134,22 +151,43 @@ export function EmployeePage() {
             {person && (
               <p className="flex flex-wrap gap-x-2 text-sm text-muted">
                 {roleLabel(role)}
-                {employee && <strong className={employee.active ? "text-success" : "text-error"}>{employee.active ? tr("Actif") : tr("Inactif")}</strong>}
+                {employee && (
+                  <strong className={employee.active ? "text-success" : "text-error"}>
+                    {employee.active ? tr("Actif") : tr("Inactif")}
+                  </strong>
+                )}
                 <span>{person.email}</span>
               </p>
             )}
           </div>
         </div>
-        {active && <ModuleTabs aria-label={name} tabs={tabs} active={active} onChange={(tab) => setQuery({ tab })} className="mt-1" />}
+        {active && (
+          <ModuleTabs
+            aria-label={name}
+            tabs={tabs}
+            active={active}
+            onChange={(tab) => setQuery({ tab })}
+            className="mt-1"
+          />
+        )}
       </header>
       <div className="min-h-0 flex-1 overflow-y-auto">
         <div className={cn("mx-auto p-4 md:p-6", isActivity ? "max-w-7xl" : "max-w-3xl")}>
           {person && !active && <p className="text-muted">{tr("Vous n'avez pas accès à ces informations.")}</p>}
           {isActivity && <ActivityTabs key={memberId} memberId={memberId} tab={active} />}
           {employee && active === "settings" && (
-            <MemberSettingsTab key={employee.id} employee={employee} roleLabel={roleLabel(role)} onSaved={(saved) => setEmployee(() => saved)} onToggleActive={() => void toggleActive()} onDelete={() => void remove()} />
+            <MemberSettingsTab
+              key={employee.id}
+              employee={employee}
+              roleLabel={roleLabel(role)}
+              onSaved={(saved) => setEmployee(() => saved)}
+              onToggleActive={() => void toggleActive()}
+              onDelete={() => void remove()}
+            />
           )}
-          {employee && active === "access" && <MemberAccessTab key={employee.id} employee={employee} onSaved={(saved) => setEmployee(() => saved)} />}
+          {employee && active === "access" && (
+            <MemberAccessTab key={employee.id} employee={employee} onSaved={(saved) => setEmployee(() => saved)} />
+          )}
           {active === "rights" && member && roles && (
             <MemberPermissionsModal
               key={JSON.stringify([member.id, member.role, member.overrides])}

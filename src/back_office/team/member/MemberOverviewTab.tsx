@@ -3,7 +3,16 @@ import { ds, Panel, StatCard } from "@/ui/kit";
 import type { MemberStats } from "./memberStats";
 
 const methodLabel = (method: string): string =>
-  ({ CASH: tr("Espèces"), CARD: tr("Carte"), MIXED: tr("Mixte"), OTHER: tr("Autre"), TICKET_RESTAURANT: tr("Titre-restaurant"), CREDIT_NOTE: tr("Avoir"), COUNTER: tr("TPE externe"), MEAL_VOUCHER: tr("Titre-restaurant") })[method] ?? method;
+  ({
+    CASH: tr("Espèces"),
+    CARD: tr("Carte"),
+    MIXED: tr("Mixte"),
+    OTHER: tr("Autre"),
+    TICKET_RESTAURANT: tr("Titre-restaurant"),
+    CREDIT_NOTE: tr("Avoir"),
+    COUNTER: tr("TPE externe"),
+    MEAL_VOUCHER: tr("Titre-restaurant"),
+  })[method] ?? method;
 
 interface RankedProps {
   title: string;
@@ -36,14 +45,40 @@ export const MemberOverviewTab = ({ stats }: { stats: MemberStats }) => (
       <StatCard compact label={tr("Commandes")} value={stats.orders} />
       <StatCard compact label={tr("Panier moyen")} value={formatMoney(stats.avgTicket)} />
       <StatCard compact label={tr("Articles vendus")} value={stats.itemsSold} />
-      <StatCard compact label={tr("Remises accordées")} value={formatMoney(stats.discountAmount)} tone={stats.discountAmount === 0 ? "neutral" : "amber"} />
+      <StatCard
+        compact
+        label={tr("Remises accordées")}
+        value={formatMoney(stats.discountAmount)}
+        tone={stats.discountAmount === 0 ? "neutral" : "amber"}
+      />
       <StatCard compact label={tr("Pourboires")} value={formatMoney(stats.tips)} />
-      <StatCard compact label={tr("Remboursements")} value={formatMoney(stats.refundedAmount)} subvalue={tr("{{p0}} commande(s)", { p0: stats.refunds })} tone={stats.refunds === 0 ? "neutral" : "red"} />
-      <StatCard compact label={tr("Commandes annulées")} value={stats.cancelled} tone={stats.cancelled === 0 ? "neutral" : "red"} />
+      <StatCard
+        compact
+        label={tr("Remboursements")}
+        value={formatMoney(stats.refundedAmount)}
+        subvalue={tr("{{p0}} commande(s)", { p0: stats.refunds })}
+        tone={stats.refunds === 0 ? "neutral" : "red"}
+      />
+      <StatCard
+        compact
+        label={tr("Commandes annulées")}
+        value={stats.cancelled}
+        tone={stats.cancelled === 0 ? "neutral" : "red"}
+      />
     </div>
     <div className="grid items-start gap-4 lg:grid-cols-2">
-      <Ranked title={tr("Moyens de paiement")} rows={stats.byPaymentMethod.map(({ method, orders, revenue }) => [methodLabel(method), `${orders} · ${formatMoney(revenue)}`])} />
-      <Ranked isNumbered title={tr("Articles les plus vendus")} rows={stats.topProducts.map(({ name, quantity, revenue }) => [name, `×${quantity} · ${formatMoney(revenue)}`])} />
+      <Ranked
+        title={tr("Moyens de paiement")}
+        rows={stats.byPaymentMethod.map(({ method, orders, revenue }) => [
+          methodLabel(method),
+          `${orders} · ${formatMoney(revenue)}`,
+        ])}
+      />
+      <Ranked
+        isNumbered
+        title={tr("Articles les plus vendus")}
+        rows={stats.topProducts.map(({ name, quantity, revenue }) => [name, `×${quantity} · ${formatMoney(revenue)}`])}
+      />
     </div>
   </div>
 );

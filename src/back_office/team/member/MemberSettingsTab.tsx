@@ -36,7 +36,10 @@ export function MemberSettingsTab({ employee, roleLabel, onSaved, onToggleActive
     if (!canSave) return false;
     setSaving(true);
     try {
-      const saved = await updateEmployee(employee.id, { ...withStart({ name: name.trim() }, { name: savedName }), ...(pin ? { pin } : {}) });
+      const saved = await updateEmployee(employee.id, {
+        ...withStart({ name: name.trim() }, { name: savedName }),
+        ...(pin ? { pin } : {}),
+      });
       reset();
       onSaved(saved);
       toast(tr("Employé mis à jour"), "success");
@@ -52,19 +55,50 @@ export function MemberSettingsTab({ employee, roleLabel, onSaved, onToggleActive
   return (
     <div className="flex flex-col gap-6">
       <SettingsSection title={tr("Identité")}>
-        <InputRow label={tr("Prénom")} placeholder={`${tr("Ex.")} Camille`} value={name} onChange={({ target }) => setName(target.value)} />
+        <InputRow
+          label={tr("Prénom")}
+          placeholder={`${tr("Ex.")} Camille`}
+          value={name}
+          onChange={({ target }) => setName(target.value)}
+        />
         <SettingsRow label={tr("Rôle")}>{roleLabel}</SettingsRow>
         <SettingsRow label={tr("Email du compte")}>{employee.email}</SettingsRow>
       </SettingsSection>
       <SettingsSection
         title={tr("Code PIN")}
-        footer={isPinValid ? tr("Sert à se connecter sur la caisse et à attribuer les ventes. Laisser vide pour garder le code actuel.") : <span className="text-error">{tr("Le code PIN fait 4 chiffres.")}</span>}
+        footer={
+          isPinValid ? (
+            tr("Sert à se connecter sur la caisse et à attribuer les ventes. Laisser vide pour garder le code actuel.")
+          ) : (
+            <span className="text-error">{tr("Le code PIN fait 4 chiffres.")}</span>
+          )
+        }
       >
-        <InputRow label={tr("Nouveau code PIN")} type="password" inputMode="numeric" autoComplete="new-password" placeholder="••••" value={pin} onChange={({ target }) => setPin(readPin(target.value))} />
+        <InputRow
+          label={tr("Nouveau code PIN")}
+          type="password"
+          inputMode="numeric"
+          autoComplete="new-password"
+          placeholder="••••"
+          value={pin}
+          onChange={({ target }) => setPin(readPin(target.value))}
+        />
       </SettingsSection>
-      <StickySaveBar dirty={isDirty} saving={isSaving} canSave={canSave} onSave={() => void save().catch(() => undefined)} onReset={reset} />
-      <SettingsSection title={tr("Compte")} footer={tr("Un compte désactivé ne peut plus se connecter ; son historique est conservé.")}>
-        <SettingsRow label={employee.active ? tr("Désactiver le compte") : tr("Activer le compte")} onClick={onToggleActive} />
+      <StickySaveBar
+        dirty={isDirty}
+        saving={isSaving}
+        canSave={canSave}
+        onSave={() => void save().catch(() => undefined)}
+        onReset={reset}
+      />
+      <SettingsSection
+        title={tr("Compte")}
+        footer={tr("Un compte désactivé ne peut plus se connecter ; son historique est conservé.")}
+      >
+        <SettingsRow
+          label={employee.active ? tr("Désactiver le compte") : tr("Activer le compte")}
+          onClick={onToggleActive}
+        />
         <SettingsRow tone="danger" label={tr("Supprimer le compte")} onClick={onDelete} />
       </SettingsSection>
     </div>

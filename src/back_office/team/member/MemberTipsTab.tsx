@@ -4,14 +4,23 @@ import { formatDayAndTime, formatMoney, tr } from "@/i18n";
 import { Panel } from "@/ui/kit";
 
 const paymentLabel = (method: string): string =>
-  ({ CASH: tr("Espèces"), CARD: tr("Carte"), MIXED: tr("Mixte"), OTHER: tr("Autre"), COUNTER: tr("TPE externe"), MEAL_VOUCHER: tr("Titre-restaurant") })[method] ?? method;
+  ({
+    CASH: tr("Espèces"),
+    CARD: tr("Carte"),
+    MIXED: tr("Mixte"),
+    OTHER: tr("Autre"),
+    COUNTER: tr("TPE externe"),
+    MEAL_VOUCHER: tr("Titre-restaurant"),
+  })[method] ?? method;
 
 export const MemberTipsTab = ({ tips }: { tips: readonly MemberTip[] }) => (
   <div className="flex flex-col gap-4">
     <Panel className="flex items-end justify-between gap-3">
       <div>
         <p className="text-sm text-muted">{tr("Pourboires sur la période")}</p>
-        <p className="font-display text-2xl font-bold tabular-nums">{formatMoney(round2(tips.reduce((sum, { amount }) => sum + amount, 0)))}</p>
+        <p className="font-display text-2xl font-bold tabular-nums">
+          {formatMoney(round2(tips.reduce((sum, { amount }) => sum + amount, 0)))}
+        </p>
       </div>
       <p className="text-sm text-muted">{tr("{{p0}} commande(s)", { p0: tips.length })}</p>
     </Panel>
@@ -23,8 +32,15 @@ export const MemberTipsTab = ({ tips }: { tips: readonly MemberTip[] }) => (
           <li key={orderId} className="flex items-center gap-4 px-4 py-3 text-sm">
             <span className="w-24 shrink-0 text-muted tabular-nums">{formatDayAndTime(at)}</span>
             <span className="min-w-0 flex-1">
-              <span className="block font-semibold">{tableName ? tr("Table {{p0}}", { p0: tableName }) : tr("Vente directe")}</span>
-              <span className="text-muted">{[source === "APP" ? tr("app serveurs") : `#${orderNumber}`, ...(paymentMethod ? [paymentLabel(paymentMethod)] : [])].join(" · ")}</span>
+              <span className="block font-semibold">
+                {tableName ? tr("Table {{p0}}", { p0: tableName }) : tr("Vente directe")}
+              </span>
+              <span className="text-muted">
+                {[
+                  source === "APP" ? tr("app serveurs") : `#${orderNumber}`,
+                  ...(paymentMethod ? [paymentLabel(paymentMethod)] : []),
+                ].join(" · ")}
+              </span>
             </span>
             <strong className="tabular-nums">+{formatMoney(amount)}</strong>
           </li>

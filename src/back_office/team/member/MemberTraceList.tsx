@@ -16,7 +16,13 @@ export function MemberTraceList({ entries }: { entries: readonly TraceEntry[] })
     <div className="flex flex-col gap-3">
       <div role="group" aria-label={tr("Filtrer")} className="flex flex-wrap gap-2">
         {traceFilters().map(({ id, label }) => (
-          <button key={id} type="button" aria-pressed={id === filter} onClick={() => setFilter(id)} className={cn(chip, id === filter ? chosenChip : otherChip)}>
+          <button
+            key={id}
+            type="button"
+            aria-pressed={id === filter}
+            onClick={() => setFilter(id)}
+            className={cn(chip, id === filter ? chosenChip : otherChip)}
+          >
             {label}
           </button>
         ))}
@@ -29,7 +35,10 @@ export function MemberTraceList({ entries }: { entries: readonly TraceEntry[] })
             return (
               <li key={entry.id} className="flex gap-3 px-4 py-3 text-sm">
                 <span className="w-24 shrink-0 text-muted tabular-nums">{formatDayAndTime(entry.at)}</span>
-                <span aria-hidden className={cn("mt-1.5 size-2 shrink-0 rounded-full", TRACE_DOTS[traceCategory(entry)])} />
+                <span
+                  aria-hidden
+                  className={cn("mt-1.5 size-2 shrink-0 rounded-full", TRACE_DOTS[traceCategory(entry)])}
+                />
                 <span className="min-w-0">
                   <span className="block font-medium wrap-break-word">{traceEntryTitle(entry)}</span>
                   {detail && <span className="block text-muted">{detail}</span>}
@@ -38,9 +47,17 @@ export function MemberTraceList({ entries }: { entries: readonly TraceEntry[] })
             );
           })}
         </ul>
-        {entries.length >= MOST_SENT && <p className="border-t border-border px-4 py-2 text-sm text-muted">{tr("Les {{p0}} dernières actions de la période", { p0: MOST_SENT })}</p>}
+        {entries.length >= MOST_SENT && (
+          <p className="border-t border-border px-4 py-2 text-sm text-muted">
+            {tr("Les {{p0}} dernières actions de la période", { p0: MOST_SENT })}
+          </p>
+        )}
       </Panel>
-      <p className="text-sm text-muted">{tr("Ventes, remises, annulations, mouvements de caisse et actions sur les tables enregistrés à son nom, y compris depuis l’app serveurs.")}</p>
+      <p className="text-sm text-muted">
+        {tr(
+          "Ventes, remises, annulations, mouvements de caisse et actions sur les tables enregistrés à son nom, y compris depuis l’app serveurs.",
+        )}
+      </p>
     </div>
   );
 }

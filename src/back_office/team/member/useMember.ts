@@ -13,8 +13,14 @@ export function useMember(memberId: string) {
       throw error;
     }
   };
-  const employee = useLoaded(`employee ${memberId}`, async () => (await reported("team:employee", fetchEmployees())).find(({ id }) => id === memberId) ?? null);
-  const member = useLoaded(`member ${memberId}`, async () => (await reported("team:member", fetchTeamMembers())).find(({ id }) => id === memberId) ?? null);
+  const employee = useLoaded(
+    `employee ${memberId}`,
+    async () => (await reported("team:employee", fetchEmployees())).find(({ id }) => id === memberId) ?? null,
+  );
+  const member = useLoaded(
+    `member ${memberId}`,
+    async () => (await reported("team:member", fetchTeamMembers())).find(({ id }) => id === memberId) ?? null,
+  );
   const grid = useLoaded("team-permissions", () => reported("team:grid", fetchTeamPermissions()));
   return {
     employee: employee.value ?? undefined,

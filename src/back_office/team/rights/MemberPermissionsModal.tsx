@@ -1,4 +1,10 @@
-import { isOwnerRole, isRoleAbove, PERMISSION_GROUPS, type PermissionKey, permissionLabel } from "@/core/permissions/catalogue";
+import {
+  isOwnerRole,
+  isRoleAbove,
+  PERMISSION_GROUPS,
+  type PermissionKey,
+  permissionLabel,
+} from "@/core/permissions/catalogue";
 import type { RoleGrid } from "@/core/permissions/rolePermissions";
 import { canNameOwners, type TeamMember } from "../teamService";
 import { usePermissions } from "@/core/permissions/usePermissions";
@@ -31,19 +37,35 @@ type Rights = ReturnType<typeof useMemberRights>;
 function RoleChoice({ rights, canChangeRole }: { rights: Rights; canChangeRole: boolean }) {
   const ownRole = usePermissions().role;
   // Nobody can give a role above their own.
-  const offered = (["CASHIER", "MANAGER", "ADMIN"] as const satisfies readonly GivenRole[]).filter((role) => (role === "ADMIN" ? isOwnerRole(ownRole) && canNameOwners() : !isRoleAbove(role, ownRole)));
+  const offered = (["CASHIER", "MANAGER", "ADMIN"] as const satisfies readonly GivenRole[]).filter((role) =>
+    role === "ADMIN" ? isOwnerRole(ownRole) && canNameOwners() : !isRoleAbove(role, ownRole),
+  );
   return (
     <Panel as="section">
       <h3 className={ds.text.sectionTitle}>{tr("Rôle")}</h3>
-      <p className="mb-3 text-sm text-muted">{canChangeRole ? tr("Choisir un rôle applique ses droits ; personnalisez ensuite droit par droit.") : tr("Vous ne pouvez pas changer votre propre rôle.")}</p>
+      <p className="mb-3 text-sm text-muted">
+        {canChangeRole
+          ? tr("Choisir un rôle applique ses droits ; personnalisez ensuite droit par droit.")
+          : tr("Vous ne pouvez pas changer votre propre rôle.")}
+      </p>
       <SegmentedControl role="group" aria-label={tr("Rôle")} className="w-fit">
         {offered.map((role) => (
-          <SegmentButton key={role} active={role === rights.role} disabled={!canChangeRole} onClick={() => rights.chooseRole(role)} className="h-11 px-4 text-sm">
+          <SegmentButton
+            key={role}
+            active={role === rights.role}
+            disabled={!canChangeRole}
+            onClick={() => rights.chooseRole(role)}
+            className="h-11 px-4 text-sm"
+          >
             {roleLabel(role)}
           </SegmentButton>
         ))}
       </SegmentedControl>
-      {rights.role === "ADMIN" && <p className="mt-3 text-sm text-warning">{tr("Un patron a tous les droits. Ses droits ne se retirent plus ici : il est l’égal de celui qui le nomme.")}</p>}
+      {rights.role === "ADMIN" && (
+        <p className="mt-3 text-sm text-warning">
+          {tr("Un patron a tous les droits. Ses droits ne se retirent plus ici : il est l’égal de celui qui le nomme.")}
+        </p>
+      )}
     </Panel>
   );
 }
@@ -60,11 +82,22 @@ function RightsList({ rights, isOneself }: { rights: Rights; isOneself: boolean 
             <li key={key} className="flex min-h-13 items-center gap-3 px-4 py-1.5">
               <span className="min-w-0 flex-1 font-medium">{permissionLabel(key)}</span>
               {rights.overrides.has(key) && (
-                <button type="button" title={tr("Revenir au droit du rôle")} onClick={() => rights.dropOverride(key)} className={cn(ds.badge.base, ds.badge.warning, "touch-target focus-halo relative")}>
+                <button
+                  type="button"
+                  title={tr("Revenir au droit du rôle")}
+                  onClick={() => rights.dropOverride(key)}
+                  className={cn(ds.badge.base, ds.badge.warning, "touch-target focus-halo relative")}
+                >
                   {tr("Personnalisé")}
                 </button>
               )}
-              <ToggleSwitch size="settings" label={permissionLabel(key)} checked={isOn} disabled={!isOn && !mayGive(permissions, key, isOneself)} onChange={() => rights.toggle(key)} />
+              <ToggleSwitch
+                size="settings"
+                label={permissionLabel(key)}
+                checked={isOn}
+                disabled={!isOn && !mayGive(permissions, key, isOneself)}
+                onChange={() => rights.toggle(key)}
+              />
             </li>
           );
         })}
@@ -74,7 +107,15 @@ function RightsList({ rights, isOneself }: { rights: Rights; isOneself: boolean 
 }
 
 /** What one person may do: the rights of their role, and what is different for them. */
-export function MemberPermissionsModal({ member, roleRights, onClose, onSaved, embedded = false, roles, canChangeRole = true }: MemberPermissionsModalProps) {
+export function MemberPermissionsModal({
+  member,
+  roleRights,
+  onClose,
+  onSaved,
+  embedded = false,
+  roles,
+  canChangeRole = true,
+}: MemberPermissionsModalProps) {
   const isOneself = useStore(authStore, (state) => state.user?.id) === member.id;
   const rights = useMemberRights(member, roleRights, roles, onSaved);
   useUnsavedGuard(embedded && rights.isDirty, rights.save, rights.reset);

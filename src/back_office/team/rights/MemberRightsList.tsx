@@ -32,7 +32,9 @@ export function MemberRightsList({ roles, canEdit }: { roles: RoleGrid; canEdit:
     <Panel as="section" padding="none">
       <div className="px-4 py-3">
         <h2 className={ds.text.sectionTitle}>{tr("Droits par personne")}</h2>
-        <p className="text-sm text-muted">{tr("Pour donner ou retirer un droit à une seule personne, sans changer son rôle.")}</p>
+        <p className="text-sm text-muted">
+          {tr("Pour donner ou retirer un droit à une seule personne, sans changer son rôle.")}
+        </p>
       </div>
       {Boolean(error) && !value && <ErrorRetry onRetry={reload} isRetrying={isLoading} />}
       <ul className="divide-y divide-border border-t border-border">
@@ -40,7 +42,8 @@ export function MemberRightsList({ roles, canEdit }: { roles: RoleGrid; canEdit:
           <li key={member.id} className="flex min-h-16 flex-wrap items-center gap-3 px-4 py-2">
             <div className="min-w-40 flex-1">
               <p className="font-semibold">
-                {employeeDisplayName(member)} {!member.active && <span className="font-normal text-muted">{tr("(inactif)")}</span>}
+                {employeeDisplayName(member)}{" "}
+                {!member.active && <span className="font-normal text-muted">{tr("(inactif)")}</span>}
               </p>
               <p className="text-sm text-muted">
                 {roleLabel(member.role)} · {rightsText(member)}

@@ -19,7 +19,8 @@ import { editedRights, isSameSet } from "./overrides";
 const COLUMNS = ["MANAGER", "CASHIER"] as const;
 type Column = (typeof COLUMNS)[number];
 
-const toggled = (keys: readonly PermissionKey[], key: PermissionKey) => (keys.includes(key) ? keys.filter((known) => known !== key) : [...keys, key]);
+const toggled = (keys: readonly PermissionKey[], key: PermissionKey) =>
+  keys.includes(key) ? keys.filter((known) => known !== key) : [...keys, key];
 
 /** What each role may do. The owner may do everything. */
 export function RolePermissionsGrid() {
@@ -37,7 +38,8 @@ export function RolePermissionsGrid() {
     }
   });
   const grid = edited ?? value?.roles;
-  const isDirty = grid !== undefined && value !== undefined && COLUMNS.some((role) => !isSameSet(grid[role], value.roles[role]));
+  const isDirty =
+    grid !== undefined && value !== undefined && COLUMNS.some((role) => !isSameSet(grid[role], value.roles[role]));
 
   const save = async () => {
     if (!grid || !value) return;
@@ -61,7 +63,12 @@ export function RolePermissionsGrid() {
   };
   useUnsavedGuard(isDirty, save, () => setEdited(undefined));
 
-  if (!grid || !value) return error ? <ErrorRetry message={tr("Droits indisponibles")} onRetry={reload} isRetrying={isLoading} /> : <p className="text-sm text-muted">{tr("Chargement...")}</p>;
+  if (!grid || !value)
+    return error ? (
+      <ErrorRetry message={tr("Droits indisponibles")} onRetry={reload} isRetrying={isLoading} />
+    ) : (
+      <p className="text-sm text-muted">{tr("Chargement...")}</p>
+    );
   const box = (role: Column, key: PermissionKey) => {
     const isTicked = grid[role].includes(key);
     const mayTick = isTicked || mayGive(permissions, key, permissions.role === role);
@@ -84,14 +91,28 @@ export function RolePermissionsGrid() {
     <div className="flex flex-col gap-6">
       <div className="flex flex-wrap items-center gap-3">
         <p className="min-w-60 flex-1 text-sm text-muted">
-          {canEdit ? tr("Cochez ce que chaque rôle peut faire. Le Patron a toujours tous les droits.") : tr("Droits appliqués selon le rôle du compte. Seul un compte autorisé peut les modifier.")}
+          {canEdit
+            ? tr("Cochez ce que chaque rôle peut faire. Le Patron a toujours tous les droits.")
+            : tr("Droits appliqués selon le rôle du compte. Seul un compte autorisé peut les modifier.")}
         </p>
         {canEdit && (
           <>
-            <POSButton variant="secondary" onClick={() => setEdited({ ...value.defaults, ...(isRoleAbove("MANAGER", permissions.role) ? { MANAGER: value.roles.MANAGER } : {}) })}>
+            <POSButton
+              variant="secondary"
+              onClick={() =>
+                setEdited({
+                  ...value.defaults,
+                  ...(isRoleAbove("MANAGER", permissions.role) ? { MANAGER: value.roles.MANAGER } : {}),
+                })
+              }
+            >
               {tr("Réglage d’usine")}
             </POSButton>
-            <POSButton variant="action" disabled={!isDirty || isSaving} onClick={() => void save().catch(() => undefined)}>
+            <POSButton
+              variant="action"
+              disabled={!isDirty || isSaving}
+              onClick={() => void save().catch(() => undefined)}
+            >
               {isSaving ? tr("Envoi...") : tr("Enregistrer")}
             </POSButton>
           </>
@@ -114,7 +135,11 @@ export function RolePermissionsGrid() {
             {PERMISSION_GROUPS.map((group) => (
               <Fragment key={group.id}>
                 <tr>
-                  <th colSpan={4} scope="colgroup" className="bg-surface-2 px-4 py-2 text-start text-xs font-semibold tracking-wider uppercase">
+                  <th
+                    colSpan={4}
+                    scope="colgroup"
+                    className="bg-surface-2 px-4 py-2 text-start text-xs font-semibold tracking-wider uppercase"
+                  >
                     {group.label}
                   </th>
                 </tr>
@@ -122,7 +147,12 @@ export function RolePermissionsGrid() {
                   <tr key={key} className="border-t border-border">
                     <td className="px-4 font-medium">{permissionLabel(key)}</td>
                     <td className="w-24 text-center">
-                      <Check role="img" aria-label={tr("Toujours autorisé")} size={20} className="inline text-action-text" />
+                      <Check
+                        role="img"
+                        aria-label={tr("Toujours autorisé")}
+                        size={20}
+                        className="inline text-action-text"
+                      />
                     </td>
                     {COLUMNS.map((role) => box(role, key))}
                   </tr>

@@ -15,12 +15,21 @@ export function TeamSection() {
   const [showsRights, setShowsRights] = useState(false);
   if (showsRights) {
     return (
-      <SettingsSubview title={tr("Rôles & droits")} parent={tr("Équipes")} onBack={() => guardedNavigate(() => setShowsRights(false))}>
+      <SettingsSubview
+        title={tr("Rôles & droits")}
+        parent={tr("Équipes")}
+        onBack={() => guardedNavigate(() => setShowsRights(false))}
+      >
         <RolePermissionsGrid />
       </SettingsSubview>
     );
   }
-  const counts = employees && countRoles([...employees.map(({ role }) => role), ...(user && !employees.some(({ email }) => email === user.email) ? [user.role] : [])]);
+  const counts =
+    employees &&
+    countRoles([
+      ...employees.map(({ role }) => role),
+      ...(user && !employees.some(({ email }) => email === user.email) ? [user.role] : []),
+    ]);
   const open = () => setShowsRights(true);
   return (
     <div className="flex flex-col gap-6">

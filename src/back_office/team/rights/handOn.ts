@@ -5,4 +5,5 @@ import type { Permissions } from "@/core/permissions/usePermissions";
  * Whether the signed-in member may switch a right on for others: an owner every one, anybody else those that they
  * hold, and none for themselves. The server holds the same rule.
  */
-export const mayGive = ({ role, can }: Permissions, key: PermissionKey, isForOneself: boolean): boolean => isOwnerRole(role) || (can(key) && !isForOneself);
+export const mayGive = ({ role, can }: Permissions, key: PermissionKey, isForOneself: boolean): boolean =>
+  isOwnerRole(role) || (can(key) && !isForOneself);

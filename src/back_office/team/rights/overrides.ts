@@ -12,10 +12,16 @@ export const overridesOf = (map: OverrideMap): PermissionOverrides => {
   return { granted: keys("granted"), revoked: keys("revoked") };
 };
 
-export const isAllowed = (map: OverrideMap, roleRights: readonly PermissionKey[], key: PermissionKey): boolean => (map.has(key) ? map.get(key) === "granted" : roleRights.includes(key));
+export const isAllowed = (map: OverrideMap, roleRights: readonly PermissionKey[], key: PermissionKey): boolean =>
+  map.has(key) ? map.get(key) === "granted" : roleRights.includes(key);
 
 /** Back at what the role gives, a right has no exception; one that was saved comes back as it was. */
-export function switchRight(map: OverrideMap, saved: OverrideMap, roleRights: readonly PermissionKey[], key: PermissionKey): OverrideMap {
+export function switchRight(
+  map: OverrideMap,
+  saved: OverrideMap,
+  roleRights: readonly PermissionKey[],
+  key: PermissionKey,
+): OverrideMap {
   const isOn = !isAllowed(map, roleRights, key);
   const next = new Map(map);
   const wanted = isOn ? "granted" : "revoked";
@@ -37,9 +43,14 @@ export function editedOverrides(now: OverrideMap, loaded: OverrideMap, edited: O
 }
 
 /** The same for the rights of a role. */
-export const editedRights = (now: readonly PermissionKey[], loaded: readonly PermissionKey[], edited: readonly PermissionKey[]): PermissionKey[] => [
+export const editedRights = (
+  now: readonly PermissionKey[],
+  loaded: readonly PermissionKey[],
+  edited: readonly PermissionKey[],
+): PermissionKey[] => [
   ...now.filter((key) => edited.includes(key) || !loaded.includes(key)),
   ...edited.filter((key) => !now.includes(key) && !loaded.includes(key)),
 ];
 
-export const isSameSet = (a: readonly string[], b: readonly string[]): boolean => a.length === b.length && a.every((entry) => b.includes(entry));
+export const isSameSet = (a: readonly string[], b: readonly string[]): boolean =>
+  a.length === b.length && a.every((entry) => b.includes(entry));

@@ -14,7 +14,12 @@ import { editedOverrides, isSameSet, type OverrideMap, overrideMapOf, overridesO
 export type GivenRole = "CASHIER" | "MANAGER" | "ADMIN";
 
 /** One person's rights under edit: the role's, and the exceptions from them. */
-export function useMemberRights(member: TeamMember, roleRights: readonly PermissionKey[], roles: RoleGrid | undefined, onSaved: () => void) {
+export function useMemberRights(
+  member: TeamMember,
+  roleRights: readonly PermissionKey[],
+  roles: RoleGrid | undefined,
+  onSaved: () => void,
+) {
   const baseRole = member.role === "MANAGER" ? "MANAGER" : "CASHIER";
   const saved = overrideMapOf(member.overrides);
   const [role, setRole] = useState<GivenRole>(baseRole);
@@ -27,8 +32,12 @@ export function useMemberRights(member: TeamMember, roleRights: readonly Permiss
     rights,
     overrides,
     isSaving,
-    isDirty: role !== baseRole || !isSameSet(granted, member.overrides.granted) || !isSameSet(revoked, member.overrides.revoked),
-    toggle: (key: PermissionKey) => setOverrides(switchRight(overrides, role === baseRole ? saved : new Map(), rights, key)),
+    isDirty:
+      role !== baseRole ||
+      !isSameSet(granted, member.overrides.granted) ||
+      !isSameSet(revoked, member.overrides.revoked),
+    toggle: (key: PermissionKey) =>
+      setOverrides(switchRight(overrides, role === baseRole ? saved : new Map(), rights, key)),
     dropOverride: (key: PermissionKey) => setOverrides(new Map([...overrides].filter(([known]) => known !== key))),
     chooseRole: (next: GivenRole) => {
       if (next === role) return;

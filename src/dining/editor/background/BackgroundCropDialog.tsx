@@ -38,7 +38,16 @@ export function BackgroundCropDialog({ source, onCancel, onConfirm, onError }: B
       if (size.width === 0 || size.height === 0) return;
       setBounds((before) => {
         const scale = before ? size.width / before.width : 1;
-        setFrame((current) => (before && current ? { x: current.x * scale, y: current.y * scale, width: current.width * scale, height: current.height * scale } : whole(size)));
+        setFrame((current) =>
+          before && current
+            ? {
+                x: current.x * scale,
+                y: current.y * scale,
+                width: current.width * scale,
+                height: current.height * scale,
+              }
+            : whole(size),
+        );
         return size;
       });
     });
@@ -67,7 +76,12 @@ export function BackgroundCropDialog({ source, onCancel, onConfirm, onError }: B
     try {
       const image = await loadImage(source);
       const factor = image.naturalWidth / bounds.width;
-      const crop = { x: Math.round(frame.x * factor), y: Math.round(frame.y * factor), width: Math.round(frame.width * factor), height: Math.round(frame.height * factor) };
+      const crop = {
+        x: Math.round(frame.x * factor),
+        y: Math.round(frame.y * factor),
+        width: Math.round(frame.width * factor),
+        height: Math.round(frame.height * factor),
+      };
       onConfirm(compressBackgroundImage(image, crop));
     } catch {
       onError();
@@ -94,18 +108,37 @@ export function BackgroundCropDialog({ source, onCancel, onConfirm, onError }: B
         </div>
       }
     >
-      <p className="mb-4 text-sm text-muted">{tr("Déplace le cadre ou tire ses coins : seule la zone encadrée devient le fond du plan.")}</p>
+      <p className="mb-4 text-sm text-muted">
+        {tr("Déplace le cadre ou tire ses coins : seule la zone encadrée devient le fond du plan.")}
+      </p>
       <div dir="ltr" className="relative mx-auto my-2 w-fit bg-white select-none">
-        <img ref={measure} src={source} alt="" draggable={false} onError={onError} className="block max-h-[60dvh] max-w-full" />
+        <img
+          ref={measure}
+          src={source}
+          alt=""
+          draggable={false}
+          onError={onError}
+          className="block max-h-[60dvh] max-w-full"
+        />
         {frame && (
           <div className="pointer-events-none absolute inset-0 overflow-hidden">
             <div style={place} className="absolute shadow-[0_0_0_9999px_rgb(0_0_0/0.55)]" />
           </div>
         )}
         {frame && (
-          <div {...hold("move")} data-crop-frame style={place} className="absolute cursor-move touch-none border-2 border-action">
+          <div
+            {...hold("move")}
+            data-crop-frame
+            style={place}
+            className="absolute cursor-move touch-none border-2 border-action"
+          >
             {CORNERS.map(([handle, place]) => (
-              <span key={handle} {...hold(handle)} data-crop-handle={handle} className={cn("absolute flex size-10 touch-none items-center justify-center", place)}>
+              <span
+                key={handle}
+                {...hold(handle)}
+                data-crop-handle={handle}
+                className={cn("absolute flex size-10 touch-none items-center justify-center", place)}
+              >
                 <span className="size-4 rounded-full border-2 border-white bg-action" />
               </span>
             ))}

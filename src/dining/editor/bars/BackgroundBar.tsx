@@ -22,12 +22,22 @@ export function BackgroundBar({ room, tables, onImport, onCrop, onClear }: Backg
   };
   return (
     <div className="flex shrink-0 flex-wrap items-center gap-2 text-sm">
-      <BarButton label={tr(room.backgroundUrl ? "Changer l'image de fond" : "Importer une image de fond")} icon={<ImagePlus aria-hidden size={18} />} onClick={onImport} />
+      <BarButton
+        label={tr(room.backgroundUrl ? "Changer l'image de fond" : "Importer une image de fond")}
+        icon={<ImagePlus aria-hidden size={18} />}
+        onClick={onImport}
+      />
       {room.backgroundUrl && (
         <>
           <div role="group" aria-label={tr("Taille du fond")} className="flex items-center gap-1 tabular-nums">
-            <BarButton title={tr("Réduire le fond")} icon={<Minus aria-hidden size={16} />} onClick={() => resize(-1)} />
-            <output className="min-w-12 text-center font-semibold">{Math.round((width / DEFAULT_CANVAS_WIDTH) * 100)} %</output>
+            <BarButton
+              title={tr("Réduire le fond")}
+              icon={<Minus aria-hidden size={16} />}
+              onClick={() => resize(-1)}
+            />
+            <output className="min-w-12 text-center font-semibold">
+              {Math.round((width / DEFAULT_CANVAS_WIDTH) * 100)} %
+            </output>
             <BarButton title={tr("Agrandir le fond")} icon={<Plus aria-hidden size={16} />} onClick={() => resize(1)} />
           </div>
           <BarButton label={tr("Recadrer le fond")} icon={<Crop aria-hidden size={18} />} onClick={onCrop} />

@@ -21,16 +21,40 @@ export function DecorBar({ item, onChange, onDuplicate, onRemove, onClose }: Dec
   const { type, label = "", width, height, rotation } = item;
   return (
     <EditBar label={`${tr("Decor :")} ${kindWord(type)}`} onClose={onClose}>
-      {hasLabel(item) && <CommittedInput value={label} placeholder={tr("Etiquette")} onCommit={(text) => onChange({ label: text })} />}
+      {hasLabel(item) && (
+        <CommittedInput value={label} placeholder={tr("Etiquette")} onCommit={(text) => onChange({ label: text })} />
+      )}
       {type !== "polywall" && (
         <>
-          <Stepper label="L" value={width} isLeast={width <= MIN_WIDTH} onLess={() => onChange({ width: Math.max(MIN_WIDTH, width - 20) })} onMore={() => onChange({ width: width + 20 })} />
-          <Stepper label="H" value={height} isLeast={height <= MIN_HEIGHT} onLess={() => onChange({ height: Math.max(MIN_HEIGHT, height - 10) })} onMore={() => onChange({ height: height + 10 })} />
-          <BarButton title={tr("Rotation +15deg")} icon={<RotateCw aria-hidden size={18} />} onClick={() => onChange({ rotation: nextRotation(rotation) })} />
+          <Stepper
+            label="L"
+            value={width}
+            isLeast={width <= MIN_WIDTH}
+            onLess={() => onChange({ width: Math.max(MIN_WIDTH, width - 20) })}
+            onMore={() => onChange({ width: width + 20 })}
+          />
+          <Stepper
+            label="H"
+            value={height}
+            isLeast={height <= MIN_HEIGHT}
+            onLess={() => onChange({ height: Math.max(MIN_HEIGHT, height - 10) })}
+            onMore={() => onChange({ height: height + 10 })}
+          />
+          <BarButton
+            title={tr("Rotation +15deg")}
+            icon={<RotateCw aria-hidden size={18} />}
+            onClick={() => onChange({ rotation: nextRotation(rotation) })}
+          />
         </>
       )}
       <BarButton title={tr("Dupliquer (Ctrl+D)")} icon={<Copy aria-hidden size={18} />} onClick={onDuplicate} />
-      <BarButton title={tr("Supprimer le decor (Delete)")} label={tr("Supprimer")} icon={<Trash2 aria-hidden size={18} />} isDanger onClick={onRemove} />
+      <BarButton
+        title={tr("Supprimer le decor (Delete)")}
+        label={tr("Supprimer")}
+        icon={<Trash2 aria-hidden size={18} />}
+        isDanger
+        onClick={onRemove}
+      />
     </EditBar>
   );
 }

@@ -12,7 +12,12 @@ export interface SelectionBarProps {
 
 export const SelectionBar = ({ count, hasSession, onDuplicate, onRemove, onClose }: SelectionBarProps) => (
   <EditBar label={`${count} ${tr("elements selectionnes")}`} onClose={onClose}>
-    <BarButton title={tr("Dupliquer la selection (Ctrl+D)")} label={tr("Dupliquer")} icon={<Copy aria-hidden size={18} />} onClick={onDuplicate} />
+    <BarButton
+      title={tr("Dupliquer la selection (Ctrl+D)")}
+      label={tr("Dupliquer")}
+      icon={<Copy aria-hidden size={18} />}
+      onClick={onDuplicate}
+    />
     <BarButton
       title={hasSession ? tr("Fermez les sessions avant de supprimer") : tr("Supprimer la selection")}
       label={tr("Supprimer")}

@@ -26,14 +26,34 @@ export function TableBar({ table, hasSession, onChange, onDuplicate, onRemove, o
   return (
     <EditBar label={tr("Editer :")} onClose={onClose}>
       <CommittedInput value={name} placeholder={tr("Nom")} onCommit={(text) => text && onChange({ name: text })} />
-      <Stepper label={tr("Places")} value={seats} isLeast={seats <= 1} onLess={() => onChange({ seats: seats - 1 })} onMore={() => onChange({ seats: seats + 1 })} />
+      <Stepper
+        label={tr("Places")}
+        value={seats}
+        isLeast={seats <= 1}
+        onLess={() => onChange({ seats: seats - 1 })}
+        onMore={() => onChange({ seats: seats + 1 })}
+      />
       {SHAPES.map((each) => (
-        <BarButton key={each.shape} label={each.label()} isOn={shape === each.shape} onClick={() => onChange({ shape: each.shape })} />
+        <BarButton
+          key={each.shape}
+          label={each.label()}
+          isOn={shape === each.shape}
+          onClick={() => onChange({ shape: each.shape })}
+        />
       ))}
       {TABLE_SIZE_PRESETS.map((size) => (
-        <BarButton key={size.label} label={size.label} isOn={size.width === width && size.height === height} onClick={() => onChange({ width: size.width, height: size.height })} />
+        <BarButton
+          key={size.label}
+          label={size.label}
+          isOn={size.width === width && size.height === height}
+          onClick={() => onChange({ width: size.width, height: size.height })}
+        />
       ))}
-      <BarButton title={tr("Rotation +15deg")} icon={<RotateCw aria-hidden size={18} />} onClick={() => onChange({ rotation: nextRotation(rotation) })} />
+      <BarButton
+        title={tr("Rotation +15deg")}
+        icon={<RotateCw aria-hidden size={18} />}
+        onClick={() => onChange({ rotation: nextRotation(rotation) })}
+      />
       <BarButton title={tr("Dupliquer (Ctrl+D)")} icon={<Copy aria-hidden size={18} />} onClick={onDuplicate} />
       <BarButton
         title={hasSession ? tr("Fermez la session avant de supprimer") : tr("Supprimer la table")}

@@ -5,10 +5,20 @@ import { cn, ds } from "@/ui/kit";
 
 /** The controls of what is selected, in one row above the plan. */
 export const EditBar = ({ label, onClose, children }: { label: string; onClose: () => void; children: ReactNode }) => (
-  <div role="group" aria-label={label} className="flex shrink-0 items-center gap-2 rounded-md border border-action-text/40 bg-surface px-3 py-1.5 text-sm max-sm:overflow-x-auto sm:flex-wrap">
+  <div
+    role="group"
+    aria-label={label}
+    className="flex shrink-0 items-center gap-2 rounded-md border border-action-text/40 bg-surface px-3 py-1.5 text-sm max-sm:overflow-x-auto sm:flex-wrap"
+  >
     <strong className="shrink-0 text-muted">{label}</strong>
     {children}
-    <button type="button" title={tr("Fermer")} aria-label={tr("Fermer")} onClick={onClose} className={cn(ds.iconButton, "sticky end-0 ms-auto shrink-0 bg-surface")}>
+    <button
+      type="button"
+      title={tr("Fermer")}
+      aria-label={tr("Fermer")}
+      onClick={onClose}
+      className={cn(ds.iconButton, "sticky end-0 ms-auto shrink-0 bg-surface")}
+    >
       <X aria-hidden size={20} />
     </button>
   </div>
@@ -32,7 +42,13 @@ export const BarButton = ({ title, label, icon, isOn, isDanger, disabled, onClic
     aria-pressed={isOn}
     disabled={disabled}
     onClick={onClick}
-    className={cn(ds.button.base, isOn ? ds.button.action : ds.button.secondary, ds.focusRing, "h-11 min-w-11 shrink-0 px-2.5 text-sm", isDanger && "text-error")}
+    className={cn(
+      ds.button.base,
+      isOn ? ds.button.action : ds.button.secondary,
+      ds.focusRing,
+      "h-11 min-w-11 shrink-0 px-2.5 text-sm",
+      isDanger && "text-error",
+    )}
   >
     {icon}
     {label}
@@ -50,14 +66,29 @@ export interface StepperProps {
 export const Stepper = ({ label, value, onLess, onMore, isLeast = false }: StepperProps) => (
   <div role="group" aria-label={label} className="flex shrink-0 items-center gap-1 tabular-nums">
     <span className="text-muted">{label}</span>
-    <BarButton title={tr("{{p0}} : moins", { p0: label })} icon={<Minus aria-hidden size={16} />} disabled={isLeast} onClick={onLess} />
+    <BarButton
+      title={tr("{{p0}} : moins", { p0: label })}
+      icon={<Minus aria-hidden size={16} />}
+      disabled={isLeast}
+      onClick={onLess}
+    />
     <output className="min-w-8 text-center font-semibold">{value}</output>
     <BarButton title={tr("{{p0}} : plus", { p0: label })} icon={<Plus aria-hidden size={16} />} onClick={onMore} />
   </div>
 );
 
 /** A text that counts once it is left, or on Enter. Another `value` starts it anew. */
-export const CommittedInput = ({ value, placeholder, onCommit, className }: { value: string; placeholder: string; onCommit: (text: string) => void; className?: string }) => (
+export const CommittedInput = ({
+  value,
+  placeholder,
+  onCommit,
+  className,
+}: {
+  value: string;
+  placeholder: string;
+  onCommit: (text: string) => void;
+  className?: string;
+}) => (
   <input
     key={value}
     defaultValue={value}

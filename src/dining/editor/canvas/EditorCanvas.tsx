@@ -1,5 +1,14 @@
 import "@xyflow/react/dist/base.css";
-import { Background, BackgroundVariant, type NodeChangeset, ReactFlow, ReactFlowProvider, SelectionMode, useReactFlow, useViewportStore } from "@xyflow/react";
+import {
+  Background,
+  BackgroundVariant,
+  type NodeChangeset,
+  ReactFlow,
+  ReactFlowProvider,
+  SelectionMode,
+  useReactFlow,
+  useViewportStore,
+} from "@xyflow/react";
 import { Armchair, Grid3x3, Redo2, Undo2 } from "lucide-react";
 import { type CSSProperties, type MouseEvent, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { resolveApiImageUrl } from "@/core/menu/imageUrl";
@@ -53,7 +62,11 @@ export interface EditorCanvasProps extends Omit<FloorCanvasProps, "onTableClick"
 }
 
 /** Keeps a part of the plan in view, whatever size the canvas takes, and goes to whatever is pointed out. */
-function useEditorView({ x, y, width, height }: Rect, focused: Rect | undefined, { focusedId, isFocusFound, currentRoom }: Pick<EditorCanvasProps, "focusedId" | "isFocusFound" | "currentRoom">) {
+function useEditorView(
+  { x, y, width, height }: Rect,
+  focused: Rect | undefined,
+  { focusedId, isFocusFound, currentRoom }: Pick<EditorCanvasProps, "focusedId" | "isFocusFound" | "currentRoom">,
+) {
   const box = useRef<HTMLDivElement>(null);
   const { setViewport, setCenter, getViewport } = useReactFlow();
   useEffect(() => {
@@ -61,7 +74,10 @@ function useEditorView({ x, y, width, height }: Rect, focused: Rect | undefined,
     if (!element) return;
     let frame = 0;
     const fit = () => {
-      const view = fitToViewport({ width: element.clientWidth, height: element.clientHeight - coveredByNavigation(element) }, { width, height });
+      const view = fitToViewport(
+        { width: element.clientWidth, height: element.clientHeight - coveredByNavigation(element) },
+        { width, height },
+      );
       void setViewport({ zoom: view.zoom, x: view.x - x * view.zoom, y: view.y - y * view.zoom });
     };
     const observer = new ResizeObserver(() => {
@@ -86,14 +102,31 @@ function useEditorView({ x, y, width, height }: Rect, focused: Rect | undefined,
     if (!focusedId || !item || !element) return;
     const { zoom, ...offset } = getViewport();
     const [left, top] = [item.x * zoom + offset.x, item.y * zoom + offset.y];
-    const isInView = left >= 0 && top >= 0 && left + item.width * zoom <= element.clientWidth && top + item.height * zoom <= element.clientHeight - coveredByNavigation(element);
+    const isInView =
+      left >= 0 &&
+      top >= 0 &&
+      left + item.width * zoom <= element.clientWidth &&
+      top + item.height * zoom <= element.clientHeight - coveredByNavigation(element);
     // Its ring is enough then: whoever adds ten tables wants to go on seeing the room.
-    if (isFocusFound || !isInView) void setCenter(item.x + item.width / 2, item.y + item.height / 2, { zoom: 1, duration: FOCUS_MS });
+    if (isFocusFound || !isInView)
+      void setCenter(item.x + item.width / 2, item.y + item.height / 2, { zoom: 1, duration: FOCUS_MS });
   }, [focusedId, isFocusFound, setCenter, getViewport]);
   return box;
 }
 
-const ToolButton = ({ title, disabled, isOn, onClick, children }: { title: string; disabled?: boolean; isOn?: boolean; onClick: () => void; children: ReactNode }) => (
+const ToolButton = ({
+  title,
+  disabled,
+  isOn,
+  onClick,
+  children,
+}: {
+  title: string;
+  disabled?: boolean;
+  isOn?: boolean;
+  onClick: () => void;
+  children: ReactNode;
+}) => (
   <button
     type="button"
     title={title}
@@ -101,14 +134,33 @@ const ToolButton = ({ title, disabled, isOn, onClick, children }: { title: strin
     aria-pressed={isOn}
     disabled={disabled}
     onClick={onClick}
-    className={cn(ds.iconButton, "border border-border bg-surface shadow-raised", isOn && "border-action-text bg-action/15 text-action-text")}
+    className={cn(
+      ds.iconButton,
+      "border border-border bg-surface shadow-raised",
+      isOn && "border-action-text bg-action/15 text-action-text",
+    )}
   >
     {children}
   </button>
 );
 
 function Canvas(props: EditorCanvasProps) {
-  const { currentRoom, tablesInRoom, decorInRoom, zones, focusRect, sessions, reservationByTableId, billOf, selectedTableIds, selectedDecorIds, focusedId, snapEnabled, wallDrawingPoints, onZoneChange } = props;
+  const {
+    currentRoom,
+    tablesInRoom,
+    decorInRoom,
+    zones,
+    focusRect,
+    sessions,
+    reservationByTableId,
+    billOf,
+    selectedTableIds,
+    selectedDecorIds,
+    focusedId,
+    snapEnabled,
+    wallDrawingPoints,
+    onZoneChange,
+  } = props;
   const backgroundUrl = resolveApiImageUrl(currentRoom?.backgroundUrl) ?? undefined;
   const { aspect, onLoad } = useImageAspect(backgroundUrl);
   const plan = planSize(currentRoom, aspect);
@@ -132,19 +184,40 @@ function Canvas(props: EditorCanvasProps) {
         tables: tablesInRoom,
         decor: decorInRoom,
         zones: focusRect ? [] : zones,
-        faceOf: (table) => ({ session: sessions[table.id], reservation: reservationByTableId.get(table.id), bill: billOf?.(table) ?? null }),
+        faceOf: (table) => ({
+          session: sessions[table.id],
+          reservation: reservationByTableId.get(table.id),
+          bill: billOf?.(table) ?? null,
+        }),
         selectedIds: new Set([...selectedTableIds, ...selectedDecorIds]),
         focusedId,
         isLocked: isDrawing,
         onZoneChange,
       }),
-    [plan.width, plan.height, backgroundUrl, tablesInRoom, decorInRoom, zones, focusRect, sessions, reservationByTableId, billOf, selectedTableIds, selectedDecorIds, focusedId, isDrawing, onZoneChange],
+    [
+      plan.width,
+      plan.height,
+      backgroundUrl,
+      tablesInRoom,
+      decorInRoom,
+      zones,
+      focusRect,
+      sessions,
+      reservationByTableId,
+      billOf,
+      selectedTableIds,
+      selectedDecorIds,
+      focusedId,
+      isDrawing,
+      onZoneChange,
+    ],
   );
   // What the hand is doing stands over the plan until it lets go.
   const [shown, setShown] = useState({ built, nodes: built });
   if (shown.built !== built) setShown({ built, nodes: built });
   const putBack = () => setShown({ built, nodes: built });
-  const onNodesChange = (changes: NodeChangeset<FloorNode>) => setShown((current) => ({ ...current, nodes: changes.applyTo(current.nodes) }));
+  const onNodesChange = (changes: NodeChangeset<FloorNode>) =>
+    setShown((current) => ({ ...current, nodes: changes.applyTo(current.nodes) }));
 
   const [collidingIds, setCollidingIds] = useState<ReadonlySet<string>>(new Set());
   const selected = items.filter(({ id }) => selectedTableIds.includes(id) || selectedDecorIds.includes(id));
@@ -154,13 +227,16 @@ function Canvas(props: EditorCanvasProps) {
     const item = items.find(({ id }) => id === node.id);
     if (!item || isGroup(node.id)) return;
     const place = { ...item, ...node.position };
-    const next = items.filter((other) => other.id !== item.id && collidesWithOthers(place, item.id, [other])).map(({ id }) => id);
+    const next = items
+      .filter((other) => other.id !== item.id && collidesWithOthers(place, item.id, [other]))
+      .map(({ id }) => id);
     if (next.length !== collidingIds.size || next.some((id) => !collidingIds.has(id))) setCollidingIds(new Set(next));
   };
 
   const commitNodeDrag = (node: FloorNode) => {
     setCollidingIds(new Set());
-    if (node.type === "zone") onZoneChange({ ...node.data.zone, x: Math.round(node.position.x), y: Math.round(node.position.y) });
+    if (node.type === "zone")
+      onZoneChange({ ...node.data.zone, x: Math.round(node.position.x), y: Math.round(node.position.y) });
     else if (isGroup(node.id)) props.onGroupMove(groupMoves({ id: node.id, ...node.position }, selected, snapEnabled));
     else if (node.type === "table" || node.type === "decor") {
       const { x, y } = dropPlace(node.position, snapEnabled);
@@ -179,17 +255,29 @@ function Canvas(props: EditorCanvasProps) {
   };
 
   const [wallEnd, setWallEnd] = useState<Point | null>(null);
-  const pointAt = (event: { clientX: number; clientY: number }) => snapped(screenToFlowPosition({ x: event.clientX, y: event.clientY }), snapEnabled);
+  const pointAt = (event: { clientX: number; clientY: number }) =>
+    snapped(screenToFlowPosition({ x: event.clientX, y: event.clientY }), snapEnabled);
   const onPaneClick = (event: MouseEvent) => {
     if (!isDrawing) props.onCanvasClick();
     else if (event.detail > 1) props.onWallDrawingFinish();
     else props.onWallDrawingPointAdd(pointAt(event));
   };
 
-  const nodes = collidingIds.size === 0 ? shown.nodes : shown.nodes.map((node) => (collidingIds.has(node.id) ? { ...node, className: "ring-6 ring-error rounded-lg" } : node));
+  const nodes =
+    collidingIds.size === 0
+      ? shown.nodes
+      : shown.nodes.map((node) =>
+          collidingIds.has(node.id) ? { ...node, className: "ring-6 ring-error rounded-lg" } : node,
+        );
   return (
     // The plan is a map: its left stays left in every language.
-    <div ref={box} dir="ltr" data-far={zoom < FAR_ZOOM || undefined} style={{ "--plan-zoom": zoom } as CSSProperties} className="relative size-full touch-none overflow-hidden rounded-lg border border-border bg-background">
+    <div
+      ref={box}
+      dir="ltr"
+      data-far={zoom < FAR_ZOOM || undefined}
+      style={{ "--plan-zoom": zoom } as CSSProperties}
+      className="relative size-full touch-none overflow-hidden rounded-lg border border-border bg-background"
+    >
       {/* The picture of the frame tells nobody its size. */}
       {backgroundUrl && <img src={backgroundUrl} alt="" onLoad={onLoad} className="hidden" />}
       <ReactFlow<FloorNode>
@@ -244,7 +332,12 @@ function Canvas(props: EditorCanvasProps) {
           <Grid3x3 aria-hidden size={20} />
         </ToolButton>
       </div>
-      <POSButton variant="secondary" title={tr("Decor et tables")} onClick={props.onOpenDecorLibrary} className="absolute end-2 bottom-2 z-10 h-11 px-4 text-sm shadow-raised lg:hidden">
+      <POSButton
+        variant="secondary"
+        title={tr("Decor et tables")}
+        onClick={props.onOpenDecorLibrary}
+        className="absolute end-2 bottom-2 z-10 h-11 px-4 text-sm shadow-raised lg:hidden"
+      >
         <Armchair aria-hidden size={18} />
         {tr("Decor")}
       </POSButton>
@@ -255,7 +348,11 @@ function Canvas(props: EditorCanvasProps) {
       )}
       {items.length === 0 && !isDrawing && (
         <div className="pointer-events-none absolute inset-0 flex items-center justify-center">
-          <EmptyState title={tr("Cette salle est vide")} description={tr("Ajoute une table pour commencer a organiser cette salle.")} className={cn(ds.card, "pointer-events-auto")}>
+          <EmptyState
+            title={tr("Cette salle est vide")}
+            description={tr("Ajoute une table pour commencer a organiser cette salle.")}
+            className={cn(ds.card, "pointer-events-auto")}
+          >
             <POSButton variant="action" onClick={props.onAddTable} className="mt-4">
               {tr("Ajouter une table")}
             </POSButton>

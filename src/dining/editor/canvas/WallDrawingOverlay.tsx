@@ -8,7 +8,13 @@ export function WallDrawingOverlay({ points, end }: { points: readonly Point[]; 
   return (
     <ViewportPortal>
       <svg className="pointer-events-none absolute start-0 top-0 z-10 size-px overflow-visible stroke-action">
-        <polyline points={points.map(({ x, y }) => `${x},${y}`).join(" ")} fill="none" strokeWidth={4} strokeLinecap="round" strokeLinejoin="round" />
+        <polyline
+          points={points.map(({ x, y }) => `${x},${y}`).join(" ")}
+          fill="none"
+          strokeWidth={4}
+          strokeLinecap="round"
+          strokeLinejoin="round"
+        />
         {end && <line x1={last.x} y1={last.y} x2={end.x} y2={end.y} strokeWidth={2} strokeDasharray="6 4" />}
         {points.map(({ x, y }, index) => (
           // The same place may be touched twice.

@@ -19,13 +19,21 @@ export type FloorNode = FrameNode | TableNode | DecorNode | ZoneNode;
 const selectedRing = "ring-6 ring-action";
 
 const RoomFrame = memo(function RoomFrame({ data: { backgroundUrl } }: NodeProps<FrameNode>) {
-  return backgroundUrl ? <img src={backgroundUrl} alt="" draggable={false} className="size-full" /> : <div className="size-full rounded-lg border-2 border-border bg-surface/40" />;
+  return backgroundUrl ? (
+    <img src={backgroundUrl} alt="" draggable={false} className="size-full" />
+  ) : (
+    <div className="size-full rounded-lg border-2 border-border bg-surface/40" />
+  );
 });
 
 const Table = memo(function Table({ data: { face }, selected }: NodeProps<TableNode>) {
   const { className, content } = useTableFace(face);
   return (
-    <div id={`table-${face.table.id}`} style={face.table.rotation ? { rotate: `${face.table.rotation}deg` } : undefined} className={cn(className, "cursor-grab", selected && selectedRing)}>
+    <div
+      id={`table-${face.table.id}`}
+      style={face.table.rotation ? { rotate: `${face.table.rotation}deg` } : undefined}
+      className={cn(className, "cursor-grab", selected && selectedRing)}
+    >
       {content}
     </div>
   );
@@ -33,7 +41,10 @@ const Table = memo(function Table({ data: { face }, selected }: NodeProps<TableN
 
 const Decor = memo(function Decor({ data: { item, isFocused }, selected }: NodeProps<DecorNode>) {
   return (
-    <div style={item.rotation ? { rotate: `${item.rotation}deg` } : undefined} className={cn("size-full cursor-grab rounded-xs", (selected || isFocused) && selectedRing)}>
+    <div
+      style={item.rotation ? { rotate: `${item.rotation}deg` } : undefined}
+      className={cn("size-full cursor-grab rounded-xs", (selected || isFocused) && selectedRing)}
+    >
       <DecorItem item={item} />
     </div>
   );
@@ -42,7 +53,8 @@ const Decor = memo(function Decor({ data: { item, isFocused }, selected }: NodeP
 const MIN_ZONE = 60;
 
 const Zone = memo(function Zone({ data: { zone, onChange }, selected }: NodeProps<ZoneNode>) {
-  const resized = ({ x, y, width, height }: Rect) => onChange({ ...zone, x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) });
+  const resized = ({ x, y, width, height }: Rect) =>
+    onChange({ ...zone, x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) });
   return (
     <>
       <NodeResizer
@@ -53,7 +65,13 @@ const Zone = memo(function Zone({ data: { zone, onChange }, selected }: NodeProp
         onResizeEnd={(_event, place) => resized(place)}
       />
       <div className="pointer-events-none size-full rounded-md border-3 border-dashed border-action bg-action/10">
-        <span className={cn(ZONE_TAB, "pointer-events-auto absolute start-0 top-0 cursor-move rounded-ee-md bg-action px-4 py-2 text-xl font-semibold text-action-foreground", selected && "ring-4 ring-action-text")}>
+        <span
+          className={cn(
+            ZONE_TAB,
+            "pointer-events-auto absolute start-0 top-0 cursor-move rounded-ee-md bg-action px-4 py-2 text-xl font-semibold text-action-foreground",
+            selected && "ring-4 ring-action-text",
+          )}
+        >
           {zone.name}
         </span>
       </div>
@@ -80,24 +98,54 @@ export interface FloorNodesInput {
 const placed = ({ x, y, width, height }: Rect) => ({ position: { x, y }, width, height, measured: { width, height } });
 
 /** Everything on the plan, from the ground up. */
-export function buildFloorNodes({ plan, backgroundUrl, tables, decor, zones, faceOf, selectedIds, focusedId, isLocked, onZoneChange }: FloorNodesInput): FloorNode[] {
+export function buildFloorNodes({
+  plan,
+  backgroundUrl,
+  tables,
+  decor,
+  zones,
+  faceOf,
+  selectedIds,
+  focusedId,
+  isLocked,
+  onZoneChange,
+}: FloorNodesInput): FloorNode[] {
   const item = (id: string) => ({ id, draggable: !isLocked, selectable: true, selected: selectedIds.has(id) });
   return [
-    { id: FRAME_ID, type: "roomFrame", ...placed({ x: 0, y: 0, ...plan }), zIndex: 0, draggable: false, selectable: false, style: { pointerEvents: "none" }, data: backgroundUrl ? { backgroundUrl } : {} },
-    ...decor.map((each): DecorNode => ({ ...item(each.id), type: "decor", ...placed(each), zIndex: 1, data: { item: each, isFocused: each.id === focusedId } })),
-    ...tables.map((table): TableNode => ({ ...item(table.id), type: "table", ...placed(table), zIndex: 2, data: { face: { ...faceOf(table), table, isFocused: table.id === focusedId } } })),
-    ...zones.map(
-      (zone): ZoneNode => ({
-        id: ZONE_PREFIX + zone.id,
-        type: "zone",
-        ...placed(zone),
-        zIndex: 3,
-        draggable: !isLocked,
-        selectable: false,
-        dragHandle: `.${ZONE_TAB}`,
-        style: { pointerEvents: "none" },
-        data: { zone, onChange: onZoneChange },
-      }),
-    ),
+    {
+      id: FRAME_ID,
+      type: "roomFrame",
+      ...placed({ x: 0, y: 0, ...plan }),
+      zIndex: 0,
+      draggable: false,
+      selectable: false,
+      style: { pointerEvents: "none" },
+      data: backgroundUrl ? { backgroundUrl } : {},
+    },
+    ...decor.map((each): DecorNode => ({
+      ...item(each.id),
+      type: "decor",
+      ...placed(each),
+      zIndex: 1,
+      data: { item: each, isFocused: each.id === focusedId },
+    })),
+    ...tables.map((table): TableNode => ({
+      ...item(table.id),
+      type: "table",
+      ...placed(table),
+      zIndex: 2,
+      data: { face: { ...faceOf(table), table, isFocused: table.id === focusedId } },
+    })),
+    ...zones.map((zone): ZoneNode => ({
+      id: ZONE_PREFIX + zone.id,
+      type: "zone",
+      ...placed(zone),
+      zIndex: 3,
+      draggable: !isLocked,
+      selectable: false,
+      dragHandle: `.${ZONE_TAB}`,
+      style: { pointerEvents: "none" },
+      data: { zone, onChange: onZoneChange },
+    })),
   ];
 }

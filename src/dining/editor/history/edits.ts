@@ -12,10 +12,13 @@ import { floorPlanUndoStore, type UndoEntry } from "./floorPlanUndoStore";
  */
 
 const store = () => tableStore.getState();
-const push = (label: string, undo: UndoEntry["undo"], redo: UndoEntry["redo"]) => void floorPlanUndoStore.getState().pushEntry({ label, undo, redo });
+const push = (label: string, undo: UndoEntry["undo"], redo: UndoEntry["redo"]) =>
+  void floorPlanUndoStore.getState().pushEntry({ label, undo, redo });
 
-export const tableOf = (id: string): FloorTable | undefined => store().tables.find((table) => table.id === store().currentFloorId(id));
-export const decorOf = (id: string): FloorDecor | undefined => store().decor.find((item) => item.id === store().currentFloorId(id));
+export const tableOf = (id: string): FloorTable | undefined =>
+  store().tables.find((table) => table.id === store().currentFloorId(id));
+export const decorOf = (id: string): FloorDecor | undefined =>
+  store().decor.find((item) => item.id === store().currentFloorId(id));
 
 /** Guests who sit there have ordered: their table does not go. */
 export function removeTables(ids: readonly string[]): boolean {
@@ -44,10 +47,19 @@ const restore = ({ tables, decor }: Items) => {
 };
 
 /** Things that were just put on the plan. */
-export const pushAdded = (label: string, items: Items): void => push(label, () => remove(items), () => restore(items));
+export const pushAdded = (label: string, items: Items): void =>
+  push(
+    label,
+    () => remove(items),
+    () => restore(items),
+  );
 
 /** Things that are about to go. Gives back the entry, for whoever offers to take it back at once. */
-export const removalOf = (label: string, items: Items): Omit<UndoEntry, "id"> => ({ label, undo: () => restore(items), redo: () => remove(items) });
+export const removalOf = (label: string, items: Items): Omit<UndoEntry, "id"> => ({
+  label,
+  undo: () => restore(items),
+  redo: () => remove(items),
+});
 
 export function removeSelection(items: Items): boolean {
   const count = items.tables.length + items.decor.length;
@@ -67,7 +79,11 @@ export function moveItem(kind: "table" | "decor", id: string, x: number, y: numb
   if (!before || !after) return;
   if (before.x === after.x && before.y === after.y) return;
   const name = "name" in before ? before.name : nameOfDecor(before);
-  push(`Deplacer ${name}`, () => move(id, before.x, before.y), () => move(id, after.x, after.y));
+  push(
+    `Deplacer ${name}`,
+    () => move(id, before.x, before.y),
+    () => move(id, after.x, after.y),
+  );
 }
 
 export function moveItems(moves: readonly GroupMove[]): void {
@@ -79,22 +95,35 @@ export function moveItems(moves: readonly GroupMove[]): void {
   const before = placesNow();
   if (!store().moveGroup(moves)) return;
   const after = placesNow();
-  push(`Deplacer ${moves.length} elements`, () => store().moveGroup(before), () => store().moveGroup(after));
+  push(
+    `Deplacer ${moves.length} elements`,
+    () => store().moveGroup(before),
+    () => store().moveGroup(after),
+  );
 }
 
 /** The same fields as they were: the others may have been changed by somebody else since. */
-const valuesBefore = <T extends object>(item: object, changes: T): T => Object.fromEntries(Object.keys(changes).map((key) => [key, (item as Record<string, unknown>)[key]])) as T;
+const valuesBefore = <T extends object>(item: object, changes: T): T =>
+  Object.fromEntries(Object.keys(changes).map((key) => [key, (item as Record<string, unknown>)[key]])) as T;
 
 export function updateTable(table: FloorTable, changes: TableChanges): void {
   const { updateTable: update } = store();
   update(table.id, changes);
   const before = valuesBefore(table, changes);
-  push(tr("Modifier {{p0}}", { p0: table.name }), () => update(table.id, before), () => update(table.id, changes));
+  push(
+    tr("Modifier {{p0}}", { p0: table.name }),
+    () => update(table.id, before),
+    () => update(table.id, changes),
+  );
 }
 
 export function updateDecor(item: FloorDecor, changes: DecorChanges): void {
   const { updateDecor: update } = store();
   update(item.id, changes);
   const before = valuesBefore(item, changes);
-  push(tr("Modifier {{p0}}", { p0: nameOfDecor(item) }), () => update(item.id, before), () => update(item.id, changes));
+  push(
+    tr("Modifier {{p0}}", { p0: nameOfDecor(item) }),
+    () => update(item.id, before),
+    () => update(item.id, changes),
+  );
 }

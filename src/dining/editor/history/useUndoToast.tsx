@@ -42,7 +42,10 @@ export function useUndoToast(): UndoToast {
   );
 
   const toast = offer && (
-    <div role="status" className="fixed inset-x-0 bottom-28 z-40 mx-auto flex w-max max-w-[calc(100vw-2rem)] items-center gap-2 rounded-lg bg-varno-green-900 py-1.5 ps-4 pe-1.5 text-sm text-white shadow-float">
+    <div
+      role="status"
+      className="fixed inset-x-0 bottom-28 z-40 mx-auto flex w-max max-w-[calc(100vw-2rem)] items-center gap-2 rounded-lg bg-varno-green-900 py-1.5 ps-4 pe-1.5 text-sm text-white shadow-float"
+    >
       <span className="min-w-0">{offer.message}</span>
       <button
         type="button"
@@ -55,7 +58,12 @@ export function useUndoToast(): UndoToast {
         <Undo2 aria-hidden size={18} />
         {tr("Annuler")}
       </button>
-      <button type="button" aria-label={tr("Fermer")} onClick={() => setOffer(null)} className={cn(ds.iconButton, "text-white can-hover:bg-white/15 can-hover:text-white")}>
+      <button
+        type="button"
+        aria-label={tr("Fermer")}
+        onClick={() => setOffer(null)}
+        className={cn(ds.iconButton, "text-white can-hover:bg-white/15 can-hover:text-white")}
+      >
         <X aria-hidden size={18} />
       </button>
     </div>

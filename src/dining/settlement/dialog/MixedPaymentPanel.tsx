@@ -40,7 +40,14 @@ export function MixedPaymentPanel({ share, onTake, onClose }: MixedPaymentPanelP
         <label htmlFor={id} className={ds.form.label}>
           {isCash ? tr("Montant en espèces") : tr("Montant au TPE externe")}
         </label>
-        <input ref={field} id={id} inputMode="decimal" value={text} onChange={(event) => setText(event.target.value)} className={cn(ds.form.input, "mt-1.5 h-12 text-lg font-semibold tabular-nums")} />
+        <input
+          ref={field}
+          id={id}
+          inputMode="decimal"
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+          className={cn(ds.form.input, "mt-1.5 h-12 text-lg font-semibold tabular-nums")}
+        />
         {text !== "" && !isAcceptable && (
           <p role="alert" className="mt-1.5 text-sm text-error">
             {tr("Le premier montant doit être inférieur à la part.")}
@@ -55,8 +62,15 @@ export function MixedPaymentPanel({ share, onTake, onClose }: MixedPaymentPanelP
         <POSButton variant="secondary" onClick={onClose} className="px-4">
           {tr("Annuler")}
         </POSButton>
-        <POSButton variant="action" disabled={!isAcceptable} onClick={() => onTake(method, amount)} className="h-auto min-h-12 min-w-0 flex-1 px-3 py-1 leading-tight">
-          {isAcceptable ? tr("Encaisser {{p0}} — {{p1}}", { p0: formatMoney(amount), p1: methodText }) : tr("Encaisser le premier montant")}
+        <POSButton
+          variant="action"
+          disabled={!isAcceptable}
+          onClick={() => onTake(method, amount)}
+          className="h-auto min-h-12 min-w-0 flex-1 px-3 py-1 leading-tight"
+        >
+          {isAcceptable
+            ? tr("Encaisser {{p0}} — {{p1}}", { p0: formatMoney(amount), p1: methodText })
+            : tr("Encaisser le premier montant")}
         </POSButton>
       </div>
     </div>

@@ -8,10 +8,17 @@ export interface ShownOption {
 }
 
 /** An option that makes a dish dearer. */
-export const hasPricedOptions = (options: readonly ShownOption[] | undefined): boolean => (options ?? []).some(({ price, removed }) => !removed && price > 0);
+export const hasPricedOptions = (options: readonly ShownOption[] | undefined): boolean =>
+  (options ?? []).some(({ price, removed }) => !removed && price > 0);
 
 /** What was chosen with a dish, or left out of it. */
-export const OptionLines = ({ options, showPrices }: { options: readonly ShownOption[] | undefined; showPrices: boolean }) =>
+export const OptionLines = ({
+  options,
+  showPrices,
+}: {
+  options: readonly ShownOption[] | undefined;
+  showPrices: boolean;
+}) =>
   options && options.length > 0 ? (
     <span className="block text-xs text-muted">
       {options.map((option, index) => (

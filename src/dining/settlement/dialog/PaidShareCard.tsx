@@ -8,7 +8,11 @@ import { hasPricedOptions, OptionLines } from "./OptionLines";
 import { relativeTimeLabel } from "./relativeTime";
 
 /** Through `tr` when they are shown. */
-const METHOD_LABELS: Partial<Record<PaymentLegMethod, string>> = { CASH: "Espèces", COUNTER: "TPE externe", CREDIT_NOTE: "Avoir" };
+const METHOD_LABELS: Partial<Record<PaymentLegMethod, string>> = {
+  CASH: "Espèces",
+  COUNTER: "TPE externe",
+  CREDIT_NOTE: "Avoir",
+};
 const methodLabel = (method: PaymentLegMethod | undefined): string => tr(METHOD_LABELS[method ?? "CASH"] ?? "Espèces");
 
 export interface PaidShareCardProps {
@@ -30,7 +34,9 @@ export function PaidShareCard({ record, index, latest, now, onPrint }: PaidShare
         <div className="min-w-0">
           <div className="flex flex-wrap items-center gap-1.5">
             <h3 className="font-semibold">{tr("Part {{p0}}", { p0: index + 1 })}</h3>
-            <span className={cn(badge, ds.badge.neutral)}>{legs.length > 1 ? tr("Mixte") : methodLabel(legs[0]?.method)}</span>
+            <span className={cn(badge, ds.badge.neutral)}>
+              {legs.length > 1 ? tr("Mixte") : methodLabel(legs[0]?.method)}
+            </span>
             {items.length === 0 && at && <span className={cn(badge, ds.badge.neutral)}>{tr("Acompte")}</span>}
             {latest && <span className={cn(badge, ds.badge.success)}>{tr("Dernière")}</span>}
           </div>
@@ -39,7 +45,9 @@ export function PaidShareCard({ record, index, latest, now, onPrint }: PaidShare
             {by && ` · ${by}`}
           </p>
         </div>
-        <span className="shrink-0 font-display text-lg font-bold tabular-nums">{formatMoney(recordLegsTotal(record))}</span>
+        <span className="shrink-0 font-display text-lg font-bold tabular-nums">
+          {formatMoney(recordLegsTotal(record))}
+        </span>
       </div>
       <PaidItems record={record} />
       <div className="mt-2 flex flex-wrap items-center justify-between gap-2 text-sm text-muted">
@@ -66,15 +74,20 @@ export function PaidShareCard({ record, index, latest, now, onPrint }: PaidShare
       {loyalty && (
         <p className="mt-1.5 text-sm text-muted">
           {loyalty.name ?? loyalty.phone}
-          {loyalty.redeemValue > 0 && ` · ${loyalty.rewardName ? tr("{{p0}} offert", { p0: loyalty.rewardName }) : tr("{{p0}} pts utilisés", { p0: loyalty.pointsRedeemed })} −${formatMoney(loyalty.redeemValue)}`} ·{" "}
-          {tr("points crédités à la clôture de la table")}
+          {loyalty.redeemValue > 0 &&
+            ` · ${loyalty.rewardName ? tr("{{p0}} offert", { p0: loyalty.rewardName }) : tr("{{p0}} pts utilisés", { p0: loyalty.pointsRedeemed })} −${formatMoney(loyalty.redeemValue)}`}{" "}
+          · {tr("points crédités à la clôture de la table")}
         </p>
       )}
       {at && (
         <div className="mt-2 flex flex-wrap items-center justify-between gap-2 border-t border-border pt-2 text-sm">
           <span className={status === "failed" ? "text-error" : "text-muted"}>{RECEIPT_STATUS_TEXTS[status]()}</span>
           {onPrint && (
-            <button type="button" onClick={() => onPrint(record)} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}>
+            <button
+              type="button"
+              onClick={() => onPrint(record)}
+              className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 px-3 text-sm")}
+            >
               <Printer aria-hidden size={16} />
               {status === "printed" ? tr("Réimprimer") : tr("Imprimer un reçu")}
             </button>
@@ -87,7 +100,12 @@ export function PaidShareCard({ record, index, latest, now, onPrint }: PaidShare
 
 function PaidItems({ record }: { record: TablePaymentRecord }) {
   const { at, items } = record;
-  if (items.length === 0) return <p className="mt-2 text-sm text-muted">{at ? tr("Montant payé sans choisir d’articles (partage).") : tr("Paiement enregistré")}</p>;
+  if (items.length === 0)
+    return (
+      <p className="mt-2 text-sm text-muted">
+        {at ? tr("Montant payé sans choisir d’articles (partage).") : tr("Paiement enregistré")}
+      </p>
+    );
   const showPrices = recordShowsItemPrices(record);
   return (
     <>
@@ -98,13 +116,19 @@ function PaidItems({ record }: { record: TablePaymentRecord }) {
             <span className="w-7 shrink-0 text-muted tabular-nums">{quantity}×</span>
             <span className="min-w-0 flex-1">
               {name}
-              {options?.length ? <OptionLines options={options} showPrices={showPrices} /> : detail && <span className="block text-xs text-muted">{detail}</span>}
+              {options?.length ? (
+                <OptionLines options={options} showPrices={showPrices} />
+              ) : (
+                detail && <span className="block text-xs text-muted">{detail}</span>
+              )}
             </span>
             {showPrices && total !== undefined && <span className="tabular-nums">{formatMoney(total)}</span>}
           </li>
         ))}
       </ul>
-      {showPrices && items.some(({ options }) => hasPricedOptions(options)) && <p className="mt-1 text-xs text-muted">{tr("Suppléments compris dans le prix")}</p>}
+      {showPrices && items.some(({ options }) => hasPricedOptions(options)) && (
+        <p className="mt-1 text-xs text-muted">{tr("Suppléments compris dans le prix")}</p>
+      )}
     </>
   );
 }

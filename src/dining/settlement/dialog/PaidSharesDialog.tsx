@@ -44,12 +44,14 @@ export function PaidSharesDialog({ tableName, records, remaining, onPrint, onClo
     >
       <div className="flex flex-col gap-3">
         <p className="text-sm text-muted">
-          {trPlural(records.length, "{{n}} paiement", "{{n}} paiements")} · {tr("de la plus ancienne à la plus récente")}
+          {trPlural(records.length, "{{n}} paiement", "{{n}} paiements")} ·{" "}
+          {tr("de la plus ancienne à la plus récente")}
         </p>
         <div className="flex flex-col gap-1.5">
           <div className="flex justify-between gap-3 text-sm text-muted tabular-nums">
             <span>
-              {tr("Réglé")} <b className="text-success">{formatMoney(paid)}</b> {tr("sur {{p0}}", { p0: formatMoney(total) })}
+              {tr("Réglé")} <b className="text-success">{formatMoney(paid)}</b>{" "}
+              {tr("sur {{p0}}", { p0: formatMoney(total) })}
             </span>
             <span>
               {tr("Reste")} <b className="text-main">{formatMoney(remaining)}</b>
@@ -58,7 +60,14 @@ export function PaidSharesDialog({ tableName, records, remaining, onPrint, onClo
           <PaidProgress paid={paid} total={total} whenNothing={100} />
         </div>
         {records.map((record, index) => (
-          <PaidShareCard key={record.id} record={record} index={index} latest={records.length > 1 && index === records.length - 1} now={now} onPrint={onPrint} />
+          <PaidShareCard
+            key={record.id}
+            record={record}
+            index={index}
+            latest={records.length > 1 && index === records.length - 1}
+            now={now}
+            onPrint={onPrint}
+          />
         ))}
       </div>
     </ModalShell>

@@ -10,7 +10,13 @@ import { CustomerModal } from "@/payments/customer/CustomerModal";
 import { LoyaltyPointsPicker } from "@/payments/customer/LoyaltyPointsPicker";
 import { parseLoyaltyProgram } from "@/pricing/loyalty";
 import { useLoyaltyAccount } from "@/register/loyalty/useLoyaltyAccount";
-import { earnedForShare, type LoyaltyShareLine, pointsRedeemChoice, type RedeemOption, redeemOptionsForShare } from "@/tables/rules/payerLoyalty";
+import {
+  earnedForShare,
+  type LoyaltyShareLine,
+  pointsRedeemChoice,
+  type RedeemOption,
+  redeemOptionsForShare,
+} from "@/tables/rules/payerLoyalty";
 import type { LoyaltyRedeemChoice, TablePayer } from "@/tables/store/tableData";
 import { cn, ds } from "@/ui/kit";
 
@@ -41,7 +47,11 @@ export function PayerLoyaltyPanel(props: PayerLoyaltyPanelProps) {
       return;
     }
     onRedeem(null);
-    onPayer({ phone: customer.phone, ...(customer.name ? { name: customer.name } : {}), ...(customer.id ? { customerId: customer.id } : {}) });
+    onPayer({
+      phone: customer.phone,
+      ...(customer.name ? { name: customer.name } : {}),
+      ...(customer.id ? { customerId: customer.id } : {}),
+    });
   };
   const remove = () => {
     onRedeem(null);
@@ -51,11 +61,24 @@ export function PayerLoyaltyPanel(props: PayerLoyaltyPanelProps) {
     <section className="rounded-md border border-border px-3 py-2">
       <div className="flex items-center gap-2">
         <Star aria-hidden size={18} className={cn("shrink-0", payer ? "text-action-text" : "text-muted")} />
-        <div className="min-w-0 flex-1 text-sm">{payer ? <PayerName payer={payer} isTableCustomer={isTableCustomer} /> : <NoPayer isReachable={isReachable} />}</div>
+        <div className="min-w-0 flex-1 text-sm">
+          {payer ? (
+            <PayerName payer={payer} isTableCustomer={isTableCustomer} />
+          ) : (
+            <NoPayer isReachable={isReachable} />
+          )}
+        </div>
         {!locked &&
           isReachable &&
           (payer ? (
-            <button type="button" data-meaning="remove" aria-label={tr("Retirer le client fidélité")} title={tr("Retirer le client fidélité")} onClick={remove} className={ds.iconButton}>
+            <button
+              type="button"
+              data-meaning="remove"
+              aria-label={tr("Retirer le client fidélité")}
+              title={tr("Retirer le client fidélité")}
+              onClick={remove}
+              className={ds.iconButton}
+            >
               <X aria-hidden size={18} />
             </button>
           ) : (
@@ -66,7 +89,9 @@ export function PayerLoyaltyPanel(props: PayerLoyaltyPanelProps) {
       </div>
       {payer && <PayerAccount {...props} payer={payer} />}
       {payer && isTableCustomer && !locked && isReachable && (
-        <p className="mt-1 text-xs text-muted">{tr("Proposé d’office : retirez-le (×) si une autre personne paie cette part.")}</p>
+        <p className="mt-1 text-xs text-muted">
+          {tr("Proposé d’office : retirez-le (×) si une autre personne paie cette part.")}
+        </p>
       )}
       {isChoosing && <CustomerModal customer={null} onChange={choose} onClose={() => setChoosing(false)} />}
     </section>
@@ -81,21 +106,31 @@ const PayerName = ({ payer: { name, phone }, isTableCustomer }: { payer: TablePa
         {phone}
       </span>
     )}
-    {isTableCustomer && <span className={cn(ds.badge.base, ds.badge.neutral, "py-0.5")}>{tr("Client de la table")}</span>}
+    {isTableCustomer && (
+      <span className={cn(ds.badge.base, ds.badge.neutral, "py-0.5")}>{tr("Client de la table")}</span>
+    )}
   </span>
 );
 
 const NoPayer = ({ isReachable }: { isReachable: boolean }) =>
   isReachable ? (
     <>
-      <span className="font-semibold">{tr("Client fidélité")}</span> <span className="text-muted">· {tr("facultatif")}</span>
+      <span className="font-semibold">{tr("Client fidélité")}</span>{" "}
+      <span className="text-muted">· {tr("facultatif")}</span>
       <span className="block text-xs text-muted">{tr("La personne qui paie cumule des points sur sa part")}</span>
     </>
   ) : (
     <span className="text-muted">{tr("Fidélité indisponible hors ligne")}</span>
   );
 
-function PayerAccount({ payer, redeem, lines, amount, locked, onRedeem }: PayerLoyaltyPanelProps & { payer: TablePayer }) {
+function PayerAccount({
+  payer,
+  redeem,
+  lines,
+  amount,
+  locked,
+  onRedeem,
+}: PayerLoyaltyPanelProps & { payer: TablePayer }) {
   const { account, isLoading } = useLoyaltyAccount(payer.phone, redeem !== null);
   if (isLoading && !account) return <p className="mt-1 text-sm text-muted">{tr("Recherche du compte…")}</p>;
   const program = account && parseLoyaltyProgram(account);
@@ -106,7 +141,8 @@ function PayerAccount({ payer, redeem, lines, amount, locked, onRedeem }: PayerL
       {redeem ? (
         <div className="flex items-center justify-between gap-2 text-success">
           <span>
-            −{formatMoney(redeem.value)} ({redeem.rewardName ? tr("{{p0}} offert", { p0: redeem.rewardName }) : `${redeem.points} ${tr("pts")}`})
+            −{formatMoney(redeem.value)} (
+            {redeem.rewardName ? tr("{{p0}} offert", { p0: redeem.rewardName }) : `${redeem.points} ${tr("pts")}`})
           </span>
           {!locked && (
             <button type="button" onClick={() => onRedeem(null)} className={smallButton}>
@@ -119,14 +155,25 @@ function PayerAccount({ payer, redeem, lines, amount, locked, onRedeem }: PayerL
       )}
       {earned && (
         <p className="text-muted">
-          {earned.kind === "stamp" ? tr("+1 tampon pour cette part (1 par table)") : tr("+{{p0}} pts pour cette part", { p0: earned.points })} · {tr("crédités à la clôture de la table")}
+          {earned.kind === "stamp"
+            ? tr("+1 tampon pour cette part (1 par table)")
+            : tr("+{{p0}} pts pour cette part", { p0: earned.points })}{" "}
+          · {tr("crédités à la clôture de la table")}
         </p>
       )}
     </div>
   );
 }
 
-function Redeeming({ account, options, onRedeem }: { account: LoyaltyAccount | null; options: readonly RedeemOption[]; onRedeem: (redeem: LoyaltyRedeemChoice) => void }) {
+function Redeeming({
+  account,
+  options,
+  onRedeem,
+}: {
+  account: LoyaltyAccount | null;
+  options: readonly RedeemOption[];
+  onRedeem: (redeem: LoyaltyRedeemChoice) => void;
+}) {
   if (!account) return <p className="text-muted">{tr("Nouveau compte fidélité")}</p>;
   if (options.length === 0) return <p className="text-muted">{tr("Solde : {{p0}} pts", { p0: account.points })}</p>;
   return options.map((option) => {
@@ -145,7 +192,12 @@ function Redeeming({ account, options, onRedeem }: { account: LoyaltyAccount | n
     }
     const { name, points, value, productId, rewardId } = option;
     return (
-      <button key={rewardId ?? productId} type="button" onClick={() => onRedeem({ points, value, productId, rewardName: name, ...(rewardId ? { rewardId } : {}) })} className={smallButton}>
+      <button
+        key={rewardId ?? productId}
+        type="button"
+        onClick={() => onRedeem({ points, value, productId, rewardName: name, ...(rewardId ? { rewardId } : {}) })}
+        className={smallButton}
+      >
         {tr("Offrir {{p0}}", { p0: name })} · {points} {tr("pts")}
       </button>
     );

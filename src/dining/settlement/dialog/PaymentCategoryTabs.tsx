@@ -16,13 +16,39 @@ export function PaymentCategoryTabs({ tops, subs, active, onChange }: PaymentCat
   const ofTop = tops.find(({ id }) => id === active.top)?.count ?? 0;
   return (
     <div role="group" aria-label={tr("Catégories")} className="flex flex-col gap-2">
-      <TabRow all={tr("Tout")} allCount={total} tabs={tops} activeId={active.top} onChoose={(top) => onChange({ top, sub: null })} />
-      {active.top !== null && subs.length > 1 && <TabRow all={tr("Toutes")} allCount={ofTop} tabs={subs} activeId={active.sub} onChoose={(sub) => onChange({ ...active, sub })} />}
+      <TabRow
+        all={tr("Tout")}
+        allCount={total}
+        tabs={tops}
+        activeId={active.top}
+        onChoose={(top) => onChange({ top, sub: null })}
+      />
+      {active.top !== null && subs.length > 1 && (
+        <TabRow
+          all={tr("Toutes")}
+          allCount={ofTop}
+          tabs={subs}
+          activeId={active.sub}
+          onChoose={(sub) => onChange({ ...active, sub })}
+        />
+      )}
     </div>
   );
 }
 
-function TabRow({ all, allCount, tabs, activeId, onChoose }: { all: string; allCount: number; tabs: readonly CategoryTab[]; activeId: string | null; onChoose: (id: string | null) => void }) {
+function TabRow({
+  all,
+  allCount,
+  tabs,
+  activeId,
+  onChoose,
+}: {
+  all: string;
+  allCount: number;
+  tabs: readonly CategoryTab[];
+  activeId: string | null;
+  onChoose: (id: string | null) => void;
+}) {
   return (
     <div className="scrollbar-none -my-1 flex gap-2 overflow-x-auto py-1">
       {[{ id: null, name: all, count: allCount, selected: 0 }, ...tabs].map(({ id, name, count, selected }) => (
@@ -31,11 +57,22 @@ function TabRow({ all, allCount, tabs, activeId, onChoose }: { all: string; allC
           type="button"
           aria-pressed={id === activeId}
           onClick={() => onChoose(id)}
-          className={cn(ds.button.base, ds.focusRing, id === activeId ? ds.button.action : ds.button.secondary, "h-11 shrink-0 px-3 text-sm")}
+          className={cn(
+            ds.button.base,
+            ds.focusRing,
+            id === activeId ? ds.button.action : ds.button.secondary,
+            "h-11 shrink-0 px-3 text-sm",
+          )}
         >
           {name ?? tr("Autres")}
           <span className="tabular-nums opacity-75">{count}</span>
-          {id !== activeId && selected > 0 && <span role="img" aria-label={tr("{{p0}} sélectionné(s)", { p0: selected })} className="size-2 rounded-full bg-action-text" />}
+          {id !== activeId && selected > 0 && (
+            <span
+              role="img"
+              aria-label={tr("{{p0}} sélectionné(s)", { p0: selected })}
+              className="size-2 rounded-full bg-action-text"
+            />
+          )}
         </button>
       ))}
     </div>

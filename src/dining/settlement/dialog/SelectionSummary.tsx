@@ -30,13 +30,16 @@ export function SelectionSummary({ selected, redeem, showPrices }: SelectionSumm
         {redeem && (
           <li className="flex justify-between gap-2 text-success">
             <span>
-              {tr("Fidélité")} · {redeem.rewardName ? tr("{{p0}} offert", { p0: redeem.rewardName }) : `${redeem.points} ${tr("pts")}`}
+              {tr("Fidélité")} ·{" "}
+              {redeem.rewardName ? tr("{{p0}} offert", { p0: redeem.rewardName }) : `${redeem.points} ${tr("pts")}`}
             </span>
             <span className="tabular-nums">−{formatMoney(redeem.value)}</span>
           </li>
         )}
       </ul>
-      {showPrices && selected.some(({ line }) => hasPricedOptions(line.selectedOptions)) && <p className="mt-1 text-xs text-muted">{tr("Suppléments compris dans le prix")}</p>}
+      {showPrices && selected.some(({ line }) => hasPricedOptions(line.selectedOptions)) && (
+        <p className="mt-1 text-xs text-muted">{tr("Suppléments compris dans le prix")}</p>
+      )}
     </div>
   );
 }

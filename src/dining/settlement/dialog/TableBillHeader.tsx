@@ -19,7 +19,8 @@ export function TableBillHeader({ leftToPay, paidSoFar, paidShares, onShowPaymen
   const isPartlyPaid = paidSoFar > 0.005;
   const paid = (
     <>
-      <span className="font-semibold text-success tabular-nums">{formatMoney(paidSoFar)}</span> {tr("sur {{p0}}", { p0: formatMoney(total) })}
+      <span className="font-semibold text-success tabular-nums">{formatMoney(paidSoFar)}</span>{" "}
+      {tr("sur {{p0}}", { p0: formatMoney(total) })}
     </>
   );
   return (
@@ -27,12 +28,30 @@ export function TableBillHeader({ leftToPay, paidSoFar, paidShares, onShowPaymen
       <div className="flex items-end justify-between gap-3">
         <div>
           <div className="text-sm text-muted">{tr("Reste à payer")}</div>
-          <div className={cn("font-display text-3xl leading-tight font-bold tabular-nums", leftToPay <= 0 && "text-success")}>{formatMoney(leftToPay)}</div>
+          <div
+            className={cn(
+              "font-display text-3xl leading-tight font-bold tabular-nums",
+              leftToPay <= 0 && "text-success",
+            )}
+          >
+            {formatMoney(leftToPay)}
+          </div>
         </div>
         {paidShares > 0 ? (
-          <button type="button" onClick={onShowPayments} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "-me-2 min-h-11 gap-1 px-2 text-end text-sm font-normal")}>
+          <button
+            type="button"
+            onClick={onShowPayments}
+            className={cn(
+              ds.button.base,
+              ds.button.ghost,
+              ds.focusRing,
+              "-me-2 min-h-11 gap-1 px-2 text-end text-sm font-normal",
+            )}
+          >
             <span>
-              <span className="block font-semibold text-main">{trPlural(paidShares, "{{n}} part payée", "{{n}} parts payées")}</span>
+              <span className="block font-semibold text-main">
+                {trPlural(paidShares, "{{n}} part payée", "{{n}} parts payées")}
+              </span>
               {paid}
             </span>
             <ChevronRight aria-hidden size={16} className="shrink-0 rtl:-scale-x-100" />

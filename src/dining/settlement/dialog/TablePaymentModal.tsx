@@ -60,7 +60,20 @@ const textButton = cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 
 
 /** The bill of a table: each guest pays what they had, or a share of what is left. */
 export function TablePaymentModal(props: TablePaymentModalProps) {
-  const { session, tableName, bill, imageOf, categoryOf, onPay, onPayAmount, onTipChange, onSendKept, onShowPayments, payerLoyalty, onClose } = props;
+  const {
+    session,
+    tableName,
+    bill,
+    imageOf,
+    categoryOf,
+    onPay,
+    onPayAmount,
+    onTipChange,
+    onSendKept,
+    onShowPayments,
+    payerLoyalty,
+    onClose,
+  } = props;
   const { figures } = bill;
   const canShare = useStore(businessStore, (state) => state.features.splitBill);
   const guest = useGuestPart({ session, totals: figures.totals, payerLoyalty, paysAll: !canShare, onPay });
@@ -92,19 +105,25 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
     image: resolveApiImageUrl(imageOf(productOf(line))) ?? null,
   });
   const { tops, subs, active } = categoryTabCounts(
-    lines.map((line) => ({ path: categoryOf(productOf(line)), count: unpaidQuantity(line), selected: units[line.id] ?? 0 })),
+    lines.map((line) => ({
+      path: categoryOf(productOf(line)),
+      count: unpaidQuantity(line),
+      selected: units[line.id] ?? 0,
+    })),
     filter,
   );
   const shown = lines.filter((line) => matchesCategoryFilter(categoryOf(productOf(line)), active));
 
-  if (guest.tender !== null) return <CashCalculatorModal total={guest.tender} onConfirm={guest.confirmCash} onCancel={guest.cancelCash} />;
+  if (guest.tender !== null)
+    return <CashCalculatorModal total={guest.tender} onConfirm={guest.confirmCash} onCancel={guest.cancelCash} />;
   // Once all is paid, and only the server has to hear of it, the bill says so.
   if (isSharing && !(session.booking && !isPaying)) {
     const closeShares = () => {
       setSharing(false);
       noteGuestPart(session.tableId, null);
     };
-    const amountOf = (chosen: Readonly<Record<string, number>>) => amountForSelection(session, figures.totals, entriesOf(chosen)).amount;
+    const amountOf = (chosen: Readonly<Record<string, number>>) =>
+      amountForSelection(session, figures.totals, entriesOf(chosen)).amount;
     return (
       <SplitPaymentModal
         cartItems={lines.map((line) => toSplitItem(line, unpaidQuantity(line)))}
@@ -126,7 +145,18 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
             if (outcome === "refused") throw new Error("The payment was refused");
           };
           if (!chosen) for (const { amount, method } of taken) require(await onPayAmount(amount, method));
-          else require(await onPay({ selection: entriesOf(chosen), method: last.method, legs: taken.length > 1 ? taken : undefined, shown: sumOfLegs(taken) }, true));
+          else
+            require(
+              await onPay(
+                {
+                  selection: entriesOf(chosen),
+                  method: last.method,
+                  legs: taken.length > 1 ? taken : undefined,
+                  shown: sumOfLegs(taken),
+                },
+                true,
+              ),
+            );
         }}
       />
     );
@@ -136,16 +166,30 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
   // A part of this guest's money is in hand: whoever leaves now would forget it. "Annuler cette part" gives it back.
   const isHalfPaid = legs.length > 0 && !isNothingDue;
   const leftAfter = round2(leftToPay - guest.personAmount);
-  const summary = <SelectionSummary selected={guest.selected} redeem={guest.redeem} showPrices={figures.totals.ratio === 1} />;
+  const summary = (
+    <SelectionSummary selected={guest.selected} redeem={guest.redeem} showPrices={figures.totals.ratio === 1} />
+  );
   return (
-    <DialogFrame label={tr("Addition de la table")} height="tall" maxWidth="max-w-5xl" focus="dialog" onDismiss={isHalfPaid ? undefined : onClose} onEscape={isHalfPaid ? undefined : onClose}>
+    <DialogFrame
+      label={tr("Addition de la table")}
+      height="tall"
+      maxWidth="max-w-5xl"
+      focus="dialog"
+      onDismiss={isHalfPaid ? undefined : onClose}
+      onEscape={isHalfPaid ? undefined : onClose}
+    >
       <DialogHeader onClose={onClose} isBusy={isHalfPaid}>
         <div className="min-w-0 flex-1">
           <h2 className={cn(ds.text.dialogTitle, "truncate")}>
             {tr("Addition")} · {tableName}
           </h2>
           <p className="truncate text-sm text-muted">
-            {[session.couverts > 0 && trPlural(session.couverts, "{{n}} couvert", "{{n}} couverts"), session.servedBy && tr("Servi par {{p0}}", { p0: session.servedBy.name })].filter(Boolean).join(" · ")}
+            {[
+              session.couverts > 0 && trPlural(session.couverts, "{{n}} couvert", "{{n}} couverts"),
+              session.servedBy && tr("Servi par {{p0}}", { p0: session.servedBy.name }),
+            ]
+              .filter(Boolean)
+              .join(" · ")}
           </p>
         </div>
       </DialogHeader>
@@ -166,7 +210,16 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
                           {tr("Effacer")}
                         </button>
                       )}
-                      <button type="button" onClick={() => guest.choose({ ...units, ...Object.fromEntries(shown.map((line) => [line.id, unpaidQuantity(line)])) })} className={textButton}>
+                      <button
+                        type="button"
+                        onClick={() =>
+                          guest.choose({
+                            ...units,
+                            ...Object.fromEntries(shown.map((line) => [line.id, unpaidQuantity(line)])),
+                          })
+                        }
+                        className={textButton}
+                      >
                         {tr("Tout sélectionner")}
                       </button>
                     </div>
@@ -179,16 +232,34 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
         </div>
 
         <div className="flex flex-col gap-3 border-border p-4 *:shrink-0 max-md:border-t md:min-h-0 md:w-[24rem] md:shrink-0 md:overflow-y-auto md:overscroll-contain md:border-s">
-          <TableBillHeader leftToPay={leftToPay} paidSoFar={sumOfLegs(session.pendingPayments ?? [])} paidShares={listTablePaymentRecords(session).length} onShowPayments={onShowPayments} />
+          <TableBillHeader
+            leftToPay={leftToPay}
+            paidSoFar={sumOfLegs(session.pendingPayments ?? [])}
+            paidShares={listTablePaymentRecords(session).length}
+            onShowPayments={onShowPayments}
+          />
           {bill.state === "failed" && <UnreadBill problem={bill.problem} onRetry={bill.retry} />}
-          {kept.length > 0 && <KeptDishes count={kept.reduce((sum, line) => sum + unpaidQuantity(line), 0)} onSend={() => onSendKept(kept)} />}
-          {!session.booking && <TableTipPicker tip={session.tip ?? 0} servedBy={session.servedBy?.name} onChange={onTipChange} />}
+          {kept.length > 0 && (
+            <KeptDishes
+              count={kept.reduce((sum, line) => sum + unpaidQuantity(line), 0)}
+              onSend={() => onSendKept(kept)}
+            />
+          )}
+          {!session.booking && (
+            <TableTipPicker tip={session.tip ?? 0} servedBy={session.servedBy?.name} onChange={onTipChange} />
+          )}
           {isNothingDue ? (
             <NothingDue
               tooMuch={Math.max(0, -figures.left)}
               isOnItsWay={session.booking !== undefined}
               disabled={!isReady || kept.length > 0}
-              onSettle={() => void onPay({ selection: entriesOf(Object.fromEntries(lines.map((line) => [line.id, unpaidQuantity(line)]))), method: "COUNTER", shown: figures.left })}
+              onSettle={() =>
+                void onPay({
+                  selection: entriesOf(Object.fromEntries(lines.map((line) => [line.id, unpaidQuantity(line)]))),
+                  method: "COUNTER",
+                  shown: figures.left,
+                })
+              }
             />
           ) : (
             <>
@@ -211,7 +282,12 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
                     <span className="font-display text-2xl font-bold tabular-nums">{formatMoney(0)}</span>
                   </div>
                   {summary}
-                  <POSButton variant="action" disabled={!isReady} onClick={guest.payWithLoyalty} className="mt-3 h-auto min-h-12 w-full py-2 leading-tight">
+                  <POSButton
+                    variant="action"
+                    disabled={!isReady}
+                    onClick={guest.payWithLoyalty}
+                    className="mt-3 h-auto min-h-12 w-full py-2 leading-tight"
+                  >
                     {tr("Valider — offert par la fidélité")}
                   </POSButton>
                 </div>
@@ -241,21 +317,35 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
                         type="button"
                         disabled={!isReady || !guest.canPay}
                         onClick={guest.openMixed}
-                        className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "col-span-full min-h-14 flex-col gap-0 text-base")}
+                        className={cn(
+                          ds.button.base,
+                          ds.button.secondary,
+                          ds.focusRing,
+                          "col-span-full min-h-14 flex-col gap-0 text-base",
+                        )}
                       >
                         {tr("Paiement mixte")}
                         <span className="text-xs font-normal text-muted">{tr("Espèces + TPE externe")}</span>
                       </button>
                     )
                   }
-                  methodsOverride={guest.isMixedOpen && legs.length === 0 && guest.canPay ? <MixedPaymentPanel share={personLeft} onTake={guest.takeFirstOfMixed} onClose={guest.closeMixed} /> : undefined}
+                  methodsOverride={
+                    guest.isMixedOpen && legs.length === 0 && guest.canPay ? (
+                      <MixedPaymentPanel
+                        share={personLeft}
+                        onTake={guest.takeFirstOfMixed}
+                        onClose={guest.closeMixed}
+                      />
+                    ) : undefined
+                  }
                 />
               )}
               {guest.canPay && (
                 <p className="text-center text-sm text-muted">
                   {leftAfter > 0.01 ? (
                     <>
-                      {tr("Il restera")} <span className="font-semibold tabular-nums">{formatMoney(leftAfter)}</span> {tr("à encaisser")}
+                      {tr("Il restera")} <span className="font-semibold tabular-nums">{formatMoney(leftAfter)}</span>{" "}
+                      {tr("à encaisser")}
                     </>
                   ) : (
                     tr("Dernière personne — table libérée après paiement")
@@ -263,7 +353,12 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
                 </p>
               )}
               {canShare && !guest.canPay && legs.length === 0 && (
-                <button type="button" disabled={!isReady || kept.length > 0} onClick={() => setSharing(true)} className={cn(textButton, "w-full")}>
+                <button
+                  type="button"
+                  disabled={!isReady || kept.length > 0}
+                  onClick={() => setSharing(true)}
+                  className={cn(textButton, "w-full")}
+                >
                   {tr("Partager par montant (parts égales)")}
                 </button>
               )}
@@ -288,7 +383,13 @@ function KeptDishes({ count, onSend }: { count: number; onSend: () => Promise<un
   };
   return (
     <div role="alert" className="flex flex-col gap-2 rounded-md bg-warning-solid/15 px-4 py-3 text-sm text-warning">
-      <p>{trPlural(count, "{{n}} article « Plus tard » n’est pas encore parti en cuisine : il se paie une fois envoyé.", "{{n}} articles « Plus tard » ne sont pas encore partis en cuisine : ils se paient une fois envoyés.")}</p>
+      <p>
+        {trPlural(
+          count,
+          "{{n}} article « Plus tard » n’est pas encore parti en cuisine : il se paie une fois envoyé.",
+          "{{n}} articles « Plus tard » ne sont pas encore partis en cuisine : ils se paient une fois envoyés.",
+        )}
+      </p>
       <POSButton variant="secondary" disabled={isSending} onClick={() => void send()}>
         {isSending ? tr("Envoi...") : tr("Envoyer en cuisine")}
       </POSButton>
@@ -297,16 +398,33 @@ function KeptDishes({ count, onSend }: { count: number; onSend: () => Promise<un
 }
 
 const UnreadBill = ({ problem, onRetry }: { problem: string | undefined; onRetry: () => void }) => (
-  <div role="alert" className="flex items-center gap-2 rounded-md bg-warning-solid/15 py-1 ps-3 pe-1 text-sm text-warning">
+  <div
+    role="alert"
+    className="flex items-center gap-2 rounded-md bg-warning-solid/15 py-1 ps-3 pe-1 text-sm text-warning"
+  >
     <TriangleAlert aria-hidden size={18} className="shrink-0" />
-    <span className="min-w-0 flex-1 py-1">{problem ? tr("{{p0}} La table ne peut pas être soldée.", { p0: problem }) : tr("Serveur injoignable : une personne peut payer sa part, mais la table ne peut pas être soldée.")}</span>
+    <span className="min-w-0 flex-1 py-1">
+      {problem
+        ? tr("{{p0}} La table ne peut pas être soldée.", { p0: problem })
+        : tr("Serveur injoignable : une personne peut payer sa part, mais la table ne peut pas être soldée.")}
+    </span>
     <button type="button" onClick={onRetry} className={cn(textButton, "shrink-0 text-warning")}>
       {tr("Réessayer")}
     </button>
   </div>
 );
 
-function NothingDue({ tooMuch, isOnItsWay, disabled, onSettle }: { tooMuch: number; isOnItsWay: boolean; disabled: boolean; onSettle: () => void }) {
+function NothingDue({
+  tooMuch,
+  isOnItsWay,
+  disabled,
+  onSettle,
+}: {
+  tooMuch: number;
+  isOnItsWay: boolean;
+  disabled: boolean;
+  onSettle: () => void;
+}) {
   return (
     <div className="flex flex-col gap-3">
       {tooMuch > 0.005 && (
@@ -314,7 +432,11 @@ function NothingDue({ tooMuch, isOnItsWay, disabled, onSettle }: { tooMuch: numb
           {tr("{{p0}} de trop ont été reçus : rends-les avant de solder la table.", { p0: formatMoney(tooMuch) })}
         </p>
       )}
-      {isOnItsWay && <p className="rounded-md bg-warning-solid/15 px-4 py-3 text-warning">{tr("L’argent est reçu : il reste à l’enregistrer au serveur. Ne fais pas payer à nouveau.")}</p>}
+      {isOnItsWay && (
+        <p className="rounded-md bg-warning-solid/15 px-4 py-3 text-warning">
+          {tr("L’argent est reçu : il reste à l’enregistrer au serveur. Ne fais pas payer à nouveau.")}
+        </p>
+      )}
       <POSButton variant="action" size="lg" disabled={disabled} onClick={onSettle}>
         {tr("Solder la table à 0")}
       </POSButton>

@@ -47,7 +47,10 @@ export interface CategoryFilter {
   sub: string | null;
 }
 
-function countBy(lines: readonly CategorisedLine[], tabOf: (path: CategoryPath | undefined) => { id: string; name: string | null; order: number } | null): CategoryTab[] {
+function countBy(
+  lines: readonly CategorisedLine[],
+  tabOf: (path: CategoryPath | undefined) => { id: string; name: string | null; order: number } | null,
+): CategoryTab[] {
   const tabs = new Map<string, CategoryTab & { order: number }>();
   for (const { path, count, selected } of lines) {
     const tab = tabOf(path);
@@ -59,10 +62,22 @@ function countBy(lines: readonly CategorisedLine[], tabOf: (path: CategoryPath |
 }
 
 /** The tabs over the dishes to pay, and the choice among them that still makes sense. */
-export function categoryTabCounts(lines: readonly CategorisedLine[], chosen: CategoryFilter): { tops: CategoryTab[]; subs: CategoryTab[]; active: CategoryFilter } {
-  const tops = countBy(lines, (path) => (path ? { id: path.topId, name: path.topName, order: path.topOrder } : { id: OTHER_CATEGORY, name: null, order: Number.POSITIVE_INFINITY }));
+export function categoryTabCounts(
+  lines: readonly CategorisedLine[],
+  chosen: CategoryFilter,
+): { tops: CategoryTab[]; subs: CategoryTab[]; active: CategoryFilter } {
+  const tops = countBy(lines, (path) =>
+    path
+      ? { id: path.topId, name: path.topName, order: path.topOrder }
+      : { id: OTHER_CATEGORY, name: null, order: Number.POSITIVE_INFINITY },
+  );
   const top = tops.length > 1 && tops.some(({ id }) => id === chosen.top) ? chosen.top : null;
-  const subs = top === null ? [] : countBy(lines, (path) => (path?.topId === top && path.subId ? { id: path.subId, name: path.subName, order: path.subOrder } : null));
+  const subs =
+    top === null
+      ? []
+      : countBy(lines, (path) =>
+          path?.topId === top && path.subId ? { id: path.subId, name: path.subName, order: path.subOrder } : null,
+        );
   return { tops, subs, active: { top, sub: subs.some(({ id }) => id === chosen.sub) ? chosen.sub : null } };
 }
 

@@ -6,19 +6,44 @@ import { useGuestPart } from "./useGuestPart";
 
 it("has one person pay all that is left where bills are not shared", () => {
   const line = { menuItemId: "a", name: "Soupe", price: 8, quantity: 2, paidQuantity: 0, sent: true };
-  const session = { tableId: "t", items: [{ ...line, id: "1" }, { ...line, id: "2", price: 5, quantity: 3, paidQuantity: 1 }] } as unknown as TableSession;
-  const guest = (paysAll: boolean) => renderHook(() => useGuestPart({ session, totals: computeSessionTotals(session), payerLoyalty: null, paysAll, onPay: vi.fn() })).result.current;
-  expect([guest(true).personPays, guest(true).selection, guest(true).canPay]).toEqual([26, [{ itemId: "1", quantity: 2 }, { itemId: "2", quantity: 2 }], true]);
+  const session = {
+    tableId: "t",
+    items: [
+      { ...line, id: "1" },
+      { ...line, id: "2", price: 5, quantity: 3, paidQuantity: 1 },
+    ],
+  } as unknown as TableSession;
+  const guest = (paysAll: boolean) =>
+    renderHook(() =>
+      useGuestPart({ session, totals: computeSessionTotals(session), payerLoyalty: null, paysAll, onPay: vi.fn() }),
+    ).result.current;
+  expect([guest(true).personPays, guest(true).selection, guest(true).canPay]).toEqual([
+    26,
+    [
+      { itemId: "1", quantity: 2 },
+      { itemId: "2", quantity: 2 },
+    ],
+    true,
+  ]);
   expect([guest(false).personPays, guest(false).selection]).toEqual([0, []]);
 });
 
 it("offers the last guest points for their dishes, not for the tip", () => {
-  const session = { tableId: "t", tip: 3, items: [{ id: "1", menuItemId: "a", name: "Soupe", price: 8, quantity: 1, paidQuantity: 0, sent: true }] } as unknown as TableSession;
-  const { result } = renderHook(() => useGuestPart({ session, totals: computeSessionTotals(session), payerLoyalty: null, paysAll: true, onPay: vi.fn() }));
+  const session = {
+    tableId: "t",
+    tip: 3,
+    items: [{ id: "1", menuItemId: "a", name: "Soupe", price: 8, quantity: 1, paidQuantity: 0, sent: true }],
+  } as unknown as TableSession;
+  const { result } = renderHook(() =>
+    useGuestPart({ session, totals: computeSessionTotals(session), payerLoyalty: null, paysAll: true, onPay: vi.fn() }),
+  );
   const using = (value: number) => {
     act(() => result.current.setRedeem({ points: 100, value }));
     return [result.current.redeem?.value, result.current.personPays];
   };
   expect([result.current.personPays, result.current.pointsAmount]).toEqual([11, 8]);
-  expect([using(8), using(11)]).toEqual([[8, 3], [undefined, 11]]);
+  expect([using(8), using(11)]).toEqual([
+    [8, 3],
+    [undefined, 11],
+  ]);
 });

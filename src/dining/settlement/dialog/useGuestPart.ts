@@ -3,7 +3,14 @@ import { readDecimal, round2 } from "@/core/lib/money";
 import { isRedeemStillValid, type LoyaltyShareLine } from "@/tables/rules/payerLoyalty";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import { amountForPoints, amountForSelection, type SessionTotals } from "@/tables/rules/totals";
-import type { LoyaltyRedeemChoice, PaymentLeg, PaymentSelectionEntry, TableLine, TablePayer, TableSession } from "@/tables/store/tableData";
+import type {
+  LoyaltyRedeemChoice,
+  PaymentLeg,
+  PaymentSelectionEntry,
+  TableLine,
+  TablePayer,
+  TableSession,
+} from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { sumOfLegs } from "../rules/legs";
 import type { PaymentOutcome, TableMethod, TablePayment } from "../service/payTable";
@@ -40,7 +47,9 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
   const [partText, setPartText] = useState<string | null>(null);
   const [tender, setTender] = useState<number | null>(null);
   const [isMixedOpen, setMixedOpen] = useState(false);
-  const [payer, setPayer] = useState<TablePayer | null>((guestPart ? guestPart.payer : payerLoyalty?.defaultPayer) ?? null);
+  const [payer, setPayer] = useState<TablePayer | null>(
+    (guestPart ? guestPart.payer : payerLoyalty?.defaultPayer) ?? null,
+  );
   const [chosenRedeem, setRedeem] = useState<LoyaltyRedeemChoice | null>(guestPart?.redeem ?? null);
 
   const unpaid = session.items.filter((line) => unpaidQuantity(line) > 0);
@@ -52,14 +61,26 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
     return line ? unpaidQuantity(line) : 0;
   };
   // Units may be paid or cancelled elsewhere while they are chosen here.
-  const units: Units = Object.fromEntries(lines.map((line) => [line.id, paysAll ? unpaidQuantity(line) : Math.min(chosenUnits[line.id] ?? 0, unpaidQuantity(line))]));
-  const selected: Array<{ line: TableLine; quantity: number }> = lines.map((line) => ({ line, quantity: units[line.id] ?? 0 })).filter(({ quantity }) => quantity > 0);
+  const units: Units = Object.fromEntries(
+    lines.map((line) => [
+      line.id,
+      paysAll ? unpaidQuantity(line) : Math.min(chosenUnits[line.id] ?? 0, unpaidQuantity(line)),
+    ]),
+  );
+  const selected: Array<{ line: TableLine; quantity: number }> = lines
+    .map((line) => ({ line, quantity: units[line.id] ?? 0 }))
+    .filter(({ quantity }) => quantity > 0);
   const selection: PaymentSelectionEntry[] = selected.map(({ line, quantity }) => ({ itemId: line.id, quantity }));
 
   const asked = selection.length > 0 ? amountForSelection(session, totals, selection) : { amount: 0, settles: false };
   const { amount: personAmount, settles } = asked;
   const pointsAmount = amountForPoints(session, asked);
-  const loyaltyLines: LoyaltyShareLine[] = selected.map(({ line, quantity }) => ({ productId: line.productId ?? line.menuItemId, quantity, price: line.price, options: line.selectedOptions ?? [] }));
+  const loyaltyLines: LoyaltyShareLine[] = selected.map(({ line, quantity }) => ({
+    productId: line.productId ?? line.menuItemId,
+    quantity,
+    price: line.price,
+    options: line.selectedOptions ?? [],
+  }));
   const redeem = chosenRedeem && isRedeemStillValid(chosenRedeem, loyaltyLines, pointsAmount) ? chosenRedeem : null;
   const personPays = round2(Math.max(0, personAmount - (redeem?.value ?? 0)));
   const personLeft = round2(personPays - sumOfLegs(legs));
@@ -70,11 +91,14 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
 
   const keep = (taken: readonly TableLeg[], chosen: Units = units) => {
     setLegs(taken);
-    tableStore.getState().noteGuestPart(session.tableId, taken.length > 0 ? { units: chosen, legs: taken, payer, redeem } : null);
+    tableStore
+      .getState()
+      .noteGuestPart(session.tableId, taken.length > 0 ? { units: chosen, legs: taken, payer, redeem } : null);
   };
 
   const pay = async (taken: readonly TableLeg[], method: TableMethod) => {
-    const loyalty = payer && payerLoyalty ? { payer, redeem, shareKey: payerLoyalty.shareKeyFor(payer.phone) } : undefined;
+    const loyalty =
+      payer && payerLoyalty ? { payer, redeem, shareKey: payerLoyalty.shareKeyFor(payer.phone) } : undefined;
     // Whatever comes of it, the guest has handed this over: a refusal must not ask for it again.
     setLegs(taken);
     await onPay({ selection, method, legs: taken.length > 1 ? taken : undefined, loyalty, shown: personPays });

@@ -30,7 +30,10 @@ export function useTableBill(session: TableSession): PricedBill {
     if (isUnread || (!isOpened.current && !isPaid)) void readTableBill(tableId);
     isOpened.current = true;
   }, [tableId, key, isUnread, isPaid]);
-  useEffect(() => (isPaid ? undefined : onOrderHeard((order) => outdatesBill(tableId, order) && void readTableBill(tableId))), [tableId, isPaid]);
+  useEffect(
+    () => (isPaid ? undefined : onOrderHeard((order) => outdatesBill(tableId, order) && void readTableBill(tableId))),
+    [tableId, isPaid],
+  );
   const isFailed = orders === null;
   const answer = isFailed ? "failed" : "read";
   const isReachable = useStore(ConnectionStore, (state) => state.isServerReachable);

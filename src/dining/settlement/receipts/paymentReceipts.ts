@@ -47,10 +47,18 @@ async function printSlip(slip: PaymentSlip, done: Done): Promise<void> {
 }
 
 /** The slip of one leg. It says itself that it is no till receipt. */
-export function printPartialReceiptIfEnabled({ session, tableName }: ReceiptTable, { method, amount }: PaymentLeg, remainingBefore: number, done: Done): void {
+export function printPartialReceiptIfEnabled(
+  { session, tableName }: ReceiptTable,
+  { method, amount }: PaymentLeg,
+  remainingBefore: number,
+  done: Done,
+): void {
   if (!printsPartReceipts()) return;
   const paidBefore = sumOfLegs(session.pendingPayments ?? []);
-  void printSlip({ tableName, method, amount, paidBefore, remaining: Math.max(0, round2(remainingBefore - amount)) }, done);
+  void printSlip(
+    { tableName, method, amount, paidBefore, remaining: Math.max(0, round2(remainingBefore - amount)) },
+    done,
+  );
 }
 
 export interface PaidItems {
@@ -63,8 +71,18 @@ export interface PaidItems {
 }
 
 /** What one guest had. False when there is nothing to print of it. */
-export function printPaidItemsReceipt({ session, tableName, vatRateOf }: ReceiptTable, paid: PaidItems, done?: Done): boolean {
-  const receipt = buildPaidItemsReceipt({ ...paid, tableName, lines: session.items, vatRateOf, servedBy: session.servedBy?.name });
+export function printPaidItemsReceipt(
+  { session, tableName, vatRateOf }: ReceiptTable,
+  paid: PaidItems,
+  done?: Done,
+): boolean {
+  const receipt = buildPaidItemsReceipt({
+    ...paid,
+    tableName,
+    lines: session.items,
+    vatRateOf,
+    servedBy: session.servedBy?.name,
+  });
   if (!receipt) return false;
   const print = async () => {
     try {
@@ -73,7 +91,10 @@ export function printPaidItemsReceipt({ session, tableName, vatRateOf }: Receipt
     } catch (error) {
       done?.(false);
       reportError("useTablePaymentReceipts:paidItemsReceipt", error);
-      toast(tr("Ticket de caisse non imprimé pour {{p0}} : {{p1}}", { p0: tableName, p1: printerErrorMessage(error) }), "error");
+      toast(
+        tr("Ticket de caisse non imprimé pour {{p0}} : {{p1}}", { p0: tableName, p1: printerErrorMessage(error) }),
+        "error",
+      );
     }
   };
   void print();
@@ -93,9 +114,15 @@ export function reprintPaymentReceipt(table: ReceiptTable, record: TablePaymentR
   if (selection) isSent = printPaidItemsReceipt(table, { leg, selection, legs, ...(loyalty ? { loyalty } : {}) }, done);
   else {
     const records = listTablePaymentRecords(session);
-    const before = records.slice(0, records.findIndex(({ id }) => id === record.id));
+    const before = records.slice(
+      0,
+      records.findIndex(({ id }) => id === record.id),
+    );
     const paidBefore = round2(before.reduce((sum, earlier) => sum + recordLegsTotal(earlier), 0));
-    void printSlip({ tableName, method: leg.method, amount: total, paidBefore, remaining: record.remainingAfter ?? 0 }, done);
+    void printSlip(
+      { tableName, method: leg.method, amount: total, paidBefore, remaining: record.remainingAfter ?? 0 },
+      done,
+    );
   }
   if (isSent) toast(tr("Reçu envoyé à l’imprimante"), "success");
   else toast(tr("Reçu impossible : articles introuvables"), "error");

@@ -7,25 +7,66 @@ import type { TableLine } from "@/tables/store/tableData";
 import { printTableReceipt } from "./printTableReceipt";
 import { buildPaidItemsReceipt, mergeTableOrders } from "./tableReceipts";
 
-const line: TableLine = { id: "l1", menuItemId: "curry", name: "Curry", price: 10, quantity: 3, paidQuantity: 0, sent: true };
+const line: TableLine = {
+  id: "l1",
+  menuItemId: "curry",
+  name: "Curry",
+  price: 10,
+  quantity: 3,
+  paidQuantity: 0,
+  sent: true,
+};
 const base = { tableName: "T4", lines: [line], selection: [{ itemId: "l1", quantity: 2 }], vatRateOf: () => 10 };
 
 it("explains why a guest paid less than their items cost", () => {
-  expect(buildPaidItemsReceipt({ ...base, leg: { method: "CASH", amount: 18 } })).toMatchObject({ totalAmount: 18, discountAmount: 2, items: [{ totalPrice: 20, taxRate: 10 }] });
+  expect(buildPaidItemsReceipt({ ...base, leg: { method: "CASH", amount: 18 } })).toMatchObject({
+    totalAmount: 18,
+    discountAmount: 2,
+    items: [{ totalPrice: 20, taxRate: 10 }],
+  });
   const loyalty = { phone: "06", pointsRedeemed: 40, redeemValue: 4, rewardName: null };
-  expect(buildPaidItemsReceipt({ ...base, leg: { method: "CASH", amount: 14 }, loyalty })).toMatchObject({ discountAmount: 2, loyaltyDiscountAmount: 4 });
-  const legs = [{ method: "CASH" as const, amount: 12 }, { method: "COUNTER" as const, amount: 10 }];
+  expect(buildPaidItemsReceipt({ ...base, leg: { method: "CASH", amount: 14 }, loyalty })).toMatchObject({
+    discountAmount: 2,
+    loyaltyDiscountAmount: 4,
+  });
+  const legs = [
+    { method: "CASH" as const, amount: 12 },
+    { method: "COUNTER" as const, amount: 10 },
+  ];
   const mixed = buildPaidItemsReceipt({ ...base, leg: { method: "MIXED", amount: 22 }, legs, tip: 2 });
   expect(mixed).toMatchObject({ totalAmount: 20, tip: 2, paymentLines: legs });
   expect(mixed).not.toHaveProperty("discountAmount");
-  expect(buildPaidItemsReceipt({ ...base, selection: [{ itemId: "gone", quantity: 1 }], leg: { method: "CASH", amount: 1 } })).toBeNull();
+  expect(
+    buildPaidItemsReceipt({
+      ...base,
+      selection: [{ itemId: "gone", quantity: 1 }],
+      leg: { method: "CASH", amount: 1 },
+    }),
+  ).toBeNull();
 });
 
 it("makes one receipt of the orders of a table", () => {
-  const order = (id: string, totalAmount: number, paymentMethod: string, fiscalNumber: number) => ({ id, totalAmount, paymentMethod, fiscalNumber, tip: 1, items: [{ id }] }) as unknown as Order;
+  const order = (id: string, totalAmount: number, paymentMethod: string, fiscalNumber: number) =>
+    ({ id, totalAmount, paymentMethod, fiscalNumber, tip: 1, items: [{ id }] }) as unknown as Order;
   const orders = [order("a", 10.1, "CASH", 7), order("b", 20.2, "COUNTER", 8)];
-  expect(mergeTableOrders(orders, "T4", { covers: 3 })).toMatchObject({ id: "a", displayOrderNumber: "T4", totalAmount: 30.3, tip: 2, paymentMethod: null, fiscalNumber: null, covers: 3, items: [{ id: "a" }, { id: "b" }] });
-  expect(mergeTableOrders(orders, "T4", { legs: [{ method: "CASH", amount: 12.5 }, { method: "COUNTER", amount: 0 }] })).toMatchObject({ paymentMethod: "CASH", paymentLines: [{ method: "CASH", amount: 12.5 }] });
+  expect(mergeTableOrders(orders, "T4", { covers: 3 })).toMatchObject({
+    id: "a",
+    displayOrderNumber: "T4",
+    totalAmount: 30.3,
+    tip: 2,
+    paymentMethod: null,
+    fiscalNumber: null,
+    covers: 3,
+    items: [{ id: "a" }, { id: "b" }],
+  });
+  expect(
+    mergeTableOrders(orders, "T4", {
+      legs: [
+        { method: "CASH", amount: 12.5 },
+        { method: "COUNTER", amount: 0 },
+      ],
+    }),
+  ).toMatchObject({ paymentMethod: "CASH", paymentLines: [{ method: "CASH", amount: 12.5 }] });
   expect(mergeTableOrders(orders.slice(0, 1), "T4")?.fiscalNumber).toBe(7);
   expect(mergeTableOrders([], "T4")).toBeNull();
 });
@@ -33,7 +74,14 @@ it("makes one receipt of the orders of a table", () => {
 it("hands both receipts of a table over at once: the page may be gone before the first is out", () => {
   const { shell, close } = openInShell();
   const handedOver: unknown[] = [];
-  globalThis.varnoShell = { ...shell, printer: { ...shell.printer, print: (payload: { isSimplified?: boolean }) => new Promise(() => void handedOver.push(payload.isSimplified === true)) } as never };
+  globalThis.varnoShell = {
+    ...shell,
+    printer: {
+      ...shell.printer,
+      print: (payload: { isSimplified?: boolean }) =>
+        new Promise(() => void handedOver.push(payload.isSimplified === true)),
+    } as never,
+  };
   deviceSettingsStore.setState({ printerCaisse: COUNTER, autoPrintMode: "both" });
   void printTableReceipt([paidSale], "T4");
   expect(handedOver).toEqual([false, true]);

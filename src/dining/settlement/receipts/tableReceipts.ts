@@ -38,7 +38,12 @@ function paidItem(line: TableLine, quantity: number, vatRateOf: VatRateOf): Orde
     unitPrice: line.price,
     totalPrice: round2(line.price * quantity),
     ...(typeof taxRate === "number" ? { taxRate } : {}),
-    options: (line.selectedOptions ?? []).map(({ name, price, removed, isDefault }) => ({ name, price, removed: removed ?? null, isDefault: isDefault ?? null })),
+    options: (line.selectedOptions ?? []).map(({ name, price, removed, isDefault }) => ({
+      name,
+      price,
+      removed: removed ?? null,
+      isDefault: isDefault ?? null,
+    })),
     ...(line.note ? { note: line.note } : {}),
     isHeld: false,
     firedAt: null,
@@ -69,7 +74,11 @@ export function buildPaidItemsReceipt(payment: PaidItemsReceipt): ReceiptOrder |
     tip,
     ...(discount > 0.005 ? { discountType: "amount", discountValue: discount, discountAmount: discount } : {}),
     ...(loyaltyValue > 0
-      ? { loyaltyDiscountAmount: loyaltyValue, loyaltyPointsRedeemed: loyalty?.pointsRedeemed ?? null, loyaltyRewardName: loyalty?.rewardName ?? null }
+      ? {
+          loyaltyDiscountAmount: loyaltyValue,
+          loyaltyPointsRedeemed: loyalty?.pointsRedeemed ?? null,
+          loyaltyRewardName: loyalty?.rewardName ?? null,
+        }
       : {}),
     paymentMethod: leg.method,
     ...(legs.length > 1 ? { paymentLines: receiptPaymentLines(legs) } : {}),
@@ -89,13 +98,26 @@ export function buildPaidItemsReceipt(payment: PaidItemsReceipt): ReceiptOrder |
   };
 }
 
-const SUMMED = ["totalAmount", "tip", "discountAmount", "promoDiscountAmount", "loyaltyDiscountAmount", "groupDiscountAmount"] as const;
+const SUMMED = [
+  "totalAmount",
+  "tip",
+  "discountAmount",
+  "promoDiscountAmount",
+  "loyaltyDiscountAmount",
+  "groupDiscountAmount",
+] as const;
 
 /** All orders of a table as one receipt. It keeps the id of the first, which the print is noted on. */
-export function mergeTableOrders(orders: readonly Order[], tableName: string, { legs = [], covers }: { legs?: readonly PaymentLeg[]; covers?: number } = {}): ReceiptOrder | null {
+export function mergeTableOrders(
+  orders: readonly Order[],
+  tableName: string,
+  { legs = [], covers }: { legs?: readonly PaymentLeg[]; covers?: number } = {},
+): ReceiptOrder | null {
   if (!orders[0]) return null;
   const { paymentLines: _ofOne, ...first } = orders[0];
-  const sums = Object.fromEntries(SUMMED.map((field) => [field, round2(orders.reduce((sum, order) => sum + (order[field] ?? 0), 0))]));
+  const sums = Object.fromEntries(
+    SUMMED.map((field) => [field, round2(orders.reduce((sum, order) => sum + (order[field] ?? 0), 0))]),
+  );
   const methods = new Set(orders.flatMap(({ paymentMethod }) => paymentMethod || []));
   const paymentLines = receiptPaymentLines(legs);
   const [onlyMethod] = methods;
@@ -104,7 +126,9 @@ export function mergeTableOrders(orders: readonly Order[], tableName: string, { 
     ...sums,
     displayOrderNumber: tableName,
     items: orders.flatMap(({ items }) => items),
-    paymentMethod: (paymentLines.length === 1 ? paymentLines[0]?.method : undefined) ?? (methods.size === 1 ? (onlyMethod ?? null) : null),
+    paymentMethod:
+      (paymentLines.length === 1 ? paymentLines[0]?.method : undefined) ??
+      (methods.size === 1 ? (onlyMethod ?? null) : null),
     fiscalNumber: orders.length === 1 ? first.fiscalNumber : null,
     cashReceived: null,
     cashChange: null,

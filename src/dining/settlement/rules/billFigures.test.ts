@@ -4,17 +4,40 @@ import { amountForSelection, computeSessionTotals } from "@/tables/rules/totals"
 import type { TableSession } from "@/tables/store/tableData";
 import { billFigures, type ChargedOrder } from "./billFigures";
 
-const line = (id: string, price: number, paidQuantity = 0, sent = true) => ({ id, menuItemId: id, name: id, price, quantity: 1, paidQuantity, sent });
-const table = (changes: Partial<TableSession>): TableSession => ({ tableId: "t", couverts: 2, openedAt: "", status: "open", items: [line("a", 30), line("b", 20)], ...changes });
+const line = (id: string, price: number, paidQuantity = 0, sent = true) => ({
+  id,
+  menuItemId: id,
+  name: id,
+  price,
+  quantity: 1,
+  paidQuantity,
+  sent,
+});
+const table = (changes: Partial<TableSession>): TableSession => ({
+  tableId: "t",
+  couverts: 2,
+  openedAt: "",
+  status: "open",
+  items: [line("a", 30), line("b", 20)],
+  ...changes,
+});
 const charged = (total: number, tip = 0): ChargedOrder => ({ order: { id: String(total) } as Order, total, tip });
-const figures = (session: TableSession, orders: ChargedOrder[] | null) => billFigures(session, computeSessionTotals(session), orders);
+const figures = (session: TableSession, orders: ChargedOrder[] | null) =>
+  billFigures(session, computeSessionTotals(session), orders);
 
 it("asks for what the server charges, less what was taken", () => {
-  const session = table({ items: [line("a", 30, 1), line("b", 20)], pendingPayments: [{ method: "CASH", amount: 30 }], tip: 5 });
+  const session = table({
+    items: [line("a", 30, 1), line("b", 20)],
+    pendingPayments: [{ method: "CASH", amount: 30 }],
+    tip: 5,
+  });
   // The server found a cent more than the till.
   const bill = figures(session, [charged(30.01), charged(20)]);
   expect(bill).toMatchObject({ left: 25.01, isExact: true, totals: { ratio: 1 } });
-  expect(amountForSelection(session, bill.totals, [{ itemId: "b", quantity: 1 }])).toEqual({ amount: 25.01, settles: true });
+  expect(amountForSelection(session, bill.totals, [{ itemId: "b", quantity: 1 }])).toEqual({
+    amount: 25.01,
+    settles: true,
+  });
 });
 
 it("shares a price that the till does not know among the lines that are left", () => {
@@ -24,7 +47,9 @@ it("shares a price that the till does not know among the lines that are left", (
 });
 
 it("takes a deposit that reached into the tip into account", () => {
-  expect(figures(table({ amountPaid: 52, pendingPayments: [{ method: "CASH", amount: 52 }], tip: 5 }), [charged(50)]).left).toBe(3);
+  expect(
+    figures(table({ amountPaid: 52, pendingPayments: [{ method: "CASH", amount: 52 }], tip: 5 }), [charged(50)]).left,
+  ).toBe(3);
 });
 
 it("says when more was taken than the table costs by now", () => {
@@ -41,5 +66,8 @@ it("never asks again for money that was taken, with or without the server", () =
 });
 
 it("does not trust the server's sum while something was not sent", () => {
-  expect(figures(table({ items: [line("a", 30), line("b", 20, 0, false)] }), [charged(30)])).toMatchObject({ left: 50, isExact: false });
+  expect(figures(table({ items: [line("a", 30), line("b", 20, 0, false)] }), [charged(30)])).toMatchObject({
+    left: 50,
+    isExact: false,
+  });
 });

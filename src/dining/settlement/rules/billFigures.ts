@@ -38,7 +38,11 @@ function estimate(session: TableSession, totals: SessionTotals, tip: number): nu
 }
 
 /** `orders`: what the server asks, or null when it has not said so. */
-export function billFigures(session: TableSession, totals: SessionTotals, orders: readonly ChargedOrder[] | null): BillFigures {
+export function billFigures(
+  session: TableSession,
+  totals: SessionTotals,
+  orders: readonly ChargedOrder[] | null,
+): BillFigures {
   const sessionTip = round2(session.tip ?? 0);
   const isAllCharged = session.items.every((line) => line.sent || unpaidQuantity(line) <= 0);
   const isExact = orders !== null && isAllCharged;

@@ -16,9 +16,16 @@ it("pays orders one after the other with the money in the order in which it came
   });
   // An order that costs nothing is paid with the last means; one method needs no sharing out.
   expect(allocateLegsToOrders([due("a", 10), due("b", 0), due("c", 5)], [cash(12), card(3)])).toMatchObject({
-    settlements: [{ method: "CASH" }, { orderId: "b", method: "COUNTER" }, { method: "MIXED", payments: [cash(2), card(3)] }],
+    settlements: [
+      { method: "CASH" },
+      { orderId: "b", method: "COUNTER" },
+      { method: "MIXED", payments: [cash(2), card(3)] },
+    ],
   });
-  expect(allocateLegsToOrders([due("a", 0)], [])).toEqual({ ok: true, settlements: [{ orderId: "a", method: "COUNTER" }] });
+  expect(allocateLegsToOrders([due("a", 0)], [])).toEqual({
+    ok: true,
+    settlements: [{ orderId: "a", method: "COUNTER" }],
+  });
 });
 
 it.each([
@@ -34,7 +41,11 @@ it("takes what was settled off the money taken", () => {
 
 it("has the last leg of a mixed payment take the rest", () => {
   expect(fitLegsToAmount([cash(10), card(5)], 17)).toEqual([cash(10), card(7)]);
-  expect([fitLegsToAmount([cash(10), card(5)], 9), fitLegsToAmount([cash(10)], 10), fitLegsToAmount([cash(0), card(5)], 9)]).toEqual([null, null, null]);
+  expect([
+    fitLegsToAmount([cash(10), card(5)], 9),
+    fitLegsToAmount([cash(10)], 10),
+    fitLegsToAmount([cash(0), card(5)], 9),
+  ]).toEqual([null, null, null]);
 });
 
 it("hands money back from the drawer first", () => {

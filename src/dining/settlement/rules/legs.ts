@@ -6,7 +6,8 @@ const cents = (amount: number) => Math.round(amount * 100);
 const amountOf = (value: number) => value / 100;
 const isTaken = ({ amount }: PaymentLeg) => cents(amount) > 0;
 
-export const sumOfLegs = (legs: readonly PaymentLeg[]): number => round2(legs.reduce((sum, { amount }) => sum + amount, 0));
+export const sumOfLegs = (legs: readonly PaymentLeg[]): number =>
+  round2(legs.reduce((sum, { amount }) => sum + amount, 0));
 
 /** What rounding may leave between the money taken and the orders. */
 const TOLERANCE_CENTS = 5;
@@ -19,10 +20,12 @@ export function allocateLegsToOrders(dues: readonly OrderDue[], legs: readonly P
   const taken = legs.filter(isTaken);
   const due = dues.reduce((sum, order) => sum + cents(order.due), 0);
   const collected = taken.reduce((sum, leg) => sum + cents(leg.amount), 0);
-  if (taken.length > 1 && Math.abs(collected - due) > TOLERANCE_CENTS) return { ok: false, collected: amountOf(collected), due: amountOf(due) };
+  if (taken.length > 1 && Math.abs(collected - due) > TOLERANCE_CENTS)
+    return { ok: false, collected: amountOf(collected), due: amountOf(due) };
 
   const last = taken.at(-1)?.method ?? "COUNTER";
-  if (taken.every(({ method }) => method === last)) return { ok: true, settlements: dues.map(({ id }) => ({ orderId: id, method: last })) };
+  if (taken.every(({ method }) => method === last))
+    return { ok: true, settlements: dues.map(({ id }) => ({ orderId: id, method: last })) };
 
   const pool = taken.map(({ method, amount }) => ({ method, left: cents(amount) }));
   const end = pool.at(-1);
@@ -42,7 +45,11 @@ export function allocateLegsToOrders(dues: readonly OrderDue[], legs: readonly P
     }
     const [first] = paid.keys();
     if (paid.size <= 1) return { orderId: order.id, method: first ?? last };
-    return { orderId: order.id, method: "MIXED", payments: [...paid].map(([method, value]) => ({ method, amount: amountOf(value) })) };
+    return {
+      orderId: order.id,
+      method: "MIXED",
+      payments: [...paid].map(([method, value]) => ({ method, amount: amountOf(value) })),
+    };
   });
   return { ok: true, settlements };
 }
@@ -60,7 +67,8 @@ export function subtractSettledLegs(legs: readonly PaymentLeg[], settled: readon
 }
 
 /** The money that a paid order took. */
-export const settlementPayments = ({ method, payments }: OrderSettlement, due: number): PaymentLeg[] => (method === "MIXED" ? (payments ?? []) : [{ method, amount: due }]);
+export const settlementPayments = ({ method, payments }: OrderSettlement, due: number): PaymentLeg[] =>
+  method === "MIXED" ? (payments ?? []) : [{ method, amount: due }];
 
 /** The legs of a mixed payment, of which the last takes what the others leave. Nothing when they cannot come to this. */
 export function fitLegsToAmount(legs: readonly PaymentLeg[], total: number): PaymentLeg[] | null {
@@ -68,7 +76,9 @@ export function fitLegsToAmount(legs: readonly PaymentLeg[], total: number): Pay
   if (!last || legs.length < 2) return null;
   const others = legs.slice(0, -1).map(({ method, amount }) => ({ method, amount: round2(amount) }));
   const rest = round2(total - sumOfLegs(others));
-  return rest < 0 || !others.every(({ amount }) => amount > 0) ? null : [...others, { method: last.method, amount: rest }];
+  return rest < 0 || !others.every(({ amount }) => amount > 0)
+    ? null
+    : [...others, { method: last.method, amount: rest }];
 }
 
 /** The money taken less what is handed back, which is cash as long as there is some. */
@@ -80,5 +90,8 @@ export function withoutRefund(legs: readonly PaymentLeg[], refund: number): Paym
       left -= off;
       return [{ ...leg, amount: amountOf(cents(leg.amount) - off) }, ...result];
     }, []);
-  return reduce(reduce(legs, ({ method }) => method === "CASH"), ({ method }) => method !== "CREDIT_NOTE").filter(isTaken);
+  return reduce(
+    reduce(legs, ({ method }) => method === "CASH"),
+    ({ method }) => method !== "CREDIT_NOTE",
+  ).filter(isTaken);
 }

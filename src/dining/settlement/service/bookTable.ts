@@ -20,7 +20,12 @@ import type { PaymentLeg, TableBooking, TableSession } from "@/tables/store/tabl
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
 import { settleTableBill } from "@/tables/sync/tableBills";
-import { type PaidItems, printPaidItemsReceipt, printsPartReceipts, type ReceiptTable } from "../receipts/paymentReceipts";
+import {
+  type PaidItems,
+  printPaidItemsReceipt,
+  printsPartReceipts,
+  type ReceiptTable,
+} from "../receipts/paymentReceipts";
 import { printTableReceipt } from "../receipts/printTableReceipt";
 import { receiptPaymentLines } from "../receipts/tableReceipts";
 import { settlementPayments } from "../rules/legs";
@@ -32,14 +37,18 @@ const CONFIRM_ATTEMPTS = 3;
 const sessionOf = (tableId: string): TableSession | undefined => tableStore.getState().sessions[tableId];
 const nameOf = (tableId: string): string => tableNameOf(tableId) ?? "";
 
-function detailsOf({ method, payments = [] }: BookedOrder, creditNoteCode: string | undefined): PaymentDetails | undefined {
+function detailsOf(
+  { method, payments = [] }: BookedOrder,
+  creditNoteCode: string | undefined,
+): PaymentDetails | undefined {
   const code = creditNoteCode ? { creditNoteCode } : {};
   if (method === "MIXED") return { payments: receiptPaymentLines(payments), ...code };
   return method === "CREDIT_NOTE" && creditNoteCode ? code : undefined;
 }
 
 /** An answer that was lost leaves an order paid as planned; paid otherwise, it was somebody else, and this table's money is left over. */
-const isPaidByThis = (booking: Extract<Booking, { state: "paid" }>, { method }: BookedOrder): boolean => !booking.isReloaded || booking.paid.paymentMethod === method;
+const isPaidByThis = (booking: Extract<Booking, { state: "paid" }>, { method }: BookedOrder): boolean =>
+  !booking.isReloaded || booking.paid.paymentMethod === method;
 
 /** Tells the server how the orders of a table were paid. True when it has all of them. */
 async function bookOrders(tableId: string, booking: TableBooking, orders: readonly Order[]): Promise<boolean> {
@@ -59,13 +68,18 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
   for (const entry of paid) {
     const plan = planned.get(entry.order.id);
     if (!plan) continue;
-    markBackendOrdersConfirmed(tableId, [plan.orderId], isPaidByThis(entry, plan) ? settlementPayments(plan, plan.due) : []);
+    markBackendOrdersConfirmed(
+      tableId,
+      [plan.orderId],
+      isPaidByThis(entry, plan) ? settlementPayments(plan, plan.due) : [],
+    );
     // Should the table stay open, nobody is asked for this tip again.
     if (plan.tip > 0) setSessionTip(tableId, (sessionOf(tableId)?.tip ?? 0) - plan.tip);
   }
   const loyalty = paid.map((entry) => formatLoyaltyResult(entry.loyalty)).findLast(Boolean);
   if (loyalty) toast(loyalty, "info");
-  for (const entry of bookings) if (entry.state === "unsettled") toast(`${nameOf(tableId)} : ${entry.problem}`, "error");
+  for (const entry of bookings)
+    if (entry.state === "unsettled") toast(`${nameOf(tableId)} : ${entry.problem}`, "error");
 
   const open = payments.length - paid.length;
   if (open === 0) return true;
@@ -81,7 +95,13 @@ export interface LastGuest extends PaidItems {
 }
 
 /** Until the paper is on its way to the printer, the table is not free: a page that is closed before leaves it to the next one. */
-async function beginFinalReceipt(session: TableSession, paidOrderIds: readonly string[], legs: readonly PaymentLeg[], lastGuest: LastGuest | undefined, hadPayments: boolean): Promise<void> {
+async function beginFinalReceipt(
+  session: TableSession,
+  paidOrderIds: readonly string[],
+  legs: readonly PaymentLeg[],
+  lastGuest: LastGuest | undefined,
+  hadPayments: boolean,
+): Promise<void> {
   const tableName = nameOf(session.tableId);
   const isOwnPaper = lastGuest && !isFrenchTaxContext() && hadPayments && printsPartReceipts() && !session.amountPaid;
   if (isOwnPaper && printPaidItemsReceipt({ session, tableName, vatRateOf: lastGuest.vatRateOf }, lastGuest)) return;
@@ -91,17 +111,36 @@ async function beginFinalReceipt(session: TableSession, paidOrderIds: readonly s
     void printTableReceipt(orders, tableName, legs, session.couverts);
   } catch (error) {
     reportError("TableSessionPage:tableReceipt", error);
-    toast(tr("Ticket de caisse non imprimé pour {{p0}} : {{p1}}", { p0: tableName, p1: apiErrorMessage(error, tr("Serveur injoignable")) }), "error");
+    toast(
+      tr("Ticket de caisse non imprimé pour {{p0}} : {{p1}}", {
+        p0: tableName,
+        p1: apiErrorMessage(error, tr("Serveur injoignable")),
+      }),
+      "error",
+    );
   }
 }
 
 /** Everything is paid and booked: points, the waiters' app, the receipt, and the table is free. */
-async function closePaidTable(tableId: string, paidOrderIds: readonly string[], creditNote: readonly PaymentLeg[], lastGuest: LastGuest | undefined, hadPayments: boolean): Promise<void> {
+async function closePaidTable(
+  tableId: string,
+  paidOrderIds: readonly string[],
+  creditNote: readonly PaymentLeg[],
+  lastGuest: LastGuest | undefined,
+  hadPayments: boolean,
+): Promise<void> {
   const session = sessionOf(tableId);
   if (!session) return;
   await settleShares(tableId, paidOrderIds);
-  for (const billId of session.externalBillIds ?? []) settleTableBill(billId).catch((error: unknown) => reportError("TableSessionPage:settleExternalBill", error));
-  await beginFinalReceipt(session, paidOrderIds, [...creditNote, ...(session.pendingPayments ?? [])], lastGuest, hadPayments);
+  for (const billId of session.externalBillIds ?? [])
+    settleTableBill(billId).catch((error: unknown) => reportError("TableSessionPage:settleExternalBill", error));
+  await beginFinalReceipt(
+    session,
+    paidOrderIds,
+    [...creditNote, ...(session.pendingPayments ?? [])],
+    lastGuest,
+    hadPayments,
+  );
   tableStore.getState().closePaidSession(tableId, paidOrderIds);
 }
 
@@ -109,21 +148,39 @@ async function closePaidTable(tableId: string, paidOrderIds: readonly string[], 
  * Ends what `startBooking` wrote down: the money is there, and only the server has to hear of it. True when the table is
  * free. Orders that the server has already are not paid again.
  */
-export async function finishBooking(tableId: string, known: readonly Order[] = [], lastGuest?: LastGuest, hadPayments = true): Promise<boolean> {
+export async function finishBooking(
+  tableId: string,
+  known: readonly Order[] = [],
+  lastGuest?: LastGuest,
+  hadPayments = true,
+): Promise<boolean> {
   const session = sessionOf(tableId);
   const booking = session?.booking;
   if (!session || !booking) return false;
   const open = booking.orders.filter(({ orderId }) => !session.confirmedBackendOrderIds?.includes(orderId));
   try {
-    const orders = await Promise.all(open.map(({ orderId }) => known.find(({ id }) => id === orderId) ?? fetchOrder(orderId)));
+    const orders = await Promise.all(
+      open.map(({ orderId }) => known.find(({ id }) => id === orderId) ?? fetchOrder(orderId)),
+    );
     if (!(await bookOrders(tableId, booking, orders))) return false;
   } catch (error) {
     reportError("TableSessionPage:finishBooking", error);
     return false;
   }
-  const creditNote = booking.orders.flatMap((order) => settlementPayments(order, order.due)).filter(({ method }) => method === "CREDIT_NOTE");
+  const creditNote = booking.orders
+    .flatMap((order) => settlementPayments(order, order.due))
+    .filter(({ method }) => method === "CREDIT_NOTE");
   // Whoever orders again while the server is being told has another bill.
-  const paid = new Set([...(sessionOf(tableId)?.confirmedBackendOrderIds ?? []), ...booking.orders.map(({ orderId }) => orderId)]);
-  await closePaidTable(tableId, (sessionOf(tableId)?.backendOrderIds ?? []).filter((id) => paid.has(id)), creditNote, lastGuest, hadPayments);
+  const paid = new Set([
+    ...(sessionOf(tableId)?.confirmedBackendOrderIds ?? []),
+    ...booking.orders.map(({ orderId }) => orderId),
+  ]);
+  await closePaidTable(
+    tableId,
+    (sessionOf(tableId)?.backendOrderIds ?? []).filter((id) => paid.has(id)),
+    creditNote,
+    lastGuest,
+    hadPayments,
+  );
   return sessionOf(tableId) === undefined;
 }

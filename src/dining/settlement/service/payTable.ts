@@ -14,11 +14,23 @@ import { buildTablePaymentRecord, type PayerLoyaltyChoice, recordedLine } from "
 import { amountForPoints, amountForSelection, unconfirmedOrderIds } from "@/tables/rules/totals";
 import { cancelShare, registerShare, releaseShares } from "@/tables/server/loyaltyShares";
 import { currentStaff } from "@/tables/store/staff";
-import type { PaymentLeg, PaymentSelectionEntry, TableLoyaltyShare, TablePaymentRecord, TableSession } from "@/tables/store/tableData";
+import type {
+  PaymentLeg,
+  PaymentSelectionEntry,
+  TableLoyaltyShare,
+  TablePaymentRecord,
+  TableSession,
+} from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
 import { currentTableTotals } from "../../shared/tableFormulas";
-import { printPaidItemsReceipt, printPartialReceiptIfEnabled, printsPartReceipts, receiptDoneFor, type ReceiptTable } from "../receipts/paymentReceipts";
+import {
+  printPaidItemsReceipt,
+  printPartialReceiptIfEnabled,
+  printsPartReceipts,
+  receiptDoneFor,
+  type ReceiptTable,
+} from "../receipts/paymentReceipts";
 import type { VatRateOf } from "../receipts/tableReceipts";
 import { type BillFigures, billFigures, type ChargedOrder } from "../rules/billFigures";
 import { allocateLegsToOrders, fitLegsToAmount, subtractSettledLegs, sumOfLegs, withoutRefund } from "../rules/legs";
@@ -59,15 +71,27 @@ export const wholeRest = ({ items }: TableSession): PaymentSelectionEntry[] =>
   items.filter((line) => unpaidQuantity(line) > 0).map((line) => ({ itemId: line.id, quantity: unpaidQuantity(line) }));
 
 const isWholeRest = (session: TableSession, selection: readonly PaymentSelectionEntry[]): boolean =>
-  wholeRest(session).every(({ itemId, quantity }) => selection.some((chosen) => chosen.itemId === itemId && chosen.quantity >= quantity));
+  wholeRest(session).every(({ itemId, quantity }) =>
+    selection.some((chosen) => chosen.itemId === itemId && chosen.quantity >= quantity),
+  );
 
 /** What the table owes, by what the server last said of it. */
-export function figuresOf(session: TableSession, orders = chargedOrdersOf(tableBillStore.getState().bills, session), totals = currentTableTotals(session)): BillFigures {
+export function figuresOf(
+  session: TableSession,
+  orders = chargedOrdersOf(tableBillStore.getState().bills, session),
+  totals = currentTableTotals(session),
+): BillFigures {
   return billFigures(session, totals, orders ?? null);
 }
 
 function refuseChanged(now: number, shown: number): PaymentOutcome {
-  toast(tr("Le montant a changé : {{p0}} au lieu de {{p1}}. Rien n’a été encaissé.", { p0: formatMoney(now), p1: formatMoney(shown) }), "error");
+  toast(
+    tr("Le montant a changé : {{p0}} au lieu de {{p1}}. Rien n’a été encaissé.", {
+      p0: formatMoney(now),
+      p1: formatMoney(shown),
+    }),
+    "error",
+  );
   return "refused";
 }
 
@@ -81,9 +105,20 @@ async function refusedElsewhere(tableId: string): Promise<PaymentOutcome | null>
 }
 
 /** Sends the kitchen what it does not have yet. Nobody pays for a dish that it never heard of. */
-function flush({ tableId, kitchenNote }: PaidTable, session: TableSession, paidItemIds: "all" | string[]): Promise<boolean> {
+function flush(
+  { tableId, kitchenNote }: PaidTable,
+  session: TableSession,
+  paidItemIds: "all" | string[],
+): Promise<boolean> {
   const restaurantId = authStore.getState().user?.restaurantId ?? "";
-  return flushTableChanges({ tableId, tableName: nameOf(tableId), restaurantId, customer: session.customer, kitchenNote, paidItemIds });
+  return flushTableChanges({
+    tableId,
+    tableName: nameOf(tableId),
+    restaurantId,
+    customer: session.customer,
+    kitchenNote,
+    paidItemIds,
+  });
 }
 
 const loyaltyOf = (share: TableLoyaltyShare): TablePaymentRecord["loyalty"] => ({
@@ -105,7 +140,8 @@ interface Charge {
   firstOrderId: string | undefined;
 }
 
-const summaryLeg = (legs: readonly PaymentLeg[], method: TableMethod): PaymentLeg => (legs.length > 1 ? { method: "MIXED", amount: sumOfLegs(legs) } : (legs[0] ?? { method, amount: 0 }));
+const summaryLeg = (legs: readonly PaymentLeg[], method: TableMethod): PaymentLeg =>
+  legs.length > 1 ? { method: "MIXED", amount: sumOfLegs(legs) } : (legs[0] ?? { method, amount: 0 });
 
 const openDrawerFor = (legs: readonly PaymentLeg[], tableId: string) => {
   const cash = sumOfLegs(legs.filter(({ method }) => method === "CASH"));
@@ -143,7 +179,13 @@ function takePart({ table, payment, session, figures, legs, loyalty, firstOrderI
       remaining = round2(remaining - leg.amount);
     }
   }
-  if (loyalty) toast(tr("Part de {{p0}} réglée · ses points seront crédités à la clôture de la table", { p0: loyalty.name ?? loyalty.phone }), "success");
+  if (loyalty)
+    toast(
+      tr("Part de {{p0}} réglée · ses points seront crédités à la clôture de la table", {
+        p0: loyalty.name ?? loyalty.phone,
+      }),
+      "success",
+    );
   return isClosed ? "closed" : "part";
 }
 
@@ -158,7 +200,10 @@ async function placeTip(session: TableSession, orders: readonly ChargedOrder[], 
 }
 
 /** The last guest pays: the server hears how each order was paid, and the table is free. */
-async function settle({ table, payment, session, figures, legs, loyalty }: Charge, orders: readonly ChargedOrder[]): Promise<PaymentOutcome> {
+async function settle(
+  { table, payment, session, figures, legs, loyalty }: Charge,
+  orders: readonly ChargedOrder[],
+): Promise<PaymentOutcome> {
   const { tableId, vatRateOf } = table;
   const { selection, method } = payment;
   const { startBooking, payItems } = tableStore.getState();
@@ -173,7 +218,9 @@ async function settle({ table, payment, session, figures, legs, loyalty }: Charg
   let placed: ChargedOrder[];
   try {
     placed = await placeTip(session, orders, figures.tip);
-    await Promise.all(placed.flatMap(({ order }) => (order.status === "PENDING" ? [startCounterPayment(order.id, { tableId })] : [])));
+    await Promise.all(
+      placed.flatMap(({ order }) => (order.status === "PENDING" ? [startCounterPayment(order.id, { tableId })] : [])),
+    );
   } catch (error) {
     reportError("TableSessionPage:fetchDues", error);
     toast(apiErrorMessage(error, UNREACHABLE()), "error");
@@ -187,7 +234,10 @@ async function settle({ table, payment, session, figures, legs, loyalty }: Charg
   if (!allocation.ok) {
     const { collected: p0, due: p1 } = allocation;
     toast(
-      tr("Total encaisse {{p0}} different du total des commandes {{p1}} : la table reste ouverte. Encaissez les commandes depuis la liste des commandes.", { p0: formatMoney(p0), p1: formatMoney(p1) }),
+      tr(
+        "Total encaisse {{p0}} different du total des commandes {{p1}} : la table reste ouverte. Encaissez les commandes depuis la liste des commandes.",
+        { p0: formatMoney(p0), p1: formatMoney(p1) },
+      ),
       "error",
     );
     return "refused";
@@ -200,13 +250,33 @@ async function settle({ table, payment, session, figures, legs, loyalty }: Charg
     ...(session.creditNote && credit.length > 0 ? { creditNoteCode: session.creditNote.code } : {}),
   };
   const taken = legs.filter(({ amount }) => amount > 0);
-  const record = buildTablePaymentRecord({ legs: taken, items: session.items.map(recordedLine), selection, receipt: "off", by: currentStaff()?.name ?? null, remainingAfter: 0, ...(loyalty ? { loyalty } : {}) });
+  const record = buildTablePaymentRecord({
+    legs: taken,
+    items: session.items.map(recordedLine),
+    selection,
+    receipt: "off",
+    by: currentStaff()?.name ?? null,
+    remainingAfter: 0,
+    ...(loyalty ? { loyalty } : {}),
+  });
   startBooking(tableId, booking, taken, taken.length > 0 ? record : undefined);
   openDrawerFor(taken, tableId);
 
   const tip = round2(Math.max(0, Math.min(figures.tip, sumOfLegs(taken))));
-  const lastGuest = { leg: summaryLeg(taken, method), selection: wholeRest(session), tip, legs: taken, vatRateOf, ...(loyalty ? { loyalty } : {}) };
-  const isClosed = await finishBooking(tableId, placed.map(({ order }) => order), lastGuest, before.length > 0);
+  const lastGuest = {
+    leg: summaryLeg(taken, method),
+    selection: wholeRest(session),
+    tip,
+    legs: taken,
+    vatRateOf,
+    ...(loyalty ? { loyalty } : {}),
+  };
+  const isClosed = await finishBooking(
+    tableId,
+    placed.map(({ order }) => order),
+    lastGuest,
+    before.length > 0,
+  );
   return outcomeOf(tableId, isClosed);
 }
 
@@ -226,7 +296,12 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   // In the guest's hands no more, and in no book yet: a page that is closed before the end leaves it to the next one.
   const given = payment.legs ?? (shown > 0 ? [{ method, amount: shown }] : []);
   const units = Object.fromEntries(selection.map(({ itemId, quantity }) => [itemId, quantity]));
-  tableStore.getState().noteGuestPart(tableId, given.length > 0 ? { units, legs: given, payer: choice?.payer ?? null, redeem: choice?.redeem ?? null } : null);
+  tableStore
+    .getState()
+    .noteGuestPart(
+      tableId,
+      given.length > 0 ? { units, legs: given, payer: choice?.payer ?? null, redeem: choice?.redeem ?? null } : null,
+    );
   const elsewhere = await refusedElsewhere(tableId);
   if (elsewhere) return elsewhere;
 
@@ -245,7 +320,12 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   let share: TableLoyaltyShare | undefined;
   if (choice) {
     const maxValue = amountForPoints(session, part);
-    const answer = await registerShare(tableId, choice, { orderIds: unconfirmedOrderIds(session), amountPaid: round2(maxValue - redeemed), maxValue, tableName: nameOf(tableId) });
+    const answer = await registerShare(tableId, choice, {
+      orderIds: unconfirmedOrderIds(session),
+      amountPaid: round2(maxValue - redeemed),
+      maxValue,
+      tableName: nameOf(tableId),
+    });
     if (!answer.ok) return "refused";
     share = answer.share;
     loyalty = share ? loyaltyOf(share) : undefined;
@@ -256,7 +336,8 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   return outcome;
 
   async function take(): Promise<PaymentOutcome> {
-    const fit = (total: number): PaymentLeg[] | null => (payment.legs?.length ? fitLegsToAmount(payment.legs, total) : [{ method, amount: total }]);
+    const fit = (total: number): PaymentLeg[] | null =>
+      payment.legs?.length ? fitLegsToAmount(payment.legs, total) : [{ method, amount: total }];
     const refuseLegs = (): PaymentOutcome => {
       toast(tr("Montants de ce paiement incohérents : rien n’a été encaissé."), "error");
       return "refused";
@@ -266,7 +347,17 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
     // If the other dishes were cancelled or paid elsewhere meanwhile, this part pays all that is left, and the table has to be settled.
     if (!isLast && !isWholeRest(charged, selection)) {
       const legs = fit(asked);
-      return legs ? takePart({ table, payment, session: charged, figures: figuresNow, legs, loyalty, firstOrderId: unconfirmedOrderIds(before)[0] }) : refuseLegs();
+      return legs
+        ? takePart({
+            table,
+            payment,
+            session: charged,
+            figures: figuresNow,
+            legs,
+            loyalty,
+            firstOrderId: unconfirmedOrderIds(before)[0],
+          })
+        : refuseLegs();
     }
     const orders = await readTableBill(tableId);
     if (!orders) {
@@ -281,7 +372,9 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
     const figures = figuresOf(priced, orders);
     if (!isSame(figures.left, shown)) return refuseChanged(figures.left, shown);
     const legs = fit(Math.max(0, figures.left));
-    return legs ? settle({ table, payment, session: priced, figures, legs, loyalty, firstOrderId: undefined }, orders) : refuseLegs();
+    return legs
+      ? settle({ table, payment, session: priced, figures, legs, loyalty, firstOrderId: undefined }, orders)
+      : refuseLegs();
   }
 }
 
@@ -313,14 +406,27 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
     const remaining = round2(left - leg.amount);
     const tableName = nameOf(tableId);
     const { recordAmountPayment, logTablePayment } = tableStore.getState();
-    const record = buildTablePaymentRecord({ legs: [leg], receipt: printsPartReceipts() ? "pending" : "off", by: currentStaff()?.name ?? null, remainingAfter: remaining });
+    const record = buildTablePaymentRecord({
+      legs: [leg],
+      receipt: printsPartReceipts() ? "pending" : "off",
+      by: currentStaff()?.name ?? null,
+      remainingAfter: remaining,
+    });
     recordAmountPayment(tableId, leg);
     logTablePayment(tableId, record);
     pushPartialCash(leg, unconfirmedOrderIds(session)[0], tableName, `partial-${record.id}`);
     openDrawerForTableCash(method, tableName, leg.amount);
-    printPartialReceiptIfEnabled({ session, tableName, vatRateOf: table.vatRateOf }, leg, left, receiptDoneFor(tableId, record.id));
+    printPartialReceiptIfEnabled(
+      { session, tableName, vatRateOf: table.vatRateOf },
+      leg,
+      left,
+      receiptDoneFor(tableId, record.id),
+    );
     void tellTables();
-    toast(tr("Acompte de {{p0}} encaissé — reste {{p1}}", { p0: formatMoney(leg.amount), p1: formatMoney(remaining) }), "success");
+    toast(
+      tr("Acompte de {{p0}} encaissé — reste {{p1}}", { p0: formatMoney(leg.amount), p1: formatMoney(remaining) }),
+      "success",
+    );
     return "part";
   });
   return outcome ?? "refused";

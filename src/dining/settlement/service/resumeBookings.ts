@@ -9,7 +9,8 @@ import { oneAtATime } from "./oneAtATime";
 
 const LOOK_AGAIN_MS = 30_000;
 
-const paidTables = () => Object.values(tableStore.getState().sessions).flatMap(({ tableId, booking }) => (booking ? [tableId] : []));
+const paidTables = () =>
+  Object.values(tableStore.getState().sessions).flatMap(({ tableId, booking }) => (booking ? [tableId] : []));
 
 const nextLook = createLook(resumeTableBookings);
 
@@ -24,7 +25,9 @@ export async function resumeTableBookings(): Promise<void> {
   if (trainingModeStore.getState().isTraining) return resumeTableBookingsLater();
   for (const tableId of paidTables()) {
     const name = tableStore.getState().tables.find((table) => table.id === tableId)?.name ?? "";
-    const isClosed = await oneAtATime(tableId, () => finishBooking(tableId), { isQuiet: true }).catch((error: unknown) => reportError("tableBookings:resume", error));
+    const isClosed = await oneAtATime(tableId, () => finishBooking(tableId), { isQuiet: true }).catch(
+      (error: unknown) => reportError("tableBookings:resume", error),
+    );
     if (isClosed) toast(tr("{{p0}} : paiement enregistré, table libérée", { p0: name }), "success");
   }
   resumeTableBookingsLater();

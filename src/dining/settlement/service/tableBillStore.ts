@@ -68,9 +68,18 @@ async function chargedBill(tableId: string): Promise<ChargedBill | null> {
   const unpaid = orders.filter((order) => !isPaid(order) && !isCancelled(order));
   if (unpaid.length === 0) return { key, orders: [] };
   await reapplyTablePricing(session, unpaid, orders.filter(isPaid));
-  const priced = (await Promise.all(unpaid.map(({ id }) => fetchOrder(id).then(withDue)))).filter((order) => !isPaid(order));
+  const priced = (await Promise.all(unpaid.map(({ id }) => fetchOrder(id).then(withDue)))).filter(
+    (order) => !isPaid(order),
+  );
   // What was given in advance for an order is there already.
-  return { key, orders: priced.map((order) => ({ order, total: round2(amountToPay(order) - (order.tip ?? 0)), tip: order.tip ?? 0 })) };
+  return {
+    key,
+    orders: priced.map((order) => ({
+      order,
+      total: round2(amountToPay(order) - (order.tip ?? 0)),
+      tip: order.tip ?? 0,
+    })),
+  };
 }
 
 /**
@@ -81,7 +90,8 @@ export async function readTableBill(tableId: string): Promise<ChargedOrder[] | n
   const keep = (bill: ReadBill) => {
     const session = sessionOf(tableId);
     // A table that has ordered since owes more than this.
-    if (session && billKey(session) === bill.key) tableBillStore.setState(({ bills }) => ({ bills: { ...bills, [tableId]: bill } }));
+    if (session && billKey(session) === bill.key)
+      tableBillStore.setState(({ bills }) => ({ bills: { ...bills, [tableId]: bill } }));
   };
   try {
     const bill = await readUnsettled(() => chargedBill(tableId));
@@ -96,14 +106,22 @@ export async function readTableBill(tableId: string): Promise<ChargedOrder[] | n
   }
 }
 
-const dishesOf = ({ items }: Order): string => items.map(({ id, quantity, unitPrice }) => `${id} ${quantity} ${unitPrice}`).join();
+const dishesOf = ({ items }: Order): string =>
+  items.map(({ id, quantity, unitPrice }) => `${id} ${quantity} ${unitPrice}`).join();
 
 /** The dishes of an order on a bill that was read have changed since. The table's own lines may hear of it late: those of the waiters' app only with their bill. */
 export const outdatesBill = (tableId: string, heard: Order): boolean =>
-  tableBillStore.getState().bills[tableId]?.orders?.some(({ order }) => order.id === heard.id && isOlder(order, heard) && dishesOf(order) !== dishesOf(heard)) === true;
+  tableBillStore
+    .getState()
+    .bills[tableId]?.orders?.some(
+      ({ order }) => order.id === heard.id && isOlder(order, heard) && dishesOf(order) !== dishesOf(heard),
+    ) === true;
 
 /** Undefined while the bill as it stands has not been read. */
-export function chargedOrdersOf(bills: Readonly<Record<string, ReadBill>>, session: TableSession): ChargedOrder[] | null | undefined {
+export function chargedOrdersOf(
+  bills: Readonly<Record<string, ReadBill>>,
+  session: TableSession,
+): ChargedOrder[] | null | undefined {
   const bill = bills[session.tableId];
   return bill?.key === billKey(session) ? bill.orders : undefined;
 }

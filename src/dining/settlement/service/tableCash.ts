@@ -7,12 +7,21 @@ import { recordTablePartial } from "@/payments/credits/deposits";
 import type { PaymentLeg } from "@/tables/store/tableData";
 
 export const openDrawerForTableCash = (method: PaymentLeg["method"], tableName: string, amount: number): void =>
-  openDrawerForCash({ method, reason: `Paiement especes table ${tableName} (${amount.toFixed(2)})`, context: "tableCashDrawer:open" });
+  openDrawerForCash({
+    method,
+    reason: `Paiement especes table ${tableName} (${amount.toFixed(2)})`,
+    context: "tableCashDrawer:open",
+  });
 
 const ATTEMPTS = 3;
 
 /** Tells the cash book of cash that lies in the drawer before its table is settled. The same payment is counted once. */
-export function pushPartialCash({ method, amount }: PaymentLeg, orderId: string | undefined, tableName: string, key: string): void {
+export function pushPartialCash(
+  { method, amount }: PaymentLeg,
+  orderId: string | undefined,
+  tableName: string,
+  key: string,
+): void {
   if (method !== "CASH" || amount <= 0 || !orderId) return;
   doOnce(() => recordTablePartial(orderId, amount, tableName, key), { attempts: ATTEMPTS }).catch((error: unknown) => {
     reportError("TableSessionPage:partialCash", error);

@@ -12,21 +12,37 @@ const SETTLED_MEANWHILE = ["ORDER_PAID", "ORDER_CANCELLED"];
 
 /** Reads a bill, and once more as it is then when an order of it was paid or cancelled elsewhere before it was priced. */
 export const readUnsettled = <T>(read: () => Promise<T>): Promise<T> =>
-  retry(read, { attempts: 3, delayMs: () => 200, isWorthIt: (error) => SETTLED_MEANWHILE.includes(readFailure(error).code ?? "") });
+  retry(read, {
+    attempts: 3,
+    delayMs: () => 200,
+    isWorthIt: (error) => SETTLED_MEANWHILE.includes(readFailure(error).code ?? ""),
+  });
 
 /** What the guests have had of an amount already: an order that was booked earlier keeps its share. */
-async function givenTo({ confirmedBackendOrderIds = [] }: Pick<TableSession, "confirmedBackendOrderIds">, paidOrders: readonly Order[]): Promise<number> {
-  const earlier = await Promise.all(confirmedBackendOrderIds.filter((orderId) => !paidOrders.some(({ id }) => id === orderId)).map(fetchOrder));
+async function givenTo(
+  { confirmedBackendOrderIds = [] }: Pick<TableSession, "confirmedBackendOrderIds">,
+  paidOrders: readonly Order[],
+): Promise<number> {
+  const earlier = await Promise.all(
+    confirmedBackendOrderIds.filter((orderId) => !paidOrders.some(({ id }) => id === orderId)).map(fetchOrder),
+  );
   return [...paidOrders, ...earlier].reduce((sum, order) => sum + (order.discountAmount ?? 0), 0);
 }
 
 /** Has the server charge what the till could only estimate: deals over all orders, the table's discount, the guests' loyalty. */
-export async function reapplyTablePricing(session: Pick<TableSession, "tableId" | "discount" | "confirmedBackendOrderIds" | "externalBillTerms">, unpaidOrders: readonly Order[], paidOrders: readonly Order[]): Promise<void> {
+export async function reapplyTablePricing(
+  session: Pick<TableSession, "tableId" | "discount" | "confirmedBackendOrderIds" | "externalBillTerms">,
+  unpaidOrders: readonly Order[],
+  paidOrders: readonly Order[],
+): Promise<void> {
   const { discount } = session;
   const unpaidOrderIds = unpaidOrders.map(({ id }) => id);
   if (formulasStore.getState().formulas.length > 0) await reapplyFormulas(unpaidOrderIds, Boolean(discount));
   if (discount) {
-    const value = discount.type === "amount" ? Math.max(0, round2(discount.value - (await givenTo(session, paidOrders)))) : discount.value;
+    const value =
+      discount.type === "amount"
+        ? Math.max(0, round2(discount.value - (await givenTo(session, paidOrders))))
+        : discount.value;
     await spreadTableDiscount(unpaidOrderIds, { ...discount, value }, session);
   } else {
     // One that was taken back after somebody had looked at the bill.

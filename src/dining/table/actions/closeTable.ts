@@ -31,7 +31,10 @@ export interface LegSummary {
 }
 
 /** What was taken at a table so far. The money of its booked orders has been spent: it neither goes back to the guests nor stands in for others. */
-export function summarizePendingLegs({ pendingPayments = [], settledLegs = [] }: Pick<TableSession, "pendingPayments" | "settledLegs">): LegSummary {
+export function summarizePendingLegs({
+  pendingPayments = [],
+  settledLegs = [],
+}: Pick<TableSession, "pendingPayments" | "settledLegs">): LegSummary {
   const legs: PaymentLeg[] = subtractSettledLegs(pendingPayments, settledLegs);
   const total = sumOfLegs(legs);
   const cash = sumOfLegs(legs.filter(({ method }) => method === "CASH"));
@@ -85,24 +88,46 @@ async function planDeposits(cash: number, orderIds: readonly string[]): Promise<
     return deposits;
   } catch (error) {
     reportError("TableSessionPage:deferDeposits", error);
-    toast(tr("Les espèces déjà reçues ne peuvent pas être gardées en acompte : encaisse le reste à la table."), "error");
+    toast(
+      tr("Les espèces déjà reçues ne peuvent pas être gardées en acompte : encaisse le reste à la table."),
+      "error",
+    );
     return null;
   }
 }
 
 /** The guests will pay later: their orders go to the unpaid ones, with the cash they gave, and the table is free. True when it is. */
-export async function deferTableAsUnpaid(tableId: string, { reason, customerName }: Deferral, kitchenNote: string): Promise<boolean> {
+export async function deferTableAsUnpaid(
+  tableId: string,
+  { reason, customerName }: Deferral,
+  kitchenNote: string,
+): Promise<boolean> {
   const before = sessionOf(tableId);
   if (!before || trainingGuard()) return false;
   const tableName = tableNameOf(tableId) ?? "";
   const { cash, other } = summarizePendingLegs(before);
   if (other > 0) {
-    toast(tr("{{p0}} déjà payés au TPE sur cette table : encaisse le reste à la table, l'impayé n'est pas possible.", { p0: formatMoney(other) }), "error");
+    toast(
+      tr("{{p0}} déjà payés au TPE sur cette table : encaisse le reste à la table, l'impayé n'est pas possible.", {
+        p0: formatMoney(other),
+      }),
+      "error",
+    );
     return false;
   }
   // What the server does not know, nobody would owe.
   const restaurantId = authStore.getState().user?.restaurantId ?? "";
-  if (!(await flushTableChanges({ tableId, tableName, restaurantId, customer: before.customer, kitchenNote, paidItemIds: "all" }))) return false;
+  if (
+    !(await flushTableChanges({
+      tableId,
+      tableName,
+      restaurantId,
+      customer: before.customer,
+      kitchenNote,
+      paidItemIds: "all",
+    }))
+  )
+    return false;
 
   const orderIds = await priceOrders(tableId);
   const deposits = orderIds && (await planDeposits(cash, orderIds));
@@ -114,14 +139,26 @@ export async function deferTableAsUnpaid(tableId: string, { reason, customerName
   }
   const allOrderIds = sessionOf(tableId)?.backendOrderIds ?? orderIds;
   const keep = ({ orderId, amount }: (typeof deposits)[number]) =>
-    retry(() => createDeposit(orderId, amount, allOrderIds), { attempts: 3, delayMs: (attempt) => 1000 * attempt, isWorthIt: mayHaveBeenDone });
+    retry(() => createDeposit(orderId, amount, allOrderIds), {
+      attempts: 3,
+      delayMs: (attempt) => 1000 * attempt,
+      isWorthIt: mayHaveBeenDone,
+    });
   const kept = await Promise.allSettled(deposits.map(keep));
   const lost = kept.find((outcome) => outcome.status === "rejected");
   if (lost) {
     reportError("TableSessionPage:createDeposit", lost.reason);
-    toast(tr("Impayé enregistré, mais l'acompte de {{p0}} n'a pas pu être noté : ajoute-le dans Ventes › Impayés.", { p0: formatMoney(cash) }), "error");
+    toast(
+      tr("Impayé enregistré, mais l'acompte de {{p0}} n'a pas pu être noté : ajoute-le dans Ventes › Impayés.", {
+        p0: formatMoney(cash),
+      }),
+      "error",
+    );
   }
-  toast(tr("{{p0}} mise en impayé ({{p1}}) : à encaisser dans Ventes › Impayés", { p0: tableName, p1: reason }), "success");
+  toast(
+    tr("{{p0}} mise en impayé ({{p1}}) : à encaisser dans Ventes › Impayés", { p0: tableName, p1: reason }),
+    "success",
+  );
   tableStore.getState().closeSession(tableId);
   return true;
 }
@@ -150,8 +187,15 @@ export async function cancelTable(tableId: string): Promise<boolean> {
   // What was only typed in for practice can go.
   if (settled.backendOrderIds?.length && trainingGuard()) return false;
   const orderIds = unconfirmedOrderIds(settled);
-  const change = { orderIds, table: { name: tableName, covers: settled.couverts }, reason: tr("Table annulée"), isAnswered: (all: Cancellation[]) => !all.includes("refused") };
-  const outcomes = await withKitchenPaper(change, () => Promise.all(orderIds.map((id) => cancelOrder(id, tableName)))).catch((error: unknown) => {
+  const change = {
+    orderIds,
+    table: { name: tableName, covers: settled.couverts },
+    reason: tr("Table annulée"),
+    isAnswered: (all: Cancellation[]) => !all.includes("refused"),
+  };
+  const outcomes = await withKitchenPaper(change, () =>
+    Promise.all(orderIds.map((id) => cancelOrder(id, tableName))),
+  ).catch((error: unknown) => {
     reportError("TableSessionPage:cancelTable", error);
     return orderIds.map((): Cancellation => "refused");
   });
@@ -165,6 +209,11 @@ export async function cancelTable(tableId: string): Promise<boolean> {
     const orderId = orderIds[index];
     if (outcome === "cancelled" && orderId) tableStore.getState().releaseOrder(orderId);
   });
-  toast(tr("{{p0}} commande(s) envoyee(s) en cuisine n'ont pas pu etre annulees automatiquement — verifie l'historique.", { p0: left }), "error");
+  toast(
+    tr("{{p0}} commande(s) envoyee(s) en cuisine n'ont pas pu etre annulees automatiquement — verifie l'historique.", {
+      p0: left,
+    }),
+    "error",
+  );
   return false;
 }

@@ -64,7 +64,9 @@ export async function mergeTables(tableId: string, targetId: string): Promise<bo
   toast(tr("Tables fusionnees"), "success");
   const merged = sessionOf(targetId);
   if (merged?.customer?.id) {
-    attachCustomerToOrders(unconfirmedOrderIds(merged), merged.customer.id).catch((error: unknown) => reportError("TableSessionPage:mergeAttachCustomer", error));
+    attachCustomerToOrders(unconfirmedOrderIds(merged), merged.customer.id).catch((error: unknown) =>
+      reportError("TableSessionPage:mergeAttachCustomer", error),
+    );
   }
   return true;
 }

@@ -15,7 +15,9 @@ const WAITER_LINE = "external:";
 
 /** The orders that a table still owes. One that cannot be read is left out: the bill can be printed without its number. */
 export async function fetchTableBillOrders(session: TableSession): Promise<TableBillOrders> {
-  const ofLines = session.items.flatMap(({ backendOrderId, quantity, paidQuantity }) => (backendOrderId && quantity > paidQuantity ? [backendOrderId] : []));
+  const ofLines = session.items.flatMap(({ backendOrderId, quantity, paidQuantity }) =>
+    backendOrderId && quantity > paidQuantity ? [backendOrderId] : [],
+  );
   const confirmed = new Set(session.confirmedBackendOrderIds);
   const ids = [...new Set([...(session.backendOrderIds ?? []), ...ofLines])].filter((id) => !confirmed.has(id));
   const cached = new Map(readActiveOrdersCache().map((order) => [order.id, order]));
@@ -33,14 +35,22 @@ export async function fetchTableBillOrders(session: TableSession): Promise<Table
   return { orders, orderNumbers: [...new Set(orders.map(getDisplayOrderNumber))] };
 }
 
-const productOf = ({ productId, menuItemId }: TableLine): string | undefined => productId ?? (menuItemId.startsWith(WAITER_LINE) ? undefined : menuItemId);
+const productOf = ({ productId, menuItemId }: TableLine): string | undefined =>
+  productId ?? (menuItemId.startsWith(WAITER_LINE) ? undefined : menuItemId);
 
 /** The VAT rate of a line: that of its order, else that of the menu. */
-export function resolveLineTaxRate(line: TableLine, orders: readonly Order[], menuRateOf: (productId: string) => number | null | undefined, fallback: number): number {
+export function resolveLineTaxRate(
+  line: TableLine,
+  orders: readonly Order[],
+  menuRateOf: (productId: string) => number | null | undefined,
+  fallback: number,
+): number {
   const product = productOf(line);
   const items = orders.find(({ id }) => id === line.backendOrderId)?.items ?? [];
   const item =
-    items.find(({ id }) => id === line.backendLineId) ?? (product ? items.find(({ menuItemId }) => menuItemId === product) : undefined) ?? items.find(({ name }) => name === line.name);
+    items.find(({ id }) => id === line.backendLineId) ??
+    (product ? items.find(({ menuItemId }) => menuItemId === product) : undefined) ??
+    items.find(({ name }) => name === line.name);
   const rate = item?.taxRate ?? (product ? menuRateOf(product) : undefined);
   return typeof rate === "number" && Number.isFinite(rate) ? rate : fallback;
 }

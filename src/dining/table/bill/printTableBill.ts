@@ -30,15 +30,27 @@ function billLine(line: TableLine, taxRate: number): BillLine {
     taxRate,
     ...(note ? { note } : {}),
     ...(lineDiscount && originalPrice !== undefined
-      ? { lineDiscount: { label: formatDiscountLabel(lineDiscount, { currency: currencySymbol() }), amount: round2((originalPrice - price) * quantity) } }
+      ? {
+          lineDiscount: {
+            label: formatDiscountLabel(lineDiscount, { currency: currencySymbol() }),
+            amount: round2((originalPrice - price) * quantity),
+          },
+        }
       : {}),
-    options: selectedOptions.filter(({ isDefault }) => !isDefault).map(({ name: option, price: extra, groupName }) => ({ name: option, price: extra, groupName: groupName ?? null })),
+    options: selectedOptions
+      .filter(({ isDefault }) => !isDefault)
+      .map(({ name: option, price: extra, groupName }) => ({
+        name: option,
+        price: extra,
+        groupName: groupName ?? null,
+      })),
   };
 }
 
 /** The table with the bill as the server charges it: its paper must not say another sum than the guests are asked for. */
 async function readBill(session: TableSession): Promise<TableSession> {
-  const isWorthIt = ConnectionStore.getState().isServerReachable && !trainingModeStore.getState().isTraining && !session.booking;
+  const isWorthIt =
+    ConnectionStore.getState().isServerReachable && !trainingModeStore.getState().isTraining && !session.booking;
   if (!isWorthIt || !session.backendOrderIds?.length || session.items.some(({ sent }) => !sent)) return session;
   await readTableBill(session.tableId);
   return tableStore.getState().sessions[session.tableId] ?? session;
@@ -49,11 +61,14 @@ export async function printTableBill(shown: TableSession, tableName: string, vat
   try {
     const session = await readBill(shown);
     const { orders, orderNumbers } = await fetchTableBillOrders(session);
-    const usualRate = orders.flatMap(({ items }) => items).find(({ taxRate }) => typeof taxRate === "number")?.taxRate ?? USUAL_RATE;
+    const usualRate =
+      orders.flatMap(({ items }) => items).find(({ taxRate }) => typeof taxRate === "number")?.taxRate ?? USUAL_RATE;
     const { totals } = figuresOf(session);
     await printBill({
       tableName,
-      items: session.items.filter((line) => unpaidQuantity(line) > 0).map((line) => billLine(line, resolveLineTaxRate(line, orders, vatRateOf, usualRate))),
+      items: session.items
+        .filter((line) => unpaidQuantity(line) > 0)
+        .map((line) => billLine(line, resolveLineTaxRate(line, orders, vatRateOf, usualRate))),
       total: round2(totals.remainingToPay + totals.amountPaid),
       ...(totals.amountPaid > 0 ? { alreadyPaid: totals.amountPaid } : {}),
       covers: session.couverts,

@@ -11,7 +11,12 @@ export interface BillRequestedBannerProps {
 export const BillRequestedBanner = ({ onReopen, busy }: BillRequestedBannerProps) => (
   <div className="flex items-center justify-between gap-3 rounded-md bg-warning-solid/15 py-1 ps-3 pe-1 text-warning">
     <span className="font-semibold">{tr("Addition demandée")}</span>
-    <button type="button" disabled={busy} onClick={onReopen} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 text-sm text-warning")}>
+    <button
+      type="button"
+      disabled={busy}
+      onClick={onReopen}
+      className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 text-sm text-warning")}
+    >
       <RotateCcw aria-hidden size={16} />
       {tr("Rouvrir")}
     </button>

@@ -18,9 +18,22 @@ export function OtherTillBanner({ tableId }: { tableId: string }) {
     if (isShown.current) setBusy(false);
   };
   return (
-    <div role="alert" className="flex items-center justify-between gap-3 rounded-md bg-warning-solid/15 py-1 ps-3 pe-1 text-warning">
-      <span className="min-w-0 text-sm font-semibold">{tr("Aussi ouverte sur {{p0}}\u00a0: {{p1}}", { p0: other.deviceName || tr("l’autre caisse"), p1: formatMoney(other.left) })}</span>
-      <button type="button" disabled={isBusy} onClick={() => void bringHere()} className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-3 text-sm text-warning")}>
+    <div
+      role="alert"
+      className="flex items-center justify-between gap-3 rounded-md bg-warning-solid/15 py-1 ps-3 pe-1 text-warning"
+    >
+      <span className="min-w-0 text-sm font-semibold">
+        {tr("Aussi ouverte sur {{p0}}\u00a0: {{p1}}", {
+          p0: other.deviceName || tr("l’autre caisse"),
+          p1: formatMoney(other.left),
+        })}
+      </span>
+      <button
+        type="button"
+        disabled={isBusy}
+        onClick={() => void bringHere()}
+        className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-3 text-sm text-warning")}
+      >
         <Merge aria-hidden size={16} />
         {tr("Réunir ici")}
       </button>

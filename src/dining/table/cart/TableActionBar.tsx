@@ -25,12 +25,28 @@ interface BarAction {
 }
 
 /** What can be done with the table as a whole. */
-export function TableActionBar({ onMoveItems, onMoveTable, onMerge, onClose, onTakeOver, hasItems, canManageTables }: TableActionBarProps) {
-  const takeOver: BarAction[] = onTakeOver ? [{ label: tr("Reprendre la table"), short: tr("Reprendre"), Icon: Hand, onClick: onTakeOver }] : [];
+export function TableActionBar({
+  onMoveItems,
+  onMoveTable,
+  onMerge,
+  onClose,
+  onTakeOver,
+  hasItems,
+  canManageTables,
+}: TableActionBarProps) {
+  const takeOver: BarAction[] = onTakeOver
+    ? [{ label: tr("Reprendre la table"), short: tr("Reprendre"), Icon: Hand, onClick: onTakeOver }]
+    : [];
   const actions: BarAction[] = [
     ...(canManageTables
       ? [
-          { label: tr("Transférer des articles"), short: tr("Transférer"), Icon: Redo2, onClick: onMoveItems, disabled: !hasItems },
+          {
+            label: tr("Transférer des articles"),
+            short: tr("Transférer"),
+            Icon: Redo2,
+            onClick: onMoveItems,
+            disabled: !hasItems,
+          },
           { label: tr("Changer de table"), short: tr("Changer"), Icon: ArrowRightLeft, onClick: onMoveTable },
           { label: tr("Fusionner avec une table"), short: tr("Fusionner"), Icon: Merge, onClick: onMerge },
           ...takeOver,
@@ -48,7 +64,13 @@ export function TableActionBar({ onMoveItems, onMoveTable, onMerge, onClose, onT
           title={label}
           disabled={disabled}
           onClick={onClick}
-          className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "min-h-12 min-w-0 flex-col gap-0.5 px-0.5 text-xs", isDanger ? "text-error can-hover:text-error" : "text-main")}
+          className={cn(
+            ds.button.base,
+            ds.button.ghost,
+            ds.focusRing,
+            "min-h-12 min-w-0 flex-col gap-0.5 px-0.5 text-xs",
+            isDanger ? "text-error can-hover:text-error" : "text-main",
+          )}
         >
           <Icon aria-hidden size={18} />
           <span className="max-w-full truncate">{short}</span>

@@ -51,7 +51,8 @@ const KITCHEN_NOTE_LENGTH = 200;
 
 /** The bill of a table: what it ordered, what the kitchen knows of it, and what is left to pay. */
 export function TableCart(props: TableCartProps) {
-  const { session, formulas, totals, tableName, isSending, kitchenNote, onSend, onPay, onShowInfo, onLineRequest } = props;
+  const { session, formulas, totals, tableName, isSending, kitchenNote, onSend, onPay, onShowInfo, onLineRequest } =
+    props;
   const { tableId, items, couverts } = session;
   const { can } = usePermissions();
   const { anyLine } = useLineDiscountRights();
@@ -69,14 +70,20 @@ export function TableCart(props: TableCartProps) {
 
   // Its guests have paid for what it is: nothing of it may change before the server has heard of that.
   const isOpen = !session.booking;
-  const mayDo: LineRights = { canVoid: isOpen && can("void_item"), canMove: isOpen && can("manage_tables"), canDiscount: isOpen && anyLine };
+  const mayDo: LineRights = {
+    canVoid: isOpen && can("void_item"),
+    canMove: isOpen && can("manage_tables"),
+    canDiscount: isOpen && anyLine,
+  };
 
   return (
     <CartPanelShell
       title={
         <span className="flex min-w-0 items-center gap-2">
           <span className="truncate">{tableName}</span>
-          <span className="shrink-0 rounded-full bg-surface-2 px-2 py-0.5 font-sans text-xs font-semibold text-muted">{trPlural(couverts, "{{n}} couvert", "{{n}} couverts")}</span>
+          <span className="shrink-0 rounded-full bg-surface-2 px-2 py-0.5 font-sans text-xs font-semibold text-muted">
+            {trPlural(couverts, "{{n}} couvert", "{{n}} couverts")}
+          </span>
         </span>
       }
       itemCount={items.reduce((sum, line) => sum + unpaidQuantity(line), 0)}
@@ -84,7 +91,9 @@ export function TableCart(props: TableCartProps) {
         <div className="flex flex-col gap-2">
           {props.actionBar}
           <OtherTillBanner tableId={tableId} />
-          {session.status === "bill_requested" && <BillRequestedBanner onReopen={props.onReopen} busy={props.isReopening} />}
+          {session.status === "bill_requested" && (
+            <BillRequestedBanner onReopen={props.onReopen} busy={props.isReopening} />
+          )}
         </div>
       }
       isEmpty={items.length === 0}
@@ -108,7 +117,12 @@ export function TableCart(props: TableCartProps) {
           <TableHistoryButton handoffs={session.handoffs} cancelled={session.cancelledItems} />
           {heldQuantity > 0 && (
             <div className="px-3 pt-2">
-              <POSButton variant="secondary" disabled={isSending} onClick={() => onSend(held, false)} className="w-full">
+              <POSButton
+                variant="secondary"
+                disabled={isSending}
+                onClick={() => onSend(held, false)}
+                className="w-full"
+              >
                 {tr("Envoyer les")} {heldQuantity} {tr("en attente")}
               </POSButton>
             </div>
@@ -120,9 +134,22 @@ export function TableCart(props: TableCartProps) {
           <TableDiscountButtons tableId={tableId} session={session} total={totals.full} />
           <TableCustomerButton tableId={tableId} session={session} />
           {canPayEarly && (
-            <QuickAction title={tr("Appeler l'addition")} icon={WalletCards} label={tr("Encaisser")} disabled={isSending} onClick={onPay} />
+            <QuickAction
+              title={tr("Appeler l'addition")}
+              icon={WalletCards}
+              label={tr("Encaisser")}
+              disabled={isSending}
+              onClick={onPay}
+            />
           )}
-          {items.length > 0 && <QuickAction title={tr("Imprimer addition")} icon={ReceiptText} label={tr("Addition")} onClick={props.onPrintBill} />}
+          {items.length > 0 && (
+            <QuickAction
+              title={tr("Imprimer addition")}
+              icon={ReceiptText}
+              label={tr("Addition")}
+              onClick={props.onPrintBill}
+            />
+          )}
         </>
       }
       quickActionsGrid={canPayEarly ? "five" : true}
@@ -144,10 +171,14 @@ export function TableCart(props: TableCartProps) {
           </div>
         )
       }
-      footerRows={<TableTotalRows session={session} totals={totals} formulas={formulas} onShowPayments={props.onShowPayments} />}
+      footerRows={
+        <TableTotalRows session={session} totals={totals} formulas={formulas} onShowPayments={props.onShowPayments} />
+      }
       totalLabel={tr("Total restant")}
       totalValue={formatMoney(session.booking ? 0 : props.remaining)}
-      {...(button ? { payLabel: button.label, onPay: press[button.action], payTone, payDisabled: button.disabled } : {})}
+      {...(button
+        ? { payLabel: button.label, onPay: press[button.action], payTone, payDisabled: button.disabled }
+        : {})}
       footerInFlow
     />
   );

@@ -19,7 +19,13 @@ async function attach(session: TableSession, customerId: string | undefined) {
     if (missed === 0) return;
     notifStore
       .getState()
-      .addNotif(tr("Client non rattache a {{p0}} commande(s) deja envoyee(s) : ses points ne seront pas credites pour celle(s)-ci.", { p0: missed }), "error");
+      .addNotif(
+        tr(
+          "Client non rattache a {{p0}} commande(s) deja envoyee(s) : ses points ne seront pas credites pour celle(s)-ci.",
+          { p0: missed },
+        ),
+        "error",
+      );
   } catch (error) {
     reportError("TableCustomerButton:attach", error);
   }
@@ -32,7 +38,8 @@ export function TableCustomerButton({ tableId, session }: { tableId: string; ses
   const { can } = usePermissions();
   // Who may not see customers is not given their number: the points come all the same.
   const warning = can("view_customers") || !customer?.id ? loyaltyPhoneWarning(customer) : null;
-  const title = warning ?? (customer ? tr("Client : {{p0}}", { p0: customer.name }) : tr("Identifier le client (fidelite)"));
+  const title =
+    warning ?? (customer ? tr("Client : {{p0}}", { p0: customer.name }) : tr("Identifier le client (fidelite)"));
 
   const change = (chosen: CustomerRef | null) => {
     const next = normalizeSessionCustomer(chosen);
@@ -53,7 +60,13 @@ export function TableCustomerButton({ tableId, session }: { tableId: string; ses
           </>
         }
       />
-      {isOpen && <CustomerModal customer={customer ? { ...customer, id: customer.id ?? "" } : null} onChange={change} onClose={() => setOpen(false)} />}
+      {isOpen && (
+        <CustomerModal
+          customer={customer ? { ...customer, id: customer.id ?? "" } : null}
+          onChange={change}
+          onClose={() => setOpen(false)}
+        />
+      )}
     </>
   );
 }

@@ -54,7 +54,8 @@ export function TableDiscountButtons({ tableId, session, total }: TableDiscountB
     setBusy(false);
     if (failed === 0) close();
   };
-  const discountLabel = discount && (discount.type === "percent" ? `${discount.value} %` : formatMoney(discount.value, { compact: true }));
+  const discountLabel =
+    discount && (discount.type === "percent" ? `${discount.value} %` : formatMoney(discount.value, { compact: true }));
 
   return (
     <>

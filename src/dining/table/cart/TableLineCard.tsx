@@ -40,18 +40,23 @@ const CHIPS: Readonly<Record<Tone, string>> = {
 };
 
 function stateOf({ sent, isHeld, pendingCancel, pendingOptions }: TableLine): { tone: Tone; text: string } {
-  if (sent && pendingCancel) return { tone: "modification", text: tr("Annulation de {{p0}} · à envoyer", { p0: pendingCancel.quantity }) };
+  if (sent && pendingCancel)
+    return { tone: "modification", text: tr("Annulation de {{p0}} · à envoyer", { p0: pendingCancel.quantity }) };
   if (sent && pendingOptions) return { tone: "modification", text: tr("Modifié · à envoyer") };
   if (sent) return { tone: "sent", text: tr("Envoyé") };
   return isHeld ? { tone: "held", text: tr("Plus tard") } : { tone: "new", text: tr("À envoyer") };
 }
 
 const stagedOptionsText = (options: readonly SelectedOption[]): string =>
-  options.length === 0 ? tr("sans option") : options.map(({ name, removed }) => (removed ? `${tr("sans")} ${name}` : name)).join(", ");
+  options.length === 0
+    ? tr("sans option")
+    : options.map(({ name, removed }) => (removed ? `${tr("sans")} ${name}` : name)).join(", ");
 
 function discountText({ lineDiscount }: TableLine): string {
   if (!lineDiscount) return tr("Remise");
-  return lineDiscount.type === "free" ? tr("Offert") : tr(formatDiscountLabel(lineDiscount, { currency: currencySymbol() }));
+  return lineDiscount.type === "free"
+    ? tr("Offert")
+    : tr(formatDiscountLabel(lineDiscount, { currency: currencySymbol() }));
 }
 
 const money = (amount: number) => formatMoney(amount, { compact: true });
@@ -73,7 +78,11 @@ export function TableLineCard(props: TableLineCardProps) {
     <article
       ref={card}
       aria-label={name}
-      className={cn("flex [contain:layout_paint_style] flex-col gap-1 border-b border-border px-3 py-2.5", tone === "modification" && "bg-warning-solid/15", tone === "held" && "bg-warning-solid/5")}
+      className={cn(
+        "flex [contain:layout_paint_style] flex-col gap-1 border-b border-border px-3 py-2.5",
+        tone === "modification" && "bg-warning-solid/15",
+        tone === "held" && "bg-warning-solid/5",
+      )}
     >
       <div className="flex items-start gap-2">
         <button
@@ -87,7 +96,9 @@ export function TableLineCard(props: TableLineCardProps) {
           {name}
         </button>
         <span className="shrink-0 font-bold tabular-nums">
-          {lineDiscount && originalPrice !== undefined && <s className="me-1.5 text-sm font-normal text-muted">{money(originalPrice * quantity)}</s>}
+          {lineDiscount && originalPrice !== undefined && (
+            <s className="me-1.5 text-sm font-normal text-muted">{money(originalPrice * quantity)}</s>
+          )}
           {money(price * quantity)}
         </span>
       </div>
@@ -98,14 +109,19 @@ export function TableLineCard(props: TableLineCardProps) {
           {tr("Note :")} {note}
         </p>
       )}
-      <LineActions {...props} quantity={quantity} chip={<span className={cn(ds.badge.base, CHIPS[tone], "whitespace-nowrap")}>{text}</span>} />
+      <LineActions
+        {...props}
+        quantity={quantity}
+        chip={<span className={cn(ds.badge.base, CHIPS[tone], "whitespace-nowrap")}>{text}</span>}
+      />
       {isNoteOpen && <LineNoteEditor note={note ?? ""} onChange={props.onNoteChange} onClose={props.onToggleNote} />}
     </article>
   );
 }
 
 function LineActions(props: TableLineCardProps & { quantity: number; chip: React.ReactNode }) {
-  const { line, quantity, chip, isNoteOpen, onCancel, onTransfer, onDiscount, onEditOptions, onDiscardModification } = props;
+  const { line, quantity, chip, isNoteOpen, onCancel, onTransfer, onDiscount, onEditOptions, onDiscardModification } =
+    props;
   const { sent, isHeld, note, lineDiscount } = line;
   // From the bin to the minus the colour changes at once: fading it would have every repeated tap painted eight times more.
   const step = cn(lineActionClass(false), "transition-none text-main");
@@ -122,12 +138,30 @@ function LineActions(props: TableLineCardProps & { quantity: number; chip: React
         <>
           <div className="flex items-center gap-1">
             {quantity <= 1 ? (
-              <button type="button" aria-label={tr("Retirer")} data-line-icon={LINE_ICONS.trash} onClick={props.onRemove} className={cn(step, "text-error")} />
+              <button
+                type="button"
+                aria-label={tr("Retirer")}
+                data-line-icon={LINE_ICONS.trash}
+                onClick={props.onRemove}
+                className={cn(step, "text-error")}
+              />
             ) : (
-              <button type="button" aria-label={tr("Moins")} data-line-icon={LINE_ICONS.minus} onClick={props.onDecrement} className={step} />
+              <button
+                type="button"
+                aria-label={tr("Moins")}
+                data-line-icon={LINE_ICONS.minus}
+                onClick={props.onDecrement}
+                className={step}
+              />
             )}
             <span className="min-w-7 text-center text-lg font-bold tabular-nums">{quantity}</span>
-            <button type="button" aria-label={tr("Plus")} data-line-icon={LINE_ICONS.plus} onClick={props.onIncrement} className={step} />
+            <button
+              type="button"
+              aria-label={tr("Plus")}
+              data-line-icon={LINE_ICONS.plus}
+              onClick={props.onIncrement}
+              className={step}
+            />
           </div>
           <button
             type="button"
@@ -142,7 +176,11 @@ function LineActions(props: TableLineCardProps & { quantity: number; chip: React
             type="button"
             data-meaning={Boolean(isHeld)}
             aria-label={isHeld ? tr("Envoyer maintenant") : tr("Plus tard")}
-            title={isHeld ? tr("Gardé en attente : touche pour l’envoyer avec la commande") : tr("Part en cuisine au prochain envoi : touche pour le garder en attente")}
+            title={
+              isHeld
+                ? tr("Gardé en attente : touche pour l’envoyer avec la commande")
+                : tr("Part en cuisine au prochain envoi : touche pour le garder en attente")
+            }
             aria-pressed={Boolean(isHeld)}
             data-line-icon={LINE_ICONS.clock}
             onClick={props.onToggleHold}
@@ -151,7 +189,12 @@ function LineActions(props: TableLineCardProps & { quantity: number; chip: React
         </>
       )}
       {action(tr("Modifier les options"), tr("Modifier"), onEditOptions, lineActionClass(false))}
-      {action(tr("Garder les options envoyées"), tr("Annuler la modif."), onDiscardModification, cn(lineActionClass(false), "text-error"))}
+      {action(
+        tr("Garder les options envoyées"),
+        tr("Annuler la modif."),
+        onDiscardModification,
+        cn(lineActionClass(false), "text-error"),
+      )}
       {action(tr("Remise sur cet article"), discountText(line), onDiscount, lineActionClass(Boolean(lineDiscount)))}
       {action(tr("Transférer sur une autre table"), tr("Autre table"), onTransfer, lineActionClass(false))}
       {sent && action(tr("Annuler un article"), tr("Annuler"), onCancel, cn(lineActionClass(false), "text-error"))}

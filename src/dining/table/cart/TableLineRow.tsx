@@ -51,7 +51,9 @@ export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps)
       onTransfer={canMove ? ask("transfer") : undefined}
       onDiscount={canDiscount ? ask("discount") : undefined}
       onEditOptions={canEditOptions ? ask("options") : undefined}
-      onDiscardModification={line.pendingOptions || line.pendingCancel ? () => discardLineChanges(tableId, line.id) : undefined}
+      onDiscardModification={
+        line.pendingOptions || line.pendingCancel ? () => discardLineChanges(tableId, line.id) : undefined
+      }
     />
   );
 });

@@ -24,7 +24,11 @@ export function TableTotalRows({ session, totals, formulas, onShowPayments }: Ta
   return (
     <>
       {records.length > 0 && (
-        <button type="button" onClick={onShowPayments} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 justify-between px-3 text-sm")}>
+        <button
+          type="button"
+          onClick={onShowPayments}
+          className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 justify-between px-3 text-sm")}
+        >
           <span>{trPlural(records.length, "{{n}} part payée", "{{n}} parts payées")}</span>
           <span className="flex items-center gap-1 text-success tabular-nums">
             {formatMoney(round2(records.reduce((sum, record) => sum + recordPaidValue(record), 0)))}
@@ -33,11 +37,24 @@ export function TableTotalRows({ session, totals, formulas, onShowPayments }: Ta
         </button>
       )}
       {formulas.applications.map(({ formulaId, name, saving }, index) => (
-        <TotalRow key={`${formulaId}-${index}`} isSaving label={tr("Formule {{p0}}", { p0: name })} amount={less(saving)} />
+        <TotalRow
+          key={`${formulaId}-${index}`}
+          isSaving
+          label={tr("Formule {{p0}}", { p0: name })}
+          amount={less(saving)}
+        />
       ))}
       {amountPaid > 0 && <TotalRow isSaving label={tr("Acompte déjà payé")} amount={less(amountPaid)} />}
-      {discountAmount > 0 && <TotalRow isSaving label={discount?.type === "percent" ? `${tr("Remise")} ${discount.value} %` : tr("Remise")} amount={less(discountAmount)} />}
-      {creditNote && creditApplied > 0 && <TotalRow isSaving label={`${tr("Avoir")} ${creditNote.code}`} amount={less(creditApplied)} />}
+      {discountAmount > 0 && (
+        <TotalRow
+          isSaving
+          label={discount?.type === "percent" ? `${tr("Remise")} ${discount.value} %` : tr("Remise")}
+          amount={less(discountAmount)}
+        />
+      )}
+      {creditNote && creditApplied > 0 && (
+        <TotalRow isSaving label={`${tr("Avoir")} ${creditNote.code}`} amount={less(creditApplied)} />
+      )}
     </>
   );
 }

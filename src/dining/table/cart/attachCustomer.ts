@@ -23,7 +23,10 @@ async function attach(orderId: string, customerId: string): Promise<void> {
 }
 
 /** Names the customer on orders that the kitchen has already, and tries again when the connection was lost for a moment. Gives how many orders did not take it. */
-export async function attachCustomerToOrders(orderIds: readonly string[], customerId: string | undefined): Promise<number> {
+export async function attachCustomerToOrders(
+  orderIds: readonly string[],
+  customerId: string | undefined,
+): Promise<number> {
   if (!customerId) return 0;
   const outcomes = await Promise.allSettled(orderIds.map((id) => attach(id, customerId)));
   return outcomes.filter(({ status }) => status === "rejected").length;

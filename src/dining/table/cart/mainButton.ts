@@ -42,14 +42,20 @@ export interface MainButton {
 }
 
 /** The one next thing to do with a table. Null: nothing that this person may do. */
-export function tableMainButton({ isBare, pendingCount, readyQuantity }: TableProgress, { isSending, canPay }: { isSending: boolean; canPay: boolean }): MainButton | null {
+export function tableMainButton(
+  { isBare, pendingCount, readyQuantity }: TableProgress,
+  { isSending, canPay }: { isSending: boolean; canPay: boolean },
+): MainButton | null {
   const isModification = pendingCount > 0;
   if (isBare) return { label: tr("Libérer la table"), action: "free", isModification, disabled: false };
   const hasWork = readyQuantity > 0 || isModification;
   if (!hasWork && !isSending && !canPay) return null;
   const label = () => {
     if (isSending) return tr("Envoi...");
-    if (isModification) return readyQuantity > 0 ? tr("Envoyer en cuisine ({{p0}}) et les modifications", { p0: readyQuantity }) : tr("Envoyer les modifications ({{p0}})", { p0: pendingCount });
+    if (isModification)
+      return readyQuantity > 0
+        ? tr("Envoyer en cuisine ({{p0}}) et les modifications", { p0: readyQuantity })
+        : tr("Envoyer les modifications ({{p0}})", { p0: pendingCount });
     return readyQuantity > 0 ? tr("Envoyer en cuisine ({{p0}})", { p0: readyQuantity }) : tr("Appeler l'addition");
   };
   // Also with nothing left to pay: money taken for a dish that was cancelled since is given back, and the rest is booked.

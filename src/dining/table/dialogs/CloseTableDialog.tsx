@@ -33,14 +33,27 @@ type Way = "defer" | "cancel";
 
 function deferralHint({ hasPartialPayments, cashDeposit, canDefer }: CloseTableDialogProps): string {
   if (hasPartialPayments) return tr("Une partie a déjà été payée au TPE : encaisse le reste à la table, ou annule.");
-  if (cashDeposit > 0) return tr("Les {{p0}} déjà reçus en espèces restent en acompte sur l’impayé.", { p0: formatMoney(cashDeposit) });
+  if (cashDeposit > 0)
+    return tr("Les {{p0}} déjà reçus en espèces restent en acompte sur l’impayé.", { p0: formatMoney(cashDeposit) });
   if (canDefer) return tr("La table se libère, la commande va dans Ventes › Impayés pour être encaissée plus tard.");
   return tr("Rien n’a été envoyé en cuisine : il n’y a rien à devoir.");
 }
 
 /** A table is closed although something is left to pay: either somebody owes it, or nothing was served. */
 export function CloseTableDialog(props: CloseTableDialogProps) {
-  const { tableName, amountDue, canDefer, hasPartialPayments, defaultName, busy, allowDefer, allowCancel, onClose, onDefer, onCancelTable } = props;
+  const {
+    tableName,
+    amountDue,
+    canDefer,
+    hasPartialPayments,
+    defaultName,
+    busy,
+    allowDefer,
+    allowCancel,
+    onClose,
+    onDefer,
+    onCancelTable,
+  } = props;
   const [way, setWay] = useState<Way | null>(null);
   const [chosen, setChosen] = useState<string>(DEFER_REASONS[0]);
   const [text, setText] = useState("");
@@ -50,9 +63,17 @@ export function CloseTableDialog(props: CloseTableDialogProps) {
   const name = customerName.trim();
 
   return (
-    <ModalShell title={tr("Fermer la table")} header={tr("Fermer {{p0}}", { p0: tableName })} onClose={onClose} onEscape={onClose} maxWidth="max-w-lg">
+    <ModalShell
+      title={tr("Fermer la table")}
+      header={tr("Fermer {{p0}}", { p0: tableName })}
+      onClose={onClose}
+      onEscape={onClose}
+      maxWidth="max-w-lg"
+    >
       <div className="flex flex-col gap-3">
-        <p className="text-muted">{tr("Il reste {{p0}} à payer. Que s’est-il passé ?", { p0: formatMoney(amountDue) })}</p>
+        <p className="text-muted">
+          {tr("Il reste {{p0}} à payer. Que s’est-il passé ?", { p0: formatMoney(amountDue) })}
+        </p>
         {allowDefer && (
           <WayButton
             isChosen={way === "defer"}
@@ -75,21 +96,45 @@ export function CloseTableDialog(props: CloseTableDialogProps) {
                     type="button"
                     aria-pressed={label === chosen}
                     onClick={() => setChosen(label)}
-                    className={cn(ds.button.base, ds.focusRing, label === chosen ? ds.button.action : ds.button.secondary, "min-h-11 px-3 text-sm")}
+                    className={cn(
+                      ds.button.base,
+                      ds.focusRing,
+                      label === chosen ? ds.button.action : ds.button.secondary,
+                      "min-h-11 px-3 text-sm",
+                    )}
                   >
                     {tr(label)}
                   </button>
                 ))}
               </div>
-              {chosen === OTHER && <input aria-label={tr("Motif")} maxLength={200} value={text} onChange={(event) => setText(event.target.value)} className={cn(ds.form.input, "mt-2")} />}
+              {chosen === OTHER && (
+                <input
+                  aria-label={tr("Motif")}
+                  maxLength={200}
+                  value={text}
+                  onChange={(event) => setText(event.target.value)}
+                  className={cn(ds.form.input, "mt-2")}
+                />
+              )}
             </div>
             <div>
               <label htmlFor={nameId} className={ds.form.label}>
                 {tr("Nom du client")}
               </label>
-              <input id={nameId} maxLength={100} value={customerName} onChange={(event) => setCustomerName(event.target.value)} className={cn(ds.form.input, "mt-1.5")} />
+              <input
+                id={nameId}
+                maxLength={100}
+                value={customerName}
+                onChange={(event) => setCustomerName(event.target.value)}
+                className={cn(ds.form.input, "mt-1.5")}
+              />
             </div>
-            <POSButton variant="action" disabled={busy || !reason || !name} onClick={() => onDefer({ reason, customerName: name })} className="h-auto min-h-12 py-2 leading-tight">
+            <POSButton
+              variant="action"
+              disabled={busy || !reason || !name}
+              onClick={() => onDefer({ reason, customerName: name })}
+              className="h-auto min-h-12 py-2 leading-tight"
+            >
               {busy ? tr("Envoi...") : tr("Mettre en impayé et libérer la table")}
             </POSButton>
           </div>
@@ -112,7 +157,19 @@ export function CloseTableDialog(props: CloseTableDialogProps) {
   );
 }
 
-function WayButton({ isChosen, disabled = false, title, hint, onClick }: { isChosen: boolean; disabled?: boolean; title: string; hint: string; onClick: () => void }) {
+function WayButton({
+  isChosen,
+  disabled = false,
+  title,
+  hint,
+  onClick,
+}: {
+  isChosen: boolean;
+  disabled?: boolean;
+  title: string;
+  hint: string;
+  onClick: () => void;
+}) {
   return (
     <button
       type="button"

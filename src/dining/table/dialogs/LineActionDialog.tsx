@@ -61,7 +61,12 @@ export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, o
       onEscape={onClose}
       maxWidth={isCancel ? "max-w-md" : pickerWidth}
       footer={
-        <POSButton variant={isCancel ? "danger" : "action"} disabled={busy || !isReady} onClick={() => onConfirm({ quantity, reason, ...(toTable ? { toTable } : {}) })} className="w-full">
+        <POSButton
+          variant={isCancel ? "danger" : "action"}
+          disabled={busy || !isReady}
+          onClick={() => onConfirm({ quantity, reason, ...(toTable ? { toTable } : {}) })}
+          className="w-full"
+        >
           {label()}
         </POSButton>
       }
@@ -69,7 +74,13 @@ export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, o
       <div className="flex flex-col gap-4">
         <div className="flex flex-wrap items-center justify-between gap-3">
           <span className="min-w-0 flex-1 font-display text-lg font-bold break-words">{line.name}</span>
-          <QuantityStepper value={quantity} max={max} onChange={setQuantity} lessLabel={tr("Moins")} moreLabel={tr("Plus")} />
+          <QuantityStepper
+            value={quantity}
+            max={max}
+            onChange={setQuantity}
+            lessLabel={tr("Moins")}
+            moreLabel={tr("Plus")}
+          />
         </div>
         {isCancel ? (
           <div>
@@ -83,7 +94,12 @@ export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, o
                   type="button"
                   aria-pressed={option === chosen}
                   onClick={() => setChosen(option)}
-                  className={cn("focus-halo min-h-12 rounded-md border px-4 text-start font-medium", option === chosen ? "border-action-text bg-action/10 text-action-text" : "border-border bg-surface can-hover:bg-surface-2")}
+                  className={cn(
+                    "focus-halo min-h-12 rounded-md border px-4 text-start font-medium",
+                    option === chosen
+                      ? "border-action-text bg-action/10 text-action-text"
+                      : "border-border bg-surface can-hover:bg-surface-2",
+                  )}
                 >
                   {option ?? tr("Autre")}
                 </button>
@@ -91,7 +107,15 @@ export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, o
             </div>
             {chosen === null && (
               // oxlint-disable-next-line jsx-a11y/no-autofocus -- the button that was just pressed asks for this text
-              <input autoFocus aria-label={tr("Motif")} placeholder={tr("Motif de l’annulation")} maxLength={200} value={text} onChange={(event) => setText(event.target.value)} className={cn(ds.form.input, "mt-2")} />
+              <input
+                autoFocus
+                aria-label={tr("Motif")}
+                placeholder={tr("Motif de l’annulation")}
+                maxLength={200}
+                value={text}
+                onChange={(event) => setText(event.target.value)}
+                className={cn(ds.form.input, "mt-2")}
+              />
             )}
           </div>
         ) : (
@@ -100,13 +124,23 @@ export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, o
               <h3 className={ds.text.sectionTitle}>{tr("Vers la table")}</h3>
               <ViewModeToggle view={view} onChange={setView} />
             </div>
-            <TablePickerPane view={view} candidates={tables} selectedTableId={tableId} onPick={pick} list={<TableChoiceList tables={tables} selectedTableId={tableId} onPick={pick} isNarrow={view === "both"} />} />
+            <TablePickerPane
+              view={view}
+              candidates={tables}
+              selectedTableId={tableId}
+              onPick={pick}
+              list={
+                <TableChoiceList tables={tables} selectedTableId={tableId} onPick={pick} isNarrow={view === "both"} />
+              }
+            />
           </div>
         )}
         {line.sent && (
           <p className="text-sm text-muted">
             {isCancel
-              ? tr("Déjà envoyé en cuisine : l’annulation est enregistrée avec son motif et reste visible sur la table.")
+              ? tr(
+                  "Déjà envoyé en cuisine : l’annulation est enregistrée avec son motif et reste visible sur la table.",
+                )
               : tr("Déjà envoyé en cuisine : il part sur l’autre table sans nouveau bon.")}
           </p>
         )}

@@ -35,7 +35,9 @@ export function TableChoiceList({ tables, selectedTableId, onPick, isNarrow }: T
                   onClick={() => onPick(table)}
                   className={cn(
                     "focus-halo flex min-h-14 min-w-0 flex-col items-center justify-center rounded-md border-2 px-1",
-                    isChosen ? "border-action-text bg-action text-action-foreground" : "border-border bg-surface can-hover:border-action-text",
+                    isChosen
+                      ? "border-action-text bg-action text-action-foreground"
+                      : "border-border bg-surface can-hover:border-action-text",
                   )}
                 >
                   <span className="max-w-full truncate font-display text-lg font-bold">{table.name}</span>

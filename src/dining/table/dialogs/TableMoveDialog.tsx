@@ -25,8 +25,18 @@ export interface TableMoveDialogProps {
 }
 
 const TEXTS = {
-  transfer: { title: "Transferer la table", confirm: "Transferer", empty: "Aucune table libre disponible", Icon: ArrowRightLeft },
-  merge: { title: "Fusionner avec une autre table", confirm: "Fusionner", empty: "Aucune autre table occupee a fusionner", Icon: Merge },
+  transfer: {
+    title: "Transferer la table",
+    confirm: "Transferer",
+    empty: "Aucune table libre disponible",
+    Icon: ArrowRightLeft,
+  },
+  merge: {
+    title: "Fusionner avec une autre table",
+    confirm: "Fusionner",
+    empty: "Aucune autre table occupee a fusionner",
+    Icon: Merge,
+  },
 } as const;
 
 /** Where a whole table goes: to a free one, or together with the guests of another. */
@@ -42,7 +52,9 @@ export function TableMoveDialog({ mode, sourceTableId, busy = false, onDone, onC
   const waiterTables = useMemo(() => byPlanTable(bills, tables), [bills, tables]);
   // With guests whom a waiter serves with the app, a table is not free: both parties would get one bill.
   const isFree = (id: string) => sessions[id] === undefined && !waiterTables.has(id);
-  const candidates = tablesHere.filter(({ id }) => id !== sourceTableId && (mode === "merge" ? sessions[id] !== undefined : isFree(id)));
+  const candidates = tablesHere.filter(
+    ({ id }) => id !== sourceTableId && (mode === "merge" ? sessions[id] !== undefined : isFree(id)),
+  );
   const wanted = search.trim().toLowerCase();
   const found = candidates.filter(({ name }) => name.toLowerCase().includes(wanted));
   // Another till or window may take the table meanwhile.
@@ -56,7 +68,12 @@ export function TableMoveDialog({ mode, sourceTableId, busy = false, onDone, onC
       onEscape={onClose}
       maxWidth={view === "list" || candidates.length === 0 ? "max-w-2xl" : "max-w-6xl"}
       footer={
-        <POSButton variant="action" disabled={!target || busy} onClick={() => target && onDone(target.id)} className="w-full">
+        <POSButton
+          variant="action"
+          disabled={!target || busy}
+          onClick={() => target && onDone(target.id)}
+          className="w-full"
+        >
           <Icon aria-hidden size={20} />
           {tr(confirm)}
         </POSButton>
@@ -67,7 +84,14 @@ export function TableMoveDialog({ mode, sourceTableId, busy = false, onDone, onC
       ) : (
         <div className="flex flex-col gap-4">
           <div className="flex flex-wrap items-center gap-3">
-            <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={tr("Rechercher une table...")} containerClassName="min-w-48 flex-1" className="h-11 text-base" />
+            <SearchInput
+              value={search}
+              onChange={setSearch}
+              onClear={() => setSearch("")}
+              placeholder={tr("Rechercher une table...")}
+              containerClassName="min-w-48 flex-1"
+              className="h-11 text-base"
+            />
             <ViewModeToggle view={view} onChange={setView} />
           </div>
           <TablePickerPane
@@ -77,9 +101,16 @@ export function TableMoveDialog({ mode, sourceTableId, busy = false, onDone, onC
             onPick={pick}
             list={
               found.length > 0 ? (
-                <TableChoiceList tables={found} selectedTableId={target?.id ?? null} onPick={pick} isNarrow={view === "both"} />
+                <TableChoiceList
+                  tables={found}
+                  selectedTableId={target?.id ?? null}
+                  onPick={pick}
+                  isNarrow={view === "both"}
+                />
               ) : (
-                <p className="py-6 text-center text-muted">{tr('Aucune table ne correspond a "{{p0}}"', { p0: search })}</p>
+                <p className="py-6 text-center text-muted">
+                  {tr('Aucune table ne correspond a "{{p0}}"', { p0: search })}
+                </p>
               )
             }
           />

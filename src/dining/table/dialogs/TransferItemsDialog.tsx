@@ -42,7 +42,9 @@ export function TransferItemsDialog({ lines, tables: known, busy, onConfirm, onC
   const choose = (line: TableLine, quantity: number) => setChosen((before) => ({ ...before, [line.id]: quantity }));
   const label = () => {
     if (busy) return tr("Envoi...");
-    return table ? tr("Transférer {{p0}} article(s) sur {{p1}}", { p0: count, p1: table.name }) : tr("Choisis une table");
+    return table
+      ? tr("Transférer {{p0}} article(s) sur {{p1}}", { p0: count, p1: table.name })
+      : tr("Choisis une table");
   };
 
   return (
@@ -52,7 +54,12 @@ export function TransferItemsDialog({ lines, tables: known, busy, onConfirm, onC
       onEscape={onClose}
       maxWidth={view === "list" ? "max-w-3xl" : "max-w-6xl"}
       footer={
-        <POSButton variant="action" disabled={busy || count === 0 || !table} onClick={() => table && onConfirm(selection, table)} className="w-full">
+        <POSButton
+          variant="action"
+          disabled={busy || count === 0 || !table}
+          onClick={() => table && onConfirm(selection, table)}
+          className="w-full"
+        >
           {label()}
         </POSButton>
       }
@@ -63,7 +70,9 @@ export function TransferItemsDialog({ lines, tables: known, busy, onConfirm, onC
             <h3 className={ds.text.sectionTitle}>{tr("Articles à transférer")}</h3>
             <button
               type="button"
-              onClick={() => setChosen(isAllChosen ? {} : Object.fromEntries(open.map((line) => [line.id, unpaidQuantity(line)])))}
+              onClick={() =>
+                setChosen(isAllChosen ? {} : Object.fromEntries(open.map((line) => [line.id, unpaidQuantity(line)])))
+              }
               className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 text-sm text-action-text")}
             >
               {isAllChosen ? tr("Tout désélectionner") : tr("Tout sélectionner")}
@@ -74,7 +83,13 @@ export function TransferItemsDialog({ lines, tables: known, busy, onConfirm, onC
               const units = unitsOf(line);
               const max = unpaidQuantity(line);
               return (
-                <li key={line.id} className={cn("flex flex-wrap items-center gap-x-3 border-b border-border pe-2 last:border-b-0", units > 0 && "bg-action/10")}>
+                <li
+                  key={line.id}
+                  className={cn(
+                    "flex flex-wrap items-center gap-x-3 border-b border-border pe-2 last:border-b-0",
+                    units > 0 && "bg-action/10",
+                  )}
+                >
                   <button
                     type="button"
                     role="checkbox"
@@ -83,13 +98,20 @@ export function TransferItemsDialog({ lines, tables: known, busy, onConfirm, onC
                     onClick={() => choose(line, units > 0 ? 0 : max)}
                     className="flex min-h-14 min-w-40 flex-1 items-center gap-3 px-3 py-2 text-start focus-visible:-outline-offset-2"
                   >
-                    <span aria-hidden className={cn("flex size-6 shrink-0 items-center justify-center rounded-sm border-2", units > 0 ? "border-action bg-action text-action-foreground" : "border-muted")}>
+                    <span
+                      aria-hidden
+                      className={cn(
+                        "flex size-6 shrink-0 items-center justify-center rounded-sm border-2",
+                        units > 0 ? "border-action bg-action text-action-foreground" : "border-muted",
+                      )}
+                    >
                       {units > 0 && <Check size={16} strokeWidth={3} />}
                     </span>
                     <span className="min-w-0">
                       <span className="block font-medium break-words">{line.name}</span>
                       <span className="block text-sm text-muted">
-                        {line.sent ? tr("Envoyé en cuisine") : tr("Pas encore envoyé")} · {tr("{{p0}} sur la table", { p0: max })}
+                        {line.sent ? tr("Envoyé en cuisine") : tr("Pas encore envoyé")} ·{" "}
+                        {tr("{{p0}} sur la table", { p0: max })}
                       </span>
                     </span>
                   </button>
@@ -114,7 +136,15 @@ export function TransferItemsDialog({ lines, tables: known, busy, onConfirm, onC
             <h3 className={ds.text.sectionTitle}>{tr("Vers la table")}</h3>
             <ViewModeToggle view={view} onChange={setView} />
           </div>
-          <TablePickerPane view={view} candidates={tables} selectedTableId={tableId} onPick={pick} list={<TableChoiceList tables={tables} selectedTableId={tableId} onPick={pick} isNarrow={view === "both"} />} />
+          <TablePickerPane
+            view={view}
+            candidates={tables}
+            selectedTableId={tableId}
+            onPick={pick}
+            list={
+              <TableChoiceList tables={tables} selectedTableId={tableId} onPick={pick} isNarrow={view === "both"} />
+            }
+          />
         </section>
       </div>
     </ModalShell>

@@ -3,7 +3,13 @@ import { useState } from "react";
 import { formatTime, tr } from "@/i18n";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
-import { filterHistory, HISTORY_FILTERS, type HistoryEntry, type HistoryFilter, type HistoryKind } from "./tableHistory";
+import {
+  filterHistory,
+  HISTORY_FILTERS,
+  type HistoryEntry,
+  type HistoryFilter,
+  type HistoryKind,
+} from "./tableHistory";
 
 const LOOKS: Readonly<Record<HistoryKind, { Icon: LucideIcon; colour: string }>> = {
   cancel: { Icon: Ban, colour: "text-error" },
@@ -24,11 +30,32 @@ export function TableHistoryDrawer({ entries, onClose }: TableHistoryDrawerProps
   const [filter, setFilter] = useState<HistoryFilter>("all");
   const shown = filterHistory(entries, filter);
   return (
-    <DialogFrame label={tr("Historique de la table")} onEscape={onClose} side="end" maxWidth="max-w-md" onDismiss={onClose}>
+    <DialogFrame
+      label={tr("Historique de la table")}
+      onEscape={onClose}
+      side="end"
+      maxWidth="max-w-md"
+      onDismiss={onClose}
+    >
       <DialogHeader onClose={onClose}>{tr("Historique de la table")}</DialogHeader>
-      <div role="group" aria-label={tr("Filtrer")} className="flex shrink-0 flex-wrap gap-2 border-b border-border px-5 py-3">
+      <div
+        role="group"
+        aria-label={tr("Filtrer")}
+        className="flex shrink-0 flex-wrap gap-2 border-b border-border px-5 py-3"
+      >
         {HISTORY_FILTERS.map(({ id, label }) => (
-          <button key={id} type="button" aria-pressed={id === filter} onClick={() => setFilter(id)} className={cn(ds.button.base, ds.focusRing, id === filter ? ds.button.action : ds.button.secondary, "h-11 px-3 text-sm")}>
+          <button
+            key={id}
+            type="button"
+            aria-pressed={id === filter}
+            onClick={() => setFilter(id)}
+            className={cn(
+              ds.button.base,
+              ds.focusRing,
+              id === filter ? ds.button.action : ds.button.secondary,
+              "h-11 px-3 text-sm",
+            )}
+          >
             {tr(label)}
           </button>
         ))}

@@ -18,7 +18,11 @@ export interface HistoryEntry {
 export type HistoryFilter = "all" | "cancel" | "discount" | "change" | "takeover";
 
 /** The labels go through `tr` when they are shown. */
-export const HISTORY_FILTERS: ReadonlyArray<{ id: HistoryFilter; label: string; kinds: readonly HistoryKind[] | null }> = [
+export const HISTORY_FILTERS: ReadonlyArray<{
+  id: HistoryFilter;
+  label: string;
+  kinds: readonly HistoryKind[] | null;
+}> = [
   { id: "all", label: "Tout", kinds: null },
   { id: "cancel", label: "Annulations", kinds: ["cancel"] },
   { id: "discount", label: "Remises", kinds: ["discount"] },
@@ -63,10 +67,26 @@ function describe({ type, fromName, toName, quantity = 1 }: TableEvent): Pick<Hi
 export function historyEntryFromEvent(event: TableEvent): HistoryEntry {
   const { kind, title } = describe(event);
   const before = event.fromName ? tr("avant : {{p0}}", { p0: event.fromName }) : null;
-  return { id: `h-${event.id}`, at: event.at, kind, title, detail: kind === "takeover" ? before : event.reason || null, by: event.byName || null, struck: false };
+  return {
+    id: `h-${event.id}`,
+    at: event.at,
+    kind,
+    title,
+    detail: kind === "takeover" ? before : event.reason || null,
+    by: event.byName || null,
+    struck: false,
+  };
 }
 
-export const historyEntryFromCancelledItem = ({ id, at, name, quantity, price, reason, by }: CancelledItem): HistoryEntry => ({
+export const historyEntryFromCancelledItem = ({
+  id,
+  at,
+  name,
+  quantity,
+  price,
+  reason,
+  by,
+}: CancelledItem): HistoryEntry => ({
   id: `c-${id}`,
   at,
   kind: "cancel",
@@ -82,7 +102,10 @@ function newestFirst(a: HistoryEntry, b: HistoryEntry): number {
 }
 
 /** What happened at a table, newest first. Cancelled items say more than the events of their cancellation, and replace them. */
-export function buildTableHistory(events: readonly TableEvent[] = [], cancelled: readonly CancelledItem[] = []): HistoryEntry[] {
+export function buildTableHistory(
+  events: readonly TableEvent[] = [],
+  cancelled: readonly CancelledItem[] = [],
+): HistoryEntry[] {
   const told = cancelled.length > 0 ? events.filter(({ type }) => type !== "ITEM_CANCELLED") : events;
   return [...told.map(historyEntryFromEvent), ...cancelled.map(historyEntryFromCancelledItem)].sort(newestFirst);
 }

@@ -49,17 +49,26 @@ export function AttractSlideshow({ content, restaurantName }: AttractSlideshowPr
   const slides = content?.slides;
   const { playing, position, current, advance, dropCurrent } = useSlides(useMemo(() => slides ?? [], [slides]));
   const leaving = useLeaving(current?.src, FADE_MS);
-  const title = content?.title ?? (restaurantName ? tr("Bienvenue chez {{p0}}", { p0: restaurantName }) : tr("Bienvenue"));
+  const title =
+    content?.title ?? (restaurantName ? tr("Bienvenue chez {{p0}}", { p0: restaurantName }) : tr("Bienvenue"));
   const invitation = tr("Votre commande s'affichera ici");
   const logo = content?.logo;
 
   if (!current) {
     return (
-      <section className={cn("flex min-h-0 flex-1 flex-col items-center justify-center bg-background px-10 text-center", !content && "display-late")}>
+      <section
+        className={cn(
+          "flex min-h-0 flex-1 flex-col items-center justify-center bg-background px-10 text-center",
+          !content && "display-late",
+        )}
+      >
         {logo ? (
           <img src={logo} alt="" draggable={false} className="h-44 max-w-[60%] object-contain" />
         ) : (
-          <span aria-hidden className="flex size-36 items-center justify-center rounded-full bg-action/15 text-action-text">
+          <span
+            aria-hidden
+            className="flex size-36 items-center justify-center rounded-full bg-action/15 text-action-text"
+          >
             <UtensilsCrossed className="size-16" strokeWidth={1.6} />
           </span>
         )}
@@ -69,7 +78,8 @@ export function AttractSlideshow({ content, restaurantName }: AttractSlideshowPr
     );
   }
 
-  const before: AttractSlide | undefined = leaving && leaving !== current.src ? { kind: isVideoSource(leaving) ? "video" : "image", src: leaving } : undefined;
+  const before: AttractSlide | undefined =
+    leaving && leaving !== current.src ? { kind: isVideoSource(leaving) ? "video" : "image", src: leaving } : undefined;
   const layers = (draw: (slide: AttractSlide, isCurrent: boolean) => ReactNode) =>
     (before ? [before, current] : [current]).map((slide) => (
       <div key={slide.src} data-leaving={slide === before || undefined} className="display-slide absolute inset-0">
@@ -97,15 +107,25 @@ export function AttractSlideshow({ content, restaurantName }: AttractSlideshowPr
         </div>
         <div className="flex min-w-0 flex-col items-center justify-center gap-6 p-8 text-center landscape:items-start landscape:ps-6 landscape:pe-12 landscape:ltr:text-left landscape:rtl:text-right">
           {logo && <img src={logo} alt="" draggable={false} className="h-28 max-w-full object-contain" />}
-          <h1 className="max-w-full font-display text-7xl leading-[1.05] font-bold text-balance break-words">{title}</h1>
+          <h1 className="max-w-full font-display text-7xl leading-[1.05] font-bold text-balance break-words">
+            {title}
+          </h1>
           {content?.subtitle && <p className="text-3xl leading-snug text-balance">{content.subtitle}</p>}
-          <p className="mt-2 rounded-full border border-white/50 bg-black/30 px-7 py-3 text-xl font-semibold">{invitation}</p>
+          <p className="mt-2 rounded-full border border-white/50 bg-black/30 px-7 py-3 text-xl font-semibold">
+            {invitation}
+          </p>
         </div>
       </div>
       {playing.length > 1 && (
         <div aria-hidden className="absolute inset-x-0 bottom-5 flex justify-center gap-2.5">
           {playing.map(({ src }, index) => (
-            <span key={`${index}:${src}`} className={cn("h-2.5 rounded-full transition-[width,background-color] duration-500", index === position ? "w-9 bg-white" : "w-2.5 bg-white/45")} />
+            <span
+              key={`${index}:${src}`}
+              className={cn(
+                "h-2.5 rounded-full transition-[width,background-color] duration-500",
+                index === position ? "w-9 bg-white" : "w-2.5 bg-white/45",
+              )}
+            />
           ))}
         </div>
       )}

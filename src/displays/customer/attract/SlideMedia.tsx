@@ -13,14 +13,24 @@ interface SlideMediaProps {
 }
 
 function ratioOf({ currentTarget: media }: SyntheticEvent<HTMLImageElement | HTMLVideoElement>): number {
-  const [width, height] = media instanceof HTMLVideoElement ? [media.videoWidth, media.videoHeight] : [media.naturalWidth, media.naturalHeight];
+  const [width, height] =
+    media instanceof HTMLVideoElement
+      ? [media.videoWidth, media.videoHeight]
+      : [media.naturalWidth, media.naturalHeight];
   return width > 0 && height > 0 ? width / height : 1;
 }
 
 export function SlideMedia({ slide, className, whole = false, loop = false, onEnded, onError }: SlideMediaProps) {
   const [ratio, setRatio] = useState<number>();
-  const style: CSSProperties | undefined = whole ? { aspectRatio: ratio, width: ratio && `min(100cqw, ${100 * ratio}cqh)`, visibility: ratio ? undefined : "hidden" } : undefined;
-  const shared = { src: slide.src, style, onError, className: cn(whole && "absolute inset-0 m-auto rounded-xl object-contain shadow-float", className) };
+  const style: CSSProperties | undefined = whole
+    ? { aspectRatio: ratio, width: ratio && `min(100cqw, ${100 * ratio}cqh)`, visibility: ratio ? undefined : "hidden" }
+    : undefined;
+  const shared = {
+    src: slide.src,
+    style,
+    onError,
+    className: cn(whole && "absolute inset-0 m-auto rounded-xl object-contain shadow-float", className),
+  };
   const measure = (event: SyntheticEvent<HTMLImageElement | HTMLVideoElement>) => setRatio(ratioOf(event));
   return slide.kind === "video" ? (
     // A silent film behind a welcome has nothing to caption.

@@ -29,7 +29,9 @@ export function useAttractContent(): AttractContent | undefined {
         const content = attractContentFromMenu(data, resolveApiImageUrl);
         if (!isCurrent) return;
         // The same welcome again must not start its slides anew.
-        setKnown((current) => (JSON.stringify(current) === JSON.stringify({ restaurantId, content }) ? current : { restaurantId, content }));
+        setKnown((current) =>
+          JSON.stringify(current) === JSON.stringify({ restaurantId, content }) ? current : { restaurantId, content },
+        );
         if (!content.logo || (await canLoad(content.logo)) || !isCurrent) return;
         const { logo, ...withoutLogo } = content;
         setKnown((current) => (current?.content.logo === logo ? { restaurantId, content: withoutLogo } : current));

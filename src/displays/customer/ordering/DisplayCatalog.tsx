@@ -17,10 +17,16 @@ interface DisplayCatalogProps {
 export function DisplayCatalog({ catalog, onPick, onShowInfo }: DisplayCatalogProps) {
   const [search, setSearch] = useState("");
   const [chosenId, setChosenId] = useState<string>();
-  const categories = useMemo((): MenuCategory[] => (catalog ?? []).map((category) => ({ ...category, parentId: null, image: null })), [catalog]);
+  const categories = useMemo(
+    (): MenuCategory[] => (catalog ?? []).map((category) => ({ ...category, parentId: null, image: null })),
+    [catalog],
+  );
   const visibleMenuItems = useMemo(() => flattenCatalogItems(categories), [categories]);
   const activeCategory = categories.find(({ id }) => id === chosenId) ?? categories[0];
-  const displayedItems = useMemo(() => getDisplayedItems({ search, activeCategory, activeSubCatId: null, visibleMenuItems }), [search, activeCategory, visibleMenuItems]);
+  const displayedItems = useMemo(
+    () => getDisplayedItems({ search, activeCategory, activeSubCatId: null, visibleMenuItems }),
+    [search, activeCategory, visibleMenuItems],
+  );
   const searched = search.trim();
   return (
     <CatalogPanel

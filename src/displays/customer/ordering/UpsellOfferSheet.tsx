@@ -8,8 +8,16 @@ import { cn, ds } from "@/ui/kit";
 import { DisplayImage } from "../DisplayImage";
 
 const UpsellProductCard = ({ product, onPick }: { product: Product; onPick: (product: Product) => void }) => (
-  <button type="button" onClick={() => onPick(product)} className="focus-halo flex min-w-0 flex-1 flex-col overflow-hidden rounded-lg border border-border bg-background text-start shadow-raised active:border-action-text sm:max-w-80">
-    <DisplayImage src={product.image} name={product.name} className="aspect-4/3 max-h-[calc(30vh/var(--display-scale))] w-full bg-surface-2 text-6xl text-muted" />
+  <button
+    type="button"
+    onClick={() => onPick(product)}
+    className="focus-halo flex min-w-0 flex-1 flex-col overflow-hidden rounded-lg border border-border bg-background text-start shadow-raised active:border-action-text sm:max-w-80"
+  >
+    <DisplayImage
+      src={product.image}
+      name={product.name}
+      className="aspect-4/3 max-h-[calc(30vh/var(--display-scale))] w-full bg-surface-2 text-6xl text-muted"
+    />
     <span className="flex w-full flex-1 flex-col gap-1 p-4">
       <span className="line-clamp-2 font-display text-2xl leading-tight font-semibold break-words">{product.name}</span>
       <span className="text-2xl font-bold text-action-text tabular-nums">{`+${formatMoney(effectivePriceOf(product))}`}</span>
@@ -29,8 +37,15 @@ interface UpsellOfferSheetProps {
 
 /** A suggestion of the till. It stays until the till takes it back. */
 export const UpsellOfferSheet = ({ offer, onAdd, onDismiss }: UpsellOfferSheetProps) => (
-  <DialogLayer className="fixed inset-0 z-40 flex animate-fade-in items-end justify-center bg-black/60" onDismiss={onDismiss}>
-    <div role="dialog" aria-label={offer.message} className="animate-sheet-in max-h-full w-full overflow-y-auto rounded-t-xl bg-surface px-8 pt-6 pb-7 text-main shadow-float select-none">
+  <DialogLayer
+    className="fixed inset-0 z-40 flex animate-fade-in items-end justify-center bg-black/60"
+    onDismiss={onDismiss}
+  >
+    <div
+      role="dialog"
+      aria-label={offer.message}
+      className="animate-sheet-in max-h-full w-full overflow-y-auto rounded-t-xl bg-surface px-8 pt-6 pb-7 text-main shadow-float select-none"
+    >
       <p className="flex items-center justify-center gap-2 text-lg font-semibold text-action-text">
         <Sparkles aria-hidden className="size-5" />
         {tr("Suggestion")}
@@ -41,7 +56,11 @@ export const UpsellOfferSheet = ({ offer, onAdd, onDismiss }: UpsellOfferSheetPr
           <UpsellProductCard key={product.id} product={product} onPick={onAdd} />
         ))}
       </div>
-      <button type="button" onClick={onDismiss} className={cn(ds.button.base, ds.button.secondary, "focus-halo mt-6 min-h-16 w-full text-2xl")}>
+      <button
+        type="button"
+        onClick={onDismiss}
+        className={cn(ds.button.base, ds.button.secondary, "focus-halo mt-6 min-h-16 w-full text-2xl")}
+      >
         {tr("Non merci")}
       </button>
     </div>

@@ -22,7 +22,11 @@ export const MinimisedPreviewCard = ({ preview, onExpand }: MinimisedPreviewCard
       onClick={onExpand}
       className="display-docked display-panel-in focus-halo fixed start-5 bottom-5 z-60 flex w-[340px] max-w-[calc(100vw-2.5rem)] items-center gap-3 rounded-lg border border-border bg-surface p-3 text-start text-main shadow-float select-none"
     >
-      <DisplayImage src={preview.image} name={preview.name} className="size-14 rounded-md bg-surface-2 text-2xl text-muted" />
+      <DisplayImage
+        src={preview.image}
+        name={preview.name}
+        className="size-14 rounded-md bg-surface-2 text-2xl text-muted"
+      />
       <span className="min-w-0 flex-1">
         <span className="block text-sm font-semibold text-action-text">{tr("Chez le vendeur")}</span>
         <span className="block truncate font-display text-lg font-semibold">{preview.name}</span>

@@ -16,12 +16,23 @@ export function PreviewGroupList({ groups }: { groups: readonly PreviewGroup[] }
       {groups.map((group) => {
         const labels = groupSelectionLabels(group);
         return (
-          <li key={group.id} aria-current={group.active ? "step" : undefined} className={cn("rounded-md px-4 py-2.5 transition-colors duration-200", group.active ? "bg-action text-action-foreground" : "bg-surface-2")}>
+          <li
+            key={group.id}
+            aria-current={group.active ? "step" : undefined}
+            className={cn(
+              "rounded-md px-4 py-2.5 transition-colors duration-200",
+              group.active ? "bg-action text-action-foreground" : "bg-surface-2",
+            )}
+          >
             <span className="flex items-center gap-2 text-lg font-semibold">
               <span className="min-w-0 flex-1 truncate">{group.name}</span>
-              {!group.active && labels.length > 0 && <Check aria-hidden className="size-5 shrink-0 text-success" strokeWidth={3} />}
+              {!group.active && labels.length > 0 && (
+                <Check aria-hidden className="size-5 shrink-0 text-success" strokeWidth={3} />
+              )}
             </span>
-            {labels.length > 0 && <span className={cn("block truncate", !group.active && "text-muted")}>{labels.join(", ")}</span>}
+            {labels.length > 0 && (
+              <span className={cn("block truncate", !group.active && "text-muted")}>{labels.join(", ")}</span>
+            )}
           </li>
         );
       })}

@@ -5,7 +5,11 @@ import { DisplayImage } from "../DisplayImage";
 
 const capitalized = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
-export const PreviewInfoSheet = ({ preview: { name, image, description, price, allergens = [] } }: { preview: DisplayPreview }) => (
+export const PreviewInfoSheet = ({
+  preview: { name, image, description, price, allergens = [] },
+}: {
+  preview: DisplayPreview;
+}) => (
   <div className="flex min-h-0 flex-1 items-center gap-10 overflow-y-auto p-8 [@media(max-width:900px)]:flex-col">
     <DisplayImage
       src={image}
@@ -25,7 +29,10 @@ export const PreviewInfoSheet = ({ preview: { name, image, description, price, a
         {allergens.length > 0 ? (
           <ul className="mt-3 flex flex-wrap gap-2.5">
             {allergens.map((allergen) => (
-              <li key={allergen} className="rounded-full bg-warning-solid/15 px-4 py-1.5 text-xl font-semibold text-warning">
+              <li
+                key={allergen}
+                className="rounded-full bg-warning-solid/15 px-4 py-1.5 text-xl font-semibold text-warning"
+              >
                 {capitalized(allergen)}
               </li>
             ))}

@@ -11,7 +11,11 @@ interface PreviewOptionTileProps {
 }
 
 const LOOKS = {
-  chosen: { tile: "scale-104 border-action-text shadow-raised", picture: "bg-action/15 text-action-text", price: "text-action-text" },
+  chosen: {
+    tile: "scale-104 border-action-text shadow-raised",
+    picture: "bg-action/15 text-action-text",
+    price: "text-action-text",
+  },
   removed: { tile: "border-dashed border-error", picture: "bg-surface-2 text-muted", price: "text-error" },
   offered: { tile: "border-border", picture: "bg-surface-2 text-muted", price: "text-muted" },
 } as const;
@@ -33,9 +37,20 @@ export function PreviewOptionTile({ option: { name, price, selected, image }, in
       <DisplayImage
         src={image}
         name={name}
-        className={cn("aspect-4/3 w-full rounded-md text-5xl", image ? "bg-white" : look.picture, isRemoved && "opacity-40 grayscale")}
+        className={cn(
+          "aspect-4/3 w-full rounded-md text-5xl",
+          image ? "bg-white" : look.picture,
+          isRemoved && "opacity-40 grayscale",
+        )}
       />
-      <span className={cn("mt-2.5 line-clamp-2 font-display text-xl leading-tight font-semibold break-words", isRemoved && "text-muted line-through")}>{name}</span>
+      <span
+        className={cn(
+          "mt-2.5 line-clamp-2 font-display text-xl leading-tight font-semibold break-words",
+          isRemoved && "text-muted line-through",
+        )}
+      >
+        {name}
+      </span>
       <span className={cn("mt-1 text-lg font-semibold tabular-nums", look.price)}>{status()}</span>
       {isChosen && (
         <span className="display-mark absolute -end-2.5 -top-2.5 flex size-9 items-center justify-center rounded-full bg-action text-action-foreground">

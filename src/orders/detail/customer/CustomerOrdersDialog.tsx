@@ -24,8 +24,12 @@ function Summary({ orders }: { orders: readonly Order[] }) {
         <span className="block text-sm text-muted tabular-nums">{phone}</span>
       </p>
       <p className="text-end">
-        <span className="block font-display text-lg font-bold tabular-nums">{formatAmount(orders.reduce((sum, { totalAmount }) => sum + totalAmount, 0))}</span>
-        <span className="block text-sm text-muted">{tr("{{p0}} commande{{p1}}", { p0: orders.length, p1: orders.length > 1 ? "s" : "" })}</span>
+        <span className="block font-display text-lg font-bold tabular-nums">
+          {formatAmount(orders.reduce((sum, { totalAmount }) => sum + totalAmount, 0))}
+        </span>
+        <span className="block text-sm text-muted">
+          {tr("{{p0}} commande{{p1}}", { p0: orders.length, p1: orders.length > 1 ? "s" : "" })}
+        </span>
       </p>
     </div>
   );
@@ -36,7 +40,11 @@ const Row = (order: Order) => (
     <p className="min-w-0 flex-1">
       <span className="flex items-center gap-2 font-semibold">
         #{getDisplayOrderNumber(order)}
-        <span className={cn(ds.badge.base, getOrderStatusMeta(order.status)?.className ?? ds.badge.neutral, "px-2 py-0.5")}>{order.status}</span>
+        <span
+          className={cn(ds.badge.base, getOrderStatusMeta(order.status)?.className ?? ds.badge.neutral, "px-2 py-0.5")}
+        >
+          {order.status}
+        </span>
       </span>
       <span className="block text-sm text-muted">
         {new Date(order.createdAt).toLocaleDateString(dateLocale())} — {articleCountText(order.items.length)}
@@ -50,7 +58,9 @@ const Row = (order: Order) => (
 export function CustomerOrdersDialog({ initialSearch, onClose }: { initialSearch: string; onClose: () => void }) {
   const [text, setText] = useState(initialSearch);
   const [searched, setSearched] = useState("");
-  const found = useLoaded(searched, async () => (searched ? (await fetchOrders(1, SHOWN_ORDERS, searched)).orders : []));
+  const found = useLoaded(searched, async () =>
+    searched ? (await fetchOrders(1, SHOWN_ORDERS, searched)).orders : [],
+  );
   const isSearching = searched !== "" && found.isLoading;
   const search = () => {
     const wanted = text.trim();
@@ -67,7 +77,17 @@ export function CustomerOrdersDialog({ initialSearch, onClose }: { initialSearch
           search();
         }}
       >
-        <input type="text" autoFocus value={text} onChange={(event) => setText(event.target.value)} placeholder={placeholder} aria-label={placeholder} autoComplete="off" enterKeyHint="search" className={cn(ds.form.input, "min-w-0 flex-1")} />
+        <input
+          type="text"
+          autoFocus
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+          placeholder={placeholder}
+          aria-label={placeholder}
+          autoComplete="off"
+          enterKeyHint="search"
+          className={cn(ds.form.input, "min-w-0 flex-1")}
+        />
         <POSButton type="submit" variant="action" disabled={!text.trim() || isSearching} className="h-11 px-4 text-sm">
           {isSearching ? "..." : tr("Chercher")}
         </POSButton>

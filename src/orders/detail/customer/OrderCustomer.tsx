@@ -12,7 +12,8 @@ import { CustomerOrdersDialog } from "./CustomerOrdersDialog";
 
 type ShownCustomer = Pick<CustomerRef, "name"> & { phone?: string | null | undefined };
 
-const customerOf = ({ customerId, customerName, customerPhone }: Order): ShownCustomer | undefined => (customerId ? { name: customerName ?? "", phone: customerPhone } : undefined);
+const customerOf = ({ customerId, customerName, customerPhone }: Order): ShownCustomer | undefined =>
+  customerId ? { name: customerName ?? "", phone: customerPhone } : undefined;
 
 /** Who an order belongs to, so that it counts for their loyalty and is found again. */
 export function OrderCustomer({ order }: { order: Order }) {
@@ -48,10 +49,18 @@ export function OrderCustomer({ order }: { order: Order }) {
         <div className="flex items-center gap-3">
           <UserRound aria-hidden size={18} className="shrink-0 text-muted" />
           <p className="min-w-0 flex-1">
-            <span className={cn("block truncate", customer ? "font-semibold" : "text-muted")}>{customer ? customer.name || customer.phone || tr("Client associé") : tr("Aucun client associé")}</span>
-            {customer?.name && customer.phone && <span className="block text-muted tabular-nums">{customer.phone}</span>}
+            <span className={cn("block truncate", customer ? "font-semibold" : "text-muted")}>
+              {customer ? customer.name || customer.phone || tr("Client associé") : tr("Aucun client associé")}
+            </span>
+            {customer?.name && customer.phone && (
+              <span className="block text-muted tabular-nums">{customer.phone}</span>
+            )}
           </p>
-          <button type="button" onClick={() => setPicking(true)} className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 shrink-0 px-3 text-sm")}>
+          <button
+            type="button"
+            onClick={() => setPicking(true)}
+            className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 shrink-0 px-3 text-sm")}
+          >
             {!customer && <UserPlus aria-hidden size={16} />}
             {customer ? tr("Changer") : tr("Attribuer un client")}
           </button>
@@ -70,9 +79,13 @@ export function CustomerHistoryButton({ order: { customerName, customerPhone, cu
     <>
       <POSButton variant="secondary" onClick={() => setOpen(true)} className="shrink-0">
         <History aria-hidden size={18} />
-        <span className="truncate">{customerName ? `${tr("Historique client")} (${customerName})` : tr("Historique client")}</span>
+        <span className="truncate">
+          {customerName ? `${tr("Historique client")} (${customerName})` : tr("Historique client")}
+        </span>
       </POSButton>
-      {isOpen && <CustomerOrdersDialog initialSearch={customerPhone || customerName || ""} onClose={() => setOpen(false)} />}
+      {isOpen && (
+        <CustomerOrdersDialog initialSearch={customerPhone || customerName || ""} onClose={() => setOpen(false)} />
+      )}
     </>
   );
 }

@@ -12,12 +12,15 @@ import { SettleAdjustment } from "./SettleAdjustment";
 
 /** A colleague may collect the balance, or change the order once more, while it is on this screen. */
 const asOfNow = (adjustment: OrderAdjustment, order: Order): OrderAdjustment =>
-  adjustment.deltaKind === "TO_COLLECT" && order.due && isOlder(adjustment.order, order) ? { ...adjustment, order, delta: balanceOf(order) } : adjustment;
+  adjustment.deltaKind === "TO_COLLECT" && order.due && isOlder(adjustment.order, order)
+    ? { ...adjustment, order, delta: balanceOf(order) }
+    : adjustment;
 
 /** Changes a paid order, then settles what that costs more or less. */
 export function AdjustOrderDialog({ order, onSaved, onClose }: OrderEditDialogProps) {
   const [adjustment, setAdjustment] = useState<OrderAdjustment>();
-  if (adjustment) return <SettleAdjustment adjustment={asOfNow(adjustment, order)} onSettled={() => onSaved(adjustment.order)} />;
+  if (adjustment)
+    return <SettleAdjustment adjustment={asOfNow(adjustment, order)} onSettled={() => onSaved(adjustment.order)} />;
   return (
     <OrderItemsEditor
       order={order}

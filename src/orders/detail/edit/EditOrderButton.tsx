@@ -29,9 +29,14 @@ export function EditOrderButton({ order, keepPanel, onClose }: ChangeProps) {
   // It stays the same dialog when a colleague takes the money or hands the order over meanwhile: what was chosen in it would be lost.
   const [openMode, setOpenMode] = useState<OrderEditMode>();
   useKeptPanel(keepPanel, openMode !== undefined);
-  const tableId = useStore(tableStore, ({ sessions }) => Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(order.id))?.tableId);
+  const tableId = useStore(
+    tableStore,
+    ({ sessions }) =>
+      Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(order.id))?.tableId,
+  );
   const mode = orderEditMode(order);
-  if (!openMode && (!isInProgress(order) || !mayAct(mode === "ADJUST_FINALIZED" ? "adjust" : "edit", order, can))) return null;
+  if (!openMode && (!isInProgress(order) || !mayAct(mode === "ADJUST_FINALIZED" ? "adjust" : "edit", order, can)))
+    return null;
 
   const edit = () => {
     if (!tableId && mode !== "FULL_EDIT") {
@@ -54,7 +59,8 @@ export function EditOrderButton({ order, keepPanel, onClose }: ChangeProps) {
         <Pencil aria-hidden size={18} />
         {tr("Modifier la commande")}
       </POSButton>
-      {openMode && (openMode === "ITEMS_ONLY" ? <EditOrderItemsDialog {...dialog} /> : <AdjustOrderDialog {...dialog} />)}
+      {openMode &&
+        (openMode === "ITEMS_ONLY" ? <EditOrderItemsDialog {...dialog} /> : <AdjustOrderDialog {...dialog} />)}
     </>
   );
 }

@@ -32,7 +32,15 @@ interface Attempt {
 const row = "flex items-center gap-2 py-1.5";
 const smallButton = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 shrink-0 px-3 text-sm");
 
-function Lines({ order, removed, onToggle }: { order: Order; removed: ReadonlySet<string>; onToggle: (id: string) => void }) {
+function Lines({
+  order,
+  removed,
+  onToggle,
+}: {
+  order: Order;
+  removed: ReadonlySet<string>;
+  onToggle: (id: string) => void;
+}) {
   return (
     <ul className="divide-y divide-border text-sm">
       {order.items.map(({ id, quantity, name, totalPrice }) => {
@@ -43,11 +51,19 @@ function Lines({ order, removed, onToggle }: { order: Order; removed: ReadonlySe
             <span className={cn("min-w-0 flex-1", isRemoved && "text-muted line-through")}>
               {quantity}x {name}
             </span>
-            <span className={cn("tabular-nums", isRemoved && "text-muted line-through")}>{formatAmount(totalPrice)}</span>
+            <span className={cn("tabular-nums", isRemoved && "text-muted line-through")}>
+              {formatAmount(totalPrice)}
+            </span>
             {isGivenBack ? (
               <span className={cn(ds.badge.base, ds.badge.neutral)}>{tr("Remboursé")}</span>
             ) : (
-              <button type="button" data-meaning={isRemoved} aria-label={isRemoved ? undefined : tr("Retirer cet article")} onClick={() => onToggle(id)} className={smallButton}>
+              <button
+                type="button"
+                data-meaning={isRemoved}
+                aria-label={isRemoved ? undefined : tr("Retirer cet article")}
+                onClick={() => onToggle(id)}
+                className={smallButton}
+              >
                 {isRemoved ? tr("Annuler") : tr("Retirer")}
               </button>
             )}
@@ -58,7 +74,13 @@ function Lines({ order, removed, onToggle }: { order: Order; removed: ReadonlySe
   );
 }
 
-function Additions({ additions, onChange }: { additions: readonly PendingAddition[]; onChange: (key: string, change: 1 | -1) => void }) {
+function Additions({
+  additions,
+  onChange,
+}: {
+  additions: readonly PendingAddition[];
+  onChange: (key: string, change: 1 | -1) => void;
+}) {
   if (additions.length === 0) return null;
   return (
     <>
@@ -68,13 +90,29 @@ function Additions({ additions, onChange }: { additions: readonly PendingAdditio
           <li key={key} className={row}>
             <span className="min-w-0 flex-1">
               {quantity}x {name}
-              {selectedOptions && <span className="block text-xs text-muted">{selectedOptions.map((option) => option.name).join(" · ")}</span>}
+              {selectedOptions && (
+                <span className="block text-xs text-muted">
+                  {selectedOptions.map((option) => option.name).join(" · ")}
+                </span>
+              )}
             </span>
             <span className="tabular-nums">{formatAmount(price * quantity)}</span>
-            <button type="button" aria-label={tr("Diminuer la quantite")} title={tr("Diminuer")} onClick={() => onChange(key, -1)} className={ds.iconButton}>
+            <button
+              type="button"
+              aria-label={tr("Diminuer la quantite")}
+              title={tr("Diminuer")}
+              onClick={() => onChange(key, -1)}
+              className={ds.iconButton}
+            >
               <Minus aria-hidden size={18} />
             </button>
-            <button type="button" aria-label={tr("Augmenter la quantite")} title={tr("Augmenter")} onClick={() => onChange(key, 1)} className={ds.iconButton}>
+            <button
+              type="button"
+              aria-label={tr("Augmenter la quantite")}
+              title={tr("Augmenter")}
+              onClick={() => onChange(key, 1)}
+              className={ds.iconButton}
+            >
               <Plus aria-hidden size={18} />
             </button>
           </li>
@@ -101,17 +139,25 @@ export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose
   const [isSaving, setSaving] = useState(false);
   const [unanswered, setUnanswered] = useState<Attempt>();
   // Another till may have taken a line out meanwhile, or given its money back.
-  const removed = new Set(order.items.filter(({ id }) => marked.has(id) && !order.refundedItemIds?.includes(id)).map(({ id }) => id));
+  const removed = new Set(
+    order.items.filter(({ id }) => marked.has(id) && !order.refundedItemIds?.includes(id)).map(({ id }) => id),
+  );
   const total = formatAmount(newTotal(order, removed, additions));
   const hasChanges = removed.size > 0 || additions.length > 0;
 
-  const toggle = (id: string) => setMarked((current) => new Set(current.has(id) ? [...current].filter((each) => each !== id) : [...current, id]));
+  const toggle = (id: string) =>
+    setMarked((current) => new Set(current.has(id) ? [...current].filter((each) => each !== id) : [...current, id]));
   const save = async () => {
     if (trainingGuard()) return;
     const chosen = JSON.stringify([[...marked], additions]);
     // The order may show the change by now although its answer was lost. Worked out anew it would be another edit, and add the dish again.
     const seen = unanswered?.edit.seen ?? order.edition;
-    const attemptAnew = (): Attempt => ({ chosen, before: order, edit: { ...itemsEditOf(removed, additions), ...(seen === undefined ? {} : { seen }) }, key: uuid() });
+    const attemptAnew = (): Attempt => ({
+      chosen,
+      before: order,
+      edit: { ...itemsEditOf(removed, additions), ...(seen === undefined ? {} : { seen }) },
+      key: uuid(),
+    });
     const attempt = unanswered?.chosen === chosen ? unanswered : attemptAnew();
     let last = unanswered ?? attempt;
     const sendAttempt = () => {
@@ -125,32 +171,55 @@ export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose
     setSaving(true);
     try {
       const saved = await doOnce(sendAttempt, { attempts: ATTEMPTS, read, isResumed: unanswered !== undefined });
-      if (last !== attempt) toast(tr("Le premier essai était déjà enregistré. Ce que vous avez changé depuis ne l'est pas."), "warning", { about: `edit:${order.id}` });
+      if (last !== attempt)
+        toast(tr("Le premier essai était déjà enregistré. Ce que vous avez changé depuis ne l'est pas."), "warning", {
+          about: `edit:${order.id}`,
+        });
       onSaved(saved);
     } catch (error) {
       // The editor shows the order as it is now: whoever saves once more has decided so.
       const isLeftToPerson = error instanceof OutcomeUnknown;
       setUnanswered(mayHaveBeenDone(error) && !isLeftToPerson ? last : undefined);
       followRefusal(error);
-      toast(isLeftToPerson ? error.message : [tr("Erreur modification"), apiErrorMessage(error, "")].filter(Boolean).join(" — "), "error");
+      toast(
+        isLeftToPerson
+          ? error.message
+          : [tr("Erreur modification"), apiErrorMessage(error, "")].filter(Boolean).join(" — "),
+        "error",
+      );
     }
     setSaving(false);
   };
   return (
-    <DialogFrame label={tr("Modifier la commande")} height="tall" maxWidth="max-w-5xl" onDismiss={isSaving ? undefined : onClose}>
+    <DialogFrame
+      label={tr("Modifier la commande")}
+      height="tall"
+      maxWidth="max-w-5xl"
+      onDismiss={isSaving ? undefined : onClose}
+    >
       <DialogHeader onClose={onClose} isBusy={isSaving}>
         <div className="min-w-0 flex-1">
-          <h2 className={cn(ds.text.dialogTitle, "truncate")}>{tr("Modifier commande #{{p0}}", { p0: getDisplayOrderNumber(order) })}</h2>
-          <p className="text-sm text-muted tabular-nums">{tr("Total actuel : {{p0}} · Nouveau : {{p1}}", { p0: formatAmount(order.totalAmount), p1: total })}</p>
+          <h2 className={cn(ds.text.dialogTitle, "truncate")}>
+            {tr("Modifier commande #{{p0}}", { p0: getDisplayOrderNumber(order) })}
+          </h2>
+          <p className="text-sm text-muted tabular-nums">
+            {tr("Total actuel : {{p0}} · Nouveau : {{p1}}", { p0: formatAmount(order.totalAmount), p1: total })}
+          </p>
         </div>
       </DialogHeader>
       <div className="grid min-h-0 flex-1 grid-rows-[minmax(0,2fr)_minmax(0,3fr)] gap-4 p-4 md:grid-cols-[minmax(0,2fr)_minmax(0,3fr)] md:grid-rows-1">
         <div className="min-h-0 overflow-y-auto overscroll-contain">
           <h3 className={ds.text.sectionTitle}>{tr("Articles actuels")}</h3>
           <Lines order={order} removed={removed} onToggle={toggle} />
-          <Additions additions={additions} onChange={(key, change) => setAdditions((current) => withQuantity(current, key, change))} />
+          <Additions
+            additions={additions}
+            onChange={(key, change) => setAdditions((current) => withQuantity(current, key, change))}
+          />
         </div>
-        <ProductChoice serviceMode={order.serviceMode} onAdd={(product, price, options) => setAdditions((current) => withAddition(current, product, price, options))} />
+        <ProductChoice
+          serviceMode={order.serviceMode}
+          onAdd={(product, price, options) => setAdditions((current) => withAddition(current, product, price, options))}
+        />
       </div>
       <footer className="flex shrink-0 flex-wrap items-center justify-between gap-3 border-t border-border px-5 py-3">
         <p className="text-sm text-muted">

@@ -17,7 +17,18 @@ interface ProductChoiceProps {
 
 /** What can be added to an order, at the price that it is sold for now. */
 export function ProductChoice({ serviceMode, onAdd }: ProductChoiceProps) {
-  const { isLoading, loadError, loadMenu, search, setSearch, pricedVisibleCategories, activeCategory, activeCatId, setActiveCatId, displayedItems } = useCatalogView(serviceMode ?? "DINE_IN");
+  const {
+    isLoading,
+    loadError,
+    loadMenu,
+    search,
+    setSearch,
+    pricedVisibleCategories,
+    activeCategory,
+    activeCatId,
+    setActiveCatId,
+    displayedItems,
+  } = useCatalogView(serviceMode ?? "DINE_IN");
   const [composed, setComposed] = useState<Product>();
   const isSearching = search.trim() !== "";
   const openCategories = activeCategory ? [activeCategory] : [];
@@ -30,11 +41,24 @@ export function ProductChoice({ serviceMode, onAdd }: ProductChoiceProps) {
   );
   return (
     <div className="flex min-h-0 flex-col gap-3">
-      <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={placeholder} className="h-11" containerClassName="shrink-0" />
+      <SearchInput
+        value={search}
+        onChange={setSearch}
+        onClear={() => setSearch("")}
+        placeholder={placeholder}
+        className="h-11"
+        containerClassName="shrink-0"
+      />
       {!isSearching && (
         <div className="scrollbar-none flex shrink-0 gap-2 overflow-x-auto">
           {pricedVisibleCategories.map(({ id, name }) => (
-            <button key={id} type="button" aria-pressed={id === activeCatId} onClick={() => setActiveCatId(id)} className={cn(chip, id === activeCatId ? chosenChip : otherChip)}>
+            <button
+              key={id}
+              type="button"
+              aria-pressed={id === activeCatId}
+              onClick={() => setActiveCatId(id)}
+              className={cn(chip, id === activeCatId ? chosenChip : otherChip)}
+            >
               {name}
             </button>
           ))}
@@ -48,8 +72,15 @@ export function ProductChoice({ serviceMode, onAdd }: ProductChoiceProps) {
             <li key={product.id}>
               <button
                 type="button"
-                onClick={() => (hasOptionGroups(product) ? setComposed(product) : onAdd(product, effectivePriceOf(product)))}
-                className={cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-full min-h-16 w-full flex-col items-start! justify-between! gap-1 p-2.5 text-start text-sm")}
+                onClick={() =>
+                  hasOptionGroups(product) ? setComposed(product) : onAdd(product, effectivePriceOf(product))
+                }
+                className={cn(
+                  ds.button.base,
+                  ds.button.secondary,
+                  ds.focusRing,
+                  "h-full min-h-16 w-full flex-col items-start! justify-between! gap-1 p-2.5 text-start text-sm",
+                )}
               >
                 <span className="line-clamp-2 wrap-break-word">{product.name}</span>
                 <span className="flex w-full flex-wrap justify-between gap-x-2 text-xs font-normal text-muted tabular-nums">

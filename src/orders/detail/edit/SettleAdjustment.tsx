@@ -25,7 +25,10 @@ interface SettleAdjustmentProps {
 }
 
 /** What a change of a paid order left between the restaurant and its customer. */
-export function SettleAdjustment({ adjustment: { order, delta, deltaKind, creditNoteCode }, onSettled }: SettleAdjustmentProps) {
+export function SettleAdjustment({
+  adjustment: { order, delta, deltaKind, creditNoteCode },
+  onSettled,
+}: SettleAdjustmentProps) {
   const { confirm, dialog } = useConfirm();
   const [isCollecting, setCollecting] = useState(false);
   const offered = useOfferedMethods(METHODS.map(({ method }) => method));
@@ -34,7 +37,8 @@ export function SettleAdjustment({ adjustment: { order, delta, deltaKind, credit
     if (delta <= 0 || isCollecting || trainingGuard()) return;
     setCollecting(true);
     try {
-      if (method === "CARD" && !isIntegratedCardReady(await refreshTpeStatus())) toast(tr("TPE non disponible — choisir un autre moyen de paiement"), "error");
+      if (method === "CARD" && !isIntegratedCardReady(await refreshTpeStatus()))
+        toast(tr("TPE non disponible — choisir un autre moyen de paiement"), "error");
       else if (await collectBalance(order, method, delta)) onSettled();
     } catch (error) {
       toast(apiErrorMessage(error, tr("Erreur encaissement du solde")), "error");
@@ -48,8 +52,20 @@ export function SettleAdjustment({ adjustment: { order, delta, deltaKind, credit
   const leave = async () => {
     const p0 = formatAmount(delta);
     const [title, question] = isKept
-      ? [tr("Encaisser plus tard ?"), tr("La commande est déjà modifiée et {{p0}} restent dus. Vous pourrez encaisser ce solde en rouvrant la commande.", { p0 })]
-      : [tr("Quitter sans encaisser ?"), tr("La commande est déjà modifiée et {{p0}} restent dus. Rouverte, elle n'affichera pas ce solde : il ne pourra plus être encaissé ici.", { p0 })];
+      ? [
+          tr("Encaisser plus tard ?"),
+          tr(
+            "La commande est déjà modifiée et {{p0}} restent dus. Vous pourrez encaisser ce solde en rouvrant la commande.",
+            { p0 },
+          ),
+        ]
+      : [
+          tr("Quitter sans encaisser ?"),
+          tr(
+            "La commande est déjà modifiée et {{p0}} restent dus. Rouverte, elle n'affichera pas ce solde : il ne pourra plus être encaissé ici.",
+            { p0 },
+          ),
+        ];
     if (await confirm(title, question, "warning", { confirm: leaveText })) onSettled();
   };
   const outcome = () => {
@@ -57,10 +73,13 @@ export function SettleAdjustment({ adjustment: { order, delta, deltaKind, credit
       return (
         <>
           <p>
-            {tr("Commande modifiee. Un avoir de")} <strong className="tabular-nums">{formatAmount(Math.abs(delta))}</strong> {tr("a ete genere :")}
+            {tr("Commande modifiee. Un avoir de")}{" "}
+            <strong className="tabular-nums">{formatAmount(Math.abs(delta))}</strong> {tr("a ete genere :")}
           </p>
           {creditNoteCode ? (
-            <p className="rounded-md bg-surface-2 py-4 text-center font-display text-3xl font-bold select-text">{creditNoteCode}</p>
+            <p className="rounded-md bg-surface-2 py-4 text-center font-display text-3xl font-bold select-text">
+              {creditNoteCode}
+            </p>
           ) : (
             <p className="rounded-md bg-surface-2 p-4 text-center">{tr("Son code est dans Ventes › Avoirs.")}</p>
           )}
@@ -83,11 +102,18 @@ export function SettleAdjustment({ adjustment: { order, delta, deltaKind, credit
     return (
       <>
         <p>
-          {tr("Commande modifiee. Solde du :")} <strong className="font-display text-2xl tabular-nums">{formatAmount(delta)}</strong>
+          {tr("Commande modifiee. Solde du :")}{" "}
+          <strong className="font-display text-2xl tabular-nums">{formatAmount(delta)}</strong>
         </p>
         <div className="grid grid-cols-3 gap-2">
           {METHODS.filter(({ method }) => offered.includes(method)).map(({ method, icon: Icon, label }) => (
-            <POSButton key={method} variant="secondary" disabled={isCollecting} onClick={() => void collect(method)} className="h-16 flex-col gap-1! px-2 text-sm">
+            <POSButton
+              key={method}
+              variant="secondary"
+              disabled={isCollecting}
+              onClick={() => void collect(method)}
+              className="h-16 flex-col gap-1! px-2 text-sm"
+            >
               <Icon aria-hidden size={20} />
               {label()}
             </POSButton>
@@ -105,9 +131,7 @@ export function SettleAdjustment({ adjustment: { order, delta, deltaKind, credit
   return (
     <DialogFrame label={tr("Regler l'ajustement")} maxWidth="max-w-md">
       <DialogHeader>{tr("Modifier commande #{{p0}}", { p0: getDisplayOrderNumber(order) })}</DialogHeader>
-      <DialogBody className="flex flex-col gap-4">
-        {outcome()}
-      </DialogBody>
+      <DialogBody className="flex flex-col gap-4">{outcome()}</DialogBody>
       {dialog}
     </DialogFrame>
   );

@@ -72,7 +72,9 @@ export class EscPosEncoder implements ReceiptBuilder {
     const parts = this.measurable(text ?? "")
       .split("\n")
       .filter(Boolean);
-    this.lessWide(this.fittingWidth(parts), () => this.text(`${parts.flatMap((part) => wrapWords(part, this.columns)).join("\n")}\n`));
+    this.lessWide(this.fittingWidth(parts), () =>
+      this.text(`${parts.flatMap((part) => wrapWords(part, this.columns)).join("\n")}\n`),
+    );
   }
 
   drawLine(): void {
@@ -108,12 +110,17 @@ export class EscPosEncoder implements ReceiptBuilder {
    */
   private fittingWidth(parts: readonly string[]): number | undefined {
     const [width] = this.size;
-    const fits = (pieces: readonly string[], letters: number) => pieces.every((piece) => piece.length <= this.columnsAt(letters));
+    const fits = (pieces: readonly string[], letters: number) =>
+      pieces.every((piece) => piece.length <= this.columnsAt(letters));
     const words = parts.flatMap((part) => part.split(" "));
     // "*** ANNULATION ***" is read as one line. So is a dish's option where there is no room to set off its second one.
-    const isWhole = parts.every((part) => part.startsWith("*** ") || (/^ +> /.test(part) && !keepsIndent(part, this.columns)));
+    const isWhole = parts.every(
+      (part) => part.startsWith("*** ") || (/^ +> /.test(part) && !keepsIndent(part, this.columns)),
+    );
     const narrower = [width, 1, 0].filter((letters) => letters <= width);
-    const found = narrower.find((letters) => fits(isWhole || (this.isCentred && letters > 1) ? parts : words, letters)) ?? narrower.find((letters) => fits(words, letters));
+    const found =
+      narrower.find((letters) => fits(isWhole || (this.isCentred && letters > 1) ? parts : words, letters)) ??
+      narrower.find((letters) => fits(words, letters));
     return found === width ? undefined : found;
   }
 

@@ -68,9 +68,14 @@ function encode(text: string, upperByte: (character: string) => number | undefin
 }
 
 /** A text with one character for each byte it will take, so that columns can be counted and lines broken. */
-export const expandForPc858 = (text: string): string => Array.from(text.normalize("NFC"), (character) => PC858_FALLBACKS[character] ?? (character.length > 1 ? "?" : character)).join("");
+export const expandForPc858 = (text: string): string =>
+  Array.from(
+    text.normalize("NFC"),
+    (character) => PC858_FALLBACKS[character] ?? (character.length > 1 ? "?" : character),
+  ).join("");
 
-export const encodePc858 = (text: string): number[] => encode(expandForPc858(text), (character) => pc858Bytes.get(character));
+export const encodePc858 = (text: string): number[] =>
+  encode(expandForPc858(text), (character) => pc858Bytes.get(character));
 
 export const encodeWpc1252 = (text: string): number[] =>
   encode(text.normalize("NFC"), (character) => {
@@ -79,4 +84,5 @@ export const encodeWpc1252 = (text: string): number[] =>
   });
 
 /** The other way round, for whoever reads printer bytes. */
-export const decodePc858 = (byte: number): string => (byte < 0x80 ? String.fromCharCode(byte) : (PC858_UPPER[byte - 0x80] ?? "?"));
+export const decodePc858 = (byte: number): string =>
+  byte < 0x80 ? String.fromCharCode(byte) : (PC858_UPPER[byte - 0x80] ?? "?");

@@ -49,7 +49,11 @@ interface Png {
   transparency: Uint8Array;
 }
 
-function toRgba({ width, height, depth, colour, palette, transparency }: Png, samples: Uint8Array, rowBytes: number): Uint8Array {
+function toRgba(
+  { width, height, depth, colour, palette, transparency }: Png,
+  samples: Uint8Array,
+  rowBytes: number,
+): Uint8Array {
   const data = new Uint8Array(width * height * 4);
   const channels = CHANNELS[colour] ?? 1;
   const top = 2 ** depth - 1;
@@ -62,7 +66,16 @@ function toRgba({ width, height, depth, colour, palette, transparency }: Png, sa
     for (let x = 0; x < width; x++) {
       const at = (y * width + x) * 4;
       const first = sample(x, y, 0);
-      if (colour === 3) data.set([palette[first * 3] ?? 0, palette[first * 3 + 1] ?? 0, palette[first * 3 + 2] ?? 0, transparency[first] ?? 255], at);
+      if (colour === 3)
+        data.set(
+          [
+            palette[first * 3] ?? 0,
+            palette[first * 3 + 1] ?? 0,
+            palette[first * 3 + 2] ?? 0,
+            transparency[first] ?? 255,
+          ],
+          at,
+        );
       else if (channels < 3) data.fill(depth < 8 ? (first * 255) / top : first, at, at + 3);
       else data.set([first, sample(x, y, 1), sample(x, y, 2)], at);
       if (colour !== 3) data[at + 3] = channels % 2 === 0 ? sample(x, y, channels - 1) : 255;
@@ -81,7 +94,7 @@ export async function decodeLogoImage(dataUrl: string): Promise<DecodedLogo | un
     if (SIGNATURE.some((byte, index) => bytes[index] !== byte)) return undefined;
     const view = new DataView(bytes.buffer);
     const chunks = new Map<string, Uint8Array<ArrayBuffer>[]>();
-    for (let at = 8; at + 8 <= bytes.length; ) {
+    for (let at = 8; at + 8 <= bytes.length;) {
       const length = view.getUint32(at);
       const name = String.fromCharCode(...bytes.subarray(at + 4, at + 8));
       chunks.set(name, [...(chunks.get(name) ?? []), bytes.slice(at + 8, at + 8 + length)]);
@@ -92,13 +105,24 @@ export async function decodeLogoImage(dataUrl: string): Promise<DecodedLogo | un
     const size = new DataView(header.buffer);
     const none = new Uint8Array();
     const [depth = 0, colour = 0, , , interlaced = 0] = header.subarray(8);
-    const png: Png = { width: size.getUint32(0), height: size.getUint32(4), depth, colour, palette: chunks.get("PLTE")?.[0] ?? none, transparency: chunks.get("tRNS")?.[0] ?? none };
+    const png: Png = {
+      width: size.getUint32(0),
+      height: size.getUint32(4),
+      depth,
+      colour,
+      palette: chunks.get("PLTE")?.[0] ?? none,
+      transparency: chunks.get("tRNS")?.[0] ?? none,
+    };
     const channels = CHANNELS[colour];
     if (!channels || interlaced || png.width * png.height > MAX_PIXELS) return undefined;
     const bits = channels * depth;
     const rowBytes = Math.ceil((png.width * bits) / 8);
     const raw = await inflate(chunks.get("IDAT") ?? []);
-    return { width: png.width, height: png.height, data: toRgba(png, unfilter(raw, png.height, rowBytes, Math.max(1, bits / 8)), rowBytes) };
+    return {
+      width: png.width,
+      height: png.height,
+      data: toRgba(png, unfilter(raw, png.height, rowBytes, Math.max(1, bits / 8)), rowBytes),
+    };
   } catch {
     return undefined;
   }

@@ -58,12 +58,18 @@ describe("printer commands", () => {
     expect(row(32, 0, "Œuf")).toBe(`1b4501${ascii("OEuf".padEnd(22))}1b4500${ascii("    9.50 ")}d50a`);
     expect(row(32, 0, "🍔 Tarte")).toBe(`1b4501${ascii("? Tarte".padEnd(22))}1b4500${ascii("    9.50 ")}d50a`);
     // Double width leaves 16 columns: too few for both, so the letters keep their height only.
-    expect(row(32, 1, "TOTAL TTC:")).toBe(`1d21111d21011b4501${ascii("TOTAL TTC:".padEnd(22))}1b4500${ascii("    9.50 ")}d50a1d2111`);
+    expect(row(32, 1, "TOTAL TTC:")).toBe(
+      `1d21111d21011b4501${ascii("TOTAL TTC:".padEnd(22))}1b4500${ascii("    9.50 ")}d50a1d2111`,
+    );
   });
 
   it("breaks enlarged text at words, and narrows a heading before it breaks", () => {
-    expect(written((e) => (e.setTextSize(2, 1), e.println("2x  Burger du Comptoir")))).toBe(`1d2121${ascii("2x  Burger du\nComptoir\n")}`);
-    expect(written((e) => (e.alignCenter(), e.setTextSize(2, 2), e.println("TABLE 12 - N° 0042")))).toBe(`1b61011d21221d2112${ascii("TABLE 12 - N")}f8${ascii(" 0042\n")}1d2122`);
+    expect(written((e) => (e.setTextSize(2, 1), e.println("2x  Burger du Comptoir")))).toBe(
+      `1d2121${ascii("2x  Burger du\nComptoir\n")}`,
+    );
+    expect(written((e) => (e.alignCenter(), e.setTextSize(2, 2), e.println("TABLE 12 - N° 0042")))).toBe(
+      `1b61011d21221d2112${ascii("TABLE 12 - N")}f8${ascii(" 0042\n")}1d2122`,
+    );
   });
 
   it("prints a test page that shows accents, the euro sign and the feed it was given", () => {
@@ -80,10 +86,16 @@ describe("printer commands", () => {
 });
 
 describe("logos", () => {
-  const image = (width: number, height: number, colourAt: (x: number, y: number) => [number, number, number, number]): DecodedLogo => ({
+  const image = (
+    width: number,
+    height: number,
+    colourAt: (x: number, y: number) => [number, number, number, number],
+  ): DecodedLogo => ({
     width,
     height,
-    data: Uint8Array.from(Array.from({ length: width * height }, (_, at) => colourAt(at % width, Math.floor(at / width))).flat()),
+    data: Uint8Array.from(
+      Array.from({ length: width * height }, (_, at) => colourAt(at % width, Math.floor(at / width))).flat(),
+    ),
   });
   const printed = async (width: number, logo?: DecodedLogo) => {
     const encoder = new EscPosEncoder(width, "PC858", logo && (async () => logo));
@@ -92,7 +104,10 @@ describe("logos", () => {
   };
 
   it("are sent in bands, no wider than the paper", async () => {
-    const bytes = await printed(48, image(600, 300, () => [0, 0, 0, 255]));
+    const bytes = await printed(
+      48,
+      image(600, 300, () => [0, 0, 0, 255]),
+    );
     const bands = [64, 64, 64, 64, 32];
     let at = 0;
     for (const rows of bands) {
@@ -104,16 +119,23 @@ describe("logos", () => {
   });
 
   it("print dark dots, and nothing where the picture is transparent", async () => {
-    const bytes = await printed(32, image(10, 2, (x, y) => (x % 2 === 0 ? [20, 20, 20, 255] : y === 0 ? [0, 0, 0, 0] : [200, 200, 200, 255])));
+    const bytes = await printed(
+      32,
+      image(10, 2, (x, y) => (x % 2 === 0 ? [20, 20, 20, 255] : y === 0 ? [0, 0, 0, 0] : [200, 200, 200, 255])),
+    );
     expect(hex(bytes)).toBe("1d76303002000200aa80aa80");
     expect(await printed(32)).toHaveLength(0);
   });
 
   it("become black on white, whichever way round they were drawn", () => {
-    const drawing = (ink: number, ground: number) => image(10, 1, (x) => (x < 2 ? [ink, ink, ink, 255] : [ground, ground, ground, 255])).data;
+    const drawing = (ink: number, ground: number) =>
+      image(10, 1, (x) => (x < 2 ? [ink, ink, ink, 255] : [ground, ground, ground, 255])).data;
     const [dark, light] = [drawing(10, 240), drawing(240, 10)];
     expect([binarizeLogo(dark), binarizeLogo(light)]).toEqual([false, true]);
-    for (const pixels of [dark, light]) expect(Array.from({ length: 10 }, (_, x) => pixels[x * 4])).toEqual([0, 0, 255, 255, 255, 255, 255, 255, 255, 255]);
+    for (const pixels of [dark, light])
+      expect(Array.from({ length: 10 }, (_, x) => pixels[x * 4])).toEqual([
+        0, 0, 255, 255, 255, 255, 255, 255, 255, 255,
+      ]);
   });
 
   it("are read from a PNG as browsers write it", async () => {
@@ -126,17 +148,61 @@ describe("logos", () => {
   });
 
   it("are read with a palette, a few greys or every filter", async () => {
-    const png = (colour: number, depth: number, width: number, rows: number[][], more: Array<[string, number[]]> = []) => {
-      const chunk = (name: string, data: Uint8Array | number[]) => Buffer.concat([Buffer.from([0, 0, data.length >> 8, data.length & 255]), Buffer.from(name), Buffer.from(data), Buffer.alloc(4)]);
+    const png = (
+      colour: number,
+      depth: number,
+      width: number,
+      rows: number[][],
+      more: Array<[string, number[]]> = [],
+    ) => {
+      const chunk = (name: string, data: Uint8Array | number[]) =>
+        Buffer.concat([
+          Buffer.from([0, 0, data.length >> 8, data.length & 255]),
+          Buffer.from(name),
+          Buffer.from(data),
+          Buffer.alloc(4),
+        ]);
       const header = [0, 0, 0, width, 0, 0, 0, rows.length, depth, colour, 0, 0, 0];
-      const file = [Buffer.from("89504e470d0a1a0a", "hex"), chunk("IHDR", header), ...more.map(([name, data]) => chunk(name, data)), chunk("IDAT", deflateSync(Buffer.from(rows.flat()))), chunk("IEND", [])];
+      const file = [
+        Buffer.from("89504e470d0a1a0a", "hex"),
+        chunk("IHDR", header),
+        ...more.map(([name, data]) => chunk(name, data)),
+        chunk("IDAT", deflateSync(Buffer.from(rows.flat()))),
+        chunk("IEND", []),
+      ];
       return `data:image/png;base64,${Buffer.concat(file).toString("base64")}`;
     };
     const pixels = async (dataUrl: string) => Array.from((await decodeLogoImage(dataUrl))?.data ?? []);
-    expect(await pixels(png(3, 2, 3, [[0, 0b00_01_10_00]], [["PLTE", [1, 2, 3, 4, 5, 6, 7, 8, 9]], ["tRNS", [0]]]))).toEqual([1, 2, 3, 0, 4, 5, 6, 255, 7, 8, 9, 255]);
-    expect(await pixels(png(0, 1, 3, [[0, 0b1010_0000]]))).toEqual([255, 255, 255, 255, 0, 0, 0, 255, 255, 255, 255, 255]);
-    const greys = await pixels(png(0, 8, 3, [[0, 10, 20, 30], [1, 10, 10, 10], [2, 1, 1, 1], [3, 5, 5, 5], [4, 1, 1, 1]]));
-    expect(greys.filter((_, index) => index % 4 === 0)).toEqual([10, 20, 30, 10, 20, 30, 11, 21, 31, 10, 20, 30, 11, 21, 31]);
-    for (const broken of ["data:image/png;base64,AAAA", "data:image/png;base64,!", png(2, 8, 1, [])]) expect((await decodeLogoImage(broken))?.data.length ?? 0).toBe(0);
+    expect(
+      await pixels(
+        png(
+          3,
+          2,
+          3,
+          [[0, 0b00_01_10_00]],
+          [
+            ["PLTE", [1, 2, 3, 4, 5, 6, 7, 8, 9]],
+            ["tRNS", [0]],
+          ],
+        ),
+      ),
+    ).toEqual([1, 2, 3, 0, 4, 5, 6, 255, 7, 8, 9, 255]);
+    expect(await pixels(png(0, 1, 3, [[0, 0b1010_0000]]))).toEqual([
+      255, 255, 255, 255, 0, 0, 0, 255, 255, 255, 255, 255,
+    ]);
+    const greys = await pixels(
+      png(0, 8, 3, [
+        [0, 10, 20, 30],
+        [1, 10, 10, 10],
+        [2, 1, 1, 1],
+        [3, 5, 5, 5],
+        [4, 1, 1, 1],
+      ]),
+    );
+    expect(greys.filter((_, index) => index % 4 === 0)).toEqual([
+      10, 20, 30, 10, 20, 30, 11, 21, 31, 10, 20, 30, 11, 21, 31,
+    ]);
+    for (const broken of ["data:image/png;base64,AAAA", "data:image/png;base64,!", png(2, 8, 1, [])])
+      expect((await decodeLogoImage(broken))?.data.length ?? 0).toBe(0);
   });
 });

@@ -73,7 +73,8 @@ export function binarizeLogo(rgba: Uint8Array | Uint8ClampedArray): boolean {
   for (let index = 0; index < pixels; index++) {
     const at = index * 4;
     const alpha = (rgba[at + 3] ?? 0) / 255;
-    const luminance = (alpha * (0.299 * (rgba[at] ?? 0) + 0.587 * (rgba[at + 1] ?? 0) + 0.114 * (rgba[at + 2] ?? 0))) / 255 + 1 - alpha;
+    const luminance =
+      (alpha * (0.299 * (rgba[at] ?? 0) + 0.587 * (rgba[at + 1] ?? 0) + 0.114 * (rgba[at + 2] ?? 0))) / 255 + 1 - alpha;
     const grey = Math.round(luminance * 255);
     sum += luminance;
     greys[index] = grey;

@@ -7,13 +7,32 @@ import type { RestaurantInfo } from "@/core/session/user";
 import { currencySymbol } from "@/i18n";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import { itemBasePrice } from "../../model/itemBasePrice";
-import { loyaltyDiscountLabel, orderLoyaltyDiscount, orderVat, type ReceiptOrder, receiptItem, withTipApart } from "../../model/orderAmounts";
+import {
+  loyaltyDiscountLabel,
+  orderLoyaltyDiscount,
+  orderVat,
+  type ReceiptOrder,
+  receiptItem,
+  withTipApart,
+} from "../../model/orderAmounts";
 import { orderSourceBadge, serviceModeBadge } from "../../model/orderBadges";
 import type { PrintPayload } from "../../model/printPayload";
 import { resolveReceiptTip } from "../../model/receiptTip";
 import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
 import { optionGroupName, plainAmount } from "../templates/shared";
-import { escapeHtml, htmlAmount, htmlLine, htmlRow, htmlTable, type ReceiptLayout, receiptHtmlDocument, receiptHtmlFooter, receiptHtmlHeader, receiptLayout, SEPARATOR } from "./htmlDocument";
+import {
+  escapeHtml,
+  htmlAmount,
+  htmlLine,
+  htmlRow,
+  htmlTable,
+  type ReceiptLayout,
+  receiptHtmlDocument,
+  receiptHtmlFooter,
+  receiptHtmlHeader,
+  receiptLayout,
+  SEPARATOR,
+} from "./htmlDocument";
 
 const HTML_PAYMENT_LABELS: Readonly<Record<string, string>> = {
   CASH: "Especes",
@@ -24,11 +43,15 @@ const HTML_PAYMENT_LABELS: Readonly<Record<string, string>> = {
   MIXED: "Paiement mixte",
 };
 
-const htmlPaymentLabel = (method: string): string => (Object.hasOwn(HTML_PAYMENT_LABELS, method) ? (HTML_PAYMENT_LABELS[method] as string) : method);
+const htmlPaymentLabel = (method: string): string =>
+  Object.hasOwn(HTML_PAYMENT_LABELS, method) ? (HTML_PAYMENT_LABELS[method] as string) : method;
 
 const frenchNumber = new Intl.NumberFormat("fr-FR", { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
-export const optionPriceText = (value: unknown): string => (typeof value === "number" && Number.isFinite(value) && value > 0 ? `+${frenchNumber.format(value)} ${currencySymbol()}` : "");
+export const optionPriceText = (value: unknown): string =>
+  typeof value === "number" && Number.isFinite(value) && value > 0
+    ? `+${frenchNumber.format(value)} ${currencySymbol()}`
+    : "";
 
 export interface HtmlOptionRow {
   groupName: string;
@@ -37,14 +60,21 @@ export interface HtmlOptionRow {
 }
 
 export const htmlOptionRows = (options: readonly OrderItemOption[] | null | undefined, quantity = 1): HtmlOptionRow[] =>
-  (options ?? []).map(({ groupName, name, price, removed }) => ({ groupName: removed ? "" : optionGroupName(groupName), name, priceText: optionPriceText(price * quantity) }));
+  (options ?? []).map(({ groupName, name, price, removed }) => ({
+    groupName: removed ? "" : optionGroupName(groupName),
+    name,
+    priceText: optionPriceText(price * quantity),
+  }));
 
 export const htmlItemLine = (name: string, amount = ""): string =>
   `<div class="item-line"><span>${escapeHtml(name)}</span>${amount ? `<span class="amount">${escapeHtml(amount)}</span>` : ""}</div>`;
 
 export const htmlOptions = (rows: readonly HtmlOptionRow[]): string =>
   rows
-    .map(({ groupName, name, priceText }) => `${groupName ? `<div class="group">${escapeHtml(groupName)}</div>` : ""}${name ? htmlItemLine(name, priceText) : ""}`)
+    .map(
+      ({ groupName, name, priceText }) =>
+        `${groupName ? `<div class="group">${escapeHtml(groupName)}</div>` : ""}${name ? htmlItemLine(name, priceText) : ""}`,
+    )
     .join("");
 
 const htmlDetails = (html: string): string => (html ? `<div class="details">${html}</div>` : "");
@@ -59,7 +89,9 @@ export function receiptHtmlItem(item: OrderItem, customization: ReceiptLayout): 
   const details = [
     showOptions ? htmlOptions(htmlOptionRows(options, quantity)) : "",
     showItemNotes !== false && note ? `<div>* ${escapeHtml(note)}</div>` : "",
-    lineDiscount ? `<div class="item-line"><span>Remise ${escapeHtml(lineDiscount.label)}</span><span class="amount">-${htmlAmount(lineDiscount.amount)}</span></div>` : "",
+    lineDiscount
+      ? `<div class="item-line"><span>Remise ${escapeHtml(lineDiscount.label)}</span><span class="amount">-${htmlAmount(lineDiscount.amount)}</span></div>`
+      : "",
   ];
   return `<div class="item"><div class="item-line"><span>${quantity}x ${escapeHtml(name)}</span><span class="amount">${htmlAmount(amount)}</span></div>${htmlDetails(details.join(""))}</div>`;
 }
@@ -72,9 +104,12 @@ export interface ReceiptHtmlOptions {
   fallbackToCartTip?: boolean;
 }
 
-const TRAINING_MARK = htmlLine("bold", "*** FORMATION ***") + htmlLine("", "Ticket non fiscal - aucune vente enregistree");
+const TRAINING_MARK =
+  htmlLine("bold", "*** FORMATION ***") + htmlLine("", "Ticket non fiscal - aucune vente enregistree");
 
-const SLIP_MARK = htmlLine("bold", "JUSTIFICATIF DE PAIEMENT") + htmlLine("", "Ticket non fiscal - ticket de caisse remis a la cloture de la table");
+const SLIP_MARK =
+  htmlLine("bold", "JUSTIFICATIF DE PAIEMENT") +
+  htmlLine("", "Ticket non fiscal - ticket de caisse remis a la cloture de la table");
 
 function marks({ isDuplicate, isTraining, nonFiscalPaymentSlip }: ReceiptHtmlOptions): string {
   const duplicate = isDuplicate ? htmlLine("bold s14 muted", "*** DUPLICATA ***") : "";
@@ -83,13 +118,18 @@ function marks({ isDuplicate, isTraining, nonFiscalPaymentSlip }: ReceiptHtmlOpt
 }
 
 function adjustmentRows(order: Order): string[] {
-  const { customerGroupName, groupDiscountPercent, groupDiscountAmount, discountType, discountValue, promoCode } = order;
-  const takeOff = (label: string, amount: number | null | undefined) => (amount && amount > 0 ? htmlRow(escapeHtml(label), `-${htmlAmount(amount)}`) : "");
+  const { customerGroupName, groupDiscountPercent, groupDiscountAmount, discountType, discountValue, promoCode } =
+    order;
+  const takeOff = (label: string, amount: number | null | undefined) =>
+    amount && amount > 0 ? htmlRow(escapeHtml(label), `-${htmlAmount(amount)}`) : "";
   const percent = typeof groupDiscountPercent === "number" ? ` -${round2(groupDiscountPercent)}%` : "";
   const loyalty = orderLoyaltyDiscount(order);
   return [
     customerGroupName ? takeOff(`dont remise ${customerGroupName}${percent}`, groupDiscountAmount) : "",
-    takeOff(discountType === "percent" && typeof discountValue === "number" ? `Remise (${round2(discountValue)}%)` : "Remise", order.discountAmount),
+    takeOff(
+      discountType === "percent" && typeof discountValue === "number" ? `Remise (${round2(discountValue)}%)` : "Remise",
+      order.discountAmount,
+    ),
     takeOff(`Code promo${promoCode ? ` ${promoCode}` : ""}`, order.promoDiscountAmount),
     loyalty ? takeOff(loyaltyDiscountLabel(loyalty), loyalty.amount) : "",
     order.deliveryFee ? htmlRow("Frais de livraison", htmlAmount(order.deliveryFee)) : "",
@@ -102,7 +142,9 @@ function vatRows(order: Order, showBreakdown: boolean): string[] {
   return [
     htmlRow("Sous-total HT", htmlAmount(subtotal)),
     htmlRow("TVA", htmlAmount(tax)),
-    ...rates.map(([rate, { ht, tva }]) => htmlRow(`TVA ${escapeHtml(rate)}% <span class="muted">${htmlAmount(ht)} HT</span>`, htmlAmount(tva), "s11")),
+    ...rates.map(([rate, { ht, tva }]) =>
+      htmlRow(`TVA ${escapeHtml(rate)}% <span class="muted">${htmlAmount(ht)} HT</span>`, htmlAmount(tva), "s11"),
+    ),
   ];
 }
 
@@ -110,7 +152,13 @@ function payment({ paymentMethod, cashReceived, cashChange }: Order): string {
   if (!paymentMethod) return "";
   const tendered = paymentMethod === "CASH" && cashReceived !== null && cashReceived !== undefined;
   return (
-    htmlLine("gap", `Paye par : ${escapeHtml(htmlPaymentLabel(paymentMethod))}`) + (tendered ? htmlTable(htmlRow("Recu", htmlAmount(cashReceived), "s11"), htmlRow("Rendu", htmlAmount(cashChange ?? 0), "s11")) : "")
+    htmlLine("gap", `Paye par : ${escapeHtml(htmlPaymentLabel(paymentMethod))}`) +
+    (tendered
+      ? htmlTable(
+          htmlRow("Recu", htmlAmount(cashReceived), "s11"),
+          htmlRow("Rendu", htmlAmount(cashChange ?? 0), "s11"),
+        )
+      : "")
   );
 }
 
@@ -119,7 +167,12 @@ export const orderOriginLabels = (order: Partial<Order>) => ({
   service: serviceModeBadge(order.serviceMode, order.paymentMethod).label,
 });
 
-export function receiptHtmlBody(order: ReceiptOrder, restaurant: RestaurantInfo | null | undefined, customization: ReceiptLayout, options: ReceiptHtmlOptions = {}): string {
+export function receiptHtmlBody(
+  order: ReceiptOrder,
+  restaurant: RestaurantInfo | null | undefined,
+  customization: ReceiptLayout,
+  options: ReceiptHtmlOptions = {},
+): string {
   const layout = receiptLayout(customization);
   const createdAt = new Date(order.createdAt);
   const { source, service } = orderOriginLabels(order);
@@ -135,24 +188,42 @@ export function receiptHtmlBody(order: ReceiptOrder, restaurant: RestaurantInfo 
     SEPARATOR,
     htmlTable(...adjustmentRows(order), ...vatRows(order, layout.showVatBreakdown)),
     SEPARATOR,
-    htmlTable(htmlRow("TOTAL TTC", htmlAmount(withTipApart(order).totalAmount), "total"), tip > 0 ? htmlRow("Pourboire", htmlAmount(tip)) : ""),
+    htmlTable(
+      htmlRow("TOTAL TTC", htmlAmount(withTipApart(order).totalAmount), "total"),
+      tip > 0 ? htmlRow("Pourboire", htmlAmount(tip)) : "",
+    ),
     options.isDuplicate ? "" : htmlLine("bold gap", escapeHtml(formatLoyaltyResult(order.loyaltyBalance))),
     payment(order),
-    layout.showFiscalNumber && order.fiscalNumber !== null && order.fiscalNumber !== undefined ? htmlLine("s10 light", `N° fiscal : ${escapeHtml(order.fiscalNumber)}`) : "",
+    layout.showFiscalNumber && order.fiscalNumber !== null && order.fiscalNumber !== undefined
+      ? htmlLine("s10 light", `N° fiscal : ${escapeHtml(order.fiscalNumber)}`)
+      : "",
     receiptHtmlFooter(layout),
   ].join("");
 }
 
-export const receiptHtmlPage = (order: ReceiptOrder, restaurant: RestaurantInfo | null | undefined, layout: ReceiptLayout): string =>
-  receiptHtmlDocument(receiptHtmlBody(order, restaurant, layout), layout);
+export const receiptHtmlPage = (
+  order: ReceiptOrder,
+  restaurant: RestaurantInfo | null | undefined,
+  layout: ReceiptLayout,
+): string => receiptHtmlDocument(receiptHtmlBody(order, restaurant, layout), layout);
 
-function summaryMarks({ isTraining, isOfflineProvisional }: Pick<PrintPayload, "isTraining" | "isOfflineProvisional">): string {
+function summaryMarks({
+  isTraining,
+  isOfflineProvisional,
+}: Pick<PrintPayload, "isTraining" | "isOfflineProvisional">): string {
   if (isTraining) return TRAINING_MARK;
-  return isOfflineProvisional ? htmlLine("bold", "TICKET PROVISOIRE - HORS LIGNE") + htmlLine("", "N° fiscal attribue a la transmission") : "";
+  return isOfflineProvisional
+    ? htmlLine("bold", "TICKET PROVISOIRE - HORS LIGNE") + htmlLine("", "N° fiscal attribue a la transmission")
+    : "";
 }
 
 /** The summary receipt for the browser's own print dialogue. */
-export function summaryReceiptHtml(order: ReceiptOrder, restaurant: RestaurantInfo | null, layout: ReceiptCustomization, marks: Pick<PrintPayload, "isTraining" | "isOfflineProvisional">): string {
+export function summaryReceiptHtml(
+  order: ReceiptOrder,
+  restaurant: RestaurantInfo | null,
+  layout: ReceiptCustomization,
+  marks: Pick<PrintPayload, "isTraining" | "isOfflineProvisional">,
+): string {
   const createdAt = new Date(order.createdAt);
   const { paymentMethod, fiscalNumber } = order;
   const hasFiscalNumber = layout.showFiscalNumber && fiscalNumber !== null && fiscalNumber !== undefined;

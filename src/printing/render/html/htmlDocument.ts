@@ -9,11 +9,21 @@ import { plainAmount } from "../templates/shared";
 
 export type ReceiptLayout = Partial<ReceiptCustomization> | null | undefined;
 
-export const receiptLayout = (layout: ReceiptLayout): ReceiptCustomization => ({ ...DEFAULT_RECEIPT_CUSTOMIZATION, ...layout });
+export const receiptLayout = (layout: ReceiptLayout): ReceiptCustomization => ({
+  ...DEFAULT_RECEIPT_CUSTOMIZATION,
+  ...layout,
+});
 
-const REFERENCES: Readonly<Record<string, string>> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;", "'": "&#39;" };
+const REFERENCES: Readonly<Record<string, string>> = {
+  "&": "&amp;",
+  "<": "&lt;",
+  ">": "&gt;",
+  '"': "&quot;",
+  "'": "&#39;",
+};
 
-export const escapeHtml = (text: unknown): string => String(text ?? "").replace(/[&<>"']/g, (character) => REFERENCES[character] ?? character);
+export const escapeHtml = (text: unknown): string =>
+  String(text ?? "").replace(/[&<>"']/g, (character) => REFERENCES[character] ?? character);
 
 export const htmlTextLines = (text: string | null | undefined): string =>
   (text ?? "")
@@ -27,10 +37,12 @@ export const htmlAmount = (amount: unknown): string => plainAmount(amount) + esc
 export const SEPARATOR = '<div class="separator"></div>';
 
 /** A centred line; `classes` gives its size and weight. An empty one is left out. */
-export const htmlLine = (classes: string, html: string): string => (html ? `<div class="center ${classes}">${html}</div>` : "");
+export const htmlLine = (classes: string, html: string): string =>
+  html ? `<div class="center ${classes}">${html}</div>` : "";
 
 /** Both sides are HTML already. */
-export const htmlRow = (label: string, value: string, classes = ""): string => `<tr class="${classes}"><td>${label}</td><td class="amount">${value}</td></tr>`;
+export const htmlRow = (label: string, value: string, classes = ""): string =>
+  `<tr class="${classes}"><td>${label}</td><td class="amount">${value}</td></tr>`;
 
 export const htmlTable = (...rows: string[]): string => (rows.some(Boolean) ? `<table>${rows.join("")}</table>` : "");
 
@@ -103,7 +115,10 @@ const LOGO_ADDRESS = /^data:image\/png;base64,[A-Za-z0-9+/]+={0,2}$/;
 export function receiptHtmlHeader(restaurant: RestaurantInfo | null | undefined, customization: ReceiptLayout): string {
   const layout = receiptLayout(customization);
   const title = layout.headerTitle || restaurant?.name || "";
-  const logo = layout.showLogo && layout.logoDataUrl && LOGO_ADDRESS.test(layout.logoDataUrl) ? `<img class="logo" src="${layout.logoDataUrl}" alt="">` : "";
+  const logo =
+    layout.showLogo && layout.logoDataUrl && LOGO_ADDRESS.test(layout.logoDataUrl)
+      ? `<img class="logo" src="${layout.logoDataUrl}" alt="">`
+      : "";
   const lines = [
     layout.headerSubtitle,
     layout.showAddress && restaurant?.address,

@@ -11,12 +11,16 @@ import { htmlItemLine, htmlOptionRows, htmlOptions, orderOriginLabels } from "./
 
 export type KitchenLayout = Partial<KitchenReceiptCustomization> | null | undefined;
 
-const kitchenLayout = (layout: KitchenLayout): KitchenReceiptCustomization => ({ ...DEFAULT_KITCHEN_TICKET_CUSTOMIZATION, ...layout });
+const kitchenLayout = (layout: KitchenLayout): KitchenReceiptCustomization => ({
+  ...DEFAULT_KITCHEN_TICKET_CUSTOMIZATION,
+  ...layout,
+});
 
 export function kitchenHtmlItem({ name, quantity, options, note }: OrderItem, customization: KitchenLayout): string {
   const { showOptions, showItemNotes } = kitchenLayout(customization);
   const rows = showOptions ? htmlOptionRows(options).map((row) => ({ ...row, priceText: "" })) : [];
-  const noteText = showItemNotes !== false && note?.trim() ? `<div>NOTE ARTICLE : ${escapeHtml(note.trim())}</div>` : "";
+  const noteText =
+    showItemNotes !== false && note?.trim() ? `<div>NOTE ARTICLE : ${escapeHtml(note.trim())}</div>` : "";
   return `<div class="item kitchen">${htmlItemLine(`${quantity}x ${name}`)}<div class="details">${htmlOptions(rows)}${noteText}</div></div>`;
 }
 
@@ -28,17 +32,32 @@ export function kitchenTicketHtml(order: KitchenOrder, customization: KitchenLay
   const createdAt = new Date(order.createdAt);
   const { source, service } = orderOriginLabels(order);
   const isChange = Boolean(order.kitchenCancellation || order.kitchenModification);
-  const headline = kitchenHeadline(order.kitchenTableName, getDisplayOrderNumber(order), layout.showTableNumber !== false, layout.showOrderNumber !== false, isChange);
+  const headline = kitchenHeadline(
+    order.kitchenTableName,
+    getDisplayOrderNumber(order),
+    layout.showTableNumber !== false,
+    layout.showOrderNumber !== false,
+    isChange,
+  );
   const note = order.kitchenNote?.trim();
   return [
     htmlLine(`heavy ${size(22, 18)}`, escapeHtml(headline)),
     htmlLine(`heavy framed ${size(15, 12)}`, `SERVICE : ${escapeHtml(service)}`),
-    layout.showRouteDateTime ? htmlLine("s11 muted", escapeHtml(`${routeName} · ${formatReceiptDate(createdAt)} ${formatReceiptTime(createdAt)}`)) : "",
+    layout.showRouteDateTime
+      ? htmlLine(
+          "s11 muted",
+          escapeHtml(`${routeName} · ${formatReceiptDate(createdAt)} ${formatReceiptTime(createdAt)}`),
+        )
+      : "",
     layout.showOrigin ? htmlLine("s11 muted", escapeHtml(source)) : "",
-    layout.showKitchenNote && note ? `${SEPARATOR}<div class="dashed ${size(14, 12)}">NOTE : ${escapeHtml(note)}</div>` : "",
+    layout.showKitchenNote && note
+      ? `${SEPARATOR}<div class="dashed ${size(14, 12)}">NOTE : ${escapeHtml(note)}</div>`
+      : "",
     SEPARATOR,
     `<div class="${size(15, 12)}">${order.items.map((item) => kitchenHtmlItem(item, layout)).join("")}</div>`,
-    layout.showFooterLineCount ? SEPARATOR + htmlLine("s10 light", `Sans prix · ${order.items.length} ligne${plural(order.items.length)}`) : "",
+    layout.showFooterLineCount
+      ? SEPARATOR + htmlLine("s10 light", `Sans prix · ${order.items.length} ligne${plural(order.items.length)}`)
+      : "",
     cutFeedLines > 0 ? `<div style="height:${cutFeedLines * 4}mm"></div>` : "",
   ].join("");
 }

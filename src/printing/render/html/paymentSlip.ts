@@ -6,7 +6,10 @@ import { escapeHtml, htmlLine, SEPARATOR } from "./htmlDocument";
 
 const money = (amount: number) => `${plainAmount(amount)} ${escapeHtml(currencySymbol())}`;
 
-export const paymentSlipHtml = ({ tableName, amount, paidBefore, remaining }: PaymentSlip, restaurant: RestaurantInfo | null): string =>
+export const paymentSlipHtml = (
+  { tableName, amount, paidBefore, remaining }: PaymentSlip,
+  restaurant: RestaurantInfo | null,
+): string =>
   [
     htmlLine("bold", escapeHtml(restaurant?.name)),
     htmlLine("bold", escapeHtml(tr("REÇU DE PAIEMENT"))),

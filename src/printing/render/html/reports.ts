@@ -2,11 +2,28 @@ import type { ReportSalesFigures } from "@/core/cash/reports";
 import { toNumber } from "@/core/lib/json";
 import type { RestaurantInfo } from "@/core/session/user";
 import { formatReportDateTime } from "../receiptTimes";
-import { type ReportRecord, reportSalesLines, reportTimestamp, type ZReportOptions, zReportTitle } from "../reportPayloads";
+import {
+  type ReportRecord,
+  reportSalesLines,
+  reportTimestamp,
+  type ZReportOptions,
+  zReportTitle,
+} from "../reportPayloads";
 import { shortId } from "../templates/reports";
-import { escapeHtml, htmlAmount, htmlLine, htmlRow, htmlTable, type ReceiptLayout, receiptHtmlFooter, receiptHtmlHeader, SEPARATOR } from "./htmlDocument";
+import {
+  escapeHtml,
+  htmlAmount,
+  htmlLine,
+  htmlRow,
+  htmlTable,
+  type ReceiptLayout,
+  receiptHtmlFooter,
+  receiptHtmlHeader,
+  SEPARATOR,
+} from "./htmlDocument";
 
-const isNumeric = (value: unknown): boolean => (typeof value === "number" || (typeof value === "string" && value.trim() !== "")) && Number.isFinite(Number(value));
+const isNumeric = (value: unknown): boolean =>
+  (typeof value === "number" || (typeof value === "string" && value.trim() !== "")) && Number.isFinite(Number(value));
 
 const amountRow = (label: string, value: unknown): string => htmlRow(label, htmlAmount(value));
 const knownAmountRow = (label: string, value: unknown): string => (isNumeric(value) ? amountRow(label, value) : "");
@@ -29,16 +46,30 @@ const heading = (title: string): string => SEPARATOR + htmlLine("heavy s11", tit
 
 function salesSection(sales: ReportSalesFigures | null | undefined): string {
   const lines = reportSalesLines(sales);
-  return lines ? heading("VENTES") + htmlTable(...lines.map(({ label, amount, emphasis }) => htmlRow(escapeHtml(label), htmlAmount(amount), emphasis ? "strong" : ""))) : "";
+  return lines
+    ? heading("VENTES") +
+        htmlTable(
+          ...lines.map(({ label, amount, emphasis }) =>
+            htmlRow(escapeHtml(label), htmlAmount(amount), emphasis ? "strong" : ""),
+          ),
+        )
+    : "";
 }
 
-export function xReportHtml(report: ReportRecord, restaurant: RestaurantInfo | null | undefined, layout: ReceiptLayout): string {
+export function xReportHtml(
+  report: ReportRecord,
+  restaurant: RestaurantInfo | null | undefined,
+  layout: ReceiptLayout,
+): string {
   return [
     receiptHtmlHeader(restaurant, layout),
     htmlLine("heavy s18", "TICKET X"),
     htmlLine("s11 muted", "Rapport provisoire - sans cloture"),
     SEPARATOR,
-    htmlTable(textRow("Ouverture", formatReportDateTime(report.openedAt)), textRow("Genere le", formatReportDateTime(reportTimestamp(report)))),
+    htmlTable(
+      textRow("Ouverture", formatReportDateTime(report.openedAt)),
+      textRow("Genere le", formatReportDateTime(reportTimestamp(report))),
+    ),
     SEPARATOR,
     htmlTable(...mainFigures("CA en cours", report)),
     salesSection(report.sales),
@@ -50,7 +81,10 @@ export function xReportHtml(report: ReportRecord, restaurant: RestaurantInfo | n
 
 function cashDifferenceLine(difference: unknown): string {
   if (!isNumeric(difference)) return "";
-  return SEPARATOR + htmlLine("heavy framed", `Ecart caisse : ${Number(difference) >= 0 ? "+" : ""}${htmlAmount(difference)}`);
+  return (
+    SEPARATOR +
+    htmlLine("heavy framed", `Ecart caisse : ${Number(difference) >= 0 ? "+" : ""}${htmlAmount(difference)}`)
+  );
 }
 
 function grandTotalSection(grandTotal: ZReportOptions["grandTotal"]): string {
@@ -68,14 +102,21 @@ function grandTotalSection(grandTotal: ZReportOptions["grandTotal"]): string {
   );
 }
 
-export function zReportHtml(report: ReportRecord, restaurant: RestaurantInfo | null | undefined, layout: ReceiptLayout, { grandTotal, isDuplicate }: ZReportOptions = {}): string {
+export function zReportHtml(
+  report: ReportRecord,
+  restaurant: RestaurantInfo | null | undefined,
+  layout: ReceiptLayout,
+  { grandTotal, isDuplicate }: ZReportOptions = {},
+): string {
   const reportedAt = reportTimestamp(report);
   const fiscalHash = shortId(typeof report.fiscalHash === "string" ? report.fiscalHash : "");
   return [
     receiptHtmlHeader(restaurant, layout),
     htmlLine("heavy s18", escapeHtml(zReportTitle(report.zNumber))),
     htmlLine("", "Rapport definitif - cloture de caisse"),
-    isDuplicate ? htmlLine("bold s14", "*** DUPLICATA ***") + htmlLine("", `Reimprime le ${formatReportDateTime(new Date())}`) : "",
+    isDuplicate
+      ? htmlLine("bold s14", "*** DUPLICATA ***") + htmlLine("", `Reimprime le ${formatReportDateTime(new Date())}`)
+      : "",
     SEPARATOR,
     htmlTable(
       report.zLevel ? textRow("Niveau Z", report.zLevel) : "",
@@ -85,7 +126,11 @@ export function zReportHtml(report: ReportRecord, restaurant: RestaurantInfo | n
       fiscalHash ? textRow("Hash fiscal", fiscalHash) : "",
     ),
     SEPARATOR,
-    htmlTable(...mainFigures("CA session", report), knownAmountRow("Fond ouverture", report.openingFloat), knownAmountRow("Fond fermeture", report.closingFloat)),
+    htmlTable(
+      ...mainFigures("CA session", report),
+      knownAmountRow("Fond ouverture", report.openingFloat),
+      knownAmountRow("Fond fermeture", report.closingFloat),
+    ),
     salesSection(report.sales),
     cashDifferenceLine(report.cashDifference),
     grandTotalSection(grandTotal),

@@ -11,7 +11,9 @@ const quoted = (text: string) => `"${text.replace(/\s/g, " ").replaceAll("\\", "
 
 const commandsOf = (label: readonly LabelLine[]): string[] => [
   "CLS",
-  ...placeLabelLines(label).map(({ line: { text, large }, x, y }) => `TEXT ${x},${y},"${FONT}",0,${large ? "2,2" : "1,1"},${quoted(text)}`),
+  ...placeLabelLines(label).map(
+    ({ line: { text, large }, x, y }) => `TEXT ${x},${y},"${FONT}",0,${large ? "2,2" : "1,1"},${quoted(text)}`,
+  ),
   "PRINT 1",
 ];
 
@@ -22,7 +24,12 @@ export interface LabelJob {
 }
 
 function labelJob(labels: ReadonlyArray<readonly LabelLine[]>): LabelJob {
-  const commands = [`SIZE ${LABEL_MM.width} mm,${LABEL_MM.height} mm`, `GAP ${GAP_MM} mm,0 mm`, "CODEPAGE 1252", ...labels.flatMap(commandsOf)];
+  const commands = [
+    `SIZE ${LABEL_MM.width} mm,${LABEL_MM.height} mm`,
+    `GAP ${GAP_MM} mm,0 mm`,
+    "CODEPAGE 1252",
+    ...labels.flatMap(commandsOf),
+  ];
   return {
     bytes: Uint8Array.from(commands.flatMap((command) => [...encodeWpc1252(command), 0x0d, 0x0a])),
     text: labels.map((label) => label.map(({ text }) => text).join("\n")).join("\n======== étiquette\n"),
@@ -32,4 +39,8 @@ function labelJob(labels: ReadonlyArray<readonly LabelLine[]>): LabelJob {
 export const orderLabels = (payload: LabelPayload): LabelJob => labelJob(buildLabelLines(payload));
 
 export const testLabel = (message = ""): LabelJob =>
-  labelJob([["VARNO", "Test imprimante", message].filter(Boolean).map((text, index) => ({ text: text.slice(0, 24), large: index === 0 }))]);
+  labelJob([
+    ["VARNO", "Test imprimante", message]
+      .filter(Boolean)
+      .map((text, index) => ({ text: text.slice(0, 24), large: index === 0 })),
+  ]);

@@ -9,7 +9,19 @@ export interface LabelLine {
   continuesPrevious?: true;
 }
 
-export type LabelPayload = Pick<PrintPayload, "orderNumber" | "tableName" | "date" | "serviceLabel" | "items" | "kitchenNote" | "labelPerItem" | "isKitchenCancellation" | "isKitchenModification" | "kitchenChangeKinds">;
+export type LabelPayload = Pick<
+  PrintPayload,
+  | "orderNumber"
+  | "tableName"
+  | "date"
+  | "serviceLabel"
+  | "items"
+  | "kitchenNote"
+  | "labelPerItem"
+  | "isKitchenCancellation"
+  | "isKitchenModification"
+  | "kitchenChangeKinds"
+>;
 
 const DOTS_PER_MM = 8;
 export const LABEL_MM = { width: 54, height: 42 };
@@ -21,7 +33,8 @@ const LABEL_LINE_DOTS = 28;
 const LABEL_LARGE_LINE_DOTS = 64;
 
 /** Characters per line, at normal size (1) or twice as wide (2). */
-export const labelCharsPerLine = (scale: 1 | 2): number => Math.max(1, Math.floor(((LABEL_MM.width - 2 * SIDE_MARGIN_MM) * DOTS_PER_MM) / (CHARACTER_DOTS * scale)));
+export const labelCharsPerLine = (scale: 1 | 2): number =>
+  Math.max(1, Math.floor(((LABEL_MM.width - 2 * SIDE_MARGIN_MM) * DOTS_PER_MM) / (CHARACTER_DOTS * scale)));
 
 const labelPrintableHeightDots = LABEL_MM.height * DOTS_PER_MM - BLANK_DOTS;
 const heightOf = ({ large }: LabelLine) => (large ? LABEL_LARGE_LINE_DOTS : LABEL_LINE_DOTS);
@@ -43,7 +56,11 @@ export function wrapLabelText(text: string, width: number): string[] {
 }
 
 const labelLine = (text: string, large = false): LabelLine[] =>
-  wrapLabelText(text, labelCharsPerLine(large ? 2 : 1)).map((piece, index) => ({ text: piece, large, ...(index > 0 ? { continuesPrevious: true } : {}) }));
+  wrapLabelText(text, labelCharsPerLine(large ? 2 : 1)).map((piece, index) => ({
+    text: piece,
+    large,
+    ...(index > 0 ? { continuesPrevious: true } : {}),
+  }));
 
 const two = (number: number) => String(number).padStart(2, "0");
 
@@ -53,25 +70,37 @@ function formatLabelDate(iso: string): string {
 }
 
 /** Large on top: the number, or the table of what has none. */
-const labelTitle = ({ orderNumber, tableName }: LabelPayload) => (orderNumber || !tableName?.trim() ? `N° ${orderNumber}` : `TABLE ${tableName.trim()}`);
+const labelTitle = ({ orderNumber, tableName }: LabelPayload) =>
+  orderNumber || !tableName?.trim() ? `N° ${orderNumber}` : `TABLE ${tableName.trim()}`;
 
 function labelHeaderLines(payload: LabelPayload): LabelLine[] {
   const { date, serviceLabel } = payload;
   const details = [formatLabelDate(date), serviceLabel?.trim()].filter(Boolean).join(" · ");
   // Else a cancelled dish would be made once more.
   const titles = kitchenChangeTitles(payload).flatMap((title) => labelLine(title, true));
-  return [...titles, ...labelLine(labelTitle(payload), true), ...(details ? labelLine(details) : []), { text: RULE, large: false }];
+  return [
+    ...titles,
+    ...labelLine(labelTitle(payload), true),
+    ...(details ? labelLine(details) : []),
+    { text: RULE, large: false },
+  ];
 }
 
 const nameOf = (option: PrintOption | string) => (typeof option === "string" ? option : (option.name ?? "")).trim();
 const isRemoved = (option: PrintOption | string) => typeof option !== "string" && option.removed === true;
 const groupOf = (option: PrintOption | string) => (typeof option === "string" ? "" : (option.groupName?.trim() ?? ""));
 
-export function labelItemLines({ name, options = [], note, quantity: ordered }: PrintItem, quantity = ordered): LabelLine[] {
+export function labelItemLines(
+  { name, options = [], note, quantity: ordered }: PrintItem,
+  quantity = ordered,
+): LabelLine[] {
   const named = options.filter((option) => nameOf(option));
   const chosen = new Map<string, string[]>();
-  for (const option of named) if (!isRemoved(option)) chosen.set(groupOf(option), [...(chosen.get(groupOf(option)) ?? []), nameOf(option)]);
-  const removed = named.filter(isRemoved).map((option) => `SANS ${nameOf(option).replace(/^(sans|no|without)\s+/i, "")}`.toUpperCase());
+  for (const option of named)
+    if (!isRemoved(option)) chosen.set(groupOf(option), [...(chosen.get(groupOf(option)) ?? []), nameOf(option)]);
+  const removed = named
+    .filter(isRemoved)
+    .map((option) => `SANS ${nameOf(option).replace(/^(sans|no|without)\s+/i, "")}`.toUpperCase());
   return [
     ...labelLine(`${quantity}x ${name}`),
     ...[...chosen.values()].flatMap((names) => labelLine(`  > ${names.join(", ")}`)),
@@ -86,10 +115,14 @@ const labelContinuationHeader = (payload: LabelPayload, itemName?: string): Labe
   return [...labelLine(`${labelTitle(payload)} (suite)`, true), ...(what ? labelLine(what) : [])];
 };
 
-const kitchenNoteLines = ({ kitchenNote }: LabelPayload): LabelLine[] => (kitchenNote?.trim() ? [{ text: RULE, large: false }, ...labelLine(`NOTE: ${kitchenNote.trim()}`)] : []);
+const kitchenNoteLines = ({ kitchenNote }: LabelPayload): LabelLine[] =>
+  kitchenNote?.trim() ? [{ text: RULE, large: false }, ...labelLine(`NOTE: ${kitchenNote.trim()}`)] : [];
 
 /** Cuts the lines into labels. A wrapped text moves to the next label whole. */
-export function paginateLabelLines(lines: readonly LabelLine[], continuationHeader: readonly LabelLine[]): LabelLine[][] {
+export function paginateLabelLines(
+  lines: readonly LabelLine[],
+  continuationHeader: readonly LabelLine[],
+): LabelLine[][] {
   const labels: LabelLine[][] = [];
   let label: LabelLine[] = [];
   const used = () => label.reduce((sum, line) => sum + heightOf(line), 0);
@@ -110,18 +143,30 @@ export function paginateLabelLines(lines: readonly LabelLine[], continuationHead
 }
 
 const orderLabelPages = (payload: LabelPayload): LabelLine[][] =>
-  paginateLabelLines([...labelHeaderLines(payload), ...payload.items.flatMap((item) => labelItemLines(item)), ...kitchenNoteLines(payload)], labelContinuationHeader(payload));
+  paginateLabelLines(
+    [
+      ...labelHeaderLines(payload),
+      ...payload.items.flatMap((item) => labelItemLines(item)),
+      ...kitchenNoteLines(payload),
+    ],
+    labelContinuationHeader(payload),
+  );
 
 const perItemLabelPages = (payload: LabelPayload): LabelLine[][] =>
   payload.items.flatMap((item) => {
     const isWhole = Number.isInteger(item.quantity) && item.quantity >= 1;
-    const lines = [...labelHeaderLines(payload), ...labelItemLines(item, isWhole ? 1 : item.quantity), ...kitchenNoteLines(payload)];
+    const lines = [
+      ...labelHeaderLines(payload),
+      ...labelItemLines(item, isWhole ? 1 : item.quantity),
+      ...kitchenNoteLines(payload),
+    ];
     const labels = paginateLabelLines(lines, labelContinuationHeader(payload, item.name));
     return Array.from({ length: isWhole ? item.quantity : 1 }, () => labels).flat();
   });
 
 /** The labels of an order, one after the other. */
-export const buildLabelLines = (payload: LabelPayload): LabelLine[][] => (payload.labelPerItem && payload.items.length > 0 ? perItemLabelPages(payload) : orderLabelPages(payload));
+export const buildLabelLines = (payload: LabelPayload): LabelLine[][] =>
+  payload.labelPerItem && payload.items.length > 0 ? perItemLabelPages(payload) : orderLabelPages(payload);
 
 /** Each line with its place on the label, in dots from its upper left corner. */
 export function placeLabelLines(label: readonly LabelLine[]): Array<{ line: LabelLine; x: number; y: number }> {

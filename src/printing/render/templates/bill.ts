@@ -31,7 +31,8 @@ export async function renderBill(builder: ReceiptBuilder, payload: PrintPayload)
   builder.newLine();
   builder.alignCenter();
   printLarge(builder, [2, 1], () => builder.println(orderNumber));
-  if (orderNumbers.length > 0) builder.println(`${orderNumbers.length > 1 ? "Commandes" : "Commande"} : ${orderNumbers.join(", ")}`);
+  if (orderNumbers.length > 0)
+    builder.println(`${orderNumbers.length > 1 ? "Commandes" : "Commande"} : ${orderNumbers.join(", ")}`);
   if (layout.showCovers) printCovers(builder, payload.covers);
   builder.drawLine();
   builder.alignLeft();

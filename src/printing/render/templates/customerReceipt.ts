@@ -35,7 +35,8 @@ function printItem(builder: ReceiptBuilder, item: PrintItem, layout: ReceiptCust
   if (layout.showItemUnitHT) builder.println(title);
   else printRow(builder, title, amount);
   builder.bold(false);
-  if (layout.showItemUnitHT) printRow(builder, `   ${euros(unitPrice / (1 + (taxRate ?? defaultRate) / 100))} HT/u`, amount);
+  if (layout.showItemUnitHT)
+    printRow(builder, `   ${euros(unitPrice / (1 + (taxRate ?? defaultRate) / 100))} HT/u`, amount);
   if (layout.showItemOptions) printReceiptOptions(builder, options, quantity);
   if (layout.showItemNotes && note) builder.println(`   * ${note}`);
   if (allergens?.length) builder.println(`   Allergenes: ${allergens.join(", ")}`);
@@ -44,7 +45,15 @@ function printItem(builder: ReceiptBuilder, item: PrintItem, layout: ReceiptCust
 
 /** From the lines to the total: everything that was taken off or added, each amount with its sign. */
 function printAdjustments(builder: ReceiptBuilder, payload: PrintPayload): void {
-  const { groupDiscount, discountAmount = 0, discountType, discountValue, promoDiscount, loyaltyDiscount, deliveryFee = 0 } = payload;
+  const {
+    groupDiscount,
+    discountAmount = 0,
+    discountType,
+    discountValue,
+    promoDiscount,
+    loyaltyDiscount,
+    deliveryFee = 0,
+  } = payload;
   const takeOff = (label: string, amount: number) => {
     if (amount > 0) printRow(builder, label, `-${euros(amount)}`);
   };
@@ -52,7 +61,10 @@ function printAdjustments(builder: ReceiptBuilder, payload: PrintPayload): void 
     const percent = typeof groupDiscount.percent === "number" ? ` -${round2(groupDiscount.percent)}%` : "";
     takeOff(`dont remise ${groupDiscount.name}${percent}:`, groupDiscount.amount);
   }
-  takeOff(discountType === "percent" && discountValue ? `Remise (${round2(discountValue)}%):` : "Remise:", discountAmount);
+  takeOff(
+    discountType === "percent" && discountValue ? `Remise (${round2(discountValue)}%):` : "Remise:",
+    discountAmount,
+  );
   if (promoDiscount) takeOff(`Code promo${promoDiscount.code ? ` ${promoDiscount.code}` : ""}:`, promoDiscount.amount);
   if (loyaltyDiscount) takeOff(`${loyaltyDiscount.label}:`, loyaltyDiscount.amount);
   if (deliveryFee > 0) printRow(builder, "Frais de livraison:", euros(deliveryFee));

@@ -51,10 +51,16 @@ function printReadable(builder: ReceiptBuilder, write: () => void): void {
 }
 
 /** What a ticket is that changes an earlier one; nothing on a new order's. */
-export function kitchenChangeTitles({ isKitchenCancellation, isKitchenModification, kitchenChangeKinds }: Pick<PrintPayload, "isKitchenCancellation" | "isKitchenModification" | "kitchenChangeKinds">): string[] {
+export function kitchenChangeTitles({
+  isKitchenCancellation,
+  isKitchenModification,
+  kitchenChangeKinds,
+}: Pick<PrintPayload, "isKitchenCancellation" | "isKitchenModification" | "kitchenChangeKinds">): string[] {
   if (isKitchenCancellation) return ["ANNULATION"];
   if (!isKitchenModification) return [];
-  return kitchenChangeKinds?.length ? kitchenChangeKinds.map((kind) => (kind === "ANNULATION" ? kind : "MODIFICATION")) : ["MODIFICATION"];
+  return kitchenChangeKinds?.length
+    ? kitchenChangeKinds.map((kind) => (kind === "ANNULATION" ? kind : "MODIFICATION"))
+    : ["MODIFICATION"];
 }
 
 export function renderKitchenTicket(builder: ReceiptBuilder, payload: PrintPayload): void {
@@ -62,8 +68,15 @@ export function renderKitchenTicket(builder: ReceiptBuilder, payload: PrintPaylo
   const { items, kitchenNote, cancelReason, isKitchenCancellation, serviceLabel, sourceLabel } = payload;
   const titles = kitchenChangeTitles(payload);
   builder.alignCenter();
-  if (titles.length > 0) printLarge(builder, [2, 2], () => titles.forEach((title) => builder.println(`*** ${title} ***`)));
-  const headline = kitchenHeadline(payload.tableName, payload.orderNumber, layout.showTableNumber, layout.showOrderNumber, titles.length > 0);
+  if (titles.length > 0)
+    printLarge(builder, [2, 2], () => titles.forEach((title) => builder.println(`*** ${title} ***`)));
+  const headline = kitchenHeadline(
+    payload.tableName,
+    payload.orderNumber,
+    layout.showTableNumber,
+    layout.showOrderNumber,
+    titles.length > 0,
+  );
   // The number stays with its "N°" when the line breaks.
   if (headline) printLarge(builder, [2, 2], () => builder.println(headline.replace("N° ", "N°\u00a0")));
   if (layout.showCovers) printCovers(builder, payload.covers);
@@ -80,7 +93,9 @@ export function renderKitchenTicket(builder: ReceiptBuilder, payload: PrintPaylo
   builder.alignLeft();
   for (const { name, quantity, options, note } of items) {
     builder.newLine();
-    printLarge(builder, KITCHEN_ITEM_SIZES[layout.textSize], () => builder.println(`${isKitchenCancellation ? "-" : ""}${quantity}x  ${name}`));
+    printLarge(builder, KITCHEN_ITEM_SIZES[layout.textSize], () =>
+      builder.println(`${isKitchenCancellation ? "-" : ""}${quantity}x  ${name}`),
+    );
     if (layout.showOptions) printKitchenOptions(builder, options, layout.textSize === "xlarge" ? 2 : 1);
     if (layout.showItemNotes && note) {
       builder.setTextSize(1, 1);

@@ -9,7 +9,8 @@ export const shortId = (text: string | null | undefined): string => (text ?? "")
 type OptionalAmount = readonly [label: string, amount: number | null | undefined];
 
 function printKnownAmounts(builder: ReceiptBuilder, amounts: readonly OptionalAmount[]): void {
-  for (const [label, amount] of amounts) if (amount !== undefined && amount !== null) printRow(builder, label, euros(amount));
+  for (const [label, amount] of amounts)
+    if (amount !== undefined && amount !== null) printRow(builder, label, euros(amount));
 }
 
 function printMainFigures(builder: ReceiptBuilder, revenueLabel: string, payload: PrintPayload): void {
@@ -42,7 +43,10 @@ export function printSalesLines(builder: ReceiptBuilder, { salesLines }: Pick<Pr
   }
 }
 
-export function printCashMovements(builder: ReceiptBuilder, { cashMovements }: Pick<PrintPayload, "cashMovements">): void {
+export function printCashMovements(
+  builder: ReceiptBuilder,
+  { cashMovements }: Pick<PrintPayload, "cashMovements">,
+): void {
   if (!cashMovements?.length) return;
   printSection(builder, "MOUVEMENTS CAISSE");
   for (const { type, amount, reason, createdAt } of cashMovements) {
@@ -98,7 +102,8 @@ function printGrandTotal(builder: ReceiptBuilder, payload: PrintPayload): void {
   printRow(builder, "Especes total:", euros(payload.grandTotalCash));
   printRow(builder, "Carte total:", euros(payload.grandTotalCard));
   printRow(builder, "Commandes total:", String(payload.grandTotalOrders ?? 0));
-  if (payload.grandTotalRefunds && payload.grandTotalRefunds > 0) printRow(builder, "Remboursements:", euros(payload.grandTotalRefunds));
+  if (payload.grandTotalRefunds && payload.grandTotalRefunds > 0)
+    printRow(builder, "Remboursements:", euros(payload.grandTotalRefunds));
 }
 
 /** What a closing froze. */

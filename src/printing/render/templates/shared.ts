@@ -22,7 +22,8 @@ export const RECEIPT_PAYMENT_LABELS: Readonly<Record<string, string>> = {
   MIXED: "Paiement mixte",
 };
 
-export const paymentLabel = (method: string): string => (Object.hasOwn(RECEIPT_PAYMENT_LABELS, method) ? (RECEIPT_PAYMENT_LABELS[method] as string) : method);
+export const paymentLabel = (method: string): string =>
+  Object.hasOwn(RECEIPT_PAYMENT_LABELS, method) ? (RECEIPT_PAYMENT_LABELS[method] as string) : method;
 
 export const plainAmount = (amount: unknown): string => round2(toNumber(amount)).toFixed(2);
 export const euros = (amount: unknown): string => `${plainAmount(amount)} €`;
@@ -41,7 +42,11 @@ export function printBold(builder: ReceiptBuilder, text: string): void {
 }
 
 /** Bold and enlarged, whatever `write` prints; back to normal after it. */
-export function printLarge(builder: ReceiptBuilder, [width, height]: readonly [number, number], write: () => void): void {
+export function printLarge(
+  builder: ReceiptBuilder,
+  [width, height]: readonly [number, number],
+  write: () => void,
+): void {
   builder.setTextSize(width, height);
   builder.bold(true);
   write();
@@ -77,7 +82,8 @@ export async function printReceiptHeader(builder: ReceiptBuilder, payload: Print
   const layout = effectiveReceiptCustomization(payload);
   const { restaurant } = payload;
   builder.alignCenter();
-  if (layout.showLogo && layout.logoDataUrl?.startsWith(PNG_DATA_URL)) await printHeaderLogo(builder, layout.logoDataUrl);
+  if (layout.showLogo && layout.logoDataUrl?.startsWith(PNG_DATA_URL))
+    await printHeaderLogo(builder, layout.logoDataUrl);
   const title = layout.headerTitle || restaurant?.name;
   if (!title && !layout.headerSubtitle && !restaurant) return;
   if (title) printLarge(builder, [1, 1], () => builder.println(title));
@@ -85,7 +91,8 @@ export async function printReceiptHeader(builder: ReceiptBuilder, payload: Print
   if (layout.showAddress && restaurant?.address) builder.println(restaurant.address);
   if (layout.showPhone && restaurant?.phone) builder.println(`Tel: ${restaurant.phone}`);
   if (layout.showSiret && restaurant?.siret) builder.println(`SIRET: ${restaurant.siret}`);
-  if (layout.showTvaNumber && restaurant?.tvaNumber) builder.println(`${restaurant.taxIdLabel || "TVA"}: ${restaurant.tvaNumber}`);
+  if (layout.showTvaNumber && restaurant?.tvaNumber)
+    builder.println(`${restaurant.taxIdLabel || "TVA"}: ${restaurant.tvaNumber}`);
   builder.newLine();
 }
 
@@ -109,7 +116,8 @@ export function printReceiptFooter(builder: ReceiptBuilder, payload: PrintPayloa
 function receiptMark({ isTraining, isOfflineProvisional, nonFiscalPaymentSlip }: PrintPayload): string[] {
   if (isTraining) return ["*** FORMATION ***", "Ticket non fiscal"];
   if (isOfflineProvisional) return ["TICKET PROVISOIRE - HORS LIGNE", "N fiscal attribue a la transmission"];
-  if (nonFiscalPaymentSlip) return ["JUSTIFICATIF DE PAIEMENT", "Ticket non fiscal", "Ticket de caisse remis", "a la cloture de la table"];
+  if (nonFiscalPaymentSlip)
+    return ["JUSTIFICATIF DE PAIEMENT", "Ticket non fiscal", "Ticket de caisse remis", "a la cloture de la table"];
   return [];
 }
 
@@ -123,14 +131,21 @@ export function printReceiptMarks(builder: ReceiptBuilder, payload: PrintPayload
   builder.newLine();
 }
 
-export function printOrderNumberBlock(builder: ReceiptBuilder, orderNumber: string, fiscalNumber: number | string | null | undefined, showFiscal = true): void {
+export function printOrderNumberBlock(
+  builder: ReceiptBuilder,
+  orderNumber: string,
+  fiscalNumber: number | string | null | undefined,
+  showFiscal = true,
+): void {
   builder.alignCenter();
   printLarge(builder, [2, 2], () => builder.println(`N° ${orderNumber}`));
-  if (showFiscal && fiscalNumber !== null && fiscalNumber !== undefined) builder.println(`Ticket fiscal N° ${fiscalNumber}`);
+  if (showFiscal && fiscalNumber !== null && fiscalNumber !== undefined)
+    builder.println(`Ticket fiscal N° ${fiscalNumber}`);
 }
 
 /** A group's name without the colon that it may end in. */
-export const optionGroupName = (groupName: string | null | undefined): string => (groupName ?? "").trim().replace(/[:\s]+$/, "");
+export const optionGroupName = (groupName: string | null | undefined): string =>
+  (groupName ?? "").trim().replace(/[:\s]+$/, "");
 
 export function optionLabel(option: PrintOption | string, withPrice = true, upperCaseRemoved = false): string {
   if (typeof option === "string") return option;
@@ -155,7 +170,10 @@ export function printReceiptOptions(builder: ReceiptBuilder, options: PrintItem[
 }
 
 /** What one article costs on its own line: without its options where they have lines of their own. */
-export function lineUnitPrice({ price, basePrice, options }: Pick<PrintItem, "price" | "basePrice" | "options">, showOptions: boolean): number {
+export function lineUnitPrice(
+  { price, basePrice, options }: Pick<PrintItem, "price" | "basePrice" | "options">,
+  showOptions: boolean,
+): number {
   if (!showOptions || !options?.length) return toNumber(price);
   return typeof basePrice === "number" && basePrice >= 0 ? basePrice : itemBasePrice(price, options);
 }
@@ -168,16 +186,23 @@ export function printVatTable(builder: ReceiptBuilder, { tvaBreakdown }: Pick<Pr
   const rates = Object.entries(tvaBreakdown ?? {});
   if (rates.length === 0) return;
   const printColumns = (first: string, ...others: string[]) =>
-    builder.tableCustom([{ text: first, align: "LEFT", width: 0.25 }, ...others.map((text) => ({ text, align: "RIGHT" as const, width: 0.25 }))]);
+    builder.tableCustom([
+      { text: first, align: "LEFT", width: 0.25 },
+      ...others.map((text) => ({ text, align: "RIGHT" as const, width: 0.25 })),
+    ]);
   builder.alignCenter();
   printBold(builder, "VENTILATION TVA");
   builder.alignLeft();
   printColumns("Taux", "HT", "TVA", "TTC");
-  for (const [rate, { ht, tva, ttc }] of rates) printColumns(`${Number(rate).toFixed(1)}%`, plainAmount(ht), plainAmount(tva), plainAmount(ttc));
+  for (const [rate, { ht, tva, ttc }] of rates)
+    printColumns(`${Number(rate).toFixed(1)}%`, plainAmount(ht), plainAmount(tva), plainAmount(ttc));
   builder.drawLine();
 }
 
-export function printVatTotals(builder: ReceiptBuilder, { subtotal, tax }: Pick<PrintPayload, "subtotal" | "tax">): void {
+export function printVatTotals(
+  builder: ReceiptBuilder,
+  { subtotal, tax }: Pick<PrintPayload, "subtotal" | "tax">,
+): void {
   if (subtotal === undefined || tax === undefined) return;
   printRow(builder, "Sous-total HT:", euros(subtotal));
   printRow(builder, "TVA:", euros(tax));
@@ -187,7 +212,10 @@ export function printTotal(builder: ReceiptBuilder, total: number): void {
   printLarge(builder, [1, 1], () => printRow(builder, "TOTAL TTC:", euros(total)));
 }
 
-export function printCashTendered(builder: ReceiptBuilder, { cashReceived, cashChange }: Pick<PrintPayload, "cashReceived" | "cashChange">): void {
+export function printCashTendered(
+  builder: ReceiptBuilder,
+  { cashReceived, cashChange }: Pick<PrintPayload, "cashReceived" | "cashChange">,
+): void {
   if (cashReceived === undefined || cashReceived === null) return;
   printRow(builder, "Recu:", euros(cashReceived));
   printRow(builder, "Rendu:", euros(cashChange ?? 0));
@@ -206,7 +234,10 @@ export function printPayments(builder: ReceiptBuilder, payload: PrintPayload): v
   printCashTendered(builder, payload);
 }
 
-export function printLoyaltyBalance(builder: ReceiptBuilder, { loyaltyBalanceLine }: Pick<PrintPayload, "loyaltyBalanceLine">): void {
+export function printLoyaltyBalance(
+  builder: ReceiptBuilder,
+  { loyaltyBalanceLine }: Pick<PrintPayload, "loyaltyBalanceLine">,
+): void {
   if (!loyaltyBalanceLine) return;
   builder.alignCenter();
   builder.println(loyaltyBalanceLine);

@@ -33,11 +33,20 @@ export interface CartLineRowProps {
 
 function discountLabel(discount: LineDiscount | undefined): string {
   if (!discount) return tr("Remise");
-  return discount.type === "free" ? tr("Offert") : `${tr("Remise")} ${tr(formatDiscountLabel(discount, { currency: currencySymbol() }))}`;
+  return discount.type === "free"
+    ? tr("Offert")
+    : `${tr("Remise")} ${tr(formatDiscountLabel(discount, { currency: currencySymbol() }))}`;
 }
 
 /** One line of the register's cart with everything that can be done to it. Drawn again only when its own line changes. */
-export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setEditingNoteId, onEditItem, canEditItemOptions, onShowItemInfo }: CartLineRowProps) {
+export const CartLineRow = memo(function CartLineRow({
+  item,
+  editingNoteId,
+  setEditingNoteId,
+  onEditItem,
+  canEditItemOptions,
+  onShowItemInfo,
+}: CartLineRowProps) {
   const { anyLine } = useLineDiscountRights();
   const showsOptions = useStore(deviceSettingsStore, (state) => state.displayOptions.cartOptions);
   /** Where the hold button stood when its menu was opened. */
@@ -54,7 +63,8 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
     hasEditableOptions: canEditItemOptions?.(menuItemId, cartId) ?? true,
   });
   const dishes = useStore(catalogStore, ({ combos }) => (isCombo ? comboDishes(item, combos).join(", ") : ""));
-  const edit = canEditOptions && onEditItem ? () => onEditItem(cartId, menuItemId, item.selectedOptions ?? []) : undefined;
+  const edit =
+    canEditOptions && onEditItem ? () => onEditItem(cartId, menuItemId, item.selectedOptions ?? []) : undefined;
   const isWritingNote = editingNoteId === cartId;
 
   // From the bin to the minus the colour changes at once: fading it would have every repeated tap painted eight times more.
@@ -69,7 +79,13 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
         className={cn(quantityButton, quantity === 1 && "text-error")}
       />
       <span className="min-w-9 text-center text-xl font-bold tabular-nums">{quantity}</span>
-      <button type="button" aria-label={tr("Un de plus")} data-line-icon={LINE_ICONS.plus} onClick={() => updateQuantity(cartId, quantity + 1)} className={quantityButton} />
+      <button
+        type="button"
+        aria-label={tr("Un de plus")}
+        data-line-icon={LINE_ICONS.plus}
+        onClick={() => updateQuantity(cartId, quantity + 1)}
+        className={quantityButton}
+      />
     </div>
   );
 
@@ -108,7 +124,9 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
           data-meaning={Boolean(isHeld)}
           title={isHeld ? tr("Envoyer maintenant") : tr("Envoyer plus tard")}
           aria-pressed={Boolean(isHeld)}
-          onClick={(event) => (isHeld ? setItemHold(cartId, false) : setHoldMenuAt(event.currentTarget.getBoundingClientRect()))}
+          onClick={(event) =>
+            isHeld ? setItemHold(cartId, false) : setHoldMenuAt(event.currentTarget.getBoundingClientRect())
+          }
           data-line-icon={LINE_ICONS.clock}
           className={lineActionClass(Boolean(isHeld))}
         >
@@ -126,7 +144,13 @@ export const CartLineRow = memo(function CartLineRow({ item, editingNoteId, setE
           </button>
         )}
       </div>
-      {isWritingNote && <LineNoteEditor note={note ?? ""} onChange={(text) => setItemNote(cartId, text)} onClose={() => setEditingNoteId(null)} />}
+      {isWritingNote && (
+        <LineNoteEditor
+          note={note ?? ""}
+          onChange={(text) => setItemNote(cartId, text)}
+          onClose={() => setEditingNoteId(null)}
+        />
+      )}
       {holdMenuAt && (
         <HoldMenu
           button={holdMenuAt}

@@ -17,7 +17,13 @@ export const CartLines = memo(function CartLines({ items, applications, ...row }
     entry.kind === "item" ? (
       rowOf(entry.item)
     ) : (
-      <FormulaLinesFrame key={`formula-${entry.formulaId}`} name={entry.name} count={entry.count} price={entry.price} regular={entry.regular}>
+      <FormulaLinesFrame
+        key={`formula-${entry.formulaId}`}
+        name={entry.name}
+        count={entry.count}
+        price={entry.price}
+        regular={entry.regular}
+      >
         {entry.items.map(rowOf)}
       </FormulaLinesFrame>
     ),

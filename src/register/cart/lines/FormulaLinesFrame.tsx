@@ -15,7 +15,10 @@ export interface FormulaLinesFrameProps {
 /** The lines that one formula took, with what they cost together. */
 export function FormulaLinesFrame({ name, count, price, regular, children }: FormulaLinesFrameProps) {
   return (
-    <section aria-label={tr("Formule {{p0}}", { p0: name })} className="mx-1 my-2 overflow-hidden rounded-lg border-2 border-action/50">
+    <section
+      aria-label={tr("Formule {{p0}}", { p0: name })}
+      className="mx-1 my-2 overflow-hidden rounded-lg border-2 border-action/50"
+    >
       <header className="flex items-start gap-2 bg-action/10 px-3 py-2">
         <div className="min-w-0 flex-1">
           <span className={cn(ds.badge.base, ds.badge.action, "px-2 py-0.5")}>{tr("Formule")}</span>

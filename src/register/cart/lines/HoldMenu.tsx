@@ -19,7 +19,15 @@ function placeBeside(button: DOMRect) {
   const { clientWidth, clientHeight } = document.documentElement;
   const { opensUp, maxHeight } = holdMenuPlace(button, clientHeight);
   const left = Math.max(EDGE, Math.min(button.left, clientWidth - WIDTH - EDGE));
-  return { opensUp, style: { left, width: WIDTH, maxHeight, ...(opensUp ? { bottom: clientHeight - button.top + GAP } : { top: button.bottom + GAP }) } };
+  return {
+    opensUp,
+    style: {
+      left,
+      width: WIDTH,
+      maxHeight,
+      ...(opensUp ? { bottom: clientHeight - button.top + GAP } : { top: button.bottom + GAP }),
+    },
+  };
 }
 
 /** When a held line goes to the kitchen. The manual entry and the short delays stand next to the button. */
@@ -29,7 +37,8 @@ export function HoldMenu({ button, onHold, onClose }: HoldMenuProps) {
 
   useEscapeKey(onClose);
 
-  const entry = "flex min-h-11 w-full items-center px-4 text-start text-base font-medium can-hover:bg-surface-2 active:bg-surface-2 focus-visible:-outline-offset-2";
+  const entry =
+    "flex min-h-11 w-full items-center px-4 text-start text-base font-medium can-hover:bg-surface-2 active:bg-surface-2 focus-visible:-outline-offset-2";
   const delays = HOLD_DELAYS.map(({ minutes, label }) => (
     <button key={minutes} type="button" role="menuitem" onClick={() => onHold(minutes)} className={entry}>
       {`${tr("Dans")} ${tr(label)}`}

@@ -33,7 +33,13 @@ export function LineNoteEditor({ note, onChange, onClose }: LineNoteEditorProps)
         className={cn(ds.form.input, "pe-11")}
       />
       {note && (
-        <button type="button" title={tr("Effacer la note")} aria-label={tr("Effacer la note")} onClick={() => onChange("")} className={cn(ds.iconButton, "absolute end-0 top-0")}>
+        <button
+          type="button"
+          title={tr("Effacer la note")}
+          aria-label={tr("Effacer la note")}
+          onClick={() => onChange("")}
+          className={cn(ds.iconButton, "absolute end-0 top-0")}
+        >
           <X aria-hidden size={18} />
         </button>
       )}

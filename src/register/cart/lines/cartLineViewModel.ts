@@ -18,7 +18,10 @@ export interface CartLineView {
   optionsLabel: string | null;
 }
 
-export function cartLineViewModel(line: LabelledLine, { hasEditHandler, hasEditableOptions }: { hasEditHandler: boolean; hasEditableOptions: boolean }): CartLineView {
+export function cartLineViewModel(
+  line: LabelledLine,
+  { hasEditHandler, hasEditableOptions }: { hasEditHandler: boolean; hasEditableOptions: boolean },
+): CartLineView {
   const isCombo = isComboLine(line);
   const isCustom = isFreeTextLine(line);
   const [initial] = line.name;

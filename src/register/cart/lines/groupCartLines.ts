@@ -45,11 +45,14 @@ export function groupCartLinesByFormula<Line extends { cartId: string; quantity:
 ): Array<CartLineEntry<Line>> {
   const shares = sharesOf(applications);
   const formulasOf = new Map<string, string[]>();
-  for (const [formulaId, { units }] of shares) for (const cartId of units.keys()) formulasOf.set(cartId, [...(formulasOf.get(cartId) ?? []), formulaId]);
+  for (const [formulaId, { units }] of shares)
+    for (const cartId of units.keys()) formulasOf.set(cartId, [...(formulasOf.get(cartId) ?? []), formulaId]);
 
   const ownerOf = ({ cartId, quantity }: Line): string | undefined => {
     const [formulaId, ...others] = formulasOf.get(cartId) ?? [];
-    return formulaId !== undefined && others.length === 0 && shares.get(formulaId)?.units.get(cartId) === quantity ? formulaId : undefined;
+    return formulaId !== undefined && others.length === 0 && shares.get(formulaId)?.units.get(cartId) === quantity
+      ? formulaId
+      : undefined;
   };
 
   const owned = new Map<string, Line[]>();

@@ -22,7 +22,10 @@ const WANTED_HEIGHT = 360;
 const LEAST_HEIGHT = 120;
 
 /** Where the menu of a button between these edges opens, and how tall it may be. */
-export function holdMenuPlace(button: { top: number; bottom: number }, viewportHeight: number): { opensUp: boolean; maxHeight: number } {
+export function holdMenuPlace(
+  button: { top: number; bottom: number },
+  viewportHeight: number,
+): { opensUp: boolean; maxHeight: number } {
   const above = button.top - EDGE;
   const below = viewportHeight - button.bottom - EDGE;
   const opensUp = above >= Math.min(WANTED_HEIGHT, below);

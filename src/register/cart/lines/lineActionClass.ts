@@ -4,5 +4,7 @@ import { cn } from "@/ui/kit";
 export const lineActionClass = (isOn: boolean) =>
   cn(
     "touch-room flex h-11 min-w-11 shrink-0 items-center justify-center gap-1 px-1.5 text-xs font-semibold whitespace-nowrap transition-colors",
-    isOn ? "bg-action/10 text-action-text [--room-line:var(--color-action-text)]" : "bg-surface text-muted [--room-line:var(--color-border)] can-hover:bg-surface-2 can-hover:text-main",
+    isOn
+      ? "bg-action/10 text-action-text [--room-line:var(--color-action-text)]"
+      : "bg-surface text-muted [--room-line:var(--color-border)] can-hover:bg-surface-2 can-hover:text-main",
   );

@@ -28,16 +28,47 @@ export function CartQuickActions({ onDiscount, onCreditNote, onCustomer, onGroup
   const isCustomerSet = useStore(CartStore, (state) => state.customer !== null);
   const groupName = useStore(CartStore, (state) => state.customerGroup?.name);
 
-  const discountLabel = discount && (discount.type === "percent" ? `${discount.value}%` : formatMoney(discount.value, { compact: true }));
+  const discountLabel =
+    discount && (discount.type === "percent" ? `${discount.value}%` : formatMoney(discount.value, { compact: true }));
   return (
     <>
       {/* Whoever may give none any more can take it off, or the order could not be paid. */}
-      {(anyLine || discount) && <QuickAction title={tr("Remise")} icon={Percent} isOn={discount !== null} label={discountLabel ?? tr("Remise")} disabled={!hasLines} onClick={onDiscount} />}
-      {takesCreditNotes && mayUseCreditNotes && (
-        <QuickAction title={tr("Utiliser ou creer un avoir")} icon={TicketPercent} label={tr("Avoir")} disabled={!hasLines} onClick={onCreditNote} />
+      {(anyLine || discount) && (
+        <QuickAction
+          title={tr("Remise")}
+          icon={Percent}
+          isOn={discount !== null}
+          label={discountLabel ?? tr("Remise")}
+          disabled={!hasLines}
+          onClick={onDiscount}
+        />
       )}
-      <QuickAction title={tr("Client")} icon={User} isOn={isCustomerSet} label={customerName?.trim().split(/\s+/)[0] || tr("Client")} disabled={!onCustomer} onClick={onCustomer} />
-      {onGroup && <QuickAction title={tr("Groupe client (Police, VTC...)")} icon={Users} isOn={groupName !== undefined} label={groupName ?? tr("Groupe")} onClick={onGroup} />}
+      {takesCreditNotes && mayUseCreditNotes && (
+        <QuickAction
+          title={tr("Utiliser ou creer un avoir")}
+          icon={TicketPercent}
+          label={tr("Avoir")}
+          disabled={!hasLines}
+          onClick={onCreditNote}
+        />
+      )}
+      <QuickAction
+        title={tr("Client")}
+        icon={User}
+        isOn={isCustomerSet}
+        label={customerName?.trim().split(/\s+/)[0] || tr("Client")}
+        disabled={!onCustomer}
+        onClick={onCustomer}
+      />
+      {onGroup && (
+        <QuickAction
+          title={tr("Groupe client (Police, VTC...)")}
+          icon={Users}
+          isOn={groupName !== undefined}
+          label={groupName ?? tr("Groupe")}
+          onClick={onGroup}
+        />
+      )}
     </>
   );
 }

@@ -25,9 +25,20 @@ export function CartTotalRows({ deliveryFee, creditNoteApplied, deposit, toRetur
   return (
     <>
       {formulaResult.applications.map(({ formulaId, name, saving }, index) => (
-        <TotalRow key={`${formulaId}-${index}`} isSaving label={tr("Formule {{p0}}", { p0: name })} amount={`-${money(saving)}`} />
+        <TotalRow
+          key={`${formulaId}-${index}`}
+          isSaving
+          label={tr("Formule {{p0}}", { p0: name })}
+          amount={`-${money(saving)}`}
+        />
       ))}
-      {group && groupDiscountAmount > 0 && <TotalRow isSaving label={`${tr("Remise")} ${group.name} (-${group.discountPercent} %)`} amount={`-${money(groupDiscountAmount)}`} />}
+      {group && groupDiscountAmount > 0 && (
+        <TotalRow
+          isSaving
+          label={`${tr("Remise")} ${group.name} (-${group.discountPercent} %)`}
+          amount={`-${money(groupDiscountAmount)}`}
+        />
+      )}
       {group && hasGroupConflict(cart, totals) && (
         <p role="alert" className="rounded-md bg-error/10 px-3 py-2 text-sm font-semibold text-error">
           {groupConflictText(cart)}
@@ -36,14 +47,24 @@ export function CartTotalRows({ deliveryFee, creditNoteApplied, deposit, toRetur
       {discount && discountAmount > 0 && (
         <>
           <TotalRow label={tr("Sous-total")} amount={money(subtotal)} />
-          <TotalRow isSaving label={discount.type === "percent" ? `${tr("Remise")} ${discount.value}%` : tr("Remise")} amount={`-${money(discountAmount)}`} />
+          <TotalRow
+            isSaving
+            label={discount.type === "percent" ? `${tr("Remise")} ${discount.value}%` : tr("Remise")}
+            amount={`-${money(discountAmount)}`}
+          />
         </>
       )}
       {deliveryFee > 0 && <TotalRow label={tr("Frais de livraison")} amount={`+${money(deliveryFee)}`} />}
       {loyalty && loyalty.redemptionEuros > 0 && (
-        <TotalRow isSaving label={isRewardRedemption(loyalty) ? `${loyalty.rewardProductName} ${tr("offert")}` : tr("Fidélité")} amount={`-${money(loyalty.redemptionEuros)}`} />
+        <TotalRow
+          isSaving
+          label={isRewardRedemption(loyalty) ? `${loyalty.rewardProductName} ${tr("offert")}` : tr("Fidélité")}
+          amount={`-${money(loyalty.redemptionEuros)}`}
+        />
       )}
-      {lockedLoyaltyDiscount > 0 && <TotalRow isSaving label={tr("Fidélité (déjà utilisée)")} amount={`-${money(lockedLoyaltyDiscount)}`} />}
+      {lockedLoyaltyDiscount > 0 && (
+        <TotalRow isSaving label={tr("Fidélité (déjà utilisée)")} amount={`-${money(lockedLoyaltyDiscount)}`} />
+      )}
       {deposit > 0 && <TotalRow isSaving label={tr("Déjà payé")} amount={`-${money(deposit)}`} />}
       {toReturn > 0 && <TotalRow label={tr("À rendre")} amount={money(toReturn)} />}
       {creditNote && creditNoteApplied > 0 && (

@@ -21,7 +21,9 @@ export function QuickAction({ icon, isOn = false, label, ...rest }: QuickActionP
       className={cn(
         ds.focusRing,
         "flex h-14 min-w-0 flex-1 basis-0 flex-col items-center justify-center gap-0.5 rounded-md border px-0.5 text-xs leading-tight font-semibold transition-colors disabled:opacity-40",
-        isOn ? "border-action-text bg-action/10 text-action-text" : "border-border bg-surface text-main can-hover:bg-surface-2",
+        isOn
+          ? "border-action-text bg-action/10 text-action-text"
+          : "border-border bg-surface text-main can-hover:bg-surface-2",
       )}
       {...rest}
     >

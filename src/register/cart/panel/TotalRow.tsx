@@ -2,7 +2,15 @@ import type { ReactNode } from "react";
 import { cn } from "@/ui/kit";
 
 /** A step on the way from the lines to the amount due. */
-export function TotalRow({ label, amount, isSaving = false }: { label: ReactNode; amount: string; isSaving?: boolean }) {
+export function TotalRow({
+  label,
+  amount,
+  isSaving = false,
+}: {
+  label: ReactNode;
+  amount: string;
+  isSaving?: boolean;
+}) {
   return (
     <div className={cn("flex items-baseline justify-between gap-3 text-sm", isSaving ? "text-success" : "text-muted")}>
       <span className="min-w-0">{label}</span>

@@ -52,7 +52,16 @@ const NO_SECTIONS: readonly CatalogSection[] = [];
 
 /** The products of an order screen: search, categories and tiles. What a tap does is up to the screen. */
 export function CatalogPanel(props: CatalogPanelProps) {
-  const { topBanner, search, categories, activeCategoryId, activeSubCategoryId = null, isLoading, displayedItems, sections = NO_SECTIONS } = props;
+  const {
+    topBanner,
+    search,
+    categories,
+    activeCategoryId,
+    activeSubCategoryId = null,
+    isLoading,
+    displayedItems,
+    sections = NO_SECTIONS,
+  } = props;
   // A phone held sideways has one line for the search and the tabs, so that its height is left to the tiles.
   const isLow = useMediaQuery(SIDEWAYS_PHONE);
   const isVertical = useStore(deviceSettingsStore, (state) => state.catalogLayout === "vertical") && !isLow;
@@ -67,10 +76,19 @@ export function CatalogPanel(props: CatalogPanelProps) {
   const [tabsRef, tabsSize] = useAreaSize();
   const isBrowsing = !isLoading && searched === "" && categories.length > 0;
   const hasTabs = isBrowsing && !isLow;
-  const tabs = { categories, activeId: activeCategoryId, activeSubId: activeSubCategoryId, onSelect, ...(props.onSelectSubCategory ? { onSelectSub } : {}) };
+  const tabs = {
+    categories,
+    activeId: activeCategoryId,
+    activeSubId: activeSubCategoryId,
+    onSelect,
+    ...(props.onSelectSubCategory ? { onSelectSub } : {}),
+  };
   // Worked out and not measured: the tiles of a search then know their place before the tabs have left.
   const shownTabs = hasTabs ? tabsSize : undefined;
-  const taken = { width: shownTabs && isVertical ? shownTabs.width + GAP : 0, height: shownTabs && !isVertical ? shownTabs.height + GAP : 0 };
+  const taken = {
+    width: shownTabs && isVertical ? shownTabs.width + GAP : 0,
+    height: shownTabs && !isVertical ? shownTabs.height + GAP : 0,
+  };
 
   const sectionItemCount = sections.reduce((sum, section) => sum + section.items.length, 0);
   const content = () => {
@@ -78,7 +96,11 @@ export function CatalogPanel(props: CatalogPanelProps) {
     if (props.loadError && categories.length === 0) {
       return (
         <div className="flex flex-1 items-center justify-center p-4">
-          <ErrorRetry message={tr("Impossible de charger le menu")} onRetry={() => props.onRetry?.()} isRetrying={isLoading} />
+          <ErrorRetry
+            message={tr("Impossible de charger le menu")}
+            onRetry={() => props.onRetry?.()}
+            isRetrying={isLoading}
+          />
         </div>
       );
     }
@@ -126,7 +148,13 @@ export function CatalogPanel(props: CatalogPanelProps) {
 }
 
 /** Where it is small, the field is as wide as its icon until somebody types. */
-function SearchRow({ search, onSearchChange, voiceSearch = true, onFreeItem, isSmall }: CatalogPanelProps & { isSmall: boolean }) {
+function SearchRow({
+  search,
+  onSearchChange,
+  voiceSearch = true,
+  onFreeItem,
+  isSmall,
+}: CatalogPanelProps & { isSmall: boolean }) {
   const { isSupported, isListening, transcript, start, stop, resetTranscript } = useVoiceInput();
   useEffect(() => {
     if (transcript === "") return;
@@ -153,13 +181,26 @@ function SearchRow({ search, onSearchChange, voiceSearch = true, onFreeItem, isS
           title={voiceLabel}
           aria-pressed={isListening}
           onClick={() => void (isListening ? stop() : start())}
-          className={cn(ds.iconButton, "border border-border bg-surface", isListening && "animate-pulse border-error-solid bg-error-solid text-white")}
+          className={cn(
+            ds.iconButton,
+            "border border-border bg-surface",
+            isListening && "animate-pulse border-error-solid bg-error-solid text-white",
+          )}
         >
           <Mic aria-hidden size={20} />
         </button>
       )}
       {onFreeItem && (
-        <button type="button" onClick={onFreeItem} className={cn(ds.button.base, ds.button.secondary, "focus-halo h-11 min-w-11 shrink-0 px-3 text-sm", !isSmall && "sm:px-4")}>
+        <button
+          type="button"
+          onClick={onFreeItem}
+          className={cn(
+            ds.button.base,
+            ds.button.secondary,
+            "focus-halo h-11 min-w-11 shrink-0 px-3 text-sm",
+            !isSmall && "sm:px-4",
+          )}
+        >
           <PencilLine aria-hidden size={18} />
           <span className={isSmall ? "sr-only" : "max-sm:sr-only"}>{tr("Article libre")}</span>
         </button>
@@ -169,7 +210,12 @@ function SearchRow({ search, onSearchChange, voiceSearch = true, onFreeItem, isS
 }
 
 const LoadingTiles = () => (
-  <div role="status" aria-label={tr("Chargement...")} className="grid flex-1 content-start gap-2" style={{ gridTemplateColumns: "repeat(auto-fill, minmax(140px, 1fr))" }}>
+  <div
+    role="status"
+    aria-label={tr("Chargement...")}
+    className="grid flex-1 content-start gap-2"
+    style={{ gridTemplateColumns: "repeat(auto-fill, minmax(140px, 1fr))" }}
+  >
     {Array.from({ length: 9 }, (_, index) => (
       <div key={index} className="h-44 animate-pulse rounded-md bg-surface-2" />
     ))}

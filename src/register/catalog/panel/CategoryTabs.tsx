@@ -2,7 +2,13 @@ import { Fragment, memo, useLayoutEffect, useRef } from "react";
 import type { MenuCategory } from "@/core/menu/menu";
 import { tr } from "@/i18n";
 import { cn } from "@/ui/kit";
-import { categoryAccentColor, categoryTabBadgeClass, categoryTabClass, subCategoryChipClass, subCategoryCountClass } from "./categoryLooks";
+import {
+  categoryAccentColor,
+  categoryTabBadgeClass,
+  categoryTabClass,
+  subCategoryChipClass,
+  subCategoryCountClass,
+} from "./categoryLooks";
 import { ScrollShadowColumn, ScrollShadowRow } from "./ScrollShadow";
 
 export interface CategoryTabsProps {
@@ -14,9 +20,17 @@ export interface CategoryTabsProps {
   orientation?: "horizontal" | "vertical";
 }
 
-const subCategoriesOf = (category: MenuCategory | undefined): MenuCategory[] => (category?.children ?? []).filter((child) => child.items.length > 0);
+const subCategoriesOf = (category: MenuCategory | undefined): MenuCategory[] =>
+  (category?.children ?? []).filter((child) => child.items.length > 0);
 
-export const CategoryTabs = memo(function CategoryTabs({ categories, activeId, activeSubId = null, onSelect, onSelectSub, orientation = "horizontal" }: CategoryTabsProps) {
+export const CategoryTabs = memo(function CategoryTabs({
+  categories,
+  activeId,
+  activeSubId = null,
+  onSelect,
+  onSelectSub,
+  orientation = "horizontal",
+}: CategoryTabsProps) {
   const isVertical = orientation === "vertical";
   const Tab = isVertical ? ColumnTab : Pill;
   const subCategories = subCategoriesOf(categories.find((category) => category.id === activeId));
@@ -27,9 +41,17 @@ export const CategoryTabs = memo(function CategoryTabs({ categories, activeId, a
   }, [activeId]);
   return (
     <div ref={tabs} className={cn("flex min-h-0 flex-col gap-2", isVertical && "w-36 shrink-0 lg:w-44")}>
-      <ScrollShadowColumn className={cn("flex scroll-py-8 gap-1.5", isVertical ? "flex-col" : "max-h-[20dvh] flex-wrap sm:max-h-[27dvh]")}>
+      <ScrollShadowColumn
+        className={cn("flex scroll-py-8 gap-1.5", isVertical ? "flex-col" : "max-h-[20dvh] flex-wrap sm:max-h-[27dvh]")}
+      >
         {categories.map((category, position) => (
-          <Tab key={category.id} category={category} position={position} isActive={category.id === activeId} onSelect={onSelect} />
+          <Tab
+            key={category.id}
+            category={category}
+            position={position}
+            isActive={category.id === activeId}
+            onSelect={onSelect}
+          />
         ))}
       </ScrollShadowColumn>
       {onSelectSub && subCategories.length > 0 && (
@@ -49,11 +71,22 @@ interface SubCategoryChipsProps {
 
 const SubCategoryChips = ({ subCategories, activeId, onSelect }: SubCategoryChipsProps) => (
   <>
-    <button type="button" aria-pressed={!activeId} onClick={() => onSelect(null)} className={subCategoryChipClass(!activeId)}>
+    <button
+      type="button"
+      aria-pressed={!activeId}
+      onClick={() => onSelect(null)}
+      className={subCategoryChipClass(!activeId)}
+    >
       {tr("Tous")}
     </button>
     {subCategories.map(({ id, name, items }) => (
-      <button key={id} type="button" aria-pressed={id === activeId} onClick={() => onSelect(id)} className={subCategoryChipClass(id === activeId)}>
+      <button
+        key={id}
+        type="button"
+        aria-pressed={id === activeId}
+        onClick={() => onSelect(id)}
+        className={subCategoryChipClass(id === activeId)}
+      >
         {name}
         <span className={subCategoryCountClass(id === activeId)}>{items.length}</span>
       </button>
@@ -62,7 +95,13 @@ const SubCategoryChips = ({ subCategories, activeId, onSelect }: SubCategoryChip
 );
 
 /** All of it in one line that scrolls sideways, the open category's own parts behind it: for a screen without the height for more. */
-export const CategoryLine = memo(function CategoryLine({ categories, activeId, activeSubId = null, onSelect, onSelectSub }: Omit<CategoryTabsProps, "orientation">) {
+export const CategoryLine = memo(function CategoryLine({
+  categories,
+  activeId,
+  activeSubId = null,
+  onSelect,
+  onSelectSub,
+}: Omit<CategoryTabsProps, "orientation">) {
   const line = useRef<HTMLDivElement>(null);
   // What it opens stands behind it, and after a search the line is new.
   useLayoutEffect(() => {
@@ -79,7 +118,9 @@ export const CategoryLine = memo(function CategoryLine({ categories, activeId, a
               <span data-open={isActive || undefined} className="shrink-0">
                 <Pill category={category} position={position} isActive={isActive} onSelect={onSelect} />
               </span>
-              {onSelectSub && subCategories.length > 0 && <SubCategoryChips subCategories={subCategories} activeId={activeSubId} onSelect={onSelectSub} />}
+              {onSelectSub && subCategories.length > 0 && (
+                <SubCategoryChips subCategories={subCategories} activeId={activeSubId} onSelect={onSelectSub} />
+              )}
             </Fragment>
           );
         })}
@@ -113,9 +154,15 @@ function Pill({ category, position, isActive, onSelect }: TabProps) {
         isActive ? "text-white" : "bg-surface text-main can-hover:bg-surface-2 active:bg-surface-2",
       )}
     >
-      <span aria-hidden className={cn("h-5 w-1 shrink-0 rounded-full", isActive && "bg-white")} style={isActive ? undefined : { backgroundColor: accent }} />
+      <span
+        aria-hidden
+        className={cn("h-5 w-1 shrink-0 rounded-full", isActive && "bg-white")}
+        style={isActive ? undefined : { backgroundColor: accent }}
+      />
       <span className={category.name.length > SHORT_NAME ? "truncate" : undefined}>{category.name}</span>
-      {subCount > 0 && <span className={cn("text-xs tabular-nums", isActive ? "text-white" : "text-muted")}>{subCount}</span>}
+      {subCount > 0 && (
+        <span className={cn("text-xs tabular-nums", isActive ? "text-white" : "text-muted")}>{subCount}</span>
+      )}
     </button>
   );
 }
@@ -123,7 +170,12 @@ function Pill({ category, position, isActive, onSelect }: TabProps) {
 function ColumnTab({ category, isActive, onSelect }: TabProps) {
   const subCount = subCategoriesOf(category).length;
   return (
-    <button type="button" aria-pressed={isActive} onClick={() => onSelect(category.id)} className={categoryTabClass(isActive)}>
+    <button
+      type="button"
+      aria-pressed={isActive}
+      onClick={() => onSelect(category.id)}
+      className={categoryTabClass(isActive)}
+    >
       <span className="line-clamp-2 min-w-0 flex-1 break-words">{category.name}</span>
       {subCount > 0 && <span className={categoryTabBadgeClass(isActive)}>{subCount}</span>}
     </button>

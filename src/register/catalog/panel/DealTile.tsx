@@ -24,14 +24,30 @@ export const DealTile = ({ name, image, showImage = true, price, mark, details, 
       onClick={onSelect}
       className="relative flex size-full flex-col overflow-hidden rounded-md border border-action-text/50 bg-surface px-2 py-1.5 text-start text-main shadow-raised can-hover:border-action-text active:border-action-text active:bg-action/15 focus-visible:-outline-offset-2"
     >
-      <span className="z-1 w-fit shrink-0 rounded-xs bg-action px-1.5 text-[11px] leading-4 font-bold text-action-foreground">{tr("Formule")}</span>
+      <span className="z-1 w-fit shrink-0 rounded-xs bg-action px-1.5 text-[11px] leading-4 font-bold text-action-foreground">
+        {tr("Formule")}
+      </span>
       {showImage && (
         <span className="relative -mt-3 flex min-h-10 w-full flex-1 items-center justify-center text-light group-data-compact/tiles:hidden">
-          {image ? <img src={image} alt="" decoding="async" draggable={false} className="absolute inset-0 m-auto max-h-[88%] max-w-[90%] rounded-sm object-contain" /> : <Layers aria-hidden size={32} />}
+          {image ? (
+            <img
+              src={image}
+              alt=""
+              decoding="async"
+              draggable={false}
+              className="absolute inset-0 m-auto max-h-[88%] max-w-[90%] rounded-sm object-contain"
+            />
+          ) : (
+            <Layers aria-hidden size={32} />
+          )}
         </span>
       )}
-      <span className="mt-0.5 line-clamp-2 w-full shrink-0 text-[length:var(--tile-title,13px)] leading-[1.15] font-bold uppercase break-words">{name}</span>
-      {details && <span className="hidden w-full flex-col text-xs text-muted [@container(min-height:130px)]:flex">{details}</span>}
+      <span className="mt-0.5 line-clamp-2 w-full shrink-0 text-[length:var(--tile-title,13px)] leading-[1.15] font-bold uppercase break-words">
+        {name}
+      </span>
+      {details && (
+        <span className="hidden w-full flex-col text-xs text-muted [@container(min-height:130px)]:flex">{details}</span>
+      )}
       <span className="mt-auto flex w-full shrink-0 items-center justify-between gap-1 text-[length:var(--tile-price,17px)] leading-tight font-bold tabular-nums">
         {price}
         {mark}

@@ -52,7 +52,14 @@ interface PlainProductTileProps extends Pick<ProductTileProps, "item" | "onAdd" 
  * The tile itself. A key in the search may bring a hundred of them: every element, icon and subscription here costs
  * a hundredfold, so the looks are in one style sheet and the settings come from the grid.
  */
-export const PlainProductTile = memo(function PlainProductTile({ item, onAdd, onShowInfo, hasPhoto, options, lineWidth = 0 }: PlainProductTileProps) {
+export const PlainProductTile = memo(function PlainProductTile({
+  item,
+  onAdd,
+  onShowInfo,
+  hasPhoto,
+  options,
+  lineWidth = 0,
+}: PlainProductTileProps) {
   const status = getAvailabilityStatus(item);
   const isAvailable = status === "available";
   const { shown, struck, isSpecial, badge } = tilePrice(item);
@@ -74,11 +81,24 @@ export const PlainProductTile = memo(function PlainProductTile({ item, onAdd, on
           onAdd(item);
         }}
       >
-        {hasPhoto && <span className="tile-photo">{item.image && <img src={item.image} alt="" loading="lazy" decoding="async" draggable={false} />}</span>}
-        <span className="tile-name" data-whole={(!hasAllergens && fitsTwoLines(item.name, lineWidth)) || undefined} data-allergens={hasAllergens || undefined}>
+        {hasPhoto && (
+          <span className="tile-photo">
+            {item.image && <img src={item.image} alt="" loading="lazy" decoding="async" draggable={false} />}
+          </span>
+        )}
+        <span
+          className="tile-name"
+          data-whole={(!hasAllergens && fitsTwoLines(item.name, lineWidth)) || undefined}
+          data-allergens={hasAllergens || undefined}
+        >
           {item.name}
         </span>
-        <span className="tile-price" data-special={isSpecial || undefined} data-info={hasInfo || undefined} data-more={struck !== null || hasOptions || undefined}>
+        <span
+          className="tile-price"
+          data-special={isSpecial || undefined}
+          data-info={hasInfo || undefined}
+          data-more={struck !== null || hasOptions || undefined}
+        >
           {formatMoney(shown)}
           {struck !== null && <s>{formatMoney(struck)}</s>}
           {hasOptions && <small>Options</small>}
@@ -91,7 +111,12 @@ export const PlainProductTile = memo(function PlainProductTile({ item, onAdd, on
         </span>
       )}
       {hasInfo && (
-        <button type="button" className="tile-info" aria-label={tr("Informations sur {{p0}}", { p0: item.name })} onClick={() => onShowInfo(item)}>
+        <button
+          type="button"
+          className="tile-info"
+          aria-label={tr("Informations sur {{p0}}", { p0: item.name })}
+          onClick={() => onShowInfo(item)}
+        >
           i
         </button>
       )}

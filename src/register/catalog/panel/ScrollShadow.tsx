@@ -24,7 +24,12 @@ export function EdgeFade({ side, isShown }: { side: keyof typeof SIDES; isShown:
   return (
     <span
       aria-hidden
-      className={cn("pointer-events-none absolute from-background to-transparent", isVertical ? "inset-x-0 h-8" : "inset-y-0 w-16", SIDES[side], !isShown && "hidden")}
+      className={cn(
+        "pointer-events-none absolute from-background to-transparent",
+        isVertical ? "inset-x-0 h-8" : "inset-y-0 w-16",
+        SIDES[side],
+        !isShown && "hidden",
+      )}
     />
   );
 }
@@ -39,8 +44,16 @@ export function ScrollShadowRow({ children, className }: ScrollShadowProps) {
       <button
         type="button"
         aria-label={side === "left" ? tr("Défiler vers la gauche") : tr("Défiler vers la droite")}
-        onClick={() => frame.current?.querySelector("[data-scroller]")?.scrollBy({ left: side === "left" ? -STEP_PX : STEP_PX, behavior: "smooth" })}
-        className={cn("focus-halo absolute inset-y-0 my-auto flex size-11 items-center justify-center rounded-full text-main", side === "left" ? "left-0" : "right-0", !isShown && "invisible")}
+        onClick={() =>
+          frame.current
+            ?.querySelector("[data-scroller]")
+            ?.scrollBy({ left: side === "left" ? -STEP_PX : STEP_PX, behavior: "smooth" })
+        }
+        className={cn(
+          "focus-halo absolute inset-y-0 my-auto flex size-11 items-center justify-center rounded-full text-main",
+          side === "left" ? "left-0" : "right-0",
+          !isShown && "invisible",
+        )}
       >
         <Icon aria-hidden size={20} />
       </button>
@@ -48,7 +61,11 @@ export function ScrollShadowRow({ children, className }: ScrollShadowProps) {
   };
   return (
     <div ref={frame} className="relative min-w-0">
-      <div ref={watch} data-scroller className={cn("flex scrollbar-none overflow-x-auto overscroll-contain", className)}>
+      <div
+        ref={watch}
+        data-scroller
+        className={cn("flex scrollbar-none overflow-x-auto overscroll-contain", className)}
+      >
         {children}
       </div>
       <EdgeFade side="left" isShown={edges.before} />

@@ -24,7 +24,18 @@ interface TileAreaProps extends AreaSize {
 }
 
 /** All the tiles of the open category or of a search, at a size that avoids scrolling when there is one. */
-export const TileArea = memo(function TileArea({ width, height, place, isSearch, extraTiles, extraTileCount, items, sections, onAdd, onShowInfo }: TileAreaProps) {
+export const TileArea = memo(function TileArea({
+  width,
+  height,
+  place,
+  isSearch,
+  extraTiles,
+  extraTileCount,
+  items,
+  sections,
+  onAdd,
+  onShowInfo,
+}: TileAreaProps) {
   const showImages = useStore(deviceSettingsStore, (state) => state.showProductImages);
   const [edgesRef, edges] = useScrollEdges("y");
   const sectionCount = sections.reduce((sum, section) => sum + section.items.length, 0);
@@ -48,7 +59,8 @@ export const TileArea = memo(function TileArea({ width, height, place, isSearch,
   const onScroll = ({ currentTarget }: UIEvent<HTMLDivElement>) => {
     const { scrollTop } = currentTarget;
     position.current = scrollTop;
-    if (scrolled.place !== place || drawnPart(scrollTop, height, isSearch).bottom !== part.bottom) setScrolled({ place, scrollTop });
+    if (scrolled.place !== place || drawnPart(scrollTop, height, isSearch).bottom !== part.bottom)
+      setScrolled({ place, scrollTop });
   };
 
   const setScroller = useCallback(
@@ -63,11 +75,23 @@ export const TileArea = memo(function TileArea({ width, height, place, isSearch,
   const tops = sectionTops(layout, mainCount, sections);
   return (
     <div className="relative min-h-0 min-w-0 flex-1 contain-strict">
-      <div ref={setScroller} onScroll={scrolls ? onScroll : undefined} className={cn("absolute inset-0", scrolls ? "scrollbar-none overflow-y-auto overscroll-contain" : "overflow-hidden")}>
-        {mainCount > 0 && <TileGrid {...shared} items={items} extraTiles={extraTiles} extraTileCount={extraTileCount} top={0} />}
+      <div
+        ref={setScroller}
+        onScroll={scrolls ? onScroll : undefined}
+        className={cn(
+          "absolute inset-0",
+          scrolls ? "scrollbar-none overflow-y-auto overscroll-contain" : "overflow-hidden",
+        )}
+      >
+        {mainCount > 0 && (
+          <TileGrid {...shared} items={items} extraTiles={extraTiles} extraTileCount={extraTileCount} top={0} />
+        )}
         {sections.map((section, index) => (
           <section key={section.id} aria-label={section.title}>
-            <h2 className="flex items-end pb-2 text-xs font-bold tracking-wider text-muted uppercase" style={{ height: HEADING_HEIGHT }}>
+            <h2
+              className="flex items-end pb-2 text-xs font-bold tracking-wider text-muted uppercase"
+              style={{ height: HEADING_HEIGHT }}
+            >
               {section.title}
             </h2>
             <TileGrid {...shared} items={section.items} top={tops[index] ?? 0} />
@@ -83,7 +107,8 @@ export const TileArea = memo(function TileArea({ width, height, place, isSearch,
 /** Where the tiles of each section start. */
 function sectionTops(layout: TileGridLayout | null, mainCount: number, sections: readonly CatalogSection[]): number[] {
   if (!layout) return [];
-  const heightOf = (count: number) => (count === 0 ? 0 : Math.ceil(count / layout.columns) * rowHeight(layout) - TILE_GAP);
+  const heightOf = (count: number) =>
+    count === 0 ? 0 : Math.ceil(count / layout.columns) * rowHeight(layout) - TILE_GAP;
   let bottom = heightOf(mainCount);
   return sections.map(({ items }) => {
     const top = bottom + HEADING_HEIGHT;

@@ -22,14 +22,36 @@ interface TileGridProps {
 /** Left and right of a tile's name, its border included. */
 const TILE_PADDING = 18;
 
-const UNMEASURED: CSSProperties = { gridTemplateColumns: "repeat(auto-fill, minmax(140px, 1fr))", gridAutoRows: "minmax(150px, auto)" };
+const UNMEASURED: CSSProperties = {
+  gridTemplateColumns: "repeat(auto-fill, minmax(140px, 1fr))",
+  gridAutoRows: "minmax(150px, auto)",
+};
 
 /** A grid of tiles that draws only those in or near the view: a search may find two thousand. */
-export function TileGrid({ items, extraTiles, extraTileCount = 0, layout, top, part, onAdd, onShowInfo }: TileGridProps) {
+export function TileGrid({
+  items,
+  extraTiles,
+  extraTileCount = 0,
+  layout,
+  top,
+  part,
+  onAdd,
+  onShowInfo,
+}: TileGridProps) {
   const { showProductImages, displayOptions } = useStore(deviceSettingsStore);
   const compact = layout?.compact ?? false;
   const lineWidth = layout ? (layout.tileWidth - TILE_PADDING) / layout.titleSize : 0;
-  const tile = (item: Product) => <PlainProductTile key={item.id} item={item} onAdd={onAdd} onShowInfo={onShowInfo} hasPhoto={!compact && showProductImages} options={displayOptions} lineWidth={lineWidth} />;
+  const tile = (item: Product) => (
+    <PlainProductTile
+      key={item.id}
+      item={item}
+      onAdd={onAdd}
+      onShowInfo={onShowInfo}
+      hasPhoto={!compact && showProductImages}
+      options={displayOptions}
+      lineWidth={lineWidth}
+    />
+  );
   const sizes = tileSizes(compact, layout?.titleSize);
   if (!layout) {
     return (
@@ -52,7 +74,11 @@ export function TileGrid({ items, extraTiles, extraTileCount = 0, layout, top, p
     paddingTop: showsExtra ? 0 : range.offset,
   };
   return (
-    <div data-compact={layout.compact || undefined} className="group/tiles grid content-start justify-start" style={style}>
+    <div
+      data-compact={layout.compact || undefined}
+      className="group/tiles grid content-start justify-start"
+      style={style}
+    >
       {showsExtra && extraTiles}
       {items.slice(Math.max(0, from - extraTileCount), Math.max(0, range.to - extraTileCount)).map(tile)}
     </div>

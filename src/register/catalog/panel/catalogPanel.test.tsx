@@ -9,26 +9,44 @@ import { CatalogPanel, type CatalogPanelProps } from "./CatalogPanel";
 afterEach(cleanup);
 
 const product = (name: string, changes: Partial<Product> = {}): Product => testProduct(name, { price: 5, ...changes });
-const category = (id: string, items: Product[], children?: MenuCategory[]): MenuCategory => ({ id, name: id, parentId: null, image: null, items, ...(children ? { children } : {}) });
+const category = (id: string, items: Product[], children?: MenuCategory[]): MenuCategory => ({
+  id,
+  name: id,
+  parentId: null,
+  image: null,
+  items,
+  ...(children ? { children } : {}),
+});
 
 function open(changes: Partial<CatalogPanelProps> = {}) {
   const props = {
     search: "",
     onSearchChange: vi.fn(),
-    categories: [category("Boissons", [], [category("Jus", [product("Orange"), product("Pomme")]), category("Vide", [])]), category("Plats", [])],
+    categories: [
+      category("Boissons", [], [category("Jus", [product("Orange"), product("Pomme")]), category("Vide", [])]),
+      category("Plats", []),
+    ],
     activeCategoryId: "Boissons",
     onSelectCategory: vi.fn(),
     onSelectSubCategory: vi.fn<(id: string | null) => void>(),
     isLoading: false,
     hasResults: true,
     emptyMessage: "Rien",
-    displayedItems: [product("Cola"), product("Bière", { stock: { quantity: 0, isAvailable: true, temporaryUnavailableUntil: null } })],
+    displayedItems: [
+      product("Cola"),
+      product("Bière", { stock: { quantity: 0, isAvailable: true, temporaryUnavailableUntil: null } }),
+    ],
     onAddItem: vi.fn(),
     onShowItemInfo: vi.fn(),
     ...changes,
   } satisfies CatalogPanelProps;
   const view = render(<CatalogPanel {...props} />);
-  return { props, view, user: userEvent.setup(), button: (name: string | RegExp) => screen.getByRole<HTMLButtonElement>("button", { name }) };
+  return {
+    props,
+    view,
+    user: userEvent.setup(),
+    button: (name: string | RegExp) => screen.getByRole<HTMLButtonElement>("button", { name }),
+  };
 }
 
 it("sells what is in stock, and tells of everything", async () => {
@@ -89,7 +107,10 @@ it("says why there is nothing to sell, and offers to try again", async () => {
 });
 
 it("shows on its tiles what the till was set up to show", () => {
-  const item = product("Cola", { allergens: ["gluten"], optionGroups: [{ id: "g", name: "G", type: "SINGLE", minSelect: 0, maxSelect: null, freeCount: 0, items: [] }] });
+  const item = product("Cola", {
+    allergens: ["gluten"],
+    optionGroups: [{ id: "g", name: "G", type: "SINGLE", minSelect: 0, maxSelect: null, freeCount: 0, items: [] }],
+  });
   open({ displayedItems: [item] });
   expect(screen.getByText("Options")).toBeDefined();
   cleanup();

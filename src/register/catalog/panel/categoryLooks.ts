@@ -10,15 +10,21 @@ const count = "flex h-5 min-w-5 shrink-0 items-center justify-center rounded-ful
 export const categoryTabClass = (isActive: boolean): string =>
   cn(
     "focus-halo flex min-h-14 w-full items-center gap-2 rounded-md border px-3 py-2 text-start text-sm font-bold",
-    isActive ? "border-primary bg-primary text-surface" : "border-border bg-surface text-main can-hover:bg-surface-2 active:bg-surface-2",
+    isActive
+      ? "border-primary bg-primary text-surface"
+      : "border-border bg-surface text-main can-hover:bg-surface-2 active:bg-surface-2",
   );
 
-export const categoryTabBadgeClass = (isActive: boolean): string => cn(count, isActive ? "bg-surface/20 text-surface" : "bg-surface-2 text-muted");
+export const categoryTabBadgeClass = (isActive: boolean): string =>
+  cn(count, isActive ? "bg-surface/20 text-surface" : "bg-surface-2 text-muted");
 
 export const subCategoryChipClass = (isActive: boolean): string =>
   cn(
     "focus-halo flex h-11 shrink-0 items-center gap-2 rounded-full border px-4 text-sm font-semibold whitespace-nowrap",
-    isActive ? "border-primary bg-primary text-surface" : "border-border bg-surface text-main can-hover:bg-surface-2 active:bg-surface-2",
+    isActive
+      ? "border-primary bg-primary text-surface"
+      : "border-border bg-surface text-main can-hover:bg-surface-2 active:bg-surface-2",
   );
 
-export const subCategoryCountClass = (isActive: boolean): string => cn("text-xs font-semibold tabular-nums", isActive ? "text-surface" : "text-muted");
+export const subCategoryCountClass = (isActive: boolean): string =>
+  cn("text-xs font-semibold tabular-nums", isActive ? "text-surface" : "text-muted");

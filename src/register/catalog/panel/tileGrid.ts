@@ -33,7 +33,13 @@ const ONE_LINE: Record<TileKind, TileLimits> = {
 const limitsOf = (kind: TileKind, titleLines: number): TileLimits => (titleLines === 2 ? TWO_LINES : ONE_LINE)[kind];
 
 /** The fewest columns at which every tile has room; the last attempt when none has. */
-function fit(count: number, width: number, height: number, gap: number, { ratio, minWidth, minHeight, maxWidth }: TileLimits) {
+function fit(
+  count: number,
+  width: number,
+  height: number,
+  gap: number,
+  { ratio, minWidth, minHeight, maxWidth }: TileLimits,
+) {
   const fewest = Math.max(1, Math.ceil((width + gap) / (maxWidth + gap)));
   const most = Math.max(fewest, count) + 12;
   for (let columns = fewest; ; columns += 1) {
@@ -57,23 +63,58 @@ export interface TileGridInput {
 }
 
 /** Photo tiles if they fit, else text tiles; when not even those do, the smallest text tiles, and the grid scrolls. */
-export function computeTileGrid({ itemCount, width, height, gap = TILE_GAP, showImages = true, titleLines = 2 }: TileGridInput): TileGridLayout | null {
+export function computeTileGrid({
+  itemCount,
+  width,
+  height,
+  gap = TILE_GAP,
+  showImages = true,
+  titleLines = 2,
+}: TileGridInput): TileGridLayout | null {
   if (itemCount <= 0 || width <= 0 || height <= 0) return null;
   for (const kind of showImages ? (["photo", "text"] as const) : (["text"] as const)) {
-    const { columns, rows, tileWidth, tileHeight, fits } = fit(itemCount, width, height, gap, limitsOf(kind, titleLines));
+    const { columns, rows, tileWidth, tileHeight, fits } = fit(
+      itemCount,
+      width,
+      height,
+      gap,
+      limitsOf(kind, titleLines),
+    );
     if (!fits) continue;
     const whole = Math.floor(tileWidth);
-    return { columns, rows, tileWidth: whole, tileHeight: Math.floor(tileHeight), compact: kind === "text", titleSize: tileTitleSize(whole), scrolls: false };
+    return {
+      columns,
+      rows,
+      tileWidth: whole,
+      tileHeight: Math.floor(tileHeight),
+      compact: kind === "text",
+      titleSize: tileTitleSize(whole),
+      scrolls: false,
+    };
   }
   const { minWidth, minHeight } = limitsOf("text", titleLines);
   const columns = Math.max(1, Math.floor((width + gap) / (minWidth + gap)));
-  return { columns, rows: Math.ceil(itemCount / columns), tileWidth: minWidth, tileHeight: minHeight, compact: true, titleSize: tileTitleSize(minWidth), scrolls: true };
+  return {
+    columns,
+    rows: Math.ceil(itemCount / columns),
+    tileWidth: minWidth,
+    tileHeight: minHeight,
+    compact: true,
+    titleSize: tileTitleSize(minWidth),
+    scrolls: true,
+  };
 }
 
 const MOST_TILES = 300;
 
 /** How many tiles of that kind an area shows at once. */
-export function maxFittingTiles(width: number, height: number, kind: TileKind, gap = TILE_GAP, titleLines = 2): { count: number; columns: number; rows: number } {
+export function maxFittingTiles(
+  width: number,
+  height: number,
+  kind: TileKind,
+  gap = TILE_GAP,
+  titleLines = 2,
+): { count: number; columns: number; rows: number } {
   const limits = limitsOf(kind, titleLines);
   let count = 1;
   while (count < MOST_TILES && fit(count + 1, width, height, gap, limits).fits) count += 1;

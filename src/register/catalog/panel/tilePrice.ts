@@ -1,7 +1,10 @@
 import type { Product } from "@/core/menu/menu";
 import { tr } from "@/i18n";
 
-type Priced = Pick<Product, "price" | "effectivePrice" | "originalPrice" | "priceSource" | "priceLabel" | "isHappyHour" | "offerBadge">;
+type Priced = Pick<
+  Product,
+  "price" | "effectivePrice" | "originalPrice" | "priceSource" | "priceLabel" | "isHappyHour" | "offerBadge"
+>;
 
 export interface TilePrice {
   shown: number;
@@ -11,7 +14,8 @@ export interface TilePrice {
   badge: string | null;
 }
 
-const isAdjusted = ({ price, effectivePrice }: Priced): boolean => effectivePrice !== undefined && effectivePrice !== price;
+const isAdjusted = ({ price, effectivePrice }: Priced): boolean =>
+  effectivePrice !== undefined && effectivePrice !== price;
 
 /** Why the price is not the usual one. */
 export function tileBadgeLabel(item: Priced): string {

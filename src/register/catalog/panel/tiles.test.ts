@@ -7,12 +7,36 @@ import { fitsTwoLines } from "./titleRoom";
 const area = { width: 800, height: 600 };
 
 it.each([
-  ["photo tiles while they fit", { itemCount: 12 }, { columns: 4, rows: 3, tileWidth: 194, tileHeight: 194, compact: false, titleSize: 16, scrolls: false }],
-  ["a single tile at its own proportion", { itemCount: 1 }, { columns: 4, rows: 1, tileWidth: 194, tileHeight: 258, compact: false, titleSize: 16, scrolls: false }],
-  ["text tiles when photos do not fit", { itemCount: 30 }, { columns: 5, rows: 6, tileWidth: 153, tileHeight: 93, compact: true, titleSize: 13, scrolls: false }],
-  ["text tiles when photos are off", { itemCount: 12, showImages: false }, { columns: 4, rows: 3, tileWidth: 194, tileHeight: 133, compact: true, titleSize: 16, scrolls: false }],
-  ["the smallest tiles when nothing fits", { itemCount: 80 }, { columns: 7, rows: 12, tileWidth: 104, tileHeight: 72, compact: true, titleSize: 11, scrolls: true }],
-  ["one column in a sliver", { itemCount: 3, width: 90 }, { columns: 1, rows: 3, tileWidth: 104, tileHeight: 72, compact: true, titleSize: 11, scrolls: true }],
+  [
+    "photo tiles while they fit",
+    { itemCount: 12 },
+    { columns: 4, rows: 3, tileWidth: 194, tileHeight: 194, compact: false, titleSize: 16, scrolls: false },
+  ],
+  [
+    "a single tile at its own proportion",
+    { itemCount: 1 },
+    { columns: 4, rows: 1, tileWidth: 194, tileHeight: 258, compact: false, titleSize: 16, scrolls: false },
+  ],
+  [
+    "text tiles when photos do not fit",
+    { itemCount: 30 },
+    { columns: 5, rows: 6, tileWidth: 153, tileHeight: 93, compact: true, titleSize: 13, scrolls: false },
+  ],
+  [
+    "text tiles when photos are off",
+    { itemCount: 12, showImages: false },
+    { columns: 4, rows: 3, tileWidth: 194, tileHeight: 133, compact: true, titleSize: 16, scrolls: false },
+  ],
+  [
+    "the smallest tiles when nothing fits",
+    { itemCount: 80 },
+    { columns: 7, rows: 12, tileWidth: 104, tileHeight: 72, compact: true, titleSize: 11, scrolls: true },
+  ],
+  [
+    "one column in a sliver",
+    { itemCount: 3, width: 90 },
+    { columns: 1, rows: 3, tileWidth: 104, tileHeight: 72, compact: true, titleSize: 11, scrolls: true },
+  ],
   ["no layout without room", { itemCount: 3, height: 0 }, null],
 ])("lays out %s", (_, input, layout) => {
   expect(computeTileGrid({ ...area, ...input })).toEqual(layout);
@@ -33,7 +57,10 @@ it("always draws the tiles in view, and never many more", () => {
     for (let scrollTop = 0; scrollTop < layout.rows * row - area.height; scrollTop += 37) {
       const { from, to, offset } = tileRange(layout, 2000, blockTop, drawnPart(scrollTop, area.height, isSearch));
       const firstInView = Math.max(0, Math.floor((scrollTop - blockTop) / row)) * layout.columns;
-      const endInView = Math.min(2000, Math.max(0, Math.ceil((scrollTop + area.height - blockTop) / row)) * layout.columns);
+      const endInView = Math.min(
+        2000,
+        Math.max(0, Math.ceil((scrollTop + area.height - blockTop) / row)) * layout.columns,
+      );
       expect(from).toBeLessThanOrEqual(firstInView);
       expect(to).toBeGreaterThanOrEqual(endInView);
       expect(to - from).toBeLessThan(130);
@@ -45,11 +72,27 @@ it("always draws the tiles in view, and never many more", () => {
 describe("the price on a tile", () => {
   it.each([
     ["plain", { price: 10 }, { shown: 10, struck: null, isSpecial: false, badge: null }],
-    ["lower by a menu", { price: 10, effectivePrice: 8, priceSource: "menu", priceLabel: "Prix menu" }, { shown: 8, struck: 10, isSpecial: true, badge: "Prix menu" }],
-    ["higher than usual", { price: 10, effectivePrice: 12, priceSource: "takeaway" }, { shown: 12, struck: null, isSpecial: false, badge: "A emporter" }],
-    ["of a happy hour", { price: 10, effectivePrice: 7, isHappyHour: true }, { shown: 7, struck: 10, isSpecial: true, badge: "Happy Hour" }],
+    [
+      "lower by a menu",
+      { price: 10, effectivePrice: 8, priceSource: "menu", priceLabel: "Prix menu" },
+      { shown: 8, struck: 10, isSpecial: true, badge: "Prix menu" },
+    ],
+    [
+      "higher than usual",
+      { price: 10, effectivePrice: 12, priceSource: "takeaway" },
+      { shown: 12, struck: null, isSpecial: false, badge: "A emporter" },
+    ],
+    [
+      "of a happy hour",
+      { price: 10, effectivePrice: 7, isHappyHour: true },
+      { shown: 7, struck: 10, isSpecial: true, badge: "Happy Hour" },
+    ],
     ["on offer", { price: 10, originalPrice: 12 }, { shown: 10, struck: 12, isSpecial: true, badge: "PROMO" }],
-    ["on a named offer", { price: 10, effectivePrice: 10, originalPrice: 12, offerBadge: "-2 €", priceSource: "promo" }, { shown: 10, struck: 12, isSpecial: true, badge: "-2 €" }],
+    [
+      "on a named offer",
+      { price: 10, effectivePrice: 10, originalPrice: 12, offerBadge: "-2 €", priceSource: "promo" },
+      { shown: 10, struck: 12, isSpecial: true, badge: "-2 €" },
+    ],
   ])("%s", (_, item, price) => {
     expect(tilePrice({ priceLabel: null, ...item })).toEqual(price);
   });

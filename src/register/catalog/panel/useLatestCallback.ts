@@ -4,7 +4,9 @@ import { useCallback, useLayoutEffect, useRef } from "react";
  * A function that stays the same and calls the latest one given. The tiles compare what they are given: with a new
  * function at each tap, the whole catalogue would be drawn again.
  */
-export function useLatestCallback<Args extends unknown[]>(callback: ((...args: Args) => void) | undefined): (...args: Args) => void {
+export function useLatestCallback<Args extends unknown[]>(
+  callback: ((...args: Args) => void) | undefined,
+): (...args: Args) => void {
   const latest = useRef(callback);
   useLayoutEffect(() => {
     latest.current = callback;

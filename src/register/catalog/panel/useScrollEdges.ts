@@ -12,7 +12,10 @@ export interface ScrollEdges {
 
 function hiddenEdges(element: HTMLElement, axis: "x" | "y"): ScrollEdges {
   if (axis === "y") {
-    return { before: element.scrollTop > TOLERANCE_PX, after: element.scrollHeight - element.clientHeight - element.scrollTop > TOLERANCE_PX };
+    return {
+      before: element.scrollTop > TOLERANCE_PX,
+      after: element.scrollHeight - element.clientHeight - element.scrollTop > TOLERANCE_PX,
+    };
   }
   const hidden = element.scrollWidth - element.clientWidth;
   // Right to left, the position counts down from zero.

@@ -30,9 +30,14 @@ export function DisplayFlowBanner() {
     <div role="status" className={cn(line, "bg-info/10 pe-1 text-info")}>
       <MonitorSmartphone aria-hidden size={18} className="shrink-0" />
       <span className="min-w-0 flex-1 py-1.5">
-        {tr("Écran client")} · {DISPLAY_STEP_TITLES[step]} ({steps.indexOf(step) + 1}/{steps.length}) {tr("— en attente du client…")}
+        {tr("Écran client")} · {DISPLAY_STEP_TITLES[step]} ({steps.indexOf(step) + 1}/{steps.length}){" "}
+        {tr("— en attente du client…")}
       </span>
-      <button type="button" onClick={() => customerDisplayFlowStore.getState().skip()} className={cn(ds.button.base, ds.focusRing, "h-11 px-3 text-sm")}>
+      <button
+        type="button"
+        onClick={() => customerDisplayFlowStore.getState().skip()}
+        className={cn(ds.button.base, ds.focusRing, "h-11 px-3 text-sm")}
+      >
         {tr("Passer")}
       </button>
     </div>

@@ -27,7 +27,10 @@ export function EarlierPaymentDialog() {
       }
     >
       <p className="text-[15px] leading-relaxed text-muted">
-        {tr("{{p0}} ont peut-être été encaissés juste avant le rechargement de la page, et le serveur ne répond pas pour le confirmer. Ne demandez pas cet argent une seconde fois.", { p0: formatMoney(amount) })}
+        {tr(
+          "{{p0}} ont peut-être été encaissés juste avant le rechargement de la page, et le serveur ne répond pas pour le confirmer. Ne demandez pas cet argent une seconde fois.",
+          { p0: formatMoney(amount) },
+        )}
       </p>
     </ModalShell>
   );

@@ -26,7 +26,17 @@ interface MethodButtonProps {
   isMain?: boolean;
 }
 
-function MethodButton({ icon: Icon, label, keyCap, disabled, onPick, note, isNoteAlarming = false, title, isMain = false }: MethodButtonProps) {
+function MethodButton({
+  icon: Icon,
+  label,
+  keyCap,
+  disabled,
+  onPick,
+  note,
+  isNoteAlarming = false,
+  title,
+  isMain = false,
+}: MethodButtonProps) {
   return (
     <button
       type="button"
@@ -34,14 +44,27 @@ function MethodButton({ icon: Icon, label, keyCap, disabled, onPick, note, isNot
       title={title}
       aria-keyshortcuts={keyCap}
       onClick={onPick}
-      className={cn(ds.button.base, ds.focusRing, "min-h-16 min-w-0 flex-1 justify-start gap-2.5 px-3.5 py-2 text-start", isMain ? ds.button.action : ds.button.secondary)}
+      className={cn(
+        ds.button.base,
+        ds.focusRing,
+        "min-h-16 min-w-0 flex-1 justify-start gap-2.5 px-3.5 py-2 text-start",
+        isMain ? ds.button.action : ds.button.secondary,
+      )}
     >
       <Icon aria-hidden size={22} className={cn("shrink-0", !isMain && "text-action-text")} />
       <span className="min-w-0 flex-1 leading-tight">
         <span className="block text-[15px] leading-tight">{label}</span>
-        {note && <span className={cn("block text-xs font-medium", isNoteAlarming ? "text-error" : "text-muted")}>{note}</span>}
+        {note && (
+          <span className={cn("block text-xs font-medium", isNoteAlarming ? "text-error" : "text-muted")}>{note}</span>
+        )}
       </span>
-      <kbd aria-hidden className={cn("shrink-0 self-start rounded-xs border px-1 font-sans text-[11px] leading-4 font-medium max-md:hidden", isMain ? "border-current" : "border-border text-muted")}>
+      <kbd
+        aria-hidden
+        className={cn(
+          "shrink-0 self-start rounded-xs border px-1 font-sans text-[11px] leading-4 font-medium max-md:hidden",
+          isMain ? "border-current" : "border-border text-muted",
+        )}
+      >
         {keyCap}
       </kbd>
     </button>
@@ -49,7 +72,12 @@ function MethodButton({ icon: Icon, label, keyCap, disabled, onPick, note, isNot
 }
 
 /** How the customer pays: what this till offers, each with its key. */
-export function PaymentMethods({ isProcessing, integratedCardReady, integratedCardLabel, onPaymentChoice }: PaymentMethodsProps) {
+export function PaymentMethods({
+  isProcessing,
+  integratedCardReady,
+  integratedCardLabel,
+  onPaymentChoice,
+}: PaymentMethodsProps) {
   const toggles = useStore(deviceSettingsStore, (state) => state.paymentMethods);
   const features = useStore(businessStore, (state) => state.features);
   const offers = (method: PaymentChoice) => isPaymentOffered(method, toggles, features);
@@ -59,7 +87,16 @@ export function PaymentMethods({ isProcessing, integratedCardReady, integratedCa
   };
   return (
     <div className="flex flex-col gap-2">
-      {offers("CASH") && <MethodButton icon={Banknote} label={tr("Espèces")} keyCap="F1" disabled={isProcessing} onPick={pick("CASH")} isMain />}
+      {offers("CASH") && (
+        <MethodButton
+          icon={Banknote}
+          label={tr("Espèces")}
+          keyCap="F1"
+          disabled={isProcessing}
+          onPick={pick("CASH")}
+          isMain
+        />
+      )}
       {offers("CARD") && (
         <div className="flex gap-2">
           <MethodButton
@@ -71,13 +108,36 @@ export function PaymentMethods({ isProcessing, integratedCardReady, integratedCa
             disabled={isProcessing || !integratedCardReady}
             onPick={pick("CARD")}
           />
-          <MethodButton icon={Store} label={tr("TPE externe")} keyCap="F3" title={tr("Encaissement hors logiciel (TPE externe, cheque...)")} disabled={isProcessing} onPick={pick("COUNTER")} />
+          <MethodButton
+            icon={Store}
+            label={tr("TPE externe")}
+            keyCap="F3"
+            title={tr("Encaissement hors logiciel (TPE externe, cheque...)")}
+            disabled={isProcessing}
+            onPick={pick("COUNTER")}
+          />
         </div>
       )}
       {(offers("MIXED") || offers("MEAL_VOUCHER")) && (
         <div className="flex gap-2">
-          {offers("MIXED") && <MethodButton icon={Split} label={tr("Paiement séparé")} keyCap="F4" disabled={isProcessing} onPick={pick("MIXED")} />}
-          {offers("MEAL_VOUCHER") && <MethodButton icon={TicketCheck} label={tr("Ticket restaurant")} keyCap="F5" disabled={isProcessing} onPick={pick("MEAL_VOUCHER")} />}
+          {offers("MIXED") && (
+            <MethodButton
+              icon={Split}
+              label={tr("Paiement séparé")}
+              keyCap="F4"
+              disabled={isProcessing}
+              onPick={pick("MIXED")}
+            />
+          )}
+          {offers("MEAL_VOUCHER") && (
+            <MethodButton
+              icon={TicketCheck}
+              label={tr("Ticket restaurant")}
+              keyCap="F5"
+              disabled={isProcessing}
+              onPick={pick("MEAL_VOUCHER")}
+            />
+          )}
         </div>
       )}
     </div>

@@ -119,21 +119,35 @@ export function PaymentModal(props: PaymentModalProps) {
   // Only a new order can be left to be paid later; a rewritten one is saved without its payment.
   const onPayLater = isEditing ? undefined : props.onPayLater;
   const toggles = useStore(deviceSettingsStore, (state) => state.paymentMethods);
-  const canSplit = useStore(businessStore, ({ features }) => isPaymentOffered("MIXED", toggles, features)) && onSplitFromItem !== undefined;
+  const canSplit =
+    useStore(businessStore, ({ features }) => isPaymentOffered("MIXED", toggles, features)) &&
+    onSplitFromItem !== undefined;
   return (
-    <DialogFrame label={tr("Encaisser")} maxWidth="max-w-5xl" height="tall" focus="dialog" onDismiss={isProcessing ? undefined : onCancel} className="flex-row">
+    <DialogFrame
+      label={tr("Encaisser")}
+      maxWidth="max-w-5xl"
+      height="tall"
+      focus="dialog"
+      onDismiss={isProcessing ? undefined : onCancel}
+      className="flex-row"
+    >
       <div className="flex w-full flex-col md:w-[27rem] md:shrink-0">
         <div className="flex shrink-0 items-center justify-between gap-4 border-b border-border px-5 py-3">
           <h2 className={ds.text.dialogTitle}>{tr("Encaisser")}</h2>
           <div className="text-end">
             <div className="text-sm text-muted">{toReturn > 0 ? tr("À rendre") : tr("À payer")}</div>
-            <div className="font-display text-3xl leading-none font-bold tabular-nums">{formatMoney(toReturn || cartTotal)}</div>
+            <div className="font-display text-3xl leading-none font-bold tabular-nums">
+              {formatMoney(toReturn || cartTotal)}
+            </div>
           </div>
         </div>
         {/* The foot stays free: "Annuler" works meanwhile. */}
         <div className="relative flex min-h-0 flex-1 flex-col">
           {isProcessing && (
-            <div role="status" className="absolute inset-0 z-10 flex flex-col items-center justify-center gap-3 bg-surface/90 font-semibold">
+            <div
+              role="status"
+              className="absolute inset-0 z-10 flex flex-col items-center justify-center gap-3 bg-surface/90 font-semibold"
+            >
               <LoaderCircle aria-hidden size={32} className="animate-spin text-action-text" />
               {tr("Traitement en cours...")}
             </div>
@@ -151,13 +165,19 @@ export function PaymentModal(props: PaymentModalProps) {
             )}
             {!isEditing && (
               <>
-                <CustomerPicker customer={customer} onChange={(next) => CartStore.getState().setCustomer(next)} size="compact" />
+                <CustomerPicker
+                  customer={customer}
+                  onChange={(next) => CartStore.getState().setCustomer(next)}
+                  size="compact"
+                />
                 <GuestName />
               </>
             )}
             {/* Where there is no height for all of it, the way to pay comes first. */}
             <div className="flex flex-col gap-3 sideways:order-first">
-              <h3 className="mt-1 text-sm font-semibold text-muted sideways:sr-only">{tr("Comment le client va-t-il payer ?")}</h3>
+              <h3 className="mt-1 text-sm font-semibold text-muted sideways:sr-only">
+                {tr("Comment le client va-t-il payer ?")}
+              </h3>
               <PaymentMethods {...props} />
             </div>
           </div>
@@ -167,7 +187,12 @@ export function PaymentModal(props: PaymentModalProps) {
             {tr("Annuler")}
           </POSButton>
           {onPayLater && (
-            <POSButton variant="secondary" disabled={isProcessing} onClick={onPayLater} className="min-w-0 flex-1 px-3 text-sm leading-tight">
+            <POSButton
+              variant="secondary"
+              disabled={isProcessing}
+              onClick={onPayLater}
+              className="min-w-0 flex-1 px-3 text-sm leading-tight"
+            >
               {customer ? tr("Payer plus tard") : tr("Payer plus tard · choisir le client")}
             </POSButton>
           )}

@@ -27,7 +27,12 @@ export function TipRow({ tip, onTipChange }: { tip: number; onTipChange: (tip: n
               setTyped(null);
               onTipChange(amount);
             }}
-            className={cn(ds.button.base, ds.focusRing, "h-11 min-w-11 flex-1 px-1 text-sm", tip === amount ? ds.button.action : ds.button.secondary)}
+            className={cn(
+              ds.button.base,
+              ds.focusRing,
+              "h-11 min-w-11 flex-1 px-1 text-sm",
+              tip === amount ? ds.button.action : ds.button.secondary,
+            )}
           >
             {amount === 0 ? tr("Non") : `${amount}${symbol}`}
           </button>

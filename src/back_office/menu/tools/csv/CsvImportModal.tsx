@@ -91,10 +91,17 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
     setError("");
     const read = parseMenuCsv(decodeText(await file.arrayBuffer()));
     setRows(read.rows);
-    if (read.rows.length === 0) setError(tr("Fichier invalide. Colonnes requises : nom (ou name), prix (ou price). Optionnel : categorie, description, tva."));
+    if (read.rows.length === 0)
+      setError(
+        tr(
+          "Fichier invalide. Colonnes requises : nom (ou name), prix (ou price). Optionnel : categorie, description, tva.",
+        ),
+      );
     else if (read.skipped > 0) {
       const plural = read.skipped > 1 ? "s" : "";
-      setError(tr("{{p0}} ligne{{p1}} ignoree{{p2}} (prix ou TVA illisible).", { p0: read.skipped, p1: plural, p2: plural }));
+      setError(
+        tr("{{p0}} ligne{{p1}} ignoree{{p2}} (prix ou TVA illisible).", { p0: read.skipped, p1: plural, p2: plural }),
+      );
     }
   };
   const runImport = async () => {
@@ -121,7 +128,14 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
       maxWidth="max-w-2xl"
       footer={
         <div className={ds.dialogActions}>
-          {isBusy && <ProgressBar label={tr("Import en cours...")} value={done} max={rows.length} className="min-w-32 flex-1 self-center" />}
+          {isBusy && (
+            <ProgressBar
+              label={tr("Import en cours...")}
+              value={done}
+              max={rows.length}
+              className="min-w-32 flex-1 self-center"
+            />
+          )}
           {result ? (
             <POSButton onClick={finish}>{tr("Fermer")}</POSButton>
           ) : (
@@ -147,16 +161,35 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
           >
             <FileSpreadsheet aria-hidden size={32} className="text-muted" />
             <span className="font-semibold break-all">{fileName || tr("Cliquer pour choisir un fichier CSV")}</span>
-            <span className="text-sm text-muted">{tr("Colonnes : nom, prix, categorie (optionnel), description (optionnel), tva (optionnel)")}</span>
-            <input id={`${id}file`} type="file" accept=".csv,.tsv,.txt" disabled={isBusy} onChange={(event) => void chooseFile(event)} className="sr-only" />
+            <span className="text-sm text-muted">
+              {tr("Colonnes : nom, prix, categorie (optionnel), description (optionnel), tva (optionnel)")}
+            </span>
+            <input
+              id={`${id}file`}
+              type="file"
+              accept=".csv,.tsv,.txt"
+              disabled={isBusy}
+              onChange={(event) => void chooseFile(event)}
+              className="sr-only"
+            />
           </label>
           <div className="rounded-md bg-surface-2 p-3">
             <p className="mb-1 text-sm font-semibold">{tr("Exemple de format CSV :")}</p>
-            <pre dir="ltr" className="overflow-x-auto text-start text-xs text-muted">{EXAMPLE}</pre>
+            <pre dir="ltr" className="overflow-x-auto text-start text-xs text-muted">
+              {EXAMPLE}
+            </pre>
           </div>
           {rows.length > 0 && <Preview rows={rows} />}
           {error && (
-            <p role="alert" className={cn("rounded-md border px-3 py-2 text-sm", rows.length > 0 ? "border-warning-solid/40 bg-warning-solid/10 text-warning" : "border-error/20 bg-error/10 text-error")}>
+            <p
+              role="alert"
+              className={cn(
+                "rounded-md border px-3 py-2 text-sm",
+                rows.length > 0
+                  ? "border-warning-solid/40 bg-warning-solid/10 text-warning"
+                  : "border-error/20 bg-error/10 text-error",
+              )}
+            >
               {error}
             </p>
           )}

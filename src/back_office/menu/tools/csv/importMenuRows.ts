@@ -16,7 +16,10 @@ export interface CsvImportResult {
 const LISTED_TOGETHER = 100;
 
 /** One after the other, so that what is queued for later is sent in the order in which one needs the other. */
-export async function importMenuRows(rows: readonly CsvMenuRow[], onProgress: (done: number) => void = () => undefined): Promise<CsvImportResult> {
+export async function importMenuRows(
+  rows: readonly CsvMenuRow[],
+  onProgress: (done: number) => void = () => undefined,
+): Promise<CsvImportResult> {
   const index = await indexCatalogue();
   const result: CsvImportResult = { categories: 0, products: 0, existing: 0, failed: 0 };
   for (const { category } of rows) {
@@ -37,7 +40,9 @@ export async function importMenuRows(rows: readonly CsvMenuRow[], onProgress: (d
     else if (index.hasProduct(categoryId, name)) result.existing += 1;
     else {
       try {
-        unlisted.push(await createUnlisted({ name, ...(description ? { description } : {}), price, vatRate, categoryId }));
+        unlisted.push(
+          await createUnlisted({ name, ...(description ? { description } : {}), price, vatRate, categoryId }),
+        );
         index.addProduct(categoryId, name);
         result.products += 1;
       } catch (error) {

@@ -59,7 +59,14 @@ export function parseMenuCsv(text: string): { rows: CsvMenuRow[]; skipped: numbe
     if (name === "") continue;
     const price = parsePrice(cell(columns.price));
     const vatRate = cell(columns.vat) === "" ? 10 : parsePrice(cell(columns.vat));
-    if (price >= 0 && vatRate >= 0 && vatRate <= 100) rows.push({ category: cell(columns.category) || tr("Sans categorie"), name, description: cell(columns.description), price, vatRate });
+    if (price >= 0 && vatRate >= 0 && vatRate <= 100)
+      rows.push({
+        category: cell(columns.category) || tr("Sans categorie"),
+        name,
+        description: cell(columns.description),
+        price,
+        vatRate,
+      });
     else skipped += 1;
   }
   return { rows, skipped };

@@ -9,13 +9,40 @@ import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { type CatalogCategory, type CatalogImportFile, catalogSummaryText, countMissingVat, flattenCatalogCategories, parseCatalogFile, parseVatRatesByCategory } from "./catalogFile";
-import { analyzeCatalogImport, canRunCatalogImport, type CatalogImportAnalysis, type CatalogImportRequest, type CatalogImportResult, importCatalog, type ImportMode, IMPORT_MODES } from "./catalogImport";
+import {
+  type CatalogCategory,
+  type CatalogImportFile,
+  catalogSummaryText,
+  countMissingVat,
+  flattenCatalogCategories,
+  parseCatalogFile,
+  parseVatRatesByCategory,
+} from "./catalogFile";
+import {
+  analyzeCatalogImport,
+  canRunCatalogImport,
+  type CatalogImportAnalysis,
+  type CatalogImportRequest,
+  type CatalogImportResult,
+  importCatalog,
+  type ImportMode,
+  IMPORT_MODES,
+} from "./catalogImport";
 import { ImportAnalysis, ImportResult } from "./ImportFindings";
 
 const MAX_BYTES = 10 * 1024 * 1024;
 
-function CatalogChooser({ pasted, onPaste, onText, onFile }: { pasted: string; onPaste: (text: string) => void; onText: (text: string) => void; onFile: (file: File) => void }) {
+function CatalogChooser({
+  pasted,
+  onPaste,
+  onText,
+  onFile,
+}: {
+  pasted: string;
+  onPaste: (text: string) => void;
+  onText: (text: string) => void;
+  onFile: (file: File) => void;
+}) {
   const id = useId();
   const [isDragging, setDragging] = useState(false);
   const onDrop = (event: DragEvent) => {
@@ -40,12 +67,26 @@ function CatalogChooser({ pasted, onPaste, onText, onFile }: { pasted: string; o
         }}
         onDragLeave={() => setDragging(false)}
         onDrop={onDrop}
-        className={cn("flex flex-col items-center gap-2 rounded-md border border-dashed px-4 py-8 text-center", isDragging ? "border-action-text bg-action/12" : "border-light")}
+        className={cn(
+          "flex flex-col items-center gap-2 rounded-md border border-dashed px-4 py-8 text-center",
+          isDragging ? "border-action-text bg-action/12" : "border-light",
+        )}
       >
         <FileJson aria-hidden size={36} className="text-muted" />
         <p className="font-semibold">{tr("Aucun catalogue charge")}</p>
-        <p className="max-w-prose text-sm text-muted">{tr("Depose un fichier .json exporte depuis un autre logiciel, ou colle son contenu, pour reprendre la carte sans la ressaisir.")}</p>
-        <label htmlFor={`${id}file`} className={cn(ds.button.base, ds.button.secondary, "h-11 cursor-pointer px-4 text-sm focus-within:ring-2 focus-within:ring-action")}>
+        <p className="max-w-prose text-sm text-muted">
+          {tr(
+            "Depose un fichier .json exporte depuis un autre logiciel, ou colle son contenu, pour reprendre la carte sans la ressaisir.",
+          )}
+        </p>
+        <label
+          htmlFor={`${id}file`}
+          className={cn(
+            ds.button.base,
+            ds.button.secondary,
+            "h-11 cursor-pointer px-4 text-sm focus-within:ring-2 focus-within:ring-action",
+          )}
+        >
           {tr("Choisir un fichier")}
           <input id={`${id}file`} type="file" accept="application/json,.json" onChange={onChoice} className="sr-only" />
         </label>
@@ -54,7 +95,15 @@ function CatalogChooser({ pasted, onPaste, onText, onFile }: { pasted: string; o
         <label htmlFor={`${id}text`} className={cn(ds.form.label, "mb-1.5 block")}>
           {tr("Ou coller le contenu du catalogue")}
         </label>
-        <textarea id={`${id}text`} rows={4} spellCheck={false} value={pasted} onChange={(event) => onPaste(event.target.value)} placeholder='{ "version": 1, "categories": [ ... ] }' className={cn(ds.textarea, "w-full font-mono")} />
+        <textarea
+          id={`${id}text`}
+          rows={4}
+          spellCheck={false}
+          value={pasted}
+          onChange={(event) => onPaste(event.target.value)}
+          placeholder='{ "version": 1, "categories": [ ... ] }'
+          className={cn(ds.textarea, "w-full font-mono")}
+        />
         <POSButton variant="secondary" disabled={pasted.trim() === ""} onClick={() => onText(pasted)} className="mt-2">
           {tr("Charger")}
         </POSButton>
@@ -71,18 +120,40 @@ interface VatFormProps {
   onDefaultRate: (rate: string) => void;
 }
 
-const RateField = ({ label, ...field }: { label: string; value: string; placeholder: string; onChange: (text: string) => void }) => (
+const RateField = ({
+  label,
+  ...field
+}: {
+  label: string;
+  value: string;
+  placeholder: string;
+  onChange: (text: string) => void;
+}) => (
   <span className="flex shrink-0 items-center gap-1 text-sm">
-    <input inputMode="decimal" aria-label={label} value={field.value} placeholder={field.placeholder} onChange={(event) => field.onChange(event.target.value)} className={cn(ds.form.input, "w-20 tabular-nums")} />%
+    <input
+      inputMode="decimal"
+      aria-label={label}
+      value={field.value}
+      placeholder={field.placeholder}
+      onChange={(event) => field.onChange(event.target.value)}
+      className={cn(ds.form.input, "w-20 tabular-nums")}
+    />
+    %
   </span>
 );
 
 function VatForm({ categories, rates, onRates, defaultRate, onDefaultRate }: VatFormProps) {
   return (
-    <section aria-label={tr("Taux de TVA")} className="flex flex-col gap-2 rounded-md border border-warning-solid/40 bg-warning-solid/10 p-3">
+    <section
+      aria-label={tr("Taux de TVA")}
+      className="flex flex-col gap-2 rounded-md border border-warning-solid/40 bg-warning-solid/10 p-3"
+    >
       <h3 className={ds.text.sectionTitle}>{tr("Taux de TVA")}</h3>
       <p className="text-sm">
-        {countMissingVat(categories)} {tr("article(s) du fichier n'ont pas de TVA. Renseigne un taux par categorie, ou un taux applique a tout le reste.")}
+        {countMissingVat(categories)}{" "}
+        {tr(
+          "article(s) du fichier n'ont pas de TVA. Renseigne un taux par categorie, ou un taux applique a tout le reste.",
+        )}
       </p>
       <div className="flex items-center justify-between gap-3 text-sm font-semibold">
         {tr("Taux par defaut")}
@@ -98,7 +169,12 @@ function VatForm({ categories, rates, onRates, defaultRate, onDefaultRate }: Vat
                 {missingVatCount} {tr("sans TVA sur")} {itemCount}
               </span>
             </span>
-            <RateField label={`${tr("Taux de TVA")} : ${path}`} value={rates[name] ?? ""} placeholder="—" onChange={(text) => onRates({ ...rates, [name]: text })} />
+            <RateField
+              label={`${tr("Taux de TVA")} : ${path}`}
+              value={rates[name] ?? ""}
+              placeholder="—"
+              onChange={(text) => onRates({ ...rates, [name]: text })}
+            />
           </div>
         ))}
     </section>
@@ -145,7 +221,12 @@ export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; o
       setError(tr("Impossible de lire ce fichier."));
     }
   };
-  const request = (of: CatalogImportFile): CatalogImportRequest => ({ catalog: of, mode, ...(vatRateByCategory ? { vatRateByCategory } : {}), ...(defaultVatRate === undefined ? {} : { defaultVatRate }) });
+  const request = (of: CatalogImportFile): CatalogImportRequest => ({
+    catalog: of,
+    mode,
+    ...(vatRateByCategory ? { vatRateByCategory } : {}),
+    ...(defaultVatRate === undefined ? {} : { defaultVatRate }),
+  });
   const run = async (work: (of: CatalogImportFile) => Promise<void>, context: string, fallback: string) => {
     if (!catalog) return;
     setBusy(true);
@@ -171,9 +252,16 @@ export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; o
     setResult(next);
     setAnalysis(next.analysis);
   };
-  const simulate = () => run(async (of) => show(await importCatalog({ ...request(of), dryRun: true })), "catalog-import:dry-run", tr("Simulation impossible"));
+  const simulate = () =>
+    run(
+      async (of) => show(await importCatalog({ ...request(of), dryRun: true })),
+      "catalog-import:dry-run",
+      tr("Simulation impossible"),
+    );
   const runImport = async () => {
-    const question = tr("Toute la carte actuelle sera archivee et remplacee par le contenu du fichier. Les commandes passees ne sont pas affectees.");
+    const question = tr(
+      "Toute la carte actuelle sera archivee et remplacee par le contenu du fichier. Les commandes passees ne sont pas affectees.",
+    );
     if (mode === "replace" && !(await confirm(tr("Remplacer la carte ?"), question, "danger"))) return;
     await run(
       async (of) => {
@@ -188,7 +276,9 @@ export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; o
   return (
     <ModalShell title={tr("Importer un catalogue")} onClose={onClose} maxWidth="max-w-2xl">
       <div className="flex flex-col gap-4">
-        {!catalog && <CatalogChooser pasted={pasted} onPaste={setPasted} onText={load} onFile={(file) => void loadFile(file)} />}
+        {!catalog && (
+          <CatalogChooser pasted={pasted} onPaste={setPasted} onText={load} onFile={(file) => void loadFile(file)} />
+        )}
         {catalog && (
           <>
             <div className="flex items-center gap-2 rounded-md bg-surface-2 ps-3 text-sm">
@@ -219,7 +309,17 @@ export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; o
               <p className={cn(ds.text.sectionTitle, "mb-2")}>{tr("Que faire de la carte actuelle ?")}</p>
               <div className="grid gap-2 sm:grid-cols-2">
                 {IMPORT_MODES.map(({ mode: each, title, description }) => (
-                  <button key={each} type="button" aria-pressed={each === mode} disabled={isBusy} onClick={() => setMode(each)} className={cn("focus-halo rounded-md border p-3 text-start", each === mode ? "border-action-text bg-action/12" : "border-border can-hover:bg-surface-2")}>
+                  <button
+                    key={each}
+                    type="button"
+                    aria-pressed={each === mode}
+                    disabled={isBusy}
+                    onClick={() => setMode(each)}
+                    className={cn(
+                      "focus-halo rounded-md border p-3 text-start",
+                      each === mode ? "border-action-text bg-action/12" : "border-border can-hover:bg-surface-2",
+                    )}
+                  >
                     <span className="block font-semibold">{title()}</span>
                     <span className="block text-sm text-muted">{description()}</span>
                   </button>
@@ -227,11 +327,21 @@ export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; o
               </div>
               {mode === "replace" && (
                 <p className="mt-2 rounded-md bg-warning-solid/15 px-3 py-2 text-sm text-warning">
-                  {tr("Remplacer archive toute la carte actuelle : les articles existants sont retires de la vente (les commandes passees les conservent). Les articles du fichier deviennent la nouvelle carte.")}
+                  {tr(
+                    "Remplacer archive toute la carte actuelle : les articles existants sont retires de la vente (les commandes passees les conservent). Les articles du fichier deviennent la nouvelle carte.",
+                  )}
                 </p>
               )}
             </div>
-            {missingVatCount > 0 && <VatForm categories={categories} rates={rates} onRates={setRates} defaultRate={defaultRate} onDefaultRate={setDefaultRate} />}
+            {missingVatCount > 0 && (
+              <VatForm
+                categories={categories}
+                rates={rates}
+                onRates={setRates}
+                defaultRate={defaultRate}
+                onDefaultRate={setDefaultRate}
+              />
+            )}
             <div className="flex flex-wrap gap-2">
               <POSButton variant="secondary" disabled={isBusy} onClick={() => void verify()}>
                 {isBusy ? tr("En cours...") : tr("Verifier")}

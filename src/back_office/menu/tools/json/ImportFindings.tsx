@@ -1,14 +1,21 @@
 import { CircleAlert, Info } from "lucide-react";
 import { tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
-import { type CatalogImportAnalysis, type CatalogImportResult, describeImportCreated, groupFindingsBySeverity } from "./catalogImport";
+import {
+  type CatalogImportAnalysis,
+  type CatalogImportResult,
+  describeImportCreated,
+  groupFindingsBySeverity,
+} from "./catalogImport";
 
 const TAGS = { error: ds.badge.error, warning: ds.badge.warning, info: ds.badge.neutral };
 
 export function ImportResult({ result }: { result: CatalogImportResult }) {
   return (
     <section role="status" className="rounded-md bg-success/10 p-3 text-sm">
-      <h3 className="font-semibold">{result.dryRun ? tr("Simulation — rien n’a ete enregistre") : tr("Catalogue importe")}</h3>
+      <h3 className="font-semibold">
+        {result.dryRun ? tr("Simulation — rien n’a ete enregistre") : tr("Catalogue importe")}
+      </h3>
       <p>{describeImportCreated(result.created)}</p>
       {result.notImported.length > 0 && (
         <ul className="mt-1 list-disc ps-5 text-muted">
@@ -24,7 +31,9 @@ export function ImportResult({ result }: { result: CatalogImportResult }) {
 export function ImportAnalysis({ analysis }: { analysis: CatalogImportAnalysis }) {
   const summary = () => {
     if (!analysis.ok) return `${analysis.counts.errors} ${tr("point(s) a corriger avant de pouvoir importer.")}`;
-    return analysis.findings.length === 0 ? tr("Catalogue verifie, rien a signaler.") : tr("Aucun blocage. Les points ci-dessous sont indicatifs.");
+    return analysis.findings.length === 0
+      ? tr("Catalogue verifie, rien a signaler.")
+      : tr("Aucun blocage. Les points ci-dessous sont indicatifs.");
   };
   return (
     <section className="flex flex-col gap-3 text-sm">

@@ -28,7 +28,15 @@ export function parseCatalogFile(text: string): ParsedCatalog {
   const { version, source, categories, formulas } = catalog as JsonRecord;
   if (typeof version !== "number") return refuse(tr("Il manque le numero de version du format (champ « version »)."));
   if (!Array.isArray(categories)) return refuse(tr("Il manque la liste des categories (champ « categories »)."));
-  return { ok: true, catalog: { version, ...(typeof source === "string" ? { source } : {}), categories, ...(Array.isArray(formulas) ? { formulas } : {}) } };
+  return {
+    ok: true,
+    catalog: {
+      version,
+      ...(typeof source === "string" ? { source } : {}),
+      categories,
+      ...(Array.isArray(formulas) ? { formulas } : {}),
+    },
+  };
 }
 
 export interface CatalogCategory {
@@ -45,13 +53,20 @@ export function flattenCatalogCategories(categories: readonly unknown[], above =
     const path = above ? `${above} > ${name}` : name;
     const items = asList(category.items).map(asRecord);
     const missingVatCount = items.filter(({ vatRate }) => vatRate === undefined || vatRate === null).length;
-    return [{ name, path, itemCount: items.length, missingVatCount }, ...flattenCatalogCategories(asList(category.children), path)];
+    return [
+      { name, path, itemCount: items.length, missingVatCount },
+      ...flattenCatalogCategories(asList(category.children), path),
+    ];
   });
 }
 
-export const countMissingVat = (categories: readonly CatalogCategory[]): number => categories.reduce((count, { missingVatCount }) => count + missingVatCount, 0);
+export const countMissingVat = (categories: readonly CatalogCategory[]): number =>
+  categories.reduce((count, { missingVatCount }) => count + missingVatCount, 0);
 
-export function catalogSummaryText({ formulas = [] }: CatalogImportFile, categories: readonly CatalogCategory[]): string {
+export function catalogSummaryText(
+  { formulas = [] }: CatalogImportFile,
+  categories: readonly CatalogCategory[],
+): string {
   const articles = categories.reduce((count, { itemCount }) => count + itemCount, 0);
   return [
     `${categories.length} ${categories.length > 1 ? tr("categories") : tr("categorie")}`,

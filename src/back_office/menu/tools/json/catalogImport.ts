@@ -5,8 +5,17 @@ import type { CatalogImportFile } from "./catalogFile";
 
 export type ImportMode = "merge" | "replace";
 export const IMPORT_MODES: ReadonlyArray<{ mode: ImportMode; title: () => string; description: () => string }> = [
-  { mode: "merge", title: () => tr("Completer"), description: () => tr("Ajoute ce qui manque et conserve la carte en place. Un article deja present garde son prix.") },
-  { mode: "replace", title: () => tr("Remplacer"), description: () => tr("Archive la carte actuelle et la remplace par le contenu du fichier.") },
+  {
+    mode: "merge",
+    title: () => tr("Completer"),
+    description: () =>
+      tr("Ajoute ce qui manque et conserve la carte en place. Un article deja present garde son prix."),
+  },
+  {
+    mode: "replace",
+    title: () => tr("Remplacer"),
+    description: () => tr("Archive la carte actuelle et la remplace par le contenu du fichier."),
+  },
 ];
 
 export interface CatalogImportRequest {
@@ -40,13 +49,20 @@ export interface CatalogImportResult {
 const TIMEOUT_MS = 60_000;
 
 export async function analyzeCatalogImport(request: CatalogImportRequest): Promise<CatalogImportAnalysis> {
-  const { data } = await getClient().post<unknown>("/api/admin/menu/import/analyze", { ...request, requireVat: false }, { timeout: TIMEOUT_MS });
+  const { data } = await getClient().post<unknown>(
+    "/api/admin/menu/import/analyze",
+    { ...request, requireVat: false },
+    { timeout: TIMEOUT_MS },
+  );
   return asRecord(asRecord(data).data).analysis as CatalogImportAnalysis;
 }
 
 /** Under the same `key` it is the same import. A whole menu is too long to be kept in the storage that the sales need: the screen keeps the key. */
 export async function importCatalog(request: CatalogImportRequest, key?: string): Promise<CatalogImportResult> {
-  const { data } = await getClient().post<unknown>("/api/admin/menu/import", request, { timeout: TIMEOUT_MS, headers: key ? { "idempotency-key": key } : {} });
+  const { data } = await getClient().post<unknown>("/api/admin/menu/import", request, {
+    timeout: TIMEOUT_MS,
+    headers: key ? { "idempotency-key": key } : {},
+  });
   return asRecord(data).data as CatalogImportResult;
 }
 
@@ -59,7 +75,14 @@ interface RunConditions {
   isBusy: boolean;
 }
 
-export function canRunCatalogImport({ catalog, analysis, missingVatCount, vatRateByCategory, defaultVatRate, isBusy }: RunConditions): boolean {
+export function canRunCatalogImport({
+  catalog,
+  analysis,
+  missingVatCount,
+  vatRateByCategory,
+  defaultVatRate,
+  isBusy,
+}: RunConditions): boolean {
   const isVatKnown = missingVatCount === 0 || defaultVatRate !== undefined || vatRateByCategory !== undefined;
   return !isBusy && catalog !== undefined && analysis?.ok !== false && isVatKnown;
 }
@@ -71,11 +94,18 @@ const FINDING_SEVERITY_LABELS: ReadonlyArray<readonly [Severity, () => string]> 
 ];
 
 export const groupFindingsBySeverity = (analysis: CatalogImportAnalysis | undefined) =>
-  FINDING_SEVERITY_LABELS
-    .map(([severity, label]) => ({ severity, label: label(), findings: (analysis?.findings ?? []).filter((finding) => finding.severity === severity) }))
-    .filter(({ findings }) => findings.length > 0);
+  FINDING_SEVERITY_LABELS.map(([severity, label]) => ({
+    severity,
+    label: label(),
+    findings: (analysis?.findings ?? []).filter((finding) => finding.severity === severity),
+  })).filter(({ findings }) => findings.length > 0);
 
-export function describeImportCreated({ categories, products, optionGroups, formulasAsProducts }: CatalogImportResult["created"]): string {
+export function describeImportCreated({
+  categories,
+  products,
+  optionGroups,
+  formulasAsProducts,
+}: CatalogImportResult["created"]): string {
   const parts = [
     categories > 0 && `${categories} ${tr("categorie(s)")}`,
     products > 0 && tr("{{p0}} article(s)", { p0: products }),

@@ -18,9 +18,18 @@ interface BulkTranslateModalProps {
   onCompleted: () => void;
 }
 
-function ProgressBlock({ progress: { done, total, errors }, isBusy }: { progress: TranslationProgress; isBusy: boolean }) {
+function ProgressBlock({
+  progress: { done, total, errors },
+  isBusy,
+}: {
+  progress: TranslationProgress;
+  isBusy: boolean;
+}) {
   const Icon = errors > 0 ? TriangleAlert : CircleCheck;
-  const message = errors > 0 ? tr("{{p0}} traduit(s), {{p1}} echec(s).", { p0: done, p1: errors }) : tr("{{p0}} item(s) traduit(s) avec succes.", { p0: done });
+  const message =
+    errors > 0
+      ? tr("{{p0}} traduit(s), {{p1}} echec(s).", { p0: done, p1: errors })
+      : tr("{{p0}} item(s) traduit(s) avec succes.", { p0: done });
   return (
     <div role="status" className="rounded-md bg-surface-2 p-3 text-sm">
       <p className="flex items-center gap-2 font-semibold tabular-nums">
@@ -51,7 +60,12 @@ export function BulkTranslateModal({ products, categories, onClose, onCompleted 
   const [onlyMissing, setOnlyMissing] = useState(true);
   const [isBusy, setBusy] = useState(false);
   const [progress, setProgress] = useState<TranslationProgress>();
-  const work = translationWork({ languages, products: takesProducts ? products : [], categories: takesCategories ? categories : [], onlyMissing });
+  const work = translationWork({
+    languages,
+    products: takesProducts ? products : [],
+    categories: takesCategories ? categories : [],
+    onlyMissing,
+  });
   const isFinished = !isBusy && (progress?.done ?? 0) > 0;
 
   const run = async () => {
@@ -62,14 +76,21 @@ export function BulkTranslateModal({ products, categories, onClose, onCompleted 
       languages,
       onlyMissing,
       onProgress: setProgress,
-      onBatchFailed: (batch, error) => toast(tr("Batch {{p0}} : {{p1}}", { p0: batch, p1: apiErrorMessage(error, tr("Erreur")) }), "error"),
+      onBatchFailed: (batch, error) =>
+        toast(tr("Batch {{p0}} : {{p1}}", { p0: batch, p1: apiErrorMessage(error, tr("Erreur")) }), "error"),
     });
     setBusy(false);
     if (result.done > 0) onCompleted();
   };
   const box = (label: string, checked: boolean, onChange: (checked: boolean) => void) => (
     <label className="flex min-h-11 items-center gap-3 text-sm">
-      <input type="checkbox" checked={checked} disabled={isBusy} onChange={(event) => onChange(event.target.checked)} className="size-5 accent-action" />
+      <input
+        type="checkbox"
+        checked={checked}
+        disabled={isBusy}
+        onChange={(event) => onChange(event.target.checked)}
+        className="size-5 accent-action"
+      />
       {label}
     </label>
   );
@@ -78,7 +99,9 @@ export function BulkTranslateModal({ products, categories, onClose, onCompleted 
       <DialogHeader {...(isBusy ? {} : { onClose })}>{tr("Traduction IA en masse")}</DialogHeader>
       <DialogBody className="flex flex-col gap-4">
         <p className="text-sm text-muted">
-          {tr('Traduit les noms et descriptions vers les langues choisies. Les traductions existantes ne sont PAS ecrasees (sauf si "Tout retraduire" coche). Le francais reste la source.')}
+          {tr(
+            'Traduit les noms et descriptions vers les langues choisies. Les traductions existantes ne sont PAS ecrasees (sauf si "Tout retraduire" coche). Le francais reste la source.',
+          )}
         </p>
         <div role="group" aria-label={tr("Langues cibles")}>
           <p className={cn(ds.form.label, "mb-1.5")}>{tr("Langues cibles")}</p>
@@ -91,8 +114,13 @@ export function BulkTranslateModal({ products, categories, onClose, onCompleted 
                   type="button"
                   aria-pressed={isChosen}
                   disabled={isBusy}
-                  onClick={() => setLanguages(isChosen ? languages.filter((other) => other !== code) : [...languages, code])}
-                  className={cn("focus-halo flex h-11 items-center gap-2 rounded-md border px-3 text-sm font-semibold disabled:opacity-50", isChosen ? "border-action-text bg-action/12 text-action-text" : "border-border text-muted")}
+                  onClick={() =>
+                    setLanguages(isChosen ? languages.filter((other) => other !== code) : [...languages, code])
+                  }
+                  className={cn(
+                    "focus-halo flex h-11 items-center gap-2 rounded-md border px-3 text-sm font-semibold disabled:opacity-50",
+                    isChosen ? "border-action-text bg-action/12 text-action-text" : "border-border text-muted",
+                  )}
                 >
                   <LanguageFlag code={code} />
                   {label()}

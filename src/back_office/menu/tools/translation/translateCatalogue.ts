@@ -20,13 +20,22 @@ export interface TranslationChoices {
 
 const isTranslated = (translations: Translations, code: string) => Boolean(translations[code]?.name?.trim());
 
-export function translationWork({ languages, products, categories, onlyMissing }: TranslationChoices): TranslationWork[] {
-  const toWork = (type: TranslationItem["type"]) => (record: AdminProduct | AdminCategory): TranslationWork => ({
-    item: { id: record.id, type, name: record.name, description: record.description },
-    translations: record.translations ?? {},
-  });
+export function translationWork({
+  languages,
+  products,
+  categories,
+  onlyMissing,
+}: TranslationChoices): TranslationWork[] {
+  const toWork =
+    (type: TranslationItem["type"]) =>
+    (record: AdminProduct | AdminCategory): TranslationWork => ({
+      item: { id: record.id, type, name: record.name, description: record.description },
+      translations: record.translations ?? {},
+    });
   const all = [...products.map(toWork("product")), ...categories.map(toWork("category"))];
-  return onlyMissing ? all.filter(({ translations }) => !languages.every((code) => isTranslated(translations, code))) : all;
+  return onlyMissing
+    ? all.filter(({ translations }) => !languages.every((code) => isTranslated(translations, code)))
+    : all;
 }
 
 export interface TranslationProgress {
@@ -46,11 +55,19 @@ interface RunOptions {
 }
 
 /** Batch by batch and record by record; one that fails is counted and stops none of the others. */
-export async function translateCatalogue({ work, languages, onlyMissing, onProgress, onBatchFailed }: RunOptions): Promise<TranslationProgress> {
+export async function translateCatalogue({
+  work,
+  languages,
+  onlyMissing,
+  onProgress,
+  onBatchFailed,
+}: RunOptions): Promise<TranslationProgress> {
   const progress = { done: 0, total: work.length, errors: 0 };
   const save = async ({ item, translations }: TranslationWork, translated: Translations | undefined) => {
     if (!translated) throw new Error("This record was not translated");
-    const kept = onlyMissing ? Object.fromEntries(Object.entries(translations).filter(([code]) => isTranslated(translations, code))) : {};
+    const kept = onlyMissing
+      ? Object.fromEntries(Object.entries(translations).filter(([code]) => isTranslated(translations, code)))
+      : {};
     // A colleague may have typed another language while this one was translated.
     const changes = withStart({ translations: { ...translations, ...translated, ...kept } }, { translations });
     await (item.type === "product" ? updateProduct(item.id, changes) : updateCategory(item.id, changes));

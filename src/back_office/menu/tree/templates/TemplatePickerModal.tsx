@@ -7,7 +7,8 @@ import { cn, ds, POSButton } from "@/ui/kit";
 import { applyTemplate } from "./applyTemplate";
 import { type StarterMenuTemplate, STARTER_MENU_TEMPLATES } from "./starterMenuTemplates";
 
-const productCount = ({ categories }: StarterMenuTemplate) => categories.reduce((count, { products }) => count + products.length, 0);
+const productCount = ({ categories }: StarterMenuTemplate) =>
+  categories.reduce((count, { products }) => count + products.length, 0);
 
 /** It stands below the templates, where nobody would look for it. */
 const show = (preview: HTMLElement | null) => preview?.scrollIntoView?.({ block: "nearest", behavior: "smooth" });
@@ -58,7 +59,10 @@ export function TemplatePickerModal({ onClose, onDone }: TemplatePickerModalProp
                 aria-pressed={isChosen}
                 disabled={isApplying}
                 onClick={() => setChosenId(id)}
-                className={cn("focus-halo relative flex flex-col items-start gap-1 rounded-md border p-3 text-start", isChosen ? "border-action-text bg-action/12" : "border-border can-hover:bg-surface-2")}
+                className={cn(
+                  "focus-halo relative flex flex-col items-start gap-1 rounded-md border p-3 text-start",
+                  isChosen ? "border-action-text bg-action/12" : "border-border can-hover:bg-surface-2",
+                )}
               >
                 <Icon aria-hidden size={24} className={isChosen ? "text-action-text" : "text-muted"} />
                 <span className="font-semibold">{name()}</span>

@@ -17,7 +17,10 @@ async function createUnlessThere(product: NewProduct): Promise<boolean> {
 }
 
 /** Puts a template on the menu and gives back how many products it made. After a failure it goes on where it stopped. */
-export async function applyTemplate(template: StarterMenuTemplate, onProgress: (text: string) => void): Promise<number> {
+export async function applyTemplate(
+  template: StarterMenuTemplate,
+  onProgress: (text: string) => void,
+): Promise<number> {
   const index = await indexCatalogue();
   let created = 0;
   for (const [order, { name, products }] of template.categories.entries()) {
@@ -31,7 +34,8 @@ export async function applyTemplate(template: StarterMenuTemplate, onProgress: (
     for (const [place, product] of products.entries()) {
       if (index.hasProduct(categoryId, product.name)) continue;
       onProgress(tr("Ajout « {{p0}} »...", { p0: product.name }));
-      if (await createUnlessThere({ ...product, description: product.description ?? null, categoryId, order: place })) created += 1;
+      if (await createUnlessThere({ ...product, description: product.description ?? null, categoryId, order: place }))
+        created += 1;
     }
   }
   return created;

@@ -1,4 +1,15 @@
-import { BedDouble, Beef, ChefHat, Coffee, Croissant, type LucideIcon, Sandwich, ShoppingBasket, Truck, Utensils } from "lucide-react";
+import {
+  BedDouble,
+  Beef,
+  ChefHat,
+  Coffee,
+  Croissant,
+  type LucideIcon,
+  Sandwich,
+  ShoppingBasket,
+  Truck,
+  Utensils,
+} from "lucide-react";
 import { tr } from "@/i18n";
 
 interface TemplateProduct {
@@ -16,7 +27,11 @@ export interface StarterMenuTemplate {
   categories: ReadonlyArray<{ name: string; products: readonly TemplateProduct[] }>;
 }
 
-const product = (name: string, price: number, description?: string): TemplateProduct => ({ name, price, ...(description ? { description } : {}) });
+const product = (name: string, price: number, description?: string): TemplateProduct => ({
+  name,
+  price,
+  ...(description ? { description } : {}),
+});
 
 /** Menus to start from. */
 export const STARTER_MENU_TEMPLATES: readonly StarterMenuTemplate[] = [
@@ -45,19 +60,11 @@ export const STARTER_MENU_TEMPLATES: readonly StarterMenuTemplate[] = [
       },
       {
         name: "Accompagnements",
-        products: [
-          product("Frites", 3.5),
-          product("Nuggets (6 pièces)", 5),
-          product("Oignons frits", 4),
-        ],
+        products: [product("Frites", 3.5), product("Nuggets (6 pièces)", 5), product("Oignons frits", 4)],
       },
       {
         name: "Boissons",
-        products: [
-          product("Cola 33 cl", 2.5),
-          product("Limonade 33 cl", 2.5),
-          product("Eau minérale 50 cl", 1.8),
-        ],
+        products: [product("Cola 33 cl", 2.5), product("Limonade 33 cl", 2.5), product("Eau minérale 50 cl", 1.8)],
       },
     ],
   },
@@ -86,11 +93,7 @@ export const STARTER_MENU_TEMPLATES: readonly StarterMenuTemplate[] = [
       },
       {
         name: "Desserts",
-        products: [
-          product("Crème brûlée", 7.5),
-          product("Mousse au chocolat", 7),
-          product("Tarte du jour", 7),
-        ],
+        products: [product("Crème brûlée", 7.5), product("Mousse au chocolat", 7), product("Tarte du jour", 7)],
       },
       {
         name: "Boissons",
@@ -111,25 +114,15 @@ export const STARTER_MENU_TEMPLATES: readonly StarterMenuTemplate[] = [
     categories: [
       {
         name: "Sandwichs",
-        products: [
-          product("Jambon-beurre", 4.5),
-          product("Poulet crudités", 5.5),
-          product("Thon mayonnaise", 5.5),
-        ],
+        products: [product("Jambon-beurre", 4.5), product("Poulet crudités", 5.5), product("Thon mayonnaise", 5.5)],
       },
       {
         name: "Salades",
-        products: [
-          product("Salade César", 8.5),
-          product("Salade niçoise", 8.5),
-        ],
+        products: [product("Salade César", 8.5), product("Salade niçoise", 8.5)],
       },
       {
         name: "Boissons",
-        products: [
-          product("Soda 33 cl", 2.2),
-          product("Eau minérale 50 cl", 1.5),
-        ],
+        products: [product("Soda 33 cl", 2.2), product("Eau minérale 50 cl", 1.5)],
       },
     ],
   },
@@ -150,10 +143,7 @@ export const STARTER_MENU_TEMPLATES: readonly StarterMenuTemplate[] = [
       },
       {
         name: "Boissons",
-        products: [
-          product("Limonade artisanale", 3.5),
-          product("Eau minérale 50 cl", 1.5),
-        ],
+        products: [product("Limonade artisanale", 3.5), product("Eau minérale 50 cl", 1.5)],
       },
     ],
   },
@@ -165,19 +155,11 @@ export const STARTER_MENU_TEMPLATES: readonly StarterMenuTemplate[] = [
     categories: [
       {
         name: "Pains",
-        products: [
-          product("Baguette tradition", 1.3),
-          product("Pain de campagne", 3.2),
-          product("Pain complet", 3.5),
-        ],
+        products: [product("Baguette tradition", 1.3), product("Pain de campagne", 3.2), product("Pain complet", 3.5)],
       },
       {
         name: "Viennoiseries",
-        products: [
-          product("Croissant", 1.2),
-          product("Pain au chocolat", 1.3),
-          product("Chausson aux pommes", 1.9),
-        ],
+        products: [product("Croissant", 1.2), product("Pain au chocolat", 1.3), product("Chausson aux pommes", 1.9)],
       },
       {
         name: "Pâtisseries",
@@ -206,18 +188,11 @@ export const STARTER_MENU_TEMPLATES: readonly StarterMenuTemplate[] = [
       },
       {
         name: "Fromages",
-        products: [
-          product("Comté (100 g)", 2.9),
-          product("Chèvre frais", 3.8),
-          product("Brie (100 g)", 1.9),
-        ],
+        products: [product("Comté (100 g)", 2.9), product("Chèvre frais", 3.8), product("Brie (100 g)", 1.9)],
       },
       {
         name: "Boissons",
-        products: [
-          product("Jus de pomme 1 l", 3.9),
-          product("Vin rouge 75 cl", 8.9),
-        ],
+        products: [product("Jus de pomme 1 l", 3.9), product("Vin rouge 75 cl", 8.9)],
       },
     ],
   },
@@ -229,34 +204,19 @@ export const STARTER_MENU_TEMPLATES: readonly StarterMenuTemplate[] = [
     categories: [
       {
         name: "Boissons chaudes",
-        products: [
-          product("Expresso", 1.8),
-          product("Café crème", 3.2),
-          product("Chocolat chaud", 3.8),
-        ],
+        products: [product("Expresso", 1.8), product("Café crème", 3.2), product("Chocolat chaud", 3.8)],
       },
       {
         name: "Bar",
-        products: [
-          product("Bière pression 25 cl", 3.8),
-          product("Verre de vin", 4.5),
-          product("Kir", 5),
-        ],
+        products: [product("Bière pression 25 cl", 3.8), product("Verre de vin", 4.5), product("Kir", 5)],
       },
       {
         name: "Softs",
-        products: [
-          product("Cola 33 cl", 3.5),
-          product("Jus d'orange pressé", 4.5),
-          product("Diabolo menthe", 2.9),
-        ],
+        products: [product("Cola 33 cl", 3.5), product("Jus d'orange pressé", 4.5), product("Diabolo menthe", 2.9)],
       },
       {
         name: "Petite restauration",
-        products: [
-          product("Croque-monsieur", 7.5),
-          product("Planche mixte", 14),
-        ],
+        products: [product("Croque-monsieur", 7.5), product("Planche mixte", 14)],
       },
     ],
   },
@@ -276,17 +236,11 @@ export const STARTER_MENU_TEMPLATES: readonly StarterMenuTemplate[] = [
       },
       {
         name: "Accompagnements",
-        products: [
-          product("Frites", 3.9),
-          product("Salade de chou", 3.5),
-        ],
+        products: [product("Frites", 3.9), product("Salade de chou", 3.5)],
       },
       {
         name: "Boissons",
-        products: [
-          product("Cola 33 cl", 2.5),
-          product("Eau minérale 50 cl", 2),
-        ],
+        products: [product("Cola 33 cl", 2.5), product("Eau minérale 50 cl", 2)],
       },
     ],
   },
@@ -306,19 +260,11 @@ export const STARTER_MENU_TEMPLATES: readonly StarterMenuTemplate[] = [
       },
       {
         name: "Plats",
-        products: [
-          product("Club sandwich", 16),
-          product("Salade César", 15),
-          product("Pâtes du jour", 17),
-        ],
+        products: [product("Club sandwich", 16), product("Salade César", 15), product("Pâtes du jour", 17)],
       },
       {
         name: "Boissons",
-        products: [
-          product("Café ou thé", 4),
-          product("Jus de fruits", 5),
-          product("Demi-bouteille de vin", 18),
-        ],
+        products: [product("Café ou thé", 4), product("Jus de fruits", 5), product("Demi-bouteille de vin", 18)],
       },
     ],
   },

@@ -104,13 +104,26 @@ function MaxQuantity({ item, group, onChange }: Pick<OptionItemRowProps, "item" 
   );
 }
 
-function PriceControls({ item, group, drafts, onChange }: Pick<OptionItemRowProps, "item" | "group" | "drafts" | "onChange">) {
+function PriceControls({
+  item,
+  group,
+  drafts,
+  onChange,
+}: Pick<OptionItemRowProps, "item" | "group" | "drafts" | "onChange">) {
   return (
     <>
       {group.type === "QUANTITY" && <MaxQuantity item={item} group={group} onChange={onChange} />}
       {item.productId ? (
-        <label className="flex min-h-11 items-center gap-2 text-sm" title={tr("Option liée à un article : son prix est celui de l'article, sauf si elle est incluse")}>
-          <input type="checkbox" checked={Boolean(item.includedFree)} onChange={() => void onChange({ includedFree: !item.includedFree })} className="size-5 accent-action" />
+        <label
+          className="flex min-h-11 items-center gap-2 text-sm"
+          title={tr("Option liée à un article : son prix est celui de l'article, sauf si elle est incluse")}
+        >
+          <input
+            type="checkbox"
+            checked={Boolean(item.includedFree)}
+            onChange={() => void onChange({ includedFree: !item.includedFree })}
+            className="size-5 accent-action"
+          />
           {tr("Inclus (0 {{p0}})", { p0: currencySymbol() })}
         </label>
       ) : (
@@ -134,11 +147,22 @@ function PriceControls({ item, group, drafts, onChange }: Pick<OptionItemRowProp
 function priceText(item: AdminOptionItem, product: AdminProduct | undefined): string {
   const price = optionItemPrice(item, product);
   const amount = `+${plainPrice(price)}${currencySymbol()}`;
-  if (item.productId && !item.includedFree) return product ? `${tr("Prix de l'article")} (${amount})` : tr("Prix de l'article");
+  if (item.productId && !item.includedFree)
+    return product ? `${tr("Prix de l'article")} (${amount})` : tr("Prix de l'article");
   return price > 0 ? amount : tr("Inclus");
 }
 
-export function OptionItemRow({ item, group, product, subTab, drafts, onChange, onImage, onRemove, onSaveToCatalogue }: OptionItemRowProps) {
+export function OptionItemRow({
+  item,
+  group,
+  product,
+  subTab,
+  drafts,
+  onChange,
+  onImage,
+  onRemove,
+  onSaveToCatalogue,
+}: OptionItemRowProps) {
   const [isUploading, setUploading] = useState(false);
   const { name, isDefault } = item;
   const nameField = <ItemName item={item} disabled={isUploading} onChange={onChange} />;
@@ -149,7 +173,12 @@ export function OptionItemRow({ item, group, product, subTab, drafts, onChange, 
         {subTab === "prix" && <PriceControls item={item} group={group} drafts={drafts} onChange={onChange} />}
         {subTab === "defaults" && group.type !== "INGREDIENT" && (
           <label className="flex min-h-11 items-center gap-2 text-sm">
-            <input type="checkbox" checked={isDefault} onChange={() => void onChange({ isDefault: !isDefault })} className="size-5 accent-action" />
+            <input
+              type="checkbox"
+              checked={isDefault}
+              onChange={() => void onChange({ isDefault: !isDefault })}
+              className="size-5 accent-action"
+            />
             {tr("Defaut")}
           </label>
         )}
@@ -165,7 +194,15 @@ export function OptionItemRow({ item, group, product, subTab, drafts, onChange, 
         <span className="-mt-2 pb-1 text-xs text-muted tabular-nums">{priceText(item, product)}</span>
       </div>
       <div className="ms-auto flex items-center">
-        <button type="button" title={defaultLabel} aria-label={`${defaultLabel} : ${name}`} aria-pressed={isDefault} disabled={isUploading} onClick={() => void onChange({ isDefault: !isDefault })} className={cn(ds.iconButton, isDefault && "text-action-text")}>
+        <button
+          type="button"
+          title={defaultLabel}
+          aria-label={`${defaultLabel} : ${name}`}
+          aria-pressed={isDefault}
+          disabled={isUploading}
+          onClick={() => void onChange({ isDefault: !isDefault })}
+          className={cn(ds.iconButton, isDefault && "text-action-text")}
+        >
           <Star aria-hidden size={18} fill={isDefault ? "currentColor" : "none"} />
         </button>
         {item.catalogId ? (
@@ -173,11 +210,25 @@ export function OptionItemRow({ item, group, product, subTab, drafts, onChange, 
             <BookmarkCheck role="img" aria-label={tr("Lié au catalogue")} size={18} />
           </span>
         ) : (
-          <button type="button" title={tr("Sauver dans le catalogue")} aria-label={`${tr("Sauver dans le catalogue")} : ${name}`} disabled={isUploading} onClick={onSaveToCatalogue} className={ds.iconButton}>
+          <button
+            type="button"
+            title={tr("Sauver dans le catalogue")}
+            aria-label={`${tr("Sauver dans le catalogue")} : ${name}`}
+            disabled={isUploading}
+            onClick={onSaveToCatalogue}
+            className={ds.iconButton}
+          >
             <BookmarkPlus aria-hidden size={18} />
           </button>
         )}
-        <button type="button" title={tr("Supprimer")} aria-label={`${tr("Supprimer")} ${name}`} disabled={isUploading} onClick={onRemove} className={ds.iconButton}>
+        <button
+          type="button"
+          title={tr("Supprimer")}
+          aria-label={`${tr("Supprimer")} ${name}`}
+          disabled={isUploading}
+          onClick={onRemove}
+          className={ds.iconButton}
+        >
           <Trash2 aria-hidden size={18} />
         </button>
       </div>

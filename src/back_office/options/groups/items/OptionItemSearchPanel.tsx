@@ -53,7 +53,15 @@ const Section = ({ title, children }: { title: string; children: ReactNode }) =>
 
 const rowClass = "flex min-h-12 w-full items-center gap-3 rounded-sm px-2 text-start text-sm";
 
-export function OptionItemSearchPanel({ items, flatItems, products, isReady, onRetry, isAdding, onAdd }: OptionItemSearchPanelProps) {
+export function OptionItemSearchPanel({
+  items,
+  flatItems,
+  products,
+  isReady,
+  onRetry,
+  isAdding,
+  onAdd,
+}: OptionItemSearchPanelProps) {
   const [search, setSearch] = useState("");
   const matches = searchMatcher(search);
   const productIds = new Set(items.map(({ productId }) => productId));
@@ -64,8 +72,16 @@ export function OptionItemSearchPanel({ items, flatItems, products, isReady, onR
     return Boolean((productId && productIds.has(productId)) || (catalogId && catalogIds.has(catalogId)));
   };
   const present = items.filter(({ name }) => matches([name])).slice(0, MAX_PRESENT);
-  const shared = searchOptionItems(flatItems.filter((item) => !isPresent(item)), search, MAX_FOUND);
-  const articles = products.filter(({ id, name, category }) => !isOptionsCategoryName(category?.name) && matches([name]) && !productIds.has(id)).slice(0, MAX_FOUND);
+  const shared = searchOptionItems(
+    flatItems.filter((item) => !isPresent(item)),
+    search,
+    MAX_FOUND,
+  );
+  const articles = products
+    .filter(
+      ({ id, name, category }) => !isOptionsCategoryName(category?.name) && matches([name]) && !productIds.has(id),
+    )
+    .slice(0, MAX_FOUND);
 
   const addRow = (row: FoundRow, badge: string, option: NewOption, success: string) => (
     <li key={row.id}>
@@ -82,7 +98,13 @@ export function OptionItemSearchPanel({ items, flatItems, products, isReady, onR
   );
   return (
     <div>
-      <SearchInput value={search} onChange={setSearch} onClear={() => setSearch("")} placeholder={tr("Rechercher un item (catalogue + articles)...")} className="h-11" />
+      <SearchInput
+        value={search}
+        onChange={setSearch}
+        onClear={() => setSearch("")}
+        placeholder={tr("Rechercher un item (catalogue + articles)...")}
+        className="h-11"
+      />
       {search.trim() !== "" && (
         <div className={cn(ds.panel, "mt-1 max-h-96 overflow-y-auto overscroll-contain p-1")}>
           {present.length > 0 && (
@@ -98,8 +120,19 @@ export function OptionItemSearchPanel({ items, flatItems, products, isReady, onR
             <Section title={tr("Items")}>
               {shared.map((item) => {
                 const { name, price, image, catalogId, productId } = item;
-                const option = { name, price, ...(image ? { image } : {}), ...(catalogId ? { catalogId } : {}), ...(productId ? { productId } : {}) };
-                return addRow({ ...item, id: item.sampleId }, tr("Item"), option, tr('"{{p0}}" ajoute depuis Items', { p0: name }));
+                const option = {
+                  name,
+                  price,
+                  ...(image ? { image } : {}),
+                  ...(catalogId ? { catalogId } : {}),
+                  ...(productId ? { productId } : {}),
+                };
+                return addRow(
+                  { ...item, id: item.sampleId },
+                  tr("Item"),
+                  option,
+                  tr('"{{p0}}" ajoute depuis Items', { p0: name }),
+                );
               })}
             </Section>
           )}
@@ -107,12 +140,21 @@ export function OptionItemSearchPanel({ items, flatItems, products, isReady, onR
             <Section title={tr("Articles")}>
               {articles.map((product) => {
                 const { id, name, price, image } = product;
-                return addRow(product, tr("Article"), { name, price, productId: id, ...(image ? { image } : {}) }, tr('"{{p0}}" ajoute depuis Articles', { p0: name }));
+                return addRow(
+                  product,
+                  tr("Article"),
+                  { name, price, productId: id, ...(image ? { image } : {}) },
+                  tr('"{{p0}}" ajoute depuis Articles', { p0: name }),
+                );
               })}
             </Section>
           )}
           {onRetry && <ErrorRetry onRetry={onRetry} />}
-          {isReady && present.length + shared.length + articles.length === 0 && <p className="p-2 text-sm text-muted">{tr('Aucun resultat — utilisez "Ou creer : nom" plus bas pour creer ad-hoc.')}</p>}
+          {isReady && present.length + shared.length + articles.length === 0 && (
+            <p className="p-2 text-sm text-muted">
+              {tr('Aucun resultat — utilisez "Ou creer : nom" plus bas pour creer ad-hoc.')}
+            </p>
+          )}
         </div>
       )}
     </div>

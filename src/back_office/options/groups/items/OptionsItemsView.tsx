@@ -1,7 +1,11 @@
 import { useEffect, useState } from "react";
 import { PriceDraftBar } from "@/back_office/shared/prices/PriceField";
 import { deleteOptionItem, reorderOptionItems, updateOptionItem } from "@/back_office/shared/catalogue/optionGroups";
-import { createCatalogEntry, fetchAllOptionItemsFlat, fetchOptionCatalog } from "@/back_office/shared/catalogue/optionCatalog";
+import {
+  createCatalogEntry,
+  fetchAllOptionItemsFlat,
+  fetchOptionCatalog,
+} from "@/back_office/shared/catalogue/optionCatalog";
 import { fetchAdminProducts } from "@/back_office/shared/catalogue/products";
 import type { AdminOptionItem } from "@/back_office/shared/catalogue/records";
 import { PanelTabs } from "@/back_office/shared/PanelTabs";
@@ -61,7 +65,8 @@ export function OptionsItemsView({ group, onReload }: GroupTabProps) {
     await onReload();
   };
   const remove = async ({ id }: AdminOptionItem) => {
-    if (await confirm(tr("Supprimer"), tr("Supprimer cette option ?"), "danger")) await change(() => deleteOptionItem(id));
+    if (await confirm(tr("Supprimer"), tr("Supprimer cette option ?"), "danger"))
+      await change(() => deleteOptionItem(id));
   };
   const saveToCatalogue = ({ id, name, price, image }: AdminOptionItem) =>
     change(
@@ -80,13 +85,31 @@ export function OptionsItemsView({ group, onReload }: GroupTabProps) {
   ] as const;
   return (
     <div className="flex flex-col gap-3">
-      <OptionItemSearchPanel items={items} flatItems={flat.value ?? []} products={products.value ?? []} isReady={products.value !== undefined && flat.value !== undefined} onRetry={failed && (() => failed.forEach(({ reload }) => reload()))} isAdding={isAdding} onAdd={add} />
+      <OptionItemSearchPanel
+        items={items}
+        flatItems={flat.value ?? []}
+        products={products.value ?? []}
+        isReady={products.value !== undefined && flat.value !== undefined}
+        onRetry={failed && (() => failed.forEach(({ reload }) => reload()))}
+        isAdding={isAdding}
+        onAdd={add}
+      />
       <AdHocOptionRow isAdding={isAdding} onAdd={add} />
       <PanelTabs label={tr("Options")} tabs={subTabs} active={subTab} onChange={setSubTab} />
       {items.length === 0 && <p className="text-sm text-muted">{tr("Aucune option.")}</p>}
       <SortableList
         items={items}
-        onReorder={(next) => void change(() => reorderOptionItems(group.id, next.map(({ id }) => id)), undefined, tr("Erreur reordonnement"))}
+        onReorder={(next) =>
+          void change(
+            () =>
+              reorderOptionItems(
+                group.id,
+                next.map(({ id }) => id),
+              ),
+            undefined,
+            tr("Erreur reordonnement"),
+          )
+        }
         className="flex flex-col gap-2"
         renderItem={(item) => (
           <SortableItem id={item.id} className="rounded-md border border-border bg-surface">

@@ -23,9 +23,17 @@ export function useAddOption(groupId: string, confirmChoice: ConfirmChoice, onRe
         toast(tr("Erreur"), "error");
         return false;
       }
-      const question = tr('Un item "{{p0}}" existe déjà dans ce groupe. Que voulez-vous faire ?', { p0: conflict.name });
-      const choice = await confirmChoice(tr("Item déjà existant"), question, tr("Fusionner sur l'existant"), tr("Créer quand même un doublon"));
-      if (choice === "secondary") return create({ ...option, force: true }, tr("{{p0}} (doublon volontaire)", { p0: success }));
+      const question = tr('Un item "{{p0}}" existe déjà dans ce groupe. Que voulez-vous faire ?', {
+        p0: conflict.name,
+      });
+      const choice = await confirmChoice(
+        tr("Item déjà existant"),
+        question,
+        tr("Fusionner sur l'existant"),
+        tr("Créer quand même un doublon"),
+      );
+      if (choice === "secondary")
+        return create({ ...option, force: true }, tr("{{p0}} (doublon volontaire)", { p0: success }));
       if (choice === "primary") toast(tr('"{{p0}}" existant conservé, rien à créer', { p0: conflict.name }), "info");
       return choice === "primary";
     }

@@ -9,12 +9,27 @@ import { TillPreview } from "./TillPreview";
 
 function DisplayOptionRows({ options }: { options: ReadonlyArray<SettingOption<keyof DisplayOptions>> }) {
   const { displayOptions, setDisplayOption } = useStore(deviceSettingsStore);
-  return options.map(({ key, label, description }) => <SettingsToggleRow key={key} label={label} description={description} checked={displayOptions[key]} onChange={(on) => setDisplayOption(key, on)} />);
+  return options.map(({ key, label, description }) => (
+    <SettingsToggleRow
+      key={key}
+      label={label}
+      description={description}
+      checked={displayOptions[key]}
+      onChange={(on) => setDisplayOption(key, on)}
+    />
+  ));
 }
 
 /** How this till shows the menu and the cart. */
 export function CatalogDisplayGroups() {
-  const { catalogLayout, setCatalogLayout, showProductImages, setShowProductImages, customerDisplayTip, setCustomerDisplayTip } = useStore(deviceSettingsStore);
+  const {
+    catalogLayout,
+    setCatalogLayout,
+    showProductImages,
+    setShowProductImages,
+    customerDisplayTip,
+    setCustomerDisplayTip,
+  } = useStore(deviceSettingsStore);
   return (
     <>
       <TillPreview />
@@ -42,12 +57,17 @@ export function CatalogDisplayGroups() {
         />
         <SettingsToggleRow
           label={tr("Pourboire sur l'écran client")}
-          description={tr("Propose un pourboire facultatif au client pendant l'encaissement. « Non merci » est le premier choix, la question disparaît seule après 15 s.")}
+          description={tr(
+            "Propose un pourboire facultatif au client pendant l'encaissement. « Non merci » est le premier choix, la question disparaît seule après 15 s.",
+          )}
           checked={customerDisplayTip}
           onChange={setCustomerDisplayTip}
         />
       </SettingsSection>
-      <SettingsSection title={tr("Tuiles produits")} footer={tr("Réglage propre à cette caisse. L'aperçu ci-dessus montre le résultat tout de suite.")}>
+      <SettingsSection
+        title={tr("Tuiles produits")}
+        footer={tr("Réglage propre à cette caisse. L'aperçu ci-dessus montre le résultat tout de suite.")}
+      >
         <DisplayOptionRows options={TILE_DISPLAY_OPTIONS} />
       </SettingsSection>
       <SettingsSection title={tr("Panier")}>

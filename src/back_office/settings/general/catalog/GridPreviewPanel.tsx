@@ -4,7 +4,15 @@ import { tr, trPlural } from "@/i18n";
 import { TILE_GAP } from "@/register/catalog/panel/tileGrid";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cn, ds, Panel } from "@/ui/kit";
-import { computeGridPreview, findPreviewTablet, GRID_PREVIEW_LAYOUT, type GridPreview, PREVIEW_CATEGORY_COUNTS, PREVIEW_PRODUCT_COUNTS, PREVIEW_TABLETS } from "./gridPreview";
+import {
+  computeGridPreview,
+  findPreviewTablet,
+  GRID_PREVIEW_LAYOUT,
+  type GridPreview,
+  PREVIEW_CATEGORY_COUNTS,
+  PREVIEW_PRODUCT_COUNTS,
+  PREVIEW_TABLETS,
+} from "./gridPreview";
 
 const PREVIEW_MAX_WIDTH = 560;
 const PREVIEW_MAX_HEIGHT = 360;
@@ -36,7 +44,9 @@ function ChipRow<Value extends string | number>({ caption, label, choices, value
           onClick={() => onChange(choice.value)}
           className={cn(
             "touch-target focus-halo relative h-9 rounded-full border px-3.5 text-sm font-semibold transition-colors",
-            choice.value === value ? "border-action bg-action text-action-foreground" : "border-border text-main can-hover:bg-surface-2",
+            choice.value === value
+              ? "border-action bg-action text-action-foreground"
+              : "border-border text-main can-hover:bg-surface-2",
           )}
         >
           {choice.label}
@@ -47,29 +57,80 @@ function ChipRow<Value extends string | number>({ caption, label, choices, value
 }
 
 /** The register's screen, to scale. */
-function Drawing({ preview: { device, cart, chipsHeight, zone, layout }, productCount }: { preview: GridPreview; productCount: number }) {
+function Drawing({
+  preview: { device, cart, chipsHeight, zone, layout },
+  productCount,
+}: {
+  preview: GridPreview;
+  productCount: number;
+}) {
   const { header, margin, search, blockGap, bottomNav } = GRID_PREVIEW_LAYOUT;
   const { columns, rows, tileWidth, tileHeight, compact } = layout;
   const scale = Math.min(1, PREVIEW_MAX_WIDTH / device.width, PREVIEW_MAX_HEIGHT / device.height);
   const searchTop = header + margin;
-  const tiles = Array.from({ length: Math.min(productCount, columns * rows) }, (_, index) => ({ x: margin + (index % columns) * (tileWidth + TILE_GAP), y: zone.top + Math.floor(index / columns) * (tileHeight + TILE_GAP) }));
+  const tiles = Array.from({ length: Math.min(productCount, columns * rows) }, (_, index) => ({
+    x: margin + (index % columns) * (tileWidth + TILE_GAP),
+    y: zone.top + Math.floor(index / columns) * (tileHeight + TILE_GAP),
+  }));
   return (
-    <svg aria-hidden viewBox={`0 0 ${device.width} ${device.height}`} style={{ width: device.width * scale }} className="max-w-full rounded-md border-2 border-main bg-background">
+    <svg
+      aria-hidden
+      viewBox={`0 0 ${device.width} ${device.height}`}
+      style={{ width: device.width * scale }}
+      className="max-w-full rounded-md border-2 border-main bg-background"
+    >
       <rect width={device.width} height={header} className="fill-surface-2" />
       <rect x={device.width - cart} width={cart} height={device.height} className="fill-surface" />
-      <line x1={device.width - cart} x2={device.width - cart} y2={device.height} strokeWidth={2} className="stroke-border" />
+      <line
+        x1={device.width - cart}
+        x2={device.width - cart}
+        y2={device.height}
+        strokeWidth={2}
+        className="stroke-border"
+      />
       <rect x={margin} y={searchTop} width={zone.width} height={search} rx={8} className="fill-surface-2" />
-      <rect x={margin} y={searchTop + search + blockGap} width={zone.width} height={chipsHeight} rx={8} className="fill-warning-solid/35" />
-      <rect x={margin} y={zone.top} width={zone.width} height={zone.height} strokeWidth={3} strokeDasharray="12 8" className="fill-none stroke-success" />
+      <rect
+        x={margin}
+        y={searchTop + search + blockGap}
+        width={zone.width}
+        height={chipsHeight}
+        rx={8}
+        className="fill-warning-solid/35"
+      />
+      <rect
+        x={margin}
+        y={zone.top}
+        width={zone.width}
+        height={zone.height}
+        strokeWidth={3}
+        strokeDasharray="12 8"
+        className="fill-none stroke-success"
+      />
       {tiles.map(({ x, y }) => (
-        <rect key={`${x} ${y}`} x={x} y={y} width={tileWidth} height={tileHeight} rx={8} className={compact ? "fill-info-solid/35" : "fill-action/45"} />
+        <rect
+          key={`${x} ${y}`}
+          x={x}
+          y={y}
+          width={tileWidth}
+          height={tileHeight}
+          rx={8}
+          className={compact ? "fill-info-solid/35" : "fill-action/45"}
+        />
       ))}
-      <rect x={(device.width - 330) / 2} y={device.height - 8 - bottomNav * 0.7} width={330} height={bottomNav * 0.7} rx={20} className="fill-border" />
+      <rect
+        x={(device.width - 330) / 2}
+        y={device.height - 8 - bottomNav * 0.7}
+        width={330}
+        height={bottomNav * 0.7}
+        rx={20}
+        className="fill-border"
+      />
     </svg>
   );
 }
 
-const capacity = ({ count, columns, rows }: GridPreview["capacityPhoto"]) => `${count} (${columns} ${tr("col. ×")} ${rows} ${tr("lignes)")}`;
+const capacity = ({ count, columns, rows }: GridPreview["capacityPhoto"]) =>
+  `${count} (${columns} ${tr("col. ×")} ${rows} ${tr("lignes)")}`;
 
 /** How many products fit on which tablet, by the register's own rule. */
 export function GridPreviewPanel() {
@@ -78,18 +139,40 @@ export function GridPreviewPanel() {
   const [productCount, setProductCount] = useState(12);
   const [categoryCount, setCategoryCount] = useState(9);
   const device = findPreviewTablet(tabletKey);
-  const preview = useMemo(() => computeGridPreview({ device, productCount, categoryCount, showImages }), [device, productCount, categoryCount, showImages]);
+  const preview = useMemo(
+    () => computeGridPreview({ device, productCount, categoryCount, showImages }),
+    [device, productCount, categoryCount, showImages],
+  );
   const { layout, zone, cart } = preview;
   const counts = (values: readonly number[]) => values.map((value) => ({ value, label: String(value) }));
   return (
     <Panel className="flex flex-col gap-4">
       <div>
         <h3 className={ds.text.sectionTitle}>{tr("Aperçu de la grille · la grille qui ne défile jamais")}</h3>
-        <p className="mt-0.5 text-[13px] text-muted">{tr("Choisis une tablette et un nombre de produits : la grille se recalcule avec la règle de la caisse.")}</p>
+        <p className="mt-0.5 text-[13px] text-muted">
+          {tr("Choisis une tablette et un nombre de produits : la grille se recalcule avec la règle de la caisse.")}
+        </p>
       </div>
-      <ChipRow label={tr("Tablette")} choices={PREVIEW_TABLETS.map(({ key, label }) => ({ value: key, label }))} value={tabletKey} onChange={setTabletKey} />
-      <ChipRow caption={tr("Produits")} label={tr("Produits dans la catégorie")} choices={counts(PREVIEW_PRODUCT_COUNTS)} value={productCount} onChange={setProductCount} />
-      <ChipRow caption={tr("Catégories")} label={tr("Catégories")} choices={counts(PREVIEW_CATEGORY_COUNTS)} value={categoryCount} onChange={setCategoryCount} />
+      <ChipRow
+        label={tr("Tablette")}
+        choices={PREVIEW_TABLETS.map(({ key, label }) => ({ value: key, label }))}
+        value={tabletKey}
+        onChange={setTabletKey}
+      />
+      <ChipRow
+        caption={tr("Produits")}
+        label={tr("Produits dans la catégorie")}
+        choices={counts(PREVIEW_PRODUCT_COUNTS)}
+        value={productCount}
+        onChange={setProductCount}
+      />
+      <ChipRow
+        caption={tr("Catégories")}
+        label={tr("Catégories")}
+        choices={counts(PREVIEW_CATEGORY_COUNTS)}
+        value={categoryCount}
+        onChange={setCategoryCount}
+      />
       <Drawing preview={preview} productCount={productCount} />
       <dl className="grid grid-cols-2 gap-2 sm:grid-cols-3">
         <PreviewStat accent label={tr("Mode")} value={layout.compact ? tr("Texte") : tr("Photo")} />
@@ -99,7 +182,9 @@ export function GridPreviewPanel() {
         <PreviewStat label={tr("Prix")} value={`${layout.titleSize + 2} px`} />
         <PreviewStat label={tr("Zone")} value={`${zone.width} × ${zone.height}`} />
       </dl>
-      <p className={cn("font-semibold", layout.scrolls ? "text-warning" : "text-success")}>{layout.scrolls ? tr("Trop de produits : la grille défile.") : tr("Tout tient sans défiler.")}</p>
+      <p className={cn("font-semibold", layout.scrolls ? "text-warning" : "text-success")}>
+        {layout.scrolls ? tr("Trop de produits : la grille défile.") : tr("Tout tient sans défiler.")}
+      </p>
       <dl className="flex flex-col gap-1 text-sm [&>div]:flex [&>div]:justify-between [&>div]:gap-3 [&_dt]:text-muted">
         <div>
           <dt>{tr("Avec photo, jusqu'à")}</dt>

@@ -1,7 +1,15 @@
 import { computeTileGrid, maxFittingTiles, TILE_GAP, type TileGridLayout } from "@/register/catalog/panel/tileGrid";
 
 /** The fixed parts of the register's screen, in pixels. */
-export const GRID_PREVIEW_LAYOUT = { header: 64, margin: 16, search: 44, chip: 34, chipGap: 6, blockGap: 12, bottomNav: 96 } as const;
+export const GRID_PREVIEW_LAYOUT = {
+  header: 64,
+  margin: 16,
+  search: 44,
+  chip: 34,
+  chipGap: 6,
+  blockGap: 12,
+  bottomNav: 96,
+} as const;
 
 export interface PreviewTablet {
   key: string;
@@ -21,15 +29,34 @@ export const PREVIEW_TABLETS: readonly PreviewTablet[] = [
   { key: "portrait", label: "iPad portrait", width: 810, height: 1080 },
 ];
 
-export const findPreviewTablet = (key: string): PreviewTablet => PREVIEW_TABLETS.find((tablet) => tablet.key === key) ?? AIR;
+export const findPreviewTablet = (key: string): PreviewTablet =>
+  PREVIEW_TABLETS.find((tablet) => tablet.key === key) ?? AIR;
 
 export const PREVIEW_PRODUCT_COUNTS: readonly number[] = [3, 6, 12, 18, 30, 45];
 export const PREVIEW_CATEGORY_COUNTS: readonly number[] = [6, 9, 12, 16, 20];
 
 /** Only their widths count. */
 const PREVIEW_CATEGORY_NAMES: readonly string[] = [
-  "DUBAÏ LOVER 🇦🇪", "DESSERTS", "SALADES", "CRÊPES SALÉES", "SMOOTHIES", "MAHLABA DRINKS", "MILKSHAKES", "BOISSONS", "SALÉES", "FORMULES",
-  "PLATS DU JOUR", "GLACES", "BOISSONS CHAUDES", "SNACKING", "MENU ENFANT", "SAUCES", "THÉS", "CAFÉS", "BIÈRES", "JUS PRESSÉS",
+  "DUBAÏ LOVER 🇦🇪",
+  "DESSERTS",
+  "SALADES",
+  "CRÊPES SALÉES",
+  "SMOOTHIES",
+  "MAHLABA DRINKS",
+  "MILKSHAKES",
+  "BOISSONS",
+  "SALÉES",
+  "FORMULES",
+  "PLATS DU JOUR",
+  "GLACES",
+  "BOISSONS CHAUDES",
+  "SNACKING",
+  "MENU ENFANT",
+  "SAUCES",
+  "THÉS",
+  "CAFÉS",
+  "BIÈRES",
+  "JUS PRESSÉS",
 ];
 
 const SPACE = 32;
@@ -87,7 +114,12 @@ interface GridPreviewInput {
 }
 
 /** The product grid that the register would lay out on the tablet. */
-export function computeGridPreview({ device, productCount, categoryCount, showImages = true }: GridPreviewInput): GridPreview {
+export function computeGridPreview({
+  device,
+  productCount,
+  categoryCount,
+  showImages = true,
+}: GridPreviewInput): GridPreview {
   const { header, margin, search, chip, chipGap, blockGap, bottomNav } = GRID_PREVIEW_LAYOUT;
   const cart = previewCartWidth(device.width);
   const width = device.width - cart - 2 * margin;

@@ -14,7 +14,12 @@ interface CustomerTicketSettingsProps {
 export function CustomerTicketSettings({ receipt, onReceiptChange }: CustomerTicketSettingsProps) {
   const autoPrintMode = useStore(deviceSettingsStore, (state) => state.autoPrintMode);
   return (
-    <SettingsSection title={tr("Ticket client")} footer={tr("Ticket détaillé : pour le client. Ticket résumé : total et paiement, plus court. La marge ajoute un espace blanc avant la coupe.")}>
+    <SettingsSection
+      title={tr("Ticket client")}
+      footer={tr(
+        "Ticket détaillé : pour le client. Ticket résumé : total et paiement, plus court. La marge ajoute un espace blanc avant la coupe.",
+      )}
+    >
       <SegmentedChoiceRow
         label={tr("Après chaque encaissement")}
         description={tr("Ce qui sort tout seul sur l’imprimante des tickets.")}
@@ -31,7 +36,15 @@ export function CustomerTicketSettings({ receipt, onReceiptChange }: CustomerTic
         value={receipt.paperWidth}
         onChange={(paperWidth) => onReceiptChange({ paperWidth })}
       />
-      <StepperSettingRow label={tr("Marge avant la coupe")} value={receipt.cutFeedLines} min={0} max={8} unitOne={tr("ligne")} unitMany={tr("lignes")} onChange={(cutFeedLines) => onReceiptChange({ cutFeedLines })} />
+      <StepperSettingRow
+        label={tr("Marge avant la coupe")}
+        value={receipt.cutFeedLines}
+        min={0}
+        max={8}
+        unitOne={tr("ligne")}
+        unitMany={tr("lignes")}
+        onChange={(cutFeedLines) => onReceiptChange({ cutFeedLines })}
+      />
     </SettingsSection>
   );
 }

@@ -5,7 +5,14 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { printerNameForPath } from "@/settings/printers/printerRoles";
 import { type KitchenReceiptCustomization, resolveKitchenTextSize } from "@/settings/receipts/layouts";
-import { CollapsibleSettingsRow, SegmentedChoiceRow, SettingsRow, SettingsSection, SettingsToggleRow, StepperSettingRow } from "@/ui/settings";
+import {
+  CollapsibleSettingsRow,
+  SegmentedChoiceRow,
+  SettingsRow,
+  SettingsSection,
+  SettingsToggleRow,
+  StepperSettingRow,
+} from "@/ui/settings";
 import { kitchenReceiptOptions, kitchenTextSizePatch } from "../model/layoutOptions";
 import { pluralCount } from "../model/zoneEntries";
 import { usePrinting } from "../printingContext";
@@ -21,12 +28,16 @@ function ZonePrinters() {
   const zones = useStore(deviceSettingsStore, (state) => state.kitchenPrinterRoutes);
   const { printerKitchen } = usePrintersInUse();
   const printers = [...useStore(knownPrintersStore, (state) => state.printers)];
-  const nameOf = (path: string | null) => <span className="wrap-anywhere">{printerNameForPath(printers, path && withoutLabelMark(path))}</span>;
+  const nameOf = (path: string | null) => (
+    <span className="wrap-anywhere">{printerNameForPath(printers, path && withoutLabelMark(path))}</span>
+  );
   const isSplit = mode === "advanced";
   return (
     <SettingsSection
       title={tr("Imprimante par zone")}
-      footer={tr("Les bons sortent toujours sur ces imprimantes, que la commande vienne de la caisse, d’une borne ou d’une plateforme. L’imprimante de chaque zone se choisit dans sa carte.")}
+      footer={tr(
+        "Les bons sortent toujours sur ces imprimantes, que la commande vienne de la caisse, d’une borne ou d’une plateforme. L’imprimante de chaque zone se choisit dans sa carte.",
+      )}
     >
       {isSplit &&
         zones.map(({ id, name, enabled, printerPath }) => (
@@ -57,9 +68,24 @@ export function KitchenDesignTab() {
   return (
     <>
       <ZonePrinters />
-      <SettingsSection title={tr("Impression")} footer={tr("La marge ajoute un espace blanc avant la coupe du papier.")}>
-        <SettingsToggleRow label={tr("Impression automatique")} checked={autoPrintKitchen} onChange={setAutoPrintKitchen} />
-        <StepperSettingRow label={tr("Marge avant la coupe")} value={layout.cutFeedLines} min={0} max={12} unitOne={tr("ligne")} unitMany={tr("lignes")} onChange={(cutFeedLines) => change({ cutFeedLines })} />
+      <SettingsSection
+        title={tr("Impression")}
+        footer={tr("La marge ajoute un espace blanc avant la coupe du papier.")}
+      >
+        <SettingsToggleRow
+          label={tr("Impression automatique")}
+          checked={autoPrintKitchen}
+          onChange={setAutoPrintKitchen}
+        />
+        <StepperSettingRow
+          label={tr("Marge avant la coupe")}
+          value={layout.cutFeedLines}
+          min={0}
+          max={12}
+          unitOne={tr("ligne")}
+          unitMany={tr("lignes")}
+          onChange={(cutFeedLines) => change({ cutFeedLines })}
+        />
       </SettingsSection>
       <SettingsSection title={tr("Contenu")} footer={tr("Choisis ce qui apparaît sur le bon de préparation.")}>
         <SegmentedChoiceRow
@@ -76,7 +102,12 @@ export function KitchenDesignTab() {
         <CollapsibleSettingsRow label={tr("Autres éléments du bon")}>
           <SettingsSection>
             {kitchenReceiptOptions().map(({ field, label }) => (
-              <SettingsToggleRow key={field} label={label} checked={layout[field] !== false} onChange={(on) => change({ [field]: on })} />
+              <SettingsToggleRow
+                key={field}
+                label={label}
+                checked={layout[field] !== false}
+                onChange={(on) => change({ [field]: on })}
+              />
             ))}
           </SettingsSection>
         </CollapsibleSettingsRow>

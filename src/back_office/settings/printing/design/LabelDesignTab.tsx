@@ -13,11 +13,16 @@ import { usePrinting } from "../printingContext";
 /** The zones that stick a label on each product in place of a kitchen ticket. */
 export function LabelDesignTab() {
   const { openZone } = usePrinting();
-  const zones = useStore(deviceSettingsStore, (state) => state.kitchenPrinterRoutes).filter(({ printerPath }) => isLabelPrinterPath(printerPath));
+  const zones = useStore(deviceSettingsStore, (state) => state.kitchenPrinterRoutes).filter(({ printerPath }) =>
+    isLabelPrinterPath(printerPath),
+  );
   const printers = [...useStore(knownPrintersStore, (state) => state.printers)];
   return (
     <>
-      <SettingsSection title={tr("Imprimante")} footer={tr("Les étiquettes sortent toujours sur cette imprimante, quelle que soit l’origine de la commande.")}>
+      <SettingsSection
+        title={tr("Imprimante")}
+        footer={tr("Les étiquettes sortent toujours sur cette imprimante, quelle que soit l’origine de la commande.")}
+      >
         {zones.length === 0 && (
           <SettingsRow
             label={tr("Aucune imprimante étiquette")}
@@ -32,7 +37,12 @@ export function LabelDesignTab() {
         ))}
       </SettingsSection>
       {zones.length > 0 && (
-        <SettingsSection title={tr("Impression")} footer={tr("Une étiquette par article, collée sur le produit : nom, personnalisations, prénom ou n° de commande, date et heure.")}>
+        <SettingsSection
+          title={tr("Impression")}
+          footer={tr(
+            "Une étiquette par article, collée sur le produit : nom, personnalisations, prénom ou n° de commande, date et heure.",
+          )}
+        >
           {zones.map(({ id, name, labelPerItem = false }) => (
             <SettingsToggleRow
               key={id}

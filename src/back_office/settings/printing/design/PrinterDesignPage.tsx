@@ -21,7 +21,9 @@ import type { TicketDraft } from "./useTicketDraft";
 function syncPillFor(status: DeviceSettingsSync["status"]): { text: string; look: string } {
   if (status === "synced") return { text: tr("Synchronise"), look: ds.badge.success };
   if (status === "error") return { text: tr("Erreur synchro"), look: ds.badge.error };
-  return status === "local" ? { text: tr("Sauvegarde locale"), look: ds.badge.warning } : { text: tr("Pret"), look: ds.badge.neutral };
+  return status === "local"
+    ? { text: tr("Sauvegarde locale"), look: ds.badge.warning }
+    : { text: tr("Pret"), look: ds.badge.neutral };
 }
 
 function SyncLine() {
@@ -49,13 +51,23 @@ export function PrinterDesignPage({ tab, draft }: { tab: PrintFormatTab; draft: 
     <>
       {!canPrint && (
         <SettingsSection>
-          <SettingsRow icon={<TriangleAlert aria-hidden size={20} className="text-warning" />} label={<span className="text-warning">{tr(PRINTING_UNAVAILABLE_IN_BROWSER)}</span>} />
+          <SettingsRow
+            icon={<TriangleAlert aria-hidden size={20} className="text-warning" />}
+            label={<span className="text-warning">{tr(PRINTING_UNAVAILABLE_IN_BROWSER)}</span>}
+          />
         </SettingsSection>
       )}
       <OrderNumberingPanel numbers={draft.orderNumbers} onChange={draft.editOrderNumbers} />
       <SegmentedControl role="tablist" aria-label={tr("Types d'impression")}>
         {PRINT_FORMAT_TABS.map((each) => (
-          <SegmentButton key={each} role="tab" aria-selected={each === tab} active={each === tab} onClick={() => openTab(each)} className="h-11 flex-1 px-2.5 text-sm">
+          <SegmentButton
+            key={each}
+            role="tab"
+            aria-selected={each === tab}
+            active={each === tab}
+            onClick={() => openTab(each)}
+            className="h-11 flex-1 px-2.5 text-sm"
+          >
             {labels[each]}
           </SegmentButton>
         ))}

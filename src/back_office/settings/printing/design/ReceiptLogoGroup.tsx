@@ -21,10 +21,17 @@ export function ReceiptLogoGroup({ receipt: { logoDataUrl }, onReceiptChange }: 
   };
   return (
     <>
-      <SettingsSection title={tr("Logo du ticket")} footer={tr("PNG/JPG/WebP converti en PNG optimise pour ticket thermique.")}>
+      <SettingsSection
+        title={tr("Logo du ticket")}
+        footer={tr("PNG/JPG/WebP converti en PNG optimise pour ticket thermique.")}
+      >
         <SettingsRow label={tr("Logo actuel")}>
           {logoDataUrl ? (
-            <img src={logoDataUrl} alt={tr("Logo ticket")} className="max-h-14 max-w-40 rounded-sm bg-white object-contain p-1" />
+            <img
+              src={logoDataUrl}
+              alt={tr("Logo ticket")}
+              className="max-h-14 max-w-40 rounded-sm bg-white object-contain p-1"
+            />
           ) : (
             <>
               <ImageIcon aria-hidden size={20} className="text-light" />
@@ -32,8 +39,18 @@ export function ReceiptLogoGroup({ receipt: { logoDataUrl }, onReceiptChange }: 
             </>
           )}
         </SettingsRow>
-        <SettingsRow icon={<Upload aria-hidden size={20} />} label={tr("Importer un logo")} onClick={() => picker.current?.click()} />
-        {logoDataUrl && <SettingsRow tone="danger" label={tr("Retirer le logo")} onClick={() => onReceiptChange({ logoDataUrl: null })} />}
+        <SettingsRow
+          icon={<Upload aria-hidden size={20} />}
+          label={tr("Importer un logo")}
+          onClick={() => picker.current?.click()}
+        />
+        {logoDataUrl && (
+          <SettingsRow
+            tone="danger"
+            label={tr("Retirer le logo")}
+            onClick={() => onReceiptChange({ logoDataUrl: null })}
+          />
+        )}
       </SettingsSection>
       {logoError && (
         <p role="alert" className="px-4 text-sm font-semibold text-error">
@@ -52,7 +69,16 @@ export function ReceiptLogoGroup({ receipt: { logoDataUrl }, onReceiptChange }: 
           event.target.value = "";
         }}
       />
-      {file && <ImageCropModal file={file} title={tr("Recadrer le logo")} outputSize={600} onCancel={() => setFile(undefined)} onConfirm={take} onSkip={take} />}
+      {file && (
+        <ImageCropModal
+          file={file}
+          title={tr("Recadrer le logo")}
+          outputSize={600}
+          onCancel={() => setFile(undefined)}
+          onConfirm={take}
+          onSkip={take}
+        />
+      )}
     </>
   );
 }

@@ -7,7 +7,13 @@ import { tr } from "@/i18n";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { printerNameForPath } from "@/settings/printers/printerRoles";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
-import { CollapsibleSettingsRow, SegmentedChoiceRow, SettingsRow, SettingsSection, SettingsToggleRow } from "@/ui/settings";
+import {
+  CollapsibleSettingsRow,
+  SegmentedChoiceRow,
+  SettingsRow,
+  SettingsSection,
+  SettingsToggleRow,
+} from "@/ui/settings";
 import { guardedNavigate } from "@/ui/unsaved";
 import { useSectionLink } from "../../screen/offeredSections";
 import { receiptDisplayOptions } from "../model/layoutOptions";
@@ -30,18 +36,29 @@ export const TextLink = ({ onClick, children }: { onClick: () => void; children:
 function HeaderGroup({ receipt, onReceiptChange }: ReceiptTabProps) {
   const navigate = useNavigate();
   const restaurantName = useStore(authStore, (state) => state.restaurantInfo?.name);
-  const { onClick: openEstablishment } = useSectionLink((address) => guardedNavigate(() => void navigate(address)))("etablissement");
+  const { onClick: openEstablishment } = useSectionLink((address) => guardedNavigate(() => void navigate(address)))(
+    "etablissement",
+  );
   return (
     <SettingsSection
       title={tr("En-tête")}
       footer={
         <>
-          {tr("Dénomination, adresse, téléphone, SIRET et n° de TVA viennent de la")} {openEstablishment ? <TextLink onClick={openEstablishment}>{tr("fiche Établissement")}</TextLink> : tr("fiche Établissement")}
+          {tr("Dénomination, adresse, téléphone, SIRET et n° de TVA viennent de la")}{" "}
+          {openEstablishment ? (
+            <TextLink onClick={openEstablishment}>{tr("fiche Établissement")}</TextLink>
+          ) : (
+            tr("fiche Établissement")
+          )}
           {tr(". N° de ticket, date et détail de la TVA s’impriment automatiquement.")}
         </>
       }
     >
-      <SettingsToggleRow label={tr("Afficher le logo")} checked={receipt.showLogo} onChange={(showLogo) => onReceiptChange({ showLogo })} />
+      <SettingsToggleRow
+        label={tr("Afficher le logo")}
+        checked={receipt.showLogo}
+        onChange={(showLogo) => onReceiptChange({ showLogo })}
+      />
       <EditableTextRow
         label={tr("Titre")}
         inputLabel={tr("Titre du ticket")}
@@ -50,7 +67,12 @@ function HeaderGroup({ receipt, onReceiptChange }: ReceiptTabProps) {
         {...(restaurantName ? { defaultValue: restaurantName } : {})}
         onChange={(headerTitle) => onReceiptChange({ headerTitle })}
       />
-      <EditableTextRow label={tr("Sous-titre")} value={receipt.headerSubtitle} placeholder={tr("Sur place · À emporter · Livraison")} onChange={(headerSubtitle) => onReceiptChange({ headerSubtitle })} />
+      <EditableTextRow
+        label={tr("Sous-titre")}
+        value={receipt.headerSubtitle}
+        placeholder={tr("Sur place · À emporter · Livraison")}
+        onChange={(headerSubtitle) => onReceiptChange({ headerSubtitle })}
+      />
       <SettingsRow label={tr("Mentions légales")}>
         <Lock aria-hidden size={16} />
         {tr("Toujours affiché")}
@@ -63,7 +85,9 @@ function TextGroup({ receipt, onReceiptChange }: ReceiptTabProps) {
   return (
     <SettingsSection
       title={tr("Texte du ticket")}
-      footer={tr("Automatique : un restaurant en euros imprime en français avec accents, les autres en anglais sans accents (compatible avec toutes les imprimantes).")}
+      footer={tr(
+        "Automatique : un restaurant en euros imprime en français avec accents, les autres en anglais sans accents (compatible avec toutes les imprimantes).",
+      )}
     >
       <SegmentedChoiceRow
         label={tr("Taille du texte")}
@@ -115,9 +139,16 @@ export function TicketDesignTab({ receipt, onReceiptChange }: ReceiptTabProps) {
   const printers = useStore(knownPrintersStore, (state) => state.printers);
   return (
     <>
-      <SettingsSection title={tr("Impression")} footer={tr("Chaque appareil imprime le ticket de ses clients sur sa propre imprimante. Exemplaires, papier et marge se règlent sur chaque imprimante.")}>
+      <SettingsSection
+        title={tr("Impression")}
+        footer={tr(
+          "Chaque appareil imprime le ticket de ses clients sur sa propre imprimante. Exemplaires, papier et marge se règlent sur chaque imprimante.",
+        )}
+      >
         <SettingsRow label={tr("Imprimantes")} onClick={() => openTab("printers")}>
-          <span className="wrap-anywhere">{printerCaisse ? printerNameForPath([...printers], printerCaisse) : tr("Non configurée")}</span>
+          <span className="wrap-anywhere">
+            {printerCaisse ? printerNameForPath([...printers], printerCaisse) : tr("Non configurée")}
+          </span>
         </SettingsRow>
       </SettingsSection>
       <HeaderGroup receipt={receipt} onReceiptChange={onReceiptChange} />
@@ -129,13 +160,30 @@ export function TicketDesignTab({ receipt, onReceiptChange }: ReceiptTabProps) {
           placeholder={tr("Merci de votre visite !")}
           onChange={(footerMessage) => onReceiptChange({ footerMessage })}
         />
-        <EditableTextRow multiline label={tr("Mention complémentaire")} value={receipt.legalNote} placeholder={tr("Prix TTC - TVA incluse")} onChange={(legalNote) => onReceiptChange({ legalNote })} />
-        <SettingsToggleRow label={tr("Signature VARNO")} checked={receipt.showPoweredBy} onChange={(showPoweredBy) => onReceiptChange({ showPoweredBy })} />
+        <EditableTextRow
+          multiline
+          label={tr("Mention complémentaire")}
+          value={receipt.legalNote}
+          placeholder={tr("Prix TTC - TVA incluse")}
+          onChange={(legalNote) => onReceiptChange({ legalNote })}
+        />
+        <SettingsToggleRow
+          label={tr("Signature VARNO")}
+          checked={receipt.showPoweredBy}
+          onChange={(showPoweredBy) => onReceiptChange({ showPoweredBy })}
+        />
       </SettingsSection>
-      <SettingsSection title={tr("Table payée en plusieurs fois")} footer={tr("Le ticket de caisse sort une seule fois, quand la table est réglée, avec le détail de chaque paiement.")}>
+      <SettingsSection
+        title={tr("Table payée en plusieurs fois")}
+        footer={tr(
+          "Le ticket de caisse sort une seule fois, quand la table est réglée, avec le détail de chaque paiement.",
+        )}
+      >
         <SettingsToggleRow
           label={tr("Reçu à chaque paiement partiel")}
-          description={tr("Un petit reçu pour la personne qui paie sa part : montant payé et reste à payer (ce n'est pas un ticket de caisse).")}
+          description={tr(
+            "Un petit reçu pour la personne qui paie sa part : montant payé et reste à payer (ce n'est pas un ticket de caisse).",
+          )}
           checked={receipt.partialPaymentReceipt}
           onChange={(partialPaymentReceipt) => onReceiptChange({ partialPaymentReceipt })}
         />
@@ -146,7 +194,12 @@ export function TicketDesignTab({ receipt, onReceiptChange }: ReceiptTabProps) {
         <CollapsibleSettingsRow label={tr("Informations imprimées sur le ticket")}>
           <SettingsSection>
             {receiptDisplayOptions().map(({ field, label }) => (
-              <SettingsToggleRow key={field} label={label} checked={receipt[field] !== false} onChange={(on) => onReceiptChange({ [field]: on })} />
+              <SettingsToggleRow
+                key={field}
+                label={label}
+                checked={receipt[field] !== false}
+                onChange={(on) => onReceiptChange({ [field]: on })}
+              />
             ))}
           </SettingsSection>
         </CollapsibleSettingsRow>

@@ -6,7 +6,10 @@ import type { TicketDraft } from "./useTicketDraft";
 export function TicketDraftBar({ draft: { isDirty, save, discard } }: { draft: TicketDraft }) {
   if (!isDirty) return null;
   return (
-    <section aria-label={tr("Personnalisation du ticket")} className="sticky top-2 z-20 flex flex-wrap items-center gap-3 rounded-lg border border-border bg-surface/95 p-3 shadow-float backdrop-blur-md">
+    <section
+      aria-label={tr("Personnalisation du ticket")}
+      className="sticky top-2 z-20 flex flex-wrap items-center gap-3 rounded-lg border border-border bg-surface/95 p-3 shadow-float backdrop-blur-md"
+    >
       <div className="min-w-48 flex-1 px-1">
         <p className="flex flex-wrap items-center gap-2 font-semibold text-main">
           {tr("Personnalisation du ticket")}

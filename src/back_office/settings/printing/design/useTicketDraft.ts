@@ -44,13 +44,19 @@ export function useTicketDraft(): TicketDraft {
     clear();
     notifStore.getState().addNotif(tr("Reglages ticket enregistres."), "success");
   };
-  useUnsavedGuard(isDirty, async () => save(), clear, tr("La personnalisation du ticket contient des modifications non enregistrees. Que veux-tu faire ?"));
+  useUnsavedGuard(
+    isDirty,
+    async () => save(),
+    clear,
+    tr("La personnalisation du ticket contient des modifications non enregistrees. Que veux-tu faire ?"),
+  );
   return {
     receipt,
     orderNumbers,
     isDirty,
     editReceipt: (patch) => setReceiptEdits((edits) => ({ ...edits, ...patch })),
-    editOrderNumbers: (patch) => setNumberEdits((edits) => ({ ...edits, ...mergeOrderNumberSettings({ ...storedNumbers, ...edits }, patch) })),
+    editOrderNumbers: (patch) =>
+      setNumberEdits((edits) => ({ ...edits, ...mergeOrderNumberSettings({ ...storedNumbers, ...edits }, patch) })),
     save,
     discard: clear,
   };

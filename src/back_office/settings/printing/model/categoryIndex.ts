@@ -10,7 +10,10 @@ export interface CategoryIndex {
   productsOf: (categoryId: string) => string[];
 }
 
-export function categoryChainIndex(categories: readonly FlatCategory[], products: readonly FlatProduct[]): CategoryIndex {
+export function categoryChainIndex(
+  categories: readonly FlatCategory[],
+  products: readonly FlatProduct[],
+): CategoryIndex {
   const chains = new Map<string, readonly string[]>();
   const parents = new Set<string>();
   let open: string[] = [];

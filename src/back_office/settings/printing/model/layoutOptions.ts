@@ -37,7 +37,9 @@ export const kitchenReceiptOptions = (): ReadonlyArray<LayoutOption<KitchenRecei
 ];
 
 /** Both forms of the size: printers of old builds read the older one. */
-export const kitchenTextSizePatch = (textSize: KitchenTextSize): Pick<KitchenReceiptCustomization, "textSize" | "largeText"> => ({ textSize, largeText: textSize !== "normal" });
+export const kitchenTextSizePatch = (
+  textSize: KitchenTextSize,
+): Pick<KitchenReceiptCustomization, "textSize" | "largeText"> => ({ textSize, largeText: textSize !== "normal" });
 
 /** Which receipt comes out by itself after a payment. */
 export const receiptModes = (): ReadonlyArray<Choice<AutoPrintMode>> => [

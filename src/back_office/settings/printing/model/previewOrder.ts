@@ -13,7 +13,16 @@ import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settin
 
 const TABLE = "12";
 
-const line = (id: string, menuItemId: string, name: string, quantity: number, unitPrice: number, taxRate: number, options: Array<[string, number]> = [], note?: string): OrderItem => ({
+const line = (
+  id: string,
+  menuItemId: string,
+  name: string,
+  quantity: number,
+  unitPrice: number,
+  taxRate: number,
+  options: Array<[string, number]> = [],
+  note?: string,
+): OrderItem => ({
   id,
   menuItemId,
   name,
@@ -51,7 +60,19 @@ export const previewOrderFixture = (displayOrderNumber: string | null, now: stri
   createdAt: now,
   updatedAt: now,
   items: [
-    line("1", "p1", "Burger Classic", 2, 9.9, 10, [["Cheddar", 0], ["Bacon", 1.5]], "Bien cuit"),
+    line(
+      "1",
+      "p1",
+      "Burger Classic",
+      2,
+      9.9,
+      10,
+      [
+        ["Cheddar", 0],
+        ["Bacon", 1.5],
+      ],
+      "Bien cuit",
+    ),
     line("2", "p2", "Frites maison", 1, 4.5, 10),
     line("3", "p3", "Coca-Cola 33cl", 2, 3.5, 5.5),
     line("4", "p4", "Cafe expresso", 2, 2, 5.5),
@@ -65,11 +86,17 @@ export const previewBillLines = ({ items }: Pick<Order, "items">): BillLine[] =>
     quantity,
     taxRate,
     price: quantity > 0 ? totalPrice / quantity : unitPrice,
-    options: (options ?? []).filter(({ isDefault }) => !isDefault).map((option) => ({ name: option.name, price: option.price ?? 0, groupName: option.groupName ?? null })),
+    options: (options ?? [])
+      .filter(({ isDefault }) => !isDefault)
+      .map((option) => ({ name: option.name, price: option.price ?? 0, groupName: option.groupName ?? null })),
     ...(note ? { note } : {}),
   }));
 
-export function billPreviewPayload(order: ReceiptOrder, restaurant: RestaurantInfo, receiptCustomization: ReceiptCustomization): PrintPayload {
+export function billPreviewPayload(
+  order: ReceiptOrder,
+  restaurant: RestaurantInfo,
+  receiptCustomization: ReceiptCustomization,
+): PrintPayload {
   const lines = previewBillLines(order);
   return {
     orderNumber: `Table ${TABLE}`,
@@ -86,13 +113,25 @@ export function billPreviewPayload(order: ReceiptOrder, restaurant: RestaurantIn
   };
 }
 
-export const receiptPreviewPayload = (order: ReceiptOrder, restaurant: RestaurantInfo, receiptCustomization: ReceiptCustomization): PrintPayload => ({
+export const receiptPreviewPayload = (
+  order: ReceiptOrder,
+  restaurant: RestaurantInfo,
+  receiptCustomization: ReceiptCustomization,
+): PrintPayload => ({
   ...buildReceiptPayload(order, { receiptCustomization, restaurantInfo: restaurant, tip: 0 }),
   currency: getCurrency(),
 });
 
-export const kitchenPreviewPayload = (order: ReceiptOrder, receiptCustomization: ReceiptCustomization, kitchenReceiptCustomization: KitchenReceiptCustomization, labelPerItem: boolean): PrintPayload => ({
-  ...buildKitchenPayload({ ...order, serviceMode: "DINE_IN", kitchenTableName: TABLE }, { receiptCustomization, kitchenReceiptCustomization, labelPerItem, printerPath: "" }),
+export const kitchenPreviewPayload = (
+  order: ReceiptOrder,
+  receiptCustomization: ReceiptCustomization,
+  kitchenReceiptCustomization: KitchenReceiptCustomization,
+  labelPerItem: boolean,
+): PrintPayload => ({
+  ...buildKitchenPayload(
+    { ...order, serviceMode: "DINE_IN", kitchenTableName: TABLE },
+    { receiptCustomization, kitchenReceiptCustomization, labelPerItem, printerPath: "" },
+  ),
   currency: getCurrency(),
 });
 

@@ -13,19 +13,34 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 
 const settings = () => deviceSettingsStore.getState();
 
-export const setTicketPrinter = (path: string | null): void => settings().setPrinters(path || null, settings().printerKitchen);
-export const setKitchenPrinter = (path: string | null): void => settings().setPrinters(settings().printerCaisse, path || null);
+export const setTicketPrinter = (path: string | null): void =>
+  settings().setPrinters(path || null, settings().printerKitchen);
+export const setKitchenPrinter = (path: string | null): void =>
+  settings().setPrinters(settings().printerCaisse, path || null);
 
-export const changeZones = (change: (zones: readonly KitchenPrinterRoute[]) => readonly KitchenPrinterRoute[]): void => settings().setKitchenPrinterRoutes(change(settings().kitchenPrinterRoutes));
+export const changeZones = (change: (zones: readonly KitchenPrinterRoute[]) => readonly KitchenPrinterRoute[]): void =>
+  settings().setKitchenPrinterRoutes(change(settings().kitchenPrinterRoutes));
 
-export const renamePrinter = (path: string, name: string): void => changeKnownPrinters((printers) => addKnownPrinter(printers, path, name));
+export const renamePrinter = (path: string, name: string): void =>
+  changeKnownPrinters((printers) => addKnownPrinter(printers, path, name));
 
 /** Forgets a printer, and takes it out of every role. */
 export function removePrinter(path: string): void {
   const { printerCaisse, printerKitchen, kitchenPrinterRoutes, setPrinters, setKitchenPrinterRoutes } = settings();
   changeKnownPrinters((printers) => {
-    const { assignments, kitchenPrinterRoutes: zones, printers: left } = removeKnownPrinter({ printers, path, selectedCaisse: printerCaisse, selectedKitchen: printerKitchen, kitchenPrinterRoutes });
-    if (assignments.caisse !== printerCaisse || assignments.kitchen !== printerKitchen) setPrinters(assignments.caisse, assignments.kitchen);
+    const {
+      assignments,
+      kitchenPrinterRoutes: zones,
+      printers: left,
+    } = removeKnownPrinter({
+      printers,
+      path,
+      selectedCaisse: printerCaisse,
+      selectedKitchen: printerKitchen,
+      kitchenPrinterRoutes,
+    });
+    if (assignments.caisse !== printerCaisse || assignments.kitchen !== printerKitchen)
+      setPrinters(assignments.caisse, assignments.kitchen);
     if (kitchenPrinterRoutes.some(({ printerPath }) => printerPath === path)) setKitchenPrinterRoutes(zones);
     return left;
   });
@@ -35,10 +50,17 @@ export function removePrinter(path: string): void {
 export function keepPrintersInUse(): void {
   const { printerCaisse, printerKitchen, kitchenPrinterRoutes } = settings();
   changeKnownPrinters((printers) => {
-    const used = assignedPrinterTargets(printerCaisse, printerKitchen, kitchenPrinterRoutes).map(({ path, name }) => ({ path: withoutLabelMark(path), name }));
+    const used = assignedPrinterTargets(printerCaisse, printerKitchen, kitchenPrinterRoutes).map(({ path, name }) => ({
+      path: withoutLabelMark(path),
+      name,
+    }));
     return mergeAssignedPrinters(
       printers,
-      used.filter(({ path }, index) => !printers.some((printer) => printer.path === path) && used.findIndex((other) => other.path === path) === index),
+      used.filter(
+        ({ path }, index) =>
+          !printers.some((printer) => printer.path === path) &&
+          used.findIndex((other) => other.path === path) === index,
+      ),
     );
   });
 }
@@ -47,10 +69,13 @@ export function keepPrintersInUse(): void {
 export function addFoundPrinters(found: readonly KnownPrinter[]): void {
   const isNamedAfterAddress = ({ name, path }: KnownPrinter) => name.endsWith(`(${path})`);
   changeKnownPrinters((printers) => [
-    ...printers.map((printer) => (isNamedAfterAddress(printer) ? (found.find(({ path }) => path === printer.path) ?? printer) : printer)),
+    ...printers.map((printer) =>
+      isNamedAfterAddress(printer) ? (found.find(({ path }) => path === printer.path) ?? printer) : printer,
+    ),
     ...found.filter(({ path }) => !printers.some((printer) => printer.path === path)),
   ]);
 }
 
 /** A printer that somebody typed in. It gets nothing to print yet. */
-export const addManualPrinter = (path: string, name?: string): void => changeKnownPrinters((printers) => addManual({ printers, path, ...(name ? { name } : {}) }).printers);
+export const addManualPrinter = (path: string, name?: string): void =>
+  changeKnownPrinters((printers) => addManual({ printers, path, ...(name ? { name } : {}) }).printers);

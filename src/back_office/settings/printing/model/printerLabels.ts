@@ -43,13 +43,21 @@ export function printerLabel(path: string | null | undefined, name: string | nul
 export const zoneLabel = ({ name }: Pick<KitchenPrinterRoute, "name">): string => name || tr("Zone sans nom");
 
 /** Which zones print where; `edited` (a zone's id, "main" or "ticket") is left out of its own page. */
-export function printerUsageMap(zones: readonly KitchenPrinterRoute[], edited: string, mainPath: string | null): ReadonlyMap<string, readonly string[]> {
+export function printerUsageMap(
+  zones: readonly KitchenPrinterRoute[],
+  edited: string,
+  mainPath: string | null,
+): ReadonlyMap<string, readonly string[]> {
   const usage = new Map<string, string[]>();
   const add = (path: string, name: string) => usage.set(path, [...(usage.get(path) ?? []), name]);
   if (mainPath && edited !== "main") add(mainPath, tr("Zone principale"));
-  for (const zone of zones) if (zone.id !== edited && zone.printerPath) add(withoutLabelMark(zone.printerPath), zoneLabel(zone));
+  for (const zone of zones)
+    if (zone.id !== edited && zone.printerPath) add(withoutLabelMark(zone.printerPath), zoneLabel(zone));
   return usage;
 }
 
-export const otherZoneNameMatching = (zones: readonly KitchenPrinterRoute[], edited: string, test: (zone: KitchenPrinterRoute) => boolean): string | null =>
-  zones.find((zone) => zone.id !== edited && test(zone))?.name || null;
+export const otherZoneNameMatching = (
+  zones: readonly KitchenPrinterRoute[],
+  edited: string,
+  test: (zone: KitchenPrinterRoute) => boolean,
+): string | null => zones.find((zone) => zone.id !== edited && test(zone))?.name || null;

@@ -7,9 +7,16 @@ export type PrintFormatTab = (typeof PRINT_FORMAT_TABS)[number];
 export type PrintingTab = PrintFormatTab | (typeof PRINTER_SETUP_TABS)[number];
 
 /** The French words that links use. */
-const PRINTER_TAB_ALIASES: Readonly<Record<string, PrintingTab>> = { client: "ticket", addition: "bill", bon: "kitchen", etiquette: "label", zones: "routing" };
+const PRINTER_TAB_ALIASES: Readonly<Record<string, PrintingTab>> = {
+  client: "ticket",
+  addition: "bill",
+  bon: "kitchen",
+  etiquette: "label",
+  zones: "routing",
+};
 
-export const isPrintFormatTab = (tab: PrintingTab): tab is PrintFormatTab => PRINT_FORMAT_TABS.some((format) => format === tab);
+export const isPrintFormatTab = (tab: PrintingTab): tab is PrintFormatTab =>
+  PRINT_FORMAT_TABS.some((format) => format === tab);
 
 export function normalizePrinterSettingsTab(text: string | null): PrintingTab {
   if (text && Object.hasOwn(PRINTER_TAB_ALIASES, text)) return PRINTER_TAB_ALIASES[text] ?? "ticket";

@@ -25,14 +25,20 @@ export interface CoverageRow {
 
 const SERVICE_MODES: readonly ServiceMode[] = ["DINE_IN", "TAKEAWAY", "DELIVERY"];
 
-export const zoneServesMode = ({ serviceModes }: Pick<KitchenPrinterRoute, "serviceModes">, mode: ServiceMode): boolean => !serviceModes?.length || serviceModes.includes(mode);
+export const zoneServesMode = (
+  { serviceModes }: Pick<KitchenPrinterRoute, "serviceModes">,
+  mode: ServiceMode,
+): boolean => !serviceModes?.length || serviceModes.includes(mode);
 
 /**
  * A paused zone that only showed where the customer's receipt comes out. Switched on again it would print the whole
  * menu a second time.
  */
 export const isTicketPrinterMirrorZone = (zone: KitchenPrinterRoute, ticketPrinter: string | null): boolean =>
-  !zone.enabled && Boolean(ticketPrinter) && withoutLabelMark(zone.printerPath) === ticketPrinter && routeCoversWholeMenu(zone);
+  !zone.enabled &&
+  Boolean(ticketPrinter) &&
+  withoutLabelMark(zone.printerPath) === ticketPrinter &&
+  routeCoversWholeMenu(zone);
 
 interface ProductCoverage {
   zones: Set<string>;
@@ -43,15 +49,29 @@ interface ProductCoverage {
 }
 
 /** Foretells for every category where the kitchen planner will print it. */
-export function zoneCoverageRows(categories: readonly FlatCategory[], products: readonly FlatProduct[], allZones: readonly KitchenPrinterRoute[], mainPath: string | null): CoverageRow[] {
+export function zoneCoverageRows(
+  categories: readonly FlatCategory[],
+  products: readonly FlatProduct[],
+  allZones: readonly KitchenPrinterRoute[],
+  mainPath: string | null,
+): CoverageRow[] {
   const index = categoryChainIndex(categories, products);
   const zones = allZones.filter(({ enabled, printerPath }) => enabled && printerPath);
-  const byMode = zones.some(({ serviceModes }) => serviceModes?.length) ? SERVICE_MODES.map((mode) => zones.filter((zone) => zoneServesMode(zone, mode))) : [zones];
+  const byMode = zones.some(({ serviceModes }) => serviceModes?.length)
+    ? SERVICE_MODES.map((mode) => zones.filter((zone) => zoneServesMode(zone, mode)))
+    : [zones];
   const byId = new Map(products.map((product) => [product.id, product]));
-  const takers = (product: FlatProduct, served: readonly KitchenPrinterRoute[]) => served.filter((zone) => zoneCoversProduct(zone, product.id, index.chainOf(product))).map(zoneLabel);
+  const takers = (product: FlatProduct, served: readonly KitchenPrinterRoute[]) =>
+    served.filter((zone) => zoneCoversProduct(zone, product.id, index.chainOf(product))).map(zoneLabel);
 
   const coverageOf = (product: FlatProduct): ProductCoverage => {
-    const coverage: ProductCoverage = { zones: new Set(), isOrphan: false, fallback: null, isDuplicate: false, isViaChoices: false };
+    const coverage: ProductCoverage = {
+      zones: new Set(),
+      isOrphan: false,
+      fallback: null,
+      isDuplicate: false,
+      isViaChoices: false,
+    };
     const addAll = (names: readonly string[]) => names.forEach((name) => coverage.zones.add(name));
     for (const served of byMode) {
       const taking = takers(product, served);
@@ -60,7 +80,9 @@ export function zoneCoverageRows(categories: readonly FlatCategory[], products: 
         if (taking.length > 1) coverage.isDuplicate = true;
         continue;
       }
-      const choices = (product.choiceProductIds ?? []).flatMap((id) => byId.get(id) ?? []).flatMap((choice) => takers(choice, served));
+      const choices = (product.choiceProductIds ?? [])
+        .flatMap((id) => byId.get(id) ?? [])
+        .flatMap((choice) => takers(choice, served));
       const [first] = served;
       if (choices.length > 0) {
         coverage.isViaChoices = true;

@@ -27,10 +27,15 @@ export const zoneTone = (position: number): Tone => TONES[position % TONES.lengt
 export const pluralCount = (count: number, one: string, many: string): string => `${count} ${count > 1 ? many : one}`;
 
 export const serviceModesLabel = (modes: KitchenPrinterRoute["serviceModes"]): string =>
-  modes?.length ? modes.map((mode) => ZONE_SERVICE_MODE_OPTIONS.find((option) => option.mode === mode)?.label ?? mode).join(", ") : tr("Tous les services");
+  modes?.length
+    ? modes.map((mode) => ZONE_SERVICE_MODE_OPTIONS.find((option) => option.mode === mode)?.label ?? mode).join(", ")
+    : tr("Tous les services");
 
 /** The known printer's name; a label zone prints on the same machine. */
-export const knownPrinterName = (printers: readonly KnownPrinter[], path: string | null | undefined): string | undefined => {
+export const knownPrinterName = (
+  printers: readonly KnownPrinter[],
+  path: string | null | undefined,
+): string | undefined => {
   const plain = path && withoutLabelMark(path);
   return printers.find((printer) => printer.path === plain)?.name;
 };
@@ -40,10 +45,16 @@ function categoriesLabel(zone: KitchenPrinterRoute): string {
   if (routeCoversWholeMenu(zone)) return tr("Toute la carte");
   if (categoryIds.length + productIds.length === 0) return tr("Rien pour l’instant");
   const categories = pluralCount(categoryIds.length, tr("catégorie"), tr("catégories"));
-  return productIds.length > 0 ? `${categories} · ${pluralCount(productIds.length, tr("produit"), tr("produits"))}` : categories;
+  return productIds.length > 0
+    ? `${categories} · ${pluralCount(productIds.length, tr("produit"), tr("produits"))}`
+    : categories;
 }
 
-export function zoneOverviewEntries(zones: readonly KitchenPrinterRoute[], mainPath: string | null, printers: readonly KnownPrinter[]): ZoneEntry[] {
+export function zoneOverviewEntries(
+  zones: readonly KitchenPrinterRoute[],
+  mainPath: string | null,
+  printers: readonly KnownPrinter[],
+): ZoneEntry[] {
   const labelOf = (path: string | null) => printerLabel(path, knownPrinterName(printers, path));
   const main: ZoneEntry = {
     id: MAIN_ZONE,

@@ -1,6 +1,11 @@
 import { tr } from "@/i18n";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
-import { newKitchenRoute, routeCategoryTogglePatch, routeCoversWholeMenu, withPatchedRoute } from "@/settings/printers/kitchenZones";
+import {
+  newKitchenRoute,
+  routeCategoryTogglePatch,
+  routeCoversWholeMenu,
+  withPatchedRoute,
+} from "@/settings/printers/kitchenZones";
 import type { KnownPrinter } from "@/settings/printers/knownPrinters";
 import type { FlatCategory, FlatProduct } from "@/settings/printers/menuLists";
 import { type CategoryIndex, categoryChainIndex } from "./categoryIndex";
@@ -19,14 +24,23 @@ const MAX_NAME = 100;
 
 export const DEFAULT_STATIONS = (): string[] => [tr("Cuisine"), tr("Bar"), tr("Desserts"), tr("Pizza"), tr("Shisha")];
 
-export const initZoneWizard = (zones: readonly KitchenPrinterRoute[], ticketPrinter: string | null): ZoneWizardState => ({
+export const initZoneWizard = (
+  zones: readonly KitchenPrinterRoute[],
+  ticketPrinter: string | null,
+): ZoneWizardState => ({
   ticketPrinter: ticketPrinter ?? "",
   zones: zones.filter((zone) => !isTicketPrinterMirrorZone(zone, ticketPrinter)).map((zone) => ({ ...zone })),
 });
 
-export const zoneWizardSteps = ({ zones }: ZoneWizardState): WizardStep[] => [{ kind: "ticket" }, { kind: "stations" }, ...zones.map(({ id }): WizardStep => ({ kind: "zone", zoneId: id })), { kind: "recap" }];
+export const zoneWizardSteps = ({ zones }: ZoneWizardState): WizardStep[] => [
+  { kind: "ticket" },
+  { kind: "stations" },
+  ...zones.map(({ id }): WizardStep => ({ kind: "zone", zoneId: id })),
+  { kind: "recap" },
+];
 
-const zoneOf = (step: WizardStep, { zones }: ZoneWizardState) => (step.kind === "zone" ? zones.find(({ id }) => id === step.zoneId) : undefined);
+const zoneOf = (step: WizardStep, { zones }: ZoneWizardState) =>
+  step.kind === "zone" ? zones.find(({ id }) => id === step.zoneId) : undefined;
 
 export function zoneWizardStepLabel(step: WizardStep, state: ZoneWizardState): string {
   if (step.kind === "ticket") return tr("Ticket client");
@@ -34,11 +48,13 @@ export function zoneWizardStepLabel(step: WizardStep, state: ZoneWizardState): s
   return step.kind === "recap" ? tr("Récapitulatif") : (zoneOf(step, state)?.name ?? "");
 }
 
-const takesNothing = (zone: KitchenPrinterRoute) => !routeCoversWholeMenu(zone) && zone.categoryIds.length + zone.productIds.length === 0;
+const takesNothing = (zone: KitchenPrinterRoute) =>
+  !routeCoversWholeMenu(zone) && zone.categoryIds.length + zone.productIds.length === 0;
 
 /** What keeps the person on the step; null when it is done. */
 export function wizardStepProblem(step: WizardStep, state: ZoneWizardState): string | null {
-  if (step.kind === "stations") return state.zones.length > 0 ? null : tr("Ajoute au moins un poste (la cuisine par exemple).");
+  if (step.kind === "stations")
+    return state.zones.length > 0 ? null : tr("Ajoute au moins un poste (la cuisine par exemple).");
   const zone = zoneOf(step, state);
   if (!zone) return null;
   if (!zone.printerPath) return tr("Choisis l’imprimante de ce poste.");
@@ -52,19 +68,32 @@ export function zoneWarning(zone: KitchenPrinterRoute): string | null {
 
 const isSameName = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase();
 
-export const isStationTaken = (zones: readonly KitchenPrinterRoute[], name: string): boolean => zones.some((zone) => isSameName(zone.name, name));
+export const isStationTaken = (zones: readonly KitchenPrinterRoute[], name: string): boolean =>
+  zones.some((zone) => isSameName(zone.name, name));
 
 export function addWizardZone(state: ZoneWizardState, text: string): ZoneWizardState {
   const name = text.trim().slice(0, MAX_NAME);
-  return !name || isStationTaken(state.zones, name) ? state : { ...state, zones: [...state.zones, { ...newKitchenRoute(), name }] };
+  return !name || isStationTaken(state.zones, name)
+    ? state
+    : { ...state, zones: [...state.zones, { ...newKitchenRoute(), name }] };
 }
 
-export const removeWizardZone = (state: ZoneWizardState, id: string): ZoneWizardState => ({ ...state, zones: state.zones.filter((zone) => zone.id !== id) });
+export const removeWizardZone = (state: ZoneWizardState, id: string): ZoneWizardState => ({
+  ...state,
+  zones: state.zones.filter((zone) => zone.id !== id),
+});
 
-export const patchWizardZone = (state: ZoneWizardState, id: string, patch: Partial<KitchenPrinterRoute>): ZoneWizardState => ({ ...state, zones: withPatchedRoute(state.zones, id, patch) });
+export const patchWizardZone = (
+  state: ZoneWizardState,
+  id: string,
+  patch: Partial<KitchenPrinterRoute>,
+): ZoneWizardState => ({ ...state, zones: withPatchedRoute(state.zones, id, patch) });
 
 /** Categories of formulas only: each choice prints in the zone of its own product, so they need no station. */
-export function choiceOnlyCategories(categories: readonly FlatCategory[], products: readonly FlatProduct[]): ReadonlySet<string> {
+export function choiceOnlyCategories(
+  categories: readonly FlatCategory[],
+  products: readonly FlatProduct[],
+): ReadonlySet<string> {
   const index = categoryChainIndex(categories, products);
   const formulas = new Set(products.filter(({ choiceProductIds }) => choiceProductIds).map(({ id }) => id));
   const isOnlyFormulas = (ids: readonly string[]) => ids.length > 0 && ids.every((id) => formulas.has(id));
@@ -83,14 +112,25 @@ export function suggestStationPrinter(name: string, printers: readonly KnownPrin
 
 /** The stations of usual restaurants and what they prepare. The first rule that knows the station's name counts. */
 const STATION_RULES: ReadonlyArray<readonly [station: RegExp, categories: RegExp]> = [
-  [/cuisine|kitchen|chaud|grill|plat/i, /food|plat|meal|starter|entr[ée]e|main|burger|pasta|p[âa]tes|breakfast|petit[- ]d[ée]j|brunch|lunch|salad|sandwich|soup|rice|cuisine|snack/i],
-  [/bar|boisson|drink/i, /drink|boisson|cocktail|mocktail|coffee|caf[ée]|tea|th[ée]|juice|jus|soda|soft|beer|bi[èe]re|wine|vin|smoothie|milkshake|brew/i],
+  [
+    /cuisine|kitchen|chaud|grill|plat/i,
+    /food|plat|meal|starter|entr[ée]e|main|burger|pasta|p[âa]tes|breakfast|petit[- ]d[ée]j|brunch|lunch|salad|sandwich|soup|rice|cuisine|snack/i,
+  ],
+  [
+    /bar|boisson|drink/i,
+    /drink|boisson|cocktail|mocktail|coffee|caf[ée]|tea|th[ée]|juice|jus|soda|soft|beer|bi[èe]re|wine|vin|smoothie|milkshake|brew/i,
+  ],
   [/dessert|p[âa]tisserie|sweet|sucr/i, /dessert|p[âa]tisserie|sweet|cake|g[âa]teau|glace|ice cream/i],
   [/shisha|chicha|hookah|narguil/i, /shisha|chicha|hookah|narguil/i],
   [/pizza/i, /pizza/i],
 ];
 
-export function suggestStationCategories(name: string, categories: readonly FlatCategory[], inOtherZones: ReadonlySet<string>, formulas: ReadonlySet<string>): string[] {
+export function suggestStationCategories(
+  name: string,
+  categories: readonly FlatCategory[],
+  inOtherZones: ReadonlySet<string>,
+  formulas: ReadonlySet<string>,
+): string[] {
   const station = name.trim();
   if (!station) return [];
   const prepares = STATION_RULES.find(([known]) => known.test(station))?.[1];
@@ -101,7 +141,17 @@ export function suggestStationCategories(name: string, categories: readonly Flat
 }
 
 /** The zone with these categories ticked. One that it holds already stays ticked. */
-export function withCategories(zone: KitchenPrinterRoute, categoryIds: readonly string[], index: Pick<CategoryIndex, "productsOf">): Partial<KitchenPrinterRoute> {
-  const ticked = categoryIds.reduce((current, id) => (current.categoryIds.includes(id) ? current : { ...current, ...routeCategoryTogglePatch(current, id, index.productsOf(id)) }), zone);
+export function withCategories(
+  zone: KitchenPrinterRoute,
+  categoryIds: readonly string[],
+  index: Pick<CategoryIndex, "productsOf">,
+): Partial<KitchenPrinterRoute> {
+  const ticked = categoryIds.reduce(
+    (current, id) =>
+      current.categoryIds.includes(id)
+        ? current
+        : { ...current, ...routeCategoryTogglePatch(current, id, index.productsOf(id)) },
+    zone,
+  );
   return { categoryIds: ticked.categoryIds, excludedProductIds: ticked.excludedProductIds ?? [], allMenu: false };
 }

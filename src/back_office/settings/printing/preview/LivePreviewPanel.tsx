@@ -14,7 +14,12 @@ import { restaurantInfoForm } from "@/settings/receipts/ticketDraft";
 import { ds, POSButton } from "@/ui/kit";
 import { SettingsAside } from "@/ui/settings";
 import type { TicketDraft } from "../design/useTicketDraft";
-import { billPreviewPayload, kitchenPreviewPayload, previewOrderFixture, receiptPreviewPayload } from "../model/previewOrder";
+import {
+  billPreviewPayload,
+  kitchenPreviewPayload,
+  previewOrderFixture,
+  receiptPreviewPayload,
+} from "../model/previewOrder";
 import type { PrintFormatTab } from "../model/printingTabs";
 import { usePrinting } from "../printingContext";
 import { usePrintersInUse } from "../usePrintersInUse";
@@ -28,10 +33,17 @@ interface Target {
   previewLabel: string;
 }
 
-const firstActive = (zones: readonly KitchenPrinterRoute[]) => zones.find(({ enabled, printerPath }) => enabled && printerPath)?.printerPath ?? null;
+const firstActive = (zones: readonly KitchenPrinterRoute[]) =>
+  zones.find(({ enabled, printerPath }) => enabled && printerPath)?.printerPath ?? null;
 
 /** The document that is being edited, as it will come out, and a way to see it on paper. */
-export function LivePreviewPanel({ kind, draft }: { kind: PrintFormatTab; draft: Pick<TicketDraft, "receipt" | "orderNumbers"> }) {
+export function LivePreviewPanel({
+  kind,
+  draft,
+}: {
+  kind: PrintFormatTab;
+  draft: Pick<TicketDraft, "receipt" | "orderNumbers">;
+}) {
   const { tests, canPrint, mode } = usePrinting();
   const { kitchenPrinterRoutes: zones, kitchenReceiptCustomization } = useStore(deviceSettingsStore);
   const { printerCaisse, printerKitchen } = usePrintersInUse();
@@ -54,10 +66,30 @@ export function LivePreviewPanel({ kind, draft }: { kind: PrintFormatTab; draft:
   const kitchenPath = mode === "advanced" ? firstActive(zones) : printerKitchen;
   const labelPath = labelZone?.printerPath ?? null;
   const targets: Readonly<Record<PrintFormatTab, Target>> = {
-    ticket: { path: printerCaisse, test: tests.testTicket, label: tr("Imprimer un ticket test"), previewLabel: tr("Aperçu ticket de caisse") },
-    bill: { path: printerCaisse, test: tests.testBill, label: tr("Imprimer une addition test"), previewLabel: tr("Aperçu de l’addition") },
-    kitchen: { path: kitchenPath, test: () => tests.testKitchenTicket(kitchenPath ?? ""), label: tr("Imprimer un bon test"), previewLabel: tr("Aperçu bon cuisine") },
-    label: { path: labelPath, test: () => tests.testKitchenTicket(labelPath ?? ""), label: tr("Imprimer une étiquette test"), previewLabel: "" },
+    ticket: {
+      path: printerCaisse,
+      test: tests.testTicket,
+      label: tr("Imprimer un ticket test"),
+      previewLabel: tr("Aperçu ticket de caisse"),
+    },
+    bill: {
+      path: printerCaisse,
+      test: tests.testBill,
+      label: tr("Imprimer une addition test"),
+      previewLabel: tr("Aperçu de l’addition"),
+    },
+    kitchen: {
+      path: kitchenPath,
+      test: () => tests.testKitchenTicket(kitchenPath ?? ""),
+      label: tr("Imprimer un bon test"),
+      previewLabel: tr("Aperçu bon cuisine"),
+    },
+    label: {
+      path: labelPath,
+      test: () => tests.testKitchenTicket(labelPath ?? ""),
+      label: tr("Imprimer une étiquette test"),
+      previewLabel: "",
+    },
   };
   const target = targets[kind];
   const isPrinterMissing = (kind === "kitchen" || kind === "label") && !target.path;
@@ -75,9 +107,17 @@ export function LivePreviewPanel({ kind, draft }: { kind: PrintFormatTab; draft:
           tabIndex={0}
           className="focus-halo max-h-[max(16rem,calc(100dvh-27rem))] overflow-y-auto rounded-lg border border-border bg-surface-2 p-3"
         >
-          {kind === "label" ? <LabelPreview data={payload} /> : <ReceiptPreview data={payload} label={target.previewLabel} />}
+          {kind === "label" ? (
+            <LabelPreview data={payload} />
+          ) : (
+            <ReceiptPreview data={payload} label={target.previewLabel} />
+          )}
         </div>
-        <POSButton className="w-full" disabled={!canPrint || isPrinterMissing || tests.running !== null} onClick={target.test}>
+        <POSButton
+          className="w-full"
+          disabled={!canPrint || isPrinterMissing || tests.running !== null}
+          onClick={target.test}
+        >
           <Printer aria-hidden size={18} />
           {tests.running ? tr("Test en cours...") : target.label}
         </POSButton>

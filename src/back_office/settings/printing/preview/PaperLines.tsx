@@ -41,7 +41,20 @@ export function PaperLines({ lines, columns, logo, label }: PaperLinesProps) {
   return (
     <svg role="img" aria-label={label} viewBox={`0 0 ${width} ${Math.max(1, paper)}`} className="w-full font-mono">
       {placed.map(({ line, y }, index) => {
-        if (line.kind === "logo") return logo && <image key={index} href={logo} x={0} y={y} width={width} height={LOGO_HEIGHT} className="grayscale contrast-[1000%]" />;
+        if (line.kind === "logo")
+          return (
+            logo && (
+              <image
+                key={index}
+                href={logo}
+                x={0}
+                y={y}
+                width={width}
+                height={LOGO_HEIGHT}
+                className="grayscale contrast-[1000%]"
+              />
+            )
+          );
         const text = line.text.trimEnd();
         if (!text) return null;
         const length = text.length * CHARACTER_WIDTH;

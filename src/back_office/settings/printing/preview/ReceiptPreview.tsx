@@ -10,8 +10,17 @@ export function ReceiptPreview({ data, label }: { data: PrintPayload; label: str
   const { paperWidth, logoDataUrl } = effectiveReceiptCustomization(data);
   const lines = usePrintedLines(data, paperWidth);
   return (
-    <div className={cn("mx-auto w-full bg-white px-3 py-4 text-black shadow-raised", paperWidth === "58" ? "max-w-56" : "max-w-80")}>
-      {lines ? <PaperLines lines={lines} columns={paperColumns(paperWidth)} logo={logoDataUrl} label={label} /> : <p className="py-8 text-center text-sm">{tr("Aperçu en cours…")}</p>}
+    <div
+      className={cn(
+        "mx-auto w-full bg-white px-3 py-4 text-black shadow-raised",
+        paperWidth === "58" ? "max-w-56" : "max-w-80",
+      )}
+    >
+      {lines ? (
+        <PaperLines lines={lines} columns={paperColumns(paperWidth)} logo={logoDataUrl} label={label} />
+      ) : (
+        <p className="py-8 text-center text-sm">{tr("Aperçu en cours…")}</p>
+      )}
     </div>
   );
 }

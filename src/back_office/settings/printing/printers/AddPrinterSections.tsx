@@ -1,15 +1,32 @@
 import { useState } from "react";
 import { tr } from "@/i18n";
 import { getPlatform } from "@/core/platform/platform";
-import { buildManualPrinterPath, findPrinterPreset, PRINTER_PRESETS, type PrinterConnection } from "@/settings/printers/printerPaths";
-import { type Choice, CollapsibleSettingsRow, InputRow, SegmentedChoiceRow, SelectSettingRow, SettingsRow, SettingsSection } from "@/ui/settings";
+import {
+  buildManualPrinterPath,
+  findPrinterPreset,
+  PRINTER_PRESETS,
+  type PrinterConnection,
+} from "@/settings/printers/printerPaths";
+import {
+  type Choice,
+  CollapsibleSettingsRow,
+  InputRow,
+  SegmentedChoiceRow,
+  SelectSettingRow,
+  SettingsRow,
+  SettingsSection,
+} from "@/ui/settings";
 import { addManualPrinter } from "../model/printerChanges";
 import { usePrinting } from "../printingContext";
 import { usePrinterSearch } from "./usePrinterSearch";
 
 const connectionHelp = (): Readonly<Record<PrinterConnection, string>> => ({
-  network: tr("L'adresse est visible dans le menu de l'imprimante ou sur un ticket auto-imprime (bouton \"Test\" de l'imprimante). Exemple : 192.168.1.50."),
-  usb: tr("Branche le cable USB a la caisse et relance le scan. Si l'identifiant ne se remplit pas tout seul, demande-le a ton installateur."),
+  network: tr(
+    "L'adresse est visible dans le menu de l'imprimante ou sur un ticket auto-imprime (bouton \"Test\" de l'imprimante). Exemple : 192.168.1.50.",
+  ),
+  usb: tr(
+    "Branche le cable USB a la caisse et relance le scan. Si l'identifiant ne se remplit pas tout seul, demande-le a ton installateur.",
+  ),
   bluetooth: tr("Appaire d'abord l'imprimante dans les reglages Bluetooth de la tablette, puis colle son adresse ici."),
 });
 
@@ -24,19 +41,41 @@ function PrinterSearch() {
     </p>
   );
   return (
-    <SettingsSection title={tr("Ajouter une imprimante")} footer={tr("Allume l'imprimante et branche-la (USB) ou mets-la sur le même réseau que la caisse, puis lance la recherche.")}>
-      <SettingsRow label={isSearching ? tr("Recherche en cours...") : tr("Rechercher les imprimantes")} description={tr("Réseau, USB et port série")} disabled={isBlocked} onClick={() => void search()} />
+    <SettingsSection
+      title={tr("Ajouter une imprimante")}
+      footer={tr(
+        "Allume l'imprimante et branche-la (USB) ou mets-la sur le même réseau que la caisse, puis lance la recherche.",
+      )}
+    >
+      <SettingsRow
+        label={isSearching ? tr("Recherche en cours...") : tr("Rechercher les imprimantes")}
+        description={tr("Réseau, USB et port série")}
+        disabled={isBlocked}
+        onClick={() => void search()}
+      />
       {hasFoundNothing && explained}
       <CollapsibleSettingsRow label={tr("Recherche avancée")}>
         <SettingsSection>
           <SettingsRow
             label={tr("Scan approfondi")}
-            description={tr("Cherche aussi sur les réseaux voisins et les plages d'usine courantes (environ 30 secondes)")}
+            description={tr(
+              "Cherche aussi sur les réseaux voisins et les plages d'usine courantes (environ 30 secondes)",
+            )}
             disabled={isBlocked}
             onClick={() => void search({ deep: true })}
           />
-          <InputRow label={tr("Adresse ou réseau à scanner")} placeholder="192.168.1.50 ou 192.168.1.0/24" inputMode="decimal" value={target} onChange={(event) => setTarget(event.target.value)} />
-          <SettingsRow label={tr("Scanner cette adresse")} disabled={isBlocked || target.trim() === ""} onClick={() => void search({ target })} />
+          <InputRow
+            label={tr("Adresse ou réseau à scanner")}
+            placeholder="192.168.1.50 ou 192.168.1.0/24"
+            inputMode="decimal"
+            value={target}
+            onChange={(event) => setTarget(event.target.value)}
+          />
+          <SettingsRow
+            label={tr("Scanner cette adresse")}
+            disabled={isBlocked || target.trim() === ""}
+            onClick={() => void search({ target })}
+          />
         </SettingsSection>
         {!hasFoundNothing && explained}
       </CollapsibleSettingsRow>
@@ -74,9 +113,23 @@ export function AddPrinterSections({ paperWidth, onPaperWidthChange }: AddPrinte
       <SettingsSection>
         <CollapsibleSettingsRow label={tr("Le scan ne trouve pas ton imprimante ? Ajoute-la manuellement")}>
           <SettingsSection footer={connectionHelp()[connection]}>
-            <SegmentedChoiceRow label={tr("Type de connexion")} options={connections} value={connection} onChange={setConnection} />
-            <InputRow label={tr("Adresse de l'imprimante")} placeholder={assistantEndpointPlaceholder} value={endpoint} onChange={(event) => setEndpoint(event.target.value)} />
-            <SettingsRow label={tr("Ajouter")} disabled={!canAddAssistantPath} onClick={() => addManualPrinter(assistantPath, preset && `${preset.brand} ${preset.model}`)} />
+            <SegmentedChoiceRow
+              label={tr("Type de connexion")}
+              options={connections}
+              value={connection}
+              onChange={setConnection}
+            />
+            <InputRow
+              label={tr("Adresse de l'imprimante")}
+              placeholder={assistantEndpointPlaceholder}
+              value={endpoint}
+              onChange={(event) => setEndpoint(event.target.value)}
+            />
+            <SettingsRow
+              label={tr("Ajouter")}
+              disabled={!canAddAssistantPath}
+              onClick={() => addManualPrinter(assistantPath, preset && `${preset.brand} ${preset.model}`)}
+            />
           </SettingsSection>
         </CollapsibleSettingsRow>
       </SettingsSection>

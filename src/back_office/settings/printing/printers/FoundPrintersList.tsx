@@ -11,13 +11,22 @@ import { removePrinter, setTicketPrinter } from "../model/printerChanges";
 import { usePrintersInUse } from "../usePrintersInUse";
 
 /** Everything that comes out on the printer, in one line. */
-export function printerRolesText(path: string, { printerCaisse, printerKitchen, kitchenPrinterRoutes }: Pick<PrintSettings, "printerCaisse" | "printerKitchen" | "kitchenPrinterRoutes">): string {
+export function printerRolesText(
+  path: string,
+  {
+    printerCaisse,
+    printerKitchen,
+    kitchenPrinterRoutes,
+  }: Pick<PrintSettings, "printerCaisse" | "printerKitchen" | "kitchenPrinterRoutes">,
+): string {
   const roles = [
     ...(path === printerCaisse ? [tr("Tickets clients de cette caisse")] : []),
     ...(path === printerKitchen ? [tr("Zone principale")] : []),
     ...kitchenPrinterRoutes
       .filter(({ printerPath }) => printerPath && withoutLabelMark(printerPath) === withoutLabelMark(path))
-      .map(({ name, enabled }) => tr("Zone {{p0}}{{p1}}", { p0: name || "?", p1: enabled ? "" : ` ${tr("(en pause)")}` })),
+      .map(({ name, enabled }) =>
+        tr("Zone {{p0}}{{p1}}", { p0: name || "?", p1: enabled ? "" : ` ${tr("(en pause)")}` }),
+      ),
   ];
   return roles.join(" · ") || tr("Pas utilisée");
 }
@@ -29,18 +38,34 @@ export function FoundPrintersList() {
   if (printers.length === 0) {
     return (
       <SettingsSection title={tr("Imprimantes trouvées")}>
-        <SettingsRow label={tr("Aucune imprimante detectee pour l'instant")} description={tr("Lance la recherche ci-dessous, ou ajoute l'adresse manuellement si l'imprimante n'apparait pas.")} />
+        <SettingsRow
+          label={tr("Aucune imprimante detectee pour l'instant")}
+          description={tr(
+            "Lance la recherche ci-dessous, ou ajoute l'adresse manuellement si l'imprimante n'apparait pas.",
+          )}
+        />
       </SettingsSection>
     );
   }
   return (
-    <SettingsSection title={tr("Imprimantes trouvées")} footer={tr("Choisis ici l’imprimante des tickets clients. L’imprimante de chaque zone (bar, cuisine…) se choisit dans Zones de préparation.")}>
+    <SettingsSection
+      title={tr("Imprimantes trouvées")}
+      footer={tr(
+        "Choisis ici l’imprimante des tickets clients. L’imprimante de chaque zone (bar, cuisine…) se choisit dans Zones de préparation.",
+      )}
+    >
       {printers.map(({ path, name }) => {
         const printsTickets = path === settings.printerCaisse;
         return (
           <SettingsRow key={path} label={name} description={printerRolesText(path, settings)}>
             {printsTickets ? (
-              <POSButton data-meaning="drop" className="h-11 px-4 text-sm" title={tr("Ne plus imprimer les tickets clients ici")} disabled={!canDropTicketPrinter} onClick={() => setTicketPrinter(null)}>
+              <POSButton
+                data-meaning="drop"
+                className="h-11 px-4 text-sm"
+                title={tr("Ne plus imprimer les tickets clients ici")}
+                disabled={!canDropTicketPrinter}
+                onClick={() => setTicketPrinter(null)}
+              >
                 <Check aria-hidden size={18} />
                 {tr("Tickets clients")}
               </POSButton>
@@ -49,7 +74,13 @@ export function FoundPrintersList() {
                 {tr("Choisir pour les tickets")}
               </POSButton>
             )}
-            <button type="button" aria-label={tr("Supprimer {{p0}} de la liste", { p0: name })} title={tr("Supprimer cette imprimante de la liste")} onClick={() => removePrinter(path)} className={cn(ds.iconButton, "can-hover:text-error")}>
+            <button
+              type="button"
+              aria-label={tr("Supprimer {{p0}} de la liste", { p0: name })}
+              title={tr("Supprimer cette imprimante de la liste")}
+              onClick={() => removePrinter(path)}
+              className={cn(ds.iconButton, "can-hover:text-error")}
+            >
               <Trash2 aria-hidden size={20} />
             </button>
           </SettingsRow>

@@ -23,7 +23,11 @@ export function PrintersView({ ticketSettings, paperWidth, onPaperWidthChange }:
       <FoundPrintersList />
       <AddPrinterSections paperWidth={paperWidth} onPaperWidthChange={onPaperWidthChange} />
       <SettingsSection>
-        <SettingsRow label={tr("Tiroir-caisse")} description={tr("Mode d'ouverture et test")} onClick={() => openTab("drawer")} />
+        <SettingsRow
+          label={tr("Tiroir-caisse")}
+          description={tr("Mode d'ouverture et test")}
+          onClick={() => openTab("drawer")}
+        />
       </SettingsSection>
     </>
   );

@@ -17,8 +17,12 @@ export function TicketPrinterSummary() {
       <ToneIcon large tone="reglages" icon={Printer} />
       <div className="min-w-40 flex-1">
         <p className={ds.text.eyebrow}>{tr("Ticket client de cette caisse")}</p>
-        <p className="font-display text-lg font-bold wrap-anywhere text-main">{path ? printerNameForPath([...printers], path) : tr("Aucune imprimante choisie")}</p>
-        <p className="text-sm wrap-anywhere text-muted">{path ? path.replace(/^[a-z]+:\/\//i, "") : tr("Choisis-en une dans la liste ci-dessous.")}</p>
+        <p className="font-display text-lg font-bold wrap-anywhere text-main">
+          {path ? printerNameForPath([...printers], path) : tr("Aucune imprimante choisie")}
+        </p>
+        <p className="text-sm wrap-anywhere text-muted">
+          {path ? path.replace(/^[a-z]+:\/\//i, "") : tr("Choisis-en une dans la liste ci-dessous.")}
+        </p>
       </div>
       {path && (
         <POSButton variant="secondary" disabled={!canPrint || tests.running !== null} onClick={tests.testTicket}>

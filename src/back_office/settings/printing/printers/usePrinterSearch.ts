@@ -25,11 +25,24 @@ export function usePrinterSearch() {
     setSearching(true);
     setNotice(null);
     try {
-      const found = await detectPrinters({ networkScan: "full", ports: PORTS, timeoutMs: deep ? 500 : 350, ...(deep ? { deepScan: true } : {}), ...(target ? { extraTargets: [target] } : {}) });
+      const found = await detectPrinters({
+        networkScan: "full",
+        ports: PORTS,
+        timeoutMs: deep ? 500 : 350,
+        ...(deep ? { deepScan: true } : {}),
+        ...(target ? { extraTargets: [target] } : {}),
+      });
       addFoundPrinters(found);
       setFoundNothing(found.length === 0);
       const { networks } = await scanPrinterNetworks().catch(() => ({ networks: [] }));
-      setNotice(scanNoticeText({ networkPrinterCount: found.filter(({ type }) => type === "network").length, networks, deep, target }));
+      setNotice(
+        scanNoticeText({
+          networkPrinterCount: found.filter(({ type }) => type === "network").length,
+          networks,
+          deep,
+          target,
+        }),
+      );
     } catch (error) {
       reportError("PrinterSection:detect", error);
       notifStore.getState().addNotif(tr("La detection des imprimantes a echoue."), "error");

@@ -9,7 +9,14 @@ import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
 import { DialogBody, DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { POSButton } from "@/ui/kit";
 import { printerUsageMap } from "../model/printerLabels";
-import { initZoneWizard, patchWizardZone, type WizardStep, type ZoneWizardState, wizardStepProblem, zoneWizardSteps } from "../model/zoneWizard";
+import {
+  initZoneWizard,
+  patchWizardZone,
+  type WizardStep,
+  type ZoneWizardState,
+  wizardStepProblem,
+  zoneWizardSteps,
+} from "../model/zoneWizard";
 import { usePrinting } from "../printingContext";
 import { ZonePrinterPicker } from "../zones/ZonePrinterPicker";
 import { WizardRecapStep } from "./WizardRecapStep";
@@ -27,20 +34,29 @@ function headOf(step: WizardStep, zone: KitchenPrinterRoute | undefined): { titl
     case "ticket":
       return {
         title: tr("Où sort le ticket client ?"),
-        hint: tr("Le ticket remis au client après l’encaissement. Touche l’imprimante posée à la caisse ; « Tester imprimante » fait sortir un ticket pour vérifier."),
+        hint: tr(
+          "Le ticket remis au client après l’encaissement. Touche l’imprimante posée à la caisse ; « Tester imprimante » fait sortir un ticket pour vérifier.",
+        ),
       };
     case "stations":
       return {
         title: tr("Où prépare-t-on les commandes ?"),
-        hint: tr("Un poste = un endroit qui reçoit ses propres bons : la cuisine, le bar… Ajoute-les avec les boutons ci-dessous."),
+        hint: tr(
+          "Un poste = un endroit qui reçoit ses propres bons : la cuisine, le bar… Ajoute-les avec les boutons ci-dessous.",
+        ),
       };
     case "zone":
       return {
         title: tr("Poste « {{p0}} »", { p0: zone?.name ?? "" }),
-        hint: tr("Choisis l’imprimante posée à ce poste, puis coche ce qu’on y prépare. Les propositions se valident en un clic."),
+        hint: tr(
+          "Choisis l’imprimante posée à ce poste, puis coche ce qu’on y prépare. Les propositions se valident en un clic.",
+        ),
       };
     case "recap":
-      return { title: tr("Tout est prêt ?"), hint: tr("Vérifie qu’aucune catégorie ne reste sans poste, puis enregistre.") };
+      return {
+        title: tr("Tout est prêt ?"),
+        hint: tr("Vérifie qu’aucune catégorie ne reste sans poste, puis enregistre."),
+      };
   }
 }
 
@@ -63,7 +79,11 @@ export function KitchenSetupWizard({ onCancel, onFinish }: KitchenSetupWizardPro
   const problem = wizardStepProblem(step, state);
   const { title, hint } = headOf(step, zone);
   /** Where receipts come out when this is chosen for them: a till with one printer prints everything on it. */
-  const receiptsOn = (path: string) => applySinglePrinterFallback({ printerCaisse: path || null, printerKitchen, kitchenPrinterRoutes: state.zones }, known).printerCaisse ?? "";
+  const receiptsOn = (path: string) =>
+    applySinglePrinterFallback(
+      { printerCaisse: path || null, printerKitchen, kitchenPrinterRoutes: state.zones },
+      known,
+    ).printerCaisse ?? "";
   const go = (next: number) => {
     setPosition(next);
     body.current?.scrollIntoView({ block: "start" });
@@ -95,7 +115,14 @@ export function KitchenSetupWizard({ onCancel, onFinish }: KitchenSetupWizardPro
             />
           )}
           {step.kind === "stations" && <WizardStationsStep state={state} onChange={setState} />}
-          {zone && <WizardZoneStep key={zone.id} zone={zone} state={state} onChange={(patch) => setState((current) => patchWizardZone(current, zone.id, patch))} />}
+          {zone && (
+            <WizardZoneStep
+              key={zone.id}
+              zone={zone}
+              state={state}
+              onChange={(patch) => setState((current) => patchWizardZone(current, zone.id, patch))}
+            />
+          )}
           {step.kind === "recap" && <WizardRecapStep state={state} onChange={setState} />}
         </div>
       </DialogBody>
@@ -104,7 +131,10 @@ export function KitchenSetupWizard({ onCancel, onFinish }: KitchenSetupWizardPro
           <ArrowLeft aria-hidden size={18} className="rtl:-scale-x-100" />
           {tr("Retour")}
         </POSButton>
-        <p aria-live="polite" className="flex min-w-0 flex-1 items-center justify-end gap-2 text-sm font-semibold text-warning max-sm:order-first max-sm:basis-full max-sm:justify-start max-sm:empty:hidden">
+        <p
+          aria-live="polite"
+          className="flex min-w-0 flex-1 items-center justify-end gap-2 text-sm font-semibold text-warning max-sm:order-first max-sm:basis-full max-sm:justify-start max-sm:empty:hidden"
+        >
           {problem && (
             <>
               <TriangleAlert aria-hidden size={18} className="shrink-0" />
@@ -113,7 +143,11 @@ export function KitchenSetupWizard({ onCancel, onFinish }: KitchenSetupWizardPro
           )}
         </p>
         {step.kind === "recap" ? (
-          <POSButton variant="action" data-meaning="finish" onClick={() => onFinish({ zones: state.zones, ticketPrinter: state.ticketPrinter || null })}>
+          <POSButton
+            variant="action"
+            data-meaning="finish"
+            onClick={() => onFinish({ zones: state.zones, ticketPrinter: state.ticketPrinter || null })}
+          >
             <Check aria-hidden size={18} />
             {tr("Terminer et enregistrer")}
           </POSButton>

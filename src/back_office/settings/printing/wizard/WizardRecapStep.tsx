@@ -25,21 +25,45 @@ function RecapLine({ name, printer, warning }: { name: string; printer: string |
 }
 
 /** What will be stored, and where every category will print. */
-export function WizardRecapStep({ state, onChange }: { state: ZoneWizardState; onChange: (state: ZoneWizardState) => void }) {
+export function WizardRecapStep({
+  state,
+  onChange,
+}: {
+  state: ZoneWizardState;
+  onChange: (state: ZoneWizardState) => void;
+}) {
   const { menu } = usePrinting();
   const printers = useStore(knownPrintersStore, (store) => store.printers);
   const printerKitchen = useStore(deviceSettingsStore, (store) => store.printerKitchen);
   const labelOf = (path: string | null) => printerLabel(path, knownPrinterName(printers, path));
-  const { printerKitchen: mainPath, printerCaisse: ticketPath } = applySinglePrinterFallback({ printerCaisse: state.ticketPrinter || null, printerKitchen, kitchenPrinterRoutes: state.zones }, printers.length);
+  const { printerKitchen: mainPath, printerCaisse: ticketPath } = applySinglePrinterFallback(
+    { printerCaisse: state.ticketPrinter || null, printerKitchen, kitchenPrinterRoutes: state.zones },
+    printers.length,
+  );
   return (
     <>
       <ul className="divide-y divide-border rounded-lg border border-border bg-surface">
-        <RecapLine name={tr("Ticket client")} printer={labelOf(ticketPath)} warning={ticketPath ? null : tr("Pas de ticket imprimé")} />
+        <RecapLine
+          name={tr("Ticket client")}
+          printer={labelOf(ticketPath)}
+          warning={ticketPath ? null : tr("Pas de ticket imprimé")}
+        />
         {state.zones.map((zone) => (
-          <RecapLine key={zone.id} name={zoneLabel(zone)} printer={labelOf(zone.printerPath)} warning={zoneWarning(zone)} />
+          <RecapLine
+            key={zone.id}
+            name={zoneLabel(zone)}
+            printer={labelOf(zone.printerPath)}
+            warning={zoneWarning(zone)}
+          />
         ))}
       </ul>
-      <ZoneCoverageTable zones={state.zones} mainPath={mainPath} onAssign={(zone, categoryId) => onChange(patchWizardZone(state, zone.id, withCategories(zone, [categoryId], menu.index)))} />
+      <ZoneCoverageTable
+        zones={state.zones}
+        mainPath={mainPath}
+        onAssign={(zone, categoryId) =>
+          onChange(patchWizardZone(state, zone.id, withCategories(zone, [categoryId], menu.index)))
+        }
+      />
     </>
   );
 }

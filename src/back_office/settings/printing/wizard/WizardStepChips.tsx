@@ -17,7 +17,10 @@ export function WizardStepChips({ steps, state, current, onOpen }: WizardStepChi
   const last = firstProblem === -1 ? steps.length - 1 : firstProblem;
   const list = useRef<HTMLOListElement>(null);
   // A phone shows three of them.
-  useEffect(() => void list.current?.children[current]?.scrollIntoView({ block: "nearest", inline: "center" }), [current]);
+  useEffect(
+    () => void list.current?.children[current]?.scrollIntoView({ block: "nearest", inline: "center" }),
+    [current],
+  );
   return (
     <nav aria-label={tr("Étapes")} className="shrink-0 border-b border-border bg-surface">
       <ol ref={list} className="mx-auto flex max-w-5xl gap-2 overflow-x-auto px-5 py-2.5">
@@ -33,7 +36,9 @@ export function WizardStepChips({ steps, state, current, onOpen }: WizardStepChi
                 onClick={() => onOpen(position)}
                 className={cn(
                   "focus-halo flex h-11 items-center gap-2 rounded-full border px-4 text-sm font-semibold transition-colors disabled:opacity-50",
-                  isCurrent ? "border-action bg-action text-action-foreground" : "border-border text-main can-hover:bg-surface-2",
+                  isCurrent
+                    ? "border-action bg-action text-action-foreground"
+                    : "border-border text-main can-hover:bg-surface-2",
                 )}
               >
                 {isDone ? <Check aria-hidden size={16} /> : <span className="tabular-nums">{position + 1}</span>}

@@ -9,7 +9,13 @@ import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { isLabelPrinterPath, toggleLabelPrinterPath } from "@/settings/printers/printerPaths";
 import { ds, POSButton } from "@/ui/kit";
 import { printerDisplayName, printerUsageMap } from "../model/printerLabels";
-import { choiceOnlyCategories, suggestStationCategories, suggestStationPrinter, withCategories, type ZoneWizardState } from "../model/zoneWizard";
+import {
+  choiceOnlyCategories,
+  suggestStationCategories,
+  suggestStationPrinter,
+  withCategories,
+  type ZoneWizardState,
+} from "../model/zoneWizard";
 import { usePrinting } from "../printingContext";
 import { ZoneContentPicker } from "../zones/ZoneContentPicker";
 import { ZonePrinterPicker } from "../zones/ZonePrinterPicker";
@@ -39,23 +45,34 @@ export function WizardZoneStep({ zone, state, onChange }: WizardZoneStepProps) {
   const suggestedPath = zone.printerPath ? null : suggestStationPrinter(zone.name, printers);
   const suggestedPrinter = printers.find(({ path }) => path === suggestedPath);
   const formulas = choiceOnlyCategories(menu.categories, menu.products);
-  const inOtherZones = new Set(state.zones.filter(({ id }) => id !== zone.id).flatMap(({ categoryIds }) => categoryIds));
-  const suggested = routeCoversWholeMenu(zone) ? [] : suggestStationCategories(zone.name, menu.categories, inOtherZones, formulas).filter((id) => !zone.categoryIds.includes(id));
-  const namesOf = (ids: Iterable<string>) => [...ids].map((id) => menu.categories.find((category) => category.id === id)?.name).join(", ");
+  const inOtherZones = new Set(
+    state.zones.filter(({ id }) => id !== zone.id).flatMap(({ categoryIds }) => categoryIds),
+  );
+  const suggested = routeCoversWholeMenu(zone)
+    ? []
+    : suggestStationCategories(zone.name, menu.categories, inOtherZones, formulas).filter(
+        (id) => !zone.categoryIds.includes(id),
+      );
+  const namesOf = (ids: Iterable<string>) =>
+    [...ids].map((id) => menu.categories.find((category) => category.id === id)?.name).join(", ");
   return (
     <>
       <section className="flex flex-col gap-3">
         <h4 className={ds.text.sectionTitle}>{tr("1. Son imprimante")}</h4>
         {suggestedPrinter && (
           <SuggestionBanner
-            text={tr("L’imprimante « {{p0}} » semble être celle de ce poste.", { p0: printerDisplayName(suggestedPrinter.name, suggestedPrinter.path) })}
+            text={tr("L’imprimante « {{p0}} » semble être celle de ce poste.", {
+              p0: printerDisplayName(suggestedPrinter.name, suggestedPrinter.path),
+            })}
             action={tr("L’utiliser")}
             onAccept={() => onChange({ printerPath: suggestedPrinter.path })}
           />
         )}
         <ZonePrinterPicker
           value={withoutLabelMark(zone.printerPath)}
-          onChange={(path) => onChange({ printerPath: isLabelPrinterPath(zone.printerPath) ? toggleLabelPrinterPath(path) : path })}
+          onChange={(path) =>
+            onChange({ printerPath: isLabelPrinterPath(zone.printerPath) ? toggleLabelPrinterPath(path) : path })
+          }
           usage={printerUsageMap(state.zones, zone.id, printerKitchen)}
           ticketPrinterPath={state.ticketPrinter || null}
           onTest={tests.testPath}
@@ -71,7 +88,14 @@ export function WizardZoneStep({ zone, state, onChange }: WizardZoneStepProps) {
             onAccept={() => onChange(withCategories(zone, suggested, menu.index))}
           />
         )}
-        {formulas.size > 0 && <p className="text-sm text-muted">{tr("Les formules ({{p0}}) n’ont pas besoin de poste : chacun de leurs choix part dans le poste de son article.", { p0: namesOf(formulas) })}</p>}
+        {formulas.size > 0 && (
+          <p className="text-sm text-muted">
+            {tr(
+              "Les formules ({{p0}}) n’ont pas besoin de poste : chacun de leurs choix part dans le poste de son article.",
+              { p0: namesOf(formulas) },
+            )}
+          </p>
+        )}
         <ZoneContentPicker zone={zone} zones={state.zones} onChange={onChange} categoriesOnly />
       </section>
     </>

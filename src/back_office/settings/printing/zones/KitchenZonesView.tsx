@@ -4,7 +4,12 @@ import { useStore } from "zustand";
 import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
-import { routeCategoryTogglePatch, withAddedRoute, withoutRoute, withPatchedRoute } from "@/settings/printers/kitchenZones";
+import {
+  routeCategoryTogglePatch,
+  withAddedRoute,
+  withoutRoute,
+  withPatchedRoute,
+} from "@/settings/printers/kitchenZones";
 import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { POSButton } from "@/ui/kit";
 import { SettingsSection, SettingsToggleRow } from "@/ui/settings";
@@ -24,18 +29,39 @@ import { ZoneEditor } from "./ZoneEditor";
 
 const TICKET = "ticket";
 
-const patchZone = (id: string, patch: Partial<KitchenPrinterRoute>) => changeZones((zones) => withPatchedRoute(zones, id, patch));
+const patchZone = (id: string, patch: Partial<KitchenPrinterRoute>) =>
+  changeZones((zones) => withPatchedRoute(zones, id, patch));
 
 function FormulaSwitch() {
   const isOn = useStore(deviceSettingsStore, (state) => state.splitFormulaPrinting);
   return (
-    <SettingsSection footer={tr("Le plat part dans la zone de sa catégorie, la boisson dans la sienne. Sinon, la formule sort entière sur un seul bon.")}>
-      <SettingsToggleRow label={tr("Répartir les formules entre les zones")} checked={isOn} onChange={deviceSettingsStore.getState().setSplitFormulaPrinting} />
+    <SettingsSection
+      footer={tr(
+        "Le plat part dans la zone de sa catégorie, la boisson dans la sienne. Sinon, la formule sort entière sur un seul bon.",
+      )}
+    >
+      <SettingsToggleRow
+        label={tr("Répartir les formules entre les zones")}
+        checked={isOn}
+        onChange={deviceSettingsStore.getState().setSplitFormulaPrinting}
+      />
     </SettingsSection>
   );
 }
 
-function ZonesOverview({ zones, onOpen, onAdd, onRemove, onOpenWizard }: { zones: readonly KitchenPrinterRoute[]; onOpen: (page: string) => void; onAdd: () => void; onRemove: (id: string) => void; onOpenWizard: () => void }) {
+function ZonesOverview({
+  zones,
+  onOpen,
+  onAdd,
+  onRemove,
+  onOpenWizard,
+}: {
+  zones: readonly KitchenPrinterRoute[];
+  onOpen: (page: string) => void;
+  onAdd: () => void;
+  onRemove: (id: string) => void;
+  onOpenWizard: () => void;
+}) {
   const printerCaisse = useStore(deviceSettingsStore, (state) => state.printerCaisse);
   const printers = useStore(knownPrintersStore, (state) => state.printers);
   const { printerKitchen: mainPath } = usePrintersInUse();
@@ -43,7 +69,9 @@ function ZonesOverview({ zones, onOpen, onAdd, onRemove, onOpenWizard }: { zones
     <>
       <div className="flex flex-wrap items-center gap-3 rounded-lg bg-info-solid/10 px-4 py-3">
         <Info aria-hidden size={20} className="shrink-0 text-info" />
-        <p className="min-w-52 flex-1 text-sm text-main">{tr("Le ticket client sort à la caisse ; chaque zone sort ses bons sur sa propre imprimante.")}</p>
+        <p className="min-w-52 flex-1 text-sm text-main">
+          {tr("Le ticket client sort à la caisse ; chaque zone sort ses bons sur sa propre imprimante.")}
+        </p>
         <POSButton variant="secondary" onClick={onOpenWizard} className="h-11 px-4 text-sm">
           <Wand2 aria-hidden size={18} />
           {tr("Assistant de configuration")}
@@ -61,13 +89,25 @@ function ZonesOverview({ zones, onOpen, onAdd, onRemove, onOpenWizard }: { zones
         ))}
         <NewZoneCard onClick={onAdd} />
       </div>
-      <ZoneCoverageTable zones={zones} mainPath={mainPath} onAssign={(zone, categoryId, productIds) => patchZone(zone.id, routeCategoryTogglePatch(zone, categoryId, productIds))} />
+      <ZoneCoverageTable
+        zones={zones}
+        mainPath={mainPath}
+        onAssign={(zone, categoryId, productIds) =>
+          patchZone(zone.id, routeCategoryTogglePatch(zone, categoryId, productIds))
+        }
+      />
     </>
   );
 }
 
 /** Where the kitchen's tickets of this till come out. Every change is stored at once. */
-export function KitchenZonesView({ initialPage, ticketSettings }: { initialPage: string | null; ticketSettings: ReactNode }) {
+export function KitchenZonesView({
+  initialPage,
+  ticketSettings,
+}: {
+  initialPage: string | null;
+  ticketSettings: ReactNode;
+}) {
   const { mode, setMode } = usePrinting();
   const zones = useStore(deviceSettingsStore, (state) => state.kitchenPrinterRoutes);
   const [page, setPage] = useState(initialPage);
@@ -112,7 +152,8 @@ export function KitchenZonesView({ initialPage, ticketSettings }: { initialPage:
       </>
     );
   }
-  if (page === TICKET) return <TicketPrinterEditor zones={zones} ticketSettings={ticketSettings} onBack={showOverview} />;
+  if (page === TICKET)
+    return <TicketPrinterEditor zones={zones} ticketSettings={ticketSettings} onBack={showOverview} />;
   if (page === MAIN_ZONE) return <MainZoneEditor zones={zones} onBack={showOverview} />;
   const zone = zones.find(({ id }) => id === page);
   if (zone) {
@@ -132,7 +173,13 @@ export function KitchenZonesView({ initialPage, ticketSettings }: { initialPage:
   }
   return (
     <>
-      <ZonesOverview zones={zones} onOpen={setPage} onAdd={addZone} onRemove={removeZone} onOpenWizard={() => setWizardOpen(true)} />
+      <ZonesOverview
+        zones={zones}
+        onOpen={setPage}
+        onAdd={addZone}
+        onRemove={removeZone}
+        onOpenWizard={() => setWizardOpen(true)}
+      />
       <FormulaSwitch />
       {zones.length === 0 && <KitchenModeSwitch zoneCount={0} />}
     </>

@@ -17,7 +17,9 @@ export function MainZoneEditor({ zones, onBack }: { zones: readonly KitchenPrint
   const { menu, tests, openTab } = usePrinting();
   const { printerCaisse, printerKitchen, canDropKitchenPrinter } = usePrintersInUse();
   const active = zones.filter(({ enabled, printerPath }) => enabled && printerPath);
-  const left = menu.products.filter((product) => !active.some((zone) => zoneCoversProduct(zone, product.id, menu.index.chainOf(product)))).length;
+  const left = menu.products.filter(
+    (product) => !active.some((zone) => zoneCoversProduct(zone, product.id, menu.index.chainOf(product))),
+  ).length;
   const restText = () => {
     if (menu.hasFailed) return tr("La carte n'a pas pu être chargée.");
     if (left > 0) return tr("{{p0}} article(s) ne sont dans aucune autre zone", { p0: left });
@@ -36,7 +38,11 @@ export function MainZoneEditor({ zones, onBack }: { zones: readonly KitchenPrint
       <WizardStepSection
         number={1}
         title={tr("Sur quelle imprimante ?")}
-        hint={printerKitchen ? tr("Les articles qui ne sont dans aucune autre zone sortent sur cette imprimante.") : tr("Aucune imprimante : les articles qui ne sont dans aucune autre zone ne sortent sur aucun bon.")}
+        hint={
+          printerKitchen
+            ? tr("Les articles qui ne sont dans aucune autre zone sortent sur cette imprimante.")
+            : tr("Aucune imprimante : les articles qui ne sont dans aucune autre zone ne sortent sur aucun bon.")
+        }
       >
         <ZonePrinterPicker
           value={printerKitchen ?? ""}
@@ -49,12 +55,13 @@ export function MainZoneEditor({ zones, onBack }: { zones: readonly KitchenPrint
           onOpenPrinters={() => openTab("printers")}
         />
       </WizardStepSection>
-      <WizardStepSection number={2} title={tr("Qu’est-ce qui part dans cette zone ?")} hint={tr("Pour envoyer une catégorie ailleurs, coche-la dans une autre zone.")}>
+      <WizardStepSection
+        number={2}
+        title={tr("Qu’est-ce qui part dans cette zone ?")}
+        hint={tr("Pour envoyer une catégorie ailleurs, coche-la dans une autre zone.")}
+      >
         <SettingsSection>
-          <SettingsRow
-            label={tr("Tout le reste de la carte")}
-            description={restText()}
-          />
+          <SettingsRow label={tr("Tout le reste de la carte")} description={restText()} />
         </SettingsSection>
       </WizardStepSection>
     </div>

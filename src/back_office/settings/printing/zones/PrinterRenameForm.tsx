@@ -30,7 +30,12 @@ export function PrinterRenameForm({ name, onDone }: { name: string; onDone: (nam
         onBlur={finish}
         className={cn(ds.input, "min-w-0 flex-1")}
       />
-      <button type="submit" aria-label={tr("Enregistrer le nom")} title={tr("Enregistrer le nom")} className={cn(ds.iconButton, "border border-border")}>
+      <button
+        type="submit"
+        aria-label={tr("Enregistrer le nom")}
+        title={tr("Enregistrer le nom")}
+        className={cn(ds.iconButton, "border border-border")}
+      >
         <Check aria-hidden size={20} />
       </button>
     </form>

@@ -18,24 +18,56 @@ export function SimpleKitchenSetup() {
   const isBlocked = !canPrint || tests.running !== null;
   return (
     <>
-      <SettingsSection title={tr("Une imprimante cuisine")} footer={tr("A utiliser si le restaurant imprime tous les bons de production au meme poste.")}>
-        <SettingsRow label={printerKitchen ? `${tr("Cuisine configuree :")} ${printerNameForPath([...printers], printerKitchen)}` : tr("Choisis une imprimante pour les bons cuisine.")} />
+      <SettingsSection
+        title={tr("Une imprimante cuisine")}
+        footer={tr("A utiliser si le restaurant imprime tous les bons de production au meme poste.")}
+      >
+        <SettingsRow
+          label={
+            printerKitchen
+              ? `${tr("Cuisine configuree :")} ${printerNameForPath([...printers], printerKitchen)}`
+              : tr("Choisis une imprimante pour les bons cuisine.")
+          }
+        />
       </SettingsSection>
       {printers.length === 0 ? (
         <SettingsSection title={tr("Imprimante cuisine")}>
-          <SettingsRow label={tr("Aucune imprimante disponible")} description={tr("Ajoute d'abord une imprimante dans l'onglet \"Imprimantes\", puis reviens ici pour la choisir.")} />
+          <SettingsRow
+            label={tr("Aucune imprimante disponible")}
+            description={tr(
+              "Ajoute d'abord une imprimante dans l'onglet \"Imprimantes\", puis reviens ici pour la choisir.",
+            )}
+          />
         </SettingsSection>
       ) : (
-        <PrinterRolePicker label={tr("Imprimante cuisine")} printers={printers} selected={printerKitchen} onSelect={(path) => setKitchenPrinter(path === printerKitchen && canDropKitchenPrinter ? null : path)} />
+        <PrinterRolePicker
+          label={tr("Imprimante cuisine")}
+          printers={printers}
+          selected={printerKitchen}
+          onSelect={(path) => setKitchenPrinter(path === printerKitchen && canDropKitchenPrinter ? null : path)}
+        />
       )}
       <KitchenFormatGroup />
       <SettingsSection>
-        <SettingsToggleRow label={tr("Impression auto bon cuisine")} description={tr("Apres encaissement ou envoi cuisine.")} checked={autoPrintKitchen} onChange={setAutoPrintKitchen} />
+        <SettingsToggleRow
+          label={tr("Impression auto bon cuisine")}
+          description={tr("Apres encaissement ou envoi cuisine.")}
+          checked={autoPrintKitchen}
+          onChange={setAutoPrintKitchen}
+        />
       </SettingsSection>
       {printerKitchen && (
         <SettingsSection>
-          <SettingsRow label={tests.running === "kitchen" ? tr("Test...") : tr("Tester imprimante")} disabled={isBlocked} onClick={() => tests.testPath(printerKitchen)} />
-          <SettingsRow label={tr("Bon cuisine test")} disabled={isBlocked} onClick={() => tests.testKitchenTicket(printerKitchen)} />
+          <SettingsRow
+            label={tests.running === "kitchen" ? tr("Test...") : tr("Tester imprimante")}
+            disabled={isBlocked}
+            onClick={() => tests.testPath(printerKitchen)}
+          />
+          <SettingsRow
+            label={tr("Bon cuisine test")}
+            disabled={isBlocked}
+            onClick={() => tests.testKitchenTicket(printerKitchen)}
+          />
         </SettingsSection>
       )}
     </>

@@ -15,7 +15,15 @@ import { ZoneName, ZonePageHeader } from "./ZonePageHeader";
 import { ZonePrinterPicker } from "./ZonePrinterPicker";
 
 /** Where this till's customers get their receipt, and which. */
-export function TicketPrinterEditor({ zones, ticketSettings, onBack }: { zones: readonly KitchenPrinterRoute[]; ticketSettings: ReactNode; onBack: () => void }) {
+export function TicketPrinterEditor({
+  zones,
+  ticketSettings,
+  onBack,
+}: {
+  zones: readonly KitchenPrinterRoute[];
+  ticketSettings: ReactNode;
+  onBack: () => void;
+}) {
   const { tests, openTab } = usePrinting();
   const { printerCaisse, printerKitchen, canDropTicketPrinter } = usePrintersInUse();
   const printers = useStore(knownPrintersStore, (state) => state.printers);
@@ -28,12 +36,21 @@ export function TicketPrinterEditor({ zones, ticketSettings, onBack }: { zones: 
         name={<ZoneName>{tr("Ticket client")}</ZoneName>}
         status={
           printerCaisse
-            ? { text: tr("Le ticket de caisse sort sur {{p0}}.", { p0: printerNameForPath([...printers], printerCaisse) }), isFault: false }
+            ? {
+                text: tr("Le ticket de caisse sort sur {{p0}}.", {
+                  p0: printerNameForPath([...printers], printerCaisse),
+                }),
+                isFault: false,
+              }
             : { text: tr("Aucune imprimante : pas de ticket imprimé"), isFault: true }
         }
         onBack={onBack}
       />
-      <WizardStepSection number={1} title={tr("Sur quelle imprimante ?")} hint={tr("Touche l’imprimante où sort le ticket remis au client. Elle peut aussi sortir les bons d’une zone.")}>
+      <WizardStepSection
+        number={1}
+        title={tr("Sur quelle imprimante ?")}
+        hint={tr("Touche l’imprimante où sort le ticket remis au client. Elle peut aussi sortir les bons d’une zone.")}
+      >
         <ZonePrinterPicker
           label={tr("Imprimante du ticket client")}
           value={printerCaisse ?? ""}
@@ -48,7 +65,11 @@ export function TicketPrinterEditor({ zones, ticketSettings, onBack }: { zones: 
       <WizardStepSection number={2} title={tr("Quand et comment l’imprimer ?")}>
         {ticketSettings}
         <SettingsSection>
-          <SettingsRow label={tr("Personnaliser le ticket")} description={tr("En-tête, logo, mentions, pied de ticket")} onClick={() => openTab("ticket")} />
+          <SettingsRow
+            label={tr("Personnaliser le ticket")}
+            description={tr("En-tête, logo, mentions, pied de ticket")}
+            onClick={() => openTab("ticket")}
+          />
         </SettingsSection>
       </WizardStepSection>
     </div>

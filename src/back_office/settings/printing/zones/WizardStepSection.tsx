@@ -1,11 +1,24 @@
 import type { ReactNode } from "react";
 
 /** A question with its number. */
-export function WizardStepSection({ number, title, hint, children }: { number: number; title: string; hint?: string; children: ReactNode }) {
+export function WizardStepSection({
+  number,
+  title,
+  hint,
+  children,
+}: {
+  number: number;
+  title: string;
+  hint?: string;
+  children: ReactNode;
+}) {
   return (
     <section className="flex flex-col gap-3">
       <header className="flex items-start gap-3">
-        <span aria-hidden className="grid size-8 shrink-0 place-items-center rounded-full bg-action text-sm font-bold text-action-foreground">
+        <span
+          aria-hidden
+          className="grid size-8 shrink-0 place-items-center rounded-full bg-action text-sm font-bold text-action-foreground"
+        >
           {number}
         </span>
         <div className="min-w-0 pt-0.5">

@@ -23,7 +23,19 @@ const Line = ({ isFault = false, children }: { isFault?: boolean; children: Reac
   );
 };
 
-function Head({ tone, position, title, detail, chips = [] }: { tone: Tone; position?: number; title: string; detail: string; chips?: readonly string[] }) {
+function Head({
+  tone,
+  position,
+  title,
+  detail,
+  chips = [],
+}: {
+  tone: Tone;
+  position?: number;
+  title: string;
+  detail: string;
+  chips?: readonly string[];
+}) {
   return (
     <span className="flex items-start gap-3">
       <ToneIcon tone={tone} icon={position === undefined ? ReceiptText : zoneIcon(position)} />
@@ -48,20 +60,33 @@ export function TicketPrinterCard({ onOpen }: { onOpen: () => void }) {
   return (
     <button type="button" onClick={onOpen} className={plainCard}>
       <Head tone="reglages" title={tr("Ticket client")} detail={tr("Le ticket de caisse remis au client")} />
-      {path ? <Line>{tr("Imprimé sur {{p0}}", { p0: printerLabel(path, knownPrinterName(printers, path)) ?? path })}</Line> : <Line isFault>{tr("Aucune imprimante : pas de ticket imprimé")}</Line>}
+      {path ? (
+        <Line>{tr("Imprimé sur {{p0}}", { p0: printerLabel(path, knownPrinterName(printers, path)) ?? path })}</Line>
+      ) : (
+        <Line isFault>{tr("Aucune imprimante : pas de ticket imprimé")}</Line>
+      )}
     </button>
   );
 }
 
 export function ZoneCard({ entry, position, onOpen }: { entry: ZoneEntry; position: number; onOpen: () => void }) {
   const { printerCaisse: ticketPrinter } = usePrintersInUse();
-  const printsTickets = ticketPrinter !== null && entry.printerPath !== null && withoutLabelMark(entry.printerPath) === ticketPrinter;
+  const printsTickets =
+    ticketPrinter !== null && entry.printerPath !== null && withoutLabelMark(entry.printerPath) === ticketPrinter;
   const chips = [...(entry.isMain ? [tr("Principale")] : []), ...(entry.enabled ? [] : [tr("Bons en pause")])];
   return (
     <button type="button" onClick={onOpen} className={cn(plainCard, !entry.enabled && "dimmed")}>
-      <Head tone={zoneTone(position)} position={position} title={entry.name} detail={entry.categoriesLabel} chips={chips} />
+      <Head
+        tone={zoneTone(position)}
+        position={position}
+        title={entry.name}
+        detail={entry.categoriesLabel}
+        chips={chips}
+      />
       <span className="flex flex-col gap-1.5">
-        <Line isFault={!entry.printerLabel}>{entry.printerLabel ? tr("Bon imprimé sur {{p0}}", { p0: entry.printerLabel }) : tr("Aucun bon imprimé")}</Line>
+        <Line isFault={!entry.printerLabel}>
+          {entry.printerLabel ? tr("Bon imprimé sur {{p0}}", { p0: entry.printerLabel }) : tr("Aucun bon imprimé")}
+        </Line>
         <span className="ps-6 text-sm text-muted">{entry.servicesLabel}</span>
         {printsTickets && <span className="ps-6 text-sm text-muted">{tr("Sort aussi le ticket client")}</span>}
       </span>
@@ -70,7 +95,14 @@ export function ZoneCard({ entry, position, onOpen }: { entry: ZoneEntry; positi
 }
 
 export const NewZoneCard = ({ onClick }: { onClick: () => void }) => (
-  <button type="button" onClick={onClick} className={cn(card, "items-center justify-center border-dashed border-light font-semibold text-action-text can-hover:bg-surface")}>
+  <button
+    type="button"
+    onClick={onClick}
+    className={cn(
+      card,
+      "items-center justify-center border-dashed border-light font-semibold text-action-text can-hover:bg-surface",
+    )}
+  >
     <Plus aria-hidden size={24} />
     {tr("Nouvelle zone")}
   </button>
@@ -79,12 +111,22 @@ export const NewZoneCard = ({ onClick }: { onClick: () => void }) => (
 /** A zone that only showed where receipts come out, from before receipts had a card. */
 export function MirrorZoneWarning({ name, onRemove }: { name: string; onRemove: () => void }) {
   return (
-    <div role="alert" className="flex flex-wrap items-center gap-3 rounded-lg bg-warning-solid/15 px-4 py-3 text-sm text-warning">
+    <div
+      role="alert"
+      className="flex flex-wrap items-center gap-3 rounded-lg bg-warning-solid/15 px-4 py-3 text-sm text-warning"
+    >
       <CircleOff aria-hidden size={18} className="shrink-0" />
       <p className="min-w-52 flex-1">
-        {tr("La zone « {{p0}} » ne sert qu’à montrer l’imprimante du ticket client. Le ticket a maintenant sa propre carte : réactivée, cette zone imprimerait toute la carte en double.", { p0: name })}
+        {tr(
+          "La zone « {{p0}} » ne sert qu’à montrer l’imprimante du ticket client. Le ticket a maintenant sa propre carte : réactivée, cette zone imprimerait toute la carte en double.",
+          { p0: name },
+        )}
       </p>
-      <button type="button" onClick={onRemove} className="focus-halo min-h-11 rounded-md px-3 font-bold can-hover:underline">
+      <button
+        type="button"
+        onClick={onRemove}
+        className="focus-halo min-h-11 rounded-md px-3 font-bold can-hover:underline"
+      >
         {tr("Retirer cette zone")}
       </button>
     </div>

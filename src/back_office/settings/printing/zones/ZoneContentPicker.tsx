@@ -1,7 +1,13 @@
 import { type ReactNode, useState } from "react";
 import { tr, trPlural } from "@/i18n";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
-import { routeCategoryTogglePatch, routeCoversWholeMenu, routeHoldsCategoryChain, routeProductTogglePatch, routeTakesProduct } from "@/settings/printers/kitchenZones";
+import {
+  routeCategoryTogglePatch,
+  routeCoversWholeMenu,
+  routeHoldsCategoryChain,
+  routeProductTogglePatch,
+  routeTakesProduct,
+} from "@/settings/printers/kitchenZones";
 import type { FlatProduct } from "@/settings/printers/menuLists";
 import { cn, ds, ErrorRetry, SegmentButton } from "@/ui/kit";
 import { otherZoneNameMatching } from "../model/printerLabels";
@@ -26,7 +32,9 @@ function CategoryList({ zone, zones, onChange }: ZoneContentPickerProps) {
   const { menu } = usePrinting();
   const { index, categories } = menu;
   // What the zone holds is in sight when the list opens.
-  const [unfolded, setUnfolded] = useState<ReadonlySet<string>>(() => new Set(zone.categoryIds.flatMap(index.ancestorsOf)));
+  const [unfolded, setUnfolded] = useState<ReadonlySet<string>>(
+    () => new Set(zone.categoryIds.flatMap(index.ancestorsOf)),
+  );
   const toggleFold = (id: string) => {
     const next = new Set(unfolded);
     if (!next.delete(id)) next.add(id);
@@ -60,7 +68,9 @@ function ProductList({ zone, zones, onChange }: ZoneContentPickerProps) {
   const metaOf = (product: FlatProduct, chain: readonly string[]) => {
     const category = { p0: product.categoryName };
     if (zone.productIds.includes(product.id) || !routeHoldsCategoryChain(zone, chain)) return product.categoryName;
-    return zone.excludedProductIds?.includes(product.id) ? tr("{{p0}} · retiré de la catégorie", category) : tr("{{p0}} · via la catégorie", category);
+    return zone.excludedProductIds?.includes(product.id)
+      ? tr("{{p0}} · retiré de la catégorie", category)
+      : tr("{{p0}} · via la catégorie", category);
   };
   return (
     <List title={tr("Articles du menu")}>
@@ -92,17 +102,33 @@ export function ZoneContentPicker({ zone, zones, onChange, categoriesOnly = fals
   const excluded = zone.excludedProductIds?.length ?? 0;
   const isEmpty = zone.categoryIds.length + zone.productIds.length === 0;
   const choice = "h-11 flex-1 px-3 text-sm";
-  const taken = menu.products.filter((product) => routeTakesProduct(zone, product.id, menu.index.chainOf(product))).length;
+  const taken = menu.products.filter((product) =>
+    routeTakesProduct(zone, product.id, menu.index.chainOf(product)),
+  ).length;
   const content = () => {
-    if (isWhole) return <p className="text-sm text-muted">{tr("Tous les articles de la carte sortent dans cette zone, y compris ceux qui sortent déjà ailleurs.")}</p>;
+    if (isWhole)
+      return (
+        <p className="text-sm text-muted">
+          {tr("Tous les articles de la carte sortent dans cette zone, y compris ceux qui sortent déjà ailleurs.")}
+        </p>
+      );
     if (menu.hasFailed) return <ErrorRetry message={tr("La carte n'a pas pu être chargée.")} onRetry={menu.reload} />;
     return (
       <>
         {!categoriesOnly && (
           <div role="tablist" aria-label={tr("Ce qui part dans cette zone")} className="flex gap-1">
             {(["categories", "products"] as const).map((each) => (
-              <SegmentButton key={each} role="tab" aria-selected={each === tab} active={each === tab} onClick={() => setTab(each)} className="h-11 px-4 text-sm">
-                {each === "categories" ? withCount(tr("Catégories"), zone.categoryIds.length) : withCount(tr("Articles spécifiques"), taken)}
+              <SegmentButton
+                key={each}
+                role="tab"
+                aria-selected={each === tab}
+                active={each === tab}
+                onClick={() => setTab(each)}
+                className="h-11 px-4 text-sm"
+              >
+                {each === "categories"
+                  ? withCount(tr("Catégories"), zone.categoryIds.length)
+                  : withCount(tr("Articles spécifiques"), taken)}
               </SegmentButton>
             ))}
           </div>
@@ -116,15 +142,22 @@ export function ZoneContentPicker({ zone, zones, onChange, categoriesOnly = fals
         <p className="px-1 text-[13px] leading-relaxed text-muted">
           {isEmpty
             ? tr("Rien ne part ici pour l’instant : coche des catégories, ou choisis « Toute la carte ».")
-            : tr("Cocher une catégorie coche tous ses articles ; décoche un article pour le retirer de la zone. Un article coché ici part dans cette zone, même si sa catégorie est ailleurs.")}
-          {excluded > 0 && ` ${tr("{{p0}} article(s) retiré(s) : ils partent dans une autre zone qui les a, sinon dans la zone principale.", { p0: excluded })}`}
+            : tr(
+                "Cocher une catégorie coche tous ses articles ; décoche un article pour le retirer de la zone. Un article coché ici part dans cette zone, même si sa catégorie est ailleurs.",
+              )}
+          {excluded > 0 &&
+            ` ${tr("{{p0}} article(s) retiré(s) : ils partent dans une autre zone qui les a, sinon dans la zone principale.", { p0: excluded })}`}
         </p>
       </>
     );
   };
   return (
     <div className="flex flex-col gap-3">
-      <div role="group" aria-label={tr("Ce qui part dans cette zone")} className="flex gap-1 rounded-md border border-border bg-surface p-1">
+      <div
+        role="group"
+        aria-label={tr("Ce qui part dans cette zone")}
+        className="flex gap-1 rounded-md border border-border bg-surface p-1"
+      >
         <SegmentButton active={!isWhole} onClick={() => onChange({ allMenu: false })} className={choice}>
           {tr("Des catégories précises")}
         </SegmentButton>

@@ -34,14 +34,28 @@ function Summary({ rows }: { rows: readonly CoverageRow[] }) {
   );
 }
 
-function remarksOf({ orphanCount, fallbackCount, fallbackZone, viaChoicesCount, duplicateCount, productIds }: CoverageRow): string[] {
+function remarksOf({
+  orphanCount,
+  fallbackCount,
+  fallbackZone,
+  viaChoicesCount,
+  duplicateCount,
+  productIds,
+}: CoverageRow): string[] {
   return [
-    orphanCount > 0 && trPlural(orphanCount, "{{n}} article ne sort sur aucun bon", "{{n}} articles ne sortent sur aucun bon"),
+    orphanCount > 0 &&
+      trPlural(orphanCount, "{{n}} article ne sort sur aucun bon", "{{n}} articles ne sortent sur aucun bon"),
     fallbackCount > 0 &&
       fallbackZone &&
-      trPlural(fallbackCount, "{{n}} article sans zone : sort sur « {{zone}} » par défaut", "{{n}} articles sans zone : sortent sur « {{zone}} » par défaut", { zone: fallbackZone }),
+      trPlural(
+        fallbackCount,
+        "{{n}} article sans zone : sort sur « {{zone}} » par défaut",
+        "{{n}} articles sans zone : sortent sur « {{zone}} » par défaut",
+        { zone: fallbackZone },
+      ),
     viaChoicesCount > 0 && viaChoicesCount === productIds.length && tr("Formule : chaque choix part dans sa zone"),
-    duplicateCount > 0 && trPlural(duplicateCount, "{{n}} article sort sur deux bons", "{{n}} articles sortent sur deux bons"),
+    duplicateCount > 0 &&
+      trPlural(duplicateCount, "{{n}} article sort sur deux bons", "{{n}} articles sortent sur deux bons"),
   ].filter((remark) => remark !== false && remark !== null);
 }
 
@@ -67,7 +81,10 @@ export function ZoneCoverageTable({ zones, mainPath, onAssign }: ZoneCoverageTab
               <div className="min-w-40 flex-1">
                 <p className="text-[15px] font-medium text-main">{row.name}</p>
                 {remarksOf(row).map((remark) => (
-                  <p key={remark} className={cn("text-[13px]", needsZone || row.duplicateCount > 0 ? "text-warning" : "text-muted")}>
+                  <p
+                    key={remark}
+                    className={cn("text-[13px]", needsZone || row.duplicateCount > 0 ? "text-warning" : "text-muted")}
+                  >
                     {remark}
                   </p>
                 ))}
@@ -85,7 +102,8 @@ export function ZoneCoverageTable({ zones, mainPath, onAssign }: ZoneCoverageTab
                   value=""
                   onChange={(event) => {
                     const zone = targets.find(({ id }) => id === event.target.value);
-                    if (zone && !zone.categoryIds.includes(row.categoryId)) onAssign(zone, row.categoryId, row.productIds);
+                    if (zone && !zone.categoryIds.includes(row.categoryId))
+                      onAssign(zone, row.categoryId, row.productIds);
                   }}
                   className={cn(ds.select, "bg-background")}
                 >

@@ -41,9 +41,16 @@ export function ZoneEditor({ zone, zones, onChange, onRemove, onBack }: ZoneEdit
     onChange({ printerPath: printsLabels ? toggleLabelPrinterPath(path) : path });
   };
   const status = () => {
-    if (!printerPath) return { text: tr("Aucun bon ne sortira tant qu'une imprimante n'est pas choisie."), isFault: true };
+    if (!printerPath)
+      return { text: tr("Aucun bon ne sortira tant qu'une imprimante n'est pas choisie."), isFault: true };
     if (!enabled) return { text: paused(), isFault: false };
-    return { text: tr("Les bons de {{p0}} sortent sur {{p1}}.", { p0: zone.name || tr("cette zone"), p1: knownPrinterName(printers, printerPath) ?? printerPath }), isFault: false };
+    return {
+      text: tr("Les bons de {{p0}} sortent sur {{p1}}.", {
+        p0: zone.name || tr("cette zone"),
+        p1: knownPrinterName(printers, printerPath) ?? printerPath,
+      }),
+      isFault: false,
+    };
   };
   return (
     <div className="flex flex-col gap-8">
@@ -59,7 +66,9 @@ export function ZoneEditor({ zone, zones, onChange, onRemove, onBack }: ZoneEdit
       <WizardStepSection
         number={1}
         title={tr("Sur quelle imprimante ?")}
-        hint={tr("Touche l’imprimante où les bons de cette zone doivent sortir. Que la commande vienne de la caisse, d’une borne ou d’une plateforme, ses articles sortent là.")}
+        hint={tr(
+          "Touche l’imprimante où les bons de cette zone doivent sortir. Que la commande vienne de la caisse, d’une borne ou d’une plateforme, ses articles sortent là.",
+        )}
       >
         <ZonePrinterPicker
           value={withoutLabelMark(printerPath)}
@@ -72,8 +81,20 @@ export function ZoneEditor({ zone, zones, onChange, onRemove, onBack }: ZoneEdit
         />
         {printerPath && (
           <SettingsSection>
-            <StepperSettingRow label={tr("Nombre d’exemplaires")} value={copies} min={1} max={5} unitOne={tr("exemplaire")} unitMany={tr("exemplaires")} onChange={(number) => onChange({ copies: number })} />
-            <SettingsToggleRow label={tr("Imprimante etiquette (TSPL, ex: TSC TDP-225)")} checked={isLabel} onChange={() => onChange({ printerPath: toggleLabelPrinterPath(printerPath) })} />
+            <StepperSettingRow
+              label={tr("Nombre d’exemplaires")}
+              value={copies}
+              min={1}
+              max={5}
+              unitOne={tr("exemplaire")}
+              unitMany={tr("exemplaires")}
+              onChange={(number) => onChange({ copies: number })}
+            />
+            <SettingsToggleRow
+              label={tr("Imprimante etiquette (TSPL, ex: TSC TDP-225)")}
+              checked={isLabel}
+              onChange={() => onChange({ printerPath: toggleLabelPrinterPath(printerPath) })}
+            />
             {isLabel && (
               <SettingsToggleRow
                 label={tr("Une etiquette par article")}
@@ -85,21 +106,38 @@ export function ZoneEditor({ zone, zones, onChange, onRemove, onBack }: ZoneEdit
           </SettingsSection>
         )}
       </WizardStepSection>
-      <WizardStepSection number={2} title={tr("Qu’est-ce qui part dans cette zone ?")} hint={tr("Choisis les catégories (ou des articles précis) dont les bons sortent ici.")}>
+      <WizardStepSection
+        number={2}
+        title={tr("Qu’est-ce qui part dans cette zone ?")}
+        hint={tr("Choisis les catégories (ou des articles précis) dont les bons sortent ici.")}
+      >
         <ZoneContentPicker zone={zone} zones={zones} onChange={onChange} />
       </WizardStepSection>
       <WizardStepSection
         number={3}
         title={tr("Pour quels modes de service ?")}
-        hint={serviceModes.length === 0 ? tr("Rien de coché : la zone imprime quel que soit le mode.") : tr("La zone n’imprime que pour ces modes.")}
+        hint={
+          serviceModes.length === 0
+            ? tr("Rien de coché : la zone imprime quel que soit le mode.")
+            : tr("La zone n’imprime que pour ces modes.")
+        }
       >
         <SettingsSection>
           {ZONE_SERVICE_MODE_OPTIONS.map(({ mode, label }) => (
-            <SettingsToggleRow key={mode} label={label} checked={serviceModes.includes(mode)} onChange={() => onChange(toggleRouteServiceMode(zone, mode))} />
+            <SettingsToggleRow
+              key={mode}
+              label={label}
+              checked={serviceModes.includes(mode)}
+              onChange={() => onChange(toggleRouteServiceMode(zone, mode))}
+            />
           ))}
         </SettingsSection>
       </WizardStepSection>
-      <SettingsSection footer={tr("Le format du bon (texte agrandi, options, marge) se règle dans Tickets & impression › Bon de préparation.")}>
+      <SettingsSection
+        footer={tr(
+          "Le format du bon (texte agrandi, options, marge) se règle dans Tickets & impression › Bon de préparation.",
+        )}
+      >
         <SettingsToggleRow
           label={tr("Imprimer les bons de cette zone")}
           description={enabled ? tr("Désactive pour mettre la zone en pause sans perdre ses réglages.") : paused()}

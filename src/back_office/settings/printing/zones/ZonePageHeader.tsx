@@ -25,7 +25,9 @@ export function ZonePageHeader({ tone, icon, eyebrow, name, chip, status, onBack
           <p className={ds.text.eyebrow}>{eyebrow}</p>
           {name}
         </div>
-        {chip && <span className={cn(ds.badge.base, chip.isOn ? ds.badge.success : ds.badge.warning)}>{chip.text}</span>}
+        {chip && (
+          <span className={cn(ds.badge.base, chip.isOn ? ds.badge.success : ds.badge.warning)}>{chip.text}</span>
+        )}
       </header>
       {status && (
         <p className={cn("flex gap-2 text-sm", status.isFault ? "font-semibold text-warning" : "text-muted")}>
@@ -37,4 +39,6 @@ export function ZonePageHeader({ tone, icon, eyebrow, name, chip, status, onBack
   );
 }
 
-export const ZoneName = ({ children }: { children: string }) => <h2 className="font-display text-2xl font-bold text-main">{children}</h2>;
+export const ZoneName = ({ children }: { children: string }) => (
+  <h2 className="font-display text-2xl font-bold text-main">{children}</h2>
+);

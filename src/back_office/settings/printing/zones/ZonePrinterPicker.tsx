@@ -40,10 +40,21 @@ interface CardProps {
 
 function Card({ group, isChosen, onChoose, icon, title, detail, chips = [], onRename, children }: CardProps) {
   return (
-    <div className={cn("flex flex-col gap-3 rounded-lg border p-3 transition-colors", isChosen ? "border-action bg-action/8 inset-ring inset-ring-action" : "border-border bg-surface")}>
+    <div
+      className={cn(
+        "flex flex-col gap-3 rounded-lg border p-3 transition-colors",
+        isChosen ? "border-action bg-action/8 inset-ring inset-ring-action" : "border-border bg-surface",
+      )}
+    >
       <div className="flex items-start gap-2">
         <label className="flex min-h-11 min-w-0 flex-1 cursor-pointer items-center gap-3">
-          <input type="radio" name={group} checked={isChosen} onChange={onChoose} className="size-5 shrink-0 accent-action" />
+          <input
+            type="radio"
+            name={group}
+            checked={isChosen}
+            onChange={onChoose}
+            className="size-5 shrink-0 accent-action"
+          />
           <span className="shrink-0 text-muted">{icon}</span>
           <span className="min-w-0">
             <span className="block font-semibold wrap-anywhere text-main">{title}</span>
@@ -51,7 +62,13 @@ function Card({ group, isChosen, onChoose, icon, title, detail, chips = [], onRe
           </span>
         </label>
         {onRename && (
-          <button type="button" aria-label={tr("Renommer {{p0}}", { p0: title })} title={tr("Renommer {{p0}}", { p0: title })} onClick={onRename} className={ds.iconButton}>
+          <button
+            type="button"
+            aria-label={tr("Renommer {{p0}}", { p0: title })}
+            title={tr("Renommer {{p0}}", { p0: title })}
+            onClick={onRename}
+            className={ds.iconButton}
+          >
             <Pencil aria-hidden size={18} />
           </button>
         )}
@@ -71,7 +88,17 @@ function Card({ group, isChosen, onChoose, icon, title, detail, chips = [], onRe
 }
 
 /** The printers as cards, to say where something comes out. */
-export function ZonePrinterPicker({ value, onChange, label, noneLabel, usage, ticketPrinterPath, onTest, documentTest, onOpenPrinters }: ZonePrinterPickerProps) {
+export function ZonePrinterPicker({
+  value,
+  onChange,
+  label,
+  noneLabel,
+  usage,
+  ticketPrinterPath,
+  onTest,
+  documentTest,
+  onOpenPrinters,
+}: ZonePrinterPickerProps) {
   const group = useId();
   const printers = useStore(knownPrintersStore, (state) => state.printers);
   const { tests, canPrint } = usePrinting();
@@ -81,14 +108,24 @@ export function ZonePrinterPicker({ value, onChange, label, noneLabel, usage, ti
   const testButtons = (path: string) => (
     <div className="flex flex-wrap gap-2">
       {[{ label: tr("Tester imprimante"), onTest }, ...(documentTest ? [documentTest] : [])].map((test) => (
-        <POSButton key={test.label} variant="secondary" disabled={!canPrint || tests.running !== null} onClick={() => test.onTest(path)} className="h-11 px-4 text-sm">
+        <POSButton
+          key={test.label}
+          variant="secondary"
+          disabled={!canPrint || tests.running !== null}
+          onClick={() => test.onTest(path)}
+          className="h-11 px-4 text-sm"
+        >
           {test.label}
         </POSButton>
       ))}
     </div>
   );
   const more = (
-    <button type="button" onClick={onOpenPrinters} className="focus-halo flex min-h-11 items-center gap-2 self-start rounded-md px-2 text-sm font-semibold text-action-text can-hover:underline">
+    <button
+      type="button"
+      onClick={onOpenPrinters}
+      className="focus-halo flex min-h-11 items-center gap-2 self-start rounded-md px-2 text-sm font-semibold text-action-text can-hover:underline"
+    >
       <Plus aria-hidden size={18} />
       {tr("Ajouter ou rechercher une imprimante")}
     </button>
@@ -97,7 +134,9 @@ export function ZonePrinterPicker({ value, onChange, label, noneLabel, usage, ti
     return (
       <div className="rounded-lg border border-dashed border-border p-4">
         <p className="font-semibold text-main">{tr("Aucune imprimante connectée à cette caisse")}</p>
-        <p className="mb-2 mt-1 text-sm text-muted">{tr("Branche ou recherche l’imprimante, puis reviens la choisir ici.")}</p>
+        <p className="mb-2 mt-1 text-sm text-muted">
+          {tr("Branche ou recherche l’imprimante, puis reviens la choisir ici.")}
+        </p>
         {more}
       </div>
     );
@@ -105,7 +144,15 @@ export function ZonePrinterPicker({ value, onChange, label, noneLabel, usage, ti
   return (
     <div className="flex flex-col gap-2">
       <div role="radiogroup" aria-label={label ?? tr("Imprimante du bon")} className="grid gap-2 sm:grid-cols-2">
-        {noneLabel && <Card group={group} isChosen={value === ""} onChoose={() => onChange("")} icon={<CircleOff aria-hidden size={20} />} title={noneLabel} />}
+        {noneLabel && (
+          <Card
+            group={group}
+            isChosen={value === ""}
+            onChoose={() => onChange("")}
+            icon={<CircleOff aria-hidden size={20} />}
+            title={noneLabel}
+          />
+        )}
         {printers.map(({ path, name }) => (
           <Card
             key={path}
@@ -131,7 +178,15 @@ export function ZonePrinterPicker({ value, onChange, label, noneLabel, usage, ti
           </Card>
         ))}
         {isMissing && (
-          <Card group={group} isChosen onChoose={() => undefined} icon={<TriangleAlert aria-hidden size={20} className="text-warning" />} title={value} detail={tr("Non trouvée sur le réseau")} chips={usage.get(value) ?? []}>
+          <Card
+            group={group}
+            isChosen
+            onChoose={() => undefined}
+            icon={<TriangleAlert aria-hidden size={20} className="text-warning" />}
+            title={value}
+            detail={tr("Non trouvée sur le réseau")}
+            chips={usage.get(value) ?? []}
+          >
             {testButtons(value)}
           </Card>
         )}
