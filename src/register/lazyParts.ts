@@ -18,9 +18,13 @@ export const creditNoteDialog = lazyComponent(() =>
 export const comboComposer = lazyComponent(() =>
   import("./combos/ComboComposer").then((module) => module.ComboComposer),
 );
+export const formulaComposer = lazyComponent(() =>
+  import("./formulas/FormulaComposer").then((module) => module.FormulaComposer),
+);
 
 const DIALOGS: ReadonlyArray<Pick<LazyComponent, "load">> = [
   comboComposer,
+  formulaComposer,
   orderDiscountDialog,
   creditNoteDialog,
   sendToTableDialog,

@@ -8,6 +8,7 @@ import { serviceModeStore } from "@/register/serviceModeStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { type FormulaRecord, kinds } from "../../../server/model";
 import { CartStore, cartTotals } from "../cart/CartStore";
+import { formulaComposer } from "../lazyParts";
 import { OptionsModal } from "../options/OptionsModal";
 import { RegisterCatalog } from "../page/RegisterCatalog";
 import { useProductPicker } from "../page/useProductPicker";
@@ -43,6 +44,8 @@ beforeAll(async () => {
   const { token, user } = await loginWithPassword("", owner?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
   await formulasStore.getState().load();
+  // The register fetches it before anybody needs it.
+  await formulaComposer.load();
 });
 afterAll(() => backEnd.dispose());
 beforeEach(() => {

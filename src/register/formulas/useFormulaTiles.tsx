@@ -3,7 +3,8 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import type { MenuCategory, Product } from "@/core/menu/menu";
 import type { Formula } from "@/pricing/formulaEngine";
-import { FormulaComposer } from "./FormulaComposer";
+import { LazyDialog } from "@/ui/dialogs";
+import { formulaComposer } from "../lazyParts";
 import { FormulaTile } from "./FormulaTile";
 import { catalogIndexes } from "./catalogIndexes";
 import { formulaCatalog, visibleFormulaTiles } from "./formulaPicks";
@@ -73,14 +74,18 @@ export function useFormulaTiles({
   }, [queue, optionsOpen, onAddItem]);
 
   const modal = open && catalog && (
-    <FormulaComposer
+    <LazyDialog
       key={open.id}
-      formula={open}
-      catalog={catalog}
+      component={formulaComposer}
+      title={open.name}
       onClose={() => setOpen(null)}
-      onConfirm={(products) => {
-        setOpen(null);
-        setQueue((waiting) => [...waiting, ...products]);
+      props={{
+        formula: open,
+        catalog,
+        onConfirm: (products) => {
+          setOpen(null);
+          setQueue((waiting) => [...waiting, ...products]);
+        },
       }}
     />
   );

@@ -33,7 +33,15 @@ export interface StatsData {
   heatmap: HourlyHeatmap | null;
 }
 
-const EMPTY_STATS_DATA: StatsData = { topProducts: [], hourlyData: [], paymentMethods: {}, comparison: null, operationalStats: null, periodComparison: null, heatmap: null };
+const EMPTY_STATS_DATA: StatsData = {
+  topProducts: [],
+  hourlyData: [],
+  paymentMethods: {},
+  comparison: null,
+  operationalStats: null,
+  periodComparison: null,
+  heatmap: null,
+};
 const TOP_PRODUCTS = 20;
 
 const FIGURES = Object.keys(EMPTY_STATS_DATA) as Array<keyof StatsData>;
@@ -55,26 +63,46 @@ export function useStatsData(from: string, to: string, fromTime = "", toTime = "
     async (silent: boolean) => {
       const ticket = ++latest.current;
       const times = { fromTime, toTime };
-      const [topProducts, hourlyData, paymentMethods, comparison, operationalStats, periodComparison, heatmap] = await Promise.allSettled([
-        fetchTopProducts(from, to, TOP_PRODUCTS, times),
-        fetchRevenueByHour(from, to, times),
-        fetchPaymentMethods(from, to, times),
-        fetchDailyComparison(to),
-        fetchOperationalStats(from, to, times),
-        fetchPeriodComparison(from, to, times),
-        fetchHourlyHeatmap(from, to, times),
-      ]);
+      const [topProducts, hourlyData, paymentMethods, comparison, operationalStats, periodComparison, heatmap] =
+        await Promise.allSettled([
+          fetchTopProducts(from, to, TOP_PRODUCTS, times),
+          fetchRevenueByHour(from, to, times),
+          fetchPaymentMethods(from, to, times),
+          fetchDailyComparison(to),
+          fetchOperationalStats(from, to, times),
+          fetchPeriodComparison(from, to, times),
+          fetchHourlyHeatmap(from, to, times),
+        ]);
       if (ticket !== latest.current) return;
-      const results = { topProducts, hourlyData, paymentMethods, comparison, operationalStats, periodComparison, heatmap };
+      const results = {
+        topProducts,
+        hourlyData,
+        paymentMethods,
+        comparison,
+        operationalStats,
+        periodComparison,
+        heatmap,
+      };
       const failure = Object.values(results).find((result) => result.status === "rejected");
       setReading(({ values: known, unread }) => {
         const others = silent ? known : EMPTY_STATS_DATA;
         const values = Object.fromEntries(
-          Object.entries(results).map(([name, result]) => [name, result.status === "fulfilled" ? result.value : others[name as keyof StatsData]]),
+          Object.entries(results).map(([name, result]) => [
+            name,
+            result.status === "fulfilled" ? result.value : others[name as keyof StatsData],
+          ]),
         ) as unknown as StatsData;
-        return { values, unread: FIGURES.filter((name) => results[name].status === "rejected" && (!silent || unread.includes(name))), isLoading: false };
+        return {
+          values,
+          unread: FIGURES.filter((name) => results[name].status === "rejected" && (!silent || unread.includes(name))),
+          isLoading: false,
+        };
       });
-      if (failure && !silent) toast(asText(failedAnswer(failure.reason).body.message) || tr("Certaines statistiques n'ont pas pu etre chargees"), "error");
+      if (failure && !silent)
+        toast(
+          asText(failedAnswer(failure.reason).body.message) || tr("Certaines statistiques n'ont pas pu etre chargees"),
+          "error",
+        );
     },
     [from, to, fromTime, toTime],
   );
@@ -96,10 +124,14 @@ export function useStatsData(from: string, to: string, fromTime = "", toTime = "
   }
   useEffect(() => {
     void read(false);
+    // oxlint-disable-next-line react/exhaustive-deps -- counted, as it is by then: an answer that comes later is dropped
     return () => void latest.current++;
   }, [read]);
 
   const { values, unread, isLoading } = reading;
-  const hourlyData = useMemo(() => sortHoursFromDayStart(values.hourlyData, dayStartMinutes), [values.hourlyData, dayStartMinutes]);
+  const hourlyData = useMemo(
+    () => sortHoursFromDayStart(values.hourlyData, dayStartMinutes),
+    [values.hourlyData, dayStartMinutes],
+  );
   return { ...values, hourlyData, unread, isLoading, reload };
 }
