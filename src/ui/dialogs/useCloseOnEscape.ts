@@ -1,3 +1,4 @@
+import { topDialog } from "./topDialog";
 import { useEffect, useEffectEvent } from "react";
 
 /** Escape closes the dialog with this id, unless another one stands over it: the key is meant for that one. */
@@ -5,7 +6,7 @@ export function useCloseOnEscape(id: string, onClose: (() => void) | undefined):
   const isShown = onClose !== undefined;
   const close = useEffectEvent((event: KeyboardEvent) => {
     if (event.key !== "Escape" || event.defaultPrevented) return;
-    if ([...document.querySelectorAll('[aria-modal="true"]')].at(-1)?.id !== id) return;
+    if (topDialog()?.id !== id) return;
     event.preventDefault();
     onClose?.();
   });

@@ -1,4 +1,5 @@
 import { useLayoutEffect } from "react";
+import { topDialog } from "../dialogs/topDialog";
 import { isTextField } from "./fields";
 import { virtualKeyboardStore } from "./virtualKeyboardStore";
 
@@ -6,7 +7,7 @@ import { virtualKeyboardStore } from "./virtualKeyboardStore";
 const PAUSE_MS = 100;
 
 function look() {
-  const top = [...document.querySelectorAll('[aria-modal="true"]')].at(-1) ?? document;
+  const top = topDialog() ?? document;
   const hasField = [...top.querySelectorAll("input, textarea")].some(
     (field) => isTextField(field) && (field.checkVisibility?.() ?? true),
   );

@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect } from "react";
+import { topDialog } from "../dialogs/topDialog";
 
 /** Below the page's header. */
 const USUAL_TOP = 76;
@@ -38,7 +39,7 @@ export function useColumnTop(column: RefObject<HTMLElement | null>, hasMessages:
     if (!element || !hasMessages) return;
     let dialog: HTMLElement | undefined;
     const place = () => {
-      const top = [...document.querySelectorAll<HTMLElement>('[aria-modal="true"]')].at(-1);
+      const top = topDialog();
       if (top !== dialog) {
         if (dialog) sizes.unobserve(dialog);
         if (top) sizes.observe(top);
