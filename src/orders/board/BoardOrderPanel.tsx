@@ -4,33 +4,29 @@ import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDeta
 import type { KeepPanel } from "../detail/keepPanel";
 import { OrderDetailModal } from "../detail/OrderDetailModal";
 import { collectFailureText, collectUnpaidOrder, ordersStore } from "../ordersStore";
+import { onlyOnce } from "../ordersUnderWay";
 import type { useCardRetry } from "./useCardRetry";
 
 interface BoardOrderPanelProps {
   order: Order;
-  /** The orders that something is being done to: each of them waits for its end. */
-  inFlight: Set<string>;
   card: ReturnType<typeof useCardRetry>;
   keepPanel: KeepPanel;
   onClose: () => void;
 }
 
 /** An order of the board beside its columns, with all that can be done with it. */
-export function BoardOrderPanel({ order, inFlight, card, keepPanel, onClose }: BoardOrderPanelProps) {
+export function BoardOrderPanel({ order, card, keepPanel, onClose }: BoardOrderPanelProps) {
   const { confirmOrder, rejectOrder, cancelOrder } = ordersStore.getState();
-  const run = async (action: () => Promise<unknown>, tell?: (error: unknown) => void) => {
-    if (inFlight.has(order.id)) return;
-    inFlight.add(order.id);
-    try {
-      await action();
-      onClose();
-    } catch (error) {
-      // The store says by itself why its own actions failed. The panel stays for another try.
-      tell?.(error);
-    } finally {
-      inFlight.delete(order.id);
-    }
-  };
+  const run = (action: () => Promise<unknown>, tell?: (error: unknown) => void) =>
+    onlyOnce(order.id, async () => {
+      try {
+        await action();
+        onClose();
+      } catch (error) {
+        // The store says by itself why its own actions failed. The panel stays for another try.
+        tell?.(error);
+      }
+    });
   const isAwaiting = order.status === "AWAITING_PAYMENT";
   const collect = (owed: Order, method: CheckoutMethod, details?: PaymentDetails) =>
     isAwaiting

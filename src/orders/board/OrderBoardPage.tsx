@@ -20,6 +20,7 @@ import { dragWords } from "@/ui/page/dragWords";
 import { useLatestActions } from "@/ui/page/useLatestActions";
 import { payAtOf } from "../detail/PaymentPlace";
 import { ordersStore } from "../ordersStore";
+import { isUnderWay, onlyOnce } from "../ordersUnderWay";
 import {
   applyColumnOrder,
   COLUMN_KEYS,
@@ -68,7 +69,7 @@ function useAutoPreparation({ toPrepare }: OrderColumns) {
 }
 
 /** Books every order that awaits its payment as paid at the counter. Left out are those that are being paid at this moment, and those that are paid at their table. */
-function ConfirmAll({ orders, inFlight }: { orders: readonly Order[]; inFlight: Set<string> }) {
+function ConfirmAll({ orders }: { orders: readonly Order[] }) {
   const [isRunning, setRunning] = useState(false);
   const { confirm, dialog } = useConfirm();
   const takesCounter = useStore(deviceSettingsStore, (state) =>
@@ -76,7 +77,7 @@ function ConfirmAll({ orders, inFlight }: { orders: readonly Order[]; inFlight: 
   );
   const confirmAll = async () => {
     const isFree = (order: Order) =>
-      !inFlight.has(order.id) && !payAtOf(order) && !isChargedElsewhere(order, getDeviceId(), currentTime());
+      !isUnderWay(order.id) && !payAtOf(order) && !isChargedElsewhere(order, getDeviceId(), currentTime());
     setRunning(true);
     const chosen = await Promise.all(orders.filter(isFree).map(withDue)).catch(() => undefined);
     setRunning(false);
@@ -90,19 +91,16 @@ function ConfirmAll({ orders, inFlight }: { orders: readonly Order[]; inFlight: 
       { p0: total },
     );
     if (chosen.length === 0 || !(await confirm(tr("Tout confirmer"), question, "warning"))) return;
-    const ids = chosen.map(({ id }) => id);
     setRunning(true);
-    for (const id of ids) inFlight.add(id);
     const { failedCount } = await confirmSequentially(chosen, (order) =>
-      ordersStore.getState().confirmOrder(order, "COUNTER"),
+      onlyOnce(order.id, () => ordersStore.getState().confirmOrder(order, "COUNTER")),
     );
-    for (const id of ids) inFlight.delete(id);
     setRunning(false);
     if (failedCount > 0)
       toast(
         tr("{{p0}} commande(s) sur {{p1}} n'ont pas pu etre confirmees — verifie la colonne.", {
           p0: failedCount,
-          p1: ids.length,
+          p1: chosen.length,
         }),
         "error",
       );
@@ -144,10 +142,9 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
   const { shown, setColumnOrder } = useColumnOrder(columns);
   useAutoPreparation(columns);
   const { preview, dragged, handlers } = useOrderBoardDrag(columns, setColumnOrder);
-  const [inFlight] = useState(() => new Set<string>());
   const { selected, select, keepPanel } = useSelectedOrder(orders);
   const close = () => select(undefined);
-  const card = useCardRetry(selected, inFlight, close);
+  const card = useCardRetry(selected, close);
   const { tap, retryQuickly } = useLatestActions({
     tap: select,
     retryQuickly: (order: Order) => void card.retryQuickly(order),
@@ -181,9 +178,7 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
                     retryingId: card.retryingId,
                     integratedCardReady: card.integratedCardReady,
                     integratedCardLabel: card.integratedCardLabel,
-                    action: columns.awaitingPayment.length > 1 && (
-                      <ConfirmAll orders={columns.awaitingPayment} inFlight={inFlight} />
-                    ),
+                    action: columns.awaitingPayment.length > 1 && <ConfirmAll orders={columns.awaitingPayment} />,
                   }
                 : {})}
             />
@@ -195,7 +190,7 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
       </DndContext>
       {selected && (
         <div className="absolute inset-0 z-10 lg:static lg:z-auto">
-          <BoardOrderPanel order={selected} inFlight={inFlight} card={card} keepPanel={keepPanel} onClose={close} />
+          <BoardOrderPanel order={selected} card={card} keepPanel={keepPanel} onClose={close} />
         </div>
       )}
     </div>

@@ -8,6 +8,7 @@ import { useOfferedMethods } from "@/settings/device/useOfferedMethods";
 import { useNow } from "@/ui/date/useNow";
 import { cn, POSButton } from "@/ui/kit";
 import { ordersStore } from "../ordersStore";
+import { onlyOnce } from "../ordersUnderWay";
 import { ELAPSED_REDRAW_MS } from "./ElapsedBadge";
 
 export interface QuickCard {
@@ -34,7 +35,7 @@ export function UnfinishedPayment({
   const isBusy = running !== undefined || isRetryingCard;
   const run = async (what: "confirm" | "reject", action: () => Promise<unknown>) => {
     setRunning(what);
-    await action().catch(() => undefined);
+    await onlyOnce(order.id, action).catch(() => undefined);
     setRunning(undefined);
   };
   const { can } = usePermissions();

@@ -12,6 +12,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { SIMULATOR_SETTING } from "../../../server/tpe/simulator";
 import { ordersStore } from "../ordersStore";
+import { isUnderWay, onlyOnce } from "../ordersUnderWay";
 import { OrderCard } from "./OrderCard";
 import { formatBoardAmount, formatElapsedMinutes, moreItemsLabel, paymentUrgency } from "./orderCardTexts";
 import { useCardRetry } from "./useCardRetry";
@@ -28,12 +29,10 @@ const press = async (name: string) => {
   await waitFor(() => expect(button).toHaveProperty("disabled", false));
   fireEvent.click(button);
 };
-const inFlight = new Set<string>();
 
 function Board({ order }: { order: Order }) {
   const { retryingId, retryQuickly, integratedCardReady, integratedCardLabel } = useCardRetry(
     undefined,
-    inFlight,
     () => undefined,
   );
   return (
@@ -96,20 +95,39 @@ it("books no card for an order that costs something else by now, and charges no 
   await setOrderTip(order.id, 3);
   await waitFor(() => expect(toasts()).toEqual([expect.stringMatching(/carte DEJA DEBITEE/)]));
   await press("Carte");
-  await waitFor(() => expect(inFlight.size).toBe(0));
+  await waitFor(() => expect(isUnderWay(order.id)).toBe(false));
   backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
   expect(charges()).toHaveLength(before + 1);
   expect((await fetchOrder(order.id)).status).toBe("AWAITING_PAYMENT");
+});
+
+it("takes no cash for an order whose card is being charged, also after the screen was left", async () => {
+  const order = await unpaid();
+  const before = charges().length;
+  backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 1 });
+  render(<Board order={order} />);
+  await press("Carte");
+  await waitFor(() => expect(charges()).toHaveLength(before + 1));
+  cleanup();
+  render(<Board order={order} />);
+  screen.getByRole("button", { name: "Carte..." });
+  expect(screen.getByRole("button", { name: "Espèces" })).toHaveProperty("disabled", true);
+  expect(screen.getByRole("button", { name: "Annuler" })).toHaveProperty("disabled", true);
+  await waitFor(() => expect(toasts()).toEqual(["Paiement confirme"]), { timeout: 5000 });
+  backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
+  expect(await fetchOrder(order.id)).toMatchObject({ paymentStatus: "SUCCEEDED", paymentMethod: "CARD" });
 });
 
 it("leaves a refused card and an order that is being paid already alone", async () => {
   const order = await unpaid();
   backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0, outcome: "refuse" });
   render(<Board order={order} />);
-  inFlight.add(order.id);
+  let end = () => {};
+  const other = onlyOnce(order.id, () => new Promise<void>((resolve) => (end = resolve)));
   await press("Carte");
   expect(toasts()).toEqual([]);
-  inFlight.clear();
+  end();
+  await other;
   await press("Carte");
   await waitFor(() =>
     expect(toasts()).toEqual([expect.stringMatching(/^TPE: .*\. Commande conservee en attente paiement\.$/)]),

@@ -1,5 +1,6 @@
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
 import { useStore } from "zustand";
+import { createStore } from "zustand/vanilla";
 import type { Order } from "@/core/orders/order";
 import {
   integratedCardStatusLabel,
@@ -7,14 +8,18 @@ import {
   refreshTpeStatus,
   tpeStatusStore,
 } from "@/payments/terminal/tpeStatus";
+import { onlyOnce } from "../ordersUnderWay";
 import { retryCard } from "./retryCard";
 
 const STATUS_INTERVAL_MS = 30_000;
 
-/** The card terminal, for the orders of the board. `inFlight` holds every order that something is being done to. */
-export function useCardRetry(selected: Order | undefined, inFlight: Set<string>, closeSelected: () => void) {
+/** The order whose card the terminal is charging: it goes on while its screen is left. */
+const retryStore = createStore<{ retryingId: string | undefined }>()(() => ({ retryingId: undefined }));
+
+/** The card terminal, for the orders of the board and of the history. */
+export function useCardRetry(selected: Order | undefined, closeSelected: () => void) {
   const status = useStore(tpeStatusStore, (state) => state.status);
-  const [retryingId, setRetryingId] = useState<string>();
+  const retryingId = useStore(retryStore, (state) => state.retryingId);
   useEffect(() => {
     void refreshTpeStatus();
     const timer = setInterval(() => void refreshTpeStatus(), STATUS_INTERVAL_MS);
@@ -22,15 +27,16 @@ export function useCardRetry(selected: Order | undefined, inFlight: Set<string>,
   }, []);
 
   const retry = async (order: Order): Promise<boolean> => {
-    if (order.status !== "AWAITING_PAYMENT" || inFlight.has(order.id)) return false;
-    inFlight.add(order.id);
-    setRetryingId(order.id);
-    try {
-      return await retryCard(order);
-    } finally {
-      inFlight.delete(order.id);
-      setRetryingId((current) => (current === order.id ? undefined : current));
-    }
+    if (order.status !== "AWAITING_PAYMENT") return false;
+    const isPaid = await onlyOnce(order.id, async () => {
+      retryStore.setState({ retryingId: order.id });
+      try {
+        return await retryCard(order);
+      } finally {
+        if (retryStore.getState().retryingId === order.id) retryStore.setState({ retryingId: undefined });
+      }
+    });
+    return isPaid === true;
   };
   return {
     status,

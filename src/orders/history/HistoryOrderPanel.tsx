@@ -7,10 +7,8 @@ import { tr } from "@/i18n";
 import { useCardRetry } from "../board/useCardRetry";
 import { OrderDetailModal } from "../detail/OrderDetailModal";
 import { collectFailureText, collectUnpaidOrder, ordersStore, settleLinkedNotice } from "../ordersStore";
+import { onlyOnce } from "../ordersUnderWay";
 import { giveBack } from "../refunds";
-
-/** Orders with an action on its way. The cash keypad closes the panel at once, and the order may be opened again meanwhile. */
-const underWay = new Set<string>();
 
 interface HistoryOrderPanelProps {
   order: Order;
@@ -21,19 +19,17 @@ interface HistoryOrderPanelProps {
 
 /** An order of the list, with what can still be done about its money. */
 export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPanelProps) {
-  const run = async (action: () => Promise<void>, failureText: (error: unknown) => string) => {
-    if (underWay.has(order.id)) return;
-    underWay.add(order.id);
-    try {
-      await action();
-      onClose();
-      onChanged();
-    } catch (error) {
-      toast(failureText(error), "error");
-    } finally {
-      underWay.delete(order.id);
-    }
-  };
+  const run = (action: () => Promise<void>, failureText: (error: unknown) => string) =>
+    // The cash keypad closes the panel at once, and the order may be opened again meanwhile.
+    onlyOnce(order.id, async () => {
+      try {
+        await action();
+        onClose();
+        onChanged();
+      } catch (error) {
+        toast(failureText(error), "error");
+      }
+    });
 
   const collect = (owed: Order, method: CheckoutMethod, details?: PaymentDetails) =>
     run(async () => {
@@ -59,7 +55,7 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
     );
   };
 
-  const card = useCardRetry(order, underWay, () => {
+  const card = useCardRetry(order, () => {
     onClose();
     onChanged();
   });
