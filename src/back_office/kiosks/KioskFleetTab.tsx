@@ -1,4 +1,5 @@
 import { Link2 } from "lucide-react";
+import { useState } from "react";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
 import { formatTime, tr } from "@/i18n";
@@ -54,12 +55,16 @@ function Kiosks({ fleet, search }: Pick<KioskFleetTabProps, "fleet" | "search">)
 
 /** Each kiosk with its state, and the way to connect another one. */
 export function KioskFleetTab({ fleet, search, onSearch, pairing, onPairing }: KioskFleetTabProps) {
+  const [isConnecting, setConnecting] = useState(false);
   const connect = async () => {
+    setConnecting(true);
     try {
       onPairing(await createPairingCode());
     } catch (error) {
       reportError("KiosksPage:pairing", error);
       toast(tr("Impossible de générer un code d’appairage"), "error");
+    } finally {
+      setConnecting(false);
     }
   };
   return (
@@ -74,7 +79,7 @@ export function KioskFleetTab({ fleet, search, onSearch, pairing, onPairing }: K
           containerClassName="min-w-0 flex-1 basis-60"
           className="h-12 bg-surface"
         />
-        <POSButton variant="action" onClick={() => void connect()}>
+        <POSButton variant="action" disabled={isConnecting} onClick={() => void connect()}>
           <Link2 aria-hidden size={18} />
           {tr("Connecter une borne")}
         </POSButton>

@@ -37,6 +37,7 @@ export function FormulaChoiceTile({
         type="button"
         disabled={!isSellable}
         aria-pressed={isPicked}
+        data-meaning={takesSeveral ? "one more" : undefined}
         onClick={() => onPick(product)}
         className={cn(
           "focus-halo flex size-full min-h-20 flex-col rounded-md border-2 bg-surface p-2.5 text-start active:bg-action/15 disabled:opacity-45",

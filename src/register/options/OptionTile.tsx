@@ -35,6 +35,7 @@ export function OptionTile({ group, item, chosen, onTap, onRemoveOne }: OptionTi
         type="button"
         disabled={!canTap(group, chosen, item)}
         aria-pressed={isChosen}
+        data-meaning={isQuantity ? "one more" : undefined}
         onClick={() => onTap(item)}
         className={cn(
           "focus-halo flex min-h-20 w-full items-center gap-3 rounded-md border-2 bg-surface p-2.5 text-start active:bg-action/15 disabled:opacity-45",

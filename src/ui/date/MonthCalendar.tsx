@@ -92,6 +92,8 @@ export function MonthCalendar({ month, onMonth, min, max, yearSelect, markOf, on
               type="button"
               aria-label={formatDay(day, "full")}
               aria-pressed={mark === "end"}
+              // The first and the last day of a period may be the same.
+              data-meaning="day"
               aria-current={day === today ? "date" : undefined}
               disabled={!isWithin(day, min, max)}
               onClick={() => onChoose(day)}

@@ -86,6 +86,45 @@ it.each<[string, () => void, string[]]>([
   expect(clicks()).toEqual(expected);
 });
 
+it("neither turns back what the first tap has set, nor does twice what it has begun", async () => {
+  const button = (id: string) => control(id) as HTMLButtonElement;
+  const [fold, tile] = [button("pay"), button("tile")];
+  fold.setAttribute("aria-expanded", "false");
+  fold.addEventListener("click", () =>
+    fold.setAttribute("aria-expanded", String(fold.getAttribute("aria-expanded") === "false")),
+  );
+  tap(fold);
+  now += 200;
+  tap(fold);
+  expect(clicks()).toEqual(["pay"]);
+  now += 600;
+  tap(fold);
+  expect(clicks()).toEqual(["pay", "pay"]);
+  heard.length = 0;
+  tile.addEventListener("click", () => {
+    tile.disabled = true;
+    setTimeout(() => (tile.disabled = false), 5);
+  });
+  const again = () => new Promise((resolve) => setTimeout(resolve, 20));
+  tap(tile, { x: 300 });
+  await again();
+  now += 200;
+  tap(tile, { x: 300 });
+  expect(clicks()).toEqual(["tile"]);
+  now += 600;
+  tap(tile, { x: 300 });
+  await again();
+  expect(clicks()).toEqual(["tile", "tile"]);
+});
+
+it("counts every tap where each of them means one more, whatever state the button shows", () => {
+  const tile = control("tile");
+  tile.dataset.meaning = "one more";
+  tile.addEventListener("click", () => tile.setAttribute("aria-pressed", "true"));
+  for (let taps = 0; taps < 3; taps++) tap(tile);
+  expect(clicks()).toEqual(["tile", "tile", "tile"]);
+});
+
 it("lets a small control beside the one that was pressed, and the box of a label, be pressed at once", () => {
   tap(control("label"));
   expect((control("box") as HTMLInputElement).checked).toBe(true);

@@ -5,6 +5,8 @@ const NEAR_PX = 24;
 const CONTROL =
   "button, a[href], input, select, textarea, label, summary, [role=button], [role=tab], [role=option], [role=radio], [role=checkbox], [role=switch]";
 
+type Listen = <K extends keyof WindowEventMap>(type: K, listener: (event: WindowEventMap[K]) => void) => void;
+
 interface Press {
   pointerId: number;
   control: Element;
@@ -18,9 +20,31 @@ interface Press {
 const controlOf = (target: EventTarget | null): Element | null =>
   target instanceof Element ? (target.closest(CONTROL) ?? target) : null;
 
-/** A button may stay the same element, with the focus on it, and come to mean something else: `data-meaning` says so. */
-const meaningOf = (target: EventTarget | null): string | null =>
-  target instanceof Element ? target.getAttribute("data-meaning") : null;
+/** What a second tap would turn back: a fold, a choice, a switch. */
+const STATES = ["aria-expanded", "aria-pressed", "aria-checked"];
+
+/** How often a press has set a button to work. By the second tap it may be ready again, and would do it twice. */
+const runs = new WeakMap<EventTarget, number>();
+
+/**
+ * A button may stay the same element, with the focus on it, and come to mean something else: `data-meaning` says so where
+ * its state does not, and stays the same where each tap counts one more.
+ */
+function meaningOf(target: EventTarget | null): string | null {
+  if (!(target instanceof Element)) return null;
+  const said = target.getAttribute("data-meaning");
+  if (said !== null || !(target instanceof HTMLButtonElement)) return said;
+  return [...STATES.map((state) => target.getAttribute(state)), runs.get(target)].join();
+}
+
+function countRuns(listen: Listen): void {
+  listen("click", ({ target }) => {
+    const control = controlOf(target);
+    // Whoever works on it has said so by then.
+    if (control instanceof HTMLButtonElement)
+      setTimeout(() => control.disabled && runs.set(control, (runs.get(control) ?? 0) + 1));
+  });
+}
 
 /** Who has touched their name types their code by heart: its first digit may lie where the name was. */
 const isTypedAtOnce = (target: EventTarget | null): boolean =>
@@ -39,8 +63,6 @@ const drop = (event: Event) => {
   event.preventDefault();
   event.stopImmediatePropagation();
 };
-
-type Listen = <K extends keyof WindowEventMap>(type: K, listener: (event: WindowEventMap[K]) => void) => void;
 
 /** By finger and mouse. */
 function watchPointers(listen: Listen): void {
@@ -103,6 +125,7 @@ export function keepStrayPressesOut(): () => void {
     window.addEventListener(type, listener, { capture: true, passive: type === "wheel", signal: ending.signal });
   watchPointers(listen);
   watchKeys(listen);
+  countRuns(listen);
   // Whoever scrolls over an amount means the page: the browser would count the field up or down.
   listen("wheel", ({ target }) => {
     if (target instanceof HTMLInputElement && target.type === "number" && target === document.activeElement)

@@ -42,8 +42,6 @@ export function ToggleSwitch({
     <button
       type="button"
       role="switch"
-      // Tapped twice to be sure, it stays as the first tap has set it.
-      data-meaning={checked}
       id={id}
       aria-checked={checked}
       aria-label={label}

@@ -199,6 +199,7 @@ export function FormulaStepCard(props: FormulaStepCardProps) {
           <>
             <button
               type="button"
+              data-meaning={label}
               aria-label={tr("Monter {{p0}}", { p0: label })}
               disabled={index === 0}
               onClick={() => onMove(-1)}
@@ -208,6 +209,7 @@ export function FormulaStepCard(props: FormulaStepCardProps) {
             </button>
             <button
               type="button"
+              data-meaning={label}
               aria-label={tr("Descendre {{p0}}", { p0: label })}
               disabled={index === count - 1}
               onClick={() => onMove(1)}

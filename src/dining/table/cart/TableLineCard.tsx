@@ -174,7 +174,6 @@ function LineActions(props: TableLineCardProps & { quantity: number; chip: React
           />
           <button
             type="button"
-            data-meaning={Boolean(isHeld)}
             aria-label={isHeld ? tr("Envoyer maintenant") : tr("Plus tard")}
             title={
               isHeld

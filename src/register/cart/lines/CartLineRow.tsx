@@ -121,7 +121,6 @@ export const CartLineRow = memo(function CartLineRow({
         />
         <button
           type="button"
-          data-meaning={Boolean(isHeld)}
           title={isHeld ? tr("Envoyer maintenant") : tr("Envoyer plus tard")}
           aria-pressed={Boolean(isHeld)}
           onClick={(event) =>
