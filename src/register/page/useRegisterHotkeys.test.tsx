@@ -17,6 +17,7 @@ function Register({ isAsking = false }) {
   return (
     <>
       <input aria-label="Note" />
+      <button type="button">Limonade</button>
       {isAsking && <div role="dialog" aria-modal="true" />}
     </>
   );
@@ -54,6 +55,19 @@ it("acts for the cart that is there, and for nothing else", () => {
   expect(["F8", "F12", "Escape"].map((key) => press(key, getByLabelText("Note")))).toEqual(["", "", ""]);
   rerender(<Register isAsking />);
   expect(["F12", "F8"].map((key) => press(key))).toEqual(["", ""]);
+});
+
+it("leaves the dish that was touched last when a key can do nothing: the Enter that follows would sell it again", () => {
+  const { getByText } = render(<Register />);
+  const dish = getByText("Limonade");
+  CartStore.getState().addItem({ menuItemId: "cola", name: "Cola", price: 3 });
+  checkoutStore.setState({ isProcessing: true });
+  dish.focus();
+  expect(press("F12", dish)).toBe("");
+  expect(document.activeElement).toBe(document.body);
+  checkoutStore.setState({ isProcessing: false });
+  dish.focus();
+  expect(press("F12", dish)).toBe("pay");
 });
 
 it("chooses the payment while its dialog is open, once", () => {

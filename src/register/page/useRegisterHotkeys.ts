@@ -33,6 +33,14 @@ function actionOf(key: string, { pay, clearCart, choosePayment, escape }: Regist
   return () => choosePayment(PAYMENT_KEYS[key as keyof typeof PAYMENT_KEYS]);
 }
 
+/**
+ * Whoever pays by heart goes on typing when F12 has opened nothing, as while the sale before is still being booked: their
+ * Enter must not sell the dish that was touched last once more.
+ */
+function leaveLastTile(): void {
+  if (!isDialogOpen() && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}
+
 /** The till's function keys, while the register is shown. Keys typed into a field stay the field's. */
 export function useRegisterHotkeys(keys: RegisterKeys): void {
   const latest = useRef(keys);
@@ -46,7 +54,10 @@ export function useRegisterHotkeys(keys: RegisterKeys): void {
       if (isTillKey(event.key)) event.preventDefault();
       if (isEditableTarget(event.target)) return;
       const action = actionOf(event.key, latest.current);
-      if (!action) return;
+      if (!action) {
+        if (isTillKey(event.key)) leaveLastTile();
+        return;
+      }
       event.preventDefault();
       action();
     };
