@@ -180,6 +180,16 @@ it("takes a dish off sale, and does not count ten of it again", async () => {
     .toBe(1);
 });
 
+it("copies a menu once, although the copy is there before the second tap", async () => {
+  const menus = () => kinds(till.server.context.store).menus.list(COMPTOIR.id).length;
+  await page.evaluate(() => void (location.hash = "#/menu?section=menus&subtab=menus"));
+  await button(/^Dupliquer/).waitFor();
+  const known = menus();
+  await tapTwice(button(/^Dupliquer/), () => page.getByText(/^".*" duplique$/).waitFor());
+  await button("Simuler").click();
+  await expect.poll(menus).toBe(known + 1);
+});
+
 it("scrolls the page over an amount, and not the amount", async () => {
   await ring("Crêpes");
   await button(/^Encaisser/).click();

@@ -112,6 +112,7 @@ function Movements({ subTab }: { subTab: StockSubTab }) {
           <button
             type="button"
             aria-label={tr("Page précédente")}
+            data-meaning="one more"
             disabled={isLoading || value.page <= 1}
             onClick={() => turnTo(value.page - 1)}
             className={ds.iconButton}
@@ -122,6 +123,7 @@ function Movements({ subTab }: { subTab: StockSubTab }) {
           <button
             type="button"
             aria-label={tr("Page suivante")}
+            data-meaning="one more"
             disabled={isLoading || value.page >= value.totalPages}
             onClick={() => turnTo(value.page + 1)}
             className={ds.iconButton}
