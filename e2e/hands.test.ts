@@ -122,7 +122,8 @@ it("forgets one guest's payment, and not the next one's", async () => {
   await page.keyboard.press("F4");
   const split = dialog("Paiement scindé");
   for (const [index, dish] of [/^Crêpes/, /^Tarte/].entries()) {
-    await button(dish, split).click();
+    const tile = button(dish, split);
+    await tapTwice(tile, () => expect.poll(() => tile.getAttribute("aria-label")).toContain("1 sur 1"));
     await button(/^Espèces/, split).click();
     await split.getByText(`Paiements enregistrés (${index + 1})`).waitFor();
   }

@@ -112,17 +112,20 @@ export function useHistoryOrders() {
 
   const ask = (change: Partial<HistoryRequest>) =>
     setRequest((current) => ({ ...current, search: search.trim(), ...change }));
-  const { orders, total, page, totalPages } = answer.shown ?? NOTHING;
+  const { orders, total, totalPages, page: shownPage } = answer.shown ?? NOTHING;
+  const isLoading = answer.request !== request;
+  // Who turns several pages at once counts from the one that is on its way.
+  const page = isLoading ? request.page : shownPage;
   return {
     orders,
     total,
     page,
     totalPages,
-    isLoading: answer.request !== request,
+    isLoading,
     /** Before the first list there is nothing to look at. */
-    isFirstLoad: answer.shown === undefined && answer.request !== request,
+    isFirstLoad: answer.shown === undefined && isLoading,
     /** There is no list, not an empty one. */
-    hasFailed: answer.shown === undefined && answer.request === request,
+    hasFailed: answer.shown === undefined && !isLoading,
     search,
     setSearch: (text: string) => {
       isTyped.current = true;

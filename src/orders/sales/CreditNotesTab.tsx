@@ -58,7 +58,9 @@ export function CreditNotesTab() {
     { keepsLast: true },
   );
   const ask = (status: CreditNoteStatus, page: number) => setAsked({ status, page, turn: asked.turn + 1 });
-  const { page, totalPages } = shown ?? { page: 1, totalPages: 1 };
+  const totalPages = shown?.totalPages ?? 1;
+  // Who turns several pages at once counts from the one that is on its way.
+  const page = isLoading ? asked.page : (shown?.page ?? 1);
   const table = () => {
     if (isLoading) return <PlaceholderRows count={4} />;
     if (error && !shown)

@@ -42,7 +42,8 @@ export function SplitItemTile({ item, selectedQty = 0, paidQty = 0, onSelect, on
         type="button"
         disabled={!isSelectable}
         aria-pressed={isSelectable ? isSelected : undefined}
-        data-meaning="one more"
+        // All of them chosen, the next tap would choose none.
+        data-meaning={selectedQty < left ? "one more" : "none"}
         aria-label={
           isSelectable || isSelected
             ? tr("{{p0}}, {{p1}} sur {{p2}} sélectionné(s)", { p0: name, p1: selectedQty, p2: left })

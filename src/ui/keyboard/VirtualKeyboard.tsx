@@ -13,16 +13,19 @@ interface KeyProps {
   onPress: () => void;
   label?: string;
   pressed?: boolean;
+  /** Changes with what the key does. */
+  meaning?: boolean;
   className?: string;
   children: ReactNode;
 }
 
-function Key({ onPress, label, pressed, className, children }: KeyProps) {
+function Key({ onPress, label, pressed, meaning, className, children }: KeyProps) {
   return (
     <button
       type="button"
       aria-label={label}
       aria-pressed={pressed}
+      data-meaning={meaning}
       // Typed as the finger comes down: with two thumbs the second tap starts before the first ends, and gives no click.
       onPointerDown={(event) => {
         if (event.button === 0) onPress();
@@ -106,6 +109,7 @@ export function VirtualKeyboard() {
             <ArrowBigUp aria-hidden size={22} />
           </Key>
           <Key
+            meaning={symbols}
             onPress={() => setSymbols(!symbols)}
             className="text-base font-semibold whitespace-nowrap max-sm:text-sm"
           >

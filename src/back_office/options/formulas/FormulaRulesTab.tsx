@@ -79,15 +79,17 @@ export function FormulaRulesTab() {
   const { confirm, dialog } = useAdminConfirm();
   const createOnce = useCreateOnce(FORMULAS_PATH, fetchFormulas);
   const [target, setTarget] = useState<Target>();
-  const [isBusy, setBusy] = useState(false);
+  /** The formulas that are being written, "" for a new one: the others can be switched meanwhile. */
+  const [busy, setBusy] = useState<readonly string[]>([]);
   const [activeBefore, setActiveBefore] = useState<ReadonlyMap<string, boolean>>(new Map());
 
   const write = async (
+    id: string,
     work: () => Promise<unknown>,
     success: string | undefined,
     failure: (error: unknown) => string,
   ): Promise<boolean> => {
-    setBusy(true);
+    setBusy((known) => [...known, id]);
     try {
       await work();
       if (success) toast(success, "success");
@@ -96,7 +98,7 @@ export function FormulaRulesTab() {
       toast(failure(error), "error");
       return false;
     } finally {
-      setBusy(false);
+      setBusy((known) => known.filter((other) => other !== id));
       formulas.reload();
     }
   };
@@ -106,6 +108,7 @@ export function FormulaRulesTab() {
     const { id, draft: loaded, steps = loaded.groups } = target;
     const body = normalizeFormulaPayload(draft);
     const isSaved = await write(
+      id ?? "",
       () => (id ? changeFormula(id, withStart(body, { ...loaded, groups: steps })) : createOnce(body)),
       id ? tr("Formule modifiée") : tr("Formule créée"),
       (error) => {
@@ -121,6 +124,7 @@ export function FormulaRulesTab() {
   const remove = async ({ id, name }: Formula) => {
     if (!(await confirm(tr("Supprimer la formule"), tr("Supprimer « {{p0}} » ?", { p0: name }), "danger"))) return;
     await write(
+      id,
       () => deleteFormula(id),
       tr("Formule supprimée"),
       () => tr("Suppression impossible"),
@@ -128,7 +132,7 @@ export function FormulaRulesTab() {
   };
   const toggle = (formula: Formula) => {
     setActiveBefore((known) => (known.has(formula.id) ? known : new Map(known).set(formula.id, formula.active)));
-    void write(() => switchFormula(formula), undefined, notSaved);
+    void write(formula.id, () => switchFormula(formula), undefined, notSaved);
   };
   const edit = ({ id, ...draft }: Formula) => setTarget({ id, draft });
   const create = (kind: FormulaKind) => setTarget({ draft: FORMULA_DEFAULTS(kind) });
@@ -191,7 +195,7 @@ export function FormulaRulesTab() {
                   key={formula.id}
                   formula={formula}
                   categories={catalogue.categories}
-                  isBusy={isBusy}
+                  isBusy={busy.includes(formula.id)}
                   onToggle={() => toggle(formula)}
                   onEdit={() => edit(formula)}
                   onDelete={() => void remove(formula)}
@@ -206,7 +210,7 @@ export function FormulaRulesTab() {
           initialDraft={target.draft}
           isNew={!target.id}
           catalogue={catalogue}
-          isSaving={isBusy}
+          isSaving={busy.includes(target.id ?? "")}
           onSave={save}
           onClose={() => setTarget(undefined)}
         />

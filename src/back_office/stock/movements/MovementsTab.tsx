@@ -50,8 +50,10 @@ function Movements({ subTab }: { subTab: StockSubTab }) {
     { keepsLast: true },
   );
   const { value, isLoading } = movements;
+  // Who turns several pages at once counts from the one that is on its way.
+  const page = isLoading ? query.page : (value?.page ?? 1);
   const [closing, placeholder] = texts(subTab);
-  const turnTo = (page: number) => setQuery((current) => ({ ...current, page }));
+  const turnTo = (next: number) => setQuery((current) => ({ ...current, page: next }));
   return (
     <>
       {value && (
@@ -98,12 +100,6 @@ function Movements({ subTab }: { subTab: StockSubTab }) {
           </div>
         )}
       </LoadedList>
-      {value && isLoading && (
-        <p role="status" className="flex items-center gap-2 text-sm text-muted">
-          <LoaderCircle aria-hidden size={16} className="animate-spin" />
-          {tr("Chargement...")}
-        </p>
-      )}
       {value && value.totalPages > 1 && (
         <nav
           aria-label={tr("Page")}
@@ -112,25 +108,30 @@ function Movements({ subTab }: { subTab: StockSubTab }) {
           <button
             type="button"
             aria-label={tr("Page précédente")}
-            data-meaning="one more"
-            disabled={isLoading || value.page <= 1}
-            onClick={() => turnTo(value.page - 1)}
+            disabled={page <= 1}
+            onClick={() => turnTo(page - 1)}
             className={ds.iconButton}
           >
             <ChevronLeft aria-hidden size={20} />
           </button>
-          {tr("Page")} {value.page} / {value.totalPages}
+          {tr("Page")} {page} / {value.totalPages}
           <button
             type="button"
             aria-label={tr("Page suivante")}
-            data-meaning="one more"
-            disabled={isLoading || value.page >= value.totalPages}
-            onClick={() => turnTo(value.page + 1)}
+            disabled={page >= value.totalPages}
+            onClick={() => turnTo(page + 1)}
             className={ds.iconButton}
           >
             <ChevronRight aria-hidden size={20} />
           </button>
         </nav>
+      )}
+      {/* Below the buttons: they stay under the finger. */}
+      {value && isLoading && (
+        <p role="status" className="flex items-center gap-2 text-sm text-muted">
+          <LoaderCircle aria-hidden size={16} className="animate-spin" />
+          {tr("Chargement...")}
+        </p>
       )}
     </>
   );
