@@ -18,6 +18,7 @@ import { catalogStore } from "@/register/catalog/catalogStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
+import { indexOrder } from "../../../server/orders/search";
 import { activeFilterCount, historyFiltersToQuery, NO_FILTERS, pageNumbers } from "./historyFilters";
 import { HistoryPage } from "./HistoryPage";
 
@@ -239,6 +240,21 @@ describe("the list", () => {
     await screen.findByText("Aucune commande trouvée");
     expect(asked.some((url) => url.includes("search="))).toBe(false);
     expect(asked.at(-1)).toContain("status=COMPLETED");
+  });
+
+  it("turns as many pages as the button is pressed, faster than they come", async () => {
+    const sold = orderOf((await sell("Crêpe")).id);
+    for (let copy = 0; copy < 90; copy++)
+      indexOrder(
+        backEnd.context.store,
+        COMPTOIR.id,
+        records().orders.put(COMPTOIR.id, { ...sold, id: `copy-${copy}` }),
+      );
+    open();
+    const next = await screen.findByRole("button", { name: "Page suivante" });
+    for (const _ of [1, 2]) fireEvent.click(next);
+    await waitFor(() => expect(document.querySelector("[aria-busy=true]")).toBeNull());
+    screen.getByText(/^Page 3 \/ /);
   });
 });
 
