@@ -11,6 +11,7 @@ import { saleOf } from "@/core/testing/tillWindow";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { SIMULATOR_SETTING } from "../../../server/tpe/simulator";
+import { HistoryOrderPanel } from "../history/HistoryOrderPanel";
 import { ordersStore } from "../ordersStore";
 import { isUnderWay, onlyOnce } from "../ordersUnderWay";
 import { OrderCard } from "./OrderCard";
@@ -113,6 +114,10 @@ it("takes no cash for an order whose card is being charged, also after the scree
   screen.getByRole("button", { name: "Carte..." });
   expect(screen.getByRole("button", { name: "Espèces" })).toHaveProperty("disabled", true);
   expect(screen.getByRole("button", { name: "Annuler" })).toHaveProperty("disabled", true);
+  cleanup();
+  render(<HistoryOrderPanel order={order} onClose={() => undefined} onChanged={() => undefined} />);
+  for (const name of ["Annuler la commande", "Modifier la commande"])
+    expect(screen.getByRole("button", { name })).toHaveProperty("disabled", true);
   await waitFor(() => expect(toasts()).toEqual(["Paiement confirme"]), { timeout: 5000 });
   backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
   expect(await fetchOrder(order.id)).toMatchObject({ paymentStatus: "SUCCEEDED", paymentMethod: "CARD" });

@@ -6,10 +6,12 @@ interface CancelOrderProps {
   /** Its payment failed: the order ends with it. */
   onReject: (() => void) | undefined;
   onCancel: (() => void) | undefined;
+  /** Somebody is taking its money on this till. */
+  isBeingPaid: boolean;
 }
 
 /** Ends an order that nobody paid. It is asked about first. */
-export function CancelOrder({ onReject, onCancel }: CancelOrderProps) {
+export function CancelOrder({ onReject, onCancel, isBeingPaid }: CancelOrderProps) {
   const { confirm, dialog } = useConfirm();
   if (!onReject && !onCancel) return null;
   const title = onReject ? tr("Rejeter la commande") : tr("Annuler la commande");
@@ -21,7 +23,7 @@ export function CancelOrder({ onReject, onCancel }: CancelOrderProps) {
   };
   return (
     <>
-      <POSButton variant="secondary" onClick={() => void end()} className="shrink-0 text-error">
+      <POSButton variant="secondary" disabled={isBeingPaid} onClick={() => void end()} className="shrink-0 text-error">
         {title}
       </POSButton>
       {dialog}

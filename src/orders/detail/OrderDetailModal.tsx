@@ -168,6 +168,7 @@ function Panel({
   const canPay = onConfirm !== undefined && isFree && !asked.isUnknown && mayAct("pay", order, can);
   const asksForTip = canPay && owed.tip > 0;
   const payment = usePayment(order, due, onConfirm, card);
+  const isBeingPaid = payment.isPaying || card.isRetryingCard === true;
   const isLeft = creditableAmount(order) > 0 || order.refundedAmount === undefined;
   const mayCredit = isLeft && mayAct("credit", order, can);
   const mayRefund = isLeft && onRefund !== undefined && mayAct("refund", order, can);
@@ -213,9 +214,15 @@ function Panel({
                 onConfirm={payment.choose}
               />
             )}
-            <CancelOrder onReject={mayEnd ? onReject : undefined} onCancel={mayEnd ? onCancel : undefined} />
+            <CancelOrder
+              onReject={mayEnd ? onReject : undefined}
+              onCancel={mayEnd ? onCancel : undefined}
+              isBeingPaid={isBeingPaid}
+            />
             <Reprints order={order} />
-            {!isBusyElsewhere && <EditOrderButton order={order} keepPanel={keepPanel} onClose={onClose} />}
+            {!isBusyElsewhere && (
+              <EditOrderButton order={order} isBeingPaid={isBeingPaid} keepPanel={keepPanel} onClose={onClose} />
+            )}
             {!isInline && customer}
             <CustomerHistoryButton order={order} />
             {can("view_activity_log") && <OrderTracePanel orderId={order.id} version={order.updatedAt} />}

@@ -24,7 +24,7 @@ interface ChangeProps {
  * Changes an order where its lines can be changed: on its table while that is open, in the register as long as nothing
  * is paid, else here.
  */
-export function EditOrderButton({ order, keepPanel, onClose }: ChangeProps) {
+export function EditOrderButton({ order, isBeingPaid, keepPanel, onClose }: ChangeProps & { isBeingPaid: boolean }) {
   const { can } = usePermissions();
   // It stays the same dialog when a colleague takes the money or hands the order over meanwhile: what was chosen in it would be lost.
   const [openMode, setOpenMode] = useState<OrderEditMode>();
@@ -55,7 +55,7 @@ export function EditOrderButton({ order, keepPanel, onClose }: ChangeProps) {
   const dialog = { order, onSaved: finish, onClose: close };
   return (
     <>
-      <POSButton variant="secondary" onClick={edit} className="w-full shrink-0">
+      <POSButton variant="secondary" disabled={isBeingPaid} onClick={edit} className="w-full shrink-0">
         <Pencil aria-hidden size={18} />
         {tr("Modifier la commande")}
       </POSButton>
