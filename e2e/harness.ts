@@ -81,11 +81,21 @@ export async function startTill({ additions, ...options }: TillOptions = {}): Pr
   };
 }
 
-/** From now on the server is our own back end, for what a restaurant's does not know. A page that is open already hears of it as after an update. */
+/**
+ * From now on the server is our own back end, for what a restaurant's does not know. A page that is open already hears of
+ * it as after an update. It asks again while it has not: an answer that was on its way may still be the former one.
+ */
 export async function knowAdditions({ server }: Till, page: Page): Promise<void> {
   server.isPlain = false;
-  await page.evaluate(() => globalThis.dispatchEvent(new Event("focus")));
-  await page.waitForFunction(() => (localStorage.getItem("caisse_server_additions") ?? "").includes("true"));
+  await page.waitForFunction(
+    () => {
+      if ((localStorage.getItem("caisse_server_additions") ?? "").includes("true")) return true;
+      globalThis.dispatchEvent(new Event("focus"));
+      return false;
+    },
+    undefined,
+    { polling: 500 },
+  );
 }
 
 /** Fails the test on anything the page reports as an error: a refused script, an exception, a missing file. */
