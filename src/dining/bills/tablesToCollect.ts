@@ -1,3 +1,4 @@
+import { compareTexts } from "@/core/lib/compareTexts";
 import { storage } from "@/core/lib/storage";
 import { unpaidQuantity } from "@/tables/rules/lines";
 import type { Sessions } from "@/tables/rules/sessions";
@@ -37,11 +38,7 @@ export function buildTablesToCollect(tables: readonly FloorTable[], sessions: Se
         },
       ];
     })
-    .sort(
-      (a, b) =>
-        Number(b.billRequested) - Number(a.billRequested) ||
-        (a.openedAt < b.openedAt ? -1 : Number(a.openedAt > b.openedAt)),
-    );
+    .sort((a, b) => Number(b.billRequested) - Number(a.billRequested) || compareTexts(a.openedAt, b.openedAt));
 }
 
 export type CollectView = "list" | "grid";

@@ -1,6 +1,6 @@
-import { ChevronLeft, ChevronRight } from "lucide-react";
 import { tr, trPlural } from "@/i18n";
-import { cn, ds, SegmentButton } from "@/ui/kit";
+import { cn, SegmentButton } from "@/ui/kit";
+import { PageSteps } from "@/ui/tables/PageSteps";
 import { pageNumbers } from "./historyFilters";
 
 interface HistoryPagerProps {
@@ -12,17 +12,6 @@ interface HistoryPagerProps {
 
 export function HistoryPager({ page, totalPages, total, onOpen }: HistoryPagerProps) {
   if (totalPages <= 1) return null;
-  const step = (label: string, wanted: number, Icon: typeof ChevronLeft) => (
-    <button
-      type="button"
-      aria-label={label}
-      disabled={wanted < 1 || wanted > totalPages}
-      onClick={() => onOpen(wanted)}
-      className={ds.iconButton}
-    >
-      <Icon aria-hidden size={20} className="rtl:-scale-x-100" />
-    </button>
-  );
   return (
     <nav
       aria-label={tr("Page")}
@@ -32,19 +21,19 @@ export function HistoryPager({ page, totalPages, total, onOpen }: HistoryPagerPr
         {tr("Page")} {page} / {totalPages} — {trPlural(total, "{{n}} commande", "{{n}} commandes")}
       </p>
       <div className="flex items-center">
-        {step(tr("Page précédente"), page - 1, ChevronLeft)}
-        {pageNumbers(page, totalPages).map((each) => (
-          <SegmentButton
-            key={each}
-            active={each === page}
-            aria-current={each === page ? "page" : undefined}
-            onClick={() => onOpen(each)}
-            className={cn("h-11 min-w-11 px-2 text-sm tabular-nums")}
-          >
-            {each}
-          </SegmentButton>
-        ))}
-        {step(tr("Page suivante"), page + 1, ChevronRight)}
+        <PageSteps page={page} totalPages={totalPages} onOpen={onOpen}>
+          {pageNumbers(page, totalPages).map((each) => (
+            <SegmentButton
+              key={each}
+              active={each === page}
+              aria-current={each === page ? "page" : undefined}
+              onClick={() => onOpen(each)}
+              className={cn("h-11 min-w-11 px-2 text-sm tabular-nums")}
+            >
+              {each}
+            </SegmentButton>
+          ))}
+        </PageSteps>
       </div>
     </nav>
   );

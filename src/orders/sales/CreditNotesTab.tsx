@@ -1,13 +1,13 @@
-import { ChevronLeft, ChevronRight } from "lucide-react";
 import { useState } from "react";
 import { notifStore } from "@/core/notify/notifStore";
 import { formatMoney, tr } from "@/i18n";
-import { ds, ErrorRetry, SearchInput, SegmentButton } from "@/ui/kit";
+import { ErrorRetry, SearchInput, SegmentButton } from "@/ui/kit";
 import { type CreditNoteStatus, listCreditNotes } from "@/payments/credits/creditNotes";
 import { loadFailureText } from "@/ui/page/loadFailureText";
 import { useLoaded } from "@/ui/page/useLoaded";
 import { creditNoteFigures, matchesNote } from "./creditNoteFigures";
 import { CreditNoteTable } from "./CreditNoteTable";
+import { PageSteps } from "@/ui/tables/PageSteps";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
 
@@ -127,27 +127,11 @@ export function CreditNotesTab() {
       {table()}
       {totalPages > 1 && (
         <nav aria-label={tr("Page")} className="flex items-center justify-center gap-3 text-sm text-muted">
-          <button
-            type="button"
-            aria-label={tr("Page précédente")}
-            disabled={page <= 1}
-            onClick={() => ask(asked.status, page - 1)}
-            className={ds.iconButton}
-          >
-            <ChevronLeft aria-hidden size={20} className="rtl:-scale-x-100" />
-          </button>
-          <span className="tabular-nums">
-            {tr("Page")} {page} / {totalPages}
-          </span>
-          <button
-            type="button"
-            aria-label={tr("Page suivante")}
-            disabled={page >= totalPages}
-            onClick={() => ask(asked.status, page + 1)}
-            className={ds.iconButton}
-          >
-            <ChevronRight aria-hidden size={20} className="rtl:-scale-x-100" />
-          </button>
+          <PageSteps page={page} totalPages={totalPages} onOpen={(wanted) => ask(asked.status, wanted)}>
+            <span className="tabular-nums">
+              {tr("Page")} {page} / {totalPages}
+            </span>
+          </PageSteps>
         </nav>
       )}
       <p className="text-sm text-muted">

@@ -1,7 +1,6 @@
 import { Check } from "lucide-react";
 import { useState } from "react";
 import { round2 } from "@/core/lib/money";
-import { isGivenAway } from "@/core/orders/discount";
 import type { LineDiscount } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import { cn, ds, POSButton } from "@/ui/kit";
@@ -43,9 +42,8 @@ export function ItemsDiscountPanel({ items, busy, onApply }: ItemsDiscountPanelP
   const count = selection.reduce((sum, { quantity }) => sum + quantity, 0);
 
   const lowestPrice = Math.min(...selected.map(referencePriceOf));
-  const typed = selected.length > 0 ? readEntry(entry, lowestPrice) : null;
-  const mayGive = typed && (rights.offer || !isGivenAway(lowestPrice, typed));
-  const discount = mayGive && types.includes(typed.type) ? typed : null;
+  const typed = selected.length > 0 ? readEntry(entry, lowestPrice, rights) : null;
+  const discount = typed && types.includes(typed.type) ? typed : null;
 
   const choose = (id: string, quantity: number | null) => {
     const next = new Map(chosen);

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { round2 } from "@/core/lib/money";
-import { applyDiscount, isGivenAway } from "@/core/orders/discount";
+import { applyDiscount } from "@/core/orders/discount";
 import type { LineDiscount } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
@@ -44,9 +44,8 @@ export function LineDiscountModal({
   // The line may lose units to a payment or another till while the dialog is open.
   const units = Math.min(chosenUnits, quantity);
 
-  const typed = readEntry(entry, unitPrice);
-  const mayGive = typed && (rights.offer || !isGivenAway(unitPrice, typed));
-  const discount = mayGive && types.includes(typed.type) ? typed : null;
+  const typed = readEntry(entry, unitPrice, rights);
+  const discount = typed && types.includes(typed.type) ? typed : null;
   const newPrice = applyDiscount(unitPrice, discount);
 
   const apply = () => {

@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { isGivenAway } from "@/core/orders/discount";
 import type { LineDiscount, OrderDiscount } from "@/core/orders/order";
 import { tr } from "@/i18n";
 import { ModalShell } from "@/ui/dialogs";
@@ -50,10 +49,9 @@ export function OrderDiscountModal(props: OrderDiscountModalProps) {
   const [entry, setEntry] = useState(() => entryOf(current, TYPES));
 
   const isWhole = !hasItems || (hasWhole && scope === "whole");
-  const typed = canDiscount ? readEntry(entry, total) : null;
-  const mayGive = typed && (offer || !isGivenAway(total, typed));
+  const typed = canDiscount ? readEntry(entry, total, { offer }) : null;
   const discount: OrderDiscount | null =
-    mayGive && typed.type !== "free" ? { type: typed.type, value: typed.value } : null;
+    typed && typed.type !== "free" ? { type: typed.type, value: typed.value } : null;
 
   return (
     <ModalShell

@@ -1,4 +1,5 @@
 import { readDecimal } from "@/core/lib/money";
+import { isGivenAway } from "@/core/orders/discount";
 import type { LineDiscount } from "@/core/orders/order";
 import type { LineDiscountRights } from "./useLineDiscountRights";
 
@@ -21,11 +22,20 @@ export function entryOf(
 export const offeredTypes = (order: readonly DiscountType[], { discount, offer }: LineDiscountRights): DiscountType[] =>
   order.filter((type) => (type === "free" ? offer : discount));
 
-/** The typed discount, or null while it cannot be given. `highest` is what an amount may take off at most. */
-export function readEntry({ type, text }: DiscountEntry, highest: number): LineDiscount | null {
+function typedDiscount({ type, text }: DiscountEntry, highest: number): LineDiscount | null {
   if (type === "free") return { type, value: 0 };
   const value = readDecimal(text);
   const most = type === "percent" ? 100 : highest;
   // Totals are sums of binary fractions: an amount equal to the total must not fail by a hair.
   return value > 0 && value < most + 0.0001 ? { type, value } : null;
+}
+
+/** The typed discount, or null while it cannot be given, or not by this member. An amount may take off the whole `price` at most. */
+export function readEntry(
+  entry: DiscountEntry,
+  price: number,
+  { offer }: Pick<LineDiscountRights, "offer">,
+): LineDiscount | null {
+  const typed = typedDiscount(entry, price);
+  return offer || !isGivenAway(price, typed) ? typed : null;
 }

@@ -1,4 +1,4 @@
-import { Layers, PencilLine, UserRound } from "lucide-react";
+import { Layers, type LucideIcon, PencilLine, UserRound } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, type Ref, type SyntheticEvent, useState } from "react";
 import { useStore } from "zustand";
 import { formatMoney, tr } from "@/i18n";
@@ -77,7 +77,7 @@ export function CartItemCard(props: CartItemCardProps) {
         className,
       )}
     >
-      {cartImages && <CartThumbnail {...props} />}
+      {cartImages && <CartThumbnail {...props} Mark={Mark} />}
       <div className="flex min-w-0 flex-1 flex-col gap-1">
         <div className="flex items-start gap-1.5">
           <p
@@ -127,10 +127,12 @@ export function CartItemCard(props: CartItemCardProps) {
   );
 }
 
-function CartThumbnail({ image, isCombo, isCustom, fallbackInitial }: CartItemCardProps) {
+function CartThumbnail({
+  image,
+  fallbackInitial,
+  Mark,
+}: Pick<CartItemCardProps, "image" | "fallbackInitial"> & { Mark: LucideIcon | null }) {
   const [failed, setFailed] = useState<string | null>(null);
-  const customMark = isCustom ? PencilLine : null;
-  const Mark = isCombo ? Layers : customMark;
   const sign = Mark ? <Mark size={18} /> : fallbackInitial;
   return (
     <span

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { topDialog } from "@/ui/dialogs/topDialog";
 import { isEditableTarget } from "@/ui/keyboard";
 import { CartStore } from "../cart/CartStore";
 import { checkoutStore } from "../checkout/checkoutStore";
@@ -20,7 +21,7 @@ interface RegisterKeys {
   escape: () => void;
 }
 
-const isDialogOpen = () => document.querySelector('[aria-modal="true"]') !== null;
+const isDialogOpen = () => topDialog() !== undefined;
 
 function actionOf(key: string, { pay, clearCart, choosePayment, escape }: RegisterKeys): (() => void) | undefined {
   if (key === "Escape") return escape;

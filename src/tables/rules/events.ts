@@ -1,3 +1,4 @@
+import { compareTexts } from "@/core/lib/compareTexts";
 import { formatTime, tr } from "@/i18n";
 import type { TableEvent, TableSession } from "@/tables/store/tableData";
 
@@ -19,9 +20,7 @@ export const currentHolderName = ({
 /** The events of both lists in the order of their times, each once. */
 export function mergeHandoffs(first: readonly TableEvent[], second: readonly TableEvent[]): TableEvent[] {
   const known = new Set(first.map(({ id }) => id));
-  return [...first, ...second.filter(({ id }) => !known.has(id))].sort((a, b) =>
-    a.at < b.at ? -1 : Number(a.at > b.at),
-  );
+  return [...first, ...second.filter(({ id }) => !known.has(id))].sort((a, b) => compareTexts(a.at, b.at));
 }
 
 function takeoverText({ type, toName: p0 }: TableEvent): string {

@@ -1,5 +1,5 @@
-import { topDialog } from "./topDialog";
 import { useEffect, useEffectEvent } from "react";
+import { topDialog } from "./topDialog";
 
 /** Escape closes the dialog with this id, unless another one stands over it: the key is meant for that one. */
 export function useCloseOnEscape(id: string, onClose: (() => void) | undefined): void {

@@ -164,6 +164,7 @@ export function FormulaStepCard(props: FormulaStepCardProps) {
     if (isGroupEmpty(group)) return tr("Choisissez au moins une catégorie ou un article.");
     return name ? undefined : tr("Donnez un nom au groupe.");
   };
+  const missing = isFaulty && whatIsMissing();
   return (
     <section aria-label={label} className={cn(ds.panel, isFaulty && "border-error")}>
       <div className="flex items-center gap-1 p-2">
@@ -249,9 +250,9 @@ export function FormulaStepCard(props: FormulaStepCardProps) {
             {canBeOptional && <Necessity group={group} index={index} showsErrors={showsErrors} onChange={onChange} />}
           </div>
           <ChosenChips group={group} catalogue={catalogue} onChange={onChange} />
-          {isFaulty && whatIsMissing() && (
+          {missing && (
             <p role="alert" className="text-sm text-error">
-              {whatIsMissing()}
+              {missing}
             </p>
           )}
           <FormulaGroupPicker

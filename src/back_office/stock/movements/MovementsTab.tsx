@@ -1,10 +1,11 @@
-import { ArrowLeftRight, ChevronLeft, ChevronRight, LoaderCircle } from "lucide-react";
+import { ArrowLeftRight, LoaderCircle } from "lucide-react";
 import { useEffect, useState } from "react";
 import type { MovementType } from "@/core/menu/stockRules";
 import { tr, trPlural } from "@/i18n";
-import { AdminEmptyState, AdminSegmentButton, AdminSegmentedControl, AdminToolbar, ds, SearchInput } from "@/ui/kit";
+import { AdminEmptyState, AdminSegmentButton, AdminSegmentedControl, AdminToolbar, SearchInput } from "@/ui/kit";
 import { LoadedList } from "@/ui/page/LoadedList";
 import { useLoaded } from "@/ui/page/useLoaded";
+import { PageSteps } from "@/ui/tables/PageSteps";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import type { StockSubTab } from "../stockPlace";
 import { SubTabs } from "../SubTabs";
@@ -105,25 +106,9 @@ function Movements({ subTab }: { subTab: StockSubTab }) {
           aria-label={tr("Page")}
           className="flex items-center justify-center gap-3 text-sm font-semibold tabular-nums"
         >
-          <button
-            type="button"
-            aria-label={tr("Page précédente")}
-            disabled={page <= 1}
-            onClick={() => turnTo(page - 1)}
-            className={ds.iconButton}
-          >
-            <ChevronLeft aria-hidden size={20} />
-          </button>
-          {tr("Page")} {page} / {value.totalPages}
-          <button
-            type="button"
-            aria-label={tr("Page suivante")}
-            disabled={page >= value.totalPages}
-            onClick={() => turnTo(page + 1)}
-            className={ds.iconButton}
-          >
-            <ChevronRight aria-hidden size={20} />
-          </button>
+          <PageSteps page={page} totalPages={value.totalPages} onOpen={turnTo}>
+            {tr("Page")} {page} / {value.totalPages}
+          </PageSteps>
         </nav>
       )}
       {/* Below the buttons: they stay under the finger. */}

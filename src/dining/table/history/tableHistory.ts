@@ -1,3 +1,4 @@
+import { compareTexts } from "@/core/lib/compareTexts";
 import type { CancelledItem, TableEvent } from "@/tables/store/tableData";
 import { tr } from "@/i18n";
 
@@ -96,18 +97,15 @@ export const historyEntryFromCancelledItem = ({
   struck: true,
 });
 
-function newestFirst(a: HistoryEntry, b: HistoryEntry): number {
-  if (a.at === b.at) return 0;
-  return a.at < b.at ? 1 : -1;
-}
-
 /** What happened at a table, newest first. Cancelled items say more than the events of their cancellation, and replace them. */
 export function buildTableHistory(
   events: readonly TableEvent[] = [],
   cancelled: readonly CancelledItem[] = [],
 ): HistoryEntry[] {
   const told = cancelled.length > 0 ? events.filter(({ type }) => type !== "ITEM_CANCELLED") : events;
-  return [...told.map(historyEntryFromEvent), ...cancelled.map(historyEntryFromCancelledItem)].sort(newestFirst);
+  return [...told.map(historyEntryFromEvent), ...cancelled.map(historyEntryFromCancelledItem)].sort((a, b) =>
+    compareTexts(b.at, a.at),
+  );
 }
 
 export const filterHistory = (entries: readonly HistoryEntry[], filter: HistoryFilter): readonly HistoryEntry[] => {
