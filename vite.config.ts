@@ -21,7 +21,8 @@ export default defineConfig({
     // The reader of iPhone photos is that large, and fetched only by whoever brings one.
     chunkSizeWarningLimit: 3200,
     rolldownOptions: {
-      // A package carries one that means nothing in a bundle. Whoever starts the till for the first time reads the warnings.
+      // A package carries one that means nothing in a bundle. Whoever starts the till for the first time reads the
+      // warnings.
       checks: { moduleLevelDirective: false },
       input: ["index.html", "confidentialite.html"],
       // A page that takes one shared control through their common door does not wait for the others.

@@ -19,6 +19,7 @@ export function readBudgets(heading = "Budgets"): Budget[] {
     name,
     budget,
   }));
+
   return rows.slice(1).filter(({ name }) => !name.startsWith("---"));
 }
 
@@ -39,7 +40,10 @@ export function percentile(values: readonly number[], share: number): number {
   return sorted(values)[Math.min(values.length - 1, Math.ceil(values.length * share) - 1)] as number;
 }
 
-/** Each step's best time of all rounds: whatever else runs on the machine can only slow a step down, and rarely the same one each time. */
+/**
+ * Each step's best time of all rounds: whatever else runs on the machine can only slow a step down, and rarely the same
+ * one each time.
+ */
 export const leastDisturbed = (rounds: readonly (readonly number[])[]): number[] =>
   (rounds[0] ?? []).map((_, step) => Math.min(...rounds.map((times) => times[step] ?? Number.POSITIVE_INFINITY)));
 
@@ -49,7 +53,10 @@ export interface PacedTime {
   pace: number;
 }
 
-/** What the fixed piece of work takes on the tablet that the budgets are for: this machine four times slower, with nobody else on it. */
+/**
+ * What the fixed piece of work takes on the tablet that the budgets are for: this machine four times slower, with
+ * nobody else on it.
+ */
 const TABLET_PACE_MS = 13;
 
 /**

@@ -10,6 +10,7 @@ import { startLargeTill } from "./till";
 const pricing = measurePricing();
 const till = await startLargeTill();
 let isMet = true;
+
 try {
   const figures = {
     ...pricing,
@@ -19,6 +20,7 @@ try {
     ...(await measureOfflineSales(till)),
     ...(await measureBoard(till)),
   };
+
   for (const { name, budget } of readBudgets()) {
     const figure = judge(budget, figures[name]);
     isMet &&= figure.isMet;
@@ -27,4 +29,5 @@ try {
 } finally {
   await till.close();
 }
+
 process.exitCode = isMet ? 0 : 1;

@@ -25,11 +25,13 @@ function repeatQueuedSale(count: number): string[] {
     payload: object;
     createdAt: string;
   }>;
+
   if (!sale) throw new Error("No sale is waiting");
   const first = Date.parse(sale.createdAt) - count * 10_000;
   const queue = Array.from({ length: count }, (_, index) => {
     const id = `00000000-0000-4000-8000-${String(index).padStart(12, "0")}`;
     const createdAt = new Date(first + index * 10_000).toISOString();
+
     return {
       ...sale,
       id: `offline-${id}`,
@@ -37,6 +39,7 @@ function repeatQueuedSale(count: number): string[] {
       payload: { ...sale.payload, idempotencyKey: id, offlineCreatedAt: createdAt },
     };
   });
+
   localStorage.setItem("caisse_offline_queue", JSON.stringify(queue));
   return queue.map(({ payload }) => payload.idempotencyKey);
 }
@@ -75,6 +78,7 @@ export async function measureOfflineSales(till: MeasuredTill): Promise<Figures> 
     .map(({ idempotencyKey }) => idempotencyKey);
   const lost = keys.filter((key) => !paid.includes(key)).length;
   const isInOrder = paid.every((key, index) => key === keys[index]);
+
   return {
     "500 sales queued offline → all confirmed once, in order": {
       text: `${lost} lost, ${arrived.length - keys.length + lost} doubled, ${isInOrder ? "in order" : "out of order"}, in ${seconds} s`,

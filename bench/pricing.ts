@@ -38,6 +38,7 @@ const formulas = ids("f", FORMULAS).map((id, index): Formula => {
     };
   if (index % 3 === 1)
     return { ...common, kind: "BUY_X_GET_Y", buyQuantity: 2, getQuantity: 1, groups: [group("COMPONENT", index)] };
+
   return {
     ...common,
     kind: "PERCENT",
@@ -68,6 +69,7 @@ export function measurePricing(): Figures {
     computeOrderTotals(order, context);
     return performance.now() - start;
   });
+
   return {
     "pricing a cart of 60 lines against 40 formulas, in Node, unslowed": {
       amount: percentile(times, 0.95),

@@ -39,6 +39,7 @@ function connect(input: Writable, output: Readable): Send {
     rest = messages.pop() ?? "";
     for (const message of messages.map((written) => JSON.parse(written))) waiting.get(message.id)?.(message);
   });
+
   return (method, params = {}, sessionId) =>
     new Promise((resolve, reject) => {
       const id = (count += 1);
@@ -62,13 +63,16 @@ function controlPage(send: Send, targetId: string, sessionId: string): QuietPage
       result: { value: never };
       exceptionDetails?: { exception?: { description?: string } };
     };
+
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? "The page failed");
     return result.value;
   };
+
   return {
     run,
     until: async (condition, argument) => {
       const end = Date.now() + 30_000;
+
       while (!(await run(condition, argument))) {
         if (Date.now() > end) throw new Error(`The page never came to: ${condition.toString()}`);
         await wait(50);
@@ -125,6 +129,7 @@ export async function openQuietBrowser(folder: string): Promise<QuietBrowser> {
     "--remote-debugging-pipe",
     `--user-data-dir=${folder}`,
   ];
+
   // A browser refuses to shut the administrator of a machine into its sandbox.
   if (process.getuid?.() === 0) args.push("--no-sandbox");
   const browser = spawn(BROWSER.executablePath, [...args, "about:blank"], {
@@ -134,6 +139,7 @@ export async function openQuietBrowser(folder: string): Promise<QuietBrowser> {
   const ended = new Promise((resolve) => browser.once("exit", resolve));
   const [, , , input, output] = browser.stdio;
   const send = connect(input as Writable, output as Readable);
+
   return {
     open: async (address, slowdown) => {
       const { targetId } = (await send("Target.createTarget", { url: "about:blank" })) as { targetId: string };

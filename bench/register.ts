@@ -32,9 +32,11 @@ function armTapTimer(settleMs: number) {
     const afterPaint = () =>
       requestAnimationFrame(() => {
         const { port1, port2 } = new MessageChannel();
+
         port1.onmessage = () => {
           painted = performance.now();
         };
+
         port2.postMessage(null);
       });
     // Once the cart is longer than its column, a way to the total appears a moment after the line.
@@ -45,7 +47,9 @@ function armTapTimer(settleMs: number) {
     const changes = new MutationObserver((records) => {
       if (!records.every(isWayToTotal)) afterPaint();
     });
+
     changes.observe(watched, { subtree: true, childList: true, characterData: true });
+
     const onClick = ({ timeStamp }: Event) => {
       start = timeStamp;
       setTimeout(() => {
@@ -53,6 +57,7 @@ function armTapTimer(settleMs: number) {
         resolve(painted - start);
       }, settleMs);
     };
+
     window.addEventListener("click", onClick, { capture: true, once: true });
   });
 }
@@ -68,6 +73,7 @@ function armKeyTimer() {
         port2.postMessage(null);
       });
     };
+
     window.addEventListener("keydown", onKey, { capture: true, once: true });
   });
 }
@@ -81,6 +87,7 @@ const placesOf = (page: QuietPage, text: string) =>
     const found = [...document.querySelectorAll("main button")].filter(
       (button) => button.textContent.toLowerCase().startsWith(wanted) && !button.textContent.includes("Options"),
     );
+
     return found
       .map((button) => button.getBoundingClientRect())
       .filter(({ bottom }) => bottom < 690)
@@ -100,6 +107,7 @@ function emptyCart(): boolean {
     while (line && !/Saumon|Plat de/.test(line.textContent)) line = line.parentElement;
     return line?.textContent.includes("Saumon") && !line.textContent.includes("Plat de");
   };
+
   const line = [...document.querySelectorAll<HTMLButtonElement>("section button[aria-label^='Retirer']")].find(isOurs);
   line?.click();
   return !line;
@@ -124,6 +132,7 @@ export async function measureTaps(page: QuietPage, slowdown: number): Promise<Pa
   // The browser makes the work itself fast first, as it does with the till's.
   await page.run(timeWork, 20);
   const times: PacedTime[] = [];
+
   for (let tap = 0; tap < TAPS; tap += 1) {
     const [before = Number.NaN] = await page.run(timeWork, 1);
     await wait(60);
@@ -133,6 +142,7 @@ export async function measureTaps(page: QuietPage, slowdown: number): Promise<Pa
     const [after = Number.NaN] = await page.run(timeWork, 1);
     times.push({ time, pace: (before + after) / 2 });
   }
+
   return times;
 }
 
@@ -140,8 +150,10 @@ async function measureSearch(page: QuietPage): Promise<number[]> {
   const selectSearch = () =>
     document.querySelector<HTMLInputElement>("input[placeholder='Rechercher un article...']")?.select();
   const times: number[] = [];
+
   for (const search of SEARCHES) {
     await page.run(selectSearch, null);
+
     for (const key of search) {
       await page.run(armKeyTimer, null);
       await page.type(key);
@@ -149,6 +161,7 @@ async function measureSearch(page: QuietPage): Promise<number[]> {
       await wait(KEY_PAUSE_MS);
     }
   }
+
   return times;
 }
 
@@ -162,13 +175,16 @@ async function measureStart(browser: QuietBrowser, address: string, slowdown: nu
           const isShown = [...document.querySelectorAll("main button")].some((button) =>
             button.textContent?.includes(product),
           );
+
           if (isShown) setTimeout(() => resolve(performance.now()));
           else requestAnimationFrame(look);
         };
+
         look();
       }),
     FIRST_PRODUCT,
   );
+
   await page.close();
   return time;
 }

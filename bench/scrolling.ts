@@ -26,6 +26,7 @@ function fillRoom(count: number): void {
   }));
   const sessions: Record<string, object> = {};
   const openedAt = new Date().toISOString();
+
   for (const [index, { id }] of tables.entries()) {
     const items = [
       {
@@ -38,8 +39,10 @@ function fillRoom(count: number): void {
         sent: false,
       },
     ];
+
     if (index % 2 === 0) sessions[id] = { tableId: id, couverts: 2, items, openedAt, status: "open" };
   }
+
   localStorage.setItem(key, JSON.stringify({ ...data, tables, sessions }));
   localStorage.setItem("caisse_table_view_mode", "both");
 }
@@ -69,16 +72,19 @@ async function measureFrames(browser: QuietBrowser, address: string): Promise<nu
     const watched = window as Window & { frameTimes?: number[] };
     const frames: number[] = [];
     watched.frameTimes = frames;
+
     const next = (time: number) => {
       frames.push(time);
       requestAnimationFrame(next);
     };
+
     requestAnimationFrame(next);
   }, null);
   for (let swipe = 0; swipe < SWIPES; swipe += 1)
     await page.swipe(place, swipe % 2 === 0 ? DISTANCE : -DISTANCE, SPEED);
   const frames = await page.run(() => (window as Window & { frameTimes?: number[] }).frameTimes ?? [], null);
   await page.close();
+
   return percentile(
     frames.slice(1).map((time, index) => time - (frames[index] ?? time)),
     0.95,
@@ -101,6 +107,7 @@ export async function measureScrolling(till: MeasuredTill): Promise<Figures> {
     "a frame while the board scrolls, 300 orders, unslowed": await frameOf("/"),
     "a frame while the menu's list scrolls, 2,000 products, unslowed": await frameOf("/menu?section=articles"),
   };
+
   await browser.close();
   return figures;
 }

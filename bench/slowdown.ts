@@ -5,19 +5,26 @@ import { newFolder, openQuietBrowser } from "./quietBrowser";
 const CPU_SLOWDOWN = 4;
 const ROUNDS = 10;
 
-/** What a page spends its time with: elements made, styled and laid out. They stand in a frame of their own, so that the page around them stays as it is. */
+/**
+ * What a page spends its time with: elements made, styled and laid out. They stand in a frame of their own, so that the
+ * page around them stays as it is.
+ */
 export function timeWork(times: number): number[] {
   const frame = document.querySelector<HTMLIFrameElement>("iframe[name='work']") ?? document.createElement("iframe");
+
   if (!frame.isConnected) {
     frame.name = "work";
     frame.style.cssText = "position: fixed; top: -700px; width: 600px; height: 600px";
     document.body.append(frame);
   }
+
   const inside = frame.contentDocument;
   if (!inside) throw new Error("The frame has no page");
+
   return Array.from({ length: times }, () => {
     const start = performance.now();
     const list = inside.createElement("div");
+
     for (let line = 0; line < 40; line += 1) {
       const row = inside.createElement("div");
       row.style.cssText = "display: flex; gap: 4px; padding: 4px; border: 1px solid";
@@ -25,6 +32,7 @@ export function timeWork(times: number): number[] {
         row.append(Object.assign(inside.createElement("button"), { textContent: `Produit ${line}, ${button}` }));
       list.append(row);
     }
+
     inside.body.append(list);
     const height = list.offsetHeight;
     list.remove();
@@ -43,12 +51,14 @@ export async function findSlowdownRate(): Promise<number> {
   await page.run(timeWork, 50);
   const free: number[] = [];
   const slowed: number[] = [];
+
   for (let round = 0; round < ROUNDS; round += 1) {
     await page.slowDown(1);
     free.push(...(await page.run(timeWork, 10)));
     await page.slowDown(CPU_SLOWDOWN);
     slowed.push(...(await page.run(timeWork, 10)));
   }
+
   await browser.close();
   const given = percentile(slowed, 0.5) / percentile(free, 0.5);
   return 1 + (CPU_SLOWDOWN - 1) ** 2 / (given - 1);

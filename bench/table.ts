@@ -22,6 +22,7 @@ function seatParty(count: number): string {
     paidQuantity: 0,
     ...(index < (count * 2) / 3 ? { sent: true, backendOrderId: "order" } : { sent: false }),
   }));
+
   data.sessions = { [tableId]: { tableId, couverts: 20, items, openedAt: new Date().toISOString(), status: "open" } };
   localStorage.setItem(key, JSON.stringify(data));
   return tableId;
@@ -42,6 +43,7 @@ export async function measureTable(till: MeasuredTill): Promise<Figures> {
     await wait(2000);
     return measureTaps(page, till.slowdown);
   });
+
   return {
     "tap on a product at a table of 60 lines → line and total painted, 95th percentile": {
       amount: percentile(onTablet(taps), 0.95),

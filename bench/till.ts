@@ -24,7 +24,10 @@ async function measurable(context: BrowserContext): Promise<BrowserContext> {
   return context;
 }
 
-/** A new device and the folder in which its browser keeps everything. A private window, as tests have it, would compile the till anew at every start. */
+/**
+ * A new device and the folder in which its browser keeps everything. A private window, as tests have it, would compile
+ * the till anew at every start.
+ */
 export async function newKeptDevice(): Promise<{ folder: string; device: BrowserContext }> {
   const folder = newFolder();
   return { folder, device: await measurable(await openProfile(folder)) };
@@ -36,6 +39,7 @@ export async function inRounds<Result>(
   work: (browser: QuietBrowser) => Promise<Result>,
 ): Promise<Result[]> {
   const results: Result[] = [];
+
   for (let round = 0; round < ROUNDS; round += 1) {
     const copy = newFolder();
     cpSync(folder, copy, { recursive: true, verbatimSymlinks: true });
@@ -43,6 +47,7 @@ export async function inRounds<Result>(
     results.push(await work(browser));
     await browser.close();
   }
+
   return results;
 }
 
@@ -117,11 +122,13 @@ export async function scriptsBefore(page: Page, address: string, text: string): 
   await page.waitForFunction(() => (window as Window & { shownAt?: number }).shownAt !== undefined);
   const asked = await page.evaluate(() => {
     const { shownAt = 0 } = window as Window & { shownAt?: number };
+
     return performance
       .getEntriesByType("resource")
       .filter(({ startTime }) => startTime < shownAt)
       .map(({ name }) => name);
   });
+
   await page.waitForTimeout(1000);
   const counted = await Promise.all(asked.map((url) => sizes.get(url) ?? 0));
   return counted.reduce((sum, size) => sum + size, 0) / 1000;

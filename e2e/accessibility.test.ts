@@ -24,11 +24,13 @@ it.each(Object.entries(HOUSE))(
   "%s can be read and used by everybody",
   async (_, screens) => {
     const found: Record<string, string[]> = {};
+
     for (const screen of screens) {
       await visit(page, screen);
       const violations = await findViolations(page);
       if (violations.length > 0) found[screen.name] = violations;
     }
+
     expect(found).toEqual({});
   },
   600_000,

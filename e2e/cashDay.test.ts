@@ -32,6 +32,7 @@ const paper = (): string => {
     .filter((name) => name.endsWith(".txt"))
     .sort()
     .at(-1);
+
   return last ? readFileSync(join(spool, last), "utf8") : "";
 };
 
@@ -48,6 +49,7 @@ async function tradeAllDay() {
         ...more,
       })
     ).body.order as { id: string };
+
   const pay = async ({ id }: { id: string }, paymentMethod: string, paymentDetails: object = {}) => {
     await call("POST", "/api/payments/counter", { orderId: id });
     expect(
@@ -55,6 +57,7 @@ async function tradeAllDay() {
         .status,
     ).toBe(200);
   };
+
   const returned = await order(10);
   await pay(returned, "CASH");
   await call("POST", `/api/admin/orders/${returned.id}/refund`, { deviceId });
@@ -63,6 +66,7 @@ async function tradeAllDay() {
   const { creditNote } = (
     await call("POST", "/api/admin/credit-notes", { orderId: card.id, amount: 5, reason: "Trop cuit" })
   ).body;
+
   await pay(await order(12.5), "COUNTER");
   await pay(await order(9), "MEAL_VOUCHER");
   await pay(await order(28, { tip: 2 }), "MIXED", {

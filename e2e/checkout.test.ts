@@ -122,12 +122,14 @@ it("a split payment forgets nothing of what guests have paid, however somebody t
   await page.keyboard.press("Escape");
   await page.mouse.click(5, 5);
   const question = page.getByRole("alertdialog", { name: "Abandonner le paiement séparé ?" });
+
   for (const name of ["Fermer", "Annuler"]) {
     await split.getByRole("button", { name, exact: true }).click();
     await question.getByText(/^4,50.€ déjà reçus/).waitFor();
     await page.keyboard.press("Escape");
     await question.getByRole("button", { name: "Continuer le paiement" }).click();
   }
+
   // "Back" of a phone, and a page that is loaded anew.
   await page.goBack();
   await split.waitFor({ state: "detached" });
@@ -159,10 +161,12 @@ it("a page reloaded before it knows of the payment ends the sale, and asks while
     orders()
       .filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED")
       .map(({ total }) => total);
+
   let isAway = false;
   await page.route(/\/api\/|\/health|\/socket\.io/, (route) => (isAway ? route.abort() : route.continue()));
   // An event channel that opens would tell the till that the server is back.
   await page.routeWebSocket(/\/socket\.io/, (channel) => (isAway ? channel.close() : void channel.connectToServer()));
+
   /** The server books it, and the page is gone before the answer. */
   const payAndReload = async (next?: "away") => {
     const known = paid().length;
@@ -176,6 +180,7 @@ it("a page reloaded before it knows of the payment ends the sale, and asks while
     await page.reload();
     till.server.faults.dropAnswer = () => false;
   };
+
   await ring("Limonade");
   await payAndReload();
   await toast(/^Commande #\d+ bien encaissée : 4,50.€ · à rendre : 15,50.€/).waitFor();

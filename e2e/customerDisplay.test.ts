@@ -19,8 +19,10 @@ beforeAll(async () => {
     // What the customer's screen writes into the till's storage is remembered in its own window.
     const written: string[] = [];
     Object.assign(globalThis, { written });
+
     for (const method of ["setItem", "removeItem", "clear"] as const) {
       const write = Storage.prototype[method] as (...values: string[]) => void;
+
       Storage.prototype[method] = function (this: Storage, ...values: string[]) {
         if (location.hash.startsWith("#/display")) written.push(`${method} ${values[0] ?? ""}`);
         write.apply(this, values);
@@ -97,6 +99,7 @@ it("follows a sale from the first tap to the thanks, whatever happens to its win
         .getByRole("button", { name: /^Encaisser/ })
         .textContent()) ?? "",
     )?.[1] ?? "no total";
+
   await onDisplay(new RegExp(total));
 
   await cart()

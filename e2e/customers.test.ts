@@ -19,12 +19,14 @@ const dialog = (page: Page, name: string | RegExp) => page.getByRole("dialog", {
 async function add(page: Page, dish: RegExp) {
   await page.getByRole("button", { name: dish }).first().click();
 }
+
 /** Pays with a terminal of another maker, and waits until the cart is free for the next customer. */
 async function pay(page: Page) {
   await page.getByRole("button", { name: /^Encaisser/ }).click();
   await dialog(page, "Encaisser").getByRole("button", { name: "TPE externe" }).click();
   await page.getByText("Panier vide").waitFor();
 }
+
 async function attachCustomer(page: Page, phone: string, name: RegExp) {
   await page.getByRole("button", { name: "Client", exact: true }).click();
   const chooser = dialog(page, "Rechercher ou créer un client");
@@ -58,6 +60,7 @@ it("knows a regular by phone: the group's discount, points used and points earne
       active,
       discountPercent,
     });
+
   await setPercent(20);
   await page.getByRole("button", { name: "Encaisser 12,80€" }).waitFor();
   await setPercent(10);
@@ -109,6 +112,7 @@ it("spends a credit note in part, and its rest on another day", async () => {
     await creditNote.getByRole("button", { name: "Utiliser l'avoir" }).click();
     await creditNote.waitFor({ state: "detached" });
   };
+
   await creditNote.getByRole("button", { name: "Utiliser un code" }).click();
   await use("10,50€");
   await pay(page);

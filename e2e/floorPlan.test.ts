@@ -73,6 +73,7 @@ it("changes the plan by hand, for every till, and gives the room a picture", asy
           .filter(({ id }) => id === "table-10")
           .map(({ x, y }) => [x, y])[0],
     );
+
   await expect.poll(() => shownAt(other)).toEqual(placeOf("table-10"));
   expect(await shownAt(page)).toEqual(placeOf("table-10"));
 
@@ -82,6 +83,7 @@ it("changes the plan by hand, for every till, and gives the room a picture", asy
     canvas.getContext("2d")?.fillRect(500, 500, 1500, 1000);
     return canvas.toDataURL("image/png").split(",")[1] ?? "";
   });
+
   await page
     .locator('input[type="file"]')
     .setInputFiles({ name: "plan.png", mimeType: "image/png", buffer: Buffer.from(picture, "base64") });
@@ -104,6 +106,7 @@ it("changes the plan by hand, for every till, and gives the room a picture", asy
     shown: element.clientWidth / element.clientHeight,
     width: element.naturalWidth,
   }));
+
   expect(shape.width).toBe(1600);
   expect(shape.natural).toBeLessThan(2);
   expect(shape.shown).toBeCloseTo(shape.natural, 2);
@@ -118,6 +121,7 @@ it("deletes nothing of the room before, and leaves every table in reach of a pic
   await page.getByRole("button", { name: /image de fond$/ }).waitFor();
   const room = (name: string) =>
     page.getByRole("group", { name: "Salles" }).getByRole("button", { name: new RegExp(`^${name} ?\\d`) });
+
   await room("Terrasse").click();
   await page.getByText("Editer :").waitFor({ state: "detached" });
   await page.keyboard.press("Delete");
@@ -132,12 +136,14 @@ it("deletes nothing of the room before, and leaves every table in reach of a pic
     canvas.getContext("2d")?.fillRect(0, 0, 1600, 300);
     return canvas.toDataURL("image/png").split(",")[1] ?? "";
   });
+
   await page
     .locator('input[type="file"]')
     .setInputFiles({ name: "plan.png", mimeType: "image/png", buffer: Buffer.from(picture, "base64") });
   await page.getByRole("button", { name: "Utiliser comme fond" }).click();
   await page.getByRole("button", { name: "Terminer" }).click();
   await page.locator('main img[src*="/uploads/"]').waitFor();
+
   for (const table of ["1", "6", "10"]) {
     await page
       .getByRole("main")

@@ -28,6 +28,7 @@ describe("from a cold start to the inner pages", () => {
   it("with fingers only", async () => {
     const page = await coldStart({ hasTouch: true, viewport: { width: 1024, height: 768 } });
     const errors = watchErrors(page);
+
     // The system's keyboard types into whatever has the focus.
     const fill = async (label: string, text: string) => {
       await page.getByLabel(label, { exact: true }).first().tap();
@@ -36,6 +37,7 @@ describe("from a cold start to the inner pages", () => {
       await page.keyboard.insertText(text);
       await page.getByRole("button", { name: "Terminer" }).tap();
     };
+
     await fill("Email", CLAIRE.email);
     await fill("Mot de passe", demoPassword());
     await page.getByRole("button", { name: "Se connecter" }).tap();
@@ -53,20 +55,25 @@ describe("from a cold start to the inner pages", () => {
   it("with a physical keyboard only", async () => {
     const page = await coldStart();
     const { keyboard } = page;
+
     const focusOn = async (name: RegExp) => {
       for (let step = 0; step < 40; step += 1) {
         await keyboard.press("Tab");
         // Past the last control the page itself has the focus, and its text holds every name.
         const focused = await page.evaluate(() => {
           const { activeElement: element } = document;
+
           return element && element !== document.body
             ? `${element.getAttribute("aria-label") ?? ""} ${element.textContent}`
             : "";
         });
+
         if (name.test(focused)) return;
       }
+
       throw new Error(`Tab never reaches ${String(name)}`);
     };
+
     await page.getByLabel("Email").waitFor();
     await keyboard.type(CLAIRE.email);
     await keyboard.press("Tab");
@@ -96,6 +103,7 @@ describe("from a cold start to the inner pages", () => {
     await page.getByRole("button", { name: "Afficher le clavier a l'ecran" }).click();
     const keys = page.getByRole("group", { name: "Clavier a l'ecran" });
     const press = (name: string) => keys.getByRole("button", { name, exact: true }).click();
+
     const type = async (text: string) => {
       for (const character of text) {
         const isLetter = /[a-z]/.test(character);
@@ -104,6 +112,7 @@ describe("from a cold start to the inner pages", () => {
         await press(character);
       }
     };
+
     await page.getByLabel("Email").click();
     await type(CLAIRE.email);
     await page.getByLabel("Mot de passe", { exact: true }).click();
@@ -200,13 +209,16 @@ it("meets no French on a walk through its screens in English", async () => {
   const page = await device.newPage();
   const english = new Set(Object.values(englishTexts));
   const french: string[] = [];
+
   const read = async () => {
     const texts = await page.evaluate(() => {
       const named = [...document.querySelectorAll("[aria-label], [title], [placeholder]")].flatMap((element) =>
         ["aria-label", "title", "placeholder"].map((name) => element.getAttribute(name)),
       );
+
       return [...document.body.innerText.split("\n"), ...named];
     });
+
     // Only what the till itself says in French: the names of dishes and people are data.
     french.push(
       ...texts.filter((text): text is string =>
@@ -214,6 +226,7 @@ it("meets no French on a walk through its screens in English", async () => {
       ),
     );
   };
+
   const press = (name: string | RegExp) => page.getByRole("button", { name }).first().click();
 
   await page.goto(till.server.url);
@@ -231,6 +244,7 @@ it("meets no French on a walk through its screens in English", async () => {
   await press(/^150 €/);
   await press(/^Open the register — /);
   await page.getByRole("dialog").waitFor({ state: "detached" });
+
   for (const [path, heading] of [
     ["manual", "Cart"],
     ["more", "Modules"],
@@ -243,11 +257,13 @@ it("meets no French on a walk through its screens in English", async () => {
     await page.getByRole("main").getByText(heading).first().waitFor();
     await read();
   }
+
   for (const picker of await page.locator("main [aria-haspopup=dialog]").all()) {
     await picker.click();
     await read();
     await page.keyboard.press("Escape");
   }
+
   expect(french).toEqual([]);
 });
 
@@ -303,9 +319,11 @@ describe("the header, however much there is to say", () => {
     const header = page.getByRole("banner").first();
     await header.getByTitle(/12\.10\.100/).waitFor();
     await header.getByTitle(language === "en" ? "Payment terminal down" : "TPE HS").waitFor();
+
     const look = async () => {
       for (const width of WIDTHS) {
         await page.setViewportSize({ width, height: 800 });
+
         for (const name of controls) {
           const control = header.getByRole("button", { name });
           await expect
@@ -313,6 +331,7 @@ describe("the header, however much there is to say", () => {
               () =>
                 control.evaluate((element) => {
                   const box = element.getBoundingClientRect();
+
                   return element.contains(
                     document.elementFromPoint(box.left + box.width / 2, box.top + box.height / 2),
                   );
@@ -321,9 +340,11 @@ describe("the header, however much there is to say", () => {
             )
             .toBe(true);
         }
+
         expect([width, await coveredControls(page)]).toEqual([width, []]);
       }
     };
+
     await look();
     await page.context().setOffline(true);
     await header
@@ -352,6 +373,7 @@ it("loads within its budget before the sign-in screen", async () => {
   await page.getByLabel("Email").waitFor();
   const needed = await page.evaluate(() => {
     const shownAt = performance.getEntriesByName("sign-in shown")[0]?.startTime ?? 0;
+
     return performance
       .getEntriesByType("resource")
       .filter((entry) => entry.startTime < shownAt)
@@ -360,6 +382,7 @@ it("loads within its budget before the sign-in screen", async () => {
   const total = (
     await Promise.all(needed.map(async (url) => gzipSync((await scripts.get(url)?.body()) ?? "").length))
   ).reduce((sum, size) => sum + size, 0);
+
   expect(total).toBeGreaterThan(50_000);
   expect(total).toBeLessThan(180_000);
 });

@@ -24,6 +24,7 @@ const soldLast = () =>
   orders()
     .at(-1)
     ?.items.map(({ productId, quantity }) => `${quantity} ${productId}`);
+
 let before = 0;
 beforeEach(async () => {
   before = orders().length;
@@ -35,10 +36,12 @@ const button = (name: string | RegExp, within: Pick<Locator, "getByRole"> = page
   within.getByRole("button", { name }).first();
 const dialog = (name: string) => page.getByRole("dialog", { name });
 const tiles = () => page.locator("main .tile > button:not(.tile-info)").filter({ hasNotText: "Options" });
+
 const ring = async (...dishes: string[]) => {
   await button(/^Desserts/i).click();
   for (const dish of dishes) await tiles().filter({ hasText: dish }).click();
 };
+
 const timeOnPage = () => page.evaluate(() => performance.now());
 
 /** As hands do that tap twice to be sure: what the first tap brings is there before the second one. */
@@ -121,12 +124,14 @@ it("forgets one guest's payment, and not the next one's", async () => {
   await button(/^Encaisser/).click();
   await page.keyboard.press("F4");
   const split = dialog("Paiement scindé");
+
   for (const [index, dish] of [/^Crêpes/, /^Tarte/].entries()) {
     const tile = button(dish, split);
     await tapTwice(tile, () => expect.poll(() => tile.getAttribute("aria-label")).toContain("1 sur 1"));
     await button(/^Espèces/, split).click();
     await split.getByText(`Paiements enregistrés (${index + 1})`).waitFor();
   }
+
   await tapTwice(button("Supprimer ce paiement", split), () => split.getByText("Paiements enregistrés (1)").waitFor());
   await button("Tout le reste", split).click();
   await button(/^TPE externe/, split).click();

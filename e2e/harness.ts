@@ -50,7 +50,10 @@ async function forTests(device: BrowserContext): Promise<BrowserContext> {
   return device;
 }
 
-/** A browser that keeps everything in this folder, as that of a restaurant does: a device of the tests is a private window. */
+/**
+ * A browser that keeps everything in this folder, as that of a restaurant does: a device of the tests is a private
+ * window.
+ */
 export const openProfile = (folder: string): Promise<BrowserContext> =>
   // Its temporary files too: nobody removes those of a browser whose power is cut.
   chromium
@@ -58,7 +61,9 @@ export const openProfile = (folder: string): Promise<BrowserContext> =>
     .then(forTests);
 
 export interface TillOptions extends Omit<TestServerOptions, "plain"> {
-  /** Our own back end, for what a restaurant's server does not know. Without it the journey trades as restaurants do. */
+  /**
+   * Our own back end, for what a restaurant's server does not know. Without it the journey trades as restaurants do.
+   */
   additions?: boolean;
 }
 
@@ -70,6 +75,7 @@ export async function startTill({ additions, ...options }: TillOptions = {}): Pr
     plain: !additions,
   });
   const browser = await chromium.launch(BROWSER);
+
   return {
     server,
     browser,
@@ -82,8 +88,8 @@ export async function startTill({ additions, ...options }: TillOptions = {}): Pr
 }
 
 /**
- * From now on the server is our own back end, for what a restaurant's does not know. A page that is open already hears of
- * it as after an update. It asks again while it has not: an answer that was on its way may still be the former one.
+ * From now on the server is our own back end, for what a restaurant's does not know. A page that is open already hears
+ * of it as after an update. It asks again while it has not: an answer that was on its way may still be the former one.
  */
 export async function knowAdditions({ server }: Till, page: Page): Promise<void> {
   server.isPlain = false;
@@ -154,7 +160,9 @@ export async function openTill(
   return page;
 }
 
-/** Resolves when the page has fetched what it fetches ahead of need: from then on it sells without asking for a file. */
+/**
+ * Resolves when the page has fetched what it fetches ahead of need: from then on it sells without asking for a file.
+ */
 export async function fetchedAhead(page: Page): Promise<void> {
   // The texts come after all pages, and the prints with the other parts of a sale.
   await page.waitForFunction(() =>
@@ -165,14 +173,20 @@ export async function fetchedAhead(page: Page): Promise<void> {
   await page.waitForTimeout(1000);
 }
 
-/** Resolves when the browser has kept the page with all its files: from then on it opens without the server. A desktop program keeps none. */
+/**
+ * Resolves when the browser has kept the page with all its files: from then on it opens without the server. A desktop
+ * program keeps none.
+ */
 export const keptOnDevice = (page: Page) =>
   page.waitForFunction(async () => {
     await navigator.serviceWorker.ready;
     return (await (await caches.open("caisse-sw-v4-page")).keys()).length > 0;
   });
 
-/** Types a code and Enter as a scanner does. The keys say themselves how fast they came: a busy machine would make them a person's. */
+/**
+ * Types a code and Enter as a scanner does. The keys say themselves how fast they came: a busy machine would make them
+ * a person's.
+ */
 export async function scan(page: Page, code: string): Promise<void> {
   const keyboard = await page.context().newCDPSession(page);
   const start = await page.evaluate(() => performance.timeOrigin + performance.now());
@@ -180,9 +194,11 @@ export async function scan(page: Page, code: string): Promise<void> {
     ...[...code].map((key) => ({ key, text: key })),
     { key: "Enter", text: "\r", windowsVirtualKeyCode: 13 },
   ];
+
   await Promise.all(
     keys.flatMap((key, index) => {
       const timestamp = (start + 5 * index) / 1000;
+
       return [
         keyboard.send("Input.dispatchKeyEvent", { type: "keyDown", timestamp, ...key }),
         keyboard.send("Input.dispatchKeyEvent", { type: "keyUp", timestamp, key: key.key }),
@@ -204,7 +220,10 @@ export const placeOf = async (control: Locator): Promise<Place> => {
   return { x: box.x + box.width / 2, y: box.y + box.height / 2 };
 };
 
-/** Touches the screen as a finger does, so many milliseconds after the page was opened: it says that itself, however busy the machine is. */
+/**
+ * Touches the screen as a finger does, so many milliseconds after the page was opened: it says that itself, however
+ * busy the machine is.
+ */
 export async function tap(page: Page, { x, y }: Place, at: number): Promise<void> {
   const screen = await page.context().newCDPSession(page);
   const timestamp = (await page.evaluate(() => performance.timeOrigin)) + at;

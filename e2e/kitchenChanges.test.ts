@@ -48,6 +48,7 @@ it("two tills with a kitchen printer: each change of an order comes out once, an
       ],
     })
   ).body;
+
   await call("POST", "/api/payments/counter", { orderId: order.id });
   await call("POST", "/api/payments/counter/confirm", {
     orderId: order.id,
@@ -63,6 +64,7 @@ it("two tills with a kitchen printer: each change of an order comes out once, an
   const called = new RegExp(
     `MODIFICATION.*N° #?${order.displayOrderNumber} .*1x Crème brûlée à la vanille > MAINTENANT > NOTE: bougie`,
   );
+
   await expect.poll(tickets, { timeout: 10_000 }).toEqual([expect.stringMatching(called)]);
 
   await call("POST", `/api/admin/orders/${order.id}/refund`, { reason: "Client parti" });

@@ -62,6 +62,7 @@ it("works with a plain server at another address, which allows two headers and s
       headers: { authorization: `Bearer ${token}`, "content-type": "application/json" },
       body: JSON.stringify(body),
     });
+
   await colleagueSaves(`/api/admin/kds/${order?.id}/status`, { status: "READY" });
   await board
     .getByRole("region", { name: "Pret !" })
@@ -97,6 +98,7 @@ it("works with a plain server at another address, which allows two headers and s
     page.waitForEvent("download"),
     page.getByRole("button", { name: /^Exporter le FEC/ }).click(),
   ]);
+
   expect(readFileSync(await file.path(), "utf8")).toMatch(/JournalCode/);
 
   expect([...errors, ...boardErrors].filter((error) => /CORS/.test(error))).toEqual([]);
@@ -124,6 +126,7 @@ it("stays with the restaurant's server on a computer with its own printers, what
   await page.bringToFront();
 
   const storedServer = () => page.evaluate(() => localStorage.getItem("caisse_api_url"));
+
   const sell = async () => {
     await page.getByPlaceholder("Rechercher un article...").fill("Limonade");
     await page
@@ -135,12 +138,15 @@ it("stays with the restaurant's server on a computer with its own printers, what
     await page.keyboard.press("F1");
     await page.getByRole("button", { name: "Valider le paiement espèces" }).click();
   };
+
   plain.faults.dropAnswer = () => true;
+
   for (const _reload of [1, 2]) {
     await page.reload();
     await page.getByPlaceholder("Rechercher un article...").waitFor();
     expect(await storedServer()).toBe(plain.url);
   }
+
   const salesBefore = kinds(plain.context.store).orders.list(COMPTOIR.id).length;
   await sell();
   await page

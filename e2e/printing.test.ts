@@ -35,10 +35,12 @@ beforeEach(() => setState("cuisine", "ok"));
 async function orderFromTable(dish: string): Promise<void> {
   const send = async (path: string, body: unknown, token?: string) => {
     const headers = { "content-type": "application/json", ...(token ? { authorization: `Bearer ${token}` } : {}) };
+
     return (await (
       await fetch(till.server.url + path, { method: "POST", headers, body: JSON.stringify(body) })
     ).json()) as Record<string, never>;
   };
+
   const { token } = await send("/api/auth/login", {
     email: COMPTOIR.members[0]?.email,
     password: demoPassword(),
@@ -55,6 +57,7 @@ async function orderFromTable(dish: string): Promise<void> {
     },
     token,
   );
+
   till.server.context.realtime.emit(COMPTOIR.id, "order:created", { ...(order as object), source: "TABLE_QR" });
 }
 
@@ -174,8 +177,10 @@ it("goes on selling while tickets wait for a printer without paper", async () =>
   const port = await new Promise<number>((resolve) =>
     jammed.listen(0, "127.0.0.1", () => resolve((jammed.address() as AddressInfo).port)),
   );
+
   printerPortsOfThisMachine.add(port);
   const page = await openTill(till);
+
   try {
     const waited = await page.evaluate(async (printerPath) => {
       const ticket = { orderNumber: "1", items: [], total: 0, date: new Date().toISOString(), printerPath };
@@ -185,6 +190,7 @@ it("goes on selling while tickets wait for a printer without paper", async () =>
       await fetch("/", { cache: "no-store" });
       return Date.now() - since;
     }, `tcp://127.0.0.1:${port}`);
+
     expect(waited).toBeLessThan(10_000);
   } finally {
     await page.context().close();

@@ -28,8 +28,10 @@ const lastOrder = () =>
   orders()
     .sort((a, b) => a.receivedAt.localeCompare(b.receivedAt))
     .at(-1);
+
 const papers = (printer: string) => {
   const spool = join(dataDir, "printers", printer);
+
   return readdirSync(spool)
     .filter((name) => name.endsWith(".txt"))
     .map((name) => readFileSync(join(spool, name), "utf8"));
@@ -46,10 +48,12 @@ it("lets a cashier who has never seen it sell a burger, a drink and a dessert fo
   const page = await openTill(till, LEA);
   const start = performance.now();
   let touches = 0;
+
   const touch = async (name: RegExp | string) => {
     touches += 1;
     await page.getByRole("button", { name }).first().click();
   };
+
   await touch(/^Burgers/i);
   await touch(/^Burger du Comptoir/i);
   await touch(/^À point/);
@@ -138,6 +142,7 @@ it("goes on charging the card while the cashier looks elsewhere, and takes no se
 
 it("sells without its back end, also after a reload, and has the sale booked once when it is back", async () => {
   const plain = await startTill({ demo: "quick" });
+
   try {
     const page = await openTill(plain, LEA);
     const sales = () => kinds(plain.server.context.store).orders.list(COMPTOIR.id);

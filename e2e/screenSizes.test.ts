@@ -23,6 +23,7 @@ const reachable = (selector: string) =>
       const { left, width, top, height } = element.getBoundingClientRect();
       const isFree = (part: number) =>
         element.contains(document.elementFromPoint(left + width / 3, top + height * part));
+
       return { top: Math.round(top), height, part: [0.1, 0.3, 0.5, 0.7, 0.9].filter(isFree).length / 5 };
     });
     const rows = new Map<number, number>();
@@ -30,6 +31,7 @@ const reachable = (selector: string) =>
     // One row may be all there is.
     if (parts.length > 0 && parts.every(({ part }) => part === 1))
       return { rows: Infinity, lowest: Math.min(...parts.map(({ height }) => height)) };
+
     return {
       rows: [...rows.values()].reduce((sum, part) => sum + part, 0),
       lowest: Math.min(...parts.map(({ height }) => height)),
@@ -48,11 +50,13 @@ describe("a phone held sideways", () => {
     await page.setViewportSize({ width, height });
     await go("#/manual");
     await page.locator(TILES).first().waitFor();
+
     // With parts of its own, a category has more to say above its tiles.
     for (const category of [/^Plats/i, /^Entrées/i]) {
       await page.getByRole("main").getByRole("button", { name: category }).first().click();
       await expect.poll(async () => (await reachable(TILES)).rows).toBeGreaterThanOrEqual(1.5);
     }
+
     await go("#/tables");
     await page.locator(TABLES).first().waitFor();
     await expect.poll(async () => (await reachable(TABLES)).rows).toBeGreaterThanOrEqual(1.5);
@@ -76,11 +80,13 @@ const coveredAtEnd = (floatingSelector: string) =>
       element,
       box: element.getBoundingClientRect(),
     }));
+
     return [...document.querySelectorAll<HTMLElement>("main :is(button, a, td, strong)")].flatMap((element) => {
       const box = element.getBoundingClientRect();
       const isUnder = floating.some(({ element: over, box: bar }) => {
         const [left, right] = [Math.max(box.left, bar.left), Math.min(box.right, bar.right)];
         const [top, bottom] = [Math.max(box.top, bar.top), Math.min(box.bottom, bar.bottom)];
+
         return (
           !over.contains(element) &&
           right - left > 3 &&
@@ -88,6 +94,7 @@ const coveredAtEnd = (floatingSelector: string) =>
           document.elementsFromPoint((left + right) / 2, (top + bottom) / 2).includes(element)
         );
       });
+
       return isUnder ? [element.innerText || element.ariaLabel] : [];
     });
   }, floatingSelector);
@@ -99,6 +106,7 @@ it.each([
   [1280, 800],
 ])("leaves the end of every page free of what floats at %i × %i", async (width, height) => {
   await page.setViewportSize({ width, height });
+
   for (const address of ["#/manual", "#/history", "#/cash-reports", "#/kiosks", "#/stats"]) {
     await go(address);
     await page.waitForTimeout(1000);
@@ -129,6 +137,7 @@ it.each([
       },
     ],
   ];
+
   for (const [address, edit] of edits) {
     await go(address);
     await edit();
@@ -185,6 +194,7 @@ it("keeps on a small phone what belongs to a dialog or a row in reach", async ()
 it("shows no state in the restaurant's own colour, which may be red", async () => {
   await page.setViewportSize({ width: 1280, height: 800 });
   const style = await page.addStyleTag({ content: "html:root { --color-action: #e04848 }" });
+
   for (const [address, state] of [
     ["#/team", "Actif"],
     ["#/kiosks", "En service"],
@@ -196,12 +206,15 @@ it("shows no state in the restaurant's own colour, which may be red", async () =
       const round = [...document.querySelectorAll(".rounded-full")].filter(
         ({ clientWidth, clientHeight }) => clientWidth === clientHeight && clientWidth > 0 && clientWidth < 12,
       );
+
       return round.map((dot) => getComputedStyle(dot).backgroundColor);
     });
+
     // Beside that of the connection.
     expect(dots.length).toBeGreaterThan(1);
     expect(dots).not.toContain("rgb(224, 72, 72)");
   }
+
   await style.evaluate((element) => (element as Element).remove());
 });
 
@@ -209,6 +222,7 @@ it("shows the whole page under a field after a tablet was turned or its window m
   const inset = () => page.evaluate(() => document.documentElement.style.getPropertyValue("--keyboard-inset"));
   await go("#/customers");
   const search = page.getByRole("main").getByRole("textbox").first();
+
   for (const [width, height] of [
     [768, 1024],
     [1024, 768],
@@ -218,13 +232,15 @@ it("shows the whole page under a field after a tablet was turned or its window m
     // The blur is heard a moment later.
     await page.waitForTimeout(150);
     await page.setViewportSize({ width, height });
-    // The page hears of its new size with the next frame: a field that has the keys before would take it for a keyboard.
+    // The page hears of its new size with the next frame: a field that has the keys before would take it for a
+    // keyboard.
     await page.waitForFunction((wanted) => window.innerHeight === wanted, height);
     await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
     await search.focus();
     await page.waitForTimeout(150);
     expect([width, height, await inset()]).toEqual([width, height, "0px"]);
   }
+
   // What now covers half of the window is a keyboard.
   await page.setViewportSize({ width: 1024, height: 300 });
   await expect.poll(inset).toBe("300px");

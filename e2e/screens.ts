@@ -42,6 +42,7 @@ const settled = (page: Page) =>
         const observer = new MutationObserver(() => {
           last = Date.now();
         });
+
         observer.observe(document.body, { subtree: true, childList: true, attributes: true });
         const timer = setInterval(() => {
           if (Date.now() < end && (isLoading() || Date.now() - last < quiet)) return;
@@ -68,7 +69,10 @@ export async function visit(page: Page, { address, open }: Screen): Promise<void
   await settled(page);
 }
 
-/** What somebody with poor sight, a screen reader or no mouse would stumble over on the screen that is shown, light and dark. */
+/**
+ * What somebody with poor sight, a screen reader or no mouse would stumble over on the screen that is shown, light and
+ * dark.
+ */
 export async function findViolations(page: Page): Promise<string[]> {
   if (!(await page.evaluate(() => "axe" in window))) {
     await page.evaluate(axe.source);
@@ -79,6 +83,7 @@ export async function findViolations(page: Page): Promise<string[]> {
       document.adoptedStyleSheets.push(still);
     });
   }
+
   return page.evaluate(async () => {
     const { axe: checker } = window as unknown as { axe: typeof axe };
     const everything: axe.RunOptions = {
@@ -91,6 +96,7 @@ export async function findViolations(page: Page): Promise<string[]> {
     classList.toggle("dark");
     const other = await checker.run(document, { runOnly: ["color-contrast"] });
     classList.toggle("dark");
+
     return [...own.violations, ...other.violations]
       .filter(({ impact }) => impact === "serious" || impact === "critical")
       .flatMap(({ id, nodes }) =>

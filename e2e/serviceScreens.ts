@@ -18,6 +18,7 @@ const after = (steps: readonly Step[], name: string, ...next: Array<(page: Page)
 });
 
 const titled = (title: string) => (page: Page) => page.getByTitle(title, { exact: true }).click();
+
 const key = (name: string) => async (page: Page) => {
   await page.keyboard.press(name);
   await page.getByRole("dialog").waitFor();

@@ -19,15 +19,18 @@ it("sets the week at one till and moves the business day of another that is open
   await other.getByRole("heading", { name: "Statistiques" }).first().waitFor();
 
   await page.goto(`${till.server.url}/#/settings?section=etablissement`);
+
   const setTime = async (field: string, hour: string) => {
     await page.getByRole("button", { name: field }).first().click();
     await page.getByRole("button", { name: hour, exact: true }).click();
     await page.getByRole("button", { name: ":00", exact: true }).click();
   };
+
   const dayOf = (time: number) =>
     new Intl.DateTimeFormat("fr", { weekday: "long", timeZone: "Europe/Paris" })
       .format(time)
       .replace(/^./, (letter) => letter.toUpperCase());
+
   await page.getByRole("switch", { name: "Dimanche : fermé" }).click();
   // Before the business day begins, it is still yesterday.
   for (const day of [dayOf(Date.now()), dayOf(Date.now() - 86_400_000)]) await setTime(`${day} : fermeture`, "02");
@@ -56,6 +59,7 @@ it("asks what becomes of the edits on every way out, and loses nothing to a chan
     () => page.getByRole("button", { name: "Tables", exact: true }).click(),
     () => page.evaluate(() => void (window.location.hash = "#/tables")),
   ];
+
   for (const leave of ways) {
     await leave();
     await question.getByRole("button", { name: "Annuler" }).click();
@@ -65,6 +69,7 @@ it("asks what becomes of the edits on every way out, and loses nothing to a chan
       "Le Comptoir d'à côté",
     ]);
   }
+
   expect(await page.getByRole("button", { name: "Sur place" }).getAttribute("aria-pressed")).toBe("true");
 
   await page.evaluate(() => window.history.back());

@@ -33,10 +33,12 @@ it("gives a restaurant its owner code back after another one used the device", a
   const page = await (await till.newDevice()).newPage();
   await page.goto(till.server.url);
   await signIn(page, COMPTOIR);
+
   const change = async (next: DemoRestaurant) => {
     await page.getByRole("button", { name: "Se connecter avec un e-mail" }).click();
     await signIn(page, next);
   };
+
   const owned = () => page.evaluate(() => localStorage.getItem("caisse_owner_access_pin_hash"));
   await page.evaluate(() => localStorage.setItem("caisse_owner_access_pin_hash", "code of the first"));
   await change(KIOSQUE);

@@ -37,6 +37,7 @@ it("has the sales of the last seconds after its battery ran out", async () => {
       .orders.list(COMPTOIR.id)
       .filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED")
       .map(({ total }) => total);
+
   const open = async () => {
     const device = await openProfile(folder);
     const page = await device.newPage();
@@ -51,6 +52,7 @@ it("has the sales of the last seconds after its battery ran out", async () => {
     if ((await lock.count()) > 0) await unlock(page);
     return { device, page };
   };
+
   const sell = async (page: Page) => {
     await page
       .getByText(/terrine de campagne/i)
@@ -60,6 +62,7 @@ it("has the sales of the last seconds after its battery ran out", async () => {
     await page.keyboard.press("F1");
     await page.getByRole("button", { name: "Valider le paiement espèces" }).click();
   };
+
   /** Nothing is closed: the browser ends where it is. */
   const cutPower = async (page: Page) => {
     const isGone = new Promise((resolve) => page.context().on("close", resolve));
@@ -67,6 +70,7 @@ it("has the sales of the last seconds after its battery ran out", async () => {
     browser.send("Browser.crash").catch(() => undefined);
     await isGone;
   };
+
   try {
     // Signed in and its drawer open for days: all of that is on the disk. A page without the till is soon closed again.
     const evening = await openProfile(folder);
@@ -93,6 +97,7 @@ it("has the sales of the last seconds after its battery ran out", async () => {
           caisse_last_restaurant_id: user.restaurantId,
           caisse_storage_kept: "[]",
         };
+
         for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value);
       },
       [COMPTOIR.members[0]?.email, demoPassword()],

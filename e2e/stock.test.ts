@@ -16,6 +16,7 @@ const soon = <T>(read: () => T | Promise<T>) => expect.poll(read, { timeout: 45_
 const dish = () => kinds(till.server.context.store).products.get(COMPTOIR.id, "terrine").stock;
 const go = (page: Page, address: string) => page.evaluate((hash) => void (location.hash = hash), address);
 const tile = (page: Page) => page.getByRole("button", { name: /^Terrine/i }).first();
+
 const showDish = async (page: Page) => {
   await go(page, "/manual");
   await page
@@ -72,6 +73,7 @@ it("sells what was restocked at once on another till, and the last portion on on
     await page.keyboard.press("F12");
     await page.getByText("Comment le client va-t-il payer ?").waitFor();
   };
+
   // The owner's screen counts along with the sales, and says where the portion went.
   await sellOne(lea);
   await lea.keyboard.press("F3");

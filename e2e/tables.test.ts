@@ -23,6 +23,7 @@ afterAll(async () => {
 
 const tickets = (printer: string) => {
   const spool = join(dataDir, "printers", printer);
+
   return readdirSync(spool)
     .filter((name) => name.endsWith(".txt"))
     .sort()
@@ -36,6 +37,7 @@ async function order(page: Page, category: string, ...dishes: RegExp[]) {
     .click();
   for (const dish of dishes) await page.locator("main .tile").filter({ hasText: dish }).first().click();
 }
+
 const line = (page: Page, name: RegExp) => page.getByRole("article", { name });
 
 it("serves a table for four and settles it part by part, though the last answer is lost and the till reloaded", async () => {
@@ -109,6 +111,7 @@ it("serves a table for four and settles it part by part, though the last answer 
         .filter(({ kind, method }) => kind === "SALE" && method === means)
         .reduce((sum, { amount }) => sum + amount, 0) * 100,
     ) / 100;
+
   expect([taken("CASH"), taken("COUNTER")]).toEqual([48.5, 17.7]);
   await vi.waitFor(
     () => expect(tickets("comptoir").filter((ticket) => ticket.includes("TOTAL TTC: 66.20 €"))).toHaveLength(1),

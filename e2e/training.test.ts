@@ -21,12 +21,15 @@ async function isRefused(page: Page, attempt: () => Promise<unknown>) {
 
 it("lets a new colleague try everything, and neither the drawer nor the tables of the guests change", async () => {
   const page = await openTill(till);
+
   const openTable = async (id: string) => {
     await page.goto(`${till.server.url}/#/tables`);
     await page.locator(`#table-${id}`).click();
   };
+
   const sitDown = () =>
     page.getByRole("dialog", { name: "Ouverture de table" }).getByRole("button", { name: "Ouvrir la table" }).click();
+
   const addSoup = async () => {
     await page
       .getByRole("button", { name: /^Entrées/i })
@@ -34,6 +37,7 @@ it("lets a new colleague try everything, and neither the drawer nor the tables o
       .click();
     await page.locator("main .tile").filter({ hasText: /Soupe/i }).first().click();
   };
+
   await openTable("table-5");
   await sitDown();
   await addSoup();
@@ -58,6 +62,7 @@ it("lets a new colleague try everything, and neither the drawer nor the tables o
     await isRefused(page, () => openTable(id));
     expect(page.url()).toMatch(/#\/tables$/);
   }
+
   // A free one is there to practise with, and is free again afterwards.
   await openTable("table-6");
   await sitDown();

@@ -27,11 +27,13 @@ const cash = () => cashKinds(till.server.context.store);
 /** Takes back what a button has put on a pad, and types another amount. */
 async function correct(pad: string, amount: string) {
   const shown = dialog(pad).locator("output");
+
   while (/[1-9]/.test((await shown.textContent()) ?? "")) {
     const before = await shown.textContent();
     await page.keyboard.press("Backspace");
     await expect.poll(() => shown.textContent()).not.toBe(before);
   }
+
   await page.keyboard.type(amount, HAND);
   await expect.poll(() => shown.textContent()).toContain(amount);
 }
@@ -117,6 +119,7 @@ it("leaves the search of the history whole when the orders arrive late", async (
   const asked = new Promise<void>((resolve) => {
     answer = resolve;
   });
+
   await page.route("**/api/admin/orders?*", async (route) => {
     await asked;
     await route.continue();

@@ -38,6 +38,7 @@ it.each([
       dataDir,
       extend: desktopShell({ dataDir, webDir, printerPort: 0 }),
     });
+
     onTestFinished(async () => {
       await till.close();
       rmSync(dataDir, { recursive: true, force: true });
@@ -52,10 +53,12 @@ it.each([
         .sort()
         .map((name) => readFileSync(join(spool, name), "utf8").replace(/\s+/g, " "));
     const expected: unknown[] = [];
+
     async function kitchenReads(ticket: RegExp) {
       expected.push(expect.stringMatching(ticket));
       await expect.poll(paper, PATIENT).toEqual(expected);
     }
+
     async function openInHistory(order = lastOrder()) {
       await goTo(page, "#/history");
       await press(page, new RegExp(`#${order?.displayOrderNumber}`));

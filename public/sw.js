@@ -63,6 +63,7 @@ const isBuilt = (url) => new URL(url).pathname.startsWith(assetsPath);
  */
 async function answerAsset(event) {
   const { request } = event;
+
   try {
     const cache = await caches.open(ASSETS_CACHE);
     // A script is asked for with an origin and was kept without: it is the same file.
@@ -83,6 +84,7 @@ self.addEventListener("install", (event) => {
     await Promise.allSettled([icon, fetch(PAGE).then(keepBuild)]);
     await self.skipWaiting();
   };
+
   event.waitUntil(keepAll());
 });
 
@@ -91,6 +93,7 @@ self.addEventListener("activate", (event) => {
     for (const name of await caches.keys()) if (!name.startsWith(SW_VERSION)) await caches.delete(name);
     await self.clients.claim();
   };
+
   event.waitUntil(clean());
 });
 

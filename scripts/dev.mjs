@@ -17,5 +17,6 @@ const stop = (code) => {
   for (const child of children) child.kill("SIGTERM");
   process.exit(code ?? 0);
 };
+
 for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => stop(0));
 for (const child of children) child.on("exit", stop);

@@ -18,4 +18,5 @@ const areTextsWhole = passes(
   "--reporter=minimal",
   "src/i18n/englishTexts.test.ts",
 );
+
 process.exit(isFormatted && isClean && areTextsWhole ? 0 : 1);

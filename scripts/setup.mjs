@@ -26,6 +26,7 @@ export const tools = {
 
 export function checkNode() {
   const [major, minor] = process.versions.node.split(".").map(Number);
+
   if (major < 20 || (major === 20 && minor < 19)) {
     console.error(`VARNO needs Node.js 20.19 or later; this is ${process.versions.node}.`);
     process.exit(1);
@@ -101,6 +102,7 @@ function findBrowser() {
 /** The browser for the journeys: a setting, the PATH, or on a Debian machine as root its package. */
 export function browser() {
   let path = findBrowser();
+
   if (!path && existsSync("/etc/debian_version") && process.getuid?.() === 0) {
     console.log("Installing Chromium for the browser journeys (once)...");
     run("apt-get", ["update", "-qq"], { stdio: ["ignore", "ignore", "inherit"] });
@@ -110,11 +112,13 @@ export function browser() {
     });
     path = findBrowser();
   }
+
   if (!path) {
     console.error(
       "The browser journeys need Chromium: install it, or set CHROMIUM_PATH to a Chromium or Chrome program.",
     );
     process.exit(1);
   }
+
   process.env.CHROMIUM_PATH = path;
 }

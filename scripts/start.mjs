@@ -10,5 +10,6 @@ const server = spawn(process.execPath, ["--import", "tsx", "server/main.ts", ...
   cwd: root,
   stdio: "inherit",
 });
+
 for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => server.kill(signal));
 server.on("exit", (code) => process.exit(code ?? 1));

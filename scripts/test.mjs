@@ -37,6 +37,7 @@ const nothing = { numPassedTests: 0, numFailedTests: 0, numFailedTestSuites: 0, 
 const { numPassedTests, numFailedTests, numFailedTestSuites, numPendingTests } = existsSync(report)
   ? JSON.parse(readFileSync(report, "utf8"))
   : nothing;
+
 rmSync(folder, { recursive: true, force: true });
 
 // A file that does not load has no test to count, and must not pass for a green one.

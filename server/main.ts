@@ -23,6 +23,7 @@ const host = process.env.HOST || "127.0.0.1";
 function networkAddresses(url: string): string[] {
   if (host !== "0.0.0.0" && host !== "::") return [];
   const addresses = Object.values(networkInterfaces()).flatMap((list) => list ?? []);
+
   return addresses
     .filter(({ family, internal }) => family === "IPv4" && !internal)
     .map(({ address }) => Object.assign(new URL(url), { hostname: address }).origin);
@@ -41,6 +42,7 @@ try {
     allowedOrigins: readOrigins(process.env.ALLOWED_ORIGINS),
     ...(isDesktop ? { extend: desktopShell({ dataDir, webDir }) } : {}),
   });
+
   console.log(`VARNO is running at ${server.url}`);
   server.settle();
   startDemoKiosks(server.context);
@@ -51,9 +53,11 @@ try {
   if (signIn) console.log(signIn);
   // Ctrl-C reaches this process from the terminal and once more from the one that started it.
   let closing: Promise<void> | undefined;
+
   const stop = () => {
     closing ??= server.close().then(() => process.exit(0));
   };
+
   process.on("SIGINT", stop);
   process.on("SIGTERM", stop);
 } catch (error) {

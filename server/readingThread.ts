@@ -9,7 +9,10 @@ import { Store } from "./kernel/store";
 import { readTextsAhead } from "./orders/search";
 import { ROUTES } from "./routes";
 
-/* The thread that answers what only reads and may take long: the same families of endpoints, on a connection of its own. */
+/*
+ * The thread that answers what only reads and may take long: the same families of endpoints, on a connection of its
+ * own.
+ */
 
 type Parts = Iterator<string | Uint8Array> | AsyncIterator<string | Uint8Array>;
 
@@ -34,10 +37,12 @@ const context: Context = {
 };
 const api = new Api(context);
 for (const family of ROUTES) family(api, context);
+
 try {
   readTextsAhead(store);
 } catch {
-  // The server stops already, or the file is damaged there: whoever searches is told, and other questions are still answered.
+  // The server stops already, or the file is damaged there: whoever searches is told, and other questions are still
+  // answered.
 }
 
 interface SentParts {
@@ -79,6 +84,7 @@ const LONGEST_MS = 30;
 async function nextOf(parts: Parts): Promise<{ part: Uint8Array; isLast: boolean }> {
   const pieces: Uint8Array[] = [];
   const until = performance.now() + LONGEST_MS;
+
   for (let bytes = 0; bytes === 0 || (bytes < FULL_BYTES && performance.now() < until);) {
     const { done, value } = await parts.next();
     if (done) return { part: Buffer.concat(pieces), isLast: true };
@@ -86,29 +92,35 @@ async function nextOf(parts: Parts): Promise<{ part: Uint8Array; isLast: boolean
     pieces.push(piece);
     bytes += piece.length;
   }
+
   return { part: Buffer.concat(pieces), isLast: false };
 }
 
 async function send(id: number, file: SentParts): Promise<void> {
   if (file.isSending) return;
   file.isSending = true;
+
   while (file.wanted > 0) {
     file.wanted -= 1;
     const { part, isLast } = await nextOf(file.parts);
     // Somebody left meanwhile.
     if (!files.has(id)) return;
     if (part.length > 0) tell({ id, part });
+
     if (isLast) {
       files.delete(id);
       return tell({ id, part: null });
     }
+
     await new Promise((resolve) => setImmediate(resolve));
   }
+
   file.isSending = false;
 }
 
 parentPort?.on("message", (told: ToThread) => {
   const { id } = told;
+
   try {
     if ("asked" in told) answer(id, told.asked);
     else if ("next" in told) {

@@ -11,7 +11,10 @@ import { STATISTICS_SCHEMA } from "./stats/ledger";
 import { VISITS_SCHEMA } from "./stats/visits";
 import { TRACES_SCHEMA } from "./team/activity";
 
-/** The tables and indexes of all subjects, made at the start: whoever looked at something first would otherwise wait until its index is made. */
+/**
+ * The tables and indexes of all subjects, made at the start: whoever looked at something first would otherwise wait
+ * until its index is made.
+ */
 export const SCHEMAS = [
   JOURNAL_SCHEMA,
   ORDER_SEARCH_SCHEMA,

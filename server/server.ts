@@ -49,7 +49,10 @@ export interface RunningServer {
 
 const TWENTY_FIVE_MIB = 25 * 1024 * 1024;
 
-/** A till served from another address than the back end reads these answer headers too. Any other page gets no answer at all. */
+/**
+ * A till served from another address than the back end reads these answer headers too. Any other page gets no answer at
+ * all.
+ */
 function allowOtherOrigins(app: FastifyInstance, others: readonly string[]) {
   app.addHook("onRequest", async (request, reply) => {
     const origin = request.headers.origin;
@@ -63,6 +66,7 @@ function allowOtherOrigins(app: FastifyInstance, others: readonly string[]) {
       "access-control-expose-headers": "x-renewed-token, retry-after, content-disposition, date",
       vary: "Origin",
     });
+
     if (request.method === "OPTIONS") {
       return reply
         .headers({
@@ -98,9 +102,11 @@ function answerErrors(app: FastifyInstance) {
       console.error(`${request.method} ${request.url}`, error);
       return answer(diskFull(), reply);
     }
+
     if (error instanceof ApiError) return answer(error, reply);
     const status = error.statusCode ?? 500;
     if (status >= 500) console.error(`${request.method} ${request.url}`, error);
+
     return reply.status(status).send({
       code: status >= 500 ? "SERVER_ERROR" : "BAD_REQUEST",
       message: status >= 500 ? "Erreur du serveur" : error.message,
@@ -108,13 +114,17 @@ function answerErrors(app: FastifyInstance) {
   });
 }
 
-/** Somebody who typed an address of their own gets the till, whose screens are behind the #. Calls and files stay missing. */
+/**
+ * Somebody who typed an address of their own gets the till, whose screens are behind the #. Calls and files stay
+ * missing.
+ */
 function leadToTill(app: FastifyInstance) {
   app.setNotFoundHandler((request, reply) => {
     const [path = ""] = request.url.split("?");
     const isCallOrFile = path.startsWith("/api/") || path.includes(".");
     const wantsPage = request.method === "GET" && request.headers.accept?.includes("text/html");
     if (wantsPage && !isCallOrFile && path !== "/") return reply.redirect("/");
+
     return reply
       .status(404)
       .send({ message: `Route ${request.method}:${request.url} not found`, error: "Not Found", statusCode: 404 });
@@ -132,6 +142,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
 
 async function open(options: ServerOptions): Promise<RunningServer> {
   const release = takeFolder(options.dataDir);
+
   try {
     return await startOn(options, release);
   } catch (error) {
@@ -155,6 +166,7 @@ async function startOn(options: ServerOptions, release: () => void): Promise<Run
     messengers: options.messengers ?? {},
     now,
   };
+
   seedDemo(context, options.demo);
   endFirstStart(options.dataDir);
 
@@ -177,6 +189,7 @@ async function startOn(options: ServerOptions, release: () => void): Promise<Run
   const reader = new Reader(options.dataDir);
   const api = new Api(context, { app, reader, works: new LongWorks(store) });
   for (const family of ROUTES) family(api, context);
+
   if (options.webDir && existsSync(join(options.webDir, "index.html"))) {
     leadToTill(app);
     await app.register(fastifyStatic, webFiles(options.webDir));
@@ -188,6 +201,7 @@ async function startOn(options: ServerOptions, release: () => void): Promise<Run
   realtime.attach(app.server, sessions, allowedOrigins);
   let stopCheck: (() => void) | undefined;
   let hasServed = false;
+
   const close = async () => {
     stopCheck?.();
     // A call that waits for a card terminal would hold the stop up for minutes.
@@ -200,14 +214,17 @@ async function startOn(options: ServerOptions, release: () => void): Promise<Run
     closeDatabase(store.db);
     release();
   };
+
   try {
     const url = await app.listen({ host, port });
     hasServed = true;
     tellAddress(store, url);
+
     const settle = () => {
       reader.start();
       stopCheck = checkLater(options.dataDir, () => (context.isDamaged = true));
     };
+
     return { url, context, settle, close };
   } catch (error) {
     await close().catch(() => undefined);

@@ -19,8 +19,8 @@ export const isOwnPage = ({ ip, headers }: FastifyRequest): boolean =>
   isThisMachine(ip) && isLocalName(headers.host ?? "") && isOwnOrigin(headers);
 
 /**
- * Whether an answer holding the token may be given. Another site can ask for the till's page too, with the visitor's own
- * browser: it may open it as a window, which it cannot read, and nothing else.
+ * Whether an answer holding the token may be given. Another site can ask for the till's page too, with the visitor's
+ * own browser: it may open it as a window, which it cannot read, and nothing else.
  */
 export function mayReadToken(request: FastifyRequest): boolean {
   const { "sec-fetch-site": site = "none", "sec-fetch-dest": destination } = request.headers;

@@ -13,12 +13,14 @@ export class ConfigFile {
 
   read(): ShellConfig {
     if (!existsSync(this.path)) return {};
+
     try {
       const config = JSON.parse(readFileSync(this.path, "utf8")) as unknown;
       if (config && typeof config === "object" && !Array.isArray(config)) return config as ShellConfig;
     } catch {
       // The message below says so.
     }
+
     console.error(`${this.path} is not a JSON object: the shell starts without its settings.`);
     return {};
   }
@@ -30,6 +32,7 @@ export class ConfigFile {
       ...this.read(),
       ...(changes && typeof changes === "object" ? (changes as ShellConfig) : {}),
     };
+
     mkdirSync(dirname(this.path), { recursive: true });
     // Written beside it first: a power cut leaves the old file or the new one, never half of one.
     writeFileSync(`${this.path}.new`, `${JSON.stringify(config, null, 2)}\n`);

@@ -57,16 +57,19 @@ async function post<T>(
     headers: { "content-type": "application/json", ...headers },
     body: JSON.stringify(args),
   });
+
   if (!answer.ok) throw new Error(String(answer.status));
   return (await answer.json()) as { result: T; later?: string };
 }
 
 async function call<T>(name: string, args: unknown[], headers?: Record<string, string>): Promise<T> {
   let answer = await post<T>(name, args, headers);
+
   while (answer.later) {
     await new Promise((resolve) => setTimeout(resolve, 50));
     answer = await post<T>(`later/${answer.later}`, []);
   }
+
   return answer.result;
 }
 
@@ -84,6 +87,7 @@ const print = (printerPath: string, name?: string) =>
 
 const spooled = (printer: string) => {
   const at = join(dataDir, "printers", printer);
+
   return readdirSync(at)
     .filter((name) => name.endsWith(".txt"))
     .sort()
@@ -119,10 +123,12 @@ describe("who may call the shell", () => {
       ["a name that leads here", { host: `other.example:${port}` }, false],
       ["a tablet", { host: `192.168.1.20:${port}` }, false],
     ];
+
     for (const [who, headers, isGiven] of pages) {
       for (const path of ["/", "/index.html"])
         expect([who, tokenIn((await ask(path, headers)).body) !== undefined]).toEqual([who, isGiven]);
     }
+
     expect((await ask("/shell-bridge/page.js")).body).not.toContain(token);
     expect((await ask("/")).headers["cache-control"]).toBe("no-store");
   });
@@ -187,6 +193,7 @@ describe("virtual printers", () => {
       ),
       "latin1",
     ).split("\r\n");
+
     expect(commands.filter((command) => command.startsWith("PRINT"))).toEqual(["PRINT 1", "PRINT 1"]);
     expect(commands.find((command) => command.includes("glacé"))).toMatch(
       /^TEXT 24,\d+,"3",0,1,1,"1x Thé \\\["\]glacé\\\["\]/,
@@ -258,6 +265,7 @@ it("knows the restaurant's network from the rest of the world", () => {
     "010.0.0.1",
     "x",
   ];
+
   expect(addresses.filter(isLocalAddress)).toEqual(addresses.slice(0, 7));
 });
 
@@ -358,6 +366,7 @@ describe("network printers", () => {
     const found = await call<Array<{ path: string }>>("printer/detect", [
       { extraTargets: [path.slice("tcp://".length), "8.8.8.8", "nowhere;x"] },
     ]);
+
     expect(found[0]).toMatchObject({ path, type: "network" });
   });
 });
@@ -372,6 +381,7 @@ it("writes to a cable as fast as the printer reads, and gives up on one that sto
   // Busy from the start, it has nothing of the ticket: another printer may take it.
   await expect(sendToDevice(pipe, bytes, 100)).rejects.toThrow(/^Imprimante non connectee/);
   let read = 0;
+
   const readOn = () => {
     try {
       read += readSync(reader, new Uint8Array(20_000));
@@ -379,6 +389,7 @@ it("writes to a cable as fast as the printer reads, and gives up on one that sto
       // Nothing there yet.
     }
   };
+
   while (read < 65_536) readOn();
   read = 0;
   const timer = setInterval(readOn, 2);
@@ -392,14 +403,17 @@ it("writes to a cable as fast as the printer reads, and gives up on one that sto
 it("hands a ticket to a queue of the computer by name, and to no other program", async () => {
   const tools = join(folder, "bin");
   mkdirSync(tools);
+
   const tool = (name: string, script: string) => {
     writeFileSync(join(tools, name), `#!/bin/sh\n${script}\n`);
     chmodSync(join(tools, name), 0o755);
   };
+
   tool("lpstat", "echo Bar; echo Plonge");
   tool("lp", `[ "$2" = Plonge ] && exit 1; echo "$@" > ${folder}/args; cat > ${folder}/job`);
   const { PATH } = process.env;
   process.env.PATH = `${tools}:${PATH}`;
+
   try {
     expect(await print("printer:Bar")).toEqual({ success: true });
     expect(readFileSync(join(folder, "args"), "utf8")).toBe("-d Bar -o raw -s\n");

@@ -44,6 +44,7 @@ export const desktopShell =
     /** The page asks again after a lost answer: a ticket with the same number is printed once. */
     const prints = new Map<string, Promise<ShellResult>>();
     const startedAt = Date.now();
+
     const printOnce = async (id: unknown, payload: unknown, handedOverAt: unknown): Promise<ShellResult> => {
       const known = prints.get(String(id));
       if (known) return known;
@@ -75,6 +76,7 @@ export const desktopShell =
       if (!isOwnPage(request) || !hasToken(request, token))
         return reply.status(403).send({ message: "Only the till of this machine may call its shell" });
     };
+
     app.post<{ Params: { area: string; call: string } }>(
       "/shell-bridge/:area/:call",
       { onRequest, bodyLimit: MAX_TICKET_BYTES },
@@ -96,11 +98,13 @@ export const desktopShell =
     );
 
     const page = join(webDir, "index.html");
+
     if (existsSync(page)) {
       for (const url of ["/", "/index.html"]) {
         app.get(url, (request, reply) => {
           const html = readFileSync(page, "utf8");
           const bridge = `<meta name="varno-shell" content="${token}"><script src="/shell-bridge/page.js"></script>`;
+
           // Before the till's own scripts, which ask at once whether there is a shell.
           return reply
             .type("text/html; charset=utf-8")

@@ -36,10 +36,12 @@ export class SlowCalls {
     result.then(end, end);
     this.results.set(number, result);
     const [oldest] = this.results;
+
     if (this.results.size > MAX_KEPT && oldest) {
       this.results.delete(oldest[0]);
       this.ended.delete(oldest[1]);
     }
+
     return number;
   }
 }

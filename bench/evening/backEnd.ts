@@ -24,6 +24,7 @@ export class BackEnd {
         stdio: ["ignore", "pipe", "inherit"],
       },
     );
+
     this.child = child;
     this.url = await new Promise<string>((resolve, reject) => {
       child.stdout.once("data", (data: Buffer) => resolve(data.toString().trim()));

@@ -16,9 +16,13 @@ import { stockProblems } from "./stock";
 import { tableProblems } from "./tables";
 import { checkTickets, cookedProblems, type Tickets } from "./tickets";
 
-/** What an order costs that was not paid after all: without the credit note, and by the server's prices where the till had old ones. */
+/**
+ * What an order costs that was not paid after all: without the credit note, and by the server's prices where the till
+ * had old ones.
+ */
 function unpaidTotal({ said, due }: Sale): number {
   const total = /Total recalcule par le serveur : ([\d ]+\.\d\d) /.exec(said.join())?.[1];
+
   return total === undefined
     ? due + centsOf(/Avoir \S+ applique \(-([\d,]+)/.exec(said.join())?.[1] ?? "0")
     : centsOf(total);
@@ -37,6 +41,7 @@ export async function disagreements(
 async function problemsAfter(dataDir: string, evenings: readonly Evening[], tickets: Tickets): Promise<string[]> {
   const server = await startServer({ dataDir, port: 0, now: wallClock(dataDir) });
   const problems: string[] = [];
+
   try {
     const shared = kinds(server.context.store);
     const orders = shared.orders.list(COMPTOIR.id);
@@ -44,6 +49,7 @@ async function problemsAfter(dataDir: string, evenings: readonly Evening[], tick
     const program = loyaltyProgram({ store: server.context.store, restaurantId: COMPTOIR.id });
     const parties = evenings.flatMap((evening) => evening.parties);
     checkOrders(evenings, orders, legs, problems);
+
     for (const evening of evenings) {
       checkTickets(evening, tickets, orders, problems);
       problems.push(
@@ -51,7 +57,9 @@ async function problemsAfter(dataDir: string, evenings: readonly Evening[], tick
         ...passageProblems(evening.passages, evening.kitchenTickets, orders, legs, evening.heard),
       );
     }
+
     await checkReports(demoClient(server), evenings, orders, legs, problems);
+
     return [
       ...problems,
       ...loyaltyProblems(shared, program, orders, parties),
@@ -87,6 +95,7 @@ function checkOrders(
       );
   for (const mark of outside)
     if (ordersOf(mark).length !== 1) problems.push(`${mark} has ${ordersOf(mark).length} orders`);
+
   for (const { mark, paid } of parties) {
     const own = ordersOf(mark);
     const booked = sum(own.flatMap(paidFor), (leg) => leg.amount);
@@ -95,13 +104,16 @@ function checkOrders(
       if (!order.isFinalized && order.status !== "CANCELLED")
         problems.push(`${mark} has left, and its #${order.displayOrderNumber} is ${order.status}`);
   }
+
   for (const sale of sales) {
     const [order, ...others] = ordersOf(sale.mark);
     const name = `${sale.mark} (${sale.payment} on ${sale.till}: ${sale.said.join(" / ")})`;
+
     if (!order || others.length > 0) {
       problems.push(`${name} has ${others.length + (order ? 1 : 0)} orders`);
       continue;
     }
+
     const paid = paidFor(order);
     const asked = isSold(sale)
       ? sum(paid, (leg) => (leg.method === "CREDIT_NOTE" ? 0 : leg.amount))
@@ -122,6 +134,7 @@ const creditNoteProblems = (shared: Kinds, legs: readonly PaymentRecord[]): stri
       legs.filter(({ creditNoteCode }) => creditNoteCode === code),
       (leg) => leg.amount,
     );
+
     return cents(amount - remainingAmount) === spent
       ? []
       : [`${money(cents(remainingAmount))} of ${code} are left, ${money(spent)} of ${money(cents(amount))} were spent`];

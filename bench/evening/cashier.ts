@@ -23,11 +23,12 @@ export const isSold = ({ payment, said }: Sale): boolean =>
   payment !== "later" && !said.some((text) => /conservee en attente/.test(text));
 
 /**
- * The menu may change as a table's dishes are on their way: the till then takes over the server's price. So it is with a
- * sale without a network, where the server prices it as it arrives. Each day adds ten cents to the dish.
+ * The menu may change as a table's dishes are on their way: the till then takes over the server's price. So it is with
+ * a sale without a network, where the server prices it as it arrives. Each day adds ten cents to the dish.
  */
 export function addedSince({ payment, said }: Sale, { items }: Pick<OrderRecord, "items">): number {
   const isPricedLater = payment === "table" || (!KEEPS_OFFLINE_PRICES && /Vente OFF-/.test(said.join()));
+
   return isPricedLater
     ? 10 * items.reduce((sum, { productId, quantity }) => sum + (productId === "terrine" ? quantity : 0), 0)
     : 0;
@@ -99,6 +100,7 @@ export class Cashier {
   async ringUp({ payment, order, tip, table, creditNote }: Guest, patienceMs?: number): Promise<number> {
     this.listen();
     await this.touch(order, patienceMs);
+
     if (payment === "table") {
       const [total] = await this.touch(
         [
@@ -109,8 +111,10 @@ export class Cashier {
         ],
         patienceMs,
       );
+
       return centsOf(total);
     }
+
     if (creditNote)
       await this.touch(
         [tap("avoir$"), { write: "Code avoir", text: creditNote }, tap("^Verifier"), tap("^Utiliser l'avoir$")],
@@ -129,11 +133,15 @@ export class Cashier {
   /** Waits until the till has said how it went. */
   async finish(payment: Payment, patienceMs = 60_000): Promise<string[]> {
     const said: string[] = [];
-    /** What waits to be settled stays on the screen, and is there again after each dialog: only when nothing else comes is it about this sale. */
+    /**
+     * What waits to be settled stays on the screen, and is there again after each dialog: only when nothing else comes
+     * is it about this sale.
+     */
     const repeated: string[] = [];
     const earlier = new Set(this.heard.slice(0, this.known).filter((text) => /conservee en attente/.test(text)));
     let looks = patienceMs / 10;
     const isOver = payment === "table" ? IS_SERVED : IS_OVER;
+
     while (!said.some((text) => isOver.test(text))) {
       looks -= 1;
       if (looks < 0)
@@ -145,6 +153,7 @@ export class Cashier {
       // In the page: its clock stands still with it.
       await this.page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 10)));
     }
+
     return said;
   }
 
@@ -171,15 +180,18 @@ export class Cashier {
   async conclude(guest: Guest): Promise<Pick<Sale, "payment" | "said" | "table">> {
     const said = await this.finish(guest.payment);
     const isLater = guest.payment === "later";
+
     while (isLater && TRY_AGAIN.test(said.at(-1) ?? "")) {
       await this.touch([tap("^Remettre")]);
       said.push(...(await this.finish(guest.payment)));
     }
+
     while (NEEDS_SERVER.test(said.at(-1) ?? "")) {
       await this.page.waitForTimeout(1000);
       await this.takeCash();
       said.push(...(await this.finish("exact")));
     }
+
     if (!said.some((text) => IS_REFUSED.test(text) || (!isLater && TRY_AGAIN.test(text))))
       return { payment: guest.payment, said, ...(guest.payment === "table" ? { table: guest.table } : {}) };
     await this.takeCash();
@@ -187,9 +199,12 @@ export class Cashier {
     return { payment: "exact", said };
   }
 
-  /** Serves a guest to the end. Without its back end the till refuses some things: then the cashier finds another way. */
+  /**
+   * Serves a guest to the end. Without its back end the till refuses some things: then the cashier finds another way.
+   */
   async serve(wish: Guest, isTroubled: boolean): Promise<Sale> {
     let guest = wish;
+
     for (let attempt = 1; ; attempt += 1) {
       try {
         const due = await this.ringUp(guest, isTroubled ? 3000 : undefined);

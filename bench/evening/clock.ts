@@ -3,7 +3,10 @@ import { join } from "node:path";
 import type { BrowserContext } from "playwright-core";
 import { formatLocalDate, instantOf, shiftDateKey, timeToMinutes } from "@/core/time/businessDay";
 
-/** When each day begins: at noon, in the evening, and shortly before midnight, so that its guests pay in two calendar days. */
+/**
+ * When each day begins: at noon, in the evening, and shortly before midnight, so that its guests pay in two calendar
+ * days.
+ */
 const OPENINGS = ["11:58", "18:30", "23:59"];
 export const TIME_ZONE = "Europe/Paris";
 
@@ -13,11 +16,13 @@ const fileIn = (dataDir: string): string => join(dataDir, "clock");
 export function wallClock(dataDir: string): () => Date {
   return () => {
     let ahead = 0;
+
     try {
       ahead = Number(readFileSync(fileIn(dataDir), "utf8"));
     } catch {
       // Nobody has set it.
     }
+
     return new Date(Date.now() + ahead);
   };
 }
@@ -28,15 +33,18 @@ function setForward(first: number): void {
   const key = "evening-clock";
   const page = globalThis as unknown as { setClock: (ahead: number) => void };
   let ahead = first;
+
   try {
     ahead = Number(localStorage.getItem(key) ?? first);
   } catch {
     // An empty page has no storage.
   }
+
   page.setClock = (next) => {
     ahead = next;
     localStorage.setItem(key, String(next));
   };
+
   const now = (): number => RealDate.now() + ahead;
   globalThis.Date = new Proxy(RealDate, {
     construct: (target, args: [], self) =>

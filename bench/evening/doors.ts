@@ -34,7 +34,9 @@ export interface Passage {
   /** The credit notes that the guest got for it, in cents. */
   credited: number;
   dishes: Partial<Record<Dish, number>>;
-  /** What the points still take off, in cents. What an order that gets cheaper does not need of them goes back for good. */
+  /**
+   * What the points still take off, in cents. What an order that gets cheaper does not need of them goes back for good.
+   */
   pointsWorth: number;
   /** Off the whole order, in percent. */
   percentOff: number;
@@ -88,6 +90,7 @@ export async function openListed(page: Page, number: string, mark: string): Prom
     .getByLabel(/^Details de la commande/)
     .filter({ hasText: mark })
     .filter({ has: page.getByRole("heading", { name: new RegExp(`#${number}$`) }) });
+
   for (let turn = 0; turn < LOOKS; turn += 1) {
     const count = await rows.count();
     if (count > 0)
@@ -100,12 +103,17 @@ export async function openListed(page: Page, number: string, mark: string): Prom
       () => true,
       () => false,
     );
+
     if (isOpen) return;
   }
+
   throw new Error(`${mark} is not among the orders #${number}: ${await page.locator("body").innerText()}`);
 }
 
-/** One of the till's next changes of an order is made, and its answer does not come back. Neither does the till, when it loses its power. */
+/**
+ * One of the till's next changes of an order is made, and its answer does not come back. Neither does the till, when it
+ * loses its power.
+ */
 export async function loseAnswer(
   { device, page }: Cashier,
   spared: number,
@@ -123,6 +131,7 @@ export async function loseAnswer(
 /** Answers the question of a till whose server cannot say what became of a write. */
 async function sayChecked({ page }: Cashier, steps: string[]): Promise<void> {
   const answer = page.getByRole("button", { name: "J'ai vérifié" });
+
   for (let left = await answer.count(); left > 0; left -= 1) {
     steps.push("said that they had looked");
     await answer
@@ -138,7 +147,10 @@ export interface House {
   manager: Manager;
 }
 
-/** Orders something at one till, and changes, pays and gives back whatever people may want, at whatever till stands free. */
+/**
+ * Orders something at one till, and changes, pays and gives back whatever people may want, at whatever till stands
+ * free.
+ */
 export async function goThroughDoors(
   house: House,
   random: Random,
@@ -164,6 +176,7 @@ export async function goThroughDoors(
     steps: [],
     surprises: [],
   };
+
   if (passage.pointsWorth === 0 && chance(0.4) && KEEPS_PERCENT) passage.percentOff = 10;
   const { dishes } = passage;
   let isHeld = isDeferred && chance(0.3);
@@ -184,6 +197,7 @@ export async function goThroughDoors(
         items.reduce((sum, { productId, quantity }) => (productId === dish ? sum + quantity : sum), 0) ===
         (dishes[dish] ?? 0),
     );
+
   const expect = (what: string, seen: number, wanted: number) => {
     if (seen !== wanted) passage.surprises.push(`${what}: ${money(seen)} in place of ${money(wanted)}`);
   };
@@ -197,12 +211,14 @@ export async function goThroughDoors(
   const enter = async ({ page }: Cashier, door: Door): Promise<void> => {
     const { number } = passage;
     await page.evaluate((hash) => void (location.hash = hash), door);
+
     if (door === "/") {
       const shown = page
         .getByRole("article")
         .filter({ hasText: mark })
         .getByRole("button", { name: `Commande #${number}`, exact: true })
         .first();
+
       // Cards far from the screen are not drawn.
       for (let turn = 0; turn < LOOKS && !(await shown.isVisible()); turn += 1) {
         await page.evaluate(
@@ -211,11 +227,13 @@ export async function goThroughDoors(
         );
         await wait(LOOK_MS);
       }
+
       await touch(page, [{ tap: `^Commande #${number}$`, at: card() }]);
     } else {
       if (door === "/history") await touch(page, [{ write: "N° de commande", text: number }]);
       await openListed(page, number, mark);
     }
+
     await touch(page, [{ read: "Total TTC", at: panel() }]);
   };
 
@@ -230,6 +248,7 @@ export async function goThroughDoors(
     const isLost = chance(0.3);
     const isOut = isLost && mayRestart && chance(0.5);
     passage.steps.push(`${name} (${till} ${door}${isOut ? ", power lost" : isLost ? ", answer lost" : ""})`);
+
     try {
       if (door !== "here") await enter(cashier, door);
       const read = await touch(page, first);
@@ -238,9 +257,11 @@ export async function goThroughDoors(
       const press = touch(page, last);
       // The page may be gone before it has said that it was pressed.
       read.push(...(await (isOut ? press.catch(() => []) : press)));
+
       if (restore) {
         await wait(1500);
         await restore();
+
         if (!isOut) {
           // Whoever got no answer presses again, if there is still something to press.
           await touch(page, again, 1000).catch(() => undefined);
@@ -249,15 +270,18 @@ export async function goThroughDoors(
           await touch(page, [...first, ...last]);
         }
       }
+
       for (let looks = LOOKS; !isDone(await see()); looks -= 1) {
         if (looks === 0) throw new Error("It is never done");
         await wait(LOOK_MS);
+
         if (looks % 10 === 0 && looks < LOOKS) {
           // It has not been done, and they say so.
           await sayChecked(cashier, passage.steps);
           await touch(page, again, 1000).catch(() => undefined);
         }
       }
+
       passage.pointsWorth = Math.min(passage.pointsWorth, priceOf({ dishes, pointsWorth: 0, percentOff: 0 }));
       return read;
     } catch (error) {
@@ -281,6 +305,7 @@ export async function goThroughDoors(
   const begin = async () => {
     const cashier = someone();
     const order: Touch[] = [tap("^Sur place")];
+
     for (const dish of [
       pick(random, ["soupe-oignon", "fondant"] as const),
       pick(random, ["frites", "cola", "creme-brulee"] as const),
@@ -288,6 +313,7 @@ export async function goThroughDoors(
       dishes[dish] = 1;
       order.push(...addInRegister(dish));
     }
+
     order.push(tap("^Client$"), { write: "Nom ou telephone", text: passage.customer }, tap(`^${passage.customer}`));
     if (passage.pointsWorth > 0) order.push({ write: "Points à utiliser", text: POINTS.count }, tap("^Utiliser$"));
     if (passage.percentOff > 0) order.push(tap("^Remise$"), tap(`^${passage.percentOff} %`), tap("^Appliquer"));
@@ -298,6 +324,7 @@ export async function goThroughDoors(
       { mark, payment: isDeferred ? "later" : "card", order, tip: false, table: "" },
       false,
     );
+
     if (!isDeferred) await backEnd.setTerminal("accept");
     passage.steps.push(`${isDeferred ? "ordered" : "card refused"} (${cashier.till}: ${said.join(" / ")})`);
     passage.number = (await see()).displayOrderNumber;
@@ -341,14 +368,17 @@ export async function goThroughDoors(
   /** Gives the touches that change the order in the register. */
   const changeLines = (): Touch[] => {
     const [single] = ordered().filter((dish) => dishes[dish] === 1);
+
     if (single && ordered().length > 1 && chance(0.4)) {
       delete dishes[single];
       return [tap(`^Retirer ${CARD[single].name}`)];
     }
+
     const dish = pick(random, CARD_DISHES);
     dishes[dish] = (dishes[dish] ?? 0) + 1;
     return addInRegister(dish);
   };
+
   const toRegister = (): Touch[] => [
     inPanel("^Modifier la commande"),
     { read: `Modification commande #${passage.number}(?!\\d)` },
@@ -372,10 +402,12 @@ export async function goThroughDoors(
   const editTogether = async () => {
     const [one, other] = chance(0.5) ? cashiers : cashiers.toReversed();
     if (!one || !other) return;
+
     for (const cashier of [one, other]) {
       await enter(cashier, anyDoor());
       await touch(cashier.page, toRegister());
     }
+
     for (const cashier of [one, other]) {
       const dish = pick(random, CARD_DISHES);
       dishes[dish] = (dishes[dish] ?? 0) + 1;
@@ -388,6 +420,7 @@ export async function goThroughDoors(
       if (isInKitchen()) passage.papers += 1;
       await wait(BETWEEN_MS);
     }
+
     await leave(one);
     await leave(other);
   };
@@ -402,6 +435,7 @@ export async function goThroughDoors(
       inPanel("^(Attribuer un client|Changer)$"),
       { write: "Nom ou telephone", text: customer, at: panel() },
     ];
+
     await act(cashier, anyDoor(), {
       name: customer,
       mayRestart: true,
@@ -419,6 +453,7 @@ export async function goThroughDoors(
     const due = owed() - deposit;
     const isQuick = !isDeferred && chance(0.4);
     let asked = due;
+
     if (isQuick)
       await act(cashier, "/", {
         name: "pay quickly",
@@ -435,6 +470,7 @@ export async function goThroughDoors(
         again: [{ try: "^Encaisser" }, { try: "^Espèces" }, { try: "^Valider" }],
         isDone,
       });
+
       asked = centsOf(read.at(-1));
     } else {
       const sum = { read: `${deposit > 0 ? "(?:Reste dû|À rendre)" : "Total TTC"} ?${AMOUNT}`, at: panel() };
@@ -449,8 +485,10 @@ export async function goThroughDoors(
         ...deed,
         isDone,
       });
+
       asked = due < 0 ? -centsOf(read) : centsOf(read);
     }
+
     expect("Asked", asked, due);
     passage.given += asked;
     deposit = 0;
@@ -470,6 +508,7 @@ export async function goThroughDoors(
       again: [{ read: "Solde du :" }, ...last],
       isDone: ({ due }) => due.left === 0,
     });
+
     passage.given += centsOf(sum);
   };
 
@@ -477,17 +516,21 @@ export async function goThroughDoors(
     const cashier = someone();
     const edits: Touch[] = [];
     const [gone] = left();
+
     if (gone && left().length > 1 && chance(0.6)) {
       delete dishes[gone];
       // Two people added the same: it stands there twice.
       const lines = (await see()).items.filter(({ productId }) => productId === gone);
       edits.push({ tap: "^Retirer", at: `^\\d+x ${CARD[gone].name}`, times: lines.length });
     }
+
     const [added] = missing().filter((dish) => dish !== gone);
+
     if (added && (edits.length === 0 || chance(0.4))) {
       dishes[added] = 1;
       edits.push({ write: "Rechercher un article", text: CARD[added].name }, tap(`^${CARD[added].name}`));
     }
+
     if (edits.length === 0) return;
     await act(cashier, anyDoor(), {
       name: "change the paid order",
@@ -497,8 +540,10 @@ export async function goThroughDoors(
     });
     passage.papers += PANEL_PAPERS;
     const { due } = await see();
+
     if (due.left === 0) {
       const [outcome] = await touch(cashier.page, [{ read: `(Un avoir de ?${AMOUNT}|Total TTC)` }]);
+
       if (outcome?.startsWith("Un avoir")) {
         passage.credited += centsOf(outcome);
         await touch(cashier.page, [tap("^Fermer$")]);
@@ -512,6 +557,7 @@ export async function goThroughDoors(
       await collectBalance(other, anyDoor());
       await leave(other);
     }
+
     await leave(cashier);
   };
 
@@ -528,6 +574,7 @@ export async function goThroughDoors(
       last: [inPanel("^Rembourser la selection"), tap("^Confirmer$")],
       isDone: ({ refundedItemIds = [] }) => refundedItemIds.length > before,
     });
+
     refunded.add(dish);
     passage.given -= centsOf(sum);
     passage.papers += PANEL_PAPERS;
@@ -554,16 +601,20 @@ export async function goThroughDoors(
   /** At both tills somebody holds out money for the same order: one of them keeps it. */
   const payAtOnce = async () => {
     const due = owed() - deposit;
+
     for (const cashier of cashiers) {
       await enter(cashier, "/history");
       await touch(cashier.page, [inPanel("^Espèces"), { read: "Rendu monnaie" }]);
     }
+
     passage.steps.push("pay at both tills at once");
     await Promise.all(cashiers.map(({ page }) => touch(page, [inPanel("^Confirmer — rendu")]).catch(() => undefined)));
+
     for (let looks = LOOKS; (await see()).paymentStatus !== "SUCCEEDED"; looks -= 1) {
       if (looks === 0) throw new Error(`${mark} is paid at none of both tills`);
       await wait(LOOK_MS);
     }
+
     passage.given += due;
     deposit = 0;
     passage.state = "paid";
@@ -581,6 +632,7 @@ export async function goThroughDoors(
         await enter(each, "/history");
         await touch(each.page, [ask]);
       }
+
       const others = cashiers.filter((each) => each !== cashier);
       await Promise.all([
         act(cashier, "here", { name: "refund at both tills at once", last: [{ try: "^Confirmer$" }], isDone }),
@@ -612,7 +664,9 @@ export async function goThroughDoors(
   const beforePayment = isDeferred
     ? [takeDeposit, returnDeposit, editInRegister, editTogether, name, sendHeld]
     : [editInRegister, name];
+
   for (let count = Math.floor(random() * 4); count > 0; count -= 1) await pick(random, beforePayment)();
+
   if (chance(0.12)) await cancel();
   else {
     await (chance(0.2) && owed() > deposit ? payAtOnce() : pay());
@@ -620,5 +674,6 @@ export async function goThroughDoors(
       await pick(random, [adjust, adjust, refundDish, name, sendHeld])();
     if (chance(0.2)) await refundAll();
   }
+
   return passage;
 }

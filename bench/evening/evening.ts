@@ -89,6 +89,7 @@ export async function playEvening(restaurant: Restaurant, plan: Plan, day: numbe
 
   /** The tables whose guests have not paid. */
   let eating: Array<{ mark: string; deviceId: string }> = [];
+
   const collect = async () => {
     const leaving = eating;
     eating = [];
@@ -97,11 +98,13 @@ export async function playEvening(restaurant: Restaurant, plan: Plan, day: numbe
 
   await manager.countStock("oeuf-parfait", FEW);
   await manager.beginHappyHour(calendar.now());
+
   const work = async (cashier: Cashier, index: number) => {
     const random = randomOf(seed + index + 100 * day);
     const deviceId = await deviceIdOf(cashier);
     const [table = "", other = "", served = ""] = CORNERS[index] ?? [];
     let party: AsyncGenerator<void, Party> | undefined;
+
     const attend = async () => {
       const step = await party?.next();
       if (!step?.done) return;
@@ -109,6 +112,7 @@ export async function playEvening(restaurant: Restaurant, plan: Plan, day: numbe
       evening.parties.push(step.value);
       party = undefined;
     };
+
     for (let own = 0; own < ownGuests; own += 1) {
       const count = day * ownGuests + own;
       const mark = markOf(cashier.till, count);
@@ -126,21 +130,25 @@ export async function playEvening(restaurant: Restaurant, plan: Plan, day: numbe
         `${mark} ${trouble ?? ""} ${sale.payment} ${sale.due} ${Math.round(performance.now() - start)} ms: ${sale.said.join(" / ")}`,
       );
       if (sale.payment === "table") eating.push({ mark, deviceId });
+
       if (own % PARTY_EVERY === 1 && !party) {
         const isReserved = own === 1 && (day > 0 || random() < 0.6);
         const arrival = isReserved ? "reserved" : random() < 0.4 ? "served" : "free";
         // On other days they called the day before.
         if (isReserved && day === 0) await manager.reserve(`table-${table}`, `Famille ${mark}`, calendar.now());
         const isCut = isTroubled && random() < 0.3;
+
         const beforeLastPayment = () => {
           if (isCut) void backEnd.cutPower(2000);
         };
+
         party = dine(cashier, random, `P${mark}`, [arrival === "served" ? served : table, other], {
           arrival,
           waiter: visitors,
           beforeLastPayment,
         });
       }
+
       await attend();
       // The menu changes while its dishes lie in carts.
       if (index === 0 && own === Math.floor(ownGuests / 2)) await manager.changePrice("terrine", 8.5 + (day + 1) / 10);
@@ -150,13 +158,16 @@ export async function playEvening(restaurant: Restaurant, plan: Plan, day: numbe
       if (count % QR_EVERY === 7) evening.outside.push(await manager.orderAtTable(`Q${mark}`));
       if (own % ONLINE_EVERY === 2) evening.outside.push(await visitors.orderOnline(count, `W${mark}`));
     }
+
     while (party) await attend();
   };
+
   await Promise.all(cashiers.map(work));
   await manager.endHappyHour();
   // Later on they are no longer among the latest orders, by which the manager finds them.
   await collect();
   const random = randomOf(seed + 50 + 100 * day);
+
   for (let count = 0; count < passages; count += 1) {
     const passage = await goThroughDoors(
       { backEnd, cashiers, manager },
@@ -164,6 +175,7 @@ export async function playEvening(restaurant: Restaurant, plan: Plan, day: numbe
       markOf("D", day * passages + count),
       kitchenTickets().length - ticketsBefore,
     );
+
     log(`${passage.mark} ${money(passage.given)}: ${passage.steps.join(", ")}`);
     evening.passages.push(passage);
     const terrace = await dineOutside(
@@ -173,6 +185,7 @@ export async function playEvening(restaurant: Restaurant, plan: Plan, day: numbe
       count + 1,
       CORNERS[1]?.[0] ?? "",
     );
+
     log(`${terrace.mark} dined outside, ${terrace.way}: ${terrace.paid}`);
     evening.parties.push(terrace);
     if (count % 2 === 0) await manager.apologize(terrace.mark);
@@ -183,6 +196,7 @@ export async function playEvening(restaurant: Restaurant, plan: Plan, day: numbe
       CORNERS[1]?.[1] ?? "",
       kitchenTickets().length - ticketsBefore,
     );
+
     log(`${shared.mark} was served by two, ${shared.way}: ${shared.paid}`);
     evening.parties.push(shared);
     if (count % 2 === 1)

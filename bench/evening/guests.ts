@@ -5,6 +5,7 @@ export type Random = () => number;
 /** The same seed gives the same evening (mulberry32). */
 export function randomOf(seed: number): Random {
   let state = seed;
+
   return () => {
     state = (state + 0x6d2b79f5) | 0;
     let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
@@ -99,6 +100,7 @@ export function nextGuest(random: Random, mark: string, payment: Payment, isStra
   if (random() < 0.15 && !isTable) order.push(...COMBO);
   // There are few of them, and both tills sell them.
   if (random() < 0.3 && !isTable) order.push(tap("^Entrées"), { try: "^Œuf parfait" });
+
   if (random() < 0.2) {
     const price = `${Math.floor(random() * 5)},${String(1 + Math.floor(random() * 98)).padStart(2, "0")}`;
     order.push(
@@ -108,14 +110,17 @@ export function nextGuest(random: Random, mark: string, payment: Payment, isStra
       add,
     );
   }
+
   if (random() < 0.1) order.push(tap("^Remise sur cet article"), tap("^(10|20|30) %"), tap("^Appliquer"));
   if (random() < 0.15 && !isTable)
     order.push(tap("^Remise$"), tap(`^${pick(random, [5, 10, 15])} %`), tap("^Appliquer"));
+
   if (!isTable && !isStranger && (payment === "later" || random() < 0.3)) {
     const name = pick(random, CUSTOMERS);
     order.push(tap("^Client$"), { write: "Nom ou telephone", text: name }, tap(`^${name}`));
     if (random() < 0.4) order.push({ write: "Points à utiliser", text: "20" }, tap("^Utiliser$"));
   }
+
   order.push({ write: "Note pour toute la commande", text: mark });
   return { mark, payment, order, tip: !isTable && payment !== "later" && random() < 0.15, table: pick(random, TABLES) };
 }

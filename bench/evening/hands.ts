@@ -39,19 +39,24 @@ function growHands(): void {
   /** As it is laid out: a number does not run into what stands below it. */
   const saidBy = (part: HTMLElement) =>
     `${part.getAttribute("aria-label") ?? ""} ${part.innerText}`.replace(/\s+/g, " ").trim();
+
   const isAt = (element: Element, at: string): boolean => {
     const part = element.parentElement?.closest<HTMLElement>(PARTS);
     return part ? new RegExp(at, "i").test(saidBy(part)) || isAt(part, at) : false;
   };
+
   const find = (kind: string, name: string, at?: string) => {
     const wanted = new RegExp(name, "i");
+
     return [...inFront().querySelectorAll<HTMLElement>(kind)].find(
       (element) =>
         !element.matches(":disabled") && wanted.test(nameOf(element)) && isShown(element) && (!at || isAt(element, at)),
     );
   };
+
   const textAt = (at?: string): string => {
     if (!at) return textOf(inFront());
+
     return (
       [...inFront().querySelectorAll<HTMLElement>(PARTS)]
         .map(saidBy)
@@ -64,21 +69,25 @@ function growHands(): void {
       const found = new RegExp(touch.read, "i").exec(textAt(touch.at));
       return found ? (found[1] ?? found[0]) : false;
     }
+
     if ("tap" in touch) {
       const control = find("button", touch.tap, touch.at);
       control?.click();
       return control !== undefined;
     }
+
     if ("press" in touch) {
       const control = find("button", touch.press, touch.at);
       const amount = control && new RegExp(touch.press, "i").exec(nameOf(control))?.[1];
       control?.click();
       return amount ?? false;
     }
+
     if ("try" in touch) {
       find("button", touch.try, touch.at)?.click();
       return true;
     }
+
     const field = find("input, textarea", touch.write, touch.at);
     if (!field) return false;
     const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field) as object, "value") ?? {};
@@ -89,13 +98,17 @@ function growHands(): void {
 
   const PAUSE_MS = 4;
   const pause = () => new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+
   hands.work = async (touches, patienceMs) => {
     const read: string[] = [];
+
     for (const touch of touches) {
       const times = "tap" in touch ? (touch.times ?? 1) : 1;
+
       for (let left = times; left > 0; left -= 1) {
         // Counted in looks, not by the clock: a machine that stands still for a while uses up no patience.
         let looks = patienceMs / PAUSE_MS;
+
         for (;;) {
           const done = attempt(touch);
           if (typeof done === "string") read.push(done);
@@ -107,9 +120,11 @@ function growHands(): void {
             );
           await pause();
         }
+
         await pause();
       }
     }
+
     return read;
   };
 

@@ -17,11 +17,13 @@ export function loyaltyProblems(
   const moves = shared.loyaltyTransactions.list(COMPTOIR.id);
   const accounts = shared.loyaltyAccounts.list(COMPTOIR.id);
   const sumOf = (own: typeof moves) => own.reduce((total, move) => total + move.points, 0);
+
   for (const { id, customerName, points } of accounts) {
     const history = sumOf(moves.filter(({ accountId }) => accountId === id));
     if (points !== history || points < 0)
       problems.push(`${customerName} has ${points} points, ${history} by their history`);
   }
+
   for (const order of orders) {
     const { total, deliveryFee, refundedAmount = 0, loyaltyPointsRedeemed = 0 } = order;
     if (order.hasLoyaltyShares) continue;
@@ -38,6 +40,7 @@ export function loyaltyProblems(
         `#${order.displayOrderNumber} of ${order.customerName} (${order.source}, ${order.status}, ${total}) moved "${said}" in place of ${expected} points`,
       );
   }
+
   for (const { mark, customer, customerPaid = 0 } of parties) {
     const shared = new Set(
       orders.flatMap((order) => (order.hasLoyaltyShares && markOfOrder(order) === mark ? [order.id] : [])),
@@ -46,5 +49,6 @@ export function loyaltyProblems(
     const expected = earnedBy(program, customerPaid / 100);
     if (points !== expected) problems.push(`${customer} has ${points} points of ${mark} in place of ${expected}`);
   }
+
   return problems;
 }

@@ -2,7 +2,10 @@ import { PLAIN } from "./serverKind";
 import { troublesOf } from "./troubles";
 import { playWeek } from "./week";
 
-/** A busy week in which everything goes wrong that can: `npx tsx bench/evening/main.ts [seed] [guests a day] [days] [orders through all doors a day] [plain]`. */
+/**
+ * A busy week in which everything goes wrong that can: `npx tsx bench/evening/main.ts [seed] [guests a day] [days]
+ * [orders through all doors a day] [plain]`.
+ */
 const [seed = 21, guests = 16, days = 7, passages = 4] = process.argv
   .slice(2)
   .filter((word) => word !== PLAIN)
@@ -16,6 +19,7 @@ const problems = await playWeek({
   troubles: troublesOf(seed, guests * days),
   log: console.log,
 });
+
 for (const problem of problems) console.log(`- ${problem}`);
 console.log(
   problems.length === 0

@@ -51,7 +51,10 @@ export class Manager {
 
   constructor(private readonly backEnd: BackEnd) {}
 
-  /** While the back end is down it is asked again, with the same key: nothing is given back twice. A plain server would do it twice, so it loses none of this. */
+  /**
+   * While the back end is down it is asked again, with the same key: nothing is given back twice. A plain server would
+   * do it twice, so it loses none of this.
+   */
   private async ask<T>(path: string, body?: unknown, method = "POST"): Promise<T> {
     const headers = {
       "content-type": "application/json",
@@ -83,6 +86,7 @@ export class Manager {
       clientApp: "caisse-app",
       deviceId,
     });
+
     this.token = token;
   }
 
@@ -120,6 +124,7 @@ export class Manager {
       amount: 1.5,
       reason: "Trop cuit",
     });
+
     this.creditNotes.push(creditNote.code);
   }
 

@@ -15,17 +15,22 @@ export async function monthProblems(dataDir: string, evenings: readonly Evening[
   const now = wallClock(dataDir);
   const server = await startServer({ dataDir, port: 0, now: () => new Date(now().getTime() + WEEKS_LATER_MS) });
   const problems: string[] = [];
+
   const compare = (what: string, seen: number, expected: number) => {
     if (seen !== expected) problems.push(`${what}: ${money(seen)} in place of ${money(expected)}`);
   };
+
   try {
     const manager = demoClient(server);
+
     const ask = async (method: "GET" | "POST", path: string, body?: unknown) => {
       const answer = await manager(method, path, body);
       if (answer.status !== 200) problems.push(`${path}: ${answer.status} ${JSON.stringify(answer.body)}`);
       return answer.body;
     };
+
     const legs = kinds(server.context.store).payments.list(COMPTOIR.id).filter(isTurnover);
+
     const spanOf = (first: string, last: string) => {
       const { start, end } = businessDayBounds(first, last, TIME_ZONE, 0);
       return { from: start.toISOString(), to: new Date(end.getTime() - 1).toISOString() };
@@ -35,6 +40,7 @@ export async function monthProblems(dataDir: string, evenings: readonly Evening[
       const first = `${month}-01`;
       const last = shiftDateKey(`${shiftDateKey(first, -31).slice(0, 7)}-01`, 1);
       let days = 0;
+
       for (let day = first; day <= last; day = shiftDateKey(day, -1)) {
         const span = spanOf(day, day);
         const { report } = await ask("GET", `/api/admin/cash/report?zLevel=DAILY&from=${span.from}&to=${span.to}`);
@@ -43,6 +49,7 @@ export async function monthProblems(dataDir: string, evenings: readonly Evening[
         const { report: frozen } = await ask("POST", "/api/admin/cash/z-closures", { level: "DAILY", ...span });
         compare(`Frozen Z of ${day}`, cents(frozen.totalRevenue), cents(report.totalRevenue));
       }
+
       const { report } = await ask("POST", "/api/admin/cash/z-closures", { level: "MONTHLY", ...spanOf(first, last) });
       compare(`Monthly Z of ${month}`, cents(report.totalRevenue), days);
 
@@ -57,6 +64,7 @@ export async function monthProblems(dataDir: string, evenings: readonly Evening[
       );
       compare(`Net and VAT of ${month}`, cents(closing.totalHT + closing.totalTVA), cents(closing.totalTTC));
     }
+
     const { valid } = await ask("GET", "/api/admin/fiscal/chain-status");
     if (!valid) problems.push("The journal is not sound after the closings of the months");
     return problems;

@@ -14,7 +14,10 @@ export interface Party {
   paid: number;
   /** How often the kitchen heard of them. */
   sends: number;
-  /** Where several people order and cancel at once, changes share a ticket: from here on the table's tickets are counted dish by dish instead. */
+  /**
+   * Where several people order and cancel at once, changes share a ticket: from here on the table's tickets are counted
+   * dish by dish instead.
+   */
   ticketsBefore?: number;
   /** Where they sat: the till calls their tickets by it. */
   tables: readonly string[];
@@ -68,6 +71,7 @@ export async function* dine(
   const places = yield* visit.arrival === "served" ? eatWithWaiter(visit.waiter) : eat();
   // Of what a waiter served there may be one dish left when another has moved.
   const areFew = party.served !== undefined && places.length > 1;
+
   for (const [index, place] of places.entries()) {
     const isLast = index === places.length - 1;
     const { total, firstGuest } = await service.takePayment(
@@ -75,9 +79,11 @@ export async function* dine(
       index === 0 && !areFew ? 2 : 1,
       isLast ? visit.beforeLastPayment : () => undefined,
     );
+
     party.paid += total;
     if (index === 0 && party.customer) party.customerPaid = firstGuest;
   }
+
   return party;
 
   async function order(at: string): Promise<void> {
@@ -87,10 +93,12 @@ export async function* dine(
 
   async function* eat(): AsyncGenerator<void, string[]> {
     await service.seat(table, visit.arrival === "reserved" ? "Réservée" : "Libre");
+
     if (random() < 0.4) {
       party.customer = pick(random, CUSTOMERS);
       await service.nameCustomer(party.customer);
     }
+
     await order(table);
     await service.leave();
     yield;
@@ -98,6 +106,7 @@ export async function* dine(
     const change = random();
     if (change < 0.35 || random() < 0.5) await order(table);
     let own = [table];
+
     if (change < 0.35) {
       // One of them joins people elsewhere, and takes a dish along.
       await service.moveDish(other);
@@ -111,6 +120,7 @@ export async function* dine(
       await order(other);
       await service.joinTable(table);
     }
+
     await service.leave();
     yield;
     return own;
@@ -122,26 +132,31 @@ export async function* dine(
     party.served = served;
     await waiter.serve(table, mark, "linguine", "2xlimonade");
     party.sends += 1;
+
     if (random() < 0.5) {
       await service.look(table);
       await service.leave();
       yield;
     }
+
     if (random() < 0.5) {
       await waiter.cancel(table, "limonade");
       served.dishes.limonade = 1;
       party.sends += MARKED_CANCELLATIONS;
     }
+
     if (random() < 0.5) {
       // With its only dish the whole order is gone.
       await waiter.serve(table, mark, "curry");
       await waiter.cancel(table, "curry");
       party.sends += 1 + MARKED_CANCELLATIONS;
     }
+
     if (random() < 0.5) {
       await waiter.discount(table, PERCENT_OFF);
       served.percentOff = PERCENT_OFF;
     }
+
     if (served.percentOff > 0 || random() < 0.5) return [table];
     await service.look(table);
     await service.moveDish(other);
@@ -166,6 +181,7 @@ export async function changeTills(
     new TableService(first, random, mark),
     new TableService(SHARES_TABLES ? second : first, random, mark),
   ];
+
   await before.seat(table, "Libre");
   await before.order(table);
   await before.leave();
@@ -173,12 +189,14 @@ export async function changeTills(
   // Whoever goes over to the other till takes a moment: by then the back end knows the table.
   await wait(1500);
   if (SHARES_TABLES) await after.takeOver(table, (await manager.find(mark))?.displayOrderNumber ?? "");
+
   if (random() < 0.5) {
     await after.look(table);
     await after.order(table);
     await after.leave();
     party.sends += 1;
   }
+
   party.paid += (await after.takePayment(table, 1, () => undefined)).total;
   return party;
 }

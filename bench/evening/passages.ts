@@ -3,7 +3,10 @@ import { CARD_DISHES, type Passage, priceOf } from "./doors";
 import { markOfOrder } from "./marks";
 import { cents, money, sum } from "./money";
 
-/** What went through all doors is in the end what people ordered, paid and got back, with one kitchen ticket for each change. */
+/**
+ * What went through all doors is in the end what people ordered, paid and got back, with one kitchen ticket for each
+ * change.
+ */
 export function passageProblems(
   passages: readonly Passage[],
   kitchenTickets: readonly string[],
@@ -14,9 +17,11 @@ export function passageProblems(
   return passages.flatMap((passage) => {
     const { mark, number, dishes, given, credited, state, customer, papers } = passage;
     const problems = [...passage.surprises];
+
     const compare = (what: string, seen: number, expected: number) => {
       if (seen !== expected) problems.push(`${what} ${money(seen)} in place of ${money(expected)}`);
     };
+
     const [order, ...others] = orders.filter((entry) => markOfOrder(entry) === mark);
     if (!order || others.length > 0)
       return [`${mark} has ${others.length + (order ? 1 : 0)} orders: ${passage.steps.join(", ")}`];
@@ -34,13 +39,16 @@ export function passageProblems(
     compare("It costs", cents(order.total), priceOf(passage));
     if (state === "paid")
       compare("It was paid with", given - credited, cents(order.total + order.tip - (order.refundedAmount ?? 0)));
+
     for (const dish of CARD_DISHES) {
       const there = order.items.reduce(
         (total, { productId, quantity }) => (productId === dish ? total + quantity : total),
         0,
       );
+
       if (there !== (dishes[dish] ?? 0)) problems.push(`It has ${there} ${dish} in place of ${dishes[dish] ?? 0}`);
     }
+
     const stateNow =
       order.paymentStatus === "REFUNDED"
         ? "refunded"
@@ -49,6 +57,7 @@ export function passageProblems(
           : order.isFinalized
             ? "paid"
             : "unpaid";
+
     if (stateNow !== state) problems.push(`It is ${stateNow} in place of ${state}`);
     if (order.customerName !== customer) problems.push(`It is of ${order.customerName} in place of ${customer}`);
     // After midnight somebody else has its number. A ticket of changes names the number only.
@@ -62,6 +71,7 @@ export function passageProblems(
     const doubted = heard.filter((text) => text.includes(`#${number} `) && /tickets sont sortis/.test(text)).length;
     if (printed.length > papers || printed.length < papers - doubted)
       problems.push(`The kitchen has ${printed.length} tickets in place of ${papers}:\n${printed.join("\n")}`);
+
     return problems.length === 0
       ? []
       : [`${mark} (#${number}): ${problems.join("; ")}. What was done: ${passage.steps.join(", ")}`];

@@ -67,9 +67,11 @@ export async function checkReports(
   const compare: Compare = (what, seen, expected) => {
     if (seen !== expected) problems.push(`${what}: ${money(seen)} in place of ${money(expected)}`);
   };
+
   const get = async (path: string) => (await manager("GET", path)).body;
   const official: Array<{ date: string; totalTTC: number }> = (await get("/api/admin/fiscal/z-closings")).data;
   let revenue = 0;
+
   for (const [index, evening] of evenings.entries()) {
     const { date } = evening;
     const night = businessDayBounds(date, date, TIME_ZONE, NIGHT);
@@ -114,6 +116,7 @@ export async function checkReports(
     .split("\n")
     .slice(1)
     .map((row) => row.split(";"));
+
   compare("Sales in the fiscal export", rows.filter((row) => row[3] === "Vente").length, sold.length);
   compare(
     "Total of the fiscal export",
@@ -130,6 +133,7 @@ export async function checkReports(
       entries.filter((row) => row[4]?.startsWith(account)),
       (row) => centsOf(row[index]) / 100,
     );
+
   compare("Debits and credits", column(11), column(12));
   compare(
     "Turnover in the accounts",

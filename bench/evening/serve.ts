@@ -25,17 +25,20 @@ const { url } = await startServer({
     if (IS_PLAIN) playPlain(app, context, { missed: [], isPlain: () => true });
     const setTerminal = (setting: SimulatorSetting) =>
       context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0, ...setting });
+
     setTerminal({ outcome: "accept" });
     app.post("/terminal", (request) => {
       setTerminal(request.body as SimulatorSetting);
       return {};
     });
     const shared = kinds(context.store);
+
     // The cellar lasts the evening.
     for (const product of shared.products.list(COMPTOIR.id)) {
       if (typeof product.stock?.quantity === "number")
         shared.products.put(COMPTOIR.id, { ...product, stock: { ...product.stock, quantity: 100_000 } });
     }
+
     // What a guest orders with the code on the table reaches a restaurant through its own server.
     for (const account of shared.loyaltyAccounts.list(COMPTOIR.id)) {
       if (account.points > 0) continue;
@@ -50,6 +53,7 @@ const { url } = await startServer({
       });
       shared.loyaltyAccounts.put(COMPTOIR.id, { ...account, points: 5000 });
     }
+
     app.post("/guests/order", (request) => {
       const { store, realtime, now } = context;
       const desk = new Desk({
@@ -63,6 +67,7 @@ const { url } = await startServer({
       const order = store.transaction(() =>
         shared.orders.put(COMPTOIR.id, { ...createOrder(desk, newOrder.parse(request.body)), source: "TABLE_QR" }),
       );
+
       realtime.emit(COMPTOIR.id, "order:created", orderAnswer(desk, order));
       return { id: order.id };
     });
@@ -77,6 +82,7 @@ const { url } = await startServer({
         actor: null,
         emit: () => undefined,
       });
+
       return {
         orders: shared.orders
           .list(COMPTOIR.id, { order: "newest", limit: 100 })
@@ -86,4 +92,5 @@ const { url } = await startServer({
     await desktopShell({ dataDir, webDir, printerPort: 0 })(app);
   },
 });
+
 console.log(url);

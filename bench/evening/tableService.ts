@@ -19,7 +19,10 @@ const chosen = (table: string): Touch => tap(`^${table}(?!\\d)`);
 export interface TablePaid {
   /** In cents. */
   total: number;
-  /** What the first guest paid for dishes of their own. Whoever is named at the table has the points of it. Zero where they share an amount. */
+  /**
+   * What the first guest paid for dishes of their own. Whoever is named at the table has the points of it. Zero where
+   * they share an amount.
+   */
   firstGuest: number;
 }
 
@@ -52,6 +55,7 @@ export class TableService {
         () => true,
         () => undefined,
       );
+
     // After a reload the plan itself comes from the back end, which may be down.
     await this.until(opens, [{ try: "^Reessayer" }]);
   }
@@ -85,6 +89,7 @@ export class TableService {
         if (heard.slice(from).some((said) => text.test(said))) return true;
         await page.waitForTimeout(50);
       }
+
       return undefined;
     }, press);
   }
@@ -139,6 +144,7 @@ export class TableService {
         () => true,
         () => undefined,
       );
+
     await this.until(isFound, [tap("^Fermer$"), ...search]);
   }
 
@@ -178,11 +184,14 @@ export class TableService {
         () => true,
         () => false,
       );
+
     if (!isRead) return undefined;
+
     if (await page.getByRole("button", { name: "Réessayer" }).isVisible()) {
       await page.waitForTimeout(1000);
       return undefined;
     }
+
     const [left] = await this.touch([{ read: "Reste à payer ?([\\d\\s]+,\\d\\d)" }]);
     return centsOf(left);
   }
@@ -197,6 +206,7 @@ export class TableService {
         () => true,
         () => false,
       ));
+
     await (isThere ? this.isAt(table) : this.look(table));
     await this.touch([tap(BILL)]);
     return this.until(() => this.readBill(), [tap("^Réessayer")]);
@@ -219,6 +229,7 @@ export class TableService {
   /** Brings a table that another till serves to this one, from the floor plan or from one of its orders. */
   async takeOver(table: string, orderNumber: string): Promise<void> {
     const take = tap(`^Reprendre la table T?${table}`);
+
     if (this.random() < 0.5) {
       await this.look(table);
       await this.touch([take]);
@@ -228,6 +239,7 @@ export class TableService {
       await openListed(this.cashier.page, orderNumber, this.mark);
       await this.touch([take]);
     }
+
     await this.isAt(table);
     await this.leave();
   }
@@ -241,6 +253,7 @@ export class TableService {
     await this.openBill(table);
     meanwhile();
     let paid = 0;
+
     for (let left = TRIES; left > 0; left -= 1) {
       // What they held out for another sum is given back.
       await this.touch([{ try: "^Réessayer" }, { try: "^Annuler cette part" }, { try: "^Tout sélectionner" }]);
@@ -250,6 +263,7 @@ export class TableService {
       const isKept = async () =>
         heard.slice(from).some((said) => IS_KEPT.test(said)) &&
         ((await nothingLeft.isVisible()) || (await pay.isVisible()));
+
       let asked = 0;
       if (await nothingLeft.isVisible()) {
         // A dish was cancelled as they paid for it.
@@ -257,20 +271,25 @@ export class TableService {
           { read: "((?:[\\d\\s]+,\\d\\d)?) ?€ de trop|Solder la table" },
           tap("^Solder la table à 0"),
         ]);
+
         asked = -centsOf(tooMuch);
       } else asked = centsOf((await this.touch([{ press: "^TPE externe ?([\\d\\s]+,\\d\\d)" }]))[0]);
       const isNextGuest = () => page.getByText("Touchez les articles à gauche").isVisible();
+
       for (let looks = 600; !isFree() && !isRefused() && !(await isKept()) && !(await isNextGuest()); looks -= 1) {
         if (looks === 0)
           throw new Error(`${this.mark}: nothing is said of the payment: ${heard.slice(from).join(" / ")}`);
         await page.waitForTimeout(50);
       }
+
       if (!isRefused()) paid += asked;
+
       if (isFree()) {
         await this.leave();
         return paid;
       }
     }
+
     throw new Error(`${this.mark} cannot pay: ${heard.slice(-6).join(" / ")}`);
   }
 
@@ -279,6 +298,7 @@ export class TableService {
     const total = await this.openBill(table);
     let firstGuest = guests === 1 ? total : 0;
     let last = [tap("^Tout sélectionner"), tap("^TPE externe")];
+
     if (guests === 2 && this.random() < 0.5) {
       await this.touch([
         tap("^Partager par montant"),
@@ -295,8 +315,10 @@ export class TableService {
         tap("^Valider le paiement"),
         { read: "1 part payée" },
       ]);
+
       firstGuest = centsOf(part);
     }
+
     beforeLast();
     await this.touch(last);
     const isFree = () =>
@@ -306,6 +328,7 @@ export class TableService {
           () => true,
           () => undefined,
         );
+
     // What a refused payment had chosen stays chosen.
     await this.until(isFree, [
       { try: BILL },

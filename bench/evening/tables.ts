@@ -3,9 +3,13 @@ import { markOfOrder } from "./marks";
 import { cents, money, sum } from "./money";
 import type { Party } from "./parties";
 
-/** What a waiter cancelled or discounted, and whom the till named at a table, is what its orders say, also those of moved dishes. */
+/**
+ * What a waiter cancelled or discounted, and whom the till named at a table, is what its orders say, also those of
+ * moved dishes.
+ */
 export function tableProblems(parties: readonly Party[], orders: readonly OrderRecord[]): string[] {
   const problems: string[] = [];
+
   for (const { mark, served, customer, price, paid, way } of parties) {
     if (price !== undefined && price !== paid)
       problems.push(`${mark} (${way}) paid ${money(paid)} for what costs ${money(price)}`);
@@ -17,20 +21,24 @@ export function tableProblems(parties: readonly Party[], orders: readonly OrderR
     const dishes: Record<string, number> = {};
     for (const { productId, quantity } of own.flatMap(({ items }) => items))
       dishes[productId ?? ""] = (dishes[productId ?? ""] ?? 0) + quantity;
+
     for (const id of new Set([...Object.keys(dishes), ...Object.keys(served.dishes)])) {
       if (dishes[id] !== served.dishes[id])
         problems.push(`${mark} paid for ${dishes[id] ?? 0} ${id} in place of ${served.dishes[id] ?? 0}`);
     }
+
     if (served.amountOff) {
       const given = sum(own, ({ discountAmount }) => discountAmount);
       if (given !== cents(served.amountOff))
         problems.push(`${mark} has ${money(given)} off in place of ${served.amountOff}`);
       continue;
     }
+
     for (const { displayOrderNumber, discountType, discountValue = 0 } of own) {
       if (discountValue !== served.percentOff || (discountValue > 0 && discountType !== "percent"))
         problems.push(`#${displayOrderNumber} of ${mark} has ${discountValue} % off in place of ${served.percentOff}`);
     }
   }
+
   return problems;
 }

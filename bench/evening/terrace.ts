@@ -57,17 +57,24 @@ interface WaiterOrder {
   dishes: string[];
 }
 
-/** What is paid together costs this by the menu, in cents: an espresso with crêpes is half its price, one beer of four is free. */
+/**
+ * What is paid together costs this by the menu, in cents: an espresso with crêpes is half its price, one beer of four
+ * is free.
+ */
 function priceOf(dishes: readonly string[], percentOff: number): number {
   const count = (dish: string) => dishes.filter((each) => each === dish).length;
   const price =
     dishes.reduce((sum, dish) => sum + (MENU[dish] ?? 0), 0) -
     110 * Math.min(count("crepes"), count("expresso")) -
     520 * Math.floor(count("blanche") / 4);
+
   return price - Math.round((price * percentOff) / 100);
 }
 
-/** People outside, whose tables are on no plan. A waiter serves them with the app, and whatever till stands free takes their money. */
+/**
+ * People outside, whose tables are on no plan. A waiter serves them with the app, and whatever till stands free takes
+ * their money.
+ */
 export async function dineOutside(
   { backEnd, cashiers }: House,
   random: Random,
@@ -95,6 +102,7 @@ export async function dineOutside(
       kitchenNote: mark,
       idempotencyKey: `${mark}-${(sends += 1)}`,
     });
+
     party.sends += 1;
     orders.push({ ...order, dishes: [...dishes] });
   };
@@ -102,6 +110,7 @@ export async function dineOutside(
   for (let count = 2 + Math.floor(random() * 3); count > 0; count -= 1) await serve(pick(random, ROUNDS));
   const [first, second] = orders;
   if (!first || !second) throw new Error("They order at least twice");
+
   // With its only dish the whole order would be gone.
   if (random() < 0.3 && first.dishes.length > 1) {
     const dish = first.items.at(-1);
@@ -112,6 +121,7 @@ export async function dineOutside(
     first.dishes.splice(first.dishes.indexOf(dish?.productId ?? ""), 1);
     party.sends += MARKED_CANCELLATIONS;
   }
+
   const gift = random();
   if (gift < 0.3) served.percentOff = PERCENT_OFF;
   else if (gift < 0.6) served.amountOff = AMOUNT_OFF;
@@ -124,27 +134,33 @@ export async function dineOutside(
 
   const someone = () => pick(random, cashiers);
   const cardOf = (table: string) => `^Addition ${table} ${table} (?!bis)`;
+
   const openPanel = async ({ page }: Cashier, table: string) => {
     await page.evaluate(() => void (location.hash = "/tables/bills"));
     await touch(page, [{ tap: "^Encaisser$", at: cardOf(table) }], PATIENCE_MS);
     // Whoever looks at it before they ask for the money sees the sum with its deals.
     await wait(BILL_PRICED_MS);
   };
+
   const shownAt = async ({ page }: Cashier, table: string) =>
     centsOf((await touch(page, [{ read: "Moyen de paiement pour ?([\\d\\s]+,\\d\\d)", at: cardOf(table) }]))[0]);
+
   /** Holds out the money once. Gives what the till says of it. */
   const press = async ({ page, heard }: Cashier, table: string): Promise<string> => {
     const from = heard.length;
     await touch(page, [{ tap: pick(random, MEANS), at: cardOf(table) }]);
+
     for (let left = PATIENCE_MS / 50; left > 0; left -= 1) {
       const said = heard.slice(from).find((text) => SAID.test(text));
       if (said) return said;
       await wait(50);
     }
+
     throw new Error(
       `${mark}: nothing is said of ${table}, paid ${way}: ${heard.slice(from).join(" / ")} in: ${await page.locator("body").innerText()}`,
     );
   };
+
   const leave = ({ page }: Cashier) => page.evaluate(() => void (location.hash = "/manual"));
 
   /** Takes all that is left, as often as the till wants to be asked. */
@@ -156,13 +172,16 @@ export async function dineOutside(
     await openPanel(cashier, table);
     let shown = await shownAt(cashier, table);
     await meanwhile();
+
     for (let tries = 6; tries > 0; tries -= 1) {
       const said = await press(cashier, table);
+
       if (IS_PAID.test(said)) {
         party.paid += shown;
         party.receipts += 1;
         return leave(cashier);
       }
+
       await wait(1500);
       const isThere = await cashier.page.getByRole("article", { name: `Addition ${table}`, exact: true }).isVisible();
       const left = isThere ? await shownAt(cashier, table) : 0;
@@ -171,6 +190,7 @@ export async function dineOutside(
       if (!isThere) return leave(cashier);
       shown = left;
     }
+
     throw new Error(`${mark} cannot pay ${table}, ${way}: ${cashier.heard.slice(-6).join(" / ")}`);
   };
 
@@ -190,12 +210,14 @@ export async function dineOutside(
       ],
       PATIENCE_MS,
     );
+
     party.paid += centsOf(sum);
     await wait(1500);
     await leave(cashier);
   };
 
   await ask(bill);
+
   switch (way) {
     case "whole":
       await collect(someone(), name);
@@ -204,6 +226,7 @@ export async function dineOutside(
       await payOrder(someone(), first);
       await collect(someone(), name);
       break;
+
     case "by two tills at once": {
       for (const cashier of cashiers) await openPanel(cashier, name);
       const shown = await Promise.all(cashiers.map((cashier) => shownAt(cashier, name)));
@@ -213,6 +236,7 @@ export async function dineOutside(
       for (const cashier of cashiers) await leave(cashier);
       break;
     }
+
     case "answer lost": {
       const cashier = someone();
       let restore = async () => undefined as unknown;
@@ -222,9 +246,11 @@ export async function dineOutside(
       await restore();
       break;
     }
+
     case "late dish":
       await collect(someone(), name, () => serve(["fondant"]));
       break;
+
     case "dish on its way": {
       let late: Promise<unknown> = Promise.resolve();
       const delay = random() * 250;
@@ -246,17 +272,21 @@ export async function dineOutside(
         "GET",
         "/api/admin/table-bills",
       );
+
       if (data.bills.some(({ id, remainingAmount }) => id === bill && remainingAmount > 0)) {
         await ask(bill);
         await collect(someone(), name);
       }
+
       break;
     }
+
     case "moved inside":
       await call("POST", `/api/admin/table-bills/${bill}/relocate`, { toTableId: `table-${inside}` });
       party.tables.push(inside);
       party.paid += (await new TableService(someone(), random, mark).takePayment(inside, 1, () => undefined)).total;
       break;
+
     case "joined by friends": {
       const friends = await open(`${name} bis`);
       await call("POST", `/api/admin/table-bills/${friends}/attach-orders`, { orderIds: [second.id] });
@@ -270,6 +300,7 @@ export async function dineOutside(
       await collect(someone(), `${name} bis`);
     }
   }
+
   /** Who pays apart has the deals of what they had. */
   const apart = way === "in parts" ? first : way === "joined by friends" ? second : undefined;
   const together = orders.flatMap((order) => (order === apart ? [] : order.dishes));

@@ -20,6 +20,7 @@ export class Tickets {
     for (const printer of ["comptoir", "cuisine"]) {
       const folder = join(this.dataDir, "printers", printer);
       if (!existsSync(folder)) continue;
+
       for (const name of readdirSync(folder)) {
         const key = `${printer}/${name}`;
         if (!name.endsWith(".txt") || this.read.has(key)) continue;
@@ -47,36 +48,46 @@ export function checkTickets(
   problems: string[],
 ): void {
   const failures = heard.filter((text) => /impression|imprime|Imprimante/i.test(text));
+
   const numberOf = (mark: string) => {
     const offline = /Vente OFF-(\w+)/.exec(sales.find((sale) => sale.mark === mark)?.said.join() ?? "");
     return offline?.[1] ?? orders.find((order) => markOfOrder(order) === mark)?.displayOrderNumber;
   };
+
   /** A ticket of a table is missed by the table's name: such a warning stands for one ticket only. */
   const wasSaidOfTable = (table: string) => {
     const index = failures.findIndex(
       (text) => text.includes(`cuisine non imprime pour ${table} :`) || text.includes(`commande Table ${table} `),
     );
+
     if (index >= 0) failures.splice(index, 1);
     return index >= 0;
   };
+
   const isUnread = ({ mark, said }: Sale) =>
     said.includes("(reloaded)") && orders.some((order) => markOfOrder(order) === mark && order.offlineBy !== undefined);
-  /** A sale without the back end whose page was closed at once: nobody read its provisional number, and no other sale has it. */
+  /**
+   * A sale without the back end whose page was closed at once: nobody read its provisional number, and no other sale
+   * has it.
+   */
   const wasSaidOfUnread = () =>
     failures.some((text) => {
       const number = /(?:#OFF-|commande )([0-9A-F]{6})\b/.exec(text)?.[1];
       return number !== undefined && !sales.some(({ said }) => said.join().includes(`OFF-${number}`));
     });
+
   const wasSaid = (mark: string) => {
     const sale = sales.find((each) => each.mark === mark);
     if (sale && isUnread(sale)) return wasSaidOfUnread();
     const { table } = sale ?? {};
     const tables = table === undefined ? (parties.find((party) => party.mark === mark)?.tables ?? []) : [table];
+
     return (
       failures.some((text) => new RegExp(`(#(OFF-)?|commande )${numberOf(mark)}\\b`).test(text)) ||
       tables.some(wasSaidOfTable)
     );
   };
+
   const kitchen = tickets.of("cuisine");
   const cooked = sales.filter((sale) => isSold(sale) || sale.payment === "later");
   const expected = [
@@ -84,6 +95,7 @@ export function checkTickets(
     ...parties.filter(({ ticketsBefore }) => ticketsBefore === undefined),
     ...outside.map((mark) => ({ mark, sends: 1 })),
   ];
+
   for (const { mark, sends } of expected) {
     const heardOf = new RegExp(`(?<![A-Z])${mark}`, "g");
     // Dishes that are taken off at one moment stand on one ticket, each with its mark.
@@ -91,10 +103,13 @@ export function checkTickets(
       const times = ticket.match(heardOf)?.length ?? 0;
       return all + (ticket.includes("RETIRE:") ? times : Math.min(times, 1));
     }, 0);
+
     if (count !== sends && !(count < sends && wasSaid(mark)))
       problems.push(`${mark} (${numberOf(mark)}) has ${count} kitchen tickets in place of ${sends}`);
   }
+
   const receipts = tickets.of("comptoir");
+
   // Of an unread sale the receipt is printed again from the history, if the guest wants it.
   for (const sale of sales.filter((sold) => isSold(sold) && sold.payment !== "table" && !isUnread(sold))) {
     const order = orders.find((entry) => markOfOrder(entry) === sale.mark);
@@ -108,11 +123,13 @@ export function checkTickets(
     } else if (order && total !== cents(order.total) && total !== cents(order.total) - addedSince(sale, order))
       problems.push(`The receipt of ${sale.mark} says ${money(total ?? 0)}, the back end ${money(cents(order.total))}`);
   }
+
   for (const { mark, tables, receipts: expectedCount } of parties) {
     const count = receipts.filter((receipt) => receipt.includes(mark) && receipt.includes(`N° ${tables[0]}`)).length;
     if (expectedCount !== undefined && count !== expectedCount)
       problems.push(`${mark} has ${count} receipts of its bill in place of ${expectedCount}`);
   }
+
   for (const ticket of [...kitchen, ...receipts])
     if (ticket.includes("FORMATION")) problems.push(`Somebody practised, and it was printed:\n${ticket}`);
   for (const text of heard) if (text.startsWith("PAGE ERROR")) problems.push(text);
@@ -121,12 +138,14 @@ export function checkTickets(
 /** Where two people served a table, the kitchen cooked what its guests got, dish by dish. */
 export function cookedProblems({ parties, kitchenTickets }: Evening): string[] {
   const served = parties.filter(({ ticketsBefore }) => ticketsBefore !== undefined);
+
   return [...new Set(served.map(({ tables }) => tables[0] ?? ""))].flatMap((table) => {
     const own = served.filter(({ tables }) => tables[0] === table);
     const tickets = kitchenTickets
       .slice(own[0]?.ticketsBefore)
       .filter((ticket) => new RegExp(`TABLE ${table}\\b`).test(ticket));
     const said = tickets.join("\n").replace(/\s+/g, " ");
+
     return CARD_DISHES.flatMap((dish) => {
       const lines = [...said.matchAll(new RegExp(`(-?\\d+)x (RETIRE: )?(?:AJOUT: )?${CARD[dish].name}`, "g"))];
       const heard = lines.reduce(
@@ -134,6 +153,7 @@ export function cookedProblems({ parties, kitchenTickets }: Evening): string[] {
         0,
       );
       const wanted = own.reduce((total, party) => total + (party.served?.dishes[dish] ?? 0), 0);
+
       return heard === wanted
         ? []
         : [

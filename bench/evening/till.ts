@@ -22,6 +22,7 @@ export async function openTill(
     locale: "fr-FR",
     timezoneId: "Europe/Paris",
   });
+
   device.setDefaultTimeout(PATIENCE_MS);
   await device.addInitScript(scrollBetweenPresses);
   const heard: string[] = [];

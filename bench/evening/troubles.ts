@@ -82,12 +82,14 @@ export const TROUBLES = {
   /** Somebody new practises on the till before: nothing of that is sold, printed or in the drawer. */
   practice: async ({ cashier, guest }: Situation) => {
     const { page, register } = cashier;
+
     const toggle = async () => {
       await page.evaluate(() => void (location.hash = "/settings?section=caisse"));
       await touch(page, [tap("^Mode formation")]);
       await page.evaluate(() => void (location.hash = "/manual"));
       await register.waitFor();
     };
+
     await toggle();
     await cashier.ringUp({
       ...guest,
@@ -119,6 +121,7 @@ async function withKitchen(state: string, { backEnd, cashier, guest }: Situation
 export function troublesOf(seed: number, guests: number): Record<string, Trouble> {
   const random = randomOf(seed);
   const kinds = Object.keys(TROUBLES) as Trouble[];
+
   return Object.fromEntries(
     Array.from({ length: Math.floor(guests / 8) }, (_, index) => [
       markOf(random() < 0.5 ? "A" : "B", Math.floor((random() * guests) / 2)),

@@ -12,7 +12,10 @@ export interface WeekPlan extends Plan {
   log?: (text: string) => void;
 }
 
-/** The restaurant opens on so many days, one after the other. Gives back everything in which the books do not agree afterwards. */
+/**
+ * The restaurant opens on so many days, one after the other. Gives back everything in which the books do not agree
+ * afterwards.
+ */
 export async function playWeek({ log = () => undefined, ...plan }: WeekPlan): Promise<string[]> {
   const backEnd = new BackEnd();
   const calendar = new Calendar(backEnd.dataDir);
@@ -23,6 +26,7 @@ export async function playWeek({ log = () => undefined, ...plan }: WeekPlan): Pr
     executablePath: process.env.CHROMIUM_PATH ?? "/usr/bin/chromium",
     args: ["--disable-gpu"],
   });
+
   try {
     const open = (name: string, member: number) => openTill(browser, calendar, backEnd.url, name, member);
     const cashiers = await Promise.all([open("A", 0), open("B", 1)]);
@@ -39,14 +43,17 @@ export async function playWeek({ log = () => undefined, ...plan }: WeekPlan): Pr
       log,
     };
     const evenings: Evening[] = [];
+
     for (let day = 0; day < plan.days; day += 1) {
       if (day > 0) {
         date = await calendar.begin(day);
         for (const cashier of cashiers) if (!isLeftOpen(plan, day - 1, cashier.till)) await beginWork(cashier);
       }
+
       log(`--- ${date}, ${calendar.now().toISOString()}`);
       evenings.push(await playEvening(restaurant, plan, day, date));
     }
+
     await browser.close();
     await backEnd.kill();
     return await disagreements(backEnd.dataDir, evenings, tickets);

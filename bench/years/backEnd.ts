@@ -20,6 +20,7 @@ export class BackEnd {
       execArgv: ["--import", "tsx"],
       env: { ...process.env, DATA_DIR: this.dataDir },
     });
+
     this.child = child;
     const ended = once(child, "exit").then(() => Promise.reject(new Error("The back end does not start")));
     [this.url] = (await Promise.race([once(child, "message"), ended])) as [string];
@@ -37,6 +38,7 @@ export class BackEnd {
 
   ask(method: string, path: string, body?: object, token = this.token): Promise<Response> {
     const headers = { "content-type": "application/json", ...(token ? { authorization: `Bearer ${token}` } : {}) };
+
     return fetch(this.url + path, {
       method,
       headers,

@@ -18,7 +18,10 @@ const DAYS = 1095;
 const ORDERS_A_DAY = 280;
 const CUSTOMERS = 20_000;
 const DAY_MS = 86_400_000;
-/** The loyalty program came when the restaurant was open for a year and a half: the orders of before wait to be taken in. */
+/**
+ * The loyalty program came when the restaurant was open for a year and a half: the orders of before wait to be taken
+ * in.
+ */
 const LOYALTY_SINCE = 547;
 const TILL = "years-till";
 const SELLERS = ["lea", "hugo", "karim"] as const;
@@ -28,6 +31,7 @@ export const customerId = (index: number): string => `client-${index % CUSTOMERS
 /** The same years at every run. */
 function chance(seed: number): () => number {
   let state = seed;
+
   return () => {
     state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
     return state / 4_294_967_296;
@@ -57,6 +61,7 @@ class Years {
       name: "",
       role: "ADMIN" as const,
     };
+
     return new Desk({
       store: this.context.store,
       kinds: this.shared,
@@ -86,6 +91,7 @@ class Years {
       acquisitionSource: "MANUAL",
       createdAt: new Date(since).toISOString(),
     };
+
     for (let index = 0; index < CUSTOMERS; index++) {
       const phone = `06${String(10_000_000 + index)}`;
       this.shared.customers.put(COMPTOIR.id, {
@@ -105,6 +111,7 @@ class Years {
       .groupsOf(product)
       .flatMap((group) => group.items.slice(0, group.minSelect).map(({ id }) => ({ id })));
     const isGift = this.random() < 0.01;
+
     return {
       productId: product.id,
       quantity: 1 + Math.floor(this.random() * 1.3),
@@ -130,6 +137,7 @@ class Years {
         ...(isOffline ? { offlineCreatedAt: new Date(time - 600_000).toISOString(), offlineUserId: seller } : {}),
       }),
     );
+
     startPayment(at(1), { orderId: order.id });
     const draw = random();
     confirmPayment(at(1), {
@@ -159,7 +167,10 @@ class Years {
   }
 }
 
-/** Makes the folder, unless it is there from an earlier run. It takes a while, so it only gets its name when it is whole. */
+/**
+ * Makes the folder, unless it is there from an earlier run. It takes a while, so it only gets its name when it is
+ * whole.
+ */
 export async function makeYears(folder: string): Promise<void> {
   if (existsSync(folder)) return;
   const draft = `${folder}.part`;
@@ -175,12 +186,14 @@ export async function makeYears(folder: string): Promise<void> {
   const years = new Years(server.context);
   store.transaction(() => years.addCustomers(first));
   const started = Date.now();
+
   for (let day = 0; day < DAYS; day++) {
     if (day === LOYALTY_SINCE) store.saveSetting(COMPTOIR.id, LOYALTY_SETTING, loyalty);
     store.transaction(() => years.playDay(first + day * DAY_MS));
     if (day % 100 === 99)
       console.log(`Three years of sales: day ${day + 1} of ${DAYS}, ${Math.round((Date.now() - started) / 1000)} s`);
   }
+
   await server.close();
   renameSync(draft, folder);
 }

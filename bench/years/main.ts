@@ -9,7 +9,10 @@ import { BackEnd } from "./backEnd";
 import { customerId, makeYears } from "./folder";
 import { manyTills } from "./manyTills";
 
-/* What somebody does with years of data, while another till sells: how long each answer takes, and how long a sale waits for it. */
+/*
+ * What somebody does with years of data, while another till sells: how long each answer takes, and how long a sale
+ * waits for it.
+ */
 
 const LONGEST_WAIT_MS = 100;
 const MOST_MEMORY_MB = 300;
@@ -37,6 +40,7 @@ let isMet = true;
 /** One sale after the other, as a busy till makes them, and the longest that one of its requests took. */
 async function sellUntil(done: () => boolean): Promise<number> {
   let longest = 0;
+
   const post = async (path: string, body: object) => {
     const asked = performance.now();
     const answer = await backEnd.ask("POST", path, body);
@@ -45,16 +49,19 @@ async function sellUntil(done: () => boolean): Promise<number> {
     longest = Math.max(longest, performance.now() - asked);
     return order.id;
   };
+
   while (!done()) {
     const orderId = await post("/api/orders", {
       restaurantId: COMPTOIR.id,
       items: [],
       customItems: [{ name: "Café", price: 2, quantity: 1 }],
     });
+
     await post("/api/payments/counter", { orderId });
     await post("/api/payments/counter/confirm", { orderId, paymentMethod: "CASH", deviceId: "other-till" });
     await wait(20);
   }
+
   return longest;
 }
 
@@ -140,6 +147,7 @@ try {
   await measure("customers of seven days", () => get("/api/admin/stats/customers?days=7"));
   await measure("customers of a year", () => get("/api/admin/stats/customers?days=365"));
   await measure("refunds and discounts of a year", () => get("/api/admin/cash/controls?days=365"));
+
   for (const [name, path] of [
     ["products", "top-products"],
     ["categories", "category-sales"],
@@ -149,6 +157,7 @@ try {
   ]) {
     await measure(`${name} of a year`, () => get(`/api/admin/stats/${path}?${year}`));
   }
+
   await measure("Z report of a year", () =>
     get(`/api/admin/cash/report?type=Z&zLevel=YEARLY&from=${day(365)}T00:00:00.000Z&to=${day(1)}T00:00:00.000Z`),
   );
@@ -163,4 +172,5 @@ try {
   await backEnd.end("SIGTERM");
   rmSync(folder, { recursive: true, force: true });
 }
+
 process.exitCode = isMet ? 0 : 1;

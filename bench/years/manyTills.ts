@@ -28,6 +28,7 @@ export async function manyTills(backEnd: BackEnd): Promise<number> {
   for (let index = 0; index < TILLS; index++) tills.push(await openTill(backEnd, index));
   const times: number[] = [];
   const started = performance.now();
+
   const post = async ({ token }: Till, path: string, body: object) => {
     const asked = performance.now();
     const answer = await backEnd.ask("POST", path, body, token);
@@ -36,25 +37,31 @@ export async function manyTills(backEnd: BackEnd): Promise<number> {
     if (asked - started > WARM_UP_SECONDS * 1000) times.push(performance.now() - asked);
     return order.id;
   };
+
   const sell = async (till: Till) => {
     const { deviceId } = till;
     const orderId = await post(till, "/api/orders", {
       restaurantId: COMPTOIR.id,
       items: MENU.map((productId) => ({ productId, quantity: 1 })),
     });
+
     await post(till, "/api/payments/counter", { orderId, deviceId });
     await post(till, "/api/payments/counter/confirm", { orderId, paymentMethod: "CARD", deviceId });
   };
+
   const sales: Array<Promise<void>> = [];
+
   try {
     for (let sale = 0; sale < SALES_A_SECOND * SECONDS; sale++) {
       // By the clock: a slow answer does not put off the sales of others.
       await wait(started + (sale * 1000) / SALES_A_SECOND - performance.now());
       sales.push(sell(tills[sale % TILLS] as Till));
     }
+
     await Promise.all(sales);
   } finally {
     for (const { channel } of tills) channel.disconnect();
   }
+
   return percentile(times, 0.99);
 }

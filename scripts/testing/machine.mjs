@@ -1,7 +1,9 @@
-// Loaded before all else into the process of each test file, and into every process that it starts: see vitest.config.ts.
+// Loaded before all else into the process of each test file, and into every process that it starts: see
+// vitest.config.ts.
 import { setClockAhead } from "./setClockAhead.mjs";
 
-// The clock goes on from that moment. A process that the test starts inherits the difference, and so shows the same time.
+// The clock goes on from that moment. A process that the test starts inherits the difference, and so shows the same
+// time.
 process.env.TEST_CLOCK_AHEAD ??= String(Date.parse(process.env.TEST_NOW) - Date.now());
 setClockAhead(Number(process.env.TEST_CLOCK_AHEAD));
 

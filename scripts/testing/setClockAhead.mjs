@@ -11,6 +11,7 @@ export function setClockAhead(ahead) {
       Reflect.construct(target, args.length === 0 ? [now()] : args, self === AheadDate ? target : self),
     apply: (target) => new target(now()).toString(),
   });
+
   Date.prototype.constructor = AheadDate;
   globalThis.Date = AheadDate;
 }

@@ -46,9 +46,11 @@ export function hostPage(): Plugin {
             html,
           );
         }
+
         const server = process.env.VITE_PRODUCT_API_URL;
         if (!server) return html;
         const href = new URL(server).origin;
+
         return [
           { tag: "link", attrs: { rel: "preconnect", href, crossorigin: true }, injectTo: "head" },
           { tag: "link", attrs: { rel: "dns-prefetch", href }, injectTo: "head" },

@@ -1,6 +1,9 @@
 import type { Plugin } from "vite";
 
-/** axios has two ways to a server, and every browser takes its first. The other one would only make the till's first file longer. */
+/**
+ * axios has two ways to a server, and every browser takes its first. The other one would only make the till's first
+ * file longer.
+ */
 export const oneTransport = (): Plugin => ({
   name: "varno-one-transport",
   enforce: "pre",

@@ -37,6 +37,7 @@ function namedBy(modules: ReadonlySet<string>, graph: ModuleGraph): ReadonlySet<
 function iconNames(modules: ReadonlySet<string>, graph: ModuleGraph): ReadonlyMap<string, readonly string[]> {
   const door = [...modules].find((id) => ICON_DOOR.test(id));
   const code = (door && graph.getModuleInfo(door)?.code) ?? "";
+
   return new Map(
     [...code.matchAll(ICON_EXPORT)].map(([, list = "", file = ""]) => [
       file,
@@ -52,6 +53,7 @@ function iconNames(modules: ReadonlySet<string>, graph: ModuleGraph): ReadonlyMa
 export function tillChunks(): (id: string, graph: ModuleGraph) => string | null {
   let icons: ReadonlyMap<string, readonly string[]> = new Map();
   let sets: Record<"page" | "till" | "display" | "pageNames" | "tillNames", ReadonlySet<string>> | undefined;
+
   return (id, graph) => {
     if (!sets) {
       const page = reachedFrom(PAGE, graph);
@@ -66,6 +68,7 @@ export function tillChunks(): (id: string, graph: ModuleGraph) => string | null 
         tillNames: namedBy(new Set([...till, ...display]), graph),
       };
     }
+
     const control = CONTROL.exec(id)?.[1]?.toLowerCase();
     const names = control ? [control] : icons.get(ICON.exec(id)?.[1] ?? "");
     const isNamedBy = (wanted: ReadonlySet<string>) => names?.some((name) => wanted.has(name));

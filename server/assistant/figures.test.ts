@@ -21,6 +21,7 @@ async function sell(at: string, name: string, price: number) {
       customItems: [{ name, price, quantity: 1 }],
     })
   ).body;
+
   await call("POST", "/api/payments/counter", { orderId: order.id });
   await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", paymentMethod: "CASH" });
 }

@@ -64,6 +64,7 @@ function periodOf({ store, restaurantId, words, now }: Asked) {
   const salesName = `${name}${serviceName}`;
   // A window from the first day's lunch to the last day's would have all the evenings in it.
   if (from !== to) return { whole, asked: whole, isCounted, name: `${name} (journées entières)`, salesName };
+
   return {
     whole,
     asked: { ...whole, fromTime: `${service.from}:00`, ...(service.to ? { toTime: `${service.to}:00` } : {}) },
@@ -84,6 +85,7 @@ function sales(asked: Asked): Answer {
   );
   const percent = variation.revenue?.toLocaleString("fr-FR", { signDisplay: "always" });
   const change = percent === undefined ? "" : ` C'est ${percent} % par rapport à la période précédente.`;
+
   return only(
     `${salesName} : ${money(current.revenue, currency)} pour ${current.orders} commande${current.orders > 1 ? "s" : ""}, soit ${money(current.avgTicket, currency)} en moyenne.${change}`,
   );
@@ -96,6 +98,7 @@ function products(asked: Asked): Answer {
   if (sold.length === 0) return only(`${name}, aucun produit n'a été vendu.`);
   const isLeast = /moins/.test(asked.words);
   const shown = (isLeast ? sold.toReversed() : sold).slice(0, 5);
+
   return only(
     `${name}, ${isLeast ? "les moins vendus" : "les meilleures ventes"} :\n${shown.map((product, index) => `${index + 1}. ${product.name} : ${product.quantity} (${money(product.revenue, currency)})`).join("\n")}`,
   );
@@ -105,7 +108,9 @@ function stock({ store, restaurantId }: Asked): Answer {
   const low = kinds(store)
     .products.list(restaurantId)
     .filter((product) => isAtThreshold(product.stock ?? {}));
+
   if (low.length === 0) return only("Aucun produit suivi n'est proche de la rupture.");
+
   return only(
     `Proches de la rupture :\n${low.map((product) => `• ${product.name} : ${product.stock?.quantity} (seuil ${product.stock?.lowStockThreshold ?? DEFAULT_LOW_STOCK_THRESHOLD})`).join("\n")}`,
   );
@@ -126,6 +131,7 @@ function payments(asked: Asked): Answer {
     MEAL_VOUCHER: "titres-restaurant",
     CREDIT_NOTE: "avoirs",
   };
+
   return only(
     `${name} : ${methods
       .sort(([, a], [, b]) => b.total - a.total)
@@ -150,6 +156,7 @@ function bestGuests(asked: Asked): Answer {
     spent.set(customerId, (spent.get(customerId) ?? 0) + kept);
   const best = [...spent].sort(([, one], [, other]) => other - one).slice(0, 5);
   if (best.length === 0) return only(`${name}, aucun client identifié n'a commandé.`);
+
   return only(
     `${name}, les meilleurs clients :\n${best.map(([id, amount], index) => `${index + 1}. ${customers.find(restaurantId, id)?.name ?? "Client supprimé"} : ${money(amount, currency)}`).join("\n")}`,
   );
@@ -160,6 +167,7 @@ function guests(asked: Asked): Answer {
   if (/meilleur|best/.test(asked.words) && asked.seesCustomers) return bestGuests(asked);
   const { identifiedCustomers, segments, inactive } = customerStatistics(store, restaurantId, 30, now);
   const regular = segments.find(({ id }) => id === "regular")?.customers ?? 0;
+
   return only(
     `Sur trente jours, ${identifiedCustomers} clients identifiés, dont ${regular} réguliers. ${inactive.customers} client${inactive.customers > 1 ? "s" : ""} connu${inactive.customers > 1 ? "s" : ""} ne sont pas revenus.`,
   );
@@ -180,8 +188,10 @@ function priceChange({ store, restaurantId, question, words }: Asked): Answer | 
           .some((part) => part.length > 3 && words.includes(part)),
     )
     .sort((a, b) => Number(words.includes(foldText(b.name))) - Number(words.includes(foldText(a.name))))[0];
+
   if (!product) return only(`Je ne trouve pas ce produit dans la carte : « ${question} ».`);
   const newPrice = Number((wanted[1] ?? "").replace(",", "."));
+
   return {
     answer: `${product.name} coûte aujourd'hui ${money(product.price, currency)}.`,
     proposedActions: [
@@ -197,6 +207,7 @@ function priceChange({ store, restaurantId, question, words }: Asked): Answer | 
 function newCategory({ question }: Asked): Answer | undefined {
   const name = /cat[ée]gorie\s+[«"']?([^«»"'?.!]{2,60})/i.exec(question)?.[1]?.trim();
   if (!name) return undefined;
+
   return {
     answer: `Je peux créer la catégorie « ${name} ».`,
     proposedActions: [{ type: "CREATE_CATEGORY", label: `Créer la catégorie ${name}`, payload: { name } }],
@@ -227,9 +238,11 @@ export function answerFromFigures(
   seesCustomers: boolean,
 ): Answer | undefined {
   const asked = { store, restaurantId, question, words: foldText(question), now, seesCustomers };
+
   for (const [pattern, answer] of SUBJECTS) {
     const found = pattern.test(asked.words) ? answer(asked) : undefined;
     if (found) return found;
   }
+
   return undefined;
 }

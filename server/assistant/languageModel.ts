@@ -36,13 +36,16 @@ function readAnswer(content: string): Answer {
   } catch {
     // Plain words.
   }
+
   return { answer: content, proposedActions: [] };
 }
 
 export async function askLanguageModel({ url, model, key }: LanguageModel, messages: readonly Said[]): Promise<Answer> {
   const unavailable = () =>
     new ApiError(503, "ASSISTANT_UNAVAILABLE", "Assistant IA indisponible pour le moment. Reessayez plus tard.");
+
   let response: Response;
+
   try {
     response = await fetch(url, {
       method: "POST",
@@ -53,6 +56,7 @@ export async function askLanguageModel({ url, model, key }: LanguageModel, messa
   } catch {
     throw unavailable();
   }
+
   if (response.status === 429)
     throw new ApiError(
       429,

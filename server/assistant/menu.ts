@@ -11,6 +11,7 @@ const promoCodes = (store: Store, restaurantId: string) =>
 /** What a language model may propose to change, with the ids that an action needs. */
 export function menuInWords(store: Store, restaurantId: string): string {
   const { products, categories, optionGroups } = kinds(store);
+
   return [
     ...categories.list(restaurantId).map(({ id, name }) => `categoryId ${id}: ${name}`),
     ...optionGroups.list(restaurantId).map(({ id, name }) => `optionGroupId ${id}: ${name}`),
@@ -27,8 +28,8 @@ export function menuInWords(store: Store, restaurantId: string): string {
 }
 
 /**
- * Says what each action is about, by the restaurant's own records: whoever proposes an action also writes its label, and
- * may have one dish in the label and another in the id. Null for something that does not exist.
+ * Says what each action is about, by the restaurant's own records: whoever proposes an action also writes its label,
+ * and may have one dish in the label and another in the id. Null for something that does not exist.
  */
 export function withTargets(store: Store, restaurantId: string, actions: readonly ProposedAction[]): ProposedAction[] {
   const { products, categories, optionGroups } = kinds(store);
@@ -44,10 +45,12 @@ export function withTargets(store: Store, restaurantId: string, actions: readonl
     optionGroupId: (id) => optionGroups.find(restaurantId, id)?.name,
     promoCodeId: (id) => promoCodes(store, restaurantId).find((code) => code.id === id)?.code,
   };
+
   return actions.map((action) => {
     const names = Object.entries(namesOf).flatMap(([field, nameOf]) =>
       [action.payload[field] ?? []].flat().map((id) => nameOf(String(id))),
     );
+
     if (names.length === 0) return action;
     return { ...action, target: names.includes(undefined) ? null : names.join(", ") };
   });

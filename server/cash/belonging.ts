@@ -2,7 +2,9 @@ import type { Store } from "../kernel/store";
 import { kinds, type PaymentRecord } from "../model";
 import { ANY_TILL, type CashSessionRecord, cashKinds, WAITING, waitingFor } from "./records";
 
-/** The session that is open on a till. Found by its id: after a clock was wrong, the latest one by time may be another. */
+/**
+ * The session that is open on a till. Found by its id: after a clock was wrong, the latest one by time may be another.
+ */
 export function openSessionOf(store: Store, restaurantId: string, deviceId: string): CashSessionRecord | undefined {
   const { sessions, openSessions } = cashKinds(store);
   const open = openSessions.find(restaurantId, deviceId);
@@ -28,12 +30,16 @@ function tillOf(store: Store, restaurantId: string, { kind, deviceId, at, orderI
   const soldOn = kinds(store)
     .payments.list(restaurantId, { state: orderId })
     .find((leg) => leg.kind === "SALE")?.deviceId;
+
   if (soldOn && openSessionOf(store, restaurantId, soldOn)) return soldOn;
   const [open] = cashKinds(store).openSessions.list(restaurantId, { limit: 1 });
   return open?.id ?? (soldOn && hasDrawer(store, restaurantId, soldOn, at) ? soldOn : ANY_TILL);
 }
 
-/** Whether its cash was counted before the session was opened. The till says to which session it belongs: its clock may be hours off. */
+/**
+ * Whether its cash was counted before the session was opened. The till says to which session it belongs: its clock may
+ * be hours off.
+ */
 function isCountedBefore({ collectedAt, sessionOpenedAt }: PaymentRecord, { openedAt }: CashSessionRecord): boolean {
   if (sessionOpenedAt !== undefined) return sessionOpenedAt !== openedAt;
   return collectedAt !== undefined && collectedAt < openedAt;
@@ -65,14 +71,18 @@ export function givenUpTills(store: Store, restaurantId: string): string[] {
       .flatMap((kind) => kind.states(restaurantId, WAITING))
       .map((state) => state.slice(WAITING.length)),
   );
+
   return [...waiting].filter(
     (deviceId) => sessions.list(restaurantId, { state: deviceId, order: "newest", limit: 1 })[0]?.closedFrom,
   );
 }
 
-/** Data of earlier versions told a session's payments by their time alone. What no closing holds yet gets its session. */
+/**
+ * Data of earlier versions told a session's payments by their time alone. What no closing holds yet gets its session.
+ */
 export function joinEarlierPayments(store: Store): void {
   const { sessions, openSessions, sessionPayments } = cashKinds(store);
+
   for (const restaurantId of store.restaurants("cash-session")) {
     if (store.setting(restaurantId, MARK, false)) continue;
     store.transaction(() => {
@@ -81,8 +91,10 @@ export function joinEarlierPayments(store: Store): void {
           .list(restaurantId)
           .map((session) => [session.deviceId, session as CashSessionRecord & { countsFrom?: string }]),
       );
+
       for (const [deviceId, { id, openedAt, closedAt, countsFrom = openedAt }] of latest) {
         if (!closedAt) openSessions.put(restaurantId, { id: deviceId, sessionId: id });
+
         for (const leg of kinds(store).payments.list(restaurantId, { from: closedAt ?? countsFrom })) {
           if (leg.deviceId !== deviceId || sessionPayments.find(restaurantId, leg.id)) continue;
           sessionPayments.put(restaurantId, {
@@ -93,6 +105,7 @@ export function joinEarlierPayments(store: Store): void {
           });
         }
       }
+
       store.saveSetting(restaurantId, MARK, true);
     });
   }

@@ -27,10 +27,11 @@ function memberToken(role: UserRole): string {
     passwordDigest: "",
     createdAt: clock.toISOString(),
   });
+
   return sessions.open(R, account);
 }
 
-type Answer = Record<string, any>; // oxlint-disable-line typescript/no-explicit-any -- answers are checked by the expectations
+type Answer = Record<string, any>; // oxlint-disable-line typescript/no-explicit-any -- the expectations check it
 
 async function call(
   method: string,
@@ -46,8 +47,10 @@ async function call(
     },
     ...(body === undefined ? {} : { body: JSON.stringify(body) }),
   });
+
   return { status: response.status, body: (await response.json()) as Answer };
 }
+
 const cash = (method: string, path: string, body?: unknown) => call(method, `/api/admin/cash/${path}`, body);
 
 async function sell(item: object, method: string, more: object = {}, deviceId = "till-1") {
@@ -58,12 +61,14 @@ async function sell(item: object, method: string, more: object = {}, deviceId = 
       ...more,
     })
   ).body;
+
   await call("POST", "/api/payments/counter", { orderId: order.id });
   const paid = await call("POST", "/api/payments/counter/confirm", {
     orderId: order.id,
     paymentMethod: method,
     deviceId,
   });
+
   expect(paid.status).toBe(200);
   return paid.body.order;
 }
@@ -161,6 +166,7 @@ it("accounts for one drawer from its float to its closing, once and for good", a
     createdAt: session.openedAt,
     sessionOpenedAt: session.openedAt,
   };
+
   await cash("POST", "movements", { ...late, amount: 3 });
   const next = await openTill("till-1", 112);
   await cash("POST", "movements", { ...late, amount: 4 });
@@ -185,6 +191,7 @@ it("counts a deposit as cash when it is taken and as turnover when the order is 
   const { order } = (
     await call("POST", "/api/orders", { restaurantId: R, items: [{ productId: "steak", quantity: 1 }] })
   ).body;
+
   await cash("POST", "deposits", { orderId: order.id, amount: 10, deviceId: "till-3" });
   expect((await cash("GET", `x-report?openedAt=${session.openedAt}`)).body.xReport).toMatchObject({
     totalRevenue: 0,
@@ -219,6 +226,7 @@ it("freezes a period once, when it is over, and says when tills were closed afte
   const day = { from: "2026-03-09T23:00:00.000Z", to: "2026-03-10T22:59:59.999Z" };
   const report = async () =>
     (await cash("GET", `report?type=Z&zLevel=DAILY&from=${day.from}&to=${day.to}`)).body.report;
+
   expect((await cash("POST", "z-closures", { level: "DAILY", ...day })).status).toBe(409);
 
   const tillDay = async (deviceId: string) => {
@@ -228,6 +236,7 @@ it("freezes a period once, when it is over, and says when tills were closed afte
     minutesLater(1);
     return closeTill(session, 122);
   };
+
   const sessions = [await tillDay("till-1"), await tillDay("till-4")];
   const live = await report();
   expect(live).toMatchObject({
@@ -283,12 +292,14 @@ it("takes typed hours as they are, and freezes no day over a part of it", async 
   const settings = store.setting<object>(R, "business", {});
   store.saveSetting(R, "business", { ...settings, dayStartMinutes: 180 });
   clock = new Date("2026-03-18T08:00:00Z");
+
   const closeAt = async (at: string) => {
     const session = await openTill("till-6", 0);
     clock = new Date(at);
     await sell({}, "CASH", {}, "till-6");
     return closeTill(session, 22);
   };
+
   // In Paris: 13:00, 16:00, and 01:00 of the night that still belongs to the day.
   const [noon, afternoon, night] = [
     await closeAt("2026-03-18T12:00:00Z"),
@@ -297,6 +308,7 @@ it("takes typed hours as they are, and freezes no day over a part of it", async 
   ];
   const report = async (from: string, to: string) =>
     (await cash("GET", `report?type=Z&zLevel=DAILY&from=${from}&to=${to}`)).body.report.sourceClosureIds;
+
   expect(await report("2026-03-18T11:30:00.000Z", "2026-03-18T13:59:59.999Z")).toEqual([noon.closureId]);
   expect(await report("2026-03-18T14:00:00.000Z", "2026-03-18T22:59:59.999Z")).toEqual([
     afternoon.closureId,
@@ -322,6 +334,7 @@ it("counts an evening on its own day, even where the drawer is counted after mid
   const { closureId } = await closeTill(session, 22);
   const closingsOf = async (from: string, to: string) =>
     (await cash("GET", `report?type=Z&zLevel=DAILY&from=${from}&to=${to}`)).body.report.sourceClosureIds;
+
   expect(await closingsOf("2026-03-18T23:00:00.000Z", "2026-03-19T22:59:59.999Z")).toEqual([closureId]);
   expect(await closingsOf("2026-03-19T23:00:00.000Z", "2026-03-20T22:59:59.999Z")).toEqual([]);
 });
@@ -338,6 +351,7 @@ it("says the same of the VAT on receipts, in the order's panel, and on X and Z",
   const session = await openTill("till-7", 0);
   const receipts = { ht: 0, tva: 0 };
   const byRate = new Map<number, number>();
+
   for (let index = 0; index < 24; index++) {
     const items = ["juice", "soup", "wine"]
       .slice(index % 3)
@@ -356,6 +370,7 @@ it("says the same of the VAT on receipts, in the order's panel, and on X and Z",
     for (const [rate, { tva }] of Object.entries(tvaBreakdown))
       byRate.set(Number(rate), round2((byRate.get(Number(rate)) ?? 0) + tva));
   }
+
   const zReport = await closeTill(session, 0);
   expect(zReport.sales).toMatchObject({ totalHT: round2(receipts.ht), totalTVA: round2(receipts.tva) });
   expect(zReport.sales.vat.map(({ rate, tva }: Answer) => [rate, tva])).toEqual(
@@ -449,11 +464,13 @@ it("exports every sale, and accounting entries that balance", async () => {
     const response = await fetch(`${server.url}/api/admin/fiscal/${path}`, {
       headers: { authorization: `Bearer ${owner}` },
     });
+
     return {
       name: /filename="(.+)"/.exec(response.headers.get("content-disposition") ?? "")?.[1],
       text: await response.text(),
     };
   };
+
   const sales = await file("export?from=2026-03-02&to=2026-03-02&format=csv");
   // Six sales, and one of them given back.
   expect(sales.text.split("\n")).toHaveLength(1 + 7);
@@ -526,14 +543,17 @@ it("adds up to the cent whatever part of the orders was given back", () => {
     deliveryFee: 3.5,
     total: 26.1,
   } as unknown as OrderRecord;
+
   for (let kept = 0; kept <= 2610; kept += 7) {
     const { grossSales, discounts, netSales, deliveryFees, totalHT, totalTVA } = salesFigures([
       { order, paid: kept / 100 },
     ]);
+
     expect([round2(grossSales - discounts.total), round2(totalHT + totalTVA), round2(netSales + deliveryFees)]).toEqual(
       [netSales, kept / 100, kept / 100],
     );
   }
+
   // A credit note for one dish may be worth more than the dish: the rest was for no delivery.
   const unlucky = {
     ...order,
@@ -541,6 +561,7 @@ it("adds up to the cent whatever part of the orders was given back", () => {
     total: 22.6,
     deliveryFee: 0,
   };
+
   expect(salesFigures([{ order: unlucky, paid: -20, itemIds: ["2"] }])).toMatchObject({
     deliveryFees: 0,
     netSales: -20,
@@ -553,6 +574,7 @@ it("has the money of a broken tablet in the Z of its day, counted once and from 
   const devices = store.kind<{ id: string; identifier: string; name: string; lastHeartbeat: string }>("device", {
     ref: (device) => device.identifier,
   });
+
   devices.put(R, { id: "t", identifier: "tablet", name: "Terrasse", lastHeartbeat: clock.toISOString() });
   devices.put(R, { id: "c", identifier: "bar", name: "Comptoir", lastHeartbeat: clock.toISOString() });
   const [manager] = sessions.accounts.list(R).filter(({ role }) => role === "ADMIN");
@@ -570,6 +592,7 @@ it("has the money of a broken tablet in the Z of its day, counted once and from 
   ]);
   const close = (closingFloat: number, token = atBar) =>
     call("POST", "/api/admin/cash/close", { closingFloat, ...tablet }, token);
+
   expect((await close(144, cashier)).status).toBe(403);
   // Its drawer has the cash of a sale, too, that it could not send any more. Two people count at the same time.
   const [first, second] = await Promise.all([close(144), close(140)]);

@@ -33,6 +33,7 @@ function lineEntry(desk: Desk, order: DiscountedOrder, line: DiscountedLine): Ca
   const { lineDiscount } = line;
   const amount = round2((line.grossUnitPrice - line.unitPrice) * line.quantity);
   if (!lineDiscount || amount <= 0) return [];
+
   return [
     {
       id: `${order.id}:${line.id}`,
@@ -65,6 +66,7 @@ const orderEntries = (desk: Desk, order: DiscountedOrder): CashControlEntry[] =>
 /** A refund goes back the way the money came, so it may have several legs: people made one. */
 function refundEntries(desk: Desk, from: string): CashControlEntry[] {
   const refunds = new Map<string, CashControlEntry>();
+
   for (const { leg, number, trace } of refundsSince(desk.store, desk.restaurantId, from)) {
     if (leg.method === "CREDIT_NOTE") continue;
     const id = `${leg.orderId}:${leg.at}`;
@@ -79,6 +81,7 @@ function refundEntries(desk: Desk, from: string): CashControlEntry[] {
       amount: round2((refunds.get(id)?.amount ?? 0) - leg.amount),
     });
   }
+
   return [...refunds.values()];
 }
 
@@ -87,6 +90,7 @@ const offlineEntries = (desk: Desk, from: string): CashControlEntry[] =>
   [...offlineReviews(desk.store, desk.restaurantId, from)].flatMap(({ id, at, by, orderId, detail }) =>
     ((detail?.remarks ?? []) as OfflineRemark[]).map(({ text, about, amount }, index) => {
       const orderNumber = orderId && desk.kinds.orders.find(desk.restaurantId, orderId)?.displayOrderNumber;
+
       return {
         id: `${id}:${index}`,
         createdAt: at,
@@ -105,6 +109,7 @@ const voidEntries = (desk: Desk, from: string): CashControlEntry[] =>
   [...voidTraces(desk.store, desk.restaurantId, from)].map(({ id, at, by, orderId, detail }) => {
     const dishes = (detail?.voided ?? []) as VoidedDish[];
     const orderNumber = orderId && desk.kinds.orders.find(desk.restaurantId, orderId)?.displayOrderNumber;
+
     return {
       id,
       createdAt: at,
@@ -126,12 +131,15 @@ export function cashControls(desk: Desk, days: number): CashControls {
     ...refundEntries(desk, from),
     ...discountedOrders(desk.store, desk.restaurantId, from).flatMap((order) => orderEntries(desk, order)),
   ].sort((a, b) => compareTexts(b.createdAt, a.createdAt));
+
   const totalOf = (kind: CashControlKind) => {
     const own = entries.filter((entry) => entry.kind === kind);
     return { count: own.length, amount: round2(own.reduce((total, entry) => total + entry.amount, 0)) };
   };
+
   const toCheck = totalOf("À vérifier");
   const cancelled = totalOf("Annulation");
+
   return {
     entries,
     totals: {
@@ -161,6 +169,7 @@ export function deferredSummary(desk: Desk): DeferredOrdersSummary {
   const thisMonth = settled.filter((order) => monthOf(new Date(order.settledAt)) === monthOf(desk.now));
   const isRecent = (order: OrderRecord) => order.createdAt >= from;
   const taken = deferred.filter(isRecent);
+
   return {
     stats: {
       settledThisMonth: {

@@ -45,6 +45,7 @@ export function recordDiscounts(
       unitPrice,
       ...(lineDiscount ? { lineDiscount } : {}),
     }));
+
   if (discounted.length === 0 && discountAmount <= 0) {
     // It may have had one when it was paid.
     discountedDb(store)
@@ -52,6 +53,7 @@ export function recordDiscounts(
       .run(restaurantId, createdAt, id);
     return;
   }
+
   const order: DiscountedOrder = {
     id,
     createdAt,
@@ -61,6 +63,7 @@ export function recordDiscounts(
     ...(discountGrantedBy ? { discountGrantedBy } : {}),
     items: discounted,
   };
+
   discountedDb(store)
     .prepare("INSERT OR REPLACE INTO discounted_order VALUES (?, ?, ?, ?)")
     .run(restaurantId, createdAt, id, JSON.stringify(order));
@@ -71,18 +74,22 @@ const MARK = "discounted-orders";
 /** For data files that were written before there were such rows. */
 export function recordOldDiscounts(store: Store): void {
   const db = discountedDb(store);
+
   if (!store.setting("", MARK, false)) {
     const isIndexed = db.prepare("SELECT 1 FROM sqlite_master WHERE name = 'discounted_orders'").get();
     const old = db.prepare(
       `SELECT restaurant_id, body FROM records ${isIndexed ? "INDEXED BY discounted_orders" : ""} WHERE kind = 'order' AND (instr(body, '"lineDiscount":{') > 0 OR instr(body, '"discountType":"') > 0)`,
     );
+
     store.transaction(() => {
       for (const { restaurant_id: restaurantId, body } of old.iterate() as IterableIterator<Row>)
         recordDiscounts(store, String(restaurantId), JSON.parse(String(body)) as OrderRecord);
       store.saveSetting("", MARK, true);
     });
   }
-  // Also when the start that wrote the rows was killed before it got here: every order that is saved would go on paying for this index.
+
+  // Also when the start that wrote the rows was killed before it got here: every order that is saved would go on paying
+  // for this index.
   db.exec("DROP INDEX IF EXISTS discounted_orders");
 }
 

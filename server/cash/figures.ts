@@ -38,8 +38,10 @@ export function vatFigures(
   orders: ReadonlyArray<SoldOrder<TaxedOrder>>,
 ): Pick<ReportSalesFigures, "totalHT" | "vat" | "totalTVA"> {
   const vat = new Map<number, { rate: number; ht: number; tva: number }>();
+
   for (const sold of orders) {
     const taxed = soldPart(sold).lines.map(({ subtotal, taxRate }) => ({ totalPrice: subtotal, taxRate }));
+
     for (const { rate, ht, tva } of vatShares(taxed, round2(sold.paid))) {
       const known = vat.get(rate) ?? { rate, ht: 0, tva: 0 };
       known.ht += ht;
@@ -47,9 +49,11 @@ export function vatFigures(
       vat.set(rate, known);
     }
   }
+
   const rates = [...vat.values()]
     .map(({ rate, ht, tva }) => ({ rate, ht: round2(ht), tva: round2(tva) }))
     .sort((a, b) => b.rate - a.rate);
+
   return { totalHT: sum(rates, ({ ht }) => ht), vat: rates, totalTVA: sum(rates, ({ tva }) => tva) };
 }
 
@@ -58,24 +62,29 @@ export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
   const discounts = { free: 0, line: 0, formula: 0, offers: 0, group: 0, manual: 0, promo: 0, loyalty: 0, total: 0 };
   let deliveryFees = 0;
   let total = 0;
+
   for (const sold of orders) {
     const { order, paid } = sold;
     const { lines, share, weight, deliveryFee } = soldPart(sold);
+
     for (const line of lines) {
       discounts[isOffered(line) ? "free" : "line"] += share * (line.grossUnitPrice - line.unitPrice) * line.quantity;
       discounts.offers += share * (line.offerUnitAmount ?? 0) * line.quantity;
       discounts.formula += share * line.formulaAmount;
       discounts.group += share * line.groupAmount;
     }
+
     discounts.manual += share * weight * order.discountAmount;
     discounts.promo += share * weight * order.promoDiscountAmount;
     discounts.loyalty += share * weight * order.loyaltyDiscountAmount;
     deliveryFees += deliveryFee;
     total += paid;
   }
+
   for (const kind of DISCOUNTS) discounts[kind] = round2(discounts[kind]);
   discounts.total = sum(DISCOUNTS, (kind) => discounts[kind]);
   const netSales = round2(total - round2(deliveryFees));
+
   return {
     grossSales: round2(netSales + discounts.total),
     discounts,
@@ -112,6 +121,7 @@ export function cashFigures({ legs, movements, openingFloat, late, orderOf }: Ta
     movements.filter((movement) => !movement.late),
     ({ type, amount }) => (type === "IN" ? amount : -amount),
   );
+
   return {
     totalRevenue: sum(sales, withoutTip),
     totalOrders: new Set(sales.filter((leg) => leg.kind === "SALE").map((leg) => leg.orderId)).size,
@@ -140,6 +150,7 @@ const addSales = (a: ReportSalesFigures, b: ReportSalesFigures): ReportSalesFigu
     });
   const discounts = { ...a.discounts };
   for (const kind of [...DISCOUNTS, "total"] as const) discounts[kind] = round2(a.discounts[kind] + b.discounts[kind]);
+
   return {
     grossSales: round2(a.grossSales + b.grossSales),
     discounts,
@@ -154,6 +165,7 @@ const addSales = (a: ReportSalesFigures, b: ReportSalesFigures): ReportSalesFigu
 /** Several closings as one: a period says exactly what its sessions said. */
 export function addFigures(reports: readonly CashFigures[]): CashFigures {
   const total = (amount: (report: CashFigures) => number) => sum(reports, amount);
+
   return {
     totalRevenue: total((report) => report.totalRevenue),
     totalOrders: total((report) => report.totalOrders),

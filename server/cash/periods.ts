@@ -52,8 +52,8 @@ function daysOf(key: string): { first: string; last: string } {
 }
 
 /**
- * The business days of a period that is one day, month, quarter or year from end to end. Each of them is closed once, so
- * that one frozen over a part of itself would leave the rest out for good.
+ * The business days of a period that is one day, month, quarter or year from end to end. Each of them is closed once,
+ * so that one frozen over a part of itself would leave the rest out for good.
  */
 function wholeDays(desk: Desk, period: Period): { start: Date; end: Date } | undefined {
   const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
@@ -63,7 +63,8 @@ function wholeDays(desk: Desk, period: Period): { start: Date; end: Date } | und
   // A till's clock may be some hours off the restaurant's.
   const isNear = (moment: string, bound: Date) =>
     Math.abs(Date.parse(moment) - bound.getTime()) <= (period.level === "DAILY" ? 6 : 12) * HOUR_MS;
-  // The till and the restaurant may disagree on whether the clocks change in this period, which makes it an hour longer or shorter.
+  // The till and the restaurant may disagree on whether the clocks change in this period, which makes it an hour longer
+  // or shorter.
   const tolerated = 60_000 + (period.level === "DAILY" ? Math.abs(length - DAY_MS) : HOUR_MS);
   if (
     !isNear(period.from, start) ||
@@ -74,15 +75,21 @@ function wholeDays(desk: Desk, period: Period): { start: Date; end: Date } | und
   return businessDayBounds(first, last, timeZone, dayStartMinutes);
 }
 
-/** The moments between which a period lies that is not of whole days. Midnight stands for the beginning or the end of the business day; any other hour was typed, and is meant as it stands. */
+/**
+ * The moments between which a period lies that is not of whole days. Midnight stands for the beginning or the end of
+ * the business day; any other hour was typed, and is meant as it stands.
+ */
 function typedHours(desk: Desk, period: Period): { from: string; to: string } {
   const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
+
   const at = (moment: string, midnight: number, ms: number) => {
     const { date, minutes } = wallClockOf(new Date(moment), timeZone);
+
     return minutes === midnight
       ? instantOf(date, minutes + dayStartMinutes, timeZone).getTime() + (Date.parse(moment) % 60_000) + ms
       : Date.parse(moment) + ms;
   };
+
   return { from: new Date(at(period.from, 0, 0)).toISOString(), to: new Date(at(period.to, 1439, 1)).toISOString() };
 }
 
@@ -104,6 +111,7 @@ function sessionClosings(desk: Desk, period: Period): ClosureReport[] {
 function consolidate(period: Period, sessions: readonly ClosureReport[]) {
   const total = (amount: (report: ClosureReport) => number) =>
     round2(sessions.reduce((sum, report) => sum + amount(report), 0));
+
   return {
     type: "Z" as const,
     zLevel: period.level,
@@ -140,6 +148,7 @@ function withLiveTotals(desk: Desk, report: ClosureReport) {
 export function periodReport(desk: Desk, period: Period) {
   const known = frozen(desk, period.level).find((report) => report.from === period.from && report.to === period.to);
   if (known) return withLiveTotals(desk, known);
+
   return {
     ...consolidate(period, sessionClosings(desk, period)),
     generatedAt: desk.now.toISOString(),
@@ -157,8 +166,8 @@ const NOT_OVER: Record<ZLevel, string> = {
 
 /**
  * Each period is frozen once: what is sold in it afterwards, or is in a till that is still open, would be declared
- * nowhere. That of a broken tablet is closed from another till. Whoever has closed all tills after midnight need not wait
- * until the next business day begins.
+ * nowhere. That of a broken tablet is closed from another till. Whoever has closed all tills after midnight need not
+ * wait until the next business day begins.
  */
 function requireOver(desk: Desk, level: ZLevel, { start, end }: { start: Date; end: Date }): void {
   const { store, restaurantId, now } = desk;
@@ -166,10 +175,12 @@ function requireOver(desk: Desk, level: ZLevel, { start, end }: { start: Date; e
   const overAt = level === "DAILY" ? end.getTime() - dayStartMinutes * 60_000 : end.getTime();
   if (now.getTime() < overAt) throw new ApiError(409, "PERIOD_NOT_OVER", NOT_OVER[level]);
   const { sessions, openSessions } = cashKinds(store);
+
   const isLeft = ({ sessionId }: { sessionId: string }) => {
     const openedAt = sessions.find(restaurantId, sessionId)?.openedAt ?? "";
     return openedAt >= start.toISOString() && openedAt < end.toISOString();
   };
+
   if (openSessions.list(restaurantId).some(isLeft))
     throw new ApiError(
       409,
@@ -184,7 +195,9 @@ export function freezePeriod(desk: Desk, period: Period) {
     // An hour more than the calendar says, for the night on which the clocks go back.
     throw new ApiError(400, "PERIOD_TOO_LONG", "La période choisie est plus longue que le niveau du Z");
   }
+
   const days = wholeDays(desk, period);
+
   if (!days) {
     throw new ApiError(
       400,
@@ -192,6 +205,7 @@ export function freezePeriod(desk: Desk, period: Period) {
       "Ce Z se fige sur toute sa période, du premier au dernier jour : choisissez à nouveau son niveau",
     );
   }
+
   const key = periodKey(desk, period);
   const earlier = frozen(desk, period.level);
   const existing = earlier.find((report) => report.periodKey === key);
@@ -217,6 +231,7 @@ export function freezePeriod(desk: Desk, period: Period) {
     at: now.toISOString(),
     report,
   });
+
   sealClosure(store, restaurantId, "cash-closure", closure, `Z ${key}`);
   desk.trace("Z_CLOSING", null, { label: `Z ${key}`, detail: { amount: report.totalRevenue, closureId } });
   return { report, existing: false };

@@ -42,13 +42,16 @@ async function refundedOrder(more: object = {}) {
       ...more,
     })
   ).order;
+
   await call("POST", "/api/payments/counter", { orderId: id });
   await call("POST", "/api/payments/counter/confirm", { orderId: id, paymentMethod: "CASH", deviceId });
   await call("POST", `/api/admin/orders/${id}/refund`, { itemIds: [items[1].id], deviceId });
+
   const change = async (body: object) => {
     const { delta } = await call("PATCH", `/api/orders/${id}/adjust`, body);
     if (delta > 0) await call("POST", `/api/orders/${id}/adjust/collect`, { method: "CASH", amount: delta, deviceId });
   };
+
   const books = async () => {
     const { vat, deliveryFees } = (
       await call("GET", `/api/admin/cash/x-report?openedAt=${openedAt}&deviceId=${deviceId}`)
@@ -56,12 +59,14 @@ async function refundedOrder(more: object = {}) {
     const products: Array<{ productId: string; quantity: number; revenue: number }> = (
       await call("GET", `/api/admin/stats/top-products?from=${day}&to=${day}`)
     ).data;
+
     return {
       vat: Object.fromEntries(vat.map(({ rate, tva }: { rate: number; tva: number }) => [rate, tva])),
       sold: Object.fromEntries(products.map(({ productId, quantity, revenue }) => [productId, [quantity, revenue]])),
       deliveryFees,
     };
   };
+
   return {
     id,
     books,

@@ -52,6 +52,7 @@ export function exchangedWith<O extends TaxedOrder>(
   const refunded = order.soldBefore?.[version - 1]?.refundedItemIds ?? [];
   const rest = ({ items }: O) =>
     refunded.length > 0 ? { itemIds: items.flatMap(({ id }) => (refunded.includes(id) ? [] : id)) } : {};
+
   return {
     before: { order: before, paid: -exchanged, ...rest(before) },
     after: { order: after, paid: exchanged, ...rest(after) },
@@ -77,6 +78,7 @@ export function receiptsOf<O extends TaxedOrder>(
   orderOf: (id: string) => O | undefined,
 ): Array<Receipt<O>> {
   const groups = new Map<string, PaymentRecord[]>();
+
   for (const leg of legs) {
     if (isAdvance(leg)) continue;
     const key = [leg.orderId, leg.kind, leg.at, leg.refundedItemIds?.length, ...(leg.itemIds ?? [])].join();
@@ -84,6 +86,7 @@ export function receiptsOf<O extends TaxedOrder>(
     if (group) group.push(leg);
     else groups.set(key, [leg]);
   }
+
   return [...groups.values()].flatMap((own) => {
     const [first] = own;
     const order = first && orderOf(first.orderId);
@@ -92,6 +95,7 @@ export function receiptsOf<O extends TaxedOrder>(
     const changes = own.flatMap((leg) => (leg.exchanged ? (exchangedWith(order, leg) ?? []) : []));
     const money = own.filter((leg) => leg.exchanged === undefined);
     const paid = round2(money.reduce((sum, leg) => sum + withoutTip(leg), 0));
+
     return {
       kind,
       at: soldAt(first),

@@ -119,6 +119,7 @@ export function cashKinds(store: Store) {
     }),
   };
 }
+
 export type CashKinds = ReturnType<typeof cashKinds>;
 
 /** Where movements stand that no session of their till has taken yet. */

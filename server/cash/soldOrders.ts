@@ -71,12 +71,17 @@ export function soldOrders(
   const rows = soldDb(store)
     .prepare("SELECT order_id, body FROM sold_order WHERE restaurant_id = ? AND at >= ? AND at < ?")
     .all(restaurantId, from, to) as Row[];
+
   return new Map(rows.map((row) => [String(row.order_id), JSON.parse(String(row.body)) as BriefOrder]));
 }
 
-/** Whether the paid orders of earlier versions have their rows. These are written from the newest order to the oldest, so the oldest one tells. */
+/**
+ * Whether the paid orders of earlier versions have their rows. These are written from the newest order to the oldest,
+ * so the oldest one tells.
+ */
 export function hasOldOrders(store: Store, restaurantId: string): boolean {
   const oldest = "SELECT at, order_id FROM stat_visit WHERE restaurant_id = ? ORDER BY at, order_id LIMIT 1";
+
   return !soldDb(store)
     .prepare(
       `SELECT 1 FROM (${oldest}) visit LEFT JOIN sold_order sold ON sold.restaurant_id = ? AND sold.at = visit.at AND sold.order_id = visit.order_id WHERE sold.order_id IS NULL`,
@@ -88,7 +93,10 @@ const AT_ONCE = 50;
 /** Years of orders take some minutes. Nobody waits for them, so the tills come first. */
 const PAUSE_MS = 10;
 
-/** Writes down the paid orders of earlier versions, while everybody sells. Until then their files take as long as they did. */
+/**
+ * Writes down the paid orders of earlier versions, while everybody sells. Until then their files take as long as they
+ * did.
+ */
 export const recordOldOrders: (store: Store) => LongWork<object, null> =
   (store) => async (restaurantId, _question, step) => {
     const older = soldDb(store).prepare(`
@@ -96,7 +104,9 @@ export const recordOldOrders: (store: Store) => LongWork<object, null> =
     LEFT JOIN sold_order sold ON sold.restaurant_id = visit.restaurant_id AND sold.at = visit.at AND sold.order_id = visit.order_id
     LEFT JOIN records r ON sold.order_id IS NULL AND r.restaurant_id = visit.restaurant_id AND r.kind = 'order' AND r.id = visit.order_id
     WHERE visit.restaurant_id = ? AND (visit.at, visit.order_id) < (?, ?) ORDER BY visit.at DESC, visit.order_id DESC LIMIT ${AT_ONCE}`);
+
     let last: readonly [at: string, id: string] | undefined = ["~", ""];
+
     while (last) {
       const before: readonly [at: string, id: string] = last;
       last = await step(() => {
@@ -108,5 +118,6 @@ export const recordOldOrders: (store: Store) => LongWork<object, null> =
       });
       await wait(PAUSE_MS);
     }
+
     return null;
   };

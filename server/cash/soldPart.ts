@@ -14,7 +14,10 @@ export interface SoldPart<L extends TaxedLine> {
 /** What cents of several lines may add up to. */
 const ROUNDING = 0.05;
 
-/** Money pays in proportion for all of the order that was not given back before, unless single lines are given back: those alone, at their own VAT. */
+/**
+ * Money pays in proportion for all of the order that was not given back before, unless single lines are given back:
+ * those alone, at their own VAT.
+ */
 export function soldPart<O extends TaxedOrder>({
   order,
   paid,
@@ -28,7 +31,9 @@ export function soldPart<O extends TaxedOrder>({
   const weight = all > 0 ? sum(lines) / all : 0;
   const worth = weight * ofLines;
   const beyond = Math.max(0, round2(Math.abs(paid) - worth));
-  // More was given back than these lines cost: it was a gesture for the whole order, so it is spread over all that is left of it.
+
+  // More was given back than these lines cost: it was a gesture for the whole order, so it is spread over all that is
+  // left of it.
   if (worth <= 0 || beyond > order.deliveryFee + ROUNDING) {
     const open = order.items.filter(({ id }) => !refundedItemIds.includes(id));
     const rest = sum(open) > 0 ? { lines: open, weight: sum(open) / all } : { lines: order.items, weight: 1 };
@@ -36,6 +41,7 @@ export function soldPart<O extends TaxedOrder>({
     const share = total > 0 ? paid / total : 1;
     return { ...rest, share, deliveryFee: share * order.deliveryFee };
   }
+
   // The last lines may be given back together with the delivery.
   const deliveryFee = Math.sign(paid) * Math.min(beyond, order.deliveryFee);
   return { lines, share: (paid - deliveryFee) / worth, weight, deliveryFee };

@@ -80,6 +80,7 @@ export class Till {
       openingFloat: round2(openingFloat),
       openedBy: this.desk.actor?.id ?? "",
     });
+
     this.kinds.openSessions.put(restaurantId, { id: deviceId, sessionId: session.id });
     this.takeWaiting(session, [deviceId, ANY_TILL]);
     this.desk.trace("CASH_OPEN", null, { detail: { amount: session.openingFloat, deviceId } });
@@ -87,8 +88,9 @@ export class Till {
   }
 
   /**
-   * Whatever was booked between two sessions, or recorded offline and sent after a closing, must be in a report too: it is
-   * in that of the next session, because the closing before is frozen. Its cash is `late`: it is in the opening float.
+   * Whatever was booked between two sessions, or recorded offline and sent after a closing, must be in a report too: it
+   * is in that of the next session, because the closing before is frozen. Its cash is `late`: it is in the opening
+   * float.
    */
   private takeWaiting(session: CashSessionRecord, tills: readonly string[]): void {
     if (tills.length === 0) return;
@@ -110,6 +112,7 @@ export class Till {
   openTills(): OpenTill[] {
     const { restaurantId, store } = this.desk;
     const devices = store.kind<DeviceRecord>("device");
+
     return this.kinds.openSessions
       .list(restaurantId)
       .flatMap(({ sessionId }) => this.kinds.sessions.find(restaurantId, sessionId) ?? [])
@@ -129,6 +132,7 @@ export class Till {
   closedElsewhere(deviceId: string): ClosedElsewhere | undefined {
     const [last] = this.kinds.sessions.list(this.desk.restaurantId, { state: deviceId, order: "newest", limit: 1 });
     if (!last?.closedFrom || !last.closedAt) return undefined;
+
     return {
       openedAt: last.openedAt,
       closedAt: last.closedAt,
@@ -157,6 +161,7 @@ export class Till {
       sessionId: session?.id ?? null,
       ...(isLate ? { late: true as const } : {}),
     });
+
     this.desk.trace("CASH_MOVEMENT", null, { detail: { amount: movement.amount, type, reason } });
     return asReportMovement(movement);
   }
@@ -172,6 +177,7 @@ export class Till {
       if (isLate) late.add(leg);
       return leg;
     });
+
     return { legs, late };
   }
 
@@ -225,6 +231,7 @@ export class Till {
       deviceId: session.deviceId,
       report,
     });
+
     sealClosure(store, restaurantId, "cash-closure", closure, `Z ${report.zNumber}`);
     closeFinishedDays(this.desk);
     const { actor, deviceId: closedFrom } = this.desk;

@@ -46,12 +46,14 @@ it("reaches each customer who agreed once, however often a lost answer is asked 
       headers: { authorization: `Bearer ${owner.token}`, "content-type": "application/json", "idempotency-key": key },
       body: JSON.stringify(offer),
     });
+
   server.faults.dropAnswer = ({ method }) => method === "POST";
   await expect(send()).rejects.toThrow();
   server.faults.dropAnswer = () => false;
   const answers = await Promise.all([send(), send()]).then((all) =>
     Promise.all(all.map((answer) => answer.json() as Promise<{ data: object }>)),
   );
+
   for (const { data } of answers) expect(data).toMatchObject({ sentCount: recipients - 1, failedCount: 1 });
   expect(new Set(sent.map(({ to }) => to)).size).toBe(recipients);
   expect(sent).toHaveLength(recipients);

@@ -47,6 +47,7 @@ export function recipientsOf(store: Store, restaurantId: string, query: Recipien
        WHERE restaurant_id = ? AND kind = 'customer' AND ${SEGMENTS[query.segment]} AND json_extract(body, '$.consentGiven') = 1 AND contact IS NOT NULL`,
     )
     .all(restaurantId) as Row[];
+
   return [...new Set(rows.map(({ contact }) => String(contact)))];
 }
 
@@ -64,20 +65,26 @@ async function deliver(
   const campaigns = campaignsIn(store);
   // Nothing leaves for a campaign that could not be written down.
   campaigns.get(restaurantId, id);
+
   for (const to of recipients) {
     const hasLeft = await send({ to, text: message, isOffer: true, ...(subject ? { subject } : {}) }).catch(
       () => false,
     );
+
     // After each: a power cut in the middle leaves the true numbers.
     store.transaction(() => {
       const { sentCount, failedCount } = campaigns.get(restaurantId, id);
       campaigns.patch(restaurantId, id, hasLeft ? { sentCount: sentCount + 1 } : { failedCount: failedCount + 1 });
     });
   }
+
   return campaigns.get(restaurantId, id);
 }
 
-/** Sends a campaign. It is written down before its first message leaves: asked for again with the same key, it is the same one. */
+/**
+ * Sends a campaign. It is written down before its first message leaves: asked for again with the same key, it is the
+ * same one.
+ */
 export async function sendCampaign(
   { store, messengers }: Pick<Context, "store" | "messengers">,
   {
@@ -119,5 +126,6 @@ export async function sendCampaign(
     void delivery.finally(() => underWay.delete(campaign.id)).catch(() => undefined);
     return campaign.id;
   });
+
   return (await underWay.get(id)) ?? campaignsIn(store).get(restaurantId, id);
 }

@@ -21,6 +21,7 @@ export function withoutContacts(answer: unknown): unknown {
   const { order, orders, customer, settled } = answer as Answer;
   // A file or a stream is no record to copy.
   if (!order && !orders && !customer && !settled) return answer;
+
   return {
     ...answer,
     ...(order ? { order: withoutContact(order) } : {}),

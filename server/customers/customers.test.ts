@@ -29,10 +29,13 @@ async function order(productId: string, more: object = {}) {
     items: [{ productId, quantity: 1 }],
     ...more,
   });
+
   return answer.body.order ?? answer.body;
 }
+
 async function pay(orderId: string, paymentMethod = "CASH", paymentDetails: object = {}) {
   await cashier("POST", "/api/payments/counter", { orderId });
+
   return (
     await cashier("POST", "/api/payments/counter/confirm", {
       orderId,
@@ -42,6 +45,7 @@ async function pay(orderId: string, paymentMethod = "CASH", paymentDetails: obje
     })
   ).body;
 }
+
 const sell = async (productId: string, more?: object) => {
   const sold = await order(productId, more);
   return { ...sold, ...(await pay(sold.id)) };
@@ -67,6 +71,7 @@ describe("customers", () => {
         consentGiven: true,
       })
     ).body;
+
     expect(customer).toMatchObject({
       name: "Léo Petit",
       city: null,
@@ -90,6 +95,7 @@ describe("customers", () => {
     const changed = (
       await cashier("PUT", `/api/admin/customers/${customer.id}`, { customerGroupId: "voisins", notes: null })
     ).body.customer;
+
     expect(changed).toMatchObject({
       name: "Léo Petit",
       phone: "+33 6 39 98 09 99",
@@ -100,6 +106,7 @@ describe("customers", () => {
   it("keep what two colleagues noted at the same time", async () => {
     const edit = async (changes: object) =>
       (await cashier("PUT", "/api/admin/customers/antoine-lefort", changes)).body.customer;
+
     await edit({ allergens: ["lait"] });
     const startedFrom = { allergens: ["lait"] };
     await edit({ allergens: ["lait", "arachides"], startedFrom });
@@ -122,6 +129,7 @@ describe("customers", () => {
       (await owner("GET", `/api/admin/orders/${given.id}/trace`)).body.data.entries.flatMap(
         ({ action, label }: { action: string; label: string }) => (action === "CUSTOMER_CHANGED" ? label : []),
       );
+
     expect(await history()).toEqual(["Thomas Girard", "Camille Roux"]);
     const phoned = await order("the", { customerName: "M. Girard", customerPhone: "+33 6 39 98 05 64" });
     const reserved = (
@@ -132,6 +140,7 @@ describe("customers", () => {
         partySize: 2,
       })
     ).body.data;
+
     expect((await cashier("DELETE", "/api/admin/customers/thomas-girard")).status).toBe(403);
     expect((await owner("GET", "/api/admin/customers/thomas-girard/export")).body).toMatchObject({
       customer: { name: "Thomas Girard" },
@@ -161,6 +170,7 @@ describe("customers", () => {
       kinds(server.context.store).reservations.find(COMPTOIR.id, id),
       kinds(server.context.store).orders.find(COMPTOIR.id, id),
     ]);
+
     expect(
       JSON.stringify([later, everywhere, (await owner("GET", "/api/admin/customers/export/csv")).body]),
     ).not.toMatch(/Girard|39980564|98 05 64/);
@@ -186,6 +196,7 @@ describe("customers", () => {
       stackable: true,
       active: true,
     };
+
     expect((await cashier("POST", "/api/admin/customer-groups", group)).status).toBe(403);
     const { data } = (await owner("POST", "/api/admin/customer-groups", group)).body;
     expect((await owner("POST", "/api/admin/customer-groups", { ...group, name: "POLICE" })).status).toBe(409);
@@ -219,16 +230,19 @@ describe("a loyalty balance", () => {
         add: [{ productId: "bavette", quantity: 1 }],
       })
     ).body;
+
     expect([cheaper.delta, await balance()]).toEqual([-6.6, 20]);
     const dearer = (
       await owner("PATCH", `/api/orders/${first.id}/adjust`, { remove: [], add: [{ productId: "the", quantity: 1 }] })
     ).body;
+
     await owner("POST", `/api/orders/${first.id}/adjust/collect`, { method: "CASH", amount: dearer.delta });
     expect(await balance()).toBe(23);
 
     const account = (await lookup(phone)).id;
     const adjust = (points: number) =>
       owner("POST", `/api/admin/loyalty/accounts/${account}/adjust`, { points, reason: "Geste commercial" });
+
     expect((await adjust(-24)).body.code).toBe("LOYALTY_NEGATIVE_BALANCE");
     expect((await adjust(7)).body.data).toMatchObject({
       account: { points: 30 },
@@ -267,6 +281,7 @@ describe("a loyalty balance", () => {
       { id: "r1", productId: "the", pointsCost: 30 },
       { id: "r2", productId: "disparu", pointsCost: 5 },
     ];
+
     store.saveSetting(COMPTOIR.id, LOYALTY_SETTING, { ...program, mode: "REWARDS", rewards });
     expect((await lookup(phone)).rewards).toEqual([
       { id: "r1", productId: "the", name: expect.any(String), price: 3.9, pointsCost: 30 },
@@ -300,6 +315,7 @@ it("pays with a credit note in several purchases, and gives back onto it what it
       { method: "CASH", amount: 19.9 - amount },
     ],
   });
+
   expect((await pay(soda.id, "MIXED", split(7))).code).toBe("CREDIT_NOTE_TOO_SMALL");
   expect((await pay(soda.id, "MIXED", split(6.1))).order.paymentStatus).toBe("SUCCEEDED");
   expect(await check()).toMatchObject({

@@ -84,6 +84,7 @@ export class Customers {
   create({ consentGiven, ...fields }: z.infer<typeof newCustomer>): CustomerRecord {
     this.check(fields);
     const createdAt = this.now.toISOString();
+
     return this.kinds.customers.create(this.restaurantId, {
       ...NOTHING_KNOWN,
       ...fields,
@@ -132,7 +133,9 @@ export class Customers {
     if (customerGroupId) this.kinds.customerGroups.get(this.restaurantId, customerGroupId);
   }
 
-  /** Points belong to a number. A customer who changes theirs keeps the points, and adds them to those that wait there. */
+  /**
+   * Points belong to a number. A customer who changes theirs keeps the points, and adds them to those that wait there.
+   */
   private moveAccount(before: CustomerRecord, after: CustomerRecord): void {
     const [from, to] = [phoneDigits(before.phone), phoneDigits(after.phone)];
     if (!from || !to || !after.phone) return;

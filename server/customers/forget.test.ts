@@ -30,6 +30,7 @@ const foundInFolder = () =>
 
 it("leaves nothing of a forgotten customer in the data file, and does no repeated call twice", async () => {
   const repeats: Array<() => Promise<{ status: number }>> = [];
+
   async function write(method: string, path: string, body: object) {
     const headers = { "idempotency-key": `write-${repeats.length}` };
     const send = () => demoClient(server, "claire", "till-1", headers)(method, path, body);
@@ -38,6 +39,7 @@ it("leaves nothing of a forgotten customer in the data file, and does no repeate
     repeats.push(send);
     return answer.body;
   }
+
   const order = async (more: object) =>
     (
       await write("POST", "/api/orders", {
@@ -46,6 +48,7 @@ it("leaves nothing of a forgotten customer in the data file, and does no repeate
         ...more,
       })
     ).order.id as string;
+
   async function pay(orderId: string) {
     await write("POST", "/api/payments/counter", { orderId });
     await write("POST", "/api/payments/counter/confirm", { orderId, paymentMethod: "CASH", deviceId: "till-1" });

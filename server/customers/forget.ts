@@ -16,7 +16,10 @@ import { forgottenCustomers } from "./search";
 
 const ANONYMOUS = "Client anonymisé";
 
-/** What somebody is found by once their record says nothing any more. Work that an earlier version began has the number alone. */
+/**
+ * What somebody is found by once their record says nothing any more. Work that an earlier version began has the number
+ * alone.
+ */
 export interface Person {
   id: string;
   digits: string | null;
@@ -52,7 +55,9 @@ const isNumberOf = ({ digits }: Person, phone: unknown): boolean =>
 const isAddressOf = ({ email }: Person, address: unknown): boolean =>
   typeof address === "string" && address.toLowerCase() === email?.toLowerCase();
 
-/** A customer, an order, a reservation or an account of theirs. What was ordered by telephone carries the number alone. */
+/**
+ * A customer, an order, a reservation or an account of theirs. What was ordered by telephone carries the number alone.
+ */
 const isAbout = (person: Person, { id, customerId, phone, customerPhone, email, customerEmail }: JsonRecord): boolean =>
   [id, customerId].includes(person.id) ||
   [phone, customerPhone].some((each) => isNumberOf(person, each)) ||
@@ -84,6 +89,7 @@ const TALK = /\.said\.content$/;
 /** A copy of any shape without them. It stays usable: a repeated call still gets it as its answer. */
 function copyWithout(person: Person, value: unknown, path = ""): unknown {
   if (Array.isArray(value)) return value.map((entry) => copyWithout(person, entry, path));
+
   if (typeof value === "string") {
     if (person.digits && path.endsWith(".shareKey"))
       return value
@@ -94,8 +100,10 @@ function copyWithout(person: Person, value: unknown, path = ""): unknown {
     const isNamed = TALK.test(path) ? value.includes(person.name) : NAMING.test(path) && value === person.name;
     return isNamed ? ANONYMOUS : value;
   }
+
   if (!isRecord(value)) return value;
   const isTheirs = isAbout(person, value);
+
   return Object.fromEntries(
     Object.entries(value).map(([field, inner]) => [
       field,
@@ -121,6 +129,7 @@ export function findMentions(place: Place, person: Person) {
     ...others.flatMap((id) => kinds.orders.find(restaurantId, id) ?? []),
   ].filter((order) => !isSameJson(order, orderWithout(person, order)));
   const theirOrders = new Set(idsOf(orders.filter((order) => isAbout(person, { ...order }))));
+
   return {
     answers: store.answersWhere(restaurantId, isNamedIn),
     conversations: idsOf(conversationsIn(store).list(restaurantId).filter(isNamedIn)),
@@ -186,11 +195,13 @@ export async function forgetPerson(
     points: (id) => kinds.loyaltyTransactions.remove(restaurantId, id),
   };
   const mentions = await find();
+
   for (const [what, forget] of Object.entries(forgetIn)) {
     const ids = mentions[what as keyof Mentions];
     for (let start = 0; start < ids.length; start += AT_ONCE)
       await step(() => ids.slice(start, start + AT_ONCE).forEach((id) => forget(id)));
   }
+
   await step(() => {
     const account = accountOf(place, person.digits ?? undefined);
     if (!account) return;

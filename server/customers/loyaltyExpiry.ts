@@ -11,6 +11,7 @@ const SECOND_THOUGHTS_MS = 86_400_000;
 /** Whoever stayed away for longer than the program allows loses the balance. Their history says so. */
 export function expireLoyalty({ store, now }: Pick<Context, "store" | "now">, kinds: Kinds): void {
   const at = now();
+
   for (const restaurantId of store.restaurants("loyalty-account")) {
     const { enabled, expiryMonths, savedAt = "" } = loyaltyProgram({ store, restaurantId });
     if (!enabled || !expiryMonths || savedAt > new Date(at.getTime() - SECOND_THOUGHTS_MS).toISOString()) continue;
@@ -18,6 +19,7 @@ export function expireLoyalty({ store, now }: Pick<Context, "store" | "now">, ki
     const due = kinds.loyaltyAccounts
       .list(restaurantId)
       .filter(({ points, updatedAt }) => points > 0 && updatedAt < limit);
+
     if (due.length === 0) continue;
     store.transaction(() =>
       due.forEach((account) =>

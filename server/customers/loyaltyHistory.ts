@@ -23,7 +23,10 @@ const MOST_ORDERS = 5000;
 /** Another till's sale waits for one step. */
 const ORDERS_A_STEP = 10;
 
-/** What an order still brings to its customer, by the rules of today. One that ever earned something does not earn again. */
+/**
+ * What an order still brings to its customer, by the rules of today. One that ever earned something does not earn
+ * again.
+ */
 function pointsOf(desk: LoyaltyDesk, order: OrderRecord): number {
   if (!isPaid(order) || order.paymentStatus === "REFUNDED" || order.status === "CANCELLED" || order.hasLoyaltyShares)
     return 0;
@@ -45,21 +48,25 @@ export function findPastOrders(desk: LoyaltyDesk, months: number): PastOrders {
   const ids: string[] = [];
   let points = 0;
   let truncated = false;
+
   for (const { id } of ordersWithPhone(desk.store, desk.restaurantId, monthsBefore(desk.now, months).toISOString())) {
     const order = desk.kinds.orders.get(desk.restaurantId, id);
     const phone = loyaltyNumberOf(desk, order);
     const digits = phoneDigits(phone);
     const earned = digits ? pointsOf(desk, order) : 0;
     if (!digits || earned === 0) continue;
+
     if (ids.length === MOST_ORDERS) {
       truncated = true;
       break;
     }
+
     if (!accountOf(desk, phone)) newcomers.add(digits);
     customers.add(digits);
     ids.push(id);
     points += earned;
   }
+
   return {
     ids,
     result: { orders: ids.length, points, truncated, customers: customers.size, newAccounts: newcomers.size },
@@ -76,6 +83,7 @@ export async function creditPastOrders(
     await step(() => {
       const desk = deskNow();
       if (!loyaltyProgram(desk).enabled) return;
+
       for (const id of ids.slice(start, start + ORDERS_A_STEP)) {
         const order = desk.kinds.orders.get(desk.restaurantId, id);
         const phone = loyaltyNumberOf(desk, order);
@@ -101,6 +109,7 @@ export function convertedBy(
   });
   const isNew = ({ accountId, createdAt }: LoyaltyTransactionRecord) =>
     kinds.loyaltyAccounts.find(restaurantId, accountId)?.createdAt === createdAt;
+
   return {
     orders: credits.length,
     customers: new Set(credits.map(({ accountId }) => accountId)).size,

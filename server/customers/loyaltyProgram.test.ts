@@ -14,6 +14,7 @@ async function open() {
   server = await startTestServer({ now: () => now });
   owner = demoClient(server);
 }
+
 afterEach(() => server.dispose());
 
 /** A session ends after a while: the owner signs in again. */
@@ -94,10 +95,12 @@ it("asks before points become stamps, says why in each history, and keeps old or
 
 it("keeps what balances are worth when the percentage or the kind of program changes", async () => {
   await open();
+
   const rate = async () => {
     const { pointsPerEuro, eurosPer100, cashbackPercent } = (await owner("GET", SETTINGS)).body.data;
     return [pointsPerEuro, eurosPer100, cashbackPercent];
   };
+
   const rewards = { mode: "REWARDS", pointsPerEuro: 10, rewards: [{ productId: "the", pointsCost: 300 }] };
   await save({ mode: "POINTS", cashbackPercent: 10 });
   expect(await rate()).toEqual([2, 5, 10]);
@@ -167,6 +170,7 @@ it("says again what a conversion has credited, to the customer's number of today
       months: 3,
       dryRun: false,
     });
+
   server.faults.dropAnswer = ({ url }) => url.endsWith("convert-history");
   await expect(convert("conversion-1")).rejects.toThrow();
   server.faults.dropAnswer = () => false;

@@ -39,6 +39,7 @@ function balances(desk: Desk): { members: number; withBalance: number; outstandi
       `SELECT COUNT(*) AS members, COALESCE(SUM(${points} > 0), 0) AS positive, COALESCE(SUM(MAX(0, ${points})), 0) AS outstanding FROM records WHERE restaurant_id = ? AND kind = 'loyalty-account'`,
     )
     .get(desk.restaurantId) as Row;
+
   return { members: Number(row.members), withBalance: Number(row.positive), outstanding: Number(row.outstanding) };
 }
 
@@ -46,6 +47,7 @@ function redeemedThisMonth(desk: Desk, { balancesSince = "" }: LoyaltyProgramSet
   const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
   const firstDay = `${businessDateOf(desk.now, timeZone, dayStartMinutes).slice(0, 7)}-01`;
   const start = instantOf(firstDay, dayStartMinutes, timeZone).toISOString();
+
   return desk.kinds.loyaltyTransactions
     .list(desk.restaurantId, { from: start > balancesSince ? start : balancesSince })
     .reduce((sum, { type, points }) => (type === "REDEEM" || type === "REDEEM_REFUND" ? sum - points : sum), 0);
@@ -70,6 +72,7 @@ export function loyaltySettings(desk: Desk) {
     collectPhone,
   } = program;
   const { members, withBalance, outstanding } = balances(desk);
+
   return {
     enabled,
     mode,
@@ -115,6 +118,7 @@ function rates(
     desk.kinds.loyaltyTransactions
       .list(desk.restaurantId, { from: before.rewardsSince ?? "" })
       .some(({ type }) => type === "EARN");
+
   return hasEarnedRewards
     ? { pointsPerEuro: before.pointsPerEuro, eurosPer100: cashbackPercent / before.pointsPerEuro }
     : { eurosPer100, pointsPerEuro: cashbackPercent / eurosPer100 };
@@ -131,6 +135,7 @@ function resetBalances(desk: Desk, isConfirmed: boolean): void {
       "Des clients ont encore un solde. Confirmez sa remise à zéro.",
       { count },
     );
+
   for (const account of kinds.loyaltyAccounts.list(restaurantId)) {
     // What was earned and used counted the other thing too.
     const anew = { ...account, totalEarned: 0, totalRedeemed: 0 };
@@ -141,6 +146,7 @@ function resetBalances(desk: Desk, isConfirmed: boolean): void {
 
 function requireRules(desk: Desk, program: LoyaltyProgramSetting): void {
   const { mode, stampsRequired, rewardProductId, rewards } = program;
+
   if (mode === "STAMPS") {
     const hasReward = stampsRequired && rewardProductId && isOnSale(desk, rewardProductId);
     if (!hasReward)
@@ -150,10 +156,12 @@ function requireRules(desk: Desk, program: LoyaltyProgramSetting): void {
         "Choisissez un nombre d'achats et un produit offert encore actif.",
       );
   }
+
   if (mode === "REWARDS") {
     const areAllDifferent = new Set(rewards.map(({ productId }) => productId)).size === rewards.length;
     const areValid =
       rewards.length > 0 && areAllDifferent && rewards.every(({ productId }) => isOnSale(desk, productId));
+
     if (!areValid)
       throw new ApiError(
         400,
@@ -183,12 +191,15 @@ export function saveLoyaltySettings(desk: Desk, changes: Changes) {
       : before.rewards,
     savedAt: now,
   };
+
   // Whatever is missing: a program can always be switched off.
   if (program.enabled) requireRules(desk, program);
+
   if (mode !== before.mode && (mode === "STAMPS" || before.mode === "STAMPS")) {
     resetBalances(desk, isConfirmed);
     program.balancesSince = now;
   }
+
   if (mode === "REWARDS" && before.mode !== "REWARDS") program.rewardsSince = now;
   store.saveSetting(restaurantId, LOYALTY_SETTING, program);
   const { features } = saveBusinessSettings(store, restaurantId, { features: { loyalty: program.enabled } });

@@ -1,4 +1,7 @@
-/** The same day some months earlier. A shorter month has its last day for it: three months before the 31st of May is the end of February. */
+/**
+ * The same day some months earlier. A shorter month has its last day for it: three months before the 31st of May is the
+ * end of February.
+ */
 export function monthsBefore(now: Date, months: number): Date {
   const then = new Date(now);
   then.setUTCDate(1);

@@ -17,8 +17,10 @@ const balance = async (phone: string) => (await owner("GET", `/api/loyalty/looku
 const take = async (productId: string, more: object = {}) =>
   (await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId, quantity: 1 }], ...more }))
     .body;
+
 async function pay(orderId: string) {
   await owner("POST", "/api/payments/counter", { orderId });
+
   return (
     await owner("POST", "/api/payments/counter/confirm", {
       orderId,
@@ -28,6 +30,7 @@ async function pay(orderId: string) {
     })
   ).body;
 }
+
 const idOf = (answer: { order?: { id: string }; id?: string }) => answer.order?.id ?? answer.id ?? "";
 
 it.each([

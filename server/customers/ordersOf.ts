@@ -22,6 +22,7 @@ export function ordersOf(
     .withSchema(ORDERS_OF_CUSTOMERS_SCHEMA)
     .prepare(`SELECT body FROM records WHERE ${WHERE} ORDER BY at DESC LIMIT ? OFFSET ?`)
     .all(restaurantId, customerId, limit, offset) as Row[];
+
   return rows.map(({ body }) => JSON.parse(String(body)) as OrderRecord);
 }
 
@@ -43,10 +44,13 @@ export function ordersWithPhone(store: Store, restaurantId: string, from = ""): 
       `SELECT id, ${PHONE} AS phone FROM records INDEXED BY orders_with_phone WHERE restaurant_id = ? AND at >= ? AND kind = 'order' AND ${PHONE} IS NOT NULL ORDER BY at`,
     )
     .all(restaurantId, from) as Row[];
+
   return rows.map(({ id, phone }) => ({ id: String(id), phone: String(phone) }));
 }
 
-/** All that somebody ordered, newest first. What was ordered by telephone or from outside carries their number alone. */
+/**
+ * All that somebody ordered, newest first. What was ordered by telephone or from outside carries their number alone.
+ */
 export function everyOrderOf(
   store: Store,
   kinds: Kinds,
@@ -60,6 +64,7 @@ export function everyOrderOf(
       : ordersWithPhone(store, restaurantId).flatMap((order) =>
           phoneDigits(order.phone) === digits ? (kinds.orders.find(restaurantId, order.id) ?? []) : [],
         );
+
   return [...ordersOf(store, restaurantId, customerId), ...phoned.filter((order) => !order.customerId)].sort((a, b) =>
     b.createdAt.localeCompare(a.createdAt),
   );

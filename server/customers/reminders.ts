@@ -52,9 +52,11 @@ async function remind(desk: Desk, messengers: Messengers, orderId: string): Prom
   const sending =
     underWay.get(key) ??
     contact.send({ to: contact.to, subject: "Commande à régler", text: textFor(desk, order) }).catch(() => false);
+
   underWay.set(key, sending);
   const hasLeft = await sending;
-  // Before the writing, which may fail: if the entry stayed, every later reminder would get the result of this one and not be sent.
+  // Before the writing, which may fail: if the entry stayed, every later reminder would get the result of this one and
+  // not be sent.
   underWay.delete(key);
   if (hasLeft) store.transaction(() => remindersIn(store).put(restaurantId, { id: orderId, at: now.toISOString() }));
   return hasLeft ? undefined : "FAILED";
@@ -64,9 +66,11 @@ async function remind(desk: Desk, messengers: Messengers, orderId: string): Prom
 export async function remindCustomers(desk: Desk, messengers: Messengers, orderIds: readonly string[]) {
   const skipped: Array<{ orderId: string; reason: Skipped }> = [];
   const ids = [...new Set(orderIds)];
+
   for (const orderId of ids) {
     const reason = await remind(desk, messengers, orderId);
     if (reason) skipped.push({ orderId, reason });
   }
+
   return { sent: ids.length - skipped.length, skipped };
 }

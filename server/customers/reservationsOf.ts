@@ -10,6 +10,7 @@ export function reservationsOf(
   const address = email?.toLowerCase();
   const isTheirNumber = (number: string | null | undefined) => digits !== null && phoneDigits(number) === digits;
   const isTheirAddress = (other: string | null | undefined) => Boolean(address) && other?.toLowerCase() === address;
+
   return reservations
     .list(restaurantId, { order: "newest" })
     .filter(({ customerPhone, customerEmail }) => isTheirNumber(customerPhone) || isTheirAddress(customerEmail));

@@ -84,6 +84,7 @@ function conditions(
   const digits = /^[\d\s.+()-]+$/.test(search) ? subscriberDigits(search) : "";
   const postalCode = /^\d{4,6}$/.test(search.trim()) ? search.trim() : "";
   const byWords = words.map(() => "(name || ' ' || COALESCE(email, '')) LIKE ? ESCAPE '\\'").join(" AND ") || "1";
+
   return {
     where: `restaurant_id = ?${source ? " AND source = ?" : ""} AND (${byWords}${digits ? " OR digits LIKE ?" : ""}${postalCode ? " OR postal_code = ?" : ""})`,
     values: [
@@ -96,7 +97,10 @@ function conditions(
   };
 }
 
-/** One page of the customers whose name, e-mail or number holds what was typed, or who live under that postal code, who comes most often first; without a search the newest first. */
+/**
+ * One page of the customers whose name, e-mail or number holds what was typed, or who live under that postal code, who
+ * comes most often first; without a search the newest first.
+ */
 export function findCustomers(store: Store, restaurantId: string, query: CustomerSearch, part: Page) {
   const db = store.withSchema(CUSTOMER_SEARCH_SCHEMA);
   const { where, values } = conditions(restaurantId, query);
@@ -105,6 +109,7 @@ export function findCustomers(store: Store, restaurantId: string, query: Custome
   const rows = db
     .prepare(`SELECT id FROM customer_card WHERE ${where} ORDER BY ${order} LIMIT ? OFFSET ?`)
     .all(...values, part.limit, part.offset) as Row[];
+
   return { ids: rows.map(({ id }) => String(id)), ...pageCount(total, part) };
 }
 
@@ -129,6 +134,7 @@ export function isContactTaken(
     db
       .prepare("SELECT 1 FROM customer_card WHERE restaurant_id = ? AND email = ? AND id <> ?")
       .get(restaurantId, foldText(email), exceptId);
+
   return Boolean(hasNumber) || Boolean(hasAddress);
 }
 

@@ -86,6 +86,7 @@ export function suggestAddresses(text: string, limit = 6): GeocodedAddress[] {
     const all = [...street.words, street.postalCode, ...wordsOf(street.city)];
     return words.every((word) => all.some((known) => known.startsWith(word)));
   });
+
   return matches.slice(0, limit).map((street) => addressIn(street, number));
 }
 
@@ -97,8 +98,10 @@ export function geocode(text: string): GeocodedAddress | null {
   const found =
     streets.find((street) => words.includes(street.postalCode)) ??
     (words.some((word) => /^\d{5}$/.test(word)) ? undefined : streets[0]);
+
   if (found) return addressIn(found, number);
   const postalCode = words.find((word) => /^\d{5}$/.test(word));
+
   return postalCode
     ? {
         label: text.trim(),

@@ -58,6 +58,7 @@ export function deliveryAnswer(store: Store, restaurantId: string) {
   const settings = read(store, restaurantId);
   if (!settings) return null;
   const { active, source: chosen, platforms } = settings;
+
   return {
     active,
     source: chosen,
@@ -84,6 +85,7 @@ export function saveDelivery(
   const kept = isElsewhere
     ? Object.fromEntries(Object.entries(before).filter(([field]) => !SENT_SECRETS.some((name) => name === field)))
     : before;
+
   store.saveSetting<DeliverySettings>(restaurantId, SETTING, {
     active: active ?? known?.active ?? true,
     source: chosen,

@@ -20,6 +20,7 @@ export const plain = (text: string): string => text.trim().toLowerCase();
 /** "2xburger:saignant,s-mayo=sans sel" */
 function readItem(text: string, find: (word: string) => string): Item {
   const [, count, dish = "", options, note] = /^(?:(\d+)x)?([^:=]+)(?::([^=]*))?(?:=(.*))?$/.exec(text) ?? [];
+
   return {
     productId: find(dish),
     quantity: Number(count ?? 1),
@@ -31,6 +32,7 @@ function readItem(text: string, find: (word: string) => string): Item {
 /** Calls the running till's server as Léa. Failures are sentences that say what is wrong. */
 export async function signInToDemo(url: string) {
   let token = "";
+
   const call = async <T>(method: string, path: string, body?: unknown): Promise<T> => {
     const response = await fetch(url + path, {
       method,
@@ -46,37 +48,46 @@ export async function signInToDemo(url: string) {
     if (!response.ok) throw new Error(answer.message ?? `The server answered ${response.status}`);
     return answer;
   };
+
   const member = COMPTOIR.members.find(({ id }) => id === "lea");
   token = (await call<{ token: string }>("POST", "/api/auth/login", { email: member?.email, password: demoPassword() }))
     .token;
 
   const menu = async () =>
     (await call<{ products: Array<{ id: string; name: string }> }>("GET", `/api/menu/${COMPTOIR.id}`)).products;
+
   const readItems = async (texts: readonly string[]): Promise<Item[]> => {
     const dishes = await menu();
+
     const find = (word: string) => {
       const dish =
         dishes.find(({ id }) => id === word) ??
         dishes.find(({ id, name }) => plain(`${id} ${name}`).includes(plain(word)));
+
       if (!dish) throw new Error(`"${word}" is not on the menu. "npm run waiter -- menu" lists it.`);
       return dish.id;
     };
+
     return texts.map((text) => readItem(text, find));
   };
+
   const tables = async () =>
     (await call<{ data: Array<{ tables: FloorTable[] }> }>("GET", "/api/admin/floor/rooms")).data.flatMap(
       (room) => room.tables,
     );
+
   const tableNamed = async (name = "") => {
     const table = (await tables()).find((each) => plain(each.name) === plain(name));
     if (!table) throw new Error(`There is no table "${name}".`);
     return table;
   };
+
   /** The bill that the waiters' app keeps for a table, opened where there is none. */
   const openBill = async (name: string | undefined) => {
     const { id: tableId } = await tableNamed(name);
     return (await call<{ data: { bill: TableBill } }>("POST", "/api/waiter/bills", { tableId, covers: 2 })).data.bill;
   };
+
   return { call, menu, readItems, tables, tableNamed, openBill };
 }
 

@@ -541,6 +541,7 @@ export const productsOf = (createdAt: string): ProductRecord[] =>
   Object.entries(MENU).flatMap(([categoryId, rows]) =>
     rows.map(([id, name, price, description, { art, ...extra } = {}], order): ProductRecord => {
       const [drawing, ground, ...colours] = art ?? [];
+
       return {
         ...BLANK_PRODUCT,
         id,
@@ -795,7 +796,10 @@ const part = (
   categoryIds: string[] = [],
 ) => ({ role, name, quantity: 1, productIds, categoryIds });
 
-/** One deal of each kind. They hold at every hour, so that a demonstration gives the same total in the morning and at night. */
+/**
+ * One deal of each kind. They hold at every hour, so that a demonstration gives the same total in the morning and at
+ * night.
+ */
 export const formulasOf = (createdAt: string): FormulaRecord[] => [
   formula("menu-enfant", createdAt, 0, {
     name: "Menu enfant",
@@ -849,7 +853,10 @@ export const GROUP_DISCOUNTS: ReadonlyArray<Omit<CustomerGroupRecord, "createdAt
   },
 ];
 
-/** Those who come most often stand first. Numbers of the ranges kept for fiction; without a postal code an address is next door. */
+/**
+ * Those who come most often stand first. Numbers of the ranges kept for fiction; without a postal code an address is
+ * next door.
+ */
 export const CUSTOMERS: ReadonlyArray<
   readonly [
     id: string,

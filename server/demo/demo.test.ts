@@ -47,6 +47,7 @@ it("leaves the days that it has closed as they were counted, when it is made jus
   const lastClosing = cashKinds(server.context.store)
     .closures.list(COMPTOIR.id, { state: "SESSION" })
     .find(({ at }) => at.startsWith("2026-03-03"));
+
   expect(revenueByDay).toMatchObject([
     { revenue: lastClosing?.report.totalRevenue, orders: lastClosing?.report.totalOrders },
     { orders: 4 },

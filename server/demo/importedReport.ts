@@ -28,11 +28,13 @@ export function importedReport(firstDayHere: string): Omit<ImportedReport, "id">
     // Closed on Sundays, fuller towards the end of the week, and never twice the same.
     const revenue =
       weekday === 0 ? 0 : round2((620 + weekday * 85) * (0.9 + ((Number(date.slice(-2)) * 7) % 20) / 100));
+
     return { date, revenue };
   });
   const revenue = round2(days.reduce((sum, day) => sum + day.revenue, 0));
   const discounts = round2(revenue * 0.02);
   const netRevenue = round2(revenue / 1.11);
+
   return {
     source: "Ancienne caisse",
     periodFrom: days[0]?.date ?? firstDayHere,

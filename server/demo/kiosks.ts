@@ -27,6 +27,7 @@ const EVERY_MS = 30_000;
 
 export function seedKiosks({ store, now }: Pick<Context, "store" | "now">): void {
   const createdAt = now().toISOString();
+
   for (const kiosk of FLEET) {
     kioskKind(store).put(COMPTOIR.id, {
       ...kiosk,
@@ -39,9 +40,12 @@ export function seedKiosks({ store, now }: Pick<Context, "store" | "now">): void
   }
 }
 
-/** One round of signals. A kiosk is switched off by a file of its name, `kiosks/borne-entree.off`, in the data folder. */
+/**
+ * One round of signals. A kiosk is switched off by a file of its name, `kiosks/borne-entree.off`, in the data folder.
+ */
 export function beatDemoKiosks({ store, now, dataDir }: Pick<Context, "store" | "now" | "dataDir">): void {
   const kiosks = kioskKind(store);
+
   for (const kiosk of kiosks.list(COMPTOIR.id)) {
     if (
       kiosk.id === UNUSED ||
@@ -57,12 +61,14 @@ export function beatDemoKiosks({ store, now, dataDir }: Pick<Context, "store" | 
 export function startDemoKiosks(context: Context): void {
   const beat = () => {
     if (!context.store.db.open) return clearInterval(timer);
+
     try {
       context.store.transaction(() => beatDemoKiosks(context));
     } catch (error) {
       console.error("demo kiosks", error);
     }
   };
+
   const timer = setInterval(beat, EVERY_MS);
   timer.unref();
   beat();

@@ -75,6 +75,7 @@ export function makeLargeRestaurant(context: Context, size: LargeSize = LARGE): 
         createdAt,
       });
     }
+
     for (const [id, type, freeCount] of [
       ["sauces", "MULTIPLE", 1],
       ["supplements", "QUANTITY", 0],
@@ -105,8 +106,10 @@ export function makeLargeRestaurant(context: Context, size: LargeSize = LARGE): 
         order: 0,
         createdAt,
       };
+
       shared.optionGroups.put(restaurantId, group);
     }
+
     for (let index = 0; index < size.products; index++) {
       shared.products.put(restaurantId, {
         ...BLANK_PRODUCT,
@@ -122,6 +125,7 @@ export function makeLargeRestaurant(context: Context, size: LargeSize = LARGE): 
         createdAt,
       });
     }
+
     for (let index = 0; index < size.formulas; index++)
       shared.formulas.put(restaurantId, dealOf(index, categoryId, createdAt));
 
@@ -134,6 +138,7 @@ export function makeLargeRestaurant(context: Context, size: LargeSize = LARGE): 
       emit: () => undefined,
       catalogue: new Catalogue(store, shared, restaurantId),
     });
+
     for (let index = 0; index < size.liveOrders; index++) {
       const items = Array.from({ length: 1 + (index % 6) }, (_, line) => ({
         productId: productId(index * 13 + line * 101),
@@ -143,6 +148,7 @@ export function makeLargeRestaurant(context: Context, size: LargeSize = LARGE): 
         desk,
         newOrder.parse({ restaurantId, items, serviceMode: index % 3 === 0 ? "TAKEAWAY" : "DINE_IN" }),
       );
+
       if (index % 4 !== 0) moveOrder(desk, order.id, index % 4 === 1 ? "READY" : "PREPARING");
     }
   });
@@ -159,6 +165,7 @@ function dealOf(index: number, categoryId: (index: number) => string, createdAt:
     productIds: [],
   });
   const kind = (["FIXED_PRICE", "BUY_X_GET_Y", "PERCENT"] as const)[index % 3] ?? "PERCENT";
+
   return formula(`formule-${index}`, createdAt, index, {
     name: `Formule ${index + 1}`,
     kind,

@@ -22,6 +22,7 @@ it("places orders as customers do, on every way that they have", async () => {
     .map(({ source, status, paymentStatus, kitchenNote = "", kioskName = "" }) =>
       [source, status, paymentStatus, kitchenNote || kioskName].join(" "),
     );
+
   expect(placed.sort()).toEqual([
     "CLICK_COLLECT PAID SUCCEEDED ",
     "DELIVERY PAID SUCCEEDED ",

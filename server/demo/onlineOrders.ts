@@ -50,11 +50,14 @@ const turn = <T>(list: readonly T[], index: number): T => list[index % list.leng
 export async function playCustomers(args: readonly string[], { url, say }: DemoCommand): Promise<void> {
   const [command = "", ...rest] = args;
   const isRush = command === "rush";
+
   if (!isRush && !isChannel(command)) {
     if (command === "" || command === "help") return say(USAGE);
     throw new Error(USAGE);
   }
+
   const { call, readItems, openBill } = await signInToDemo(url);
+
   const place = async (channel: Channel, guest: string, table: string, dishes: readonly string[]) => {
     const items = await readItems(dishes);
     if (items.length === 0) throw new Error(USAGE);
@@ -65,8 +68,10 @@ export async function playCustomers(args: readonly string[], { url, say }: DemoC
       items,
       idempotencyKey: randomUUID(),
     });
+
     say(`#${order.displayOrderNumber}: ${channel}, ${dishes.join(" ")}`);
   };
+
   if (isRush) {
     const count = Number(rest[0] ?? 10);
     if (!Number.isInteger(count) || count < 1) throw new Error(USAGE);

@@ -83,6 +83,7 @@ export function poster(drawing: Drawing, ground: string, glow: string, ...colour
   const crumbs = Array.from({ length: 26 }, (_, index) => {
     const turn = index * 2.4;
     const distance = 96 + (index % 5) * 9;
+
     return dot(
       Math.round(130 + Math.cos(turn) * distance),
       Math.round(130 + Math.sin(turn) * distance),

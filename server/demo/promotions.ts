@@ -4,7 +4,10 @@ import { COMPTOIR } from "./signIn";
 
 const DAY_MS = 86_400_000;
 
-/** What the restaurant puts forward. Nothing of it lowers a price of today: a demonstration gives the same total every day. */
+/**
+ * What the restaurant puts forward. Nothing of it lowers a price of today: a demonstration gives the same total every
+ * day.
+ */
 export function seedPromotions({ offers, dailySpecials }: Kinds, now: Date, createdAt: string): void {
   const dayFromNow = (days: number) => new Date(now.getTime() + days * DAY_MS).toISOString().slice(0, 10);
   const midnight = (days: number) => `${dayFromNow(days)}T00:00:00.000Z`;
@@ -17,6 +20,7 @@ export function seedPromotions({ offers, dailySpecials }: Kinds, now: Date, crea
       createdAt,
       ...fields,
     });
+
   // It was on while the past weeks were sold: the statistics show what it cost and what it brought.
   offer("quinzaine-salades", "Quinzaine des salades", {
     description: "Les salades à prix doux",
@@ -56,6 +60,7 @@ export function seedPromotions({ offers, dailySpecials }: Kinds, now: Date, crea
       updatedAt: createdAt,
       ...fields,
     });
+
   special("mardi-risotto", "risotto", { dayOfWeek: 2, badge: "Suggestion du chef" });
   special("jeudi-tartare", "tartare", { dayOfWeek: 4, badge: "Fait maison" });
   special("bavette-a-venir", "bavette", { date: dayFromNow(9), badge: "Promo", specialPrice: 17.5 });
@@ -68,6 +73,7 @@ export function seedIngredients({ optionCatalog, optionGroups }: Kinds, now: str
     ["cheddar", "Cheddar", 1.5, ["x-cheddar"], 32, 8],
     ["avoine", "Boisson à l'avoine", 0.5, ["l-avoine"], null, null],
   ] as const;
+
   for (const [id, name, price, itemIds, stock, lowStockThreshold] of counted) {
     optionCatalog.put(COMPTOIR.id, {
       id,
@@ -83,6 +89,7 @@ export function seedIngredients({ optionCatalog, optionGroups }: Kinds, now: str
       createdAt: now,
       updatedAt: now,
     });
+
     for (const group of optionGroups.list(COMPTOIR.id)) {
       if (group.items.some((item) => itemIds.some((itemId) => itemId === item.id)))
         optionGroups.put(COMPTOIR.id, {

@@ -25,6 +25,7 @@ const TILL = "demo-caisse-1";
 /** The same weeks at every start: a demonstration can be repeated, and a test can rely on it. */
 function chance(seed: number): () => number {
   let state = seed;
+
   return () => {
     state = (state + 0x6d2b79f5) | 0;
     let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
@@ -54,6 +55,7 @@ const COURSES = {
     ["desserts", "glaces", "chauds"],
   ],
 } as const;
+
 type Moment = keyof typeof COURSES;
 
 /** How guests order who do not queue at the till. */
@@ -110,6 +112,7 @@ class DemoSales {
       role: "ADMIN" as const,
     };
     const { store } = this.context;
+
     return new Desk({
       store,
       kinds: this.kinds,
@@ -126,10 +129,12 @@ class DemoSales {
     const product = pick(this.random, this.byCategory.get(categoryId) ?? []);
     const selectedOptions = this.catalogue.groupsOf(product).flatMap((group) => {
       const count = Math.max(group.minSelect, group.type === "INGREDIENT" ? 0 : Math.floor(this.random() * 1.3));
+
       return Array.from({ length: Math.min(count, group.maxSelect ?? count) }, () => ({
         id: pick(this.random, group.items).id,
       }));
     });
+
     return { productId: product.id, quantity: 1, selectedOptions };
   }
 
@@ -184,6 +189,7 @@ class DemoSales {
       source,
       CHANNELS[source],
     );
+
     if (source === "KIOSK") this.review(order, now);
     return order;
   }
@@ -229,6 +235,7 @@ function salesOfDay(random: Chance, day: string, timeZone: string): Sale[] {
   const at = (from: number, to: number) => instantOf(day, from + Math.floor(random() * (to - from)), timeZone);
   const times = (count: number, from: number, to: number, moment: Moment): Sale[] =>
     Array.from({ length: Math.round(count * busy) }, () => ({ at: at(from, to), moment }));
+
   return [
     ...times(8, 11 * 60 + 45, 14 * 60 + 15, "lunch"),
     ...times(3, 15 * 60, 17 * 60 + 30, "afternoon"),
@@ -245,11 +252,13 @@ export function makePastSales(context: Context, kinds: Kinds): void {
   context.store
     .kind<ImportedReport>("imported-report", { at: ({ periodFrom }) => periodFrom })
     .create(COMPTOIR.id, importedReport(shiftDateKey(today, DAYS)));
+
   for (let ago = DAYS; ago > 0; ago--) {
     const day = shiftDateKey(today, ago);
     const weekday = new Date(`${day}T12:00:00Z`).getUTCDay();
     if (weekday === 0) continue;
     new Till(sales.desk(instantOf(day, 11 * 60, timeZone), "karim")).open(TILL, FLOAT);
+
     for (const { at, moment } of salesOfDay(random, day, timeZone)) {
       const order = sales.order(at, moment);
       const paidAt = new Date(at.getTime() + (moment === "evening" ? 70 : 35) * 60_000);
@@ -267,6 +276,7 @@ export function makePastSales(context: Context, kinds: Kinds): void {
           reason: "Plat renvoyé en cuisine",
         });
     }
+
     const closing = sales.desk(instantOf(day, 23 * 60 + 40, timeZone), "karim");
     const till = new Till(closing);
     const session = till.openSession(TILL);
@@ -290,12 +300,14 @@ export function makeOpenOrders(context: Context, kinds: Kinds): void {
   const minuteMs = Math.min(60_000, (now - dayStart) / 30);
   const ago = (minutes: number) => new Date(now - minutes * minuteMs);
   const hoursAgo = (hours: number) => new Date(now - hours * 3_600_000);
+
   const kitchen = (minutes: number, status: "PREPARING" | "READY", more: Partial<NewOrderRequest> = {}) => {
     const order = sales.order(ago(minutes), "lunch", more);
     moveOrder(sales.desk(ago(minutes - 1), "lea"), order.id, "PREPARING");
     sales.pay(order, ago(minutes - 1));
     if (status === "READY") moveOrder(sales.desk(ago(2), "hugo"), order.id, "READY");
   };
+
   kitchen(24, "READY", { serviceMode: "TAKEAWAY" });
   kitchen(17, "PREPARING");
   kitchen(9, "PREPARING", { kitchenNote: "Allergie aux noix" });
@@ -309,5 +321,6 @@ export function makeOpenOrders(context: Context, kinds: Kinds): void {
     deferReason: "Carte refusée, repassera",
     ...(customerId ? { customerId, customerName } : {}),
   });
+
   moveOrder(sales.desk(hoursAgo(25), "karim"), deferred.id, "COMPLETED");
 }

@@ -28,10 +28,12 @@ export function seedDemo(context: Context, data: DemoData = "full"): void {
     seedMembers(context, KIOSQUE, data);
     seedComptoir(context, shared);
     seedKiosque(context, shared);
+
     if (data === "full") {
       makePastSales(context, shared);
       makeOpenOrders(context, shared);
     }
+
     followStocks(shared, context.now().toISOString());
     seedIngredients(shared, context.now().toISOString());
   });
@@ -46,6 +48,7 @@ function seedMembers({ sessions, now }: Context, restaurant: DemoRestaurant, dat
   const digest = (secret: string) => (data === "quick" ? digestSecret(secret, QUICK_COST) : digestSecret(secret));
   // A digest is slow on purpose: the members share their password's.
   const passwordDigest = digest(demoPassword());
+
   for (const { pin, ...member } of restaurant.members) {
     sessions.accounts.put(restaurant.id, {
       ...member,
@@ -90,6 +93,7 @@ function seedComptoir({ store, now }: Context, shared: Kinds): void {
     saturday: open,
     sunday: closed,
   };
+
   saveBusinessSettings(store, id, {
     label: "Restaurant",
     dayStartMinutes: computeDayStartMinutes(openingHours),
@@ -136,6 +140,7 @@ function seedComptoir({ store, now }: Context, shared: Kinds): void {
   seedPromotions(shared, now(), createdAt);
 
   for (const group of GROUP_DISCOUNTS) shared.customerGroups.put(id, { ...group, createdAt });
+
   for (const [
     customerId,
     name,
@@ -178,6 +183,7 @@ function seedComptoir({ store, now }: Context, shared: Kinds): void {
       updatedAt: createdAt,
     });
   }
+
   store.saveSetting(id, LOYALTY_SETTING, { enabled: true, mode: "POINTS", pointsPerEuro: 1, eurosPer100: 5 });
 
   for (const [zoneId, name, fee, postalCodes] of [
@@ -186,6 +192,7 @@ function seedComptoir({ store, now }: Context, shared: Kinds): void {
   ] as const) {
     shared.deliveryZones.put(id, { id: zoneId, name, fee, postalCodes: [...postalCodes], active: true, createdAt });
   }
+
   seedFloor(shared, createdAt);
   seedKiosks({ store, now });
 }
@@ -246,6 +253,7 @@ function widthFor(seats: number): number {
 function seedFloor(shared: Kinds, createdAt: string): void {
   ROOMS.forEach(([roomId, name, tables], order) => {
     shared.rooms.put(COMPTOIR.id, { id: roomId, name, order, zones: [], createdAt });
+
     for (const [position, [tableName, seats, x, y, shape = "rect"]] of tables.entries()) {
       // Lists of tables are in the order in which they were made.
       const madeAt = new Date(Date.parse(createdAt) + position).toISOString();
@@ -324,6 +332,7 @@ function followStocks({ products, suppliers }: Kinds, now: string): void {
       "Livre le mardi et le vendredi, consignes reprises",
     ],
   ];
+
   for (const [id, name, contactName, email, phone, notes] of contacts)
     suppliers.put(COMPTOIR.id, { id, name, contactName, email, phone, notes, createdAt: now });
   const counts: ReadonlyArray<
@@ -336,6 +345,7 @@ function followStocks({ products, suppliers }: Kinds, now: string): void {
     ["cola", 48, 12, "boissons"],
     ["sans-alcool", 0, 4],
   ];
+
   for (const [productId, quantity, lowStockThreshold, supplierId = null] of counts) {
     products.patch(COMPTOIR.id, productId, {
       stock: {

@@ -47,6 +47,7 @@ export function demoSignIn({ sessions }: Pick<Context, "sessions">): string | nu
   const pins = COMPTOIR.members
     .filter((member) => secretMatches(member.pin, sessions.accounts.find(COMPTOIR.id, member.id)?.pinDigest))
     .map(({ name, pin }) => `${name} ${pin}`);
+
   return [
     `Demo restaurant: sign in as ${owner.email} with the password ${password}`,
     ...(pins.length > 0 ? [`PINs: ${pins.join(", ")}`] : []),

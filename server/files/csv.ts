@@ -14,6 +14,7 @@ const PART_LENGTH = 64 * 1024;
 export function* csv(rows: Iterable<readonly Cell[]>): Generator<string> {
   let part = "\uFEFF";
   let isFirst = true;
+
   for (const row of rows) {
     part += `${isFirst ? "" : "\r\n"}${row.map(csvCell).join(";")}`;
     isFirst = false;
@@ -21,6 +22,7 @@ export function* csv(rows: Iterable<readonly Cell[]>): Generator<string> {
     yield part;
     part = "";
   }
+
   yield part;
 }
 

@@ -6,6 +6,7 @@ it("packs short and long sheets so that both are read back whole", () => {
   const long = function* () {
     for (let n = 0; n < 20_000; n++) yield [`Crème brûlée n° ${n}`, n];
   };
+
   const file = Buffer.concat([
     ...spreadsheet([
       { name: "Court", rows: [["=1+1", null]] },

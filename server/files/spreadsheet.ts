@@ -26,7 +26,10 @@ function columnName(index: number): string {
   return index < 26 ? letter : columnName(Math.floor(index / 26) - 1) + letter;
 }
 
-/** Without a mark, spreadsheet programs take away such spaces. On each of a million cells it would be a fifth of the file. */
+/**
+ * Without a mark, spreadsheet programs take away such spaces. On each of a million cells it would be a fifth of the
+ * file.
+ */
 const SPACED = /^\s|\s\s|[\t\r\n]|\s$/;
 
 /** Texts stand in the cell as texts: one that starts with "=" is never run as a formula. */
@@ -47,10 +50,12 @@ const LOOKED_AT = 500;
 function* sheetXml({ rows }: Sheet): Generator<string> {
   const rest = rows[Symbol.iterator]();
   const first: Array<readonly Cell[]> = [];
+
   for (let row = rest.next(); !row.done; row = rest.next()) {
     first.push(row.value);
     if (first.length === LOOKED_AT) break;
   }
+
   const columns = first.reduce((most, row) => Math.max(most, row.length), 0);
   const widths = Array.from({ length: columns }, (_, column) =>
     Math.min(MAX_WIDTH, 2 + first.reduce((widest, row) => Math.max(widest, String(row[column] ?? "").length), 8)),
@@ -61,8 +66,10 @@ function* sheetXml({ rows }: Sheet): Generator<string> {
   const names = widths.map((_, column) => columnName(column));
   const rowXml = (row: readonly Cell[], y: number) =>
     `<row r="${y + 1}">${row.map((value, x) => cellXml(value, `${names[x] ?? columnName(x)}${y + 1}`, y === 0)).join("")}</row>`;
+
   let part = `${HEAD}<worksheet xmlns="${MAIN}">${cols && `<cols>${cols}</cols>`}<sheetData>${first.map(rowXml).join("")}`;
   let y = first.length;
+
   for (let row = rest.next(); !row.done; row = rest.next()) {
     part += rowXml(row.value, y);
     y += 1;
@@ -70,12 +77,14 @@ function* sheetXml({ rows }: Sheet): Generator<string> {
     yield part;
     part = "";
   }
+
   yield `${part}</sheetData></worksheet>`;
 }
 
 /** Sheet names: 31 letters, without the signs that spreadsheets use in formulas, none twice. */
 function sheetNames(sheets: readonly Sheet[]): string[] {
   const used = new Set<string>();
+
   return sheets.map(({ name }, index) => {
     const clean = name
       .replace(/[[\]:*?/\\]/g, " ")
@@ -92,6 +101,7 @@ function sheetNames(sheets: readonly Sheet[]): string[] {
 export function spreadsheet(sheets: readonly Sheet[]): Generator<Uint8Array> {
   const numbers = sheets.map((_, index) => index + 1);
   const names = sheetNames(sheets);
+
   return zip([
     {
       name: "[Content_Types].xml",

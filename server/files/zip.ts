@@ -7,11 +7,16 @@ export interface ZipEntry {
   content: string | Iterable<string>;
 }
 
-/** Packed and summed up by Node's own zlib: written in JavaScript, that takes many times as long for a year of sales. */
+/**
+ * Packed and summed up by Node's own zlib: written in JavaScript, that takes many times as long for a year of sales.
+ */
 class PackedFile implements ZipInputFile {
   /** Deflated. */
   readonly compression = 8;
-  /** Lengths follow: without this mark the description before the file differs from the one at the end, and strict spreadsheet programs call the file damaged. */
+  /**
+   * Lengths follow: without this mark the description before the file differs from the one at the end, and strict
+   * spreadsheet programs call the file damaged.
+   */
   readonly flag = 4;
   /** Zip files know no earlier date. Without one, two downloads of the same figures would differ. */
   readonly mtime = new Date(1980, 0, 1);
@@ -42,15 +47,19 @@ export function* zip(entries: readonly ZipEntry[]): Generator<Uint8Array> {
     if (error) throw error;
     written.push(bytes);
   });
+
   for (const { name, content } of entries) {
     const file = new PackedFile(name);
     archive.add(file);
+
     for (const piece of typeof content === "string" ? [content] : content) {
       file.push(Buffer.from(piece), false);
       yield* written.splice(0);
     }
+
     file.push(new Uint8Array(), true);
   }
+
   archive.end();
   yield* written.splice(0);
 }

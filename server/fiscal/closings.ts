@@ -50,6 +50,7 @@ const closingsOf = (store: Store) =>
 /** Whether the official closing of the month is made in which a moment lies. */
 export function isMonthClosed(store: Store, restaurantId: string, moment: Date): boolean {
   const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
+
   return (
     closingsOf(store).findByRef(businessDateOf(moment, timeZone, dayStartMinutes).slice(0, 7), restaurantId) !==
     undefined
@@ -72,6 +73,7 @@ function close(
     closedAt: now.toISOString(),
     ...totals,
   });
+
   closingsOf(store).put(restaurantId, closing);
   sealClosure(store, restaurantId, "fiscal-closing", closing, `Clôture ${period}`);
   return closing;
@@ -92,17 +94,20 @@ function closeDay(desk: Desk, day: string): void {
   const { store, restaurantId, kinds } = desk;
   const known = closingsOf(store)
     .list(restaurantId, { state: "DAY", from: shiftDateKey(day, 1), to: `${shiftDateKey(day, -1)}~` })
-    // The number is 0 for closings made before there was a journal. Those cover their whole day, so nothing of it is still open.
+    // The number is 0 for closings made before there was a journal. Those cover their whole day, so nothing of it is
+    // still open.
     .map(({ id, period, ...bounds }) => ({
       ...boundsOf(desk, period),
       ...bounds,
       lastNumber: sealNumberOf(store, restaurantId, "fiscal-closing", id) || Infinity,
     }));
+
   const isOpen = (leg: PaymentRecord) => {
     const at = soldAt(leg);
     const closed = known.filter(({ from, to }) => at >= from && at < to).map(({ lastNumber }) => lastNumber);
     return closed.length === 0 || sealNumberOf(store, restaurantId, "payment", leg.id) > Math.max(...closed);
   };
+
   const bounds = boundsOf(desk, day);
   const legs = kinds.payments.list(restaurantId, bounds).filter(isOpen);
   if (legs.length === 0) return;
@@ -112,6 +117,7 @@ function closeDay(desk: Desk, day: string): void {
     openingFloat: 0,
     orderOf: (id) => kinds.orders.find(restaurantId, id),
   });
+
   close(desk, "DAY", day, {
     ...bounds,
     totalTTC: totalRevenue,
@@ -137,6 +143,7 @@ function closeDays(desk: Desk, from: string, to: string): void {
  * has arrived since. Longer pauses are made up for by the month.
  */
 const CAUGHT_UP_DAYS = 7;
+
 export function closeFinishedDays(desk: Desk): void {
   closeDays(desk, shiftDateKey(today(desk), CAUGHT_UP_DAYS), shiftDateKey(today(desk), 1));
 }
@@ -147,6 +154,7 @@ function addUp(parts: readonly FiscalClosingRecord[]): Totals & { sources: strin
   const rates = [...new Set(parts.flatMap((part) => part.vat.map(({ rate }) => rate)))].sort((a, b) => b - a);
   const ofRate = (rate: number, amount: "ht" | "tva") =>
     total((part) => part.vat.find((entry) => entry.rate === rate)?.[amount] ?? 0);
+
   return {
     totalTTC: total((part) => part.totalTTC),
     totalHT: total((part) => part.totalHT),
@@ -182,12 +190,16 @@ function closeUndated(desk: Desk): FiscalClosingRecord[] {
       .list(restaurantId, { state: "MONTH" })
       .flatMap(({ sources = [] }) => sources),
   );
+
   return closingsOf(store)
     .list(restaurantId, { state: "DAY", to: to.slice(0, 10) })
     .filter(({ id }) => !declared.has(id));
 }
 
-/** The last night of the month before, where it belongs to that month only since the days begin later, and that month is closed. */
+/**
+ * The last night of the month before, where it belongs to that month only since the days begin later, and that month is
+ * closed.
+ */
 function closeLastNight(desk: Desk, period: string): FiscalClosingRecord[] {
   const day = shiftDateKey(`${period}-01`, 1);
   const { sources } = closingsOf(desk.store).findByRef(day.slice(0, 7), desk.restaurantId)?.record ?? {};
@@ -226,15 +238,18 @@ export function closeYear(desk: Desk, year: number): FiscalClosingRecord {
     );
   const months = within(desk, "MONTH", period);
   const { timeZone, dayStartMinutes } = businessSettings(desk.store, desk.restaurantId);
+
   const isOpen = (month: number): boolean => {
     const key = monthKey(year, month);
     if (months.some((closing) => closing.period === key)) return false;
     const { start, end } = businessDayBounds(`${key}-01`, lastDayOf(year, month), timeZone, dayStartMinutes);
+
     return (
       desk.kinds.payments.list(desk.restaurantId, { from: start.toISOString(), to: end.toISOString(), limit: 1 })
         .length > 0
     );
   };
+
   if (Array.from({ length: 12 }, (_, index) => index + 1).some(isOpen))
     throw new ApiError(409, "MONTHS_OPEN", "Clôturez d'abord tous les mois de cette année.");
   if (months.length === 0) throw new ApiError(409, "NOTHING_TO_CLOSE", "Aucune vente à clôturer sur cette année.");
@@ -249,6 +264,7 @@ export function listFiscalClosings(store: Store, restaurantId: string, level: "D
     .list(restaurantId, { state: level, order: "newest", limit: MAX_LISTED })
     .map(({ id, period, totalTTC, orderCount, fiscalHash }) => {
       const [year, month] = period.split("-").map(Number);
+
       return {
         id,
         ...(level === "DAY" ? { date: period } : { year: year ?? 0, month: month ?? 0 }),

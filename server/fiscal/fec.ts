@@ -56,11 +56,13 @@ function postingsOf(legs: readonly PaymentRecord[], orderOf: (id: string) => Bri
   const byAccount = new Map<Account, number>();
   const post = (account: Account, amount: number) =>
     byAccount.set(account, round2((byAccount.get(account) ?? 0) + amount));
+
   for (const leg of legs) {
     post(MONEY_ACCOUNTS[leg.method], leg.amount);
     if (isAdvance(leg)) post(ADVANCES, -leg.amount);
     else post(TIPS, -leg.tip);
   }
+
   const taxes = vatFigures(receiptsOf(legs, orderOf).flatMap(({ sold }) => sold));
   const turnover = taxes.vat.flatMap(({ rate, ht, tva }): Posting[] => [
     [sales(rate), -ht],
@@ -79,10 +81,12 @@ const decimal = (amount: number): string => amount.toFixed(2).replace(".", ",");
 /** The file day by day. */
 function* fecParts(store: Store, restaurantId: string, days: Days): Generator<string> {
   yield COLUMNS.join("\t");
+
   for (const { day, legs, orderOf } of dailyPayments(store, restaurantId, days)) {
     const date = day.replaceAll("-", "");
     const rows = postingsOf(legs, orderOf).map(([[number, name], amount]) => {
       const sides = amount > 0 ? [decimal(amount), decimal(0)] : [decimal(0), decimal(-amount)];
+
       return [
         "VE",
         "Journal des ventes",
@@ -103,6 +107,7 @@ function* fecParts(store: Store, restaurantId: string, days: Days): Generator<st
         "",
       ];
     });
+
     yield rows.map((row) => `\r\n${row.join("\t")}`).join("");
   }
 }
@@ -112,6 +117,7 @@ export function fecFile(store: Store, restaurantId: string, days: Days, now: Dat
   const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
   const siren = (restaurantInfo(store, restaurantId).siret ?? "").replace(/\D/g, "").slice(0, 9);
   const last = days.to ?? businessDateOf(now, timeZone, dayStartMinutes);
+
   return new Download(
     `${siren}FEC${last.replaceAll("-", "")}.txt`,
     "text/plain; charset=utf-8",

@@ -9,7 +9,7 @@ let server: TestServer;
 let owner: Account;
 let clock = new Date("2026-03-02T10:00:00Z");
 
-type Answer = Record<string, any>; // oxlint-disable-line typescript/no-explicit-any -- answers are checked by the expectations
+type Answer = Record<string, any>; // oxlint-disable-line typescript/no-explicit-any -- the expectations check it
 
 async function call(method: string, path: string, body?: unknown): Promise<{ status: number; body: Answer }> {
   const token = server.context.sessions.open(R, owner);
@@ -18,8 +18,10 @@ async function call(method: string, path: string, body?: unknown): Promise<{ sta
     headers: { authorization: `Bearer ${token}`, "content-type": "application/json" },
     ...(body ? { body: JSON.stringify(body) } : {}),
   });
+
   return { status: response.status, body: (await response.json()) as Answer };
 }
+
 const fiscal = (method: string, path: string, body?: unknown) => call(method, `/api/admin/fiscal/${path}`, body);
 
 const dish = (price: number) => ({ restaurantId: R, items: [], customItems: [{ name: "Plat", price, quantity: 1 }] });
@@ -28,6 +30,7 @@ async function sell(at: string, price = 10, more: object = {}): Promise<Answer> 
   clock = new Date(at);
   const { order } = (await call("POST", "/api/orders", { ...dish(price), ...more })).body;
   await call("POST", "/api/payments/counter", { orderId: order.id });
+
   return (
     await call("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH", deviceId: "till" })
   ).body.order;
@@ -43,6 +46,7 @@ function tamper(kind: string, id: string, change: (record: Answer) => void): () 
   change(record);
   const write = (text: string) =>
     db.prepare("UPDATE records SET body = ? WHERE restaurant_id = ? AND kind = ? AND id = ?").run(text, R, kind, id);
+
   write(JSON.stringify(record));
   return () => void write(body);
 }
@@ -85,6 +89,7 @@ it("names the order, the payment or the closing that was changed in the data fil
     [second.orderNumber, "payment", leg?.id ?? "", (payment) => (payment.amount = 2)],
     ["Z 1", "cash-closure", zReport.closureId, (closure) => (closure.report.totalRevenue = 1)],
   ];
+
   for (const [brokenAt, kind, id, change] of changes) {
     const undo = tamper(kind, id, change);
     expect(await status()).toMatchObject({ valid: false, brokenAt });
@@ -107,11 +112,13 @@ it("names the order, the payment or the closing that was changed in the data fil
           .join(", ")})`,
       )
       .run(...Object.values(row));
+
   for (const row of [journal.find((entry) => entry.record_id === second.id), journal.at(-1)]) {
     db.prepare("DELETE FROM fiscal_journal WHERE restaurant_id = ? AND number = ?").run(R, row?.number);
     expect((await status()).valid).toBe(false);
     restore(row ?? {});
   }
+
   expect(await status()).toEqual(intact);
 });
 
@@ -160,6 +167,7 @@ it("lists what customers still owe, whatever was sold since", async () => {
     clock = new Date(at);
     return (await call("POST", "/api/orders", { ...dish(9), ...more })).body.order.id as string;
   };
+
   const oldest = await owe("2027-01-03T11:00:00Z", { paymentDeferred: true, customerName: "Ana" });
   await owe("2027-01-03T11:30:00Z", { paymentDeferred: true });
   await owe("2027-01-03T11:40:00Z", { customerName: "Cléo" });
@@ -167,6 +175,7 @@ it("lists what customers still owe, whatever was sold since", async () => {
   await sell("2027-01-03T13:00:00Z", 9, { paymentDeferred: true, customerName: "Dan" });
   const page = async (number: number) =>
     (await call("GET", `/api/admin/orders?unpaid=true&limit=1&page=${number}`)).body;
+
   expect(await page(1)).toMatchObject({ total: 2, totalPages: 2, orders: [{ id: oldest }] });
   expect((await page(2)).orders).toMatchObject([{ id: latest }]);
 
@@ -186,6 +195,7 @@ it("misses no sale in a month because the clock ran a day ahead for a while", as
     const { openedAt } = (await call("POST", "/api/admin/cash/open", { openingFloat: 0, deviceId: "till" })).body;
     await call("POST", "/api/admin/cash/close", { closingFloat: 0, openedAt });
   };
+
   await sell("2027-06-10T10:00:00Z", 10);
   // Closing a till closes the days before, which with this clock is the day that goes on.
   await closeTill("2027-06-11T10:05:00Z");
@@ -213,15 +223,18 @@ it("declares each sale once, also where the restaurant's day begins at another h
     clock = new Date(at);
     saveBusinessSettings(server.context.store, R, { dayStartMinutes });
   };
+
   const closeTill = async (at: string) => {
     clock = new Date(at);
     const { openedAt } = (await call("POST", "/api/admin/cash/open", { openingFloat: 0, deviceId: "till" })).body;
     await call("POST", "/api/admin/cash/close", { closingFloat: 0, openedAt });
   };
+
   const month = async (at: string, number: number) => {
     clock = new Date(at);
     return (await fiscal("POST", "monthly-closing", { year: 2026, month: number })).body.closing;
   };
+
   beginAt("2026-05-07T10:00:00Z", 0);
   await sell("2026-05-07T19:00:00Z", 1);
   await sell("2026-05-07T23:30:00Z", 2);
@@ -250,11 +263,13 @@ it("goes on from the last day at work while the clock of the machine has lost it
     // The connection was still open to the server before the restart.
     await fetch(`${server.url}/health`).catch(() => undefined);
   };
+
   await sell("2027-09-10T19:00:00Z", 10);
   clock = new Date("1970-01-01T00:00:30Z");
   await restart();
   const { order } = (await call("POST", "/api/orders", dish(40))).body;
   const deposit = { orderId: order.id, amount: 15, deviceId: "till" };
+
   const take = async () => {
     const token = server.context.sessions.open(R, owner);
     const headers = {
@@ -262,10 +277,12 @@ it("goes on from the last day at work while the clock of the machine has lost it
       "content-type": "application/json",
       "idempotency-key": "deposit-1",
     };
+
     return (
       await fetch(`${server.url}/api/admin/cash/deposits`, { method: "POST", headers, body: JSON.stringify(deposit) })
     ).json();
   };
+
   const taken = await take();
   await sell("1970-01-01T02:00:00Z", 20);
   // Months of trade later, a till that never had its answer asks again.
@@ -292,6 +309,7 @@ it("writes the same accounting files of orders that an earlier version sold", as
   const order = await sell("2026-03-20T12:00:00Z", 30, {
     customItems: [30, 5.5].map((price) => ({ name: "Plat", price, quantity: 1 })),
   });
+
   await call("PATCH", `/api/orders/${order.id}/adjust`, { remove: [order.items[1].id], add: [] });
   await sell("2026-03-21T12:00:00Z", 12);
   await call("POST", `/api/admin/orders/${order.id}/refund`, {});
@@ -311,6 +329,7 @@ it("writes the same accounting files of orders that an earlier version sold", as
         .prepare("SELECT order_id, body FROM sold_order WHERE restaurant_id = ? ORDER BY order_id")
         .all(R) as object[]
     ).map((row) => JSON.stringify(row));
+
   await call("POST", "/api/admin/cash/open", { openingFloat: 0, deviceId: "till" });
   const [before, rows] = [await files(), written()];
   expect(before[0]).toMatch(/Modification[^]*Remboursement/);

@@ -12,6 +12,7 @@ export const grandTotal = (store: Store, restaurantId: string): GrandTotal =>
 
 export function addToGrandTotal(store: Store, restaurantId: string, session: CashFigures, at: string): GrandTotal {
   const total = grandTotal(store, restaurantId);
+
   return store.saveSetting(restaurantId, NAME, {
     totalRevenue: round2(total.totalRevenue + session.totalRevenue),
     totalCash: round2(total.totalCash + session.totalCash),

@@ -116,7 +116,10 @@ const ORDER: OrderRecord = {
   offlineBy: "ana",
 };
 
-/** The last row of each version's journal for that order. They stand in data files: no later version may read them as broken. */
+/**
+ * The last row of each version's journal for that order. They stand in data files: no later version may read them as
+ * broken.
+ */
 const ROWS = {
   first: {
     digest: "3dcae20b441ef40ed7cd804a0ec589ae33a3dc7d43769853683e09b62df5140a",
@@ -148,6 +151,7 @@ it.each(Object.entries(ROWS))(
       updatedAt: "2026-03-02T13:00:00.000Z",
       items: ORDER.items.map(({ isHeld: _held, ...line }) => line),
     };
+
     orders.put(restaurant, collected);
     sealOrder(store, restaurant, collected);
     expect(rows()).toHaveLength(1);

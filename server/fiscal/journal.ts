@@ -65,6 +65,7 @@ const VERSION = "2:";
 function digestOf(kind: string, record: object, version = VERSION): string {
   if (kind !== "order") return sha256(JSON.stringify(record));
   const order = record as OrderRecord;
+
   return version === VERSION
     ? VERSION + sha256(JSON.stringify(saleOf(order)))
     : sha256(JSON.stringify(firstSaleOf(order)));
@@ -102,7 +103,10 @@ function seal(store: Store, restaurantId: string, kind: SealedKind, record: { id
 const LAST_DIGEST =
   "SELECT digest FROM fiscal_journal INDEXED BY fiscal_journal_by_record WHERE restaurant_id = ? AND kind = 'order' AND record_id = ? ORDER BY number DESC LIMIT 1";
 
-/** An order counts from its confirmation on. A refund or an adjustment is a further row; its way through the kitchen is none. */
+/**
+ * An order counts from its confirmation on. A refund or an adjustment is a further row; its way through the kitchen is
+ * none.
+ */
 export function sealOrder(store: Store, restaurantId: string, order: OrderRecord): void {
   if (!order.isFinalized) return;
   const known = store.withSchema(JOURNAL_SCHEMA).prepare(LAST_DIGEST).get(restaurantId, order.id) as Row | undefined;
@@ -124,7 +128,9 @@ export const sealClosure = (
 const NUMBER =
   "SELECT MAX(number) AS number FROM fiscal_journal INDEXED BY fiscal_journal_by_record WHERE restaurant_id = ? AND kind = ? AND record_id = ?";
 
-/** How many things had been written down by then, whatever the clock said. 0 for a record of before there was a journal. */
+/**
+ * How many things had been written down by then, whatever the clock said. 0 for a record of before there was a journal.
+ */
 export const sealNumberOf = (
   store: Store,
   restaurantId: string,
@@ -153,9 +159,11 @@ export async function verifyJournal(store: Store, restaurantId: string): Promise
   let number = 0;
   let hash = "";
   let totalOrders = 0;
+
   for (;;) {
     const batch = rows.all(restaurantId, number) as Row[];
     if (batch.length === 0) break;
+
     for (const row of batch) {
       const [kind, id, label, digest] = [row.kind, row.record_id, row.label, row.digest].map(String) as [
         string,
@@ -163,15 +171,19 @@ export async function verifyJournal(store: Store, restaurantId: string): Promise
         string,
         string,
       ];
+
       number += 1;
       const isChained = row.number === number && row.hash === rowHash(hash, number, kind, id, label, digest);
       const isUnchanged =
         row.is_last === 0 || (row.body !== null && isAsSealed(digest, kind, JSON.parse(String(row.body)) as object));
+
       if (!isChained || !isUnchanged) return { valid: false, totalOrders, brokenAt: label };
       hash = String(row.hash);
       if (kind === "order" && row.is_last !== 0) totalOrders += 1;
     }
+
     await breathe();
   }
+
   return { valid: store.last(restaurantId, COUNTER) === number, totalOrders };
 }

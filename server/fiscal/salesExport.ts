@@ -32,6 +32,7 @@ export function* dailyPayments(store: Store, restaurantId: string, { from, to }:
   const [first, last] = [dayOfThe("oldest"), dayOfThe("newest")];
   if (first === undefined || last === undefined) return;
   const end = to !== undefined && to < last ? to : last;
+
   for (let day = from !== undefined && from > first ? from : first; day <= end; day = shiftDateKey(day, -1)) {
     const bounds = businessDayBounds(day, day, timeZone, dayStartMinutes);
     const span = { from: bounds.start.toISOString(), to: bounds.end.toISOString() };
@@ -85,6 +86,7 @@ function row({ kind, at, order, legs, sold }: Receipt<BriefOrder>, clock: Restau
     ...new Set(legs.filter((leg) => leg.exchanged === undefined).map(({ method }) => METHODS[method] ?? method)),
   ];
   const total = (amount: (leg: PaymentRecord) => number) => round2(legs.reduce((sum, leg) => sum + amount(leg), 0));
+
   return [
     order.fiscalNumber ?? null,
     wall.slice(0, 10),
@@ -108,6 +110,7 @@ function row({ kind, at, order, legs, sold }: Receipt<BriefOrder>, clock: Restau
 export function* salesRows(store: Store, restaurantId: string, days: Days): Generator<Cell[]> {
   const clock = new RestaurantClock(store, restaurantId);
   yield HEADER;
+
   for (const { legs, orderOf } of dailyPayments(store, restaurantId, days)) {
     for (const receipt of receiptsOf(legs, orderOf)) yield row(receipt, clock);
   }

@@ -27,7 +27,7 @@ let owner: Account;
 let kinds: Kinds;
 let clock = instantOf(FIRST_DAY, 600, ZONE);
 
-type Answer = Record<string, any>; // oxlint-disable-line typescript/no-explicit-any -- answers are checked by the expectations
+type Answer = Record<string, any>; // oxlint-disable-line typescript/no-explicit-any -- the expectations check it
 
 async function read(method: string, path: string, body?: object): Promise<Answer> {
   const response = await fetch(server.url + path, {
@@ -38,7 +38,9 @@ async function read(method: string, path: string, body?: object): Promise<Answer
     },
     ...(body ? { body: JSON.stringify(body) } : {}),
   });
+
   if (!response.ok) throw new Error(`${path}: ${await response.text()}`);
+
   return response.headers.get("content-type")?.includes("json")
     ? ((await response.json()) as Answer)
     : { text: await response.text() };
@@ -58,6 +60,7 @@ const count = (book: Map<string, number>, month: string, amount: number) =>
 function at<T>(moment: Date, work: (desk: Desk) => T, deviceId = TILL): T {
   clock = moment;
   const { store } = server.context;
+
   return work(
     new Desk({
       store,
@@ -78,7 +81,9 @@ interface Evening {
   drawer: number;
 }
 
-/** The money of an evening is in its Z, whatever the hour; elsewhere it is in the month of the day on which it was made. */
+/**
+ * The money of an evening is in its Z, whatever the hour; elsewhere it is in the month of the day on which it was made.
+ */
 function book({ month }: Evening, moment: Date, amount: number): void {
   count(sold, monthOf(moment), amount);
   count(closed, month, amount);
@@ -126,7 +131,9 @@ beforeAll(async () => {
 });
 afterAll(() => server.dispose());
 
-/** What each book says of a month: the file of the sales, the accounting entries, the official closing, the statistics. */
+/**
+ * What each book says of a month: the file of the sales, the accounting entries, the official closing, the statistics.
+ */
 async function books(month: string) {
   const [year, number] = month.split("-").map(Number) as [number, number];
   const from = `${month}-01`;
@@ -163,6 +170,7 @@ async function books(month: string) {
     .map((line) => line.split("\t"));
   const account = (prefix: string) =>
     total(postings.filter((row) => row[4]?.startsWith(prefix)).map((row) => decimal(row[12]) - decimal(row[11])));
+
   return {
     texts: [file, entries],
     products: total(products.map(({ revenue }) => revenue)),
@@ -201,6 +209,7 @@ function playEvening(day: string, index: number): void {
     pay(evening, hour(18.2), order.id, "CASH", { sessionOpenedAt: session }, madeAt);
     evening.drawer -= cents(order.total);
   }
+
   paid.push(pay(evening, hour(19), at(hour(19), (desk) => ring(desk, ["soup", "wine"], { tip: 1 })).id, "CASH"));
   paid.push(
     pay(
@@ -226,6 +235,7 @@ function playEvening(day: string, index: number): void {
       madeAt,
     );
   }
+
   if (index % 10 === 0)
     owed.push({
       id: at(hour(21.2), (desk) => ring(desk, ["steak", "wine"], { paymentDeferred: true, customerName: "Ana" })).id,
@@ -234,6 +244,7 @@ function playEvening(day: string, index: number): void {
   for (const { id } of owed.filter(({ due }) => due === day)) pay(evening, hour(21.5), id, "CARD");
 
   const earlier = paid.at(-45);
+
   if (earlier && index % 7 === 0) {
     // From the office, where there is no drawer: the money is taken out of the till's.
     const device = index % 2 ? "office" : TILL;
@@ -242,7 +253,9 @@ function playEvening(day: string, index: number): void {
     book(evening, hour(22), -refundAmount);
     if (earlier.paymentMethod === "CASH") evening.drawer -= cents(refundAmount);
   }
+
   const other = paid.at(-40);
+
   if (other && index % 11 === 0) {
     // Another dish than the one that was paid three weeks ago, at another rate.
     const [line] = other.items;
@@ -252,11 +265,14 @@ function playEvening(day: string, index: number): void {
       at(hour(22.3), (desk) => collectAdjustment(desk, order.id, { method: "CARD", amount: delta, deviceId: TILL }));
     book(evening, hour(22.2), delta);
   }
+
   const unhappy = paid.at(-30);
+
   if (unhappy && index % 13 === 0) {
     at(hour(22.5), (desk) => creditOrder(desk, unhappy.id, { amount: 1.23, reason: "Attente", itemIds: [] }), "office");
     book(evening, hour(22.5), -1.23);
   }
+
   if (index % 15 === 14 || shiftDateKey(day, -1).endsWith("-01"))
     waiting = { madeAt: hour(23), session: evening.session.openedAt };
 
@@ -265,14 +281,17 @@ function playEvening(day: string, index: number): void {
   const z = at(closing, (desk) =>
     new Till(desk).close(new Till(desk).session(undefined, evening.session.openedAt), evening.drawer / 100),
   );
+
   expect([day, z.cashDifference, z.totalRevenue, z.sales]).toEqual([day, 0, x.totalRevenue, x.sales]);
 }
 
 it("says the same of each month in every book, whenever it was sold, paid, given back or changed", async () => {
   const known = new Map<string, Awaited<ReturnType<typeof books>>>();
+
   for (let index = 0; index < 366; index += 1) {
     const day = shiftDateKey(FIRST_DAY, -index);
     server.context.store.transaction(() => playEvening(day, index));
+
     // The accountant asks for last month once everything of it has arrived.
     if (day.endsWith("-03") && index > 5) {
       clock = instantOf(day, 30 * 60, ZONE);
@@ -282,6 +301,7 @@ it("says the same of each month in every book, whenever it was sold, paid, given
   }
 
   expect([...known.keys()]).toHaveLength(11);
+
   for (const [month, { turnover, products, vat, net, z }] of known) {
     const all = sold.get(month);
     expect([month, ...turnover]).toEqual([month, all, all, all, all, all]);
@@ -295,5 +315,6 @@ it("says the same of each month in every book, whenever it was sold, paid, given
     // A year later, each file reads as it did.
     expect((await books(month)).texts).toEqual(known.get(month)?.texts);
   }
+
   expect(await read("GET", "/api/admin/fiscal/chain-status")).toMatchObject({ valid: true });
 }, 120_000);

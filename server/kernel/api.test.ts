@@ -53,6 +53,7 @@ it("goes on answering while passwords are tried, and shuts out the device that t
           .status,
     ),
   );
+
   expect(statuses.filter((status) => status === 401)).toHaveLength(30);
   expect(statuses.filter((status) => status === 429)).toHaveLength(10);
 });
@@ -61,10 +62,12 @@ it("answers pages of the till, and no other website", async () => {
   const health = (origin: string) => fetch(`${server.url}/health`, { headers: { origin } });
   const allowed = [server.url, "http://localhost:5173", "https://caisse.example"];
   for (const origin of allowed) expect((await health(origin)).headers.get("access-control-allow-origin")).toBe(origin);
+
   for (const origin of ["https://evil.example", "https://caisse.example.evil.example", "null"]) {
     const refused = await health(origin);
     expect([refused.status, refused.headers.get("access-control-allow-origin")]).toEqual([403, null]);
   }
+
   const connect = (origin: string) =>
     new Promise<string>((resolve) => {
       const socket = io(server.url, {
@@ -73,12 +76,15 @@ it("answers pages of the till, and no other website", async () => {
         extraHeaders: { origin },
         auth: { token: demoClient(server).token },
       });
+
       const end = (how: string) => () => {
         socket.disconnect();
         resolve(how);
       };
+
       socket.on("connect", end("connected")).on("connect_error", end("refused"));
     });
+
   expect([await connect(server.url), await connect("https://evil.example")]).toEqual(["connected", "refused"]);
 });
 
@@ -88,6 +94,7 @@ it("tells news once, and hangs up on whoever talks on the channel for listeners"
     reconnection: false,
     auth: { token: demoClient(server).token },
   });
+
   await new Promise<void>((resolve) => socket.on("connect", resolve));
   const heard: string[] = [];
   socket.onAny((event: string) => heard.push(event));
@@ -118,6 +125,7 @@ it("gives a repeat its first answer, and nothing to another write under the same
         "idempotency-key": "two",
       })
     ).status;
+
   expect([
     await sentBy("lea", "till-1"),
     await sentBy("hugo"),
@@ -130,6 +138,7 @@ it("gives a repeat its first answer, and nothing to another write under the same
   const tokens = [await signIn("1234"), await signIn("1234")].map(
     async (answer) => ((await answer.json()) as { token: string }).token,
   );
+
   expect(await tokens[0]).not.toBe(await tokens[1]);
 });
 
@@ -141,6 +150,7 @@ it("says that the disk is full, loses nothing, and goes on when there is room ag
   db.exec(`PRAGMA max_page_count = ${pages}`);
   const sell = () =>
     owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "the", quantity: 1 }] });
+
   let refused = await sell();
   for (let tries = 0; tries < 500 && refused.status === 200; tries++) refused = await sell();
   expect([refused.status, refused.body.code]).toEqual([507, "DISK_FULL"]);

@@ -44,7 +44,10 @@ export interface Call<Body = unknown> {
   query: Readonly<Record<string, string | undefined>>;
   body: Body;
   now: Date;
-  /** Tells every till of the restaurant, once the write is safe on disk. `restricted` says what members without a certain right get instead. */
+  /**
+   * Tells every till of the restaurant, once the write is safe on disk. `restricted` says what members without a
+   * certain right get instead.
+   */
   emit: (event: string, payload: unknown, restricted?: Restricted) => void;
   /** Refuses with 403 unless the member holds the right: for rights that depend on the body. */
   require: (key: PermissionKey) => void;
@@ -94,7 +97,8 @@ function parseBody<Schema extends z.ZodType>(schema: Schema | undefined, body: u
   if (!schema) return body as z.infer<Schema>;
   const result = schema.safeParse(onlyEdited(body ?? {}));
   if (result.success) return result.data as z.infer<Schema>;
-  // A message that we wrote in the schema is shown to the person. The library's own messages are English and only help a developer.
+  // A message that we wrote in the schema is shown to the person. The library's own messages are English and only help
+  // a developer.
   const isForPeople = ({ message }: { message: string }) => !/^(Invalid|Too |Unrecognized|Expected)/.test(message);
   const { issues } = result.error;
   throw new ApiError(400, "VALIDATION_ERROR", issues.find(isForPeople)?.message ?? "Données invalides", {
@@ -117,7 +121,10 @@ function isRepeat(first: GivenTo, now: GivenTo): boolean {
 
 const SECRETS = /(pin|password|secret|token|apikey|affiliatekey)$/i;
 
-/** Compares repeats without their secrets. There are only ten thousand PINs, so anybody could find the PIN from a quick digest of the request. A till that sends another PIN uses a new key. */
+/**
+ * Compares repeats without their secrets. There are only ten thousand PINs, so anybody could find the PIN from a quick
+ * digest of the request. A till that sends another PIN uses a new key.
+ */
 const contentOf = (body: unknown): string =>
   createHash("sha256")
     .update(JSON.stringify(body ?? null, (name, value: unknown) => (SECRETS.test(name) ? "" : value)))
@@ -139,7 +146,10 @@ export class Api {
     private readonly served?: { app: FastifyInstance; reader: Reader; works: LongWorks },
   ) {}
 
-  /** What a family does once when the back end starts: writing, and clocks. The reading thread builds the same families without it. */
+  /**
+   * What a family does once when the back end starts: writing, and clocks. The reading thread builds the same families
+   * without it.
+   */
   atStart(work: () => void): void {
     if (this.served) work();
   }
@@ -170,7 +180,8 @@ export class Api {
   }
   /**
    * A GET that only reads and may take long, for the figures of a year or all orders as a file (`Download`). It is
-   * answered in the reading thread, where no sale waits for it; who asks, and with which right, is checked here as everywhere.
+   * answered in the reading thread, where no sale waits for it; who asks, and with which right, is checked here as
+   * everywhere.
    */
   longGet<T>(url: string, options: EndpointOptions<z.ZodType>, handle: (call: ReadingCall) => Answer<T>): void {
     const { sessions } = this.context;
@@ -185,10 +196,12 @@ export class Api {
         }),
       ),
     );
+
     this.route("GET", url, options, async (request, reply) => {
       const { session, restaurantId, params, query, now } = this.signedIn(request, reply, options).call;
       const answer = await read({ session, restaurantId, params: { ...params }, query: { ...query }, now });
       if (typeof answer === "string") return reply.type("application/json; charset=utf-8").send(answer);
+
       return reply
         .headers({ "content-type": answer.type, "content-disposition": `attachment; filename="${answer.name}"` })
         .send(answer.content);
@@ -209,6 +222,7 @@ export class Api {
 
   private reading<Q>(name: string, handle: (question: Q) => unknown): (question: Q) => Promise<string | SentFile> {
     this.readings.set(name, handle);
+
     return (question) => {
       if (!this.served) throw new Error(`${name} is asked where it is answered`);
       return this.served.reader.ask({ name, question, now: this.context.now() });
@@ -263,7 +277,9 @@ export class Api {
     });
   }
 
-  /** An endpoint that must wait for something (a file, a terminal, a slow digest). It wraps its writes in `call.once`. */
+  /**
+   * An endpoint that must wait for something (a file, a terminal, a slow digest). It wraps its writes in `call.once`.
+   */
   waiting<T, S extends z.ZodType>(
     method: Method,
     url: string,
@@ -335,13 +351,16 @@ export class Api {
       content: contentOf(request.body),
       ...(session.deviceId ? { deviceId: session.deviceId } : {}),
     };
+
     return store.transaction(() => {
       const known = store.recall(restaurantId, key);
       if (known?.givenTo && !isRepeat(known.givenTo, givenTo)) throw keyAlreadyUsed();
+
       if (known) {
         void reply.status(known.status);
         return known.body as T;
       }
+
       const answer = work();
       store.remember(restaurantId, key, givenTo, reply.statusCode, answer, now);
       return answer;
@@ -383,6 +402,7 @@ export class Api {
         if (!sessions.can(session, key)) throw forbidden();
       },
     };
+
     return { call, tellEveryone: () => events.forEach((event) => realtime.emit(session.restaurantId, ...event)) };
   }
 }

@@ -1,5 +1,5 @@
-// Reads the whole data file, as a program of its own: it is over at once when the server stops, however long the reading
-// would still take, and plain JavaScript because nothing else has to be loaded for it.
+// Reads the whole data file, as a program of its own: it is over at once when the server stops, however long the
+// reading would still take, and plain JavaScript because nothing else has to be loaded for it.
 import Database from "libsql";
 
 const db = new Database(process.argv[2] ?? "", { timeout: 5000 });

@@ -5,7 +5,10 @@ import { dataFile } from "./folder";
 
 const PROGRAM = join(dirname(fileURLToPath(import.meta.url)), "./checkFile.js");
 
-/** Checks the whole data file in another process while the tills sell, and calls `tellDamage` if it is damaged. The function that it gives back stops the check. */
+/**
+ * Checks the whole data file in another process while the tills sell, and calls `tellDamage` if it is damaged. The
+ * function that it gives back stops the check.
+ */
 export function checkLater(dataDir: string, tellDamage: () => void): () => void {
   const path = dataFile(dataDir);
   const reading = execFile(process.execPath, [PROGRAM, path], (error, found) => {
@@ -17,5 +20,6 @@ export function checkLater(dataDir: string, tellDamage: () => void): () => void 
     );
     tellDamage();
   });
+
   return () => void reading.kill();
 }

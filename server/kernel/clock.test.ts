@@ -12,21 +12,26 @@ const START = Date.parse("2026-03-02T10:00:00Z");
 it("never goes below what was written, also after a restart, until the clock has caught up", () => {
   const folder = mkdtempSync(join(tmpdir(), "varno-clock-"));
   let wall = START;
+
   const open = () => {
     const store = new Store(openDatabase(folder));
     const clock = new BusinessClock(store, () => new Date(wall));
+
     return {
       store,
       now: () => (clock.now().getTime() - START) / HOUR,
       write: () => store.transaction(() => store.saveSetting("r", "x", 1)),
     };
   };
+
   let { store, now, write } = open();
   const hours: number[] = [];
+
   const at = (hour: number) => {
     wall = START + hour * HOUR;
     hours.push(now());
   };
+
   at(1);
   write();
   at(0); // an hour back

@@ -10,7 +10,10 @@ const COUNTER = "last-write";
  */
 const FURTHEST_BACK_MS = 8 * 86_400_000;
 
-/** No back end of this till ran before this day. A clock that shows an earlier one was reset by an empty battery: only how much time passes on it can be believed. */
+/**
+ * No back end of this till ran before this day. A clock that shows an earlier one was reset by an empty battery: only
+ * how much time passes on it can be believed.
+ */
 export const FIRST_TRADE = Date.parse("2025-01-01T00:00:00Z");
 
 /**
@@ -29,6 +32,7 @@ export class BusinessClock {
     const kept = store.db
       .prepare("SELECT value FROM counters WHERE restaurant_id = ? AND name = ?")
       .get(EVERYBODY, COUNTER) as Row | undefined;
+
     this.written = Number(kept?.value ?? 0);
     this.wallThen = wall().getTime();
     store.beforeCommit(() => this.keep());

@@ -51,6 +51,7 @@ it("refuses data that it may read but not change", () => {
   // The administrator may write everywhere, so the file is opened as somebody else.
   const isRoot = process.geteuid?.() === 0;
   if (isRoot) process.seteuid?.(65_534);
+
   try {
     expect(() => openDatabase(folder)).toThrow(/cannot be written to/);
   } finally {
@@ -64,6 +65,7 @@ it("keeps a subject's tables when the first call that needs them is refused", ()
   const store = new Store(db);
   const notes = () =>
     store.withSchema("CREATE TABLE IF NOT EXISTS notes (text TEXT)").prepare("SELECT COUNT(*) AS n FROM notes").get();
+
   expect(() =>
     store.transaction(() => {
       notes();

@@ -5,8 +5,8 @@ import { dataFile, unwritable } from "./folder";
 import type { Row } from "./row";
 import { makeMissing, rebuildOldTables } from "./upgrade";
 
-// No `WITHOUT ROWID` for the long records: they would then be stored in the tree of their keys, and every sale and every
-// reading would go through a dozen pages to find one.
+// No `WITHOUT ROWID` for the long records: they would then be stored in the tree of their keys, and every sale and
+// every reading would go through a dozen pages to find one.
 const SCHEMA = `
 CREATE TABLE IF NOT EXISTS records (
   restaurant_id TEXT NOT NULL,
@@ -52,6 +52,7 @@ const damaged = (path: string) =>
 function refuseForeignFile(dataDir: string, path: string) {
   const head = Buffer.alloc(MAGIC.length);
   let length: number;
+
   try {
     const file = openSync(path, "r");
     length = readSync(file, head, 0, head.length, 0);
@@ -59,6 +60,7 @@ function refuseForeignFile(dataDir: string, path: string) {
   } catch (error) {
     throw (error as { code?: string }).code === "EISDIR" ? damaged(path) : unwritable(dataDir);
   }
+
   if (length > 0 && head.toString("latin1") !== MAGIC) throw damaged(path);
 }
 
@@ -67,8 +69,8 @@ const SMALL_BYTES = 64 * 1024 * 1024;
 
 /**
  * Whether the whole file is read before anybody sells. That of years takes half a minute after a reboot: it is read
- * later (`checkLater`), unless it is shorter than its own header says. Either it was cut, or the power failed while the log
- * was being copied into it: then the log still has the rest, and the check passes.
+ * later (`checkLater`), unless it is shorter than its own header says. Either it was cut, or the power failed while the
+ * log was being copied into it: then the log still has the rest, and the check passes.
  */
 function isQuickOrCut(path: string): boolean {
   const { size } = statSync(path);
@@ -86,6 +88,7 @@ function refuseForeignTables(db: Database.Database, path: string) {
   const tables = (db.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").all() as Row[]).map(
     ({ name }) => name,
   );
+
   if (tables.length > 0 && !tables.includes("records")) throw damaged(path);
 }
 
@@ -137,16 +140,20 @@ function keepStatements(db: Database.Database): void {
 export function openDatabase(dataDir: string): Database.Database {
   const path = dataFile(dataDir);
   if (existsSync(path)) refuseForeignFile(dataDir, path);
-  // Looked at before the data file is opened: if this process closed a second handle on it later, it would lose its locks.
+  // Looked at before the data file is opened: if this process closed a second handle on it later, it would lose its
+  // locks.
   const isReadWhole = existsSync(path) && isQuickOrCut(path);
   let db: Database.Database | undefined;
+
   try {
     db = new Database(path);
     keepStatements(db);
+
     if (isReadWhole) {
       const health = db.prepare("PRAGMA quick_check(1)").get() as Row | undefined;
       if (Object.values(health ?? {})[0] !== "ok") throw damaged(path);
     }
+
     refuseForeignTables(db, path);
     db.exec("PRAGMA journal_mode = WAL");
     // An answered "done" must survive a power cut, not only a killed process.
@@ -178,14 +185,18 @@ export function openForReading(dataDir: string): Database.Database {
   return db;
 }
 
-/** Whoever copies the data file alone after a stop gets the last sales too: until then they are in the log beside it. */
+/**
+ * Whoever copies the data file alone after a stop gets the last sales too: until then they are in the log beside it.
+ */
 export function closeDatabase(db: Database.Database): void {
   if (!db.open) return;
+
   try {
     db.exec("PRAGMA wal_checkpoint(TRUNCATE)");
   } catch (error) {
     // On a full disk, for one. The next start goes on from the log.
     console.error("The last sales stay in the log beside the data file", error);
   }
+
   db.close();
 }

@@ -13,6 +13,7 @@ export const onlyEdited = (body: unknown): unknown =>
 /** The same for a record inside the body whose parts are each saved whole: the days of a week. */
 export const editedParts = <Parts extends object>(parts: Parts | undefined, startedFrom: unknown): Partial<Parts> => {
   const before = asRecord(startedFrom);
+
   return Object.fromEntries(
     Object.entries(parts ?? {}).filter(
       ([part, value]) => !(Object.hasOwn(before, part) && isSameJson(before[part], value)),
@@ -20,7 +21,10 @@ export const editedParts = <Parts extends object>(parts: Parts | undefined, star
   ) as Partial<Parts>;
 };
 
-/** The body of an edit: any of the fields, and what they were when the person began. A start that would not be accepted today is none. */
+/**
+ * The body of an edit: any of the fields, and what they were when the person began. A start that would not be accepted
+ * today is none.
+ */
 export function editOf<Shape extends z.core.$ZodLooseShape>(fields: z.ZodObject<Shape>) {
   const partial = fields.partial();
   const starts = z.object(
@@ -28,10 +32,14 @@ export function editOf<Shape extends z.core.$ZodLooseShape>(fields: z.ZodObject<
       Object.entries<z.ZodType>(partial.shape).map(([field, schema]) => [field, schema.catch(undefined)]),
     ),
   );
+
   return partial.extend({ startedFrom: (starts as unknown as typeof partial).optional() });
 }
 
-/** The edited fields as they are saved. What others have put into a list, or taken out of it, since the person read it stays so. */
+/**
+ * The edited fields as they are saved. What others have put into a list, or taken out of it, since the person read it
+ * stays so.
+ */
 export function overCurrent<Fields extends { startedFrom?: object | undefined }>(
   { startedFrom, ...changes }: Fields,
   current: object,
@@ -42,6 +50,7 @@ export function overCurrent<Fields extends { startedFrom?: object | undefined }>
       field,
       overOthers(before, (changes as JsonRecord)[field], (current as JsonRecord)[field]),
     ]);
+
   return { ...changes, ...Object.fromEntries(merged) };
 }
 

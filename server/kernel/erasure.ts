@@ -2,11 +2,16 @@ import { statfsSync } from "node:fs";
 import { EVERYBODY, type Store } from "./store";
 import { QUICK_BYTES, spaceIn } from "./upgrade";
 
-/* What is overwritten or removed stays readable in the unused parts of the data file, until the file is written anew. */
+/*
+ * What is overwritten or removed stays readable in the unused parts of the data file, until the file is written anew.
+ */
 
 const IS_DUE = "erasure-due";
 
-/** To write the file anew would keep every till waiting: it is done at the next stop, however many power cuts come first. */
+/**
+ * To write the file anew would keep every till waiting: it is done at the next stop, however many power cuts come
+ * first.
+ */
 export const eraseAtStop = (store: Store): void => void store.saveSetting(EVERYBODY, IS_DUE, true);
 
 /** It holds for all data files of this process. */
@@ -29,6 +34,7 @@ export function eraseIfDue(store: Store, dataDir: string): void {
     console.log(
       "Erasing what forgotten customers have left in the data file. With years of sales this takes a minute or two.",
     );
+
   try {
     // The draft would else stand in memory, or in the system's folder for temporary files, which may be small.
     draftIn(db, dataDir);

@@ -24,7 +24,9 @@ export const diskFull = () =>
     "Le disque du serveur est plein : rien n'a été enregistré. Libérez de la place sur cet ordinateur, puis recommencez.",
   );
 
-/** Other contents came under a key that was used before: the answer of that time would be the answer to something else. */
+/**
+ * Other contents came under a key that was used before: the answer of that time would be the answer to something else.
+ */
 export const keyAlreadyUsed = () =>
   new ApiError(409, "KEY_ALREADY_USED", "Cette opération a déjà été enregistrée avec un autre contenu.");
 

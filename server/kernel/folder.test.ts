@@ -126,12 +126,14 @@ it("begins again after a very first start that was killed at once", async () => 
 it("says that a port is taken before it writes the data file anew, which may take minutes", async () => {
   const [other, own] = await Promise.all([startTestServer(), startTestServer({ dataDir: folder })]);
   await own.stop();
+
   const reading = <T>(read: (store: Store) => T): T => {
     const db = openDatabase(folder);
     const result = read(new Store(db));
     db.close();
     return result;
   };
+
   reading(eraseAtStop);
   await expect(startServer({ dataDir: folder, port: Number(new URL(other.url).port) })).rejects.toThrow(
     /already in use/,

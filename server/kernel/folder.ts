@@ -29,15 +29,24 @@ export const unwritable = (dataDir: string) =>
 
 const LOCK = "varno.lock";
 
-/** What stands beside the data file of a restaurant that has worked: its last sales, its photos, its printers, and the lock below. */
+/**
+ * What stands beside the data file of a restaurant that has worked: its last sales, its photos, its printers, and the
+ * lock below.
+ */
 const BESIDE = ["varno.db-wal", "uploads", "printers", "shell", LOCK];
 
-/** Stands there until the very first start has made the data file. A start that was killed before left nothing that anybody could miss. */
+/**
+ * Stands there until the very first start has made the data file. A start that was killed before left nothing that
+ * anybody could miss.
+ */
 const FIRST_START = "varno.new";
 
 const isEmpty = (path: string): boolean => statSync(path).isFile() && statSync(path).size === 0;
 
-/** A first start that failed before anything was written. Because of what it left, the next one would believe that the data file was lost. */
+/**
+ * A first start that failed before anything was written. Because of what it left, the next one would believe that the
+ * data file was lost.
+ */
 function clearIfUnused(dataDir: string): void {
   const path = dataFile(dataDir);
   if (existsSync(path) && !isEmpty(path)) return;
@@ -54,8 +63,8 @@ function clearIfUnused(dataDir: string): void {
 }
 
 /**
- * Without its data file a folder would be filled with a new demo restaurant, and the log with the last sales be deleted:
- * it holds nothing that the new file knows.
+ * Without its data file a folder would be filled with a new demo restaurant, and the log with the last sales be
+ * deleted: it holds nothing that the new file knows.
  */
 function refuseLostData(dataDir: string): void {
   const path = dataFile(dataDir);
@@ -83,11 +92,13 @@ export function tellAddress(store: Store, url: string): void {
 function addressOf(dataDir: string): string | undefined {
   try {
     const db = new Database(dataFile(dataDir));
+
     try {
       db.exec("PRAGMA query_only = ON");
       const row = db
         .prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = 'setting' AND id = ?")
         .get(EVERYBODY, ADDRESS) as Row | undefined;
+
       return row && (JSON.parse(String(row.body)) as { value: string }).value;
     } finally {
       db.close();
@@ -114,16 +125,19 @@ export function takeFolder(dataDir: string): () => void {
       `The data folder ${dataDir} cannot be created. Set DATA_DIR to a folder that you may write to.`,
     );
   }
+
   refuseLostData(dataDir);
   // What is gone from a folder that had data was taken by somebody, and the log beside it may be all that is left.
   const isNew = !existsSync(join(dataDir, LOCK)) || existsSync(join(dataDir, FIRST_START));
   let lock: Database.Database | undefined;
+
   try {
     // Before the lock, which would else look like what is left of a restaurant.
     if (!existsSync(dataFile(dataDir))) writeFileSync(join(dataDir, FIRST_START), "");
     const file = new Database(join(dataDir, LOCK));
     lock = file;
     file.exec("BEGIN IMMEDIATE");
+
     return () => {
       if (!file.open) return;
       file.exec("ROLLBACK");
@@ -132,11 +146,13 @@ export function takeFolder(dataDir: string): () => void {
     };
   } catch (error) {
     lock?.close();
+
     if (!/BUSY|LOCKED/.test((error as { code?: string }).code ?? "")) {
       const refusal = unwritable(dataDir);
       if (isNew) clearIfUnused(dataDir);
       throw refusal;
     }
+
     const address = addressOf(dataDir);
     throw new StartError(
       `VARNO is already running ${address ? `at ${address} ` : ""}with the data folder ${dataDir}. Open that address, or stop the other one first.`,

@@ -40,6 +40,7 @@ async function prepare(): Promise<string> {
       customerId: customer.id,
     })
   ).body as { order: { id: string } };
+
   await owner("POST", "/api/payments/counter", { orderId: order.id });
   await owner("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH", deviceId: "till" });
   const sold = shared.orders.get(ID, order.id);
@@ -72,6 +73,7 @@ async function cutOff(method: string, path: string, body: object, afterMs: numbe
   const { token } = (await (
     await ask("POST", "/api/auth/login", { email: COMPTOIR.members[0]?.email, password: demoPassword() })
   ).json()) as { token: string };
+
   // The reading thread is there by then, and the steps begin at once.
   await (
     await fetch(`${url}/api/admin/stats/payment-methods?from=2026-01-01&to=2026-01-02`, {
@@ -94,6 +96,7 @@ it("goes on after a power cut where it was, and does nothing twice", async () =>
   const shared = kinds(store);
   const isOver = () =>
     vi.waitFor(() => expect(store.restaurants("long-work")).toEqual([]), { timeout: 60_000, interval: 100 });
+
   await isOver();
   const account = shared.loyaltyAccounts.findByRef("0699001122", ID)?.record;
   const earned = shared.loyaltyTransactions.list(ID, { state: account?.id ?? "" });

@@ -43,11 +43,13 @@ export class LongWorks {
           throw error;
         },
       );
+
       this.running.set(key, done);
       const end = () => void this.running.delete(key);
       done.then(end, end);
       return done;
     };
+
     for (const restaurantId of this.store.restaurants("long-work")) {
       for (const entry of this.open.list(restaurantId, { state: name })) {
         // Not at once: the other families of endpoints, which the work may need, are still being built.
@@ -56,6 +58,7 @@ export class LongWorks {
         );
       }
     }
+
     return async (restaurantId, question) =>
       run(
         restaurantId,
@@ -70,7 +73,8 @@ export class LongWorks {
 
   private readonly step: Step = async (work) => {
     const result = this.store.transaction(work);
-    // Wait for two turns of the event loop: in the first the requests of other tills are read, in the second they are answered.
+    // Wait for two turns of the event loop: in the first the requests of other tills are read, in the second they are
+    // answered.
     await new Promise((resolve) => setTimeout(resolve, 1));
     return result;
   };

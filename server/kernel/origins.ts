@@ -2,7 +2,10 @@ import type { IncomingHttpHeaders } from "node:http";
 import { isIP } from "node:net";
 import { hostname } from "node:os";
 
-/** Names that only this machine or its own network gives. Any other one may belong to a website whose owner has its name point to this machine. */
+/**
+ * Names that only this machine or its own network gives. Any other one may belong to a website whose owner has its name
+ * point to this machine.
+ */
 function isLocalName(name: string): boolean {
   const host = name.replace(/^\[(.*)\]$/, "$1").toLowerCase();
   const isOfLocalZone = /(^|\.)(localhost|local|lan|home|home\.arpa|internal|test)$/.test(host);

@@ -55,7 +55,10 @@ const errorOf = (answer: FromThread): Error | undefined => {
   return "failure" in answer ? new Error(answer.failure) : undefined;
 };
 
-/** So many parts of a file are asked for ahead. With one alone, the reading thread would stand still after each of a thousand parts until the busy main thread asks for the next. */
+/**
+ * So many parts of a file are asked for ahead. With one alone, the reading thread would stand still after each of a
+ * thousand parts until the busy main thread asks for the next.
+ */
 const AHEAD = 2;
 
 /**
@@ -71,22 +74,27 @@ export class Reader {
 
   constructor(private readonly dataDir: string) {}
 
-  /** Called soon after the start, so that the first question of the day does not wait for the thread to load its code. */
+  /**
+   * Called soon after the start, so that the first question of the day does not wait for the thread to load its code.
+   */
   start(): Worker {
     if (this.thread) return this.thread;
     const thread = new Worker(THREAD, {
       workerData: { dataDir: this.dataDir, isEnding: this.isEnding } satisfies ThreadData,
       execArgv: [],
     });
+
     this.thread = thread;
     thread.unref();
     thread.on("message", (answer: FromThread) => this.waiting.get(answer.id)?.(answer));
+
     const end = (reason: string) => {
       if (this.thread !== thread) return;
       // The next question starts another one.
       this.thread = undefined;
       for (const [id, tell] of this.waiting) tell({ id, failure: reason });
     };
+
     thread.on("error", (error) => end(`The reading thread failed: ${String(error)}`));
     thread.on("exit", () => end("The reading thread ended"));
     return thread;
@@ -96,6 +104,7 @@ export class Reader {
   ask(asked: Asked): Promise<string | SentFile> {
     const thread = this.start();
     const id = ++this.last;
+
     return new Promise((resolve, reject) => {
       this.waiting.set(id, (answer) => {
         if ("file" in answer) return resolve({ ...answer.file, content: this.contentOf(thread, id) });
@@ -120,6 +129,7 @@ export class Reader {
         done(error);
       },
     });
+
     this.waiting.set(id, (answer) => {
       expected -= 1;
       // Break the connection: otherwise the browser would save half a file as a complete one.

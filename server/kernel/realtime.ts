@@ -45,6 +45,7 @@ export class Realtime {
       allowRequest: (request, decide) => decide(null, mayCall(request.headers, allowedOrigins)),
       maxHttpBufferSize: MAX_MESSAGE_BYTES,
     });
+
     this.io = io;
     io.use((socket, next) => {
       try {
@@ -84,6 +85,7 @@ export class Realtime {
     const waiting = this.waiting;
     this.waiting = [];
     this.timer = undefined;
+
     for (const { restaurantId, event, payload, restricted } of waiting) {
       const everybody = this.io?.to(room(restaurantId));
       const blind = restricted ? this.membersWithout(restaurantId, restricted.needs) : [];
@@ -94,12 +96,16 @@ export class Realtime {
 
   private listeners(restaurantId: string) {
     const channels = this.io?.of("/");
+
     return [...(channels?.adapter.rooms.get(room(restaurantId)) ?? [])].flatMap(
       (id) => channels?.sockets.get(id) ?? [],
     );
   }
 
-  /** The rooms of those who listen and do not hold a right. Rights change while people are at work, so they are asked for each time. */
+  /**
+   * The rooms of those who listen and do not hold a right. Rights change while people are at work, so they are asked
+   * for each time.
+   */
   private membersWithout(restaurantId: string, key: PermissionKey): string[] {
     const { sessions } = this;
     if (!sessions) return [];

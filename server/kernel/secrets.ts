@@ -14,6 +14,7 @@ interface Digest {
 
 function readDigest(digest: string | null | undefined): Digest | undefined {
   const [scheme, cost, salt, key] = (digest ?? "").split("$");
+
   return scheme === "scrypt" && cost && salt && key
     ? { cost: Number(cost), salt: Buffer.from(salt, "base64url"), key: Buffer.from(key, "base64url") }
     : undefined;

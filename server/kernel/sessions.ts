@@ -55,7 +55,10 @@ const onDevice = (deviceId: string) => ({ holding: [fieldText<StoredSession>("de
 export class Sessions {
   readonly accounts: Kind<Account>;
   private readonly sessions: Kind<StoredSession>;
-  /** By the sign-in that has ended and its till: one record, however many PINs were typed since. Earlier versions left the till out. */
+  /**
+   * By the sign-in that has ended and its till: one record, however many PINs were typed since. Earlier versions left
+   * the till out.
+   */
   private readonly signOuts: Kind<{ id: string; createdAt: string }>;
   /**
    * The token that takes an old one's place, by the old one's digest. A till's calls of one moment, its other windows
@@ -87,7 +90,9 @@ export class Sessions {
     return token;
   }
 
-  /** The token with which a copied till goes on under its own id. Asked again after a lost answer, it gets another one. */
+  /**
+   * The token with which a copied till goes on under its own id. Asked again after a lost answer, it gets another one.
+   */
   openForCopy({ id = "", restaurantId, account, signInId }: Session, deviceId: string): string {
     const token = this.open(restaurantId, account, deviceId, signInId);
     this.sessions.patch(restaurantId, digestToken(token), { copyOf: id });
@@ -101,14 +106,15 @@ export class Sessions {
   }
 
   /**
-   * Signing out ends all sessions of the till that came from its sign-in, whoever they are for, and the member's earlier
-   * ones on the same device. A sign-in since then stays: the call may be late.
+   * Signing out ends all sessions of the till that came from its sign-in, whoever they are for, and the member's
+   * earlier ones on the same device. A sign-in since then stays: the call may be late.
    */
   end({ id = "", restaurantId, account, deviceId }: Session): void {
     const own = this.sessions.find(restaurantId, id);
     if (!own) return;
     const endedAt = this.now().toISOString();
     this.signOuts.put(restaurantId, { id: signOutOf(own), createdAt: endedAt });
+
     for (const session of this.sessions.list(restaurantId, { state: account.id })) {
       const isFormer = deviceId !== undefined && session.deviceId === deviceId && session.createdAt < own.createdAt;
       if ((session.id === id || isFormer) && !session.endedAt)
@@ -141,6 +147,7 @@ export class Sessions {
   /** Nobody can go on with them. Some at each start: there may be years of them. */
   forgetOld(): void {
     const to = new Date(this.now().getTime() - LIFETIME_MS).toISOString();
+
     for (const restaurantId of this.store.restaurants("session")) {
       for (const kind of [this.sessions, this.signOuts])
         for (const { id } of kind.list(restaurantId, { to, limit: 1000 })) kind.remove(restaurantId, id);
@@ -163,6 +170,7 @@ export class Sessions {
     if (!account)
       throw new ApiError(401, "SESSION_REVOKED", "Votre session a ete revoquee. Merci de vous reconnecter.");
     if (!account.active) throw new ApiError(401, "ACCOUNT_DISABLED", "Ce compte est désactivé.");
+
     return {
       id: record.id,
       account,
@@ -181,6 +189,7 @@ export class Sessions {
       DEFAULT_ROLE_PERMISSIONS,
     );
     const { granted, revoked } = account.overrides ?? { granted: [], revoked: [] };
+
     return [...new Set([...grid[account.role === "MANAGER" ? "MANAGER" : "CASHIER"], ...granted])].filter(
       (key) => !revoked.includes(key),
     );
@@ -208,6 +217,7 @@ export class Sessions {
     const [latest] = this.sessions.list(restaurantId, { state: accountId, ...ofDevice, order: "newest", limit: 1 });
     const before = new Date(since.getTime() - JUST_MS).toISOString();
     if (!latest || (latest.endedAt && latest.endedAt < before)) return false;
+
     // Whoever signed in after them has taken their place.
     return !this.sessions
       .list(restaurantId, { from: latest.createdAt, to: before, ...ofDevice })

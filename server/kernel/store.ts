@@ -25,7 +25,10 @@ export interface ListQuery {
   /** ISO times: from included, to excluded. */
   from?: string;
   to?: string;
-  /** Any of these texts in the stored JSON, such as `fieldText`: for rare marks that have no column of their own. Read with a `from`. */
+  /**
+   * Any of these texts in the stored JSON, such as `fieldText`: for rare marks that have no column of their own. Read
+   * with a `from`.
+   */
   holding?: readonly string[];
   order?: "oldest" | "newest";
   limit?: number;
@@ -51,6 +54,7 @@ export class Kind<T extends StoredRecord> {
     const row = this.db
       .prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = ? AND id = ?")
       .get(restaurantId, this.kind, id) as Row | undefined;
+
     return row && this.read(row);
   }
 
@@ -71,6 +75,7 @@ export class Kind<T extends StoredRecord> {
             .prepare("SELECT restaurant_id, body FROM records WHERE kind = ? AND ref = ? AND restaurant_id = ? LIMIT 1")
             .get(this.kind, ref, restaurantId)
     ) as Row | undefined;
+
     return row && { restaurantId: String(row.restaurant_id), record: this.read(row) };
   }
 
@@ -79,11 +84,13 @@ export class Kind<T extends StoredRecord> {
     const direction = query.order === "newest" ? "DESC" : "ASC";
     const page = query.limit === undefined ? "" : " LIMIT ? OFFSET ?";
     const paging = query.limit === undefined ? [] : [query.limit, query.offset ?? 0];
-    // Without the named index, SQLite reads the whole history in the order of time to find the few records of several states.
+    // Without the named index, SQLite reads the whole history in the order of time to find the few records of several
+    // states.
     const source = query.state === undefined ? "records" : "records INDEXED BY records_by_state";
     const rows = this.db
       .prepare(`SELECT body FROM ${source} ${sql} ORDER BY at ${direction}, id ${direction}${page}`)
       .all(...values, ...paging) as Row[];
+
     return rows.map((row) => this.read(row));
   }
 
@@ -99,6 +106,7 @@ export class Kind<T extends StoredRecord> {
         "SELECT DISTINCT state FROM records INDEXED BY records_by_state WHERE restaurant_id = ? AND kind = ? AND state >= ? AND state < ?",
       )
       .all(restaurantId, this.kind, beginning, `${beginning}\u{10FFFF}`) as Row[];
+
     return rows.map((row) => String(row.state));
   }
 
@@ -110,6 +118,7 @@ export class Kind<T extends StoredRecord> {
       (record as { createdAt?: string }).createdAt ??
       this.momentOf(restaurantId, record.id) ??
       new Date().toISOString();
+
     this.db
       .prepare(
         "INSERT INTO records (restaurant_id, kind, id, ref, state, at, body) VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET ref = excluded.ref, state = excluded.state, at = excluded.at, body = excluded.body",
@@ -147,6 +156,7 @@ export class Kind<T extends StoredRecord> {
     const row = this.db
       .prepare("SELECT at FROM records WHERE restaurant_id = ? AND kind = ? AND id = ?")
       .get(restaurantId, this.kind, id) as Row | undefined;
+
     return row && String(row.at);
   }
 
@@ -154,22 +164,27 @@ export class Kind<T extends StoredRecord> {
     const states = [state ?? []].flat();
     const clauses = ["restaurant_id = ?", "kind = ?"];
     const values: unknown[] = [restaurantId, this.kind];
+
     if (state !== undefined) {
       clauses.push(`state IN (${states.map(() => "?").join(", ")})`);
       values.push(...states);
     }
+
     if (from !== undefined) {
       clauses.push("at >= ?");
       values.push(from);
     }
+
     if (to !== undefined) {
       clauses.push("at < ?");
       values.push(to);
     }
+
     if (holding !== undefined) {
       clauses.push(`(${holding.map(() => "instr(body, ?) > 0").join(" OR ")})`);
       values.push(...holding);
     }
+
     return { sql: `WHERE ${clauses.join(" AND ")}`, values };
   }
 
@@ -217,6 +232,7 @@ export class Store {
       // Tables made inside a transaction are gone again when it is rolled back: the next call has to make them anew.
       if (!this.db.inTransaction) this.schemas.add(schema);
     }
+
     return this.db;
   }
 
@@ -244,6 +260,7 @@ export class Store {
         "INSERT INTO counters (restaurant_id, name, value) VALUES (?, ?, 1) ON CONFLICT DO UPDATE SET value = value + 1 RETURNING value",
       )
       .get(restaurantId, name) as Row;
+
     return Number(row.value);
   }
 
@@ -252,6 +269,7 @@ export class Store {
     const row = this.db
       .prepare("SELECT value FROM counters WHERE restaurant_id = ? AND name = ?")
       .get(restaurantId, name) as Row | undefined;
+
     return Number(row?.value ?? 0);
   }
 
@@ -269,7 +287,8 @@ export class Store {
       return result;
     } catch (error) {
       if (isDiskFull(error)) this.isFull = true;
-      // A transaction that never began, or that a full disk has ended, cannot be rolled back: the error of trying would hide the real one.
+      // A transaction that never began, or that a full disk has ended, cannot be rolled back: the error of trying would
+      // hide the real one.
       if (this.db.inTransaction) this.db.exec("ROLLBACK");
       throw error;
     }
@@ -278,6 +297,7 @@ export class Store {
   /** All that is read in `work` is of one moment, whatever another connection writes meanwhile. */
   reading<T>(work: () => T): T {
     this.db.exec("BEGIN");
+
     try {
       return work();
     } finally {
@@ -288,6 +308,7 @@ export class Store {
   /** Whether a write found no room, and one as long as a large order still finds none. */
   isOutOfRoom(): boolean {
     if (!this.isFull) return false;
+
     try {
       this.transaction(() => this.saveSetting(EVERYBODY, PROBE, " ".repeat(PROBE_BYTES)));
       this.saveSetting(EVERYBODY, PROBE, "");
@@ -295,6 +316,7 @@ export class Store {
     } catch (error) {
       if (!isDiskFull(error)) throw error;
     }
+
     return this.isFull;
   }
 
@@ -306,6 +328,7 @@ export class Store {
     const row = this.db
       .prepare("SELECT status, body, given_to FROM answers WHERE restaurant_id = ? AND key = ?")
       .get(restaurantId, key) as Row | undefined;
+
     return (
       row && {
         status: Number(row.status),
@@ -319,11 +342,13 @@ export class Store {
   /** The keys of the kept answers for which this holds. It reads them all. */
   answersWhere(restaurantId: string, holds: (body: unknown) => boolean): string[] {
     const keys: string[] = [];
+
     for (const { key, body } of this.db
       .prepare("SELECT key, body FROM answers WHERE restaurant_id = ?")
       .iterate(restaurantId) as Iterable<Row>) {
       if (holds(JSON.parse(String(body)))) keys.push(String(key));
     }
+
     return keys;
   }
 

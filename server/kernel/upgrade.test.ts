@@ -11,6 +11,7 @@ import { Store } from "./store";
 const disk = vi.hoisted(() => ({ freeBytes: undefined as number | undefined }));
 vi.mock("node:fs", async (original) => {
   const fs = await original<typeof import("node:fs")>();
+
   return {
     ...fs,
     statfsSync: (path: string) =>

@@ -2,7 +2,10 @@ import { statfsSync } from "node:fs";
 import type Database from "libsql";
 import type { Row } from "./row";
 
-/* The first start of a version on the data of an earlier one. With years of sales it takes a while, so it says what it does. */
+/*
+ * The first start of a version on the data of an earlier one. With years of sales it takes a while, so it says what it
+ * does.
+ */
 
 const say = (text: string) =>
   console.log(`Preparing the data for this version, the till opens when it is done: ${text}`);
@@ -46,6 +49,7 @@ function moveSmallIndexes(db: Database.Database, table: string, draft: string): 
   const small = db
     .prepare("SELECT name, sql FROM sqlite_master WHERE type = 'index' AND tbl_name = ? AND sql LIKE '% WHERE %'")
     .all(table) as Row[];
+
   for (const { name, sql } of small)
     db.exec(
       `BEGIN IMMEDIATE; DROP INDEX ${String(name)}; ${String(sql).replace(` ON ${table} `, ` ON ${draft} `)}; COMMIT`,
@@ -64,6 +68,7 @@ export function rebuildOldTables(db: Database.Database, dataDir: string): void {
     const sql = String(
       (db.prepare("SELECT sql FROM sqlite_master WHERE name = ?").get(table) as Row | undefined)?.sql ?? "",
     );
+
     if (!/WITHOUT ROWID/.test(sql)) continue;
     const draft = `${table}_draft`;
     // What a start that was cut short has copied would else fill the disk for good.
@@ -71,12 +76,14 @@ export function rebuildOldTables(db: Database.Database, dataDir: string): void {
     const { used, free } = spaceIn(db);
     const needed = Math.max(used - free, Math.min(used, LOG_BYTES));
     const { bavail, bsize } = statfsSync(dataDir);
+
     if (bavail * bsize < needed) {
       console.log(
         `The data can be read much faster once ${Math.ceil(needed / 1e9)} GB are free on the disk: the next start then sees to it.`,
       );
       return;
     }
+
     const count = (name: string) => Number((db.prepare(`SELECT COUNT(*) AS n FROM ${name}`).get() as Row).n);
     const total = count(table);
     db.exec(sql.replace(table, draft).replace(/\)\s*WITHOUT ROWID/, ")"));
@@ -84,6 +91,7 @@ export function rebuildOldTables(db: Database.Database, dataDir: string): void {
     const columns = (db.prepare(`PRAGMA table_info(${table})`).all() as Row[]).map(({ name }) => name).join(", ");
     const last = db.prepare(`SELECT ${key} FROM ${draft} ORDER BY rowid DESC LIMIT 1`).raw();
     const marks = key.replace(/\w+/g, "?");
+
     for (let done = 0; done < total; done += COPIED_AT_ONCE) {
       if (used > QUICK_BYTES) say(`${table}, ${Math.floor((100 * done) / total)} %`);
       const after = last.get() as unknown[] | undefined;
@@ -91,6 +99,7 @@ export function rebuildOldTables(db: Database.Database, dataDir: string): void {
         `INSERT INTO ${draft} (${columns}) SELECT ${columns} FROM ${table} ${after ? `WHERE (${key}) > (${marks})` : ""} ORDER BY ${key} LIMIT ${COPIED_AT_ONCE}`,
       ).run(...(after ?? []));
     }
+
     if (count(draft) !== total) throw new Error(`${table} could not be copied whole`);
     db.exec(`BEGIN IMMEDIATE; DROP TABLE ${table}; ALTER TABLE ${draft} RENAME TO ${table}; COMMIT`);
   }

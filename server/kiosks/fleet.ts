@@ -58,9 +58,13 @@ export function steerByHand(kiosk: KioskRecord, locked: boolean, now: Date): Kio
 
 const IS_HELD = fieldText<OrderLine>("isHeld", true);
 
-/** As many orders as stand under "À préparer" on the board: those that are paid, and those with a dish that waits. A table that is being served is not one. */
+/**
+ * As many orders as stand under "À préparer" on the board: those that are paid, and those with a dish that waits. A
+ * table that is being served is not one.
+ */
 function countToPrepare(store: Store, restaurantId: string): number {
   const { orders } = kinds(store);
+
   return (
     orders.count(restaurantId, { state: "PAID" }) +
     orders.count(restaurantId, { state: ["PENDING", "PREPARING", "READY"], holding: [IS_HELD] })
@@ -74,6 +78,7 @@ export function steerKiosks(store: Store, restaurantId: string, now: Date): void
   const toPrepare = autoPauseThreshold === null ? 0 : countToPrepare(store, restaurantId);
   const isOverrun = autoPauseThreshold !== null && toPrepare > autoPauseThreshold;
   const isRushOver = autoPauseThreshold === null || toPrepare < autoPauseThreshold;
+
   for (const kiosk of kiosks.list(restaurantId)) {
     const isRested =
       kiosk.locked &&

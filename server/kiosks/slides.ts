@@ -1,7 +1,9 @@
 import { overOthers } from "@/core/lib/edits";
 import { isSameJson } from "@/core/lib/json";
 
-/** What somebody made of the kiosks' slides since they read them, laid over what a colleague has made of them meanwhile. */
+/**
+ * What somebody made of the kiosks' slides since they read them, laid over what a colleague has made of them meanwhile.
+ */
 export function mergedSlides<Slide extends { id: string }>(
   before: readonly Slide[],
   edited: readonly Slide[],
@@ -14,5 +16,6 @@ export function mergedSlides<Slide extends { id: string }>(
     if (was && now) return overOthers(was, slide, now) as Slide;
     return was && isSameJson(was, slide) ? [] : slide;
   });
+
   return [...kept, ...current.filter((slide) => !isIn(before, slide) && !isIn(edited, slide))];
 }

@@ -74,6 +74,7 @@ export class Catalogue {
 
   product(id: string): ProductRecord | undefined {
     let found = this.products.get(id);
+
     if (found === undefined) {
       found =
         this.kinds.products.find(this.restaurantId, id) ??
@@ -81,6 +82,7 @@ export class Catalogue {
         null;
       this.products.set(id, found);
     }
+
     return found ?? undefined;
   }
 
@@ -109,13 +111,16 @@ export class Catalogue {
   /** The same with everything above them: a formula on drinks takes a soda. */
   categoriesWithAncestors(product: Pick<ProductRecord, "categoryId" | "categoryLinks">): string[] {
     const ids = new Set<string>();
+
     for (const direct of this.directCategories(product)) {
       let id: string | null | undefined = direct;
+
       while (id && !ids.has(id)) {
         ids.add(id);
         id = this.categories.get(id)?.parentId;
       }
     }
+
     return [...ids];
   }
 
@@ -138,6 +143,7 @@ export class Catalogue {
   isOpen(record: Window, at: Date): boolean {
     if (!record.availableFrom && !record.availableTo && !record.availableDays?.length) return true;
     const { day, time } = zonedDayTime(at, this.timeZone);
+
     return isFormulaAvailableAt(
       {
         availableFrom: record.availableFrom,
@@ -151,6 +157,7 @@ export class Catalogue {
 
   sold(product: ProductRecord, at: Date): SoldProduct {
     const reduction = this.reduction(product, at);
+
     return {
       id: product.id,
       name: product.name,
@@ -205,6 +212,7 @@ export class Catalogue {
 
   private isOptionAvailable(item: OptionItemRecord, at: Date): boolean {
     if (item.isAvailable === false) return false;
+
     if (item.catalogId) {
       this.shared ??= new Map(
         this.kinds.optionCatalog
@@ -216,6 +224,7 @@ export class Catalogue {
       );
       if (this.shared.get(item.catalogId) === false) return false;
     }
+
     const product = item.productId ? this.product(item.productId) : undefined;
     return !product || isProductAvailable({ stock: product.stock }, at);
   }
@@ -223,6 +232,7 @@ export class Catalogue {
   /** The lowest of the prices that apply at this moment, when it is below the product's own. */
   private reduction(product: ProductRecord, at: Date): Reduction | undefined {
     const candidates: Reduction[] = [];
+
     if (product.happyHourEnabled && typeof product.happyHourPrice === "number") {
       const window = {
         availableFrom: product.happyHourFrom ?? null,
@@ -233,13 +243,16 @@ export class Catalogue {
       if (this.isOpen(window, at))
         candidates.push({ price: product.happyHourPrice, source: "happy-hour", label, badge: label });
     }
+
     if (product.isPromo && typeof product.promoPrice === "number")
       candidates.push({ price: product.promoPrice, source: "promo", label: "Promo" });
+
     for (const offer of this.offersFor(product, at)) {
       const off =
         offer.discountType === "PERCENT"
           ? (product.price * Math.min(100, offer.discountValue ?? 0)) / 100
           : (offer.discountValue ?? 0);
+
       candidates.push({
         price: round2(Math.max(0, product.price - off)),
         source: "promo",
@@ -248,6 +261,7 @@ export class Catalogue {
         offerId: offer.id,
       });
     }
+
     for (const special of this.specialsFor(product, at)) {
       candidates.push({
         price: specialPriceOf(product.price, special),
@@ -256,11 +270,13 @@ export class Catalogue {
         badge: special.badge ?? "Plat du jour",
       });
     }
+
     return candidates.filter(({ price }) => price >= 0 && price < product.price).sort((a, b) => a.price - b.price)[0];
   }
 
   private isOffered(product: ProductRecord, { productIds, categoryIds }: OfferRecord): boolean {
     const isForAll = productIds.length === 0 && categoryIds.length === 0;
+
     return (
       isForAll ||
       productIds.includes(product.id) ||
@@ -276,6 +292,7 @@ export class Catalogue {
     const today = wallClockOf(at, this.timeZone).date;
     const isInForce = (offer: OfferRecord) =>
       offer.active && offer.discountType && isOfferOn(offer, today, this.timeZone) && this.isOpen(offer, at);
+
     return offers.filter((offer) => isInForce(offer) && this.isOffered(product, offer));
   }
 

@@ -42,6 +42,7 @@ export function runDailyRestock(
       for (const { id } of ingredients) optionCatalog.patch(restaurantId, id, BACK_ON_SALE);
       return dishes.length + ingredients.length > 0;
     });
+
     if (changed) realtime.emit(restaurantId, "stock:updated", {});
   }
 }

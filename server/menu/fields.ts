@@ -5,7 +5,10 @@ import { round2 } from "@/core/lib/money";
 export const id = z.string().min(1).max(200);
 export const ids = z.array(id).max(5000);
 export const text = (max: number) => z.string().trim().max(max);
-/** In whole cents: a spreadsheet works prices out more exactly, and three at 9,994 € would be asked at 29,98 € and booked at 29,97 €. */
+/**
+ * In whole cents: a spreadsheet works prices out more exactly, and three at 9,994 € would be asked at 29,98 € and
+ * booked at 29,97 €.
+ */
 export const price = z.number().min(0).max(1_000_000).overwrite(round2);
 export const clock = z
   .string()

@@ -12,7 +12,10 @@ import type {
 export const SHOWN_PRICE_HOLDS_MINUTES = 15;
 
 const PROMISED_MS = SHOWN_PRICE_HOLDS_MINUTES * 60_000;
-/** Kept for longer than they hold: a sale may ask for a price that was shown on a tile some time before its payment was opened. */
+/**
+ * Kept for longer than they hold: a sale may ask for a price that was shown on a tile some time before its payment was
+ * opened.
+ */
 const KEPT_MS = 4 * PROMISED_MS;
 
 interface Priced {
@@ -34,7 +37,10 @@ interface FormerRecord {
 const formerOf = (store: Store, kind: keyof Priced) =>
   store.kind<FormerRecord>(`former-${kind}`, { at: ({ until }) => until });
 
-/** Called before something that decides on prices is changed or deleted, with how it was: sales under way are paid at the old price. */
+/**
+ * Called before something that decides on prices is changed or deleted, with how it was: sales under way are paid at
+ * the old price.
+ */
 export function keepFormerPrice<K extends keyof Priced>(
   store: Store,
   restaurantId: string,
@@ -49,7 +55,10 @@ export function keepFormerPrice<K extends keyof Priced>(
   former.put(restaurantId, { id: `${record.id}@${now.toISOString()}`, until: now.toISOString(), record });
 }
 
-/** What was changed since a moment, the latest first. A clock that ran ahead has changes of next month: they have not happened yet. */
+/**
+ * What was changed since a moment, the latest first. A clock that ran ahead has changes of next month: they have not
+ * happened yet.
+ */
 const changedSince = (store: Store, restaurantId: string, kind: keyof Priced, at: Date, now: Date): FormerRecord[] =>
   at < now
     ? formerOf(store, kind).list(restaurantId, {
@@ -88,7 +97,10 @@ export function recordsAt<K extends Exclude<keyof Priced, "product">>(
   return [...current.map((record) => then.get(record.id) ?? record), ...[...then.values()].filter(isDeleted)];
 }
 
-/** The moment whose prices a sale gets: that at which the till showed them, unless it is too long ago or its clock is far off. */
+/**
+ * The moment whose prices a sale gets: that at which the till showed them, unless it is too long ago or its clock is
+ * far off.
+ */
 export function shownMoment(now: Date, shownAt: string | undefined): Date {
   const at = shownAt ? new Date(shownAt) : now;
   return Math.abs(now.getTime() - at.getTime()) <= PROMISED_MS ? at : now;

@@ -68,10 +68,12 @@ const asFields = (value: unknown): Fields =>
   typeof value === "object" && value !== null && !Array.isArray(value) ? (value as Fields) : {};
 const listOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.map(asFields) : []);
 const textOf = (value: unknown, max: number): string => (typeof value === "string" ? value.trim().slice(0, max) : "");
+
 const amountOf = (value: unknown): number | undefined => {
   const amount = typeof value === "string" && value.trim() !== "" ? Number(value.replace(",", ".")) : value;
   return typeof amount === "number" && amount >= 0 && amount <= 1_000_000 ? Math.round(amount * 100) / 100 : undefined;
 };
+
 const rateOf = (value: unknown): number | undefined =>
   typeof value === "number" && value >= 0 && value <= 100 ? value : undefined;
 const countOf = (value: unknown): number | undefined =>
@@ -134,6 +136,7 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
       items,
       existingId,
     };
+
     plan.optionGroups.push(group);
     plannedGroups.set(key, group);
     return group;
@@ -143,10 +146,12 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
   const topOf = new Map(known.categories.map(({ id, parentId }) => [id, parentId ?? id]));
   const placeOf = (top: string | undefined, name: string) => `${top ?? ""} ${keyOf(name)}`;
   const there = new Set(known.products.map(({ categoryId, name }) => placeOf(topOf.get(categoryId), name)));
+
   const isThere = (name: string, { parent, existingId }: PlannedCategory): boolean => {
     const top = parent ? parent.existingId : existingId;
     return top !== undefined && there.has(placeOf(top, name));
   };
+
   const planned = new Map<PlannedCategory, Set<string>>();
 
   let isTooLong = false;
@@ -156,11 +161,13 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
     const price = amountOf(item.price);
     if (!name) return find("error", "NAME_MISSING", "Un article n'a pas de nom.", path);
     const at = `${path} > ${name}`;
+
     if (price === undefined) {
       // A formula without a price of its own was a discount: there is nothing to sell.
       if (isFormula) return void plan.notImported.push(`${name} : formule sans prix`);
       return find("error", "PRICE_INVALID", "Le prix de cet article manque ou n'est pas lisible.", at);
     }
+
     if (isThere(name, category)) return find("info", "ALREADY_THERE", "Déjà sur la carte : il garde son prix.", at);
     const siblings = planned.get(category) ?? new Set();
     if (siblings.has(keyOf(name)))
@@ -233,12 +240,15 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
     );
   for (const category of listOf(catalog.categories)) addCategory(category, undefined, "");
   const formulas = listOf(catalog.formulas);
+
   if (formulas.length > 0) {
     const sold = formulas.some((formula) => amountOf(formula.price) !== undefined)
       ? categoryNamed(FORMULAS, null, undefined)
       : { name: FORMULAS, description: null, parent: undefined, existingId: undefined };
+
     for (const formula of formulas) addProduct(formula, sold, FORMULAS, true);
   }
+
   if (isTooLong)
     find(
       "error",
@@ -250,6 +260,7 @@ export function planImport(options: ImportOptions, current: CurrentMenu): Import
 
 export const analysisOf = ({ findings }: ImportPlan) => {
   const count = (severity: Severity) => findings.filter((finding) => finding.severity === severity).length;
+
   return {
     ok: count("error") === 0,
     counts: { errors: count("error"), warnings: count("warning"), infos: count("info") },

@@ -8,11 +8,15 @@ beforeAll(async () => {
 });
 afterAll(() => server.dispose());
 
-/** How long another till waits for an answer while this runs, less the time in which the machine works for other programs. */
+/**
+ * How long another till waits for an answer while this runs, less the time in which the machine works for other
+ * programs.
+ */
 async function longestWait(work: Promise<unknown>): Promise<number> {
   let isDone = false;
   void work.finally(() => (isDone = true));
   let longest = 0;
+
   while (!isDone) {
     const from = performance.now();
     const worked = process.cpuUsage();
@@ -20,8 +24,10 @@ async function longestWait(work: Promise<unknown>): Promise<number> {
     const { user, system } = process.cpuUsage(worked);
     longest = Math.max(longest, Math.min(performance.now() - from, (user + system) / 1000));
   }
+
   return longest;
 }
+
 const dishes = (count: number) => ({
   catalog: {
     version: 1,
@@ -48,6 +54,7 @@ it("answers other tills while somebody sends a menu or a spreadsheet far longer 
       { name: "b", rows },
     ],
   });
+
   waits.push(await longestWait(sheets));
   expect((await sheets).status).toBe(200);
   const empty = Array.from({ length: 100_000 }, () => []);
@@ -55,6 +62,7 @@ it("answers other tills while somebody sends a menu or a spreadsheet far longer 
     fileName: "x",
     sheets: Array.from({ length: 20 }, () => ({ name: "a", rows: empty })),
   });
+
   waits.push(await longestWait(huge));
   expect(await huge).toMatchObject({
     status: 400,

@@ -20,6 +20,7 @@ export function notePrices(
   after: Priced,
 ): void {
   const note = staffNotes(store);
+
   for (const [field, action] of Object.entries(ACTIONS) as Array<[keyof typeof ACTIONS, string]>) {
     const [from, to] = [before[field] ?? null, after[field] ?? null];
     if (from !== to)

@@ -11,6 +11,7 @@ export const menuSettings = (store: Store, restaurantId: string): MenuSettings =
 
 export function saveMenuSettings(store: Store, restaurantId: string, changes: Partial<MenuSettings>): MenuSettings {
   const settings = { ...menuSettings(store, restaurantId), ...changes };
+
   return store.saveSetting(restaurantId, MENU_SETTINGS, {
     ...settings,
     defaultVatRate: defaultVatRateAmong(settings.vatRates, settings.defaultVatRate),

@@ -8,7 +8,10 @@ import type { OrderLine, OrderRecord } from "./orders";
  */
 type Use = "sealed" | "shown" | "moved";
 
-/** Where each field of an order goes, other than into the data file; `[]`: nowhere. A new one has to say it here, or the types do not pass: nothing goes out by itself. */
+/**
+ * Where each field of an order goes, other than into the data file; `[]`: nowhere. A new one has to say it here, or the
+ * types do not pass: nothing goes out by itself.
+ */
 const ORDER_FIELDS = {
   id: ["sealed", "shown"],
   orderNumber: ["sealed", "shown"],

@@ -27,7 +27,9 @@ export interface OrderOption {
   subOptions?: SelectedOption[];
 }
 
-/** An ingredient that a dish was made with as it stands on the menu: something counted that nobody chose or took out. */
+/**
+ * An ingredient that a dish was made with as it stands on the menu: something counted that nobody chose or took out.
+ */
 export type KeptIngredient = Pick<OrderOption, "productId" | "catalogId">;
 
 export interface OrderComboSelection {
@@ -133,7 +135,10 @@ export interface OrderRecord {
   refundedItemIds?: string[];
   /** Grows with each change of what is in the order or of what it costs. Nothing: it never changed. */
   edition?: number;
-  /** The edit that changed it last, and the edition at which that began. The same edit sent again conflicts with nobody: the changes that it has not seen are its own. */
+  /**
+   * The edit that changed it last, and the edition at which that began. The same edit sent again conflicts with nobody:
+   * the changes that it has not seen are its own.
+   */
   editedBy?: { editId: string; from: number };
   /** The till that is charging a card for it. */
   charging?: OrderCharge;
@@ -168,7 +173,10 @@ export interface OrderRecord {
   askedFor?: string;
   /** When the till made the order: for an offline sale, long before the back end heard of it. */
   createdAt: string;
-  /** The moment whose prices and deals apply, when it is not the moment of the order itself: its payment was opened then, or its dishes were ordered at another table. */
+  /**
+   * The moment whose prices and deals apply, when it is not the moment of the order itself: its payment was opened
+   * then, or its dishes were ordered at another table.
+   */
   pricedAt?: string;
   updatedAt: string;
   /** When the back end received it. */
@@ -210,7 +218,10 @@ export interface PaymentRecord {
   tip: number;
   /** The lines that a refund is for. Without them it is for a part of everything. */
   itemIds?: readonly string[];
-  /** The lines that had been given back before: this money is not for them. Legs of earlier versions lack it, and count as they did when their days were closed. */
+  /**
+   * The lines that had been given back before: this money is not for them. Legs of earlier versions lack it, and count
+   * as they did when their days were closed.
+   */
   refundedItemIds?: readonly string[];
   /** An advance (DEPOSIT, TABLE_PARTIAL) taken back because its order is now paid. */
   applied?: true;
@@ -224,9 +235,14 @@ export interface PaymentRecord {
   sessionOpenedAt?: string;
   /** An offline sale: the moment at which it counts, in all figures but X and Z. See `soldAt`. */
   soldAt?: string;
-  /** How often the paid order had been changed by then: the money is for the order as it was after that many changes. */
+  /**
+   * How often the paid order had been changed by then: the money is for the order as it was after that many changes.
+   */
   version?: number;
-  /** Set on the entry of a change: what had been paid for the order by then. So much turnover moves from its old lines to its new ones. */
+  /**
+   * Set on the entry of a change: what had been paid for the order by then. So much turnover moves from its old lines
+   * to its new ones.
+   */
   exchanged?: number;
   creditNoteCode?: string;
   transactionId?: string;

@@ -29,6 +29,7 @@ const ok = async (answer: ReturnType<DemoClient>) => {
   expect(status, JSON.stringify(body)).toBe(200);
   return body;
 };
+
 const line = (productId: string, more: object = {}) => ({ productId, quantity: 1, ...more });
 const make = async (items: object[], more: object = {}, by = owner) =>
   (await ok(by("POST", "/api/orders", { restaurantId, items, ...more }))).order;
@@ -38,10 +39,12 @@ const open = (id: string, more: object = {}, by = owner) =>
   by("POST", "/api/payments/counter", { orderId: id, ...more });
 const confirm = (id: string, more: object = {}, by = owner) =>
   by("POST", "/api/payments/counter/confirm", { orderId: id, paymentMethod: "CASH", ...more });
+
 const pay = async (id: string, more: object = {}) => {
   await ok(open(id));
   return (await ok(confirm(id, more))).order;
 };
+
 const legs = (id: string) => kinds(server.context.store).payments.list(restaurantId, { state: id });
 const sold = (id: string) => legs(id).flatMap(({ kind, amount, tip }) => (kind === "SALE" ? [{ amount, tip }] : []));
 const traces = async (id: string) =>
@@ -58,6 +61,7 @@ it("takes back nothing that a colleague has done since when a move arrives late"
   const { id } = await make([line("the")]);
   const late = async (status: string, from: string) =>
     (await ok(owner("PUT", `/api/admin/kds/${id}/status`, { status, from }))).order.status;
+
   await move(id, "PREPARING");
   await move(id, "READY");
   expect(await late("PREPARING", "PENDING")).toBe("READY");
@@ -72,6 +76,7 @@ it("calls no order paid that is not", async () => {
   const { id } = await make([line("the")]);
   const claim = async (more: object = {}) =>
     (await owner("PUT", `/api/admin/kds/${id}/status`, { status: "PAID", ...more })).body.code;
+
   expect(await claim()).toBe("ORDER_NOT_PAID");
   await ok(open(id));
   expect([await claim({ from: "AWAITING_PAYMENT" }), (await read(id)).status]).toEqual([
@@ -148,12 +153,14 @@ describe("what may be done with an order", () => {
       // To cancel what is cancelled is a repeat, which a till without an answer makes.
       const isRepeat = act === "cancel" && stage === "cancelled";
       const { accounts } = server.context.sessions;
+
       if (rights?.length) {
         accounts.patch(restaurantId, "hugo", { overrides: { granted: [], revoked: [...rights] } });
         expect((await door(order, demoClient(server, "hugo"))).status, "without the right").toBe(403);
         accounts.patch(restaurantId, "hugo", { overrides: { granted: [], revoked: [] } });
         expect(await read(order.id)).toEqual(before);
       }
+
       const { status, body } = await door(order, owner);
       if (rights) expect(status, JSON.stringify(body)).toBe(200);
       else if (!isRepeat) expect([status, (await read(order.id)).edition]).toEqual([400, before.edition]);
@@ -171,7 +178,8 @@ describe("two people at one order", () => {
     expect([refused.status, refused.body.code, refused.body.order.items.length]).toEqual([409, "ORDER_CHANGED", 2]);
     // The answer was lost: the same again is the same edit.
     await ok(edit([line("the"), line("frites")], owner));
-    // With its `editId`, an edit repeated after a lost answer changes nothing more. The same dishes from a colleague's edit are added.
+    // With its `editId`, an edit repeated after a lost answer changes nothing more. The same dishes from a colleague's
+    // edit are added.
     const at = (await read(order.id)).edition;
     const save = (editId: string, frites: number, by: DemoClient) =>
       by("PATCH", `/api/orders/${order.id}/full-edit`, {
@@ -179,6 +187,7 @@ describe("two people at one order", () => {
         seen: at,
         editId,
       });
+
     await ok(save("here", 2, owner));
     await ok(save("here", 2, owner));
     await ok(save("here", 3, owner));
@@ -217,6 +226,7 @@ describe("two people at one order", () => {
       await open(order.id, {}, other),
       await confirm(order.id, {}, other),
     ];
+
     expect(refused.map(({ body }) => body.code)).toEqual(Array(4).fill("ORDER_CHARGING"));
     await move(order.id, "PREPARING");
     // The card was refused: the till lets go.
@@ -284,6 +294,7 @@ describe("points", () => {
     const order = await make([line("the"), line("bavette")], {
       loyaltyRedeem: { phone: "06 39 98 02 45", points: 100 },
     });
+
     expect(pointsOf("0639980245")).toBe(before - 100);
     await ok(owner("PATCH", `/api/orders/${order.id}/items`, { remove: [order.items[1].id] }));
     // The tea costs 3.90: so much of the five euros is used.
@@ -348,6 +359,7 @@ it("lets nobody take off a dish that the kitchen has without the right, at any d
     by("PATCH", `/api/orders/${unpaid.id}/full-edit`, { items: [line("the")] }),
     by("PATCH", `/api/orders/${paid.id}/adjust`, { remove: [paid.items[1].id] }),
   ];
+
   expect(
     (
       await Promise.all([
@@ -388,6 +400,7 @@ it("is the only way to write an order that exists", () => {
   const writers = files.filter((file) =>
     /saveOrder\(\s*desk,(?!\s*null)/.test(readFileSync(join(folder, file), "utf8")),
   );
+
   expect(writers.sort()).toEqual(["orders/change.ts", "orders/create.ts"]);
 });
 
@@ -395,12 +408,14 @@ it("puts back into the stock what was not handed over yet, whether it is taken o
   const { products } = kinds(server.context.store);
   const left = () => products.get(restaurantId, "cola").stock?.quantity;
   const start = left();
+
   const sale = async (status?: string) => {
     const order = await make([line("cola"), line("the")]);
     await pay(order.id);
     if (status) await move(order.id, status);
     return order;
   };
+
   const taken = await sale();
   await ok(owner("PATCH", `/api/orders/${taken.id}/adjust`, { remove: [taken.items[0].id] }));
   const refunded = await sale();

@@ -46,12 +46,15 @@ function requireStage(act: OrderAct, order: OrderRecord): void {
   );
 }
 
-/** The order as it is now, when the act fits its stage, whoever acts may do it, and nobody else is in the middle of it. */
+/**
+ * The order as it is now, when the act fits its stage, whoever acts may do it, and nobody else is in the middle of it.
+ */
 export function orderFor(desk: Desk, orderId: string | undefined, { act }: Pick<Change, "act">): OrderRecord {
   const order = desk.order(orderId);
   requireStage(act, order);
   const rights = rightsToAct(act, order) ?? [];
   if (rights[0] && desk.actor && !rights.some(desk.actor.can)) desk.require(rights[0]);
+
   if (waitsForCharge(act) && isChargedElsewhere(order, desk.deviceId, desk.now)) {
     throw new ApiError(
       409,
@@ -59,10 +62,14 @@ export function orderFor(desk: Desk, orderId: string | undefined, { act }: Pick<
       "Un paiement par carte est en cours pour cette commande sur une autre caisse.",
     );
   }
+
   return order;
 }
 
-/** What a person looks at before changing an order: if any of it has changed since, they decided on something outdated. How far the kitchen is does not count. */
+/**
+ * What a person looks at before changing an order: if any of it has changed since, they decided on something outdated.
+ * How far the kitchen is does not count.
+ */
 const contentsOf = ({
   items,
   total,
@@ -94,10 +101,15 @@ export function requireAsSeen(desk: Desk, order: OrderRecord, line: OrderLine): 
 
 /** A dish that goes to another table is not lost, and one that was paid back has its own entry among the controls. */
 const TAKES_DISHES_OFF: readonly OrderAct[] = ["edit", "adjust", "voidItem", "cancel"];
-/** After these, less is on the bill while the discount of the whole order stays as large: it may now pay for all of it. */
+/**
+ * After these, less is on the bill while the discount of the whole order stays as large: it may now pay for all of it.
+ */
 const LEAVES_A_REST: readonly OrderAct[] = ["edit", "adjust", "voidItem", "moveItem"];
 
-/** A discounted line leaves a rest too. Whoever gives the whole order another discount is asked for the right to that one. */
+/**
+ * A discounted line leaves a rest too. Whoever gives the whole order another discount is asked for the right to that
+ * one.
+ */
 function leavesRest(act: OrderAct, before: OrderRecord, after: OrderRecord): boolean {
   if (act === "discount")
     return before.discountType === after.discountType && before.discountValue === after.discountValue;
@@ -117,9 +129,9 @@ function editionAfter(
 }
 
 /**
- * The one way to write an order that exists. `work` makes the new record; what follows from the difference follows here:
- * the right to take a dish off that the kitchen has, or to leave a rest for which the discount pays whole, points that are
- * no longer used, who gave a discount, the history, the stock, the kitchen's ticket, the tills.
+ * The one way to write an order that exists. `work` makes the new record; what follows from the difference follows
+ * here: the right to take a dish off that the kitchen has, or to leave a rest for which the discount pays whole, points
+ * that are no longer used, who gave a discount, the history, the stock, the kitchen's ticket, the tills.
  */
 export function changeOrder(
   desk: Desk,
@@ -136,7 +148,8 @@ export function changeOrder(
   // They save again because the answer was lost: the change that they have not seen is their own.
   const isOwn = editId !== undefined && editedBy?.editId === editId && seen >= editedBy.from;
   const isStale = seen !== edition && !isOwn;
-  // A colleague who adds the same dish as somebody else wants another one. A till that does not name its edit may be repeating its own.
+  // A colleague who adds the same dish as somebody else wants another one. A till that does not name its edit may be
+  // repeating its own.
   if (isStale && (isChanged || editId !== undefined)) throw changedMeanwhile(desk, before);
   const voided = TAKES_DISHES_OFF.includes(change.act) ? voidedDishes(before, made) : [];
   // To cancel a whole order is a right of its own.
@@ -152,6 +165,7 @@ export function changeOrder(
   // A dish that goes to another table is still being made.
   if (change.act !== "moveItem" && !change.isPrintedAtTill) tellKitchen(desk, before, saved, change.reason);
   const told = change.trace?.(saved, before);
+
   if (told) {
     const delta = round2(saved.total - before.total);
     const detail = { ...(delta === 0 ? {} : { delta }), ...told.detail, ...(voided.length > 0 ? { voided } : {}) };
@@ -160,5 +174,6 @@ export function changeOrder(
       ...(Object.keys(detail).length > 0 ? { detail } : {}),
     });
   }
+
   return saved;
 }

@@ -16,11 +16,14 @@ async function start(): Promise<string> {
   const child = spawn(process.execPath, ["--import", "tsx", "--input-type=module", "--eval", program], {
     stdio: ["ignore", "pipe", "inherit"],
   });
+
   running = child;
+
   for await (const line of createInterface({ input: child.stdout })) {
     const url = /http:\/\/\S+/.exec(line)?.[0];
     if (url) return url;
   }
+
   throw new Error("The back end did not start");
 }
 
@@ -38,18 +41,21 @@ afterAll(async () => {
 
 it("still has every order that it answered for, once, after it was killed", async () => {
   let url = await start();
+
   const post = async (path: string, body: object, token = "") => {
     const answer = await fetch(url + path, {
       method: "POST",
       headers: { "content-type": "application/json", authorization: `Bearer ${token}` },
       body: JSON.stringify(body),
     });
+
     return (await answer.json()) as {
       token: string;
       order: { id: string; orderNumber: string; status: string; fiscalNumber: number };
       code?: string;
     };
   };
+
   const { token } = await post("/api/auth/login", { email: COMPTOIR.members[0]?.email, password: demoPassword() });
   const sale = (key: string) => ({
     restaurantId: COMPTOIR.id,

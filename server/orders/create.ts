@@ -33,6 +33,7 @@ export const deliveryFields = (from: OrderEditRequest | OrderRecord): Partial<Or
     deliveryCity,
     deliveryInstructions,
   } = from;
+
   return definedOnly({
     deliveryZoneId,
     deliveryAddress,
@@ -63,11 +64,15 @@ export function priceRequest(
     ...request.items.map((line) => pricer.product(line)),
     ...(request.customItems ?? []).map((line) => pricer.custom(line)),
   ];
+
   if (lines.length === 0) throw new ApiError(400, "ORDER_EMPTY", "La commande ne contient aucun article.");
   return lines;
 }
 
-/** The moment at which the till made the order. A till's clock that runs ahead must not date an order tomorrow, and one that was reset must not date it years back. */
+/**
+ * The moment at which the till made the order. A till's clock that runs ahead must not date an order tomorrow, and one
+ * that was reset must not date it years back.
+ */
 function madeAt(desk: Desk, offlineCreatedAt: string | undefined): Date {
   const at = offlineCreatedAt && !isDatedTooFarBack(desk, offlineCreatedAt) ? new Date(offlineCreatedAt) : desk.now;
   return at.getTime() < desk.now.getTime() ? at : desk.now;
@@ -78,6 +83,7 @@ function customerFields(desk: Desk, request: NewOrderRequest): Partial<OrderReco
   const known = customerId ? desk.kinds.customers.find(desk.restaurantId, customerId) : undefined;
   // A cart may have been filled before the customer was forgotten.
   if (known?.anonymizedAt) return { customerId: known.id, customerName: known.name };
+
   return definedOnly({
     customerId: known?.id,
     customerName: customerName || known?.name,
@@ -153,6 +159,7 @@ function draftOrder(desk: Desk, request: NewOrderRequest, at: Date, prices: Pric
     prices === "paid"
       ? withPaidFormulas(order, request)
       : applyCartFormulas(desk, order, { formulas: formulasAt(desk, pricedAt) });
+
   return keepPercent(desk, totalOrder(desk, order.applyFormulas ? withDeals() : order), discount?.percent);
 }
 
@@ -183,7 +190,9 @@ export function createOrder(
   const known = request.idempotencyKey
     ? kinds.orders.findByRef(request.idempotencyKey, restaurantId)?.record
     : undefined;
-  // Another sale under the same key: with the first order as the answer, this customer would pay for what others ordered.
+
+  // Another sale under the same key: with the first order as the answer, this customer would pay for what others
+  // ordered.
   if (known?.askedFor !== undefined && known.askedFor !== contentsOf(request)) throw keyAlreadyUsed();
   if (request.offlineCreatedAt !== undefined)
     return takeOfflineSale(desk.as(request.offlineUserId), desk, request, known);
@@ -202,6 +211,7 @@ export function createOrder(
     source,
     ...nextOrderNumber(desk, desk.now, request.posId),
   });
+
   attachToBill(desk, saved);
   traceCreation(desk, saved, false);
   return saved;
@@ -240,6 +250,7 @@ function takeOfflineSale(
     receivedAt,
     offlineBy: desk.actor?.id ?? "",
   });
+
   if (!known) traceCreation(desk, saved, true);
   reviewOfflineSale(desk, sender, saved, byMenu, request.offlineCreatedAt);
   return saved;
@@ -267,8 +278,10 @@ function traceCreation(desk: Desk, order: OrderRecord, isOffline: boolean): void
         discountAmount: order.discountAmount,
       },
     });
+
   for (const line of order.items) {
     const { lineDiscount: discount } = line;
+
     if (discount) {
       desk.trace("DISCOUNT_APPLIED", order, {
         label: line.productName,
@@ -282,6 +295,7 @@ function traceCreation(desk: Desk, order: OrderRecord, isOffline: boolean): void
       });
     }
   }
+
   if (order.groupDiscountAmount > 0)
     desk.trace("GROUP_DISCOUNT_APPLIED", order, {
       label: order.customerGroupName ?? "",

@@ -22,10 +22,12 @@ const COLUMNS = [
 function* rowsOf(orders: Iterable<OrderRecord>, timeZone: string, withPhones: boolean) {
   const date = new Intl.DateTimeFormat("fr-FR", { timeZone, dateStyle: "short", timeStyle: "short" });
   yield COLUMNS;
+
   for (const order of orders) {
     const lines = order.items
       .map((line) => `${line.quantity} x ${[line.productName, ...optionNames(line)].join(" + ")}`)
       .join(", ");
+
     yield [
       order.orderNumber,
       date.format(new Date(order.createdAt)),

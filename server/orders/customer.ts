@@ -27,6 +27,7 @@ export function nameCustomer(desk: Desk, orderId: string | undefined, customerId
       ...contact,
     }),
   );
+
   if (isOther && isPaid(changed)) {
     // What a change of it still costs counts once it is paid.
     const spent = keptFor(legsOf(desk, changed));
@@ -34,5 +35,6 @@ export function nameCustomer(desk: Desk, orderId: string | undefined, customerId
     countForCustomer(desk, customer.id, 1, spent);
     earnLoyalty(desk, { ...changed, total: spent });
   }
+
   return changed;
 }

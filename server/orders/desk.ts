@@ -85,6 +85,7 @@ export class Desk {
       role,
       can,
     });
+
     return new Desk({
       store,
       kinds,

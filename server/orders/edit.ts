@@ -39,21 +39,29 @@ function priceDrift(
     quantity,
     selectedOptions: options,
   });
+
   return round2(grossUnitPrice - now.grossUnitPrice);
 }
 
-/** Delays count from when the order was taken. The register gives a new one from now on, and does not know those that run. */
+/**
+ * Delays count from when the order was taken. The register gives a new one from now on, and does not know those that
+ * run.
+ */
 function withDelay(desk: Desk, order: OrderRecord, line: OrderLine, old: OrderLine | undefined): OrderLine {
   if (!line.isHeld) return line;
   const minutesSince = Math.ceil((desk.now.getTime() - Date.parse(order.createdAt)) / 60_000);
   const holdDelayMinutes =
     line.holdDelayMinutes === undefined ? old?.holdDelayMinutes : line.holdDelayMinutes + minutesSince;
+
   return { ...line, ...definedOnly({ holdDelayMinutes }) };
 }
 
-/** A line that was there before keeps its price, its id and its moment in the kitchen: tables and tickets point to it. */
+/**
+ * A line that was there before keeps its price, its id and its moment in the kitchen: tables and tickets point to it.
+ */
 function keepIdentities(desk: Desk, order: OrderRecord, after: readonly OrderLine[]): OrderLine[] {
   const free = [...order.items];
+
   return after.map((sent) => {
     const same = free.findIndex((old) => sameDish(old, sent) && old.note === sent.note);
     const index = same < 0 ? free.findIndex((old) => sameDish(old, sent)) : same;
@@ -67,6 +75,7 @@ function keepIdentities(desk: Desk, order: OrderRecord, after: readonly OrderLin
       ...definedOnly({ offerUnitAmount: old.offerUnitAmount, ingredients: old.ingredients }),
       grossUnitPrice: Math.max(0, round2(line.grossUnitPrice + priceDrift(desk, order, old))),
     };
+
     // Another note is news to the kitchen.
     if (old.note !== line.note) return priced;
     const { firedAt: _new, ...rest } = priced;
@@ -236,6 +245,7 @@ export function collectAdjustment(desk: Desk, orderId: string | undefined, payme
     label: `#${order.displayOrderNumber}`,
     detail: { amount: due },
   });
+
   return {
     order: changeOrder(desk, order.id, { act: "payBalance", trace }, ({ charging: _charging, ...now }) => now),
     collected: due,

@@ -25,6 +25,7 @@ export function withGrantors(desk: Desk, before: OrderRecord | null, after: Orde
   const former = before?.items ?? [];
   // With another note or other options, a line comes back under another id.
   const replaced = former.filter(({ id }) => !after.items.some((line) => line.id === id));
+
   const named = (line: OrderLine): OrderLine => {
     const { lineDiscount } = line;
     if (!lineDiscount) return line;
@@ -36,15 +37,18 @@ export function withGrantors(desk: Desk, before: OrderRecord | null, after: Orde
     const grantedBy = old ? old.lineDiscount?.grantedBy : newGrantor;
     return grantedBy === claimed ? line : { ...line, lineDiscount: { ...discount, ...definedOnly({ grantedBy }) } };
   };
+
   const items = after.items.map(named);
 
   const { discountGrantedBy: claimed, discountType: type, discountValue: value = 0 } = after;
+
   const orderGrantor = () => {
     if (!type) return undefined;
     if (before && isSameDiscount(before, after)) return before.discountGrantedBy;
     if (wasThere(claimed)) return claimed;
     return isOnBill(desk, after, { type, value }) ? billGrantor(desk, after) : desk.actor?.id;
   };
+
   const discountGrantedBy = orderGrantor();
   if (discountGrantedBy === claimed && items.every((line, index) => line === after.items[index])) return after;
   const { discountGrantedBy: _claimed, ...rest } = after;

@@ -15,6 +15,7 @@ const isStillHeld = ({ refundedItemIds }: OrderRecord, { id, isHeld }: OrderLine
 export function withSent(order: OrderRecord, isWanted: (line: OrderLine) => boolean, at: Date): OrderRecord {
   const sent = new Set(order.items.filter((line) => isStillHeld(order, line) && isWanted(line)));
   if (sent.size === 0) return order;
+
   return {
     ...order,
     items: order.items.map((line) => {
@@ -27,7 +28,10 @@ export function withSent(order: OrderRecord, isWanted: (line: OrderLine) => bool
 
 const isBefore = (one: OrderStatus, other: OrderStatus): boolean => STEPS.indexOf(one) < STEPS.indexOf(other);
 
-/** Moves an order through the kitchen. Tills repeat a move that they queued offline: the same status again is fine. `from` is the stage that the person saw. */
+/**
+ * Moves an order through the kitchen. Tills repeat a move that they queued offline: the same status again is fine.
+ * `from` is the stage that the person saw.
+ */
 export function moveOrder(
   desk: Desk,
   orderId: string | undefined,
@@ -44,9 +48,11 @@ export function moveOrder(
     action: "ORDER_COMPLETED",
     label: `#${displayOrderNumber}`,
   });
+
   return changeOrder(desk, known.id, { act: "advanceStatus", ...(isOver ? { trace } : {}) }, (order) => {
     if (status === "PAID" && !isPaid(order))
       throw new ApiError(400, "ORDER_NOT_PAID", "Cette commande n'est pas payée ou est déjà remboursée.");
+
     if (isOver && order.items.some((line) => isStillHeld(order, line))) {
       throw new ApiError(
         400,
@@ -54,10 +60,13 @@ export function moveOrder(
         "Un article « Plus tard » n'est pas encore parti en cuisine : envoyez-le avant de remettre la commande.",
       );
     }
+
     const goesBack = isBefore(status, order.status);
+
     if (goesBack && (order.isFinalized || !(order.status === "READY" && status === "PREPARING"))) {
       throw new ApiError(400, "STATUS_FINAL", "Cette commande ne peut pas revenir à une étape précédente.");
     }
+
     return { ...order, ...timesOf(order, status, desk.now.toISOString()), status };
   });
 }

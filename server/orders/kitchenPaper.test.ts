@@ -35,10 +35,12 @@ const legible = ({ ticket }: KitchenTicketRecord) =>
       [`${quantity} ${name}`, ...(options as Array<{ name: string }>).map((option) => option.name)].join(" > "),
     ),
   ].join(" / ");
+
 /** The tickets that come of some work. */
 async function papersOf(work: () => unknown): Promise<string[]> {
   const before = new Set(tickets().map(({ id }) => id));
   await work();
+
   return tickets()
     .filter(({ id }) => !before.has(id))
     .map(legible);
@@ -82,6 +84,7 @@ async function orderIn(state: State, more: object = {}): Promise<Known> {
     ready: ["PREPARING", "READY"],
     served: ["PREPARING", "READY", "COMPLETED"],
   }[state as "paid"] as string[];
+
   for (const step of steps) await move(step);
   return order;
 }
@@ -223,6 +226,7 @@ it("leaves the ticket to a till of an earlier version, which prints it itself", 
     await send("PATCH", `/api/orders/${order.id}/full-edit`, { items: [plain[0], plain[2]] });
     await send("POST", `/api/orders/${order.id}/items/${lineOf(order, "frites")}/cancel`, { quantity: 1, reason: "" });
   });
+
   expect(papers).toEqual([]);
   expect(await papersOf(() => send("PUT", `/api/admin/kds/${order.id}/status`, { status: "CANCELLED" }))).toHaveLength(
     1,
@@ -248,6 +252,7 @@ it("gives a ticket to one till, and to another when that one does not say that i
     (await call("POST", `/api/admin/table-bill-events/${id}/kitchen-claim`, undefined, till)).data;
   const isPending = async () =>
     (await call("GET", "/api/admin/table-bill-events/kitchen-pending")).data.eventIds.includes(id);
+
   expect(await claim(a)).toMatchObject({ granted: true });
   // A second window of the till, and another till.
   expect([await claim(a), await claim(b)]).toEqual([

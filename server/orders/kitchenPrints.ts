@@ -34,16 +34,21 @@ export class KitchenPrints {
     this.prints = store.kind("kitchen-print", { at: (print) => print.claimedAt });
   }
 
-  /** Lets one till print the ticket. One with a slow printer asks again with the token that it got (`ownToken`) and keeps its turn: otherwise a second till would print the same ticket. */
+  /**
+   * Lets one till print the ticket. One with a slow printer asks again with the token that it got (`ownToken`) and
+   * keeps its turn: otherwise a second till would print the same ticket.
+   */
   claim(desk: Desk, orderId: string, ownToken?: string) {
     const { restaurantId, now } = desk;
     const known = this.prints.find(restaurantId, orderId);
     if (known?.printedAt) return { granted: false, token: null, alreadyPrinted: true };
+
     if (ownToken) {
       const isItsTurn = known?.token === ownToken;
       if (isItsTurn) this.prints.patch(restaurantId, orderId, { claimedAt: now.toISOString() });
       return { granted: isItsTurn, token: isItsTurn ? ownToken : null, alreadyPrinted: false };
     }
+
     if (known?.token && now.getTime() - Date.parse(known.claimedAt) < CLAIM_MS)
       return { granted: false, token: null, alreadyPrinted: false };
     const { token } = this.prints.put(restaurantId, {
@@ -53,6 +58,7 @@ export class KitchenPrints {
       claimedBy: tillAt(desk),
       claimedAt: now.toISOString(),
     });
+
     return { granted: true, token, alreadyPrinted: false };
   }
 

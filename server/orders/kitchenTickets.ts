@@ -47,7 +47,10 @@ export interface KitchenTicketRecord {
 const WAITING = "waiting";
 /** Nobody cooks this morning what was ordered last night: older tickets are for people to look up. */
 const PRINTABLE_MS = 2 * 3_600_000;
-/** After this time, the till that has the ticket may take it again: its page was closed, or the answer was lost. Before, it is a second window of that till that asks, and the first one is printing. */
+/**
+ * After this time, the till that has the ticket may take it again: its page was closed, or the answer was lost. Before,
+ * it is a second window of that till that asks, and the first one is printing.
+ */
 const SAME_TILL_MS = 10_000;
 /** What a waiter changes at a table reaches the back end dish by dish, each within this time of the last. */
 const TOGETHER_MS = 2000;
@@ -86,6 +89,7 @@ export class KitchenTickets {
         ticket.claimedBy === null &&
         (ticket.grownAt ?? ticket.createdAt) >= ago(now, TOGETHER_MS),
     );
+
     return (
       open &&
       this.kind.patch(restaurantId, open.id, {
@@ -95,12 +99,16 @@ export class KitchenTickets {
     );
   }
 
-  /** A till has printed the call for this held line itself: it leaves the ticket that no till has taken. Whether there was one. */
+  /**
+   * A till has printed the call for this held line itself: it leaves the ticket that no till has taken. Whether there
+   * was one.
+   */
   withdrawCall(restaurantId: string, now: Date, lineId: string): boolean {
     const waiting = this.kind.list(restaurantId, { state: WAITING, from: ago(now, PRINTABLE_MS) });
     const open = waiting.find(
       ({ claimedBy, ticket }) => claimedBy === null && ticket.lines.some(({ calls }) => calls === lineId),
     );
+
     if (!open) return false;
     const lines = open.ticket.lines.filter(({ calls }) => calls !== lineId);
     this.kind.patch(
@@ -111,7 +119,10 @@ export class KitchenTickets {
     return true;
   }
 
-  /** What still has to be printed. A till may be printing some of it now: `claim` says so, and whoever asks again later learns whether it came out. */
+  /**
+   * What still has to be printed. A till may be printing some of it now: `claim` says so, and whoever asks again later
+   * learns whether it came out.
+   */
   waiting(restaurantId: string, now: Date): string[] {
     return this.kind.list(restaurantId, { state: WAITING, from: ago(now, PRINTABLE_MS) }).map(({ id }) => id);
   }
@@ -162,7 +173,10 @@ export class KitchenTickets {
 
 const tillOf = ({ session }: Pick<Call, "session">): string => session.deviceId ?? session.account.id;
 
-/** What stands on the ticket for where the dishes go, and what the next changes of the same place have in common with it. */
+/**
+ * What stands on the ticket for where the dishes go, and what the next changes of the same place have in common with
+ * it.
+ */
 function placeOf(
   desk: Desk,
   order: OrderRecord,
@@ -185,6 +199,7 @@ export function tellKitchen(desk: Desk, before: OrderRecord, after: OrderRecord,
   const { id } =
     tickets.extend(restaurantId, now, about, lines) ??
     tickets.add(restaurantId, now, { ...place, kind: "MODIFICATION", serviceMode, source, lines }, about);
+
   // The till where it was changed says so when no other one prints it.
   desk.emit("table-bill:kitchen-ticket", {
     eventId: id,

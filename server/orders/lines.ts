@@ -40,7 +40,10 @@ function without(order: OrderRecord, line: OrderLine, quantity: number): OrderLi
   return replaceLine(order, line, rest > 0 ? [portion(line, rest)] : []);
 }
 
-/** Sends a held line to the kitchen. Doing it twice changes nothing: offline tills repeat it. `isKitchenTold`: by an earlier call, whose paper some till has. */
+/**
+ * Sends a held line to the kitchen. Doing it twice changes nothing: offline tills repeat it. `isKitchenTold`: by an
+ * earlier call, whose paper some till has.
+ */
 export function fireLine(
   desk: Desk,
   orderId: string | undefined,
@@ -53,6 +56,7 @@ export function fireLine(
   );
   const isWithdrawn =
     isPrintedAtTill && !isHeld && new KitchenTickets(desk.store).withdrawCall(desk.restaurantId, desk.now, id);
+
   return { order, isKitchenTold: !isHeld && !isWithdrawn };
 }
 
@@ -73,11 +77,14 @@ export function cancelLine(
     amount: round2((line.subtotal * quantity) / line.quantity),
     cancelReason: reason,
   };
+
   if (items.length === 0) {
     desk.trace("ORDER_ITEM_CANCELLED", order, { label: line.productName, detail });
     return { order: emptyOrder(desk, order.id, "voidItem", reason), orderCancelled: true };
   }
+
   const trace = () => ({ action: "ORDER_ITEM_CANCELLED", label: line.productName, detail });
+
   return {
     order: changeOrder(desk, orderId, { act: "voidItem", trace, reason }, () => totalOrder(desk, { ...order, items })),
     orderCancelled: false,
@@ -126,12 +133,14 @@ export function splitLine(
   if (sourceCancelled)
     emptyOrder(desk, source.id, "moveItem", target.name ? `Déplacée vers ${target.name}` : "Déplacée");
   else changeOrder(desk, source.id, { act: "moveItem" }, () => rest);
+
   for (const order of [source, moved]) {
     desk.trace("ORDER_ITEM_MOVED", order, {
       label: line.productName,
       detail: { productName: line.productName, quantity, ...(target.name ? { toTable: target.name } : {}) },
     });
   }
+
   return { order: moved, sourceCancelled };
 }
 
@@ -179,6 +188,7 @@ export function discountLine(
         }
       : { scope: "line", productName: line.productName, removed: true },
   });
+
   return { order: changeOrder(desk, orderId, { act: "discount", trace }, () => changed), itemId: target.id };
 }
 
@@ -195,6 +205,7 @@ export function discountOrder(
       ? { discountType: discount.type, discountValue: discount.value, discountAmount }
       : { removed: true },
   });
+
   return changeOrder(desk, orderId, { act: "discount", trace }, (order) => {
     const changed = isOfTable ? withTableDiscount(desk, order, discount) : withOrderDiscount(desk, order, discount);
     // The same share is given again whenever somebody looks at the bill: that is no news for the order's history.

@@ -12,7 +12,10 @@ const MAX_AGE_DAYS = 31;
 export const isDatedTooFarBack = (desk: Pick<Desk, "now">, offlineCreatedAt: string | undefined): boolean =>
   offlineCreatedAt !== undefined && desk.now.getTime() - Date.parse(offlineCreatedAt) > MAX_AGE_DAYS * 86_400_000;
 
-/** Something about a sale made offline that the back end would not have let pass. The customer has gone: the manager sees it instead. */
+/**
+ * Something about a sale made offline that the back end would not have let pass. The customer has gone: the manager
+ * sees it instead.
+ */
 export interface OfflineRemark {
   text: string;
   about?: string;
@@ -27,6 +30,7 @@ export const OFFLINE_REVIEW = "OFFLINE_SALE_REVIEW";
 export function requireOfflineSale(request: NewOrderRequest): void {
   const { loyaltyRedeem, customerGroupId, table, externalTableBillId, paymentDeferred, serviceMode } = request;
   const askedFor = [loyaltyRedeem, customerGroupId, table, externalTableBillId, paymentDeferred];
+
   if (askedFor.some(Boolean) || serviceMode === "DELIVERY") {
     throw new ApiError(400, "NOT_AN_OFFLINE_SALE", "Cette vente ne peut pas avoir été faite hors-ligne.");
   }
@@ -39,6 +43,7 @@ function missingRights(desk: Desk, order: OrderRecord): string[] {
     ...rightsForLines(order.items),
     ...rightsForOrderDiscount(order),
   ];
+
   return [
     ...new Set(
       needed
@@ -61,6 +66,7 @@ export function reviewOfflineSale(
     about,
     amount: 0,
   }));
+
   // The money is in the drawer, so it is booked. Somebody has to find out on which day it came.
   if (isDatedTooFarBack(desk, offlineCreatedAt))
     remarks.push({
@@ -69,6 +75,7 @@ export function reviewOfflineSale(
       amount: 0,
     });
   const difference = round2(byMenu.total - order.total);
+
   if (difference !== 0) {
     const changed = order.items.filter((line, index) => line.subtotal !== byMenu.items[index]?.subtotal);
     remarks.push({
@@ -77,9 +84,12 @@ export function reviewOfflineSale(
       amount: difference,
     });
   }
+
   const label = `#${order.displayOrderNumber}`;
   if (remarks.length > 0) desk.trace(OFFLINE_REVIEW, order, { label, detail: { remarks } });
-  // Who sold is only what the till says. If the sender may not do what was done in the colleague's name, the manager hears of it.
+
+  // Who sold is only what the till says. If the sender may not do what was done in the colleague's name, the manager
+  // hears of it.
   if (desk !== sender && missingRights(sender, order).length > 0) {
     sender.trace(OFFLINE_REVIEW, order, {
       label,

@@ -18,6 +18,7 @@ afterAll(() => server.dispose());
 
 const openNow = (orderId: string) => {
   const { store, now } = server.context;
+
   return openTableOf(
     new Desk({ store, kinds: kinds(store), restaurantId: COMPTOIR.id, now: now(), actor: null, emit: () => undefined }),
     orderId,
@@ -26,6 +27,7 @@ const openNow = (orderId: string) => {
 
 const table = (tableId: string, more: object = {}) => {
   const session = { tableId, openedAt: "2026-05-01T12:00:00.000Z", items: [{ id: "line", name: "Soupe" }] };
+
   return {
     sessionId: `visit-${tableId}`,
     joinedIds: [],
@@ -53,9 +55,11 @@ async function tell(deviceId: string, body: object) {
     received: [],
     ...body,
   });
+
   expect(status).toBe(200);
   return answer.data;
 }
+
 const take = (deviceId: string, fromDeviceId: string, tableId: string) =>
   bar("POST", "/api/admin/table-holds/take", { deviceId, fromDeviceId, tableId });
 
@@ -65,6 +69,7 @@ async function order(productId: string): Promise<string> {
     type: "DINE_IN",
     items: [{ productId, quantity: 1 }],
   });
+
   return body.order?.id ?? body.id;
 }
 
@@ -86,6 +91,7 @@ it("brings no table back whose guests have left, when a call of before was under
   const soup = await order("soupe-oignon");
   const open = (revision: number) =>
     tell("cellar", { revision, tables: [table("t9", { orderIds: [soup], revision })] });
+
   await open(5);
   await tell("cellar", { revision: 7, closed: ["visit-t9"] });
   await open(6);
@@ -111,6 +117,7 @@ it("hands a table over once, whatever answers are lost, and brings the new till 
       rest: { pendingPayments: [{ method: "CASH", amount: 8.9 }] },
     },
   ];
+
   expect((await tell("bar", { givenUp })).rests).toEqual([]);
   const known = ["visit-t2"];
   const told = await tell("terrace", { known });
@@ -128,6 +135,7 @@ it("gives the money back to the till that took it when the table is over by then
   const { rests } = await tell("bar", {
     givenUp: [{ id: "rest-2", sessionId: "visit-t3", tableName: "t3", rest: { amountPaid: 5 } }],
   });
+
   expect(rests).toEqual([expect.objectContaining({ id: "rest-2", tableName: "t3" })]);
 });
 
@@ -148,6 +156,7 @@ it("lets the next till collect what was granted at the table, and shows no phone
     revoked: ["view_customers", "apply_discount"],
   });
   const soup = await order("soupe-oignon");
+
   const tables = (openedAt: string, discount?: object) => {
     const phone = "06 11 22 33 44";
     const session = {
@@ -159,8 +168,10 @@ it("lets the next till collect what was granted at the table, and shows no phone
       loyaltyShares: [{ id: "share", shareKey: "tbl:0611223344:0", phone }],
       paymentLog: [{ id: "part", loyalty: { phone } }],
     };
+
     return { tables: [table("t5", { openedAt, orderIds: [soup], session })] };
   };
+
   const now = server.context.now().toISOString();
   const tellAs = (by: DemoClient, deviceId: string, body: object) =>
     by("PUT", "/api/admin/table-holds", {
@@ -177,7 +188,8 @@ it("lets the next till collect what was granted at the table, and shows no phone
 
   const second = cashier("second");
   expect((await discount(second)).status).toBe(403);
-  // The second till claims that she granted the discount, but she has never signed in there, and the table was never at another till.
+  // The second till claims that she granted the discount, but she has never signed in there, and the table was never at
+  // another till.
   await tellAs(second, "second", tables(now, granted));
   expect((await discount(second)).status).toBe(403);
   await tellAs(second, "second", { closed: ["visit-t5"] });
@@ -188,6 +200,7 @@ it("lets the next till collect what was granted at the table, and shows no phone
     fromDeviceId: "first",
     tableId: "t5",
   });
+
   expect(taken.status).toBe(200);
   expect(JSON.stringify(taken.body).replace(/\D/g, "")).not.toContain("0611223344");
   await tellAs(second, "second", {
@@ -208,11 +221,13 @@ it("lets the next till collect what was granted at the table, and shows no phone
 it("reads the open tables once for a whole list of orders: the board of a full evening would keep every till waiting", async () => {
   for (const dish of ["soupe-oignon", "saumon", "cola"]) await order(dish);
   const read = vi.spyOn(server.context.store, "kind");
+
   for (const list of ["/api/admin/kds/active", "/api/admin/orders?status=ACTIVE"]) {
     read.mockClear();
     expect((await bar("GET", list)).body.orders.length).toBeGreaterThan(2);
     expect(read.mock.calls.filter(([kind]) => kind === "table-hold")).toHaveLength(1);
   }
+
   read.mockRestore();
 });
 
@@ -222,6 +237,7 @@ it("lets a member speak only for the till at which they signed in, and for a cop
     (await by("PUT", PATH, { deviceId, tables: [], closed: [], known: [], givenUp: [], received: [], ...body })).status;
   const [own, other] = [demoClient(server, "lea", "patio"), demoClient(server, "hugo", "garden")];
   expect(await put(own, "patio", { tables: [table("t20")] })).toBe(200);
+
   for (const stranger of [other, demoClient(server, "hugo")]) {
     expect(await put(stranger, "patio", { tables: [table("t20", { revision: 9, left: 0 })] })).toBe(403);
     expect(await put(stranger, "patio", { closed: ["visit-t20"] })).toBe(403);
@@ -229,6 +245,7 @@ it("lets a member speak only for the till at which they signed in, and for a cop
       (await stranger("POST", `${PATH}/take`, { deviceId: "patio", fromDeviceId: "patio", tableId: "t20" })).status,
     ).toBe(403);
   }
+
   expect((await own("GET", PATH)).body.data).toContainEqual(
     expect.objectContaining({ tableId: "t20", deviceId: "patio", left: 8.9 }),
   );

@@ -11,7 +11,10 @@ const ids = z.array(id).max(1000);
 const name = z.string().max(200);
 const moment = z.string().max(50);
 const amount = z.number().min(0).max(10_000_000);
-/** A table as the till keeps it. The back end reads next to nothing of it, and gives it unchanged to the till that goes on with the table. */
+/**
+ * A table as the till keeps it. The back end reads next to nothing of it, and gives it unchanged to the till that goes
+ * on with the table.
+ */
 const session = z.record(z.string(), z.unknown());
 
 const openTable = z.object({
@@ -34,6 +37,7 @@ const openTable = z.object({
   left: amount,
   session,
 });
+
 type OpenTable = z.infer<typeof openTable>;
 
 export const toldTables = z.object({
@@ -99,9 +103,13 @@ export interface TableOfOrder {
 
 const openOrders = new WeakMap<Pick<Desk, "store" | "restaurantId">, ReadonlyMap<string, TableOfOrder>>();
 
-/** Where this order is to be paid, while a till has its table open. A list of orders asks once for each: the tables are read once. */
+/**
+ * Where this order is to be paid, while a till has its table open. A list of orders asks once for each: the tables are
+ * read once.
+ */
 export function openTableOf(desk: Pick<Desk, "store" | "restaurantId">, orderId: string): TableOfOrder | undefined {
   let known = openOrders.get(desk);
+
   if (!known) {
     const open = recordsIn(desk).list(desk.restaurantId, { state: "OPEN" });
     known = new Map(
@@ -113,12 +121,16 @@ export function openTableOf(desk: Pick<Desk, "store" | "restaurantId">, orderId:
     );
     openOrders.set(desk, known);
   }
+
   return known.get(orderId);
 }
 
 const MAX_SITTING_MS = 24 * 3_600_000;
 
-/** What somebody takes off at a table is collected when its guests leave: it counts from when the back end first heard of them. */
+/**
+ * What somebody takes off at a table is collected when its guests leave: it counts from when the back end first heard
+ * of them.
+ */
 export function seatedSince({ now }: Pick<Desk, "now">, heardAt: string | undefined): Date {
   const from = Date.parse(heardAt ?? "");
   return from < now.getTime() ? new Date(Math.max(from, now.getTime() - MAX_SITTING_MS)) : now;
@@ -146,6 +158,7 @@ const grantsOfTable = z.object({
 /** The members who are named as having taken something off this table's bill. */
 function namedIn(snapshot: TableSnapshot["session"]): string[] {
   const { discount, items } = grantsOfTable.parse(snapshot);
+
   return [
     ...new Set([discount, ...items.map(({ lineDiscount }) => lineDiscount)].flatMap((each) => each?.grantedBy ?? [])),
   ];
@@ -177,6 +190,7 @@ export class OpenTables {
   /** Money taken at the table pays its orders one after the other, as it does when the table is settled. */
   private perOrder({ orderIds, taken }: Pick<OpenTable, "orderIds" | "taken">): Record<string, number> {
     let left = taken;
+
     return Object.fromEntries(
       orderIds.map((orderId, index) => {
         const order = this.desk.kinds.orders.find(this.desk.restaurantId, orderId);
@@ -208,7 +222,10 @@ export class OpenTables {
     return !this.desk.actor || this.desk.actor.can("view_customers");
   }
 
-  /** Gives a table to the till that goes on with it, without phone numbers where its staff may not see them. The same copy is stored: later changes of the table are found by comparing with it. */
+  /**
+   * Gives a table to the till that goes on with it, without phone numbers where its staff may not see them. The same
+   * copy is stored: later changes of the table are found by comparing with it.
+   */
   private giveTo(record: OpenTableRecord, { session: whole, customerPhone }: Omit<TableSnapshot, "id">): void {
     const { mayCall } = this;
     this.put(
@@ -223,7 +240,10 @@ export class OpenTables {
   private sessionOf = ({ id: snapshotId }: OpenTableRecord) =>
     this.snapshots.find(this.desk.restaurantId, snapshotId)?.session ?? {};
 
-  /** Has every till read again who serves which table. The tills named here also ask what has become of their own tables. */
+  /**
+   * Has every till read again who serves which table. The tills named here also ask what has become of their own
+   * tables.
+   */
   private say(...deviceIds: string[]): void {
     this.desk.emit("table-hold:changed", { deviceIds });
   }
@@ -231,17 +251,21 @@ export class OpenTables {
   /** Writes down what a till says of its tables, and answers with what it has to know of them. */
   tell({ deviceId, revision, tables, closed, known, givenUp, received }: ToldTables) {
     const { restaurantId } = this.desk;
+
     for (const restId of received) {
       const rest = this.rests.find(restaurantId, restId);
       if (rest) this.rests.put(restaurantId, { ...rest, rest: null, deviceId: "" });
     }
+
     for (const left of givenUp) this.giveUp(deviceId, left);
+
     for (const sessionId of closed) {
       const record = this.records.find(restaurantId, recordId(deviceId, sessionId));
       if (!record) continue;
       this.remove(record);
       this.say();
     }
+
     const closing = this.closings.find(restaurantId, deviceId)?.revision ?? 0;
     if (closed.length > 0 && revision !== undefined && revision > closing)
       this.closings.put(restaurantId, { id: deviceId, revision });
@@ -256,9 +280,12 @@ export class OpenTables {
         !known.includes(record.sessionId) &&
         !tables.some(({ sessionId }) => sessionId === record.sessionId),
     );
-    // The till has lost its storage and gets its tables back. Somebody else may be signed in there by now, who may not see phone numbers.
+
+    // The till has lost its storage and gets its tables back. Somebody else may be signed in there by now, who may not
+    // see phone numbers.
     for (const record of yours) this.giveTo(record, this.snapshots.find(restaurantId, record.id) ?? { session: {} });
     const rests = this.rests.list(restaurantId, { state: deviceId });
+
     return {
       takenOver: takenOver.map((record) => ({
         sessionId: record.sessionId,
@@ -287,14 +314,17 @@ export class OpenTables {
     const elsewhere = before
       ? undefined
       : this.open().find((record) => record.deviceId !== deviceId && record.sessionId === table.sessionId);
+
     if (elsewhere) return elsewhere;
     const heardAt = before ? (before.heardAt ?? before.openedAt) : this.desk.now.toISOString();
     const grantedBy = this.grantors(deviceId, { ...table, heardAt }, snapshot);
+
     // Both tables are one now.
     for (const joinedId of table.joinedIds) {
       const joined = this.records.find(this.desk.restaurantId, recordId(deviceId, joinedId));
       if (joined && !joined.takenOverBy) this.remove(joined);
     }
+
     this.put(
       {
         ...table,
@@ -323,6 +353,7 @@ export class OpenTables {
       (visit) => this.records.find(this.desk.restaurantId, recordId(deviceId, visit))?.grantedBy ?? [],
     );
     const since = seatedSince(this.desk, heardAt);
+
     return named.filter(
       (member) =>
         before.includes(member) || member === this.desk.actor?.id || this.desk.grantorHere(member, since) !== undefined,
@@ -347,20 +378,25 @@ export class OpenTables {
       .list(restaurantId)
       .filter((record) => record.deviceId === fromDeviceId && record.tableId === tableId);
     const from = at.find(({ takenOverBy }) => !takenOverBy);
+
     if (!from) {
       const own = at
         .flatMap(({ sessionId, takenOverBy }) =>
           takenOverBy === deviceId ? (this.records.find(restaurantId, recordId(deviceId, sessionId)) ?? []) : [],
         )
         .find(({ takenOverBy }) => !takenOverBy);
+
       if (!own) throw new ApiError(404, "TABLE_NOT_OPEN", "Cette table n'est plus ouverte sur l'autre caisse.");
       return this.given(own);
     }
+
     if (fromDeviceId === deviceId) {
       this.giveTo(from, this.snapshots.find(restaurantId, from.id) ?? { session: {} });
       return this.given(from);
     }
-    // This till had the table before, and still shows it as it was then: it must hear that it lost the table before it gets it back.
+
+    // This till had the table before, and still shows it as it was then: it must hear that it lost the table before it
+    // gets it back.
     if (this.records.find(restaurantId, recordId(deviceId, from.sessionId))?.takenOverBy)
       throw new ApiError(
         409,
@@ -371,10 +407,12 @@ export class OpenTables {
     this.records.put(restaurantId, { ...from, takenOverBy: deviceId });
     const own = { ...from, id: recordId(deviceId, from.sessionId), deviceId, revision: 0 };
     this.giveTo(own, snapshot);
+
     for (const rest of this.rests.list(restaurantId, { state: fromDeviceId })) {
       if (rest.sessionId === from.sessionId || from.joinedIds.includes(rest.sessionId))
         this.rests.put(restaurantId, { ...rest, deviceId });
     }
+
     this.say(fromDeviceId);
     return this.given(own);
   }

@@ -40,10 +40,12 @@ async function order(items: Line[], more: object = {}, by = owner) {
   expect(answer.status, JSON.stringify(answer.body)).toBe(200);
   return answer.body.order;
 }
+
 async function pay(orderId: string, paymentMethod = "CASH", paymentDetails?: object) {
   await owner("POST", "/api/payments/counter", { orderId });
   return owner("POST", "/api/payments/counter/confirm", { orderId, paymentMethod, paymentDetails, deviceId: "till-1" });
 }
+
 const legs = (orderId: string) => kinds(server.context.store).payments.list(restaurantId, { state: orderId });
 const kept = (orderId: string) => Math.round(legs(orderId).reduce((sum, leg) => sum + leg.amount, 0) * 100) / 100 + 0;
 const stockOf = (productId: string) =>
@@ -147,6 +149,7 @@ describe("what an order costs", () => {
     const pricedAt = server.context.now().toISOString();
     const total = async () =>
       (await order([{ productId: "entrecote" }, { productId: "the" }], { applyFormulas: true, pricedAt })).total;
+
     expect(await total()).toBe(26.5);
     clock += 60_000;
     await owner("DELETE", `/api/admin/formulas/${data.id}`);
@@ -203,6 +206,7 @@ describe("what an order costs", () => {
     const { product } = (
       await owner("POST", "/api/admin/products", { name: "Soupe du jour", price: 6, categoryId: "entrees" })
     ).body;
+
     await owner("DELETE", `/api/admin/products/${product.id}`);
     expect(
       (await order([{ productId: product.id }], { offlineCreatedAt: new Date(START - 60_000).toISOString() })).total,
@@ -223,6 +227,7 @@ it("makes one order, one stock movement and one fiscal number of a sale that is 
   const confirmations = await Promise.all(
     Array.from({ length: 5 }, () => owner("POST", "/api/payments/counter/confirm", { orderId, paymentMethod: "CARD" })),
   );
+
   expect(confirmations.filter(({ status }) => status === 200)).toHaveLength(1);
   for (const { status, body: refusal } of confirmations)
     if (status !== 200) expect([status, refusal.code]).toEqual([400, "ORDER_ALREADY_CONFIRMED"]);
@@ -253,6 +258,7 @@ it("numbers paid orders without a gap, whatever happens between them", async () 
       async () => (await pay((await order([{ productId: "the" }])).id)).body.order.fiscalNumber,
     ),
   );
+
   expect(many.sort((a, b) => a - b)).toEqual(Array.from({ length: 6 }, (_, index) => first + 1 + index));
 });
 
@@ -267,6 +273,7 @@ it("books a payment in several parts with its tip, and pays with a credit note o
       add: [{ productId: "the", quantity: 1 }],
     })
   ).body;
+
   expect(adjusted).toMatchObject({ deltaKind: "CREDIT_NOTE_ISSUED", delta: -15 });
   expect(kept(paid.id)).toBe(3.9);
 
@@ -278,6 +285,7 @@ it("books a payment in several parts with its tip, and pays with a credit note o
       { method: "CASH", amount: 7.9 },
     ],
   };
+
   expect((await pay(next.id, "MIXED", details)).body.order).toMatchObject({
     paymentMethod: "MIXED",
     total: 19.9,
@@ -295,6 +303,7 @@ it("books a payment in several parts with its tip, and pays with a credit note o
   const again = await pay((await order([{ productId: "the" }])).id, "CREDIT_NOTE", {
     creditNoteCode: adjusted.creditNoteCode,
   });
+
   expect([again.status, again.body.code]).toEqual([400, "CREDIT_NOTE_INVALID"]);
 });
 
@@ -335,9 +344,11 @@ it("collects the balance of a paid order that became dearer, exactly once", asyn
   const adjusted = (
     await owner("PATCH", `/api/orders/${paid.id}/adjust`, { remove: [], add: [{ productId: "fondant", quantity: 1 }] })
   ).body;
+
   expect(adjusted).toMatchObject({ deltaKind: "TO_COLLECT", delta: 8.5, creditNoteCode: null });
   const collect = (amount: number) =>
     owner("POST", `/api/orders/${paid.id}/adjust/collect`, { method: "CASH", amount });
+
   expect((await collect(5)).status).toBe(400);
   expect((await collect(8.5)).status).toBe(200);
   expect((await collect(8.5)).body.code).toBe("NOTHING_DUE");
@@ -360,6 +371,7 @@ it("refunds lines once, never more than was paid, and takes back what the custom
       ],
     })
   ).body;
+
   expect(loyalty).toMatchObject({ mode: "POINTS", pointsEarned: 27, balance: 27, balanceEuros: 1.35 });
   expect(customer()).toMatchObject({ orderCount: 1, totalSpent: 27.36 });
 
@@ -403,6 +415,7 @@ it("lets points be spent once, and gives them back with a cancelled order", asyn
   expect(account()?.points).toBe(106);
   const redeem = (points: number, items: Line[] = [{ productId: "bavette" }]) =>
     owner("POST", "/api/orders", request(items, { loyaltyRedeem: { phone, points } }));
+
   expect((await redeem(107)).body.code).toBe("LOYALTY_INSUFFICIENT_POINTS");
   expect((await redeem(100, [{ productId: "expresso" }])).body.code).toBe("LOYALTY_EXCEEDS_TOTAL");
   const both = await Promise.all([redeem(100), redeem(100)]);
@@ -429,6 +442,7 @@ describe("a table", () => {
     const orderIds = orders.map(({ id }) => id);
     const total = (answer: { body: { orders: { total: number }[] } }) =>
       Math.round(answer.body.orders.reduce((sum, { total: amount }) => sum + amount, 0) * 100) / 100;
+
     expect(total(await owner("POST", "/api/orders/formulas/reapply", { orderIds, orderLevelDiscount: false }))).toBe(
       10.9,
     );
@@ -453,6 +467,7 @@ describe("a table", () => {
         toTableId: "table-7",
       })
     ).body;
+
     expect(split).toMatchObject({
       sourceCancelled: false,
       order: { total: 9, kitchenNote: "Table 7 — sans sel", items: [{ quantity: 1 }] },
@@ -463,10 +478,12 @@ describe("a table", () => {
         quantity: 1,
       })
     ).body;
+
     expect(itemId).not.toBe(spritz.id);
     expect(offered.total).toBe(18 + 16);
     const cancel = (id: string, quantity: number) =>
       owner("POST", `/api/orders/${sent.id}/items/${id}/cancel`, { quantity, reason: "Erreur de saisie" });
+
     expect((await cancel(spritz.id, 3)).status).toBe(400);
     expect((await cancel(spritz.id, 2)).body.orderCancelled).toBe(false);
     expect((await cancel(board.id, 1)).body.order.total).toBe(0);
@@ -540,6 +557,7 @@ it("rewrites an unpaid order, and keeps the lines that did not change", async ()
       tip: 0,
     })
   ).body.order;
+
   expect(edited).toMatchObject({ total: 13.7, customerName: "Paul Marchand", kitchenNote: "Sans sel" });
   expect(edited.items[0].id).toBe(first.items[1].id);
   await pay(first.id);
@@ -561,6 +579,7 @@ it("changes a delivery address as a whole: nothing of the former one stays, and 
   const rewrite = async (more: object) =>
     (await owner("PATCH", `/api/orders/${first.id}/full-edit`, { items, tip: 0, serviceMode: "DELIVERY", ...more }))
       .body.order;
+
   expect(await rewrite({})).toMatchObject({ total: first.total, deliveryAddressComplement: "Code 1234" });
   const moved = await rewrite({ deliveryAddress: "9 chemin Y", deliveryZoneId: null, deliveryAddressComplement: null });
   expect(moved).toMatchObject({ deliveryAddress: "9 chemin Y", deliveryFee: 0 });
@@ -573,9 +592,11 @@ it("keeps the price of what was ordered before the menu changed", async () => {
   const first = await order([{ productId: "frites" }, { productId: "the" }]);
   const [frites, the] = first.items.map((line: { unitPrice: number }) => line.unitPrice);
   products.patch(COMPTOIR.id, "frites", { price: frites + 2 });
+
   try {
     const rewrite = async (items: object[]) =>
       (await owner("PATCH", `/api/orders/${first.id}/full-edit`, { items, tip: 0 })).body.order;
+
     expect(
       (
         await rewrite([
@@ -643,11 +664,13 @@ it("judges a discount by what it takes off, and sells whole dishes", async () =>
     await lineOff("amount", 500),
     await sell({}, { discount: { type: "amount", value: 500 } }),
   ];
+
   expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403]);
   expect((await lineOff("percent", 50)).status).toBe(200);
   const { body } = await sell({});
   const change = (path: string, discount: object) =>
     hugo("PATCH", `/api/orders/${body.order.id}/${path}`, { discount });
+
   expect((await change(`items/${body.order.items[0].id}/discount`, { type: "amount", value: 500 })).status).toBe(403);
   expect((await change("discount", { type: "percent", value: 99.999 })).status).toBe(403);
   expect([(await sell({ quantity: 0.001 })).status, (await sell({ quantity: 1.5 })).status]).toEqual([400, 400]);
@@ -662,6 +685,7 @@ it("makes no gift of what a colleague discounted when the order changes", async 
   const gift = await order([{ productId: "the", lineDiscount: free }]);
   const rewrite = (id: string, quantity: number) =>
     hugo("PATCH", `/api/orders/${id}/full-edit`, { items: [{ productId: "the", quantity, lineDiscount: free }] });
+
   expect([(await rewrite(gift.id, 40)).status, (await rewrite(gift.id, 1)).status]).toEqual([403, 200]);
 
   // The discount is as much as the steak costs: without the tea nothing would be left to pay.
@@ -683,6 +707,7 @@ it("makes no gift of what a colleague discounted when the order changes", async 
       discount: { type: "amount", value: 4 },
     }),
   ];
+
   expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403, 403]);
   expect((await cashier("PATCH", `/api/orders/${both.id}/items`, { remove: [tea] })).status).toBe(200);
 });
@@ -692,6 +717,7 @@ it("finds orders by what people remember of them, and exports them safely", asyn
     customerName: '=HYPERLINK("x")',
     kitchenNote: "Table 12",
   });
+
   await pay(sale.id, "CARD");
   const find = async (query: string) => (await owner("GET", `/api/admin/orders?${query}`)).body;
   for (const search of [
@@ -720,13 +746,16 @@ it("finds orders by what people remember of them, and exports them safely", asyn
 
 it("still sends a held dish in time when its order was rewritten meanwhile", async () => {
   const held = await order([{ productId: "fondant", isHeld: true, holdDelayMinutes: 30 }]);
+
   const tick = async (minutes: number) => {
     clock = START + minutes * 60_000;
     runOrderClock(server.context, kinds(server.context.store));
+
     return (await owner("GET", `/api/admin/orders/${held.id}`)).body.order.items.map(
       (line: { isHeld?: boolean }) => line.isHeld === true,
     );
   };
+
   await tick(20);
   // A delay that runs is not sent back by the register; a new one begins now.
   await owner("PATCH", `/api/orders/${held.id}/full-edit`, {
@@ -755,13 +784,16 @@ it("sends held lines to the kitchen in time, and closes what everybody forgot", 
       request([{ productId: "fondant", isHeld: true, holdDelayMinutes: 30 }, { productId: "the" }]),
     )
   ).body;
+
   await pay(held.id);
   const forgotten = await order([{ productId: "the" }]);
+
   const tick = async (hours: number) => {
     clock = start + hours * 3_600_000;
     runOrderClock(server.context, kinds(server.context.store));
     return (await owner("GET", `/api/admin/orders/${held.id}`)).body.order;
   };
+
   expect((await tick(0.4)).items[0]).toMatchObject({ isHeld: true });
   const fired = await tick(0.6);
   expect(fired.items[0].isHeld).toBeUndefined();
@@ -793,8 +825,10 @@ it("keeps a deal with hours for the dishes that were ordered in them, however la
   const deal = formulas.get(restaurantId, "menu-enfant");
   // Until 14:30 in Paris.
   formulas.put(restaurantId, { ...deal, availableTo: "14:30" });
+
   const orderAt = async (time: string, ...products: string[]) => {
     clock = Date.parse(`2026-03-06T${time}:00Z`);
+
     return (
       await order(
         products.map((productId) => ({ productId })),
@@ -802,11 +836,13 @@ it("keeps a deal with hours for the dishes that were ordered in them, however la
       )
     ).id as string;
   };
+
   const dueAt = async (time: string, orderIds: string[]) => {
     clock = Date.parse(`2026-03-06T${time}:00Z`);
     const { orders } = (await owner("POST", "/api/orders/formulas/reapply", { orderIds })).body;
     return Math.round(orders.reduce((sum: number, { total }: { total: number }) => sum + total, 0) * 100) / 100;
   };
+
   const inTime = [await orderAt("13:10", "pates-enfant"), await orderAt("13:29", "sirop-enfant", "glace-enfant")];
   expect(await dueAt("14:40", inTime)).toBe(10.9);
   const late = [await orderAt("14:41", "pates-enfant"), await orderAt("14:42", "sirop-enfant", "glace-enfant")];
@@ -822,6 +858,7 @@ it("keeps a deal with hours for the dishes that were ordered in them, however la
     toTableId: "table-5",
     toTable: "5",
   });
+
   expect(moved.status, JSON.stringify(moved.body)).toBe(200);
   expect(await dueAt("14:50", [...inTime, moved.body.order.id])).toBe(10.9);
   formulas.put(restaurantId, deal);

@@ -44,6 +44,7 @@ function keptIngredients(
   const items = groups.filter(isIngredientGroup).flatMap((group) => group.items);
   const isCounted = ({ catalogId, productId }: (typeof items)[number]) => Boolean(catalogId || productId);
   const kept = items.filter((item) => isCounted(item) && isOptionAvailable(item) && !removed.has(item.id));
+
   return kept.length > 0
     ? {
         ingredients: kept.map(({ productId, catalogId }) => ({
@@ -76,6 +77,7 @@ export class LinePricer {
 
   private menusOf(at: Date) {
     const { store, kinds, restaurantId, now } = this.desk;
+
     return recordsAt(store, restaurantId, "menu", kinds.menus.list(restaurantId), at, now)
       .toSorted((a, b) => a.position - b.position)
       .map((menu) => ({ ...menu, productOverrides: menu.overrides }));
@@ -86,6 +88,7 @@ export class LinePricer {
     const { prices = "menu" } = this.moment;
     if (prices === "menu-shown") return this.asShown(request);
     if (!offline || prices === "menu") return this.fromMenu(request);
+
     try {
       return this.fromMenu(request);
     } catch (error) {
@@ -104,6 +107,7 @@ export class LinePricer {
     if (isShown(line)) return line;
     // The till's clock may be behind: it then shows a new price at a time when the old one held here.
     const minutesBack = (minutes: number) => new Date(shownAt.getTime() - minutes * 60_000);
+
     for (const moment of [
       at,
       ...Array.from({ length: SHOWN_PRICE_HOLDS_MINUTES }, (_, index) => minutesBack(index + 1)),
@@ -111,6 +115,7 @@ export class LinePricer {
       const other = this.fromMenu(request, moment);
       if (isShown(other)) return other;
     }
+
     return line;
   }
 
@@ -121,6 +126,7 @@ export class LinePricer {
     const record =
       (isBefore ? formerProduct(store, restaurantId, request.productId, at, this.desk.now) : undefined) ??
       this.desk.catalogue.product(request.productId);
+
     if (!record) throw new ApiError(400, "PRODUCT_NOT_FOUND", "Un article de la commande n'existe plus dans la carte.");
     const sold = this.desk.catalogue.sold(record, at);
     const { serviceMode } = this.moment;
@@ -133,6 +139,7 @@ export class LinePricer {
     const unit = round2(base + options.surcharge) + tierPriceDelta(sold, serviceMode, override, request.quantity);
     const offerUnitAmount =
       override === undefined && priced.originalPrice !== undefined ? round2(priced.originalPrice - base) : 0;
+
     return {
       ...this.line(request, record.name, Math.max(0, round2(unit)), record.vatRate),
       ...(offerUnitAmount > 0
@@ -162,6 +169,7 @@ export class LinePricer {
       0,
     );
     const mainVat = selections[0] && this.desk.catalogue.product(selections[0].productId)?.vatRate;
+
     return {
       ...this.line(request, combo.name, round2(combo.price + extras), combo.vatRate ?? mainVat ?? DEFAULT_VAT),
       productId: combo.id,
@@ -181,6 +189,7 @@ export class LinePricer {
     if (!step || !offered || !record)
       throw new ApiError(400, "COMBO_INVALID", "Une formule de la commande a changé : composez-la à nouveau.");
     const { optionGroups } = this.desk.catalogue.sold(record, this.moment.at);
+
     return {
       stepId: step.id,
       stepName: step.name,
@@ -206,6 +215,7 @@ export class LinePricer {
     const discount = "lineDiscount" in request ? request.lineDiscount : undefined;
     const delay = request.holdDelayMinutes ? { holdDelayMinutes: request.holdDelayMinutes } : {};
     const whenCooked = isHeld ? { isHeld, ...delay } : { firedAt: this.moment.at.toISOString() };
+
     return {
       id: randomUUID(),
       productId: null,
@@ -230,9 +240,11 @@ export class LinePricer {
   private options(groups: readonly SoldOptionGroup[], chosen: readonly ChosenOption[]): PricedOptions {
     const selection: Record<string, SelectedOption[]> = {};
     const places: Array<{ groupId: string; index: number; catalogId: string | null } | OrderOption> = [];
+
     for (const choice of chosen) {
       const group = groups.find(({ items }) => items.some(({ id }) => id === choice.id));
       const item = group?.items.find(({ id }) => id === choice.id);
+
       if (choice.removed || !group || !item) {
         // An option that left the menu meanwhile still tells the kitchen what was ordered.
         places.push({
@@ -244,11 +256,14 @@ export class LinePricer {
         });
         continue;
       }
+
       const list = (selection[group.id] ??= []);
       places.push({ groupId: group.id, index: list.length, catalogId: item.catalogId });
       list.push(this.composed(toOptionSelection(group, item), choice));
     }
+
     const priced = priceOptionSelections(groups, selection);
+
     return {
       surcharge: optionsSurcharge(groups, selection),
       lines: places.map((place) => {
@@ -259,6 +274,7 @@ export class LinePricer {
           removed: _removed,
           ...option
         } = (priced[place.groupId] ?? [])[place.index] as SelectedOption;
+
         return {
           ...option,
           isDefault: option.isDefault ?? false,
@@ -274,6 +290,7 @@ export class LinePricer {
     const linked = subOptions?.length && option.productId ? this.desk.catalogue.product(option.productId) : undefined;
     if (!linked || !subOptions) return option;
     const inner = this.options(this.desk.catalogue.sold(linked, this.moment.at).optionGroups, subOptions);
+
     return {
       ...option,
       name: `${option.name} · ${inner.lines.map(({ name }) => name).join(", ")}`,

@@ -77,6 +77,7 @@ const productLine = z.object({
   ),
   ...tail,
 });
+
 export type ProductLineRequest = z.infer<typeof productLine>;
 
 const customLine = z.object({ name: cut(200), price: z.number().min(0).max(9999), ...tail });

@@ -19,6 +19,7 @@ export const rightsForLines = (lines: readonly PricedLine[]): NeededRight[] =>
   lines.flatMap(({ productId, grossUnitPrice, lineDiscount }): NeededRight[] => {
     const forPrice: NeededRight[] = productId === null ? [{ right: "open_item" }] : [];
     if (!lineDiscount) return forPrice;
+
     return [
       ...forPrice,
       {
@@ -38,6 +39,7 @@ const leavesNothing = (order: OrderRecord): boolean =>
 export function rightsForOrderDiscount(order: OrderRecord): NeededRight[] {
   const { discountType, discountValue = 0, discountGrantedBy: grantedBy } = order;
   if (!discountType || discountValue <= 0) return [];
+
   return [
     { right: "apply_discount", grantedBy },
     ...(leavesNothing(order) ? [{ right: "offer_item", grantedBy } as const] : []),
@@ -92,9 +94,13 @@ export function holdsRight(
   return grantor !== undefined && may(grantor);
 }
 
-/** Who granted a discount of this order: at this till since the order came, or at a till that had its table. No time that a call names counts. */
+/**
+ * Who granted a discount of this order: at this till since the order came, or at a till that had its table. No time
+ * that a call names counts.
+ */
 export function grantorOf(desk: Desk, order: OrderRecord | undefined): (id: string) => Actor | undefined {
   const since = seatedSince(desk, order?.receivedAt);
+
   return (id) =>
     desk.grantorHere(id, since) ?? (order && hasGrantedAtTable(desk, order, id) ? desk.colleague(id) : undefined);
 }

@@ -2,7 +2,10 @@ import type { Call } from "../kernel/api";
 
 /** Said by tills that leave the tickets of changes to the back end, and tell it what they have printed. */
 const LEAVES_CHANGES = "x-kitchen-changes";
-/** Where tills of earlier versions print the change themselves: a second ticket would have the dish made, or left, twice. */
+/**
+ * Where tills of earlier versions print the change themselves: a second ticket would have the dish made, or left,
+ * twice.
+ */
 const PRINTED_AT_TILL =
   /^\/api\/(orders\/[^/]+\/(full-edit|items|items\/[^/]+\/cancel)|payments\/counter\/reject)(\?|$)/;
 
@@ -19,6 +22,7 @@ export function seenLineBy({ headers }: Call["request"]): string | undefined {
 /** What the till calls the table whose guests the change is for. */
 export function tableSaidBy({ headers }: Call["request"]): string | undefined {
   const said = headers["x-table"];
+
   try {
     return typeof said === "string" ? decodeURIComponent(said).trim().slice(0, 200) || undefined : undefined;
   } catch {

@@ -7,7 +7,10 @@ import { indexOrder } from "./search";
 import { moveStock } from "./stock";
 import { orderAnswer, withoutContact } from "./wire";
 
-/** Only for `changeOrder` and for new orders. Writes an order down, takes what it sells out of the stock, and tells every till. */
+/**
+ * Only for `changeOrder` and for new orders. Writes an order down, takes what it sells out of the stock, and tells
+ * every till.
+ */
 export function saveOrder(desk: Desk, before: OrderRecord | null, after: OrderRecord): OrderRecord {
   const { store, kinds, restaurantId, now } = desk;
   const saved = { ...keepSoldVersion(before, after), updatedAt: now.toISOString() };

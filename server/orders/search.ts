@@ -85,10 +85,12 @@ const isTime = (text: string | undefined): text is string => text !== undefined 
 function conditions(restaurantId: string, query: OrderSearch): { where: string; values: unknown[] } {
   const clauses = ["restaurant_id = ?"];
   const values: unknown[] = [restaurantId];
+
   const add = (clause: string, ...more: unknown[]) => {
     clauses.push(clause);
     values.push(...more);
   };
+
   if (query.status === "ACTIVE")
     add(`state IN (${OPEN_ORDER_STATUSES.map(() => "?").join(", ")})`, ...OPEN_ORDER_STATUSES);
   else if (query.status && query.status !== "ALL") add("state = ?", query.status);
@@ -114,6 +116,7 @@ const read = (store: Store, restaurantId: string, id: unknown): OrderRecord[] =>
   const row = store.db
     .prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = 'order' AND id = ?")
     .get(restaurantId, id) as Row | undefined;
+
   return row ? [JSON.parse(String(row.body)) as OrderRecord] : [];
 };
 
@@ -124,6 +127,7 @@ const FEW = 5000;
 export function findOrders(store: Store, restaurantId: string, query: OrderSearch, part: Page) {
   const db = store.withSchema(ORDER_SEARCH_SCHEMA);
   const { where, values } = conditions(restaurantId, query);
+
   if (query.search?.trim()) {
     // To read all texts of all years takes a moment, so what is rare is counted, sorted and shown from one reading.
     const found = db.prepare(`SELECT id, at FROM order_index WHERE ${where} LIMIT ${FEW}`).all(...values) as Array<{
@@ -135,22 +139,30 @@ export function findOrders(store: Store, restaurantId: string, query: OrderSearc
     if (found.length < FEW)
       return { orders: ids.flatMap(({ id }) => read(store, restaurantId, id)), ...pageCount(found.length, part) };
   }
+
   const total = Number((db.prepare(`SELECT COUNT(*) AS n FROM order_index WHERE ${where}`).get(...values) as Row).n);
   // In the order of time the whole history would be read for a few orders, such as the open ones.
   const moment = total < FEW ? "+at" : "at";
   const rows = db
     .prepare(`SELECT id FROM order_index WHERE ${where} ORDER BY ${moment} DESC, id DESC LIMIT ? OFFSET ?`)
     .all(...values, part.limit, part.offset) as Row[];
+
   return { orders: rows.flatMap(({ id }) => read(store, restaurantId, id)), ...pageCount(total, part) };
 }
 
-/** The first reading of all texts takes five times as long as later ones: they come from the disk, and memory has to be found for them. */
+/**
+ * The first reading of all texts takes five times as long as later ones: they come from the disk, and memory has to be
+ * found for them.
+ */
 export const readTextsAhead = (store: Store): void =>
   void store.db.prepare("SELECT SUM(length(text)) FROM order_index NOT INDEXED").get();
 
 const PORTION = 200;
 
-/** The orders that match, newest first. They are read in portions: while one long reading lasts, the log of the data file cannot shrink. */
+/**
+ * The orders that match, newest first. They are read in portions: while one long reading lasts, the log of the data
+ * file cannot shrink.
+ */
 export function* eachOrder(store: Store, restaurantId: string, query: OrderSearch): Generator<OrderRecord> {
   const { where, values } = conditions(restaurantId, query);
   const portion = store
@@ -158,7 +170,9 @@ export function* eachOrder(store: Store, restaurantId: string, query: OrderSearc
     .prepare(
       `SELECT id, at FROM order_index WHERE ${where} AND (at, id) < (?, ?) ORDER BY at DESC, id DESC LIMIT ${PORTION}`,
     );
+
   let last = { at: "~", id: "" };
+
   for (;;) {
     const rows = portion.all(...values, last.at, last.id) as Array<typeof last>;
     for (const { id } of rows) yield* read(store, restaurantId, id);

@@ -21,11 +21,13 @@ const add = (map: Map<string, number>, id: string | null | undefined, quantity: 
 function useOfLine(line: OrderLine, use: Use, which: Which): void {
   const made = (ingredients: readonly KeptIngredient[] = []) => {
     if (which === "chosen") return;
+
     for (const { productId, catalogId } of ingredients) {
       add(use.products, productId, line.quantity);
       add(use.ingredients, catalogId, line.quantity);
     }
   };
+
   const options = (entries: readonly OrderOption[]) => {
     for (const option of entries) {
       if (option.removed) continue;
@@ -33,8 +35,10 @@ function useOfLine(line: OrderLine, use: Use, which: Which): void {
       add(use.ingredients, option.catalogId, line.quantity);
     }
   };
+
   made(line.ingredients);
   if (!line.comboMenuId) add(use.products, line.productId, line.quantity);
+
   for (const entry of line.selectedOptions ?? []) {
     if (!isStep(entry)) options([entry]);
     else {
@@ -45,7 +49,9 @@ function useOfLine(line: OrderLine, use: Use, which: Which): void {
   }
 }
 
-/** What an order takes out of the stock, signed. A cancelled order takes nothing, nor does a dish that was paid back. */
+/**
+ * What an order takes out of the stock, signed. A cancelled order takes nothing, nor does a dish that was paid back.
+ */
 function addUse(use: Use, order: OrderRecord | null, sign: 1 | -1, which: Which): void {
   if (!order || order.status === "CANCELLED") return;
   for (const line of order.items)
@@ -71,15 +77,19 @@ export function requireStock(
 ): void {
   const use = useBetween(before, after, "chosen");
   const missing: string[] = [];
+
   const check = (name: string | undefined, left: number | null | undefined, wanted: number) => {
     if (name && typeof left === "number" && wanted > 0 && wanted > left) missing.push(`${name} : ${Math.max(0, left)}`);
   };
+
   for (const [id, wanted] of use.products)
     check(catalogue.product(id)?.name, catalogue.product(id)?.stock?.quantity, wanted);
+
   for (const [id, wanted] of use.ingredients) {
     const entry = kinds.optionCatalog.find(restaurantId, id);
     check(entry?.name, entry?.stock, wanted);
   }
+
   if (missing.length > 0) throw new ApiError(409, "OUT_OF_STOCK", "Il n'en reste pas assez", { errors: missing });
 }
 
@@ -100,8 +110,10 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
     createdBy: desk.actor?.name ?? null,
     orderId: after.id,
   });
+
   let sellableChanged = false;
   let countsChanged = false;
+
   for (const [id, quantity] of use.products) {
     if (isGone(quantity) || typeof desk.catalogue.product(id)?.stock?.quantity !== "number") continue;
     const product = kinds.products.find(restaurantId, id);
@@ -112,11 +124,13 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
       soldAt !== undefined && isCountedSince(kinds.stockMovements, restaurantId, id, soldAt)
         ? stock.quantity
         : stock.quantity - quantity;
+
     sellableChanged ||= left > 0 !== stock.quantity > 0;
     countsChanged = true;
     kinds.products.put(restaurantId, { ...product, stock: { ...stock, quantity: left } });
     kinds.stockMovements.put(restaurantId, { ...movement(quantity), productId: id, productName: product.name });
   }
+
   for (const [id, quantity] of use.ingredients) {
     const entry = isGone(quantity) ? undefined : kinds.optionCatalog.find(restaurantId, id);
     if (typeof entry?.stock !== "number") continue;
@@ -124,11 +138,13 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
       soldAt !== undefined && isCountedSince(kinds.optionMovements, restaurantId, id, soldAt)
         ? entry.stock
         : entry.stock - quantity;
+
     sellableChanged ||= left > 0 !== entry.stock > 0;
     countsChanged = true;
     kinds.optionCatalog.put(restaurantId, { ...entry, stock: left, updatedAt: now.toISOString() });
     kinds.optionMovements.put(restaurantId, { ...movement(quantity), catalogId: id, itemName: entry.name });
   }
+
   // Every till reloads its menu on the first event: only a product that comes or goes is worth it.
   if (countsChanged) desk.emit(sellableChanged ? "stock:updated" : "stock:counted", {});
 }

@@ -75,6 +75,7 @@ export const openBill = z.object({
 
 const lineAnswer = (line: OrderLine) => {
   const chosen = (line.selectedOptions ?? []).filter((option) => "name" in option);
+
   return {
     id: line.id,
     name: line.productName,
@@ -107,11 +108,15 @@ export class TableBills {
     this.kind = tableBills(desk.store);
   }
 
-  /** None once all of them are cancelled: tills would take the table for served, and close it under whoever serves it next. */
+  /**
+   * None once all of them are cancelled: tills would take the table for served, and close it under whoever serves it
+   * next.
+   */
   private ordersOf(bill: TableBillRecord): OrderRecord[] {
     const orders = bill.orderIds.flatMap(
       (orderId) => this.desk.kinds.orders.find(this.desk.restaurantId, orderId) ?? [],
     );
+
     return orders.some(({ status }) => status !== "CANCELLED") ? orders : [];
   }
 
@@ -119,12 +124,14 @@ export class TableBills {
     const orders = this.ordersOf(bill);
     const unpaid = orders.filter(isUnpaid);
     const paid = orders.filter(isPaid).reduce((sum, order) => sum + order.total + order.tip, bill.registeredAmount);
-    // Tills read all bills again and again: the deals are worked out for those that are about to be paid. A till that serves the table has priced its orders itself.
+    // Tills read all bills again and again: the deals are worked out for those that are about to be paid. A till that
+    // serves the table has priced its orders itself.
     const isAsked = bill.status === "BILL_REQUESTED" && !unpaid.some((order) => openTableOf(this.desk, order.id));
     const charged = isAsked ? chargedTogether(this.desk, unpaid, orders.filter(isPaid), bill.discount) : unpaid;
     const due = charged.reduce((sum, order) => sum + order.total + order.tip, -bill.registeredAmount);
     const tip = round2(unpaid.reduce((sum, order) => sum + order.tip, 0));
     const { orderIds: _ids, registeredAmount: _registered, discountGrantedBy: _by, createdAt: _at, ...shown } = bill;
+
     return {
       ...shown,
       orders: orders.map((order) => ({
@@ -172,6 +179,7 @@ export class TableBills {
     if (known && !isPutOff(this.ordersOf(known).filter(isUnpaid))) return known;
     // Earlier versions left it open: whoever owes it has gone, and others have sat down.
     if (known) this.settle(known);
+
     return this.save({
       id: randomUUID(),
       tableId: table?.id ?? null,
@@ -197,11 +205,13 @@ export class TableBills {
   attach(bill: TableBillRecord, orderIds: readonly string[]): TableBillRecord {
     const { kinds, restaurantId } = this.desk;
     const known = orderIds.filter((orderId) => kinds.orders.find(restaurantId, orderId));
+
     // An order is on one bill: moved dishes take it along.
     for (const other of this.active()) {
       if (other.id !== bill.id && other.orderIds.some((orderId) => known.includes(orderId)))
         this.save({ ...other, orderIds: other.orderIds.filter((orderId) => !known.includes(orderId)) });
     }
+
     return this.save({ ...bill, orderIds: [...new Set([...bill.orderIds, ...known])] });
   }
 
@@ -222,10 +232,14 @@ export class TableBills {
         quantity: quantity ?? undefined,
       }),
     };
+
     return this.save({ ...bill, events: [...bill.events, entry] });
   }
 
-  /** A dish that a waiter sent while the guests were paying keeps it open: no till would ever ask for it. What was put off as unpaid is asked for elsewhere. */
+  /**
+   * A dish that a waiter sent while the guests were paying keeps it open: no till would ever ask for it. What was put
+   * off as unpaid is asked for elsewhere.
+   */
   settle(bill: TableBillRecord): void {
     const isOwed = (order: OrderRecord) => isUnpaid(order) && !order.paymentDeferred;
     if (!this.ordersOf(bill).some(isOwed)) this.save({ ...bill, status: "SETTLED", draft: [] });
@@ -234,6 +248,7 @@ export class TableBills {
   relocate(bill: TableBillRecord, toTableId: string): TableBillRecord {
     const table = this.desk.kinds.tables.get(this.desk.restaurantId, toTableId);
     if (table.id === bill.tableId) return bill;
+
     return this.record(
       { ...bill, tableId: table.id, tableName: table.name },
       { eventId: randomUUID(), type: "TABLE_MOVED", fromName: bill.tableName, toName: table.name },
@@ -248,13 +263,18 @@ const billOf = (desk: Desk, { externalTableBillId: billId }: OrderRecord) =>
 export const billGrantor = (desk: Desk, order: OrderRecord): string | undefined =>
   billOf(desk, order)?.discountGrantedBy;
 
-/** A discount that the order's own bill carries was granted when the waiter gave it: whoever collects only spreads it. */
+/**
+ * A discount that the order's own bill carries was granted when the waiter gave it: whoever collects only spreads it.
+ */
 export function isOnBill(desk: Desk, order: OrderRecord, { type, value }: { type: string; value: number }): boolean {
   const discount = billOf(desk, order)?.discount;
   return discount?.type === type && value <= discount.value;
 }
 
-/** With its last order paid, at whatever till, or put off as unpaid, a bill is over: the next guests get one of their own. */
+/**
+ * With its last order paid, at whatever till, or put off as unpaid, a bill is over: the next guests get one of their
+ * own.
+ */
 export function closeSettledBill(desk: Desk, order: OrderRecord): void {
   const bills = new TableBills(desk);
   const bill = bills.activeOf(order);
@@ -266,5 +286,6 @@ export function attachToBill(desk: Desk, order: OrderRecord): void {
   const bill = order.externalTableBillId
     ? tableBills(desk.store).find(desk.restaurantId, order.externalTableBillId)
     : undefined;
+
   if (bill && bill.status !== "SETTLED") new TableBills(desk).attach(bill, [order.id]);
 }

@@ -37,7 +37,10 @@ export function withTableDiscount(desk: Desk, order: OrderRecord, share: Request
   return shared.discountType ? { ...shared, isDiscountOfTable: true } : shared;
 }
 
-/** What a bill's unpaid orders come to once a till collects them together: with the deals over all of them, and the bill's discount. Writes nothing. */
+/**
+ * What a bill's unpaid orders come to once a till collects them together: with the deals over all of them, and the
+ * bill's discount. Writes nothing.
+ */
 export function chargedTogether(
   desk: Desk,
   unpaid: readonly OrderRecord[],
@@ -48,6 +51,7 @@ export function chargedTogether(
     formulasAt(desk).length > 0
       ? applyTableFormulas(desk, unpaid, discount !== null).map((order) => totalOrder(desk, order))
       : unpaid;
+
   if (!discount) return [...orders];
   const given = discount.type === "amount" ? paid.reduce((sum, order) => sum + order.discountAmount, 0) : 0;
   const bases = orders.map(({ id, items }) => ({ id, base: items.reduce((sum, { subtotal }) => sum + subtotal, 0) }));

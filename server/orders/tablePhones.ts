@@ -3,7 +3,10 @@ import { phoneDigits } from "../model";
 
 type Fields = Record<string, unknown>;
 
-/** The phone numbers of guests in a table as tills keep it: its customer's, and those of everybody who has paid a part with points. */
+/**
+ * The phone numbers of guests in a table as tills keep it: its customer's, and those of everybody who has paid a part
+ * with points.
+ */
 
 const customerOf = (session: Fields): Fields | undefined => (isRecord(session.customer) ? session.customer : undefined);
 
@@ -16,10 +19,14 @@ function unnamed({ phone, name, ...rest }: Fields): Fields {
   return { ...rest, name: isNumber ? "Client" : name };
 }
 
-/** The table without its guests' phone numbers. The key of a loyalty share contains the number, so the share is then known by its id alone. */
+/**
+ * The table without its guests' phone numbers. The key of a loyalty share contains the number, so the share is then
+ * known by its id alone.
+ */
 export function withoutPhones(session: Fields): Fields {
   const customer = customerOf(session);
   const { loyaltyShares, paymentLog, guestPart, session: more } = session;
+
   return {
     ...session,
     ...(customer ? { customer: unnamed(customer) } : {}),

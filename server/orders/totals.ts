@@ -46,6 +46,7 @@ export const groupIndex = (desk: Desk, lines: readonly OrderLine[]): CategoryInd
 /** The restaurant's deals as they were at that moment; what is older than a sale under way counts as it is now. */
 export function formulasAt(desk: Desk, at = desk.now): FormulaRecord[] {
   const { store, kinds, restaurantId, now } = desk;
+
   return recordsAt(store, restaurantId, "formula", kinds.formulas.list(restaurantId), at, now).toSorted(
     (a, b) => a.order - b.order,
   );
@@ -58,12 +59,15 @@ const momentOf = ({ pricedAt, createdAt }: Pick<OrderRecord, "pricedAt" | "creat
 /** Gives each line its share of the deals; a line without one loses what it had. */
 function withFormulas(lines: readonly OrderLine[], result: FormulaResult): OrderLine[] {
   const names = new Map<string, Set<string>>();
+
   for (const { name, allocations } of result.applications) {
     for (const { key, discount } of allocations)
       if (discount > 0) names.set(key, (names.get(key) ?? new Set()).add(name));
   }
+
   return lines.map(({ formulaName: _name, ...line }) => {
     const formulaAmount = result.lineDiscounts.get(line.id) ?? 0;
+
     return {
       ...line,
       formulaAmount,
@@ -72,7 +76,10 @@ function withFormulas(lines: readonly OrderLine[], result: FormulaResult): Order
   });
 }
 
-/** The deals of an order taken at the register: those of its own hour. What is on offer takes no part; `offersAt` says when. */
+/**
+ * The deals of an order taken at the register: those of its own hour. What is on offer takes no part; `offersAt` says
+ * when.
+ */
 export function applyCartFormulas(
   desk: Desk,
   order: OrderRecord,
@@ -95,6 +102,7 @@ export function applyCartFormulas(
     index(desk, order.items, "categoriesWithAncestors"),
     onOffer,
   );
+
   return { ...order, items: withFormulas(order.items, result) };
 }
 
@@ -118,6 +126,7 @@ export function applyTableFormulas(
     index(desk, lines, "categoriesWithAncestors"),
     moment,
   );
+
   return orders.map((order) => ({ ...order, items: withFormulas(order.items, result) }));
 }
 
@@ -127,6 +136,7 @@ function groupOf(desk: Desk, { customerGroupId, groupDiscountPercent = 0 }: Orde
     customerGroupId && groupDiscountPercent > 0
       ? desk.kinds.customerGroups.find(desk.restaurantId, customerGroupId)
       : undefined;
+
   return group ? { ...group, discountPercent: groupDiscountPercent } : null;
 }
 
@@ -134,9 +144,11 @@ function groupOf(desk: Desk, { customerGroupId, groupDiscountPercent = 0 }: Orde
 function totalLines(desk: Desk, order: OrderRecord): OrderLine[] {
   const group = groupOf(desk, order);
   const categories = group ? groupIndex(desk, order.items) : new Map();
+
   return order.items.map((line) => {
     const { formula, group: groupAmount, net } = lineAmounts(asCartLine(line), line.formulaAmount, group, categories);
     const unitPrice = applyDiscount(line.grossUnitPrice, line.lineDiscount);
+
     return {
       ...line,
       unitPrice,
@@ -152,7 +164,10 @@ function totalLines(desk: Desk, order: OrderRecord): OrderLine[] {
 export const loyaltyBase = (order: Pick<OrderRecord, "items" | "discountAmount">): number =>
   round2(Math.max(0, order.items.reduce((sum, line) => sum + line.subtotal, 0) - order.discountAmount));
 
-/** The till's sum and this one may differ by a cent of rounding. Whoever is told another sum than they pay must hear of it first. */
+/**
+ * The till's sum and this one may differ by a cent of rounding. Whoever is told another sum than they pay must hear of
+ * it first.
+ */
 export function requireShownTotal(
   { total, tip, items }: OrderRecord,
   { shownTotal }: { shownTotal?: number | undefined },
@@ -171,6 +186,7 @@ export function requireOneDiscount(
   { customerGroupId, discountAmount, loyaltyDiscountAmount, promoDiscountAmount }: OrderRecord,
 ): void {
   const group = customerGroupId ? desk.kinds.customerGroups.find(desk.restaurantId, customerGroupId) : undefined;
+
   if (group && !group.stackable && discountAmount + loyaltyDiscountAmount + promoDiscountAmount > 0) {
     throw new ApiError(
       400,
@@ -180,7 +196,10 @@ export function requireOneDiscount(
   }
 }
 
-/** A percentage that came as an amount is one again, where both come to the same: it must not become a gift when a dish goes. */
+/**
+ * A percentage that came as an amount is one again, where both come to the same: it must not become a gift when a dish
+ * goes.
+ */
 export function keepPercent(desk: Desk, order: OrderRecord, percent: number | undefined): OrderRecord {
   if (!percent) return order;
   const byPercent = totalOrder(desk, { ...order, discountType: "percent", discountValue: percent });
@@ -197,6 +216,7 @@ export function totalOrder(desk: Desk, order: OrderRecord): OrderRecord {
   // A reward is one of the dishes: without that dish nothing is given.
   const hasReward = !reward || order.items.some(({ productId }) => productId === reward);
   const loyaltyDiscountAmount = hasReward ? round2(Math.min(order.loyaltyDiscountAmount, loyaltyBaseAmount)) : 0;
+
   return {
     ...order,
     items,

@@ -36,6 +36,7 @@ const ok = async (answer: ReturnType<DemoClient>) => {
   expect(status, JSON.stringify(body)).toBe(200);
   return body;
 };
+
 const line = (productId: string, more: object = {}) => ({ productId, quantity: 1, ...more });
 const make = async (by: DemoClient, items: object[], more: object = {}) =>
   (await ok(by("POST", "/api/orders", { restaurantId, items, ...more }))).order;
@@ -54,6 +55,7 @@ describe("what the kitchen has had", () => {
       await ok(claire("PUT", `/api/admin/kds/${order.id}/status`, { status }));
     return order;
   }
+
   const drink = line("limonade");
   const salmon = (more: object = {}) => line("saumon", { quantity: 2, ...more });
   const later = { isHeld: true };
@@ -114,6 +116,7 @@ describe("what the kitchen has had", () => {
     const order = await ready([{ ...bottle, quantity: 2, lineDiscount: { type: "percent", value: 50 } }]);
     const swap = (by: DemoClient) =>
       by("PATCH", `/api/orders/${order.id}/items`, { remove: [order.items[0].id], add: [{ ...glass, quantity: 2 }] });
+
     expect((await swap(lea)).status).toBe(403);
     await ok(swap(claire));
     expect(await controlsOf(order)).toMatchObject([{ detail: `${toGlass} × 2`, amount: 21 }]);
@@ -173,6 +176,7 @@ describe("who gave a discount", () => {
     await ok(lea("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH" }));
     return (await controlsOf(order)).map(({ operator }) => operator);
   }
+
   const half = (value: number, more: object = {}) => ({ discount: { type: "amount", value, percent: 50, ...more } });
   const off = (value: number, more: object = {}) => ({ lineDiscount: { type: "percent", value, ...more } });
 
@@ -185,6 +189,7 @@ describe("who gave a discount", () => {
       line("limonade", { lineDiscount: { type: "free", value: 100 } }),
       line("frites", off(10, { grantedBy: "lea" })),
     ];
+
     await ok(edit(lea, order, items, half(24.11, { grantedBy: "lea" })));
     expect(await named(order)).toEqual(["Claire", "Claire", "Claire"]);
   });
@@ -240,8 +245,10 @@ describe("who gave a discount", () => {
     const discount = { type: "percent", value: 50, grantedBy: "claire" };
     const sell = (more: object) =>
       cashier("POST", "/api/orders", { restaurantId, items: [line("saumon")], table, ...more });
+
     expect((await sell({ discount })).status).toBe(403);
     const { order } = await ok(sell({}));
+
     for (const revision of [1, 2]) {
       const told = {
         sessionId: "visit",
@@ -257,6 +264,7 @@ describe("who gave a discount", () => {
         left: 10,
         session: { discount, items: [] },
       };
+
       await ok(
         cashier("PUT", "/api/admin/table-holds", {
           deviceId: "terrace",
@@ -268,6 +276,7 @@ describe("who gave a discount", () => {
         }),
       );
     }
+
     expect((await cashier("PATCH", `/api/orders/${order.id}/discount`, { discount })).status).toBe(403);
   });
 });

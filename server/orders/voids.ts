@@ -30,7 +30,10 @@ const choicesOf = ({ selectedOptions = [] }: OrderLine): OrderOption[] =>
 const surchargeOf = (line: OrderLine): number => optionsPrice(choicesOf(line));
 const dishOf = ({ productId, productName }: OrderLine): string =>
   productId === null ? `free:${productName}` : `menu:${productId}`;
-/** A free article costs what somebody typed: one of the same name for less is another article, and not the one that was sent. */
+/**
+ * A free article costs what somebody typed: one of the same name for less is another article, and not the one that was
+ * sent.
+ */
 const staysWorth = (was: OrderLine, now: OrderLine): boolean =>
   was.productId !== null || now.grossUnitPrice >= was.grossUnitPrice;
 const worthOf = (line: OrderLine): number => (line.productId === null ? line.grossUnitPrice : surchargeOf(line));
@@ -53,11 +56,14 @@ function fatesOfSent(before: readonly OrderLine[], after: readonly OrderLine[]):
     lines.toSorted((a, b) => sentFirst(a, b) || dearestFirst(a, b)).map((line) => ({ line, left: line.quantity }));
   const [had, has] = [unitsOf(before), unitsOf(after)];
   const fates: Fate[] = [];
+
   for (const keyOf of [variantOf, dishOf]) {
     const keys = has.map(({ line }) => keyOf(line));
+
     for (const old of had) {
       const key = keyOf(old.line);
       const alike = has.filter(({ line }, index) => keys[index] === key && staysWorth(old.line, line));
+
       for (const next of [...alike.filter(({ line }) => line.isHeld === old.line.isHeld), ...alike]) {
         const quantity = Math.min(old.left, next.left);
         if (quantity <= 0) continue;
@@ -67,7 +73,9 @@ function fatesOfSent(before: readonly OrderLine[], after: readonly OrderLine[]):
       }
     }
   }
+
   const gone = had.flatMap(({ line, left }) => (left > 0 ? [{ was: line, quantity: left }] : []));
+
   return [...fates, ...gone]
     .filter(({ was }) => wasSent(was))
     .sort((a, b) => before.indexOf(a.was) - before.indexOf(b.was));
@@ -80,20 +88,26 @@ function withChangedOptions(was: OrderLine, now: OrderLine): string {
     for (const { name } of choicesOf(other)) if (names.includes(name)) names.splice(names.indexOf(name), 1);
     return names.join(", ");
   };
+
   const [went, came] = [beyond(was, now), beyond(now, was)];
   if (!went) return was.productName;
   return came ? `${was.productName} (${went} → ${came})` : `${was.productName} (- ${went})`;
 }
 
-/** The dishes that the kitchen has had and that nobody will pay for any more, or less, with what that takes off the bill. */
+/**
+ * The dishes that the kitchen has had and that nobody will pay for any more, or less, with what that takes off the
+ * bill.
+ */
 export function voidedDishes(before: OrderRecord, after: OrderRecord): VoidedDish[] {
   if (!isInKitchen(before)) return [];
+
   return fatesOfSent(before.items, after.status === "CANCELLED" ? [] : after.items).flatMap(
     ({ was, now, quantity }) => {
       const cost = (was.subtotal * quantity) / was.quantity;
       if (!now) return [{ name: was.productName, quantity, amount: round2(cost) }];
       // Prices also fall with the quantity, for takeaway and on the menu: only what the options take off counts.
       const less = round2(Math.min(surchargeOf(was) - surchargeOf(now), was.grossUnitPrice - now.grossUnitPrice));
+
       return less > 0 && variantOf(was) !== variantOf(now)
         ? [{ name: withChangedOptions(was, now), quantity, amount: round2((cost * less) / was.grossUnitPrice) }]
         : [];
@@ -109,5 +123,6 @@ export function keepSentMoments(before: OrderRecord, after: OrderRecord): OrderR
     const was = wasSent(line) ? undefined : fates.find(({ now }) => now === line)?.was;
     return was ? { ...line, firedAt: was.firedAt ?? before.createdAt } : line;
   });
+
   return { ...after, items };
 }

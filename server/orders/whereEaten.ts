@@ -4,7 +4,10 @@ import type { Desk } from "./desk";
 import { tableBills } from "./tableBills";
 import { openTableOf } from "./openTables";
 
-/** The table that an order is for, as people call it, and how many sit there. The till that changes a table's order says where the guests are by now. */
+/**
+ * The table that an order is for, as people call it, and how many sit there. The till that changes a table's order says
+ * where the guests are by now.
+ */
 export function whereEaten(desk: Desk, order: OrderRecord): { table?: string; covers?: number } {
   const { kinds, store, restaurantId, tableSaid } = desk;
   const bill = order.externalTableBillId ? tableBills(store).find(restaurantId, order.externalTableBillId) : undefined;

@@ -12,6 +12,7 @@ function discountAnswer({ grossUnitPrice, unitPrice, quantity, lineDiscount, for
       originalUnitPrice: grossUnitPrice,
     };
   }
+
   return formulaAmount > 0
     ? { lineDiscountType: "formula", lineDiscountAmount: formulaAmount, formulaName: formulaName ?? "" }
     : {};
@@ -22,6 +23,7 @@ const lineAnswer = (line: OrderLine) => ({ ...shownOfLine(line), ...discountAnsw
 /** An order as tills get it. What is not set is left out: they refuse a null in many places. */
 export function orderAnswer(scope: Parameters<typeof dueOf>[0], order: OrderRecord) {
   const { total, edition = 0, items, table } = order;
+
   return {
     ...shownOfOrder(order),
     totalAmount: total,
@@ -34,13 +36,16 @@ export function orderAnswer(scope: Parameters<typeof dueOf>[0], order: OrderReco
 
 export type OrderAnswer = ReturnType<typeof orderAnswer>;
 
-/** A list of them. The tables that tills have open are read once for all of it, as long as each order gets the same scope. */
+/**
+ * A list of them. The tables that tills have open are read once for all of it, as long as each order gets the same
+ * scope.
+ */
 export const orderAnswers = (scope: Parameters<typeof dueOf>[0], orders: readonly OrderRecord[]): OrderAnswer[] =>
   orders.map((order) => orderAnswer(scope, order));
 
 /**
- * The same for who may not see customers: the name, by which an order is called out, but nothing that reaches the person.
- * Where an order still has to be brought is part of the work.
+ * The same for who may not see customers: the name, by which an order is called out, but nothing that reaches the
+ * person. Where an order still has to be brought is part of the work.
  */
 export function withoutContact(answer: OrderAnswer): OrderAnswer {
   const { customerId: _id, customerPhone: _phone, customerEmail: _email, ...shown } = answer;
@@ -51,10 +56,14 @@ export function withoutContact(answer: OrderAnswer): OrderAnswer {
     deliveryInstructions: _instructions,
     ...done
   } = shown;
+
   return done;
 }
 
-/** An entry of the history, as screens get it. It keeps no customer's name, but reads it: whoever was forgotten is forgotten here too. */
+/**
+ * An entry of the history, as screens get it. It keeps no customer's name, but reads it: whoever was forgotten is
+ * forgotten here too.
+ */
 export function traceAnswer(
   { customers }: Pick<Kinds, "customers">,
   restaurantId: string,

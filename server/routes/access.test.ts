@@ -123,8 +123,10 @@ it("keeps the restaurants apart, whichever ids a call names", async () => {
   const before = everything();
   const ids = new Map(before.map(({ kind, id }) => [kind, String(id)]));
   const answered = new Set<string>();
+
   for (const route of routes.filter(({ url }) => url.includes(":") && !url.startsWith("/api/menu/"))) {
     const more = ANYTHING_ELSE.find(([url]) => route.url.includes(url))?.[1];
+
     for (const id of ids.values()) {
       const { status } = await call(route, encodeURIComponent(id), stranger, {
         ...ANYTHING,
@@ -134,9 +136,11 @@ it("keeps the restaurants apart, whichever ids a call names", async () => {
         categoryId: id,
         ...more,
       });
+
       if (status !== 404) answered.add(`${route.method} ${route.url} ${status}`);
     }
   }
+
   // Deleting what is not there is done already; a till's settings are its own; an unknown credit note is not valid.
   expect([...answered].filter((answer) => !answer.startsWith("DELETE")).sort()).toEqual([
     "GET /api/admin/credit-notes/:code/validate 200",

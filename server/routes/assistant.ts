@@ -79,6 +79,7 @@ export const assistantRoutes: RouteFamily = (api, { store, sessions }) => {
         seesCustomers: sessions.can(session, "view_customers"),
       });
       const model = languageModel();
+
       const askModel = (by: NonNullable<typeof model>) => {
         const seen = body.pageContext ?? "la caisse";
         const known = figures ? `Chiffres de sa caisse sur la question : ${figures.answer} ` : "";
@@ -86,10 +87,12 @@ export const assistantRoutes: RouteFamily = (api, { store, sessions }) => {
         const content = `Tu aides le patron d'un restaurant, qui regarde : ${seen}. ${known}Réponds en français, brièvement. Nous sommes le ${today}. Pour proposer des actions, réponds en JSON {"answer", "proposedActions":[{"type","label","payload"}]} avec ces types : ${ACTIONS}. La carte :\n${menuInWords(store, restaurantId)}`;
         return askLanguageModel(by, [{ role: "system", content }, ...conversation.said, question]);
       };
+
       const answer = model ? await askModel(model) : (figures ?? NO_FIGURES);
       call.once(() => {
         for (const { id } of conversations.list(restaurantId, { to: new Date(now.getTime() - KEPT_MS).toISOString() }))
           conversations.remove(restaurantId, id);
+
         return conversations.put(restaurantId, {
           ...conversation,
           said: [...conversation.said, question, { role: "assistant" as const, content: answer.answer }].slice(
@@ -97,6 +100,7 @@ export const assistantRoutes: RouteFamily = (api, { store, sessions }) => {
           ),
         });
       });
+
       return {
         conversationId: conversation.id,
         answer: answer.answer,

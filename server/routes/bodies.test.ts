@@ -39,10 +39,12 @@ it("asks for a right wherever something is changed, save for what a till notes b
   accounts.patch(COMPTOIR.id, "lea", { overrides: { granted: [], revoked: [...PERMISSION_KEYS] } });
   const powerless = demoClient(server, "lea");
   const allowed: string[] = [];
+
   for (const { method, url, body } of writes()) {
     const { status } = await powerless(method, url.replaceAll(/:\w+/g, "x"), sampleBody(body));
     if (status !== 403) allowed.push(`${method} ${url}`);
   }
+
   // What the table of rights says of everybody, or decides by what is sent.
   expect(allowed.filter((endpoint) => typeof ENDPOINT_RIGHTS[endpoint] !== "string")).toEqual([]);
 }, 60_000);
@@ -74,25 +76,30 @@ it("survives whatever stands in a call, and still reads everything afterwards", 
       .prepare("SELECT kind, min(id) AS id FROM records WHERE restaurant_id = ? GROUP BY kind")
       .all(COMPTOIR.id) as Row[]
   ).map(({ id }) => encodeURIComponent(String(id)));
+
   const ask = async (method: string, url: string, body?: object) => {
     const { status } = await owner(method, url, body);
     // 501 and 503 say that this machine lacks a service.
     if (status >= 500 && status !== 501 && status !== 503) broken.add(`${method} ${url} ${JSON.stringify(body)}`);
     return status;
   };
+
   for (const { method, url, body } of writes().filter((route) => route.method !== "DELETE" && route.body)) {
     const plain = sampleBody(body);
     let path = url;
+
     // The record that the endpoint is about, if there is one.
     for (const id of url.includes(":") ? ids : []) {
       path = url.replaceAll(/:\w+/g, id);
       if ((await ask(method, path, plain)) !== 404) break;
     }
+
     // What the schema refuses goes no further.
     for (const place of pathsOf(plain))
       for (const odd of ODD)
         if (body?.safeParse(bodyWith(plain, place, odd)).success) await ask(method, path, bodyWith(plain, place, odd));
   }
+
   for (const { url } of routes.filter(({ method }) => method === "GET")) await ask("GET", url.replaceAll(/:\w+/g, "x"));
   for (const url of [`/api/menu/${COMPTOIR.id}`, `/api/menu/${COMPTOIR.id}/upsell`]) await ask("GET", url);
   expect([...broken]).toEqual([]);
@@ -118,14 +125,17 @@ const NAMED = [
 it("gives nothing of another restaurant to ids inside a call", async () => {
   const { sessions, store } = server.context;
   const token = sessions.open(KIOSQUE.id, sessions.accounts.get(KIOSQUE.id, "adele"));
+
   const call = async (method: string, url: string, body: object) => {
     const answer = await fetch(server.url + url, {
       method,
       headers: { authorization: `Bearer ${token}`, "content-type": "application/json" },
       body: JSON.stringify(body),
     });
+
     return { status: answer.status, text: await answer.text() };
   };
+
   await call("POST", "/api/orders", {
     restaurantId: KIOSQUE.id,
     items: [],
@@ -149,6 +159,7 @@ it("gives nothing of another restaurant to ids inside a call", async () => {
       .all(KIOSQUE.id) as Row[]
   ).map(({ id }) => encodeURIComponent(String(id)));
   const told: string[] = [];
+
   for (const { method, url, body } of writes().filter((route) => route.method !== "DELETE" && route.body)) {
     const plain = sampleBody(body);
     const places = pathsOf(plain).filter(
@@ -157,18 +168,22 @@ it("gives nothing of another restaurant to ids inside a call", async () => {
         typeof place.reduce<unknown>((value, key) => (value as Record<string | number, unknown>)[key], plain) ===
           "string",
     );
+
     if (places.length === 0) continue;
+
     for (const kind of NAMED) {
       const foreign = places.reduce(
         (whole, place) => bodyWith(whole, place, place.at(-1) === "restaurantId" ? KIOSQUE.id : `foreign-${kind}`),
         plain,
       );
+
       for (const id of url.includes(":") ? own : [""]) {
         const { text } = await call(method, url.replaceAll(/:\w+/g, id), foreign);
         if (text.includes("Zanzibar")) told.push(`${method} ${url} ${kind}`);
       }
     }
   }
+
   expect(told).toEqual([]);
   expect(theirs()).toEqual(before);
 }, 300_000);

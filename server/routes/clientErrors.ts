@@ -8,7 +8,9 @@ const report = z.object({
   stack: z.string().max(8000).optional(),
 });
 
-/** Failures that a till handled but wants known. They go to the console, where whoever looks after the till reads them. */
+/**
+ * Failures that a till handled but wants known. They go to the console, where whoever looks after the till reads them.
+ */
 export const clientErrorRoutes: RouteFamily = (api) => {
   api.open("POST", "/api/client-errors", { body: report }, ({ body }) => {
     // Quoted, so that a report cannot write lines of its own into the log.

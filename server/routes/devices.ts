@@ -77,6 +77,7 @@ export const deviceRoutes: RouteFamily = (api, { store, sessions, dataDir }) => 
       const numbering = orderNumberSettings && {
         orderNumberSettings: editedParts(orderNumberSettings, body.startedFrom?.settings.orderNumberSettings),
       };
+
       return {
         settings: saveDeviceSettings(store, restaurantId, params.deviceId ?? "", query.posId, {
           ...body.settings,

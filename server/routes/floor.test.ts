@@ -42,6 +42,7 @@ it("shares one plan: what one till changes, the others hear and find again", asy
       points: [0, 0, 200, 200],
     })
   ).body.data;
+
   await floor("PATCH", `rooms/${room.id}`, { canvasWidth: 1800 });
   const moved = (await floor("PATCH", `tables/${created.id}`, { x: 300, version: created.version })).body.data;
   await floor("PATCH", `decor/${wall.id}`, { x: 50 });

@@ -57,7 +57,10 @@ export const floorRoutes: RouteFamily = (api, { store }) => {
     state: (status) => status.deviceId,
   });
 
-  /** Guests who have ordered, at another till or through the waiters' app: what they owe would be nowhere. The till that asks knows its own tables. */
+  /**
+   * Guests who have ordered, at another till or through the waiters' app: what they owe would be nowhere. The till that
+   * asks knows its own tables.
+   */
   const requireFree = ({ restaurantId, session }: Call, ids: readonly string[]): void => {
     const isServed = ids.some((id) => {
       const status = statuses.find(restaurantId, id);
@@ -70,6 +73,7 @@ export const floorRoutes: RouteFamily = (api, { store }) => {
           ({ tableId, orderIds, draft }) =>
             tableId !== null && ids.includes(tableId) && orderIds.length + draft.length > 0,
         );
+
     if (isServed || hasBill())
       throw new ApiError(
         409,
@@ -102,6 +106,7 @@ export const floorRoutes: RouteFamily = (api, { store }) => {
       ...body,
       createdAt: now.toISOString(),
     });
+
     emit("floor:room:created", { roomId: room.id, ...body });
     return { data: roomAnswer(restaurantId, room) };
   });
@@ -149,10 +154,12 @@ export const floorRoutes: RouteFamily = (api, { store }) => {
       const table = tableAnswer(
         tables.put(restaurantId, { id: randomUUID(), roomId, ...body, version: 1, createdAt: now.toISOString() }),
       );
+
       if (replaces && !tables.find(restaurantId, replaces)) {
         for (const { id, tableId } of reservations.list(restaurantId))
           if (tableId === replaces) reservations.patch(restaurantId, id, { tableId: table.id });
       }
+
       emit("floor:table:created", { tableId: table.id, ...table });
       return { data: table };
     },
@@ -201,6 +208,7 @@ export const floorRoutes: RouteFamily = (api, { store }) => {
           createdAt: now.toISOString(),
         }),
       );
+
       emit("floor:decor:created", { decorId: item.id, ...item });
       return { data: item };
     },

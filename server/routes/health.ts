@@ -6,6 +6,7 @@ const LOW_BYTES = 50 * 1024 * 1024;
 
 export const healthRoutes: RouteFamily = (api, context) => {
   const { store, dataDir } = context;
+
   const disk = () => {
     if (store.isOutOfRoom()) return { ok: false, detail: "Disque plein" };
     const { bavail, bsize } = statfsSync(dataDir);

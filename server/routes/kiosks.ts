@@ -137,6 +137,7 @@ export const kioskRoutes: RouteFamily = (api, context) => {
     { ...STEERS, body: z.object({ cardPayment: z.boolean() }) },
     ({ restaurantId, params, body }) => {
       const kiosk = kiosks.get(restaurantId, params.id ?? "");
+
       return {
         kiosk: kioskAnswer(kiosks.put(restaurantId, { ...kiosk, featureFlags: { ...kiosk.featureFlags, ...body } })),
       };
@@ -151,6 +152,7 @@ export const kioskRoutes: RouteFamily = (api, context) => {
       expiresAt: new Date(now.getTime() + PAIRING_MS).toISOString(),
       createdAt: now.toISOString(),
     });
+
     return { pairingCode: { code, expiresAt } };
   });
 
@@ -192,6 +194,7 @@ export const kioskRoutes: RouteFamily = (api, context) => {
     const slides = body.slides
       ? mergedSlides(body.startedFrom?.slides ?? known.slides, body.slides, known.slides)
       : known.slides;
+
     if (slides.length > MAX_SLIDES)
       throw new ApiError(
         409,

@@ -39,6 +39,7 @@ export const registerRoutes: RouteFamily = (api, { store }) => {
   api.get("/api/admin/stock/barcode/:code", {}, ({ restaurantId, params, now }) => {
     const found = shared.products.findByRef(params.code ?? "", restaurantId);
     if (!found) throw notFound("Produit");
+
     // The stock screens ask too, and read the other half.
     return {
       product: new Catalogue(store, shared, restaurantId).sold(found.record, now),

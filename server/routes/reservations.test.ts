@@ -33,6 +33,7 @@ it("lists a reservation on its day of the restaurant's calendar, past midnight t
   const { customer } = (
     await claire("POST", "/api/admin/customers", { name: "Léa Martin", phone: "0612345678", consentGiven: true })
   ).body;
+
   expect((await claire("GET", `/api/admin/customers/${customer.id}/reservations`)).body.data).toHaveLength(3);
 });
 

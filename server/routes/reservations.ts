@@ -46,6 +46,7 @@ export const reservationRoutes: RouteFamily = (api, { store, sessions }) => {
   const dayOf = (restaurantId: string, day: string) => {
     if (!DAY.test(day)) throw new ApiError(400, "VALIDATION_ERROR", "Données invalides", { errors: ["date"] });
     const { timeZone } = businessSettings(store, restaurantId);
+
     return {
       from: instantOf(day, 0, timeZone).toISOString(),
       to: instantOf(shiftDateKey(day, -1), 0, timeZone).toISOString(),
@@ -55,6 +56,7 @@ export const reservationRoutes: RouteFamily = (api, { store, sessions }) => {
   /** Whoever serves tables sees for whom they are kept; the number is for who may call them. */
   const shownTo = (session: Session) => {
     const mayCall = sessions.can(session, "view_customers") || sessions.can(session, "manage_reservations");
+
     return (reservation: ReservationRecord) =>
       mayCall ? reservation : { ...reservation, customerPhone: null, customerEmail: null };
   };
@@ -63,6 +65,7 @@ export const reservationRoutes: RouteFamily = (api, { store, sessions }) => {
     const wanted = query.date
       ? reservations.list(restaurantId, dayOf(restaurantId, query.date))
       : reservations.list(restaurantId);
+
     return {
       data: (query.status ? wanted.filter((reservation) => reservation.status === query.status) : wanted).map(
         shownTo(session),

@@ -33,6 +33,7 @@ function grantOnly(...granted: readonly PermissionKey[]): void {
   const overrides = { granted: [...granted], revoked: PERMISSION_KEYS.filter((key) => !granted.includes(key)) };
   for (const id of ["lea", "karim"]) server.context.sessions.accounts.patch(COMPTOIR.id, id, { overrides });
 }
+
 const allBut = (keys: readonly PermissionKey[]) => PERMISSION_KEYS.filter((key) => !keys.includes(key));
 
 it("has a line in the table for every endpoint that changes something", () => {
@@ -169,10 +170,12 @@ describe("where the right depends on what is sent", () => {
       const [method = "", url = ""] = endpoint.split(" ");
       return cashier(method, url, body);
     };
+
     for (const missing of needs) {
       grantOnly(...needs.filter((key) => key !== missing));
       expect(await send(request()), `without ${missing}`).toMatchObject({ status: 403 });
     }
+
     grantOnly(...needs);
     const { status, body } = await send(request());
     expect(status, JSON.stringify(body)).toBeLessThan(300);
@@ -202,6 +205,7 @@ it("lets nobody with the right to manage the team touch somebody above them", as
     await cashier("DELETE", karim),
     await cashier("PUT", "/api/admin/team/role-permissions", { ...grid, MANAGER: [] }),
   ];
+
   expect(refused.map(({ status, body }) => [status, body.code])).toEqual(refused.map(() => [403, "ROLE_ABOVE"]));
   expect((await cashier("PUT", "/api/admin/employees/hugo", { name: "Hugo" })).status).toBe(200);
 });
@@ -218,6 +222,7 @@ it("gives no telephone number to who may not see customers", async () => {
   const customer = (
     await owner("POST", "/api/admin/customers", { name: "Inès", phone: contact.customerPhone, consentGiven: true })
   ).body.customer;
+
   grantOnly("process_payment", "view_history", "manage_customers");
   const told = [
     await cashier("PATCH", `/api/orders/${made.id}/tip`, { tip: 1 }),
@@ -227,6 +232,7 @@ it("gives no telephone number to who may not see customers", async () => {
     await cashier("GET", "/api/admin/orders/export"),
     await cashier("GET", "/api/admin/reservations"),
   ];
+
   expect(told.map(({ status }) => status)).toEqual(told.map(() => 200));
   expect(JSON.stringify(told)).not.toMatch(/0611223344|ines@example|"customerPhone":"/);
   expect(JSON.stringify(told)).toContain("Inès");
@@ -258,7 +264,8 @@ it("takes a discount from a colleague's name only while they have just been at t
   expect([status, body.order.discountGrantedBy]).toEqual([200, "claire"]);
   clock += 10 * 60_000;
   expect((await discounted()).status, "the owner left twenty minutes ago").toBe(403);
-  // A discount at a table may be collected long after it was granted: what counts is who was here when the guests ordered.
+  // A discount at a table may be collected long after it was granted: what counts is who was here when the guests
+  // ordered.
   signIn("claire", "till-1");
   const openedAt = new Date(clock).toISOString();
   clock += 60_000;
@@ -270,6 +277,7 @@ it("takes a discount from a colleague's name only while they have just been at t
       table: { id: "t", openedAt },
     })
   ).body;
+
   clock += 2 * 3_600_000;
   expect(
     (
@@ -285,23 +293,28 @@ it("takes a discount from a colleague's name only while they have just been at t
 it("opens every endpoint that changes something to those who hold its right, and to nobody else", async () => {
   const wrong: string[] = [];
   const [cashier, manager] = [demoClient(server, "lea"), demoClient(server, "karim")];
+
   for (const [endpoint, needs] of Object.entries(ENDPOINT_RIGHTS)) {
     if (needs === ANYBODY || needs === BY_CONTENT) continue;
     const { anyOf, isForManagers = false }: Needs = "anyOf" in needs ? needs : { anyOf: needs };
     const [method = "", url = ""] = endpoint.split(" ");
+
     const check = async (who: string, by: DemoClient, isAllowed: boolean) => {
       const { status, body } = await by(method, url.replaceAll(/:\w+/g, "x"), sampleBody(bodies.get(endpoint)));
       if ((status !== 403) !== isAllowed) wrong.push(`${endpoint}: ${who} gets ${status} ${JSON.stringify(body)}`);
     };
+
     grantOnly(...allBut(anyOf));
     await check("a cashier with all other rights", cashier, false);
     await check("a manager with all other rights", manager, false);
     await check("the owner", owner, true);
+
     for (const right of anyOf) {
       grantOnly(right);
       await check(`a cashier with ${right}`, cashier, !isForManagers);
       await check(`a manager with ${right}`, manager, true);
     }
   }
+
   expect(wrong).toEqual([]);
 }, 120_000);

@@ -23,6 +23,7 @@ export const statsRoutes: RouteFamily = (api, context) => {
   api.atStart(() => {
     catchUpStatistics(store);
     recordOldVisits(store);
+
     for (const restaurantId of store.restaurants("cash-session")) {
       if (!hasOldOrders(store, restaurantId))
         recordOld(restaurantId, {}).catch((error: unknown) => store.db.open && console.error("Earlier orders", error));

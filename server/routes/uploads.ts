@@ -20,14 +20,17 @@ const STORED_NAME = /^[0-9a-f-]{36}\.[a-z]{3,4}$/;
 async function store(folder: string, name: string, content: Buffer): Promise<void> {
   await mkdir(folder, { recursive: true });
   const draft = join(folder, `${name}.part`);
+
   try {
     const file = await open(draft, "wx");
+
     try {
       await file.writeFile(content);
       await file.sync();
     } finally {
       await file.close();
     }
+
     await rename(draft, join(folder, name));
   } catch (error) {
     await rm(draft, { force: true });

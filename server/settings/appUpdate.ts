@@ -16,11 +16,13 @@ const announcement = z.object({
 
 function readAnnouncement(dataDir: string) {
   let text: string;
+
   try {
     text = readFileSync(join(dataDir, "app-update.json"), "utf8");
   } catch {
     return undefined;
   }
+
   try {
     return announcement.parse(JSON.parse(text));
   } catch (error) {
@@ -33,10 +35,12 @@ function readAnnouncement(dataDir: string) {
 function isNewer(version: string, current: string): boolean {
   const ours = current.split(".").map(Number);
   const theirs = version.split(".").map(Number);
+
   for (let i = 0; i < Math.max(ours.length, theirs.length); i++) {
     const difference = (theirs[i] ?? 0) - (ours[i] ?? 0);
     if (difference !== 0) return difference > 0;
   }
+
   return false;
 }
 
@@ -47,6 +51,7 @@ export function availableUpdate(dataDir: string, currentVersion: string, platfor
   if (!offer || !isForPlatform || !isKnownVersion || !isNewer(offer.version, currentVersion))
     return { updateAvailable: false, allowed: true, version: "", downloadUrl: "", mandatory: false };
   const { version, downloadUrl, mandatory, releaseNotes } = offer;
+
   return {
     updateAvailable: true,
     allowed: true,

@@ -42,6 +42,7 @@ export function saveBusinessSettings(
   changes: Partial<Omit<BusinessSettings, "features">> & { features?: Partial<BusinessFeatures> },
 ): BusinessSettings {
   const current = businessSettings(store, restaurantId);
+
   return store.saveSetting(restaurantId, NAME, {
     ...current,
     ...changes,
@@ -49,7 +50,10 @@ export function saveBusinessSettings(
   });
 }
 
-/** Tells every till how the restaurant now counts its days and its money. The features are left out: a till may have made its own choice of some. */
+/**
+ * Tells every till how the restaurant now counts its days and its money. The features are left out: a till may have
+ * made its own choice of some.
+ */
 export function tellConfig(emit: Call["emit"], { features: _features, ...config }: BusinessSettings): void {
   emit("config:updated", { config });
 }

@@ -10,7 +10,10 @@ const idOf = (deviceId: string, posId: string | undefined) => JSON.stringify([de
 export const deviceSettings = (store: Store, restaurantId: string, deviceId: string, posId?: string): Settings =>
   records(store).find(restaurantId, idOf(deviceId, posId))?.settings ?? {};
 
-/** Changes the given settings and keeps the others, the next order number among them: it changes only where somebody chose one. */
+/**
+ * Changes the given settings and keeps the others, the next order number among them: it changes only where somebody
+ * chose one.
+ */
 export function saveDeviceSettings(
   store: Store,
   restaurantId: string,

@@ -33,6 +33,7 @@ function zonesOf(customers: readonly Guest[], address: string) {
   const homeCode = /\b\d{5}\b/.exec(address)?.[0];
   const home = homeCode ? placeOf(homeCode) : null;
   const counts = new Map<string, { city: string | null; customers: number }>();
+
   for (const { postalCode, city } of customers) {
     if (!postalCode) continue;
     const zone = counts.get(postalCode);
@@ -41,9 +42,11 @@ function zonesOf(customers: readonly Guest[], address: string) {
       customers: (zone?.customers ?? 0) + 1,
     });
   }
+
   const postalCodes = [...counts]
     .map(([code, zone]) => {
       const place = placeOf(code);
+
       return {
         code,
         ...zone,
@@ -59,6 +62,7 @@ function zonesOf(customers: readonly Guest[], address: string) {
     )
     .sort((a, b) => a - b);
   const nearKm = 3;
+
   return {
     postalCodes,
     origin: home ? { lat: home.lat, lng: home.lng } : null,
@@ -78,6 +82,7 @@ export function customerStatistics(store: Store, restaurantId: string, days: num
   const since = new Date(now.getTime() - days * DAY_MS).toISOString();
   const known = allGuests(store, restaurantId);
   const visits = new Map<string, Visits>();
+
   for (const order of visitsOf(store, restaurantId, since)) {
     const customer = known.get(order.customerId);
     if (!customer) continue;
@@ -85,11 +90,13 @@ export function customerStatistics(store: Store, restaurantId: string, days: num
     if (visit) visit.orders.push(order);
     else visits.set(order.customerId, { customer, orders: [order] });
   }
+
   const all = [...visits.values()];
   const segments = SEGMENTS.map((id) => {
     const members = all.filter((visit) => segmentOf(visit.orders.length) === id);
     const bought = members.flatMap((visit) => visit.orders);
     const revenue = round2(bought.reduce((sum, { kept }) => sum + kept, 0));
+
     return {
       id,
       customers: members.length,
@@ -103,6 +110,7 @@ export function customerStatistics(store: Store, restaurantId: string, days: num
   );
   const points = pointsByNumber(store, restaurantId);
   const [topZone] = zonesOf(absent, "").postalCodes;
+
   return {
     totalOrders: countVisits(store, restaurantId, since),
     identifiedOrders: all.reduce((sum, visit) => sum + visit.orders.length, 0),
@@ -132,9 +140,11 @@ function trendOf(store: Store, restaurantId: string, visits: readonly Visits[], 
     occasional: 0,
     regular: 0,
   }));
+
   for (const { orders } of visits) {
     const segment = segmentOf(orders.length);
     let counted = -1;
+
     for (const { at } of orders) {
       const day = clock.dayNumberOf(Date.parse(at)) - today + days - 1;
       const row = trend[day];
@@ -143,5 +153,6 @@ function trendOf(store: Store, restaurantId: string, visits: readonly Visits[], 
       counted = day;
     }
   }
+
   return trend;
 }

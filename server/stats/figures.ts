@@ -64,11 +64,13 @@ export class SalesStatistics {
   private totals(span: Span, isCounted?: (hour: number) => boolean): Totals {
     if (isCounted) {
       const quarters = this.byQuarter(span).filter(({ hour }) => isCounted(hour));
+
       return totalsOf(
         quarters.reduce((sum, { cents }) => sum + cents, 0),
         quarters.reduce((sum, { orders }) => sum + orders, 0),
       );
     }
+
     const [row] = this.rows(`SELECT ${SUMS} FROM stat_sale ${WHERE}`, span);
     return totalsOf(Number(row?.cents ?? 0), Number(row?.orders ?? 0));
   }
@@ -80,12 +82,14 @@ export class SalesStatistics {
         .products.list(this.restaurantId)
         .map((product) => [product.id, product as { name: string; costPrice?: number | null }] as const),
     );
+
     return this.lines(asked, BY_PRODUCT, "GROUP BY product_id ORDER BY cents DESC")
       .flatMap((row) => {
         const quantity = Math.round(Number(row.quantity));
         const revenue = round2(Number(row.cents) / 100);
         if (quantity <= 0 && revenue <= 0) return [];
         const { name = String(row.name), costPrice: cost = null } = products.get(String(row.product_id)) ?? {};
+
         return [
           {
             productId: String(row.product_id),
@@ -107,6 +111,7 @@ export class SalesStatistics {
         .categories.list(this.restaurantId)
         .map((category) => [category.id, category] as const),
     );
+
     return this.lines(
       asked,
       "category_id, SUM(quantity) AS quantity, SUM(cents) AS cents, COUNT(DISTINCT product_id) AS products",
@@ -114,6 +119,7 @@ export class SalesStatistics {
     ).map((row) => {
       const category = categories.get(String(row.category_id));
       const parent = category?.parentId ? categories.get(category.parentId) : undefined;
+
       return {
         categoryId: category?.id ?? null,
         name: category?.name ?? "Hors catégorie",
@@ -143,6 +149,7 @@ export class SalesStatistics {
           { start: span.start / QUARTER_MS, end: span.end / QUARTER_MS },
         )
       : this.rows(`SELECT at / ${QUARTER_MS} AS quarter, ${SUMS} FROM stat_sale ${WHERE} GROUP BY quarter`, span);
+
     return rows.map((row) => ({
       ...this.clock.hourOf(Number(row.quarter)),
       cents: Number(row.cents),
@@ -152,12 +159,14 @@ export class SalesStatistics {
 
   revenueByHour(asked: StatsQuestion) {
     const hours = Array.from({ length: 24 }, (_, hour) => ({ hour, cents: 0, orders: 0 }));
+
     for (const { hour, cents, orders } of this.byQuarter(this.clock.spanOf(asked))) {
       const row = hours[hour];
       if (!row) continue;
       row.cents += cents;
       row.orders += orders;
     }
+
     return hours.map(({ hour, cents, orders }) => ({ hour, revenue: cents / 100, orders }));
   }
 
@@ -165,12 +174,14 @@ export class SalesStatistics {
     const matrix = Array.from({ length: 7 }, () =>
       Array.from({ length: 24 }, (_, hour) => ({ hour, revenue: 0, orders: 0 })),
     );
+
     for (const { weekday, hour, cents, orders } of this.byQuarter(this.clock.spanOf(asked))) {
       const cell = matrix[weekday]?.[hour];
       if (!cell) continue;
       cell.revenue = round2(cell.revenue + cents / 100);
       cell.orders += orders;
     }
+
     return { matrix };
   }
 
@@ -184,6 +195,7 @@ export class SalesStatistics {
     const before = periodBefore(asked);
     const current = this.totals(this.clock.spanOf(asked), isCounted);
     const previous = this.totals(this.clock.spanOf(before), isCounted);
+
     return {
       current: { from: asked.from, to: asked.to, ...current },
       previous: { from: before.from, to: before.to, ...previous },
@@ -197,10 +209,12 @@ export class SalesStatistics {
 
   revenueByDay({ from, to }: StatsQuestion) {
     const days: Array<{ date: string; revenue: number; orders: number }> = [];
+
     for (let date = from; date <= to; date = shiftDateKey(date, -1)) {
       const { revenue, orders } = this.totals(this.clock.dayOf(date));
       days.push({ date, revenue, orders });
     }
+
     return days;
   }
 
@@ -229,8 +243,10 @@ export class SalesStatistics {
     );
     const sales = soldBySeller(this.store, this.restaurantId, span);
     const sum = (column: "cents" | "orders") => sales.reduce((total, row) => total + Number(row[column]), 0);
+
     const grouped = (column: "seller_id" | "source" | "service_mode") => {
       const groups = new Map<string, { name: string; cents: number; orders: number }>();
+
       for (const row of sales) {
         const key = String(row[column]);
         const known = groups.get(key);
@@ -240,8 +256,10 @@ export class SalesStatistics {
           orders: (known?.orders ?? 0) + Number(row.orders),
         });
       }
+
       return [...groups].sort(([, one], [, other]) => other.cents - one.cents);
     };
+
     const labelled = (column: "source" | "service_mode", words: Readonly<Record<string, string>>) =>
       grouped(column).map(([key, { cents, orders }]) => ({ label: words[key] ?? key, ...totalsOf(cents, orders) }));
     const refunds = new Map(
@@ -250,6 +268,7 @@ export class SalesStatistics {
         span,
       ).map((row) => [String(row.seller_id), Number(row.refunds)] as const),
     );
+
     return {
       summary: {
         ...totalsOf(sum("cents"), sum("orders")),
@@ -259,6 +278,7 @@ export class SalesStatistics {
       // By the member's id: two people of one name stay apart.
       byEmployee: grouped("seller_id").map(([id, { name, cents, orders }]) => {
         const work = kitchen.get(id);
+
         return {
           id,
           label: name,

@@ -46,14 +46,17 @@ export function satisfaction(store: Store, restaurantId: string, { from, to }: S
   const reviews = store
     .kind<ReviewRecord>("review")
     .list(restaurantId, { from: new Date(start).toISOString(), to: new Date(end).toISOString() });
+
   const ratio = (list: readonly ReviewRecord[]) => {
     const up = list.filter(({ isGood }) => isGood).length;
     return { up, down: list.length - up, percent: list.length > 0 ? Math.round((up / list.length) * 100) : null };
   };
+
   const dishes = [...new Set(reviews.map(({ dish }) => dish))].map((name) => ({
     name,
     ...ratio(reviews.filter(({ dish }) => dish === name)),
   }));
+
   return {
     total: reviews.length,
     ...ratio(reviews),

@@ -100,7 +100,10 @@ CREATE TABLE IF NOT EXISTS stat_kitchen (
 ) WITHOUT ROWID;
 `;
 
-/** A day in UTC. A restaurant's days begin at another hour: they are put together from the sums of whole UTC days, and the single lines of the hours before and after them. */
+/**
+ * A day in UTC. A restaurant's days begin at another hour: they are put together from the sums of whole UTC days, and
+ * the single lines of the hours before and after them.
+ */
 export const DAY_MS = 86_400_000;
 export const QUARTER_MS = 900_000;
 
@@ -112,7 +115,10 @@ interface Portion {
   cents: number;
 }
 
-/** Some money spread over the lines that it was for. `eaten`: how much of each dish left the kitchen with it, where the money does not say. */
+/**
+ * Some money spread over the lines that it was for. `eaten`: how much of each dish left the kitchen with it, where the
+ * money does not say.
+ */
 function portionsOf(sold: SoldOrder, eaten?: number): Portion[] {
   const { order, refundedItemIds } = sold;
   const { lines, share } = soldPart(sold);
@@ -121,6 +127,7 @@ function portionsOf(sold: SoldOrder, eaten?: number): Portion[] {
   const moved = order.total > 0 ? share : 0;
   // A dish comes back once, whatever is given back with it.
   const timesOf = ({ id }: OrderLine) => (refundedItemIds?.includes(id) ? 0 : (eaten ?? Math.max(-1, moved)));
+
   return lines.map((line) => ({
     line,
     quantity: line.quantity * timesOf(line),
@@ -151,10 +158,14 @@ function eatenWith(
   const given = kinds(store)
     .payments.list(restaurantId, { state: leg.orderId })
     .reduce((sum, other) => (isGesture(other, sold) ? sum - other.amount : sum), 0);
+
   return given > 0 && given < sold.total ? paid / (sold.total - given) : undefined;
 }
 
-/** The dishes that a movement of money stands for. When a paid order was changed, the old dishes are taken out and the new ones put in, whatever was paid or given back for the difference. */
+/**
+ * The dishes that a movement of money stands for. When a paid order was changed, the old dishes are taken out and the
+ * new ones put in, whatever was paid or given back for the difference.
+ */
 function portionsFor(
   store: Store,
   restaurantId: string,
@@ -166,6 +177,7 @@ function portionsFor(
   const exchange = exchangedWith(order, leg);
   if (exchange) return [...portionsOf(exchange.before, -1), ...portionsOf(exchange.after, 1)];
   const sold = orderAsOf(order, leg.version);
+
   return portionsOf(
     { order: sold, paid, itemIds: leg.itemIds, refundedItemIds: leg.refundedItemIds },
     eatenWith(store, restaurantId, leg, sold, paid, opensOrder),
@@ -222,6 +234,7 @@ export function recordSale(
   const addToDay = db.prepare(
     "INSERT INTO stat_day VALUES (?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET quantity = quantity + excluded.quantity, cents = cents + excluded.cents",
   );
+
   portionsFor(store, restaurantId, leg, order, paid, opensOrder).forEach(({ line, quantity, cents }, position) => {
     const productId = line.productId ?? `free:${line.productName}`;
     insert.run(restaurantId, at, leg.id, position, productId, line.productName, line.categoryId, quantity, cents);
@@ -250,6 +263,7 @@ function recordPerson(
   const add = statisticsDb(store).prepare(
     "INSERT INTO stat_person VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET cents = cents + excluded.cents",
   );
+
   if (tip !== 0) add.run(restaurantId, tipUserId ?? userId, "TIP", at, id, Math.round(tip * 100));
   if (opensOrder && discountAmount > 0)
     add.run(restaurantId, userId, "DISCOUNT", at, id, Math.round(discountAmount * 100));
@@ -268,6 +282,7 @@ interface Given {
 function givenWith(order: OrderRecord): Given[] {
   const lines = order.items.flatMap((line): Given[] => {
     const { productName: name, quantity, subtotal: revenue, offerUnitAmount, offerId, offerName = "" } = line;
+
     return [
       ...(isOffered(line)
         ? [{ kind: "GIFT" as const, key: line.id, name, quantity, cost: line.grossUnitPrice * quantity, revenue: 0 }]
@@ -290,11 +305,15 @@ function givenWith(order: OrderRecord): Given[] {
   return code ? [...lines, { kind: "PROMO", key: code, name: code, quantity: 1, cost, revenue }] : lines;
 }
 
-/** `sign`: -1 takes back what was given, in rows of their own with amounts below zero: the order may be given something new in the same moment. */
+/**
+ * `sign`: -1 takes back what was given, in rows of their own with amounts below zero: the order may be given something
+ * new in the same moment.
+ */
 function recordGiven(store: Store, restaurantId: string, at: number, order: OrderRecord, sign: 1 | -1): void {
   const insert = statisticsDb(store).prepare(
     "INSERT OR REPLACE INTO stat_given VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
   );
+
   givenWith(order).forEach(({ kind, key, name, quantity, cost, revenue }, index) => {
     const position = sign > 0 ? index : -1 - index;
     insert.run(
@@ -336,6 +355,7 @@ export function recordPreparation(
 export function catchUpStatistics(store: Store): void {
   const db = statisticsDb(store);
   const isEmpty = (table: string) => !db.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get();
+
   if (!isEmpty("stat_day")) {
     if (isEmpty("stat_seller_day"))
       db.exec(
@@ -343,6 +363,7 @@ export function catchUpStatistics(store: Store): void {
       );
     return;
   }
+
   store.transaction(() => {
     db.exec(
       "DELETE FROM stat_seller_day; DELETE FROM stat_sale; DELETE FROM stat_quarter; DELETE FROM stat_line; DELETE FROM stat_given; DELETE FROM stat_person",
@@ -350,6 +371,7 @@ export function catchUpStatistics(store: Store): void {
     const opened = new Set<string>();
     const refunded = new Map<string, [restaurantId: string, at: number, order: OrderRecord]>();
     const orderOf = db.prepare("SELECT body FROM records WHERE restaurant_id = ? AND kind = 'order' AND id = ?");
+
     for (const row of db
       .prepare("SELECT restaurant_id, body FROM records WHERE kind = 'payment' ORDER BY at, id")
       .iterate() as IterableIterator<Row>) {
@@ -364,6 +386,7 @@ export function catchUpStatistics(store: Store): void {
       if (order.paymentStatus === "REFUNDED" && leg.kind === "REFUND")
         refunded.set(order.id, [restaurantId, Date.parse(leg.at), order]);
     }
+
     for (const last of refunded.values()) takeBackGiven(store, ...last);
   });
 }

@@ -30,6 +30,7 @@ export function offerStatistics(desk: Desk, asked: StatsQuestion) {
       kind,
     ).map((row) => {
       const [cost, revenue] = [Number(row.cost) / 100, Number(row.revenue) / 100];
+
       return {
         key: String(row.key),
         name: String(row.name),
@@ -49,6 +50,7 @@ export function offerStatistics(desk: Desk, asked: StatsQuestion) {
   const gifted = (column: "quantity" | "cost") => gifts.reduce((sum, row) => sum + Number(row[column]), 0);
   const { timeZone } = businessSettings(store, restaurantId);
   const today = wallClockOf(now, timeZone).date;
+
   return {
     totals: {
       cost: round2([...offers, ...promos].reduce((sum, { cost }) => sum + cost, 0)),

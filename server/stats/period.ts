@@ -8,7 +8,10 @@ import { DAY_MS, QUARTER_MS } from "./ledger";
 const time = z.string().regex(/^\d{2}:\d{2}$/);
 const question = z.object({ from: z.iso.date(), to: z.iso.date(), fromTime: time.optional(), toTime: time.optional() });
 
-/** While somebody types the year 2026, the field says the year 2 for a moment. Figures of two thousand years would take minutes. */
+/**
+ * While somebody types the year 2026, the field says the year 2 for a moment. Figures of two thousand years would take
+ * minutes.
+ */
 const LONGEST_DAYS = 3660;
 const LAST_DAY = "2999-12-31";
 
@@ -28,6 +31,7 @@ export function readQuestion(query: Readonly<Record<string, string | undefined>>
     fromTime: query.fromTime || undefined,
     toTime: query.toTime || undefined,
   });
+
   if (!asked.success) throw new ApiError(400, "VALIDATION_ERROR", "Période invalide");
   const [from, to] = [asked.data.from, asked.data.to].sort() as [string, string];
   if (to > LAST_DAY || Date.parse(to) - Date.parse(from) > LONGEST_DAYS * DAY_MS)
@@ -74,6 +78,7 @@ export class RestaurantClock {
       toTime,
       this.dayStartMinutes,
     );
+
     return {
       start: instantOf(startDate, timeToMinutes(startTime), this.timeZone).getTime(),
       end: instantOf(endDate, timeToMinutes(endTime), this.timeZone).getTime(),
@@ -85,7 +90,10 @@ export class RestaurantClock {
     return { start: start.getTime(), end: end.getTime() };
   }
 
-  /** The restaurant's local time, in the UTC fields of a date. To ask the time-zone functions for each hour of a year takes longer than to add up its sales. */
+  /**
+   * The restaurant's local time, in the UTC fields of a date. To ask the time-zone functions for each hour of a year
+   * takes longer than to add up its sales.
+   */
   wallAt(at: number): Date {
     const day = Math.floor(at / DAY_MS) * DAY_MS;
     const ahead = this.aheadAtMidnight(day);

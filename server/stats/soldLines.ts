@@ -7,7 +7,9 @@ const DAYS =
   "SELECT product_id, name, category_id, seller_id, day, quantity, cents FROM stat_day WHERE restaurant_id = ? AND day >= ? AND day < ?";
 const EDGE = `SELECT line.product_id, line.name, COALESCE(line.category_id, '') AS category_id, sale.seller_id, at / ${DAY_MS} AS day, line.quantity, line.cents FROM stat_line line JOIN stat_sale sale USING (restaurant_id, at, leg_id) WHERE restaurant_id = ? AND at >= ? AND at < ?`;
 
-/** A dish that was renamed stays one row: because of `MAX(day)`, SQLite takes its name and category from the latest day. */
+/**
+ * A dish that was renamed stays one row: because of `MAX(day)`, SQLite takes its name and category from the latest day.
+ */
 export const BY_PRODUCT = "product_id, name, category_id, MAX(day), SUM(quantity) AS quantity, SUM(cents) AS cents";
 
 const SELLER_DAYS =
@@ -15,7 +17,10 @@ const SELLER_DAYS =
 const SELLER_EDGE =
   "SELECT seller_id, source, service_mode, seller_name, cents, opens_order AS orders FROM stat_sale WHERE restaurant_id = ? AND at >= ? AND at < ?";
 
-/** Half a million rows of a year would take seconds: whole days are read from their sums, and only the hours before and after them row by row. */
+/**
+ * Half a million rows of a year would take seconds: whole days are read from their sums, and only the hours before and
+ * after them row by row.
+ */
 function read(
   store: Store,
   restaurantId: string,
@@ -28,6 +33,7 @@ function read(
   const [firstDay, lastDay] = [Math.ceil(start / DAY_MS), Math.floor(end / DAY_MS)];
   const before = Math.min(end, firstDay * DAY_MS);
   const after = Math.max(before, lastDay * DAY_MS);
+
   return statisticsDb(store)
     .prepare(`SELECT ${select} FROM (${days} UNION ALL ${edge} UNION ALL ${edge}) ${rest}`)
     .all(restaurantId, firstDay, lastDay, restaurantId, start, before, restaurantId, after, end, ...values) as Row[];
@@ -58,12 +64,13 @@ const METHODS =
   "SELECT method, order_id, cents, opens_order, is_refund FROM stat_sale WHERE restaurant_id = ? AND at >= ? AND at < ?";
 
 /**
- * How it was paid. An order paid in several ways is in `orders` once, under the first of them, and in `uses` under each.
- * Only what followed the first payment is looked up by its order: to tell apart the orders of every payment takes three
- * times as long. Dishes that were swapped moved no money.
+ * How it was paid. An order paid in several ways is in `orders` once, under the first of them, and in `uses` under
+ * each. Only what followed the first payment is looked up by its order: to tell apart the orders of every payment takes
+ * three times as long. Dishes that were swapped moved no money.
  */
 export const soldByMethod = (store: Store, restaurantId: string, { start, end }: Span, sellerId?: string): Row[] => {
   const isBySeller = sellerId === undefined ? "" : " AND seller_id = ?";
+
   return statisticsDb(store)
     .prepare(`
       WITH sale AS (${METHODS}${isBySeller}),

@@ -31,16 +31,19 @@ it("agrees with the cash reports to the cent, day by day", async () => {
   ).body as { revenueByDay: Array<Figures & { date: string }> };
   const closings = cashKinds(server.context.store).closures.list(COMPTOIR.id, { state: "SESSION" });
   expect(closings.length).toBeGreaterThan(10);
+
   for (const { report } of closings) {
     const day = revenueByDay.find(({ date }) => date === businessDateOf(new Date(report.openedAt), "Europe/Paris"));
     expect([day?.revenue, day?.orders]).toEqual([report.totalRevenue, report.totalOrders]);
   }
+
   const period = `from=${shiftDateKey(today, 30)}&to=${shiftDateKey(today, 1)}`;
   const total = cents(revenueByDay.map(({ revenue }) => revenue));
   const orders = cents(revenueByDay.map((day) => day.orders)) / 100;
   const methods = Object.values(
     await stats<Record<string, { total: number; count: number }>>(`payment-methods?${period}`),
   );
+
   expect([cents(methods.map((method) => method.total)), cents(methods.map(({ count }) => count)) / 100]).toEqual([
     total,
     orders,
@@ -50,6 +53,7 @@ it("agrees with the cash reports to the cent, day by day", async () => {
     byChannel: Figures[];
     summary: Figures;
   }>(`operational?${period}`);
+
   for (const rows of [
     byEmployee,
     byChannel,
@@ -62,6 +66,7 @@ it("agrees with the cash reports to the cent, day by day", async () => {
       orders,
     ]);
   }
+
   // Each product is rounded by itself.
   const products = await stats<Figures[]>(`top-products?${period}&limit=500`);
   expect(Math.abs(cents(products.map(({ revenue }) => revenue)) - total)).toBeLessThan(products.length);
@@ -70,6 +75,7 @@ it("agrees with the cash reports to the cent, day by day", async () => {
 it("counts an order paid in two ways once, and gives back what was refunded", async () => {
   const at = (path: string) => `${path}?from=${today}&to=${today}`;
   const before = (await stats<{ summary: Figures }>(at("operational"))).summary;
+
   const sell = async (payment: object) => {
     const { order } = (
       await call("POST", "/api/orders", {
@@ -78,10 +84,12 @@ it("counts an order paid in two ways once, and gives back what was refunded", as
         customItems: [{ name: "Essai", price: 20, quantity: 2 }],
       })
     ).body as { order: { id: string } };
+
     await call("POST", "/api/payments/counter", { orderId: order.id });
     await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", ...payment });
     return order.id;
   };
+
   type Methods = Record<string, { count: number; uses: number }>;
   const methods = async () =>
     Object.values(await stats<Methods>(at("payment-methods")).then(({ CASH, CARD }) => [CASH, CARD]))
@@ -107,6 +115,7 @@ it("counts an order paid in two ways once, and gives back what was refunded", as
       items: [{ productId: "fondant", quantity: 1, lineDiscount: { type: "free", value: 0 } }],
     })
   ).body as { order: { id: string } };
+
   await call("POST", "/api/payments/counter", { orderId: gift.order.id });
   await call("POST", "/api/payments/counter/confirm", {
     orderId: gift.order.id,
@@ -123,6 +132,7 @@ it("counts an order paid in two ways once, and gives back what was refunded", as
       items: [{ productId: "fondant", quantity: 1 }],
     })
   ).body;
+
   await call("PATCH", `/api/orders/${order.id}/items/${order.items[0].id}/discount`, {
     discount: { type: "free", value: 0 },
   });
@@ -136,6 +146,7 @@ it("counts an order paid in two ways once, and gives back what was refunded", as
   const product = (await stats<Array<{ name: string; quantity: number; revenue: number }>>(at("top-products"))).find(
     ({ name }) => name === "Essai",
   );
+
   expect(product).toMatchObject({ quantity: 2, revenue: 40 });
 });
 
@@ -148,19 +159,23 @@ it("shows the dishes that were eaten, under the name that they have now", async 
     ["tarte-maison", 4],
   ] as const)
     products.put(COMPTOIR.id, productRecord(id, price, { name: id, categoryId: "desserts" }));
+
   const eaten = async () => {
     const rows = await stats<Array<{ productId: string; name: string; quantity: number; revenue: number }>>(
       at("top-products"),
     );
+
     return rows
       .filter(({ productId }) => productId.endsWith("-maison"))
       .map(({ name, quantity, revenue }) => [name, quantity, revenue])
       .sort();
   };
+
   const line = (productId: string, quantity: number) => ({ productId, quantity });
   const { order } = (
     await call("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [line("frites-maison", 2)] })
   ).body;
+
   await call("POST", "/api/payments/counter", { orderId: order.id });
   const paid = (
     await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", paymentMethod: "CARD" })
@@ -211,6 +226,7 @@ it("keeps a dish as sold for which the customer got a credit note as a gesture",
       customItems: [{ name: "Côte de veau", price: 20, quantity: 1 }],
     })
   ).body;
+
   await call("POST", "/api/payments/counter", { orderId: order.id });
   await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", paymentMethod: "CASH" });
   await call("POST", "/api/admin/credit-notes", { orderId: order.id, amount: 12, reason: "Trop cuite" });
@@ -221,10 +237,12 @@ it("keeps a dish as sold for which the customer got a credit note as a gesture",
 
 it("gave nothing to a customer who has all the money back", async () => {
   const at = `/api/admin/stats/offers?from=${today}&to=${today}`;
+
   const given = async () => {
     const { gifted, promos, totals } = (await call("GET", at)).body;
     return [gifted, promos, totals];
   };
+
   const before = await given();
   const items = [
     { productId: "fondant", quantity: 1, lineDiscount: { type: "free", value: 0 } },
@@ -240,6 +258,7 @@ it("gave nothing to a customer who has all the money back", async () => {
 
 it("knows the hour of the restaurant also in the nights on which clocks change", () => {
   const clock = new RestaurantClock(server.context.store, COMPTOIR.id);
+
   for (const night of ["2026-03-29T00:00:00Z", "2026-10-25T00:00:00Z"]) {
     for (
       let quarter = Date.parse(night) / QUARTER_MS - 12;
@@ -276,11 +295,13 @@ it("adds up a member's own page from the same money as the reports, with the tab
         `/api/admin/team/members/${id}/activity?from=${new Date(start).toISOString()}&to=${new Date(end).toISOString()}`,
       )
     ).body.data;
+
   for (const { id, revenue, orders, refundCount } of byEmployee) {
     const { stats: own } = await activityOf(id);
     expect([id, own.revenue, own.orders, own.refunds]).toEqual([id, revenue, orders, refundCount]);
     expect(cents(own.byPaymentMethod.map((method: Figures) => method.revenue))).toBe(cents([revenue]));
   }
+
   const { order } = (
     await call("POST", "/api/orders", {
       restaurantId: COMPTOIR.id,
@@ -289,6 +310,7 @@ it("adds up a member's own page from the same money as the reports, with the tab
       table: { id: "table-4" },
     })
   ).body;
+
   await call("POST", "/api/payments/counter", { orderId: order.id });
   await call("POST", "/api/payments/counter/confirm", { orderId: order.id, deviceId: "till", paymentMethod: "CASH" });
   const { tips, stats: own } = await activityOf("claire");
@@ -302,6 +324,7 @@ it("puts a period together from whole days and the hours around them", async () 
   const taken = async (query: string) =>
     cents((await stats<Figures[]>(`revenue-by-hour?${query}`)).map(({ revenue }) => revenue));
   const [from, to] = [shiftDateKey(today, 9), shiftDateKey(today, 2)];
+
   for (const query of [
     `from=${from}&to=${to}`,
     `from=${from}&to=${to}&fromTime=12:30&toTime=20:07`,

@@ -2,8 +2,8 @@ import { WAITED_HEADER } from "@/core/adminQueue/waitedHeader";
 import type { Call } from "../kernel/api";
 import type { Kind } from "../kernel/store";
 
-// Somebody counts in the cellar, where there is no network, and others go on selling. Every movement stands at the moment
-// when it happened, so that a count that comes later takes nothing back and nothing twice.
+// Somebody counts in the cellar, where there is no network, and others go on selling. Every movement stands at the
+// moment when it happened, so that a count that comes later takes nothing back and nothing twice.
 
 interface Movement {
   id: string;

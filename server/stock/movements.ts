@@ -12,6 +12,7 @@ function pageOfMovements<T extends { id: string }>(
 ) {
   const page = pageOf(query, 20);
   const { limit, offset } = page;
+
   return {
     data: movements.list(restaurantId, { ...which, order: "newest", limit, offset }),
     ...pageCount(movements.count(restaurantId, which), page),
@@ -41,5 +42,6 @@ export function searchMovements<T extends { id: string; type: string }>(
     ...(search ? { state: movements.states(restaurantId).filter(isFound) } : {}),
     ...(query.type ? { holding: [fieldText<T>("type", query.type)] } : {}),
   };
+
   return pageOfMovements(movements, restaurantId, which, query);
 }

@@ -6,6 +6,7 @@ import type { Kinds, ProductRecord, SupplierRecord } from "../model";
 export function stockList({ products, categories, suppliers }: Kinds, restaurantId: string, at: Date) {
   const categoryNames = new Map(categories.list(restaurantId).map(({ id, name }) => [id, name]));
   const supplierById = new Map(suppliers.list(restaurantId).map((supplier) => [supplier.id, supplier]));
+
   return products
     .list(restaurantId)
     .filter((product) => !product.isSystem)

@@ -95,11 +95,14 @@ it("takes a count for the moment when somebody stood at the shelf, whatever was 
     });
   const sellOffline = (offlineCreatedAt: string) =>
     sell({ offlineCreatedAt, idempotencyKey: `tartare-${offlineCreatedAt}` });
+
   const count = async (quantity: number, minutesAgo: number) => {
     const late = demoClient(server, "claire", undefined, { "x-waited-ms": String(minutesAgo * 60_000) });
+
     return (await late("POST", "/api/admin/stock/tartare/movements", { type: "ADJUSTMENT", quantity })).body.stock
       .quantity;
   };
+
   const left = () => kinds(server.context.store).products.get(COMPTOIR.id, "tartare").stock?.quantity;
   const hourAgo = demoClient(server, "claire", undefined, { "x-waited-ms": String(60 * 60_000) });
   await hourAgo("PUT", "/api/admin/stock/tartare", { quantity: 30 });
@@ -141,6 +144,7 @@ it("links a product to its supplier until that one is deleted", async () => {
   await owner("PUT", "/api/admin/stock/risotto/supplier", { supplierId: supplier.id });
   const row = async () =>
     (await owner("GET", "/api/admin/stock/products")).body.data.find(({ id }: { id: string }) => id === "risotto");
+
   expect(await row()).toMatchObject({ quantity: 3, supplierId: supplier.id, supplierName: "Rizerie du Port" });
   expect((await owner("PUT", `/api/admin/stock/suppliers/${supplier.id}`, { phone: "04" })).body.data).toMatchObject({
     name: "Rizerie du Port",
@@ -191,12 +195,14 @@ it("sells the last portion to one of two tills, and what was sold offline to bot
     idempotencyKey: "vente-hors-ligne",
     items: [{ productId: "risotto", quantity: 1 }],
   };
+
   expect((await owner("POST", "/api/orders", offline)).status).toBe(200);
 
   // Nor is anything refused that a delivery service has taken the money for.
   const outside = { source: "DELIVERY", serviceMode: "TAKEAWAY", items: offline.items };
   const come = async (idempotencyKey: string, isPaid: boolean) =>
     (await owner("POST", "/api/outside/orders", { ...outside, idempotencyKey, isPaid })).status;
+
   expect([await come("plateforme-1", false), await come("plateforme-2", true)]).toEqual([409, 200]);
 });
 
@@ -204,11 +210,13 @@ it("takes what a dish is made with out of the stock, unless it was left out or h
   const { entry } = (
     await owner("POST", "/api/admin/option-catalog/promote", { name: "Tomate", price: 0, optionItemIds: ["i-tomate"] })
   ).body;
+
   await owner("PUT", `/api/admin/option-catalog/${entry.id}`, { stock: 2 });
   const left = () => kinds(server.context.store).optionCatalog.get(COMPTOIR.id, entry.id).stock;
   const burger = (more = {}) => ({ productId: "burger-vegetal", quantity: 1, ...more });
   const sell = async (line = burger()) =>
     (await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [line] })).body.order;
+
   await sell(burger({ selectedOptions: [{ id: "i-tomate", removed: true }] }));
   expect(left()).toBe(2);
   const first = await sell();
@@ -221,6 +229,7 @@ it("takes what a dish is made with out of the stock, unless it was left out or h
   const [item] = (await owner("GET", `/api/menu/${COMPTOIR.id}`)).body.products
     .find(({ id }: { id: string }) => id === "burger-vegetal")
     .optionGroups[0].items.filter(({ id }: { id: string }) => id === "i-tomate");
+
   expect(item.isAvailable).toBe(false);
 
   // The burger is still sold, without; and the one that has the last tomato keeps it when a tea is added.

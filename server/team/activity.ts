@@ -29,6 +29,7 @@ export function tracesAfter(
     .withSchema(TRACES_SCHEMA)
     .prepare(`SELECT body FROM records WHERE ${OF_MEMBER} AND (at, id) > (?, ?) ORDER BY at, id LIMIT ?`)
     .all(restaurantId, memberId, last?.at ?? "", last?.id ?? "", limit) as Row[];
+
   return rows.map(({ body }) => JSON.parse(String(body)) as TraceRecord);
 }
 
@@ -42,9 +43,11 @@ function tableNameOf(store: Store, restaurantId: string, { table, externalTableB
 /** The tips of a member, newest first. */
 function tipsOf(store: Store, restaurantId: string, rows: readonly Row[]) {
   const { orders } = kinds(store);
+
   return rows.flatMap((row) => {
     const order = orders.find(restaurantId, String(row.order_id));
     if (!order) return [];
+
     return {
       orderId: order.id,
       orderNumber: order.displayOrderNumber,
@@ -57,7 +60,10 @@ function tipsOf(store: Store, restaurantId: string, rows: readonly Row[]) {
   });
 }
 
-/** What a member sold, earned in tips and did between two moments. The takings are those of the statistics and of the cash reports. */
+/**
+ * What a member sold, earned in tips and did between two moments. The takings are those of the statistics and of the
+ * cash reports.
+ */
 export function memberActivity(
   store: Store,
   restaurantId: string,
@@ -96,6 +102,7 @@ export function memberActivity(
     .withSchema(TRACES_SCHEMA)
     .prepare(`SELECT body FROM records WHERE ${OF_MEMBER} AND at >= ? AND at < ? ORDER BY at DESC LIMIT ?`)
     .all(restaurantId, memberId, from, to, TRACES_SHOWN) as Row[];
+
   return {
     stats: {
       revenue,

@@ -25,6 +25,7 @@ export const deletionOf = ({ deletion }: Account): AccountDeletion | null =>
 /** Without an owner nobody could manage the restaurant any more, nor bring one back. */
 function isLastOwner(sessions: Sessions, restaurantId: string, account: Account): boolean {
   const others = sessions.accounts.list(restaurantId).filter(({ id }) => id !== account.id);
+
   return (
     isOwnerRole(account.role) && !others.some((other) => other.active && isOwnerRole(other.role) && !deletionOf(other))
   );
@@ -33,6 +34,7 @@ function isLastOwner(sessions: Sessions, restaurantId: string, account: Account)
 export function requestDeletion(sessions: Sessions, restaurantId: string, accountId: string, now: Date): void {
   const account = sessions.accounts.get(restaurantId, accountId);
   if (deletionOf(account)) return;
+
   if (isLastOwner(sessions, restaurantId, account)) {
     throw new ApiError(
       409,
@@ -40,10 +42,12 @@ export function requestDeletion(sessions: Sessions, restaurantId: string, accoun
       "Ce compte est le seul patron de l'établissement. Nommez d'abord un autre patron dans Équipes.",
     );
   }
+
   const deletion: AccountDeletion = {
     pendingDeletionAt: now.toISOString(),
     effectiveAt: new Date(now.getTime() + DELAY_MS).toISOString(),
   };
+
   sessions.accounts.patch(restaurantId, accountId, { deletion });
 }
 
@@ -82,6 +86,7 @@ export async function removeMember(
   });
   const { traces } = kinds(store);
   let last: TraceRecord | undefined;
+
   do {
     last = await step(() => {
       const some = tracesAfter(store, restaurantId, id, last, TRACES_A_STEP);

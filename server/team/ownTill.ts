@@ -15,5 +15,6 @@ export function isOwnTill(
   const isKnown =
     session.deviceId === undefined ||
     store.kind<DeviceRecord>("device").findByRef(deviceId, session.restaurantId) !== undefined;
+
   return isKnown && !sessions.isUsed(session, deviceId);
 }

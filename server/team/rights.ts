@@ -74,6 +74,7 @@ export class Giver {
         effectivePermissions(this.sessions, this.restaurantId, { ...member, ...after }),
       ),
     ];
+
     if (member.id === this.account.id) this.requireNothingForOneself(added);
     this.requireOwn(added);
   }

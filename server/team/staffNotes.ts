@@ -5,9 +5,13 @@ import { kinds, type TraceRecord } from "../model";
 
 type What = Pick<TraceRecord, "label"> & { reason?: string };
 
-/** Writes down what a member did apart from orders, for whoever looks for it later. A PIN or a password is never part of it. */
+/**
+ * Writes down what a member did apart from orders, for whoever looks for it later. A PIN or a password is never part of
+ * it.
+ */
 export const staffNotes = (store: Store) => {
   const { traces } = kinds(store);
+
   return (
     restaurantId: string,
     by: Pick<Account, "id" | "name" | "email">,

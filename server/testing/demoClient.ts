@@ -10,7 +10,10 @@ export interface DemoClient {
   token: string;
 }
 
-/** Calls the back end as a member of the first demo restaurant: claire (owner), karim (manager), lea or hugo (cashiers); on a till, if its id is given. */
+/**
+ * Calls the back end as a member of the first demo restaurant: claire (owner), karim (manager), lea or hugo (cashiers);
+ * on a till, if its id is given.
+ */
 export function demoClient(
   server: Pick<TestServer, "url" | "context">,
   memberId = "claire",
@@ -19,6 +22,7 @@ export function demoClient(
 ): DemoClient {
   const { sessions } = server.context;
   const token = sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, memberId), deviceId);
+
   const call = async (method: string, path: string, body?: unknown) => {
     const response = await fetch(server.url + path, {
       method,
@@ -31,14 +35,19 @@ export function demoClient(
       ...(body === undefined ? {} : { body: JSON.stringify(body) }),
     });
     const text = await response.text();
+
     return {
       status: response.status,
       body: response.headers.get("content-type")?.includes("json") ? JSON.parse(text) : text,
     };
   };
+
   return Object.assign(call, { token });
 }
 
-/** A real start loads the reading thread ahead. Left to a screen's first long question, a busy machine may take longer than the till waits. */
+/**
+ * A real start loads the reading thread ahead. Left to a screen's first long question, a busy machine may take longer
+ * than the till waits.
+ */
 export const startReadingThread = (server: Pick<TestServer, "url" | "context">): Promise<unknown> =>
   demoClient(server)("GET", "/api/admin/stats");

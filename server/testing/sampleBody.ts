@@ -37,6 +37,7 @@ function sample(schema: Schema, name: string): unknown {
   if (schema.enum) return schema.enum[0];
   const choices = (schema.anyOf ?? schema.oneOf) as Schema[] | undefined;
   if (choices) return sample(choices.find(({ type }) => type !== "null") ?? {}, name);
+
   switch (schema.type) {
     case "object":
       return Object.fromEntries(
@@ -68,6 +69,7 @@ export const sampleBody = (body: z.ZodType | undefined): object =>
 /** Where each value of a body stands, lists and objects included. */
 export function pathsOf(value: unknown, before: Path = []): Path[] {
   if (typeof value !== "object" || value === null) return [];
+
   return Object.entries(value).flatMap(([key, inner]) => {
     const path = [...before, Array.isArray(value) ? Number(key) : key];
     return [path, ...pathsOf(inner, path)];

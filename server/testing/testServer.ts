@@ -53,6 +53,7 @@ export async function startTestServer({ plain, ...options }: TestServerOptions =
         await options.extend?.(app, context);
       },
     });
+
   let running: RunningServer | undefined;
   const test = {
     faults,
@@ -79,6 +80,7 @@ export async function startTestServer({ plain, ...options }: TestServerOptions =
       rmSync(dataDir, { recursive: true, force: true });
     },
   };
+
   running = await start(0);
   const url = running.url;
   return test;

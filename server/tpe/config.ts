@@ -81,6 +81,7 @@ export function saveTpeSettings(
 /** What is set up for a provider, as tills may see it: of a secret only that there is one. */
 function shown(provider: string, own: ProviderSettings) {
   const { apiKey, gatewayKey, clientSecret, sumupAffiliateKey, ...fields } = own;
+
   return {
     ...fields,
     ...(provider === "sumup" && !fields.sumupMode ? { sumupMode: "android_payment_switch" } : {}),
@@ -94,6 +95,7 @@ function shown(provider: string, own: ProviderSettings) {
 /** The terminal in use, and what is known of the others, for whoever changes to one of them. */
 export function tpeConfigAnswer(store: Store, restaurantId: string) {
   const { provider, providers } = read(store, restaurantId);
+
   return {
     provider,
     ...shown(provider, providers[provider] ?? {}),

@@ -62,11 +62,13 @@ export class TpePayments {
     const known = requestId ? this.payments.find(restaurantId, requestId) : undefined;
     if (known?.isVoid) throw new ApiError(409, "TPE_REQUEST_VOID", "Cette demande de paiement carte a été abandonnée.");
     if (known) return { id: known.id, isNew: false };
+
     if (!request.isAdjustment) {
       const order = this.kinds.orders.find(restaurantId, request.orderId);
       if (order && isPaid(order))
         throw new ApiError(409, "ORDER_ALREADY_CONFIRMED", "Cette commande est déjà encaissée.");
     }
+
     const earlier = this.unbooked(restaurantId, request.orderId);
     if (earlier && !this.isDecided(earlier))
       throw new ApiError(409, "TPE_PAYMENT_PENDING", "Un paiement carte est déjà en cours pour cette commande.");
@@ -81,6 +83,7 @@ export class TpePayments {
     if (tpeSettings(this.store, restaurantId).provider !== "simulator" || !hasSimulator(restaurantId)) {
       throw new ApiError(409, "TPE_UNAVAILABLE", "Ce serveur ne pilote pas ce terminal de paiement.");
     }
+
     const now = this.now();
     const { id } = this.payments.put(restaurantId, {
       ...request,
@@ -89,6 +92,7 @@ export class TpePayments {
       transactionId: `SIM-${randomUUID().slice(0, 8).toUpperCase()}`,
       ...simulatePayment(this.store, restaurantId, request.amount, now),
     });
+
     return { id, isNew: true };
   }
 
@@ -105,6 +109,7 @@ export class TpePayments {
   /** What became of a payment. One that never arrived cannot arrive any more. */
   lookUp(restaurantId: string, id: string, orderId: string) {
     const known = this.payments.find(restaurantId, id);
+
     if (!known) {
       const at = this.now().toISOString();
       const nothing = {
@@ -115,8 +120,10 @@ export class TpePayments {
         answers: false,
         transactionId: "",
       };
+
       this.payments.put(restaurantId, { ...nothing, id, orderId, isVoid: true, createdAt: at, decidedAt: at });
     }
+
     if (!known || known.isVoid) return { state: "NONE" };
     return this.isDecided(known) ? { state: "DONE", result: this.result(known) } : { state: "PENDING" };
   }
@@ -129,6 +136,7 @@ export class TpePayments {
   private unbooked(restaurantId: string, orderId: string): TpePayment | undefined {
     const booked = new Set(this.kinds.payments.list(restaurantId, { state: orderId }).map((leg) => leg.transactionId));
     const mayBeTaken = (payment: TpePayment) => payment.isAccepted || !this.isDecided(payment);
+
     return this.payments
       .list(restaurantId, { state: orderId })
       .find((payment) => !payment.isVoid && !booked.has(payment.transactionId) && mayBeTaken(payment));

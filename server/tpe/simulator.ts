@@ -34,6 +34,7 @@ export function simulatePayment(store: Store, restaurantId: string, cents: numbe
   const wanted = process.env.TPE_SIMULATOR;
   const name = setting.outcome ?? (isOutcome(wanted) ? wanted : undefined) ?? BY_CENTS[cents % 100] ?? "accept";
   const { seconds, isAccepted, answers } = OUTCOMES[name];
+
   return {
     isAccepted,
     answers,

@@ -77,6 +77,7 @@ it("keeps secrets to itself, and has no simulator where the restaurant trades", 
     merchantId: "M1",
     extra: { sumupMode: "android_payment_switch", sumupAffiliateKey: "clé-secrète" },
   });
+
   expect(saved.body.data).toMatchObject({ provider: "sumup", merchantId: "M1", hasSumupAffiliateKey: true });
   await call("PUT", "/api/admin/tpe/config", {
     provider: "sumup",

@@ -30,7 +30,10 @@
 
   const pause = (ms) => new Promise((resolve) => setTimeout(resolve, ms));
 
-  /** What a call came to, however long it takes: nothing is held open meanwhile. Undefined when the shell does not know it any more. */
+  /**
+   * What a call came to, however long it takes: nothing is held open meanwhile. Undefined when the shell does not know
+   * it any more.
+   */
   const endOf = async (answer) => {
     while (answer.ok) {
       const { result, later } = await answer.json();
@@ -38,15 +41,18 @@
       await pause(LATER_MS);
       answer = await ask(`later/${later}`, []);
     }
+
     return undefined;
   };
 
   const call = async (name, ...args) => {
     let answer = await ask(name, args);
+
     if (answer.status === 403) {
       await renewToken();
       answer = await ask(name, args);
     }
+
     const end = await endOf(answer);
     if (!end) throw new Error(`Shell: ${name} ${answer.status}`);
     return end.result;
@@ -65,6 +71,7 @@
     } catch {
       return { success: false, error: UNREACHABLE };
     }
+
     for (let left = RETRIES; left > 0; left -= 1) {
       try {
         const end = await endOf(await ask("printer/print", [ticket, payload, handedOverAt]));
@@ -75,6 +82,7 @@
         await pause(RETRY_MS);
       }
     }
+
     return { success: false, error: MAYBE_SENT };
   };
 

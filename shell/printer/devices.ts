@@ -28,10 +28,12 @@ const offer = (file: FileHandle, bytes: Uint8Array, at: number, length: number):
 async function writeAll(file: FileHandle, device: string, bytes: Uint8Array, silenceMs: number): Promise<void> {
   let at = 0;
   let since = Date.now();
+
   for (;;) {
     const length = Math.min(4096, bytes.length - at);
     const taken = await offer(file, bytes, at, length);
     if (taken !== undefined && length === 0) return;
+
     if (taken) {
       at += taken;
       since = Date.now();
@@ -55,6 +57,7 @@ export async function sendToDevice(device: string, bytes: Uint8Array, silenceMs 
       );
     },
   );
+
   try {
     await writeAll(file, device, bytes, silenceMs);
     await file.close();
@@ -70,6 +73,7 @@ export async function sendSerial(device: string, baud: number, bytes: Uint8Array
   } catch {
     throw new PrinterError(`Imprimante non connectee (${device})`);
   }
+
   await sendToDevice(device, bytes);
 }
 
@@ -105,6 +109,7 @@ export async function sendToQueue(queue: string, bytes: Uint8Array): Promise<voi
       stdio: ["pipe", "ignore", "ignore"],
       timeout: QUEUE_MS,
     });
+
     command.on("error", () => reject(new PrinterError(`Imprimante systeme introuvable : ${queue}`)));
     command.on("close", (code) => {
       if (code === 0) resolve();

@@ -45,6 +45,7 @@ async function lanAddress(host: string, port: number): Promise<string> {
         (found) => found.address,
         () => undefined,
       );
+
   if (address === undefined) throw new PrinterError(`Imprimante reseau injoignable (${host})`);
   if (!isLocalAddress(address)) throw new PrinterError(`Hote imprimante non autorise (LAN uniquement): ${host}`);
   if (loopback.check(address, isIP(address) === 6 ? "ipv6" : "ipv4") && !printerPortsOfThisMachine.has(port))
@@ -131,10 +132,12 @@ function neighbours(): string[] {
 const answers = (host: string, port: number, timeoutMs: number): Promise<boolean> =>
   new Promise((resolve) => {
     const socket = connect({ host, port, timeout: timeoutMs });
+
     const end = (isOpen: boolean) => () => {
       socket.destroy();
       resolve(isOpen);
     };
+
     socket.on("connect", end(true)).on("error", end(false)).on("timeout", end(false));
   });
 
@@ -168,6 +171,7 @@ export async function findNetworkPrinters({
   const probes = [...typed, ...others.flatMap((host) => ports.map((port) => ({ host, port })))];
   const found = new Map<string, { host: string; port: number }>();
   let next = 0;
+
   const work = async () => {
     while (next < probes.length) {
       const probe = probes[next++];
@@ -176,6 +180,7 @@ export async function findNetworkPrinters({
         found.set(`${probe.host}:${probe.port}`, probe);
     }
   };
+
   await Promise.all(Array.from({ length: PARALLEL_PROBES }, work));
   return [...found.values()];
 }

@@ -13,7 +13,10 @@ import type { VirtualPrinters } from "./virtualPrinters";
 /** The pulse that opens a drawer wired to the printer. */
 const DRAWER_PULSE = Uint8Array.of(0x1b, 0x70, 0, 25, 250);
 
-/** After this time a drawer is not opened any more. Whoever has to give change has used the key, and once the jammed ticket is out the drawer would open with nobody there. */
+/**
+ * After this time a drawer is not opened any more. Whoever has to give change has used the key, and once the jammed
+ * ticket is out the drawer would open with nobody there.
+ */
 const DRAWER_PATIENCE_MS = 5000;
 
 interface Job {
@@ -46,6 +49,7 @@ export class PrinterArea {
 
   print(payload: unknown): Promise<ShellResult> {
     const ticket = (payload ?? {}) as PrintPayload;
+
     return this.send(
       ticket.printerPath,
       effectiveReceiptCustomization(ticket).paperWidth,
@@ -56,6 +60,7 @@ export class PrinterArea {
 
   test(printerPath: unknown, message: unknown, feedLines: unknown): Promise<ShellResult> {
     const lines = typeof feedLines === "number" ? feedLines : undefined;
+
     return this.send(
       printerPath,
       "80",
@@ -95,6 +100,7 @@ export class PrinterArea {
         extra: typed,
       }),
     ]);
+
     return [
       ...network.map(({ host, port }) => ({
         path: `tcp://${host}:${port}`,
@@ -145,6 +151,7 @@ export class PrinterArea {
       state = "begun";
       await work();
     });
+
     let timer: NodeJS.Timeout | undefined;
     const patience = new Promise<void>((resolve, reject) => {
       timer = setTimeout(() => {
@@ -153,6 +160,7 @@ export class PrinterArea {
         reject(new PrinterError(`Imprimante non connectee (${address})`));
       }, patienceMs);
     });
+
     await Promise.race([done, patience]).finally(() => clearTimeout(timer));
   }
 
@@ -164,6 +172,7 @@ export class PrinterArea {
       .then(() => {
         if (this.queues.get(printer) === end) this.queues.delete(printer);
       });
+
     this.queues.set(printer, end);
     return own;
   }

@@ -41,6 +41,7 @@ class Spool {
     const jobs = readdirSync(this.folder)
       .filter((file) => /\.(bin|txt)$/.test(file))
       .sort();
+
     for (const file of jobs.slice(0, -2 * MAX_JOBS)) rmSync(join(this.folder, file), { force: true });
   }
 }
@@ -55,7 +56,10 @@ const PRINTERS = [
 export const COUNTER_PRINTER = `${VIRTUAL_SCHEME}comptoir`;
 export const KITCHEN_PRINTER = `${VIRTUAL_SCHEME}cuisine`;
 
-/** The printers of a restaurant that has none at hand: at the counter, in the kitchen, at the bar, for the desserts, and one on the network. */
+/**
+ * The printers of a restaurant that has none at hand: at the counter, in the kitchen, at the bar, for the desserts, and
+ * one on the network.
+ */
 export class VirtualPrinters {
   private readonly spools: ReadonlyMap<string, Spool>;
   private readonly network: Spool;
@@ -81,7 +85,9 @@ export class VirtualPrinters {
     throw new MaybeSentError();
   }
 
-  /** Takes print jobs on a port of this machine, as a network printer does. Gives the port, or nothing when it is taken. */
+  /**
+   * Takes print jobs on a port of this machine, as a network printer does. Gives the port, or nothing when it is taken.
+   */
   listen(port: number): Promise<number | undefined> {
     const listener = createServer((socket) => {
       const parts: Uint8Array[] = [];
@@ -95,7 +101,9 @@ export class VirtualPrinters {
         if (parts.length > 0) this.network.keep(Buffer.concat(parts), 48);
       });
     });
+
     this.listener = listener;
+
     return new Promise((resolve) => {
       listener.on("error", () => resolve(undefined));
       listener.listen(port, "127.0.0.1", () => {

@@ -62,6 +62,7 @@ async function unanswered(write: () => Promise<unknown>): Promise<unknown> {
     () => expect.unreachable(),
     (failure: unknown) => failure,
   );
+
   backEnd.faults.dropAnswer = () => false;
   return error;
 }
@@ -132,6 +133,7 @@ it("says that it does not know what became of an action of the assistant, and sh
   const error = await unanswered(() =>
     executeProposedAction({ type: "CREATE_CATEGORY", label: "", payload: { name: "Soupes" } }, "key"),
   );
+
   expect(actionErrorMessage(error)).toContain("vérifiez le résultat");
   expect((await getClient().get<{ categories: unknown[] }>("/api/admin/categories")).data.categories).toHaveLength(1);
   expect(describeAction({ type: "CREATE_PROMO_CODE", label: "", payload: { code: "ETE", percent: 10 } })).toBe(

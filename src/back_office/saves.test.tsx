@@ -204,6 +204,7 @@ const SAVES: Record<string, Save> = {
     within: ({ data }) => asList(data).find((member) => asRecord(member).role === "CASHIER"),
     open: async () => {
       const tom = (await fetchEmployees()).find(({ role }) => role === "CASHIER") as Employee;
+
       return (
         <MemberSettingsTab employee={tom} roleLabel="" onSaved={vi.fn()} onToggleActive={vi.fn()} onDelete={vi.fn()} />
       );
@@ -275,6 +276,7 @@ describe.each([
       await find(steps[0] as Step);
       if (!plain) await colleagueSaves();
       answers = [];
+
       for (const step of steps) {
         const [control, typed] = [await find(step), step[2]];
         if (typed === undefined) fireEvent.click(control);

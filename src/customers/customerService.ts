@@ -83,6 +83,7 @@ export async function listCustomers(
   const { data } = await client.get(CUSTOMERS, { params: { ...query } });
   const answer = asRecord(data);
   const customers = asList(answer.customers ?? answer.data).map(normalizeCustomer);
+
   return {
     customers,
     total: toNumber(answer.total, customers.length),
@@ -98,13 +99,16 @@ export const searchCustomers = async (client: CustomerApiClient, search: string)
 /** No server takes a telephone number or an e-mail twice: who cannot be found by theirs may be sent again. */
 export async function createCustomer(client: CustomerApiClient, body: NewCustomer): Promise<Customer> {
   const contact = body.phone ?? body.email;
+
   const read = async () => {
     const found = await searchCustomers(client, contact ?? "").catch(() => []);
     const customer = found.find(
       ({ name, phone, email }) => name === body.name && (phone === contact || email === contact),
     );
+
     return customer && { customer };
   };
+
   return customerOf(
     (await client.post(CUSTOMERS, body, { once: { about: "customer" }, plan: contact ? { read } : {} })).data,
   );
@@ -128,6 +132,7 @@ export async function listCustomerOrders(
   const { data } = await client.get(`${CUSTOMERS}/${id}/orders`, { params: { page, limit } });
   const answer = asRecord(data);
   const orders = (asList(answer.data) as CustomerOrder[]).map((order) => ({ ...order, total: toNumber(order.total) }));
+
   return {
     orders,
     total: toNumber(answer.total, orders.length),
@@ -169,6 +174,7 @@ export async function createCustomerGroup(client: CustomerApiClient, body: Custo
     ({ name }) => name === body.name,
     (data) => data && { data },
   );
+
   return asRecord((await client.post(GROUPS, body, { once: { about: "customer-group" }, plan })).data)
     .data as CustomerGroup;
 }

@@ -12,10 +12,12 @@ import { acquisitionSourceLabel, loyaltyTransactionLabel, loyaltyTransactionTone
 /** Another server than ours: it answers what it likes. */
 function serverThat(answers: unknown) {
   const requests: unknown[] = [];
+
   const answer = async (path: string, ...rest: unknown[]) => {
     requests.push([path, ...rest]);
     return { data: answers };
   };
+
   const client: CustomerApiClient = { get: answer, post: answer, put: answer, patch: answer, delete: answer };
   return { client, requests };
 }
@@ -42,6 +44,7 @@ describe("answers of servers that say less", () => {
       12,
       true,
     );
+
     expect(converted).toEqual({ orders: 3, customers: 0, points: 0, newAccounts: 0, truncated: true });
   });
 

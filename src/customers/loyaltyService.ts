@@ -80,6 +80,7 @@ export async function adjustLoyaltyPoints(
     (transaction) => transaction.type === "ADJUST" && transaction.points === points,
     (transaction) => transaction && { data: { account: { points: shown + points }, transaction } },
   );
+
   return asRecord(
     (
       await client.post(
@@ -97,7 +98,10 @@ export const seeLoyaltyBalance = ({ id, points }: Pick<LoyaltyAccount, "id" | "p
 
 const count = (value: unknown): number => (typeof value === "number" && Number.isFinite(value) ? value : 0);
 
-/** Credits past orders to their customers; a dry run only says what would happen. Asked for again with the same key, it says what was done. */
+/**
+ * Credits past orders to their customers; a dry run only says what would happen. Asked for again with the same key, it
+ * says what was done.
+ */
 export async function convertLoyaltyHistory(
   client: CustomerApiClient,
   months: number,
@@ -114,6 +118,7 @@ export async function convertLoyaltyHistory(
     ).data,
   );
   const { orders, customers, points, newAccounts, truncated } = asRecord(answer.data);
+
   return {
     orders: count(orders),
     customers: count(customers),

@@ -88,10 +88,12 @@ const CONTACT_FIELDS = ["phone", "email", "addressLine1", "addressLine2", "posta
 
 export function toCustomerRef(customer: Pick<Customer, "id" | "name"> & Partial<Customer>): CustomerRef {
   const ref: CustomerRef = { id: customer.id, name: customer.name, customerGroupId: customer.customerGroupId ?? null };
+
   for (const field of CONTACT_FIELDS) {
     const value = customer[field];
     if (value !== null && value !== undefined) ref[field] = value;
   }
+
   return ref;
 }
 

@@ -26,6 +26,7 @@ export async function sendCustomerReminders(orderIds: readonly string[]): Promis
 
 export function describeReminderResult({ sent, skipped }: ReminderAnswer): ReminderResult {
   const unreachable = skipped.filter(({ reason }) => reason === "NO_CHANNEL").length;
+
   if (sent === 0) {
     return {
       tone: "error",
@@ -35,8 +36,10 @@ export function describeReminderResult({ sent, skipped }: ReminderAnswer): Remin
           : tr("Aucune relance envoyée."),
     };
   }
+
   const count = sent > 1 ? tr("{{p0}} relances envoyées", { p0: sent }) : tr("{{p0}} relance envoyée", { p0: sent });
   if (unreachable === 0) return { tone: "success", text: count };
+
   return {
     tone: "warning",
     text: tr("{{p0}} · {{p1}} client{{p2}} sans contact joignable", {

@@ -4,7 +4,10 @@ import { COMPTOIR } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
 import { openTillPage } from "./testing/tillPage";
 
-/** Whatever guests and waiters do, and however many answers are lost: what was handed over is what the server has, and nobody's dish is forgotten. */
+/**
+ * Whatever guests and waiters do, and however many answers are lost: what was handed over is what the server has, and
+ * nobody's dish is forgotten.
+ */
 
 const restaurantId = COMPTOIR.id;
 const TABLES = ["table-1", "table-2", "table-3", "table-4"] as const;
@@ -34,10 +37,12 @@ const cents = (amounts: readonly number[]) => Math.round(amounts.reduce((sum, am
 /** The same evening for the same number. */
 function chanceOf(seed: number) {
   let state = seed;
+
   const next = () => {
     state = (state * 1_103_515_245 + 12_345) % 2_147_483_648;
     return state / 2_147_483_648;
   };
+
   return {
     next,
     upTo: (most: number) => 1 + Math.floor(next() * most),
@@ -61,6 +66,7 @@ it.each([2, 10, 17])(
       // Refused after it was written down: the guest has paid, and only the server does not know.
       if (outcome !== "refused" || page.session(id)?.booking) handedOver.push(amount);
     };
+
     const lineAt = (id: string) =>
       pick(page.session(id)?.items.filter(({ sent, quantity, paidQuantity }) => sent && paidQuantity < quantity) ?? []);
     const steps: Array<(id: string, other: string) => Promise<unknown>> = [
@@ -102,6 +108,7 @@ it.each([2, 10, 17])(
     ];
 
     backEnd.faults.dropAnswer = ({ method }) => method !== "GET" && next() < LOST_ANSWERS;
+
     for (let count = 0; count < STEPS; count += 1) {
       const free = TABLES.find((id) => !page.session(id));
       if (free && next() < 0.3) page.store().openSession(free, upTo(4));
@@ -118,12 +125,15 @@ it.each([2, 10, 17])(
         import("./table/actions/closeTable"),
         import("@/kitchen/table/tableChanges"),
       ]);
+
     await resumeTableSends();
     await resumeTableBookings();
+
     for (let round = 0; round < 4; round += 1) {
       for (const id of openIds()) {
         await sendTableModifications(id);
         await page.send(() => true, id);
+
         if (page.session(id)?.items.length) await payUnits(id, () => true);
         else {
           handedOver.push(...(page.session(id)?.pendingPayments ?? []).map(({ amount }) => -amount));

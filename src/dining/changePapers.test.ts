@@ -68,10 +68,12 @@ describe.each([
 
   const loseAnswers = (isLost: (url: string) => boolean = () => false) =>
     void (backEnd.faults.dropAnswer = ({ url }) => isLost(url));
+
   const printed = async () => {
     await vi.waitFor(() => expect(readKitchenRetryQueue()).toEqual([]));
     return shell.tickets(KITCHEN).map((ticket) => ticket.replaceAll(/\s+/g, " "));
   };
+
   /** All that comes out, up to and with what a till does when the server is back. */
   async function papers(): Promise<string[]> {
     loseAnswers();
@@ -81,6 +83,7 @@ describe.each([
     await vi.waitFor(() => expect(shell.tickets(KITCHEN)).not.toEqual([]));
     return printed();
   }
+
   async function cooking(items: RequestLine[]): Promise<Order> {
     const { order } = await createOrder({ restaurantId, items });
     await updateKdsStatus(order.id, "PREPARING");
@@ -97,6 +100,7 @@ describe.each([
       addItem(TEA);
       return order;
     }
+
     const withLostAnswer = async () => {
       loseAnswers((url) => url.endsWith("/full-edit"));
       expect(await saveEditWithoutPayment()).toBe(false);
@@ -143,12 +147,14 @@ describe.each([
       await printed();
       shell.clear(KITCHEN);
     });
+
     const stage = () => {
       const [burger, frites] = tableStore.getState().sessions[T1]?.items ?? [];
       if (!burger || !frites) throw new Error("The table is empty");
       stageLineOptions(T1, burger, [option("bleu", "Bleu")], 16.5);
       stageLineCancel(T1, frites, 1, "Froides");
     };
+
     const CHANGES = [
       /TABLE T1/,
       /1x RETIRE: Frites maison > Motif: Froides/,
@@ -206,11 +212,14 @@ describe.each([
         new RegExp(`N° ${getDisplayOrderNumber(order)} .*1x Burger du Comptoir > MAINTENANT > Bleu`),
       ),
     ];
+
     const onBoard = (order: Order) => {
       ordersStore.setState({ isInitialized: true, orders: [order] });
       return order;
     };
+
     const send = (order: Order) => ordersStore.getState().fireHeldItem(order.id, order.items[1]?.id ?? "");
+
     const catchUp = async () => {
       loseAnswers();
       ConnectionStore.getState().markServerReachable();
@@ -245,6 +254,7 @@ describe.each([
       const { order } = (
         await getClient().post(`/api/waiter/bills/${bill.id}/orders`, { idempotencyKey: "held", items })
       ).data;
+
       await papers();
       shell.clear(KITCHEN);
       await send(onBoard(await fetchOrder(order.id)));
@@ -259,6 +269,7 @@ describe.each([
         if (when === "before") await send(sale);
         await backEnd.restart();
         await catchUp();
+
         if (when === "after") {
           await ordersStore.getState().initLoad();
           await send(
@@ -269,6 +280,7 @@ describe.each([
               ) ?? sale,
           );
         }
+
         expect(await papers()).toEqual(calledFor(sale));
       },
     );

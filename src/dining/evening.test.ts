@@ -7,7 +7,10 @@ import { kinds } from "../../server/model";
 import { demoClient } from "../../server/testing/demoClient";
 import { BAR, openTillPage, TABLE } from "./testing/tillPage";
 
-/** A table from the first glass to the last cent, with everything that stands behind it: kitchen, drawer, closing, chain and receipt. */
+/**
+ * A table from the first glass to the last cent, with everything that stands behind it: kitchen, drawer, closing, chain
+ * and receipt.
+ */
 
 const restaurantId = COMPTOIR.id;
 
@@ -57,14 +60,18 @@ it.each([{ isBad: false }, { isBad: true }])(
   "serves and settles a table for four, to the cent (bad network and reloads: $isBad)",
   async ({ isBad }) => {
     let page = await openPage();
+
     const later = async () => {
       if (isBad) page = await openPage();
     };
+
     const call = demoClient(backEnd, "claire", page.deviceId);
     const { body: drawer } = await call("POST", "/api/admin/cash/open", { openingFloat: 100, deviceId: page.deviceId });
+
     if (isBad) {
       // Everything that is written loses its first two answers.
       const lost = new Map<string, number>();
+
       backEnd.faults.dropAnswer = ({ method, url }) => {
         if (method === "GET" || url.includes("/cash/close")) return false;
         const count = lost.get(url) ?? 0;
@@ -138,6 +145,7 @@ it.each([{ isBad: false }, { isBad: true }])(
       sessionId: drawer.sessionId,
       openedAt: drawer.openedAt,
     });
+
     expect(body.zReport).toMatchObject({
       totalRevenue: 101.2,
       totalCash: 53.1,
@@ -217,6 +225,7 @@ it("loses nothing when guests change tables, join others and send a dish elsewhe
   const sum = (method: string) =>
     Math.round(paid.filter((leg) => leg.method === method).reduce((total, { amount }) => total + amount, 0) * 100) /
     100;
+
   expect([sum("CASH"), sum("COUNTER")]).toEqual([23.91, 38.52]);
   expect(shared.loyaltyAccounts.findByRef("0611223344", restaurantId)?.record.points).toBe(19);
 });

@@ -42,15 +42,18 @@ async function serveTable(discount: object | null) {
         idempotencyKey: randomUUID(),
       })
     ).body.order;
+
   const takeOver = async () => {
     const [found] = await fetchActiveTableBills();
     if (found) adoptExternalBill(TABLE, found);
   };
+
   await order("risotto", 2);
   if (discount) await waiter("PATCH", `/api/waiter/bills/${bill.id}`, { discount });
   const cancel = ({ id, items }: { id: string; items: Array<{ id: string }> }) =>
     waiter("POST", `/api/waiter/bills/${bill.id}/orders/${id}/items/${items[0]?.id}/cancel`, { quantity: 1 });
   const giveOff = () => waiter("PATCH", `/api/waiter/bills/${bill.id}`, { discount: percent });
+
   return {
     page,
     order,
@@ -85,10 +88,12 @@ it.each([
 ])("asks for a dish that was ordered as the guests paid: it $what", async ({ discount, isSeen, paid, late }) => {
   const { page, order, takeOver, reconcileTableBills, payAll } = await serveTable(discount);
   await takeOver();
+
   const act = async () => {
     await order("cola", 1);
     if (isSeen) await reconcileTableBills();
   };
+
   interruption = { url: "/api/payments/counter/confirm", act };
   expect(await payAll()).toEqual({ outcome: isSeen ? "part" : "closed", amount: paid });
   if (!isSeen) await takeOver();
@@ -137,6 +142,7 @@ it("shows on an open bill that another till has taken a dish off a waiter's orde
   const { result, unmount } = renderHook(() =>
     useTableBill(useStore(tableStore, ({ sessions }) => sessions[TABLE] ?? opened)),
   );
+
   await waitFor(() => expect(result.current.state).toBe("read"));
   const { left } = result.current.figures;
   await demoClient(backEnd, "claire")("POST", `/api/orders/${drinks.id}/items/${drinks.items[0].id}/cancel`, {

@@ -6,7 +6,10 @@ import { kinds, LOYALTY_SETTING, OPEN_ORDER_STATUSES } from "../../server/model"
 import { demoClient } from "../../server/testing/demoClient";
 import { openTillPage, TABLE } from "./testing/tillPage";
 
-/** Tables with a restaurant's own server, which does a repeated write again and knows no table's discount from an order's. */
+/**
+ * Tables with a restaurant's own server, which does a repeated write again and knows no table's discount from an
+ * order's.
+ */
 
 const OTHER = "table-6";
 const PHONE = "0699887766";
@@ -35,10 +38,12 @@ beforeAll(async () => {
     eurosPer100: 5,
   });
 });
+
 const mend = () => {
   isCut = () => false;
   backEnd.faults.dropAnswer = () => false;
 };
+
 beforeEach(() => {
   localStorage.clear();
   calls.length = 0;
@@ -84,8 +89,10 @@ async function openPage() {
     import("@/kitchen/table/tableChanges"),
     import("@/core/notify/notifStore"),
   ]);
+
   return { ...page, ...lines, ...changes, messages: () => notifStore.getState().notifs.map(({ message }) => message) };
 }
+
 type Page = Awaited<ReturnType<typeof openPage>>;
 
 async function tableWith(...dishes: Array<ReturnType<typeof dish>>): Promise<Page> {
@@ -99,6 +106,7 @@ async function tableWith(...dishes: Array<ReturnType<typeof dish>>): Promise<Pag
 /** Its first answer is lost. With `isOutage`, so is everything after it. */
 function loseAnswer(write: RegExp, isOutage = false): void {
   let isLost = false;
+
   backEnd.faults.dropAnswer = ({ method, url }) => {
     if (isLost || !write.test(`${method} ${url}`)) return false;
     isCut = () => isOutage;
@@ -248,6 +256,7 @@ it("does each write of an evening once, though its answer is lost, and asks for 
     import("@/tables/otherTills/otherTills"),
     import("./settlement/service/resumeBookings"),
   ]);
+
   await readOtherTills();
 
   page.store().recordHandoff(TABLE, { type: "TAKEN_FROM_WAITER", fromName: "App serveur" });
@@ -319,6 +328,7 @@ it("makes a table of the plan and a reservation once, though their answers are l
       ...store().tables.filter(({ name }) => name === "42"),
       ...(await listReservations({ date: "2040-06-15" })).data,
     ];
+
     expect(made.map(({ id }) => id.startsWith("offline-temp"))).toEqual([false, false]);
   }, 10_000);
   vi.unstubAllGlobals();
@@ -333,6 +343,7 @@ it("leaves an order its own discount, and takes back only what the table gave", 
   expect(await page.left()).toBe(8.9);
   page.store().addLinesToTable(TABLE, [dish("cola", "Cola", 4.2)]);
   await page.send(() => true);
+
   for (const [percent, left] of [
     [20, 12.26],
     [10, 12.68],
@@ -342,6 +353,7 @@ it("leaves an order its own discount, and takes back only what the table gave", 
     page.store().setSessionDiscount(TABLE, percent ? { type: "percent", value: percent } : null);
     expect(await page.left()).toBe(left);
   }
+
   const given = calls.filter(({ call }) => call.endsWith("/discount")).slice(1);
   expect(given.map(({ body }) => body)).toEqual([
     { discount: { type: "percent", value: 20 } },

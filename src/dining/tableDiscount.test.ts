@@ -54,6 +54,7 @@ async function giveHalfElsewhere() {
     items,
     discount: { type: "amount", value: 15.4, percent: 50 },
   });
+
   expect(status).toBe(200);
 }
 
@@ -77,6 +78,7 @@ it("leaves an order the larger discount that a colleague gave it at another till
 
 it("asks for the whole bill again once its discount was taken back, and notes each change of it once", async () => {
   const page = await soupAndSalmon();
+
   for (const [discount, left] of [
     [10, 27.72],
     [10, 27.72],
@@ -88,9 +90,11 @@ it("asks for the whole bill again once its discount was taken back, and notes ea
     expect(await page.left()).toBe(left);
     await page.left();
   }
+
   const told = kinds(backEnd.context.store)
     .traces.list(COMPTOIR.id)
     .filter(({ action, orderId }) => action === "DISCOUNT_APPLIED" && orderId === orders()[0]?.id);
+
   expect(told).toHaveLength(3);
 });
 

@@ -5,7 +5,9 @@ import { kinds } from "../../server/model";
 import { demoClient } from "../../server/testing/demoClient";
 import { openTillPage, TABLE } from "./testing/tillPage";
 
-/** A till that has a table open, and a colleague elsewhere who changes the same dish: whoever comes second looks again. */
+/**
+ * A till that has a table open, and a colleague elsewhere who changes the same dish: whoever comes second looks again.
+ */
 
 let backEnd: BackEnd;
 let before = new Set<string>();
@@ -55,6 +57,7 @@ async function openTable(colas: number) {
     import("@/kitchen/table/tableChanges"),
     import("@/tables/server/lineActions"),
   ]);
+
   page.store().openSession(TABLE, 2);
   page.store().addLinesToTable(TABLE, [{ ...COLA, quantity: colas }, BURGER]);
   await page.send(() => true);
@@ -62,6 +65,7 @@ async function openTable(colas: number) {
   const [order] = orders();
   const call = demoClient(backEnd, "claire", "terrace");
   const atServer = (productId: string) => order?.items.find((line) => line.productId === productId)?.id;
+
   return {
     ...page,
     ...changes,
@@ -77,6 +81,7 @@ async function openTable(colas: number) {
     atServer,
   };
 }
+
 type Table = Awaited<ReturnType<typeof openTable>>;
 
 interface Case {
@@ -208,6 +213,7 @@ it("follows a waiter who was faster", async () => {
       items: [{ productId: "cola", quantity: 3 }],
     })
   ).body;
+
   page.store().openSession(TABLE, 2);
   await vi.waitFor(async () => {
     await reconcileTableBills();

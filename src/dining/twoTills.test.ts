@@ -58,6 +58,7 @@ async function at(device: string) {
   ]);
   const tell = () => tellTables({ isAsked: true });
   await tell();
+
   return {
     ...page,
     tell,
@@ -305,6 +306,7 @@ const isOpenOn = (device: string, table: string): boolean =>
 /** The same evening for the same number. */
 function chanceOf(seed: number) {
   let state = seed;
+
   return () => {
     state = (state * 1_103_515_245 + 12_345) % 2_147_483_648;
     return state / 2_147_483_648;
@@ -321,6 +323,7 @@ it.each([3, 8])(
     let keyed = 0;
     let handedOver = 0;
     backEnd.faults.dropAnswer = ({ url }) => url.includes("table-holds") && next() < 0.3;
+
     for (let step = 0; step < 16; step += 1) {
       const name = tills[next() < 0.5 ? 0 : 1];
       const other = tills[name === "bar" ? 1 : 0];
@@ -341,25 +344,31 @@ it.each([3, 8])(
       const left = isCutOff ? 10 : await page.left(table);
       const amount = Math.round((1 + next() * 4) * 100) / 100;
       if (left > amount && (await page.payAmount(amount, "CASH", table)) !== "refused") handedOver += amount;
+
       if (isCutOff) {
         await page.tell();
         await backEnd.restart();
       }
     }
+
     backEnd.faults.dropAnswer = () => false;
     // Everybody is back and has heard of everything, and the guests leave.
     for (const name of [...tills, ...tills]) await at(name);
+
     for (const name of [...tills, ...tills]) {
       const page = await at(name);
+
       for (const id of Object.keys(page.store().sessions)) {
         await page.send(() => true, id);
         const { outcome, amount } = await page.payUnits(id, () => true, "COUNTER");
         expect(outcome).toBe("closed");
         handedOver += amount;
       }
+
       await page.tell();
       expect(page.rests()).toEqual([]);
     }
+
     expect(booked()).toBe(Math.round(handedOver * 100) / 100);
     expect(
       orders().reduce((sum, { items }) => sum + items.reduce((count, { quantity }) => count + quantity, 0), 0),

@@ -42,5 +42,6 @@ export function neighbourRoom<T extends { id: string }>(
     0,
     rooms.findIndex((room) => room.id === currentRoomId),
   );
+
   return rooms[(index + step + rooms.length) % rooms.length];
 }

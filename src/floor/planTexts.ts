@@ -18,7 +18,10 @@ export function formatElapsed(since: string | Date, now: Date): string {
   return minutes < 1 ? tr("Maintenant") : formatMinutes(minutes);
 }
 
-/** In four figures at most, for places where nothing longer fits: a table that nobody closed yesterday has stood for 15 hours. */
+/**
+ * In four figures at most, for places where nothing longer fits: a table that nobody closed yesterday has stood for 15
+ * hours.
+ */
 export function formatElapsedFigures(since: string | Date, now: Date): string {
   const minutes = fullMinutes(since, now);
   return formatMinutes(minutes < 600 ? minutes : minutes - (minutes % 60));
@@ -50,6 +53,7 @@ export function roomSummaryText(occupied: number, bills: number, tables: number)
 
 export function deleteRoomConfirmText(tables: number): string {
   if (tables === 0) return tr("Supprimer definitivement cette salle ? Cette action est irreversible.");
+
   return tr(
     tables === 1
       ? "Supprimer definitivement cette salle ? La 1 table qu'elle contient sera supprimee avec elle. Cette action est irreversible."

@@ -25,6 +25,7 @@ export function selectRoomView(
   const currentRoom = rooms.find(({ id }) => id === currentRoomId) ?? rooms[0];
   const tablesInRoom = tables.filter(({ roomId }) => roomId === currentRoom?.id);
   const selectedTables = tables.filter(({ id }) => selectedTableIds.includes(id));
+
   return {
     ...(currentRoom ? { currentRoom } : {}),
     tablesInRoom,

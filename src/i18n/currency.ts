@@ -41,12 +41,14 @@ export function currencySymbol(code: string = current): string {
   const known = symbols.get(code);
   if (known !== undefined) return known;
   let symbol = code;
+
   try {
     const parts = new Intl.NumberFormat("en", { style: "currency", currency: code }).formatToParts(0);
     symbol = parts.find((part) => part.type === "currency")?.value ?? code;
   } catch {
     // Not a three-letter code: shown as it came.
   }
+
   symbols.set(code, symbol);
   return symbol;
 }

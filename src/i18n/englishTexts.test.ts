@@ -30,17 +30,21 @@ function sources(name: string): Array<{ path: string; code: string }> {
     .map((path) => ({ path: `${name}/${path}`, code: readFileSync(folder(name) + path, "utf8") }));
 }
 
-/** The texts that an argument can be: itself, or either side of a choice. A text put together at run time has no key. */
+/**
+ * The texts that an argument can be: itself, or either side of a choice. A text put together at run time has no key.
+ */
 function literals(node: ts.Expression | undefined): Array<string | null> {
   if (!node) return [];
   if (ts.isStringLiteral(node) || ts.isNoSubstitutionTemplateLiteral(node)) return [node.text];
   if (ts.isTemplateExpression(node)) return [null];
   if (ts.isParenthesizedExpression(node)) return literals(node.expression);
   if (ts.isConditionalExpression(node)) return [...literals(node.whenTrue), ...literals(node.whenFalse)];
+
   if (ts.isBinaryExpression(node)) {
     if (node.operatorToken.kind !== ts.SyntaxKind.PlusToken) return [...literals(node.left), ...literals(node.right)];
     return [...literals(node.left), ...literals(node.right)].length > 0 ? [null] : [];
   }
+
   return [];
 }
 
@@ -49,6 +53,7 @@ function translatedTexts(): { uses: Use[]; written: Set<string>; builtAtRunTime:
   /** Every text of the code: many reach the translator by a variable. */
   const written = new Set<string>();
   const builtAtRunTime: string[] = [];
+
   for (const { path, code } of [...sources("src"), ...sources("server"), ...sources("shell")]) {
     const file = ts.createSourceFile(
       path,
@@ -57,16 +62,20 @@ function translatedTexts(): { uses: Use[]; written: Set<string>; builtAtRunTime:
       true,
       path.endsWith("x") ? ts.ScriptKind.TSX : ts.ScriptKind.TS,
     );
+
     const visit = (node: ts.Node) => {
       if (ts.isStringLiteralLike(node)) written.add(node.text);
+
       if ((ts.isCallExpression(node) || ts.isNewExpression(node)) && ts.isIdentifier(node.expression)) {
         const name = node.expression.text;
         // The back end names what it did not find: "Produit introuvable".
         if (name === "notFound")
           uses.push(...literals(node.arguments?.[0]).map((what) => ({ text: `${what} introuvable`, at: path })));
         const positions = Object.hasOwn(TEXT_ARGUMENTS, name) ? TEXT_ARGUMENTS[name] : undefined;
+
         for (const position of positions ?? []) {
           const at = `${path}:${file.getLineAndCharacterOfPosition(node.getStart()).line + 1}`;
+
           for (const text of literals(node.arguments?.[position])) {
             if (text === "") continue;
             if (text !== null) uses.push({ text, at });
@@ -74,6 +83,7 @@ function translatedTexts(): { uses: Use[]; written: Set<string>; builtAtRunTime:
           }
         }
       }
+
       if (
         path.startsWith("server/") &&
         ts.isPropertyAssignment(node) &&
@@ -82,10 +92,13 @@ function translatedTexts(): { uses: Use[]; written: Set<string>; builtAtRunTime:
       ) {
         uses.push(...literals(node.initializer).map((what) => ({ text: `${what} introuvable`, at: path })));
       }
+
       ts.forEachChild(node, visit);
     };
+
     visit(file);
   }
+
   return { uses, written, builtAtRunTime };
 }
 
@@ -117,6 +130,7 @@ it("has an English text for every French one", () => {
   const missing = uses
     .filter(({ text }) => !Object.hasOwn(englishTexts, text))
     .map(({ text, at }) => `${at} ${JSON.stringify(text)}`);
+
   expect(missing).toEqual([]);
 });
 
@@ -138,6 +152,7 @@ it("keeps placeholders, edge spaces and the euro sign", () => {
     const found = fault(french, english);
     return found ? [`${JSON.stringify(french)} → ${JSON.stringify(english)}: ${found}`] : [];
   });
+
   expect(faults).toEqual([]);
 });
 
@@ -145,11 +160,13 @@ it("gives a French text one English only", async () => {
   const files = readdirSync(folder("src/i18n/en")).filter((name) => name !== "index.ts");
   const seen = new Map<string, { english: string; file: string }>();
   const twice: string[] = [];
+
   for (const file of files) {
     const texts =
       Object.values(
         (await import(`./en/${file.replace(".ts", "")}.ts`)) as Record<string, Record<string, string>>,
       )[0] ?? {};
+
     for (const [french, english] of Object.entries(texts)) {
       const earlier = seen.get(french);
       if (earlier && earlier.english !== english)
@@ -159,5 +176,6 @@ it("gives a French text one English only", async () => {
       seen.set(french, { english, file });
     }
   }
+
   expect(twice).toEqual([]);
 });

@@ -114,6 +114,7 @@ describe("money", () => {
   it("writes euros exactly as the browser does", async () => {
     const { formatMoney } = await startWith();
     const browser = new Intl.NumberFormat("fr-FR", { style: "currency", currency: "EUR" });
+
     for (const amount of [
       0,
       -0,

@@ -17,6 +17,7 @@ function formatterFor(
 ): Intl.NumberFormat {
   const key = `${locale}|${currency}|${signDisplay}`;
   let formatter = formatters.get(key);
+
   if (!formatter) {
     formatter = new Intl.NumberFormat(locale, {
       style: "currency",
@@ -27,6 +28,7 @@ function formatterFor(
     });
     formatters.set(key, formatter);
   }
+
   return formatter;
 }
 

@@ -9,10 +9,12 @@ type Translate = (text: string, params?: TextParams) => string;
 export function createPackageTranslator() {
   let translate: Translate | null = null;
   let symbol: (() => string) | null = null;
+
   const text: Translate = (french, params) => {
     if (translate) return translate(french, params);
     return params ? fillPlaceholders(french, params) : french;
   };
+
   return {
     tr: text,
     trPlural: (n: number, singular: string, plural: string, params?: TextParams) =>

@@ -37,6 +37,7 @@ const underWay = new Set<string>();
 
 async function collectNow(payment: OrderPayment, cardAmount: number, work: BalanceWork): Promise<Outcome> {
   underWay.add(payment.order.id);
+
   try {
     // After a lost answer the balance is shown as paid, and nobody presses again: the drawer would never open.
     return await collect<BalanceWork>({ collector: COLLECTOR, work, payments: [payment], cardAmount, attempts: 3 });
@@ -45,7 +46,10 @@ async function collectNow(payment: OrderPayment, cardAmount: number, work: Balan
   }
 }
 
-/** The customer has paid it, and a plain server cannot be asked whether it has booked that. It is kept until somebody has looked: nothing else recalls this money. */
+/**
+ * The customer has paid it, and a plain server cannot be asked whether it has booked that. It is kept until somebody
+ * has looked: nothing else recalls this money.
+ */
 interface DoubtedBalance {
   id: string;
   restaurantId: string | undefined;
@@ -61,16 +65,19 @@ const restaurantNow = () => authStore.getState().user?.restaurantId;
 /** The person looks, and has it booked only if it is missing. */
 function askWhetherBooked(doubt: DoubtedBalance): void {
   const { id, payment } = doubt;
+
   const bookAgain = () => {
     if (trainingGuard()) askWhetherBooked(doubt);
     // Somebody may have answered in another window.
     else if (doubted.read().some((left) => left.id === id)) void collectNow(payment, 0, { isLate: true });
   };
+
   const p = { p0: getDisplayOrderNumber(payment.order), p1: formatMoney(payment.balance ?? 0) };
   const message = tr(
     "Commande #{{p0}} : solde de {{p1}} reçu, sans réponse du serveur. Vérifiez qu'il est sur le ticket X : s'il manque, enregistrez-le.",
     p,
   );
+
   toast(message, "warning", {
     about: `balance:${id}`,
     action: { label: tr("Enregistrer"), run: bookAgain },
@@ -84,6 +91,7 @@ function doubtBalance({ order, method, details, balance = 0 }: OrderPayment): vo
     restaurantId: restaurantNow(),
     payment: { order, method, balance, ...(details ? { details } : {}) },
   };
+
   doubted.put(doubt);
   for (const { orderId, forget } of unansweredBalances()) if (orderId === order.id) forget();
   askWhetherBooked(doubt);
@@ -91,7 +99,10 @@ function doubtBalance({ order, method, details, balance = 0 }: OrderPayment): vo
 
 const isUnknown = (booking: Booking): boolean => booking.state === "unconfirmed" && booking.isUnknown === true;
 
-/** The card has paid, and the till will book that by itself. An order that does not say what is owed would not show it, and be asked for again. */
+/**
+ * The card has paid, and the till will book that by itself. An order that does not say what is owed would not show it,
+ * and be asked for again.
+ */
 const isBookedUnseen = (booking: Booking): boolean =>
   booking.state === "unconfirmed" &&
   booking.isLater &&
@@ -105,6 +116,7 @@ const isTaken = (outcome: Outcome): boolean =>
 
 function tellUnbooked({ order, details, balance = 0, ...booking }: Booking): void {
   const transaction = details?.tpeTransactionId;
+
   if (booking.state !== "unconfirmed" || !transaction) {
     // A colleague may have collected it meanwhile.
     toast(
@@ -115,6 +127,7 @@ function tellUnbooked({ order, details, balance = 0, ...booking }: Booking): voi
     );
     return;
   }
+
   reportError("AdjustOrderDialog:chargedButNotBooked", booking.error);
   const p = { p0: getDisplayOrderNumber(order), p1: formatMoney(balance), p2: transaction };
   const message = booking.isLater
@@ -126,6 +139,7 @@ function tellUnbooked({ order, details, balance = 0, ...booking }: Booking): voi
         "Commande #{{p0}} : carte débitée de {{p1}} (transaction {{p2}}), mais ce solde n'est plus dû. S'il a été réglé autrement, remboursez le client depuis le TPE.",
         p,
       );
+
   toast(message, "error", { about: order.id });
 }
 
@@ -138,6 +152,7 @@ function endBalance(collection: Collection<BalanceWork>, outcome: Outcome): void
         tellUnbooked(booking);
         continue;
       }
+
       const { order, method, details } = booking;
       notifStore.getState().settleNotif(order.id);
       if (isUnknown(booking)) doubtBalance(booking);
@@ -158,20 +173,27 @@ defineCollector<BalanceWork>(COLLECTOR, { end: endBalance });
 
 /** Collects what the change of a paid order costs more. True once the customer has paid it. */
 export async function collectBalance(order: Order, method: BalanceMethod, balance: number): Promise<boolean> {
-  // A card that was charged earlier may have paid it already: then only the booking is missing, and a second charge would take the money twice.
+  // A card that was charged earlier may have paid it already: then only the booking is missing, and a second charge
+  // would take the money twice.
   const earlier = await resumeSetAside(({ payments }) =>
     payments.some((payment) => payment.balance !== undefined && payment.order.id === order.id),
   );
+
   if (earlier.some(isTaken)) return true;
   return isTaken(await collectNow({ order, method, balance }, method === "CARD" ? balance : 0, null));
 }
 
-/** The page was closed while a balance was on its way, and the order of a plain server shows nothing of it. What a card paid comes back with its charge. */
+/**
+ * The page was closed while a balance was on its way, and the order of a plain server shows nothing of it. What a card
+ * paid comes back with its charge.
+ */
 async function askForUnheardBalances(): Promise<void> {
   for (const doubt of doubted.read()) if (doubt.restaurantId === restaurantNow()) askWhetherBooked(doubt);
   const unheard = () =>
     unansweredBalances().filter(({ orderId, paymentDetails }) => !paymentDetails && !underWay.has(orderId));
+
   if (unheard().length === 0 || (await askAdditions())) return;
+
   for (const { orderId, method, amount } of unheard()) {
     const order = await fetchOrder(orderId);
     // Another window may have had its answer meanwhile.

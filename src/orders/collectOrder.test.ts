@@ -31,6 +31,7 @@ it.each([false, true])(
   "an order of a list that was paid while the page was loaded anew gets its kitchen ticket once; its notes came from a copy: %s",
   async (isFromCopy) => {
     const shell = openInShell();
+
     try {
       const before = await openPage();
       const { order } = await before.createOrder(saleOf(RESTAURANT, "Galette"));

@@ -32,10 +32,12 @@ async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Pr
       "error",
     );
   if (outcome.state !== "booked") return;
+
   for (const booking of outcome.bookings) {
     if (booking.state !== "paid") continue;
     const { paid, loyalty, method, details, isReloaded } = booking;
     for (const listener of listeners) listener(paid);
+
     if (booking.mayBeOwn) tellMaybePaidHere(paid);
     // Somebody else took the money: their till has opened its drawer and printed.
     else if (isReloaded) toast(tr("Commande #{{p0}} déjà encaissée", { p0: getDisplayOrderNumber(paid) }), "info");
@@ -61,7 +63,8 @@ export interface OrderCollection {
 
 /** Takes the money of an order of the lists, then opens the drawer and prints what this till prints by itself. */
 export const collectOrder = ({ order, method, details, cardAmount = 0, prints }: OrderCollection): Promise<Outcome> =>
-  // After a lost answer the order is shown as paid, and nobody presses again: the drawer and the kitchen's ticket would never come.
+  // After a lost answer the order is shown as paid, and nobody presses again: the drawer and the kitchen's ticket would
+  // never come.
   collect<OrderWork>({
     collector: COLLECTOR,
     work: { prints },

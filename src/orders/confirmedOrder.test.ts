@@ -35,6 +35,7 @@ it("has the kitchen begin although the receipt printer is out of paper, and list
       { method: "MEAL_VOUCHER", amount: 20 },
     ],
   });
+
   await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toHaveLength(1));
   expect(shell.tickets(COUNTER)).toEqual([]);
   end();

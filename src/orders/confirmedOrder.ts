@@ -45,6 +45,7 @@ async function printForCustomer(order: OrderWithLoyalty): Promise<void> {
       const receipts = await import("@/printing/service/receipts");
       await retryPrint(() => receipts[name](order));
     });
+
   // Both at once: one that waited for the other would be lost with the page.
   await Promise.all([
     (mode === "detailed" || mode === "both") &&

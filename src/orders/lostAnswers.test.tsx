@@ -56,10 +56,12 @@ const sell = async () => (await confirmCounterPayment((await take()).id, "CASH")
 
 const press = async (name: string | RegExp, index = 0) =>
   void fireEvent.click(await until(() => screen.getAllByRole("button", { name })[index] as HTMLElement));
+
 async function addDessert() {
   fireEvent.change(screen.getByPlaceholderText("Rechercher un article..."), { target: { value: "brûlée" } });
   await press(/^Crème brûlée/);
 }
+
 /** Gives what the editor has come to, or fails as it does. */
 async function save(): Promise<string> {
   notifStore.setState({ notifs: [] });
@@ -68,9 +70,11 @@ async function save(): Promise<string> {
     () =>
       screen.queryByRole("dialog", { name: "Regler l'ajustement" })?.textContent ?? toasts()[0] ?? expect.unreachable(),
   );
+
   if (!shown.includes("Commande modifiee")) throw new Error(shown);
   return shown;
 }
+
 const edit = (Dialog: typeof AdjustOrderDialog, order: Order) =>
   render(<Dialog order={order} onSaved={() => undefined} onClose={() => undefined} />);
 
@@ -95,6 +99,7 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
       const order = await sell();
       edit(AdjustOrderDialog, order);
       await addDessert();
+
       return [
         save,
         (told) =>
@@ -112,6 +117,7 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
       const order = await sell();
       edit(AdjustOrderDialog, order);
       await press("Retirer cet article", 1);
+
       return [
         save,
         (told) =>
@@ -128,6 +134,7 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
     /\/full-edit$/,
     async () => {
       const [order, editId] = [await take(), uuid()];
+
       return [
         () => fullEditOrder(order, requestOf("expresso", "creme-brulee"), editId),
         () => expect(dishesOf(order)).toEqual(["1 expresso", "1 creme-brulee"]),
@@ -139,6 +146,7 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
     /\/defer$/,
     async () => {
       const order = await take();
+
       return [
         () => deferOrder(order.id, "Repassera"),
         () => expect([records().orders.get(COMPTOIR.id, order.id).paymentDeferred, moneyOf(order)]).toEqual([true, []]),
@@ -152,6 +160,7 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
       const order = await take();
       const pay = async () =>
         expect(await bookPayments([{ order, method: "CASH" }], 2)).toMatchObject([{ state: "paid" }]);
+
       return [pay, () => expect(moneyOf(order)).toEqual(["SALE 7.1"])];
     },
   ],
@@ -167,6 +176,7 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
       };
       const count = () => records().orders.list(COMPTOIR.id).length;
       const before = count();
+
       return [
         () => sendOfflineSale(entry),
         (sold) => expect([count() - before, moneyOf(sold as Order)]).toEqual([1, ["SALE 2.2"]]),
@@ -191,6 +201,7 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
       const [coffee = "", fries = ""] = order.items.map(({ id }) => id);
       await giveBack(order, [coffee]);
       const said = isPlain ? /^Remboursement de 4,90.€ effectue$/ : /^4,90.€ à rendre en espèces$/;
+
       return [
         () => giveBack(order, [fries]),
         () =>
@@ -207,6 +218,7 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
     async () => {
       const order = await take();
       await createDeposit(order.id, 2);
+
       return [
         () => createDeposit(order.id, 2, [], 2),
         (held) => expect([held, moneyOf(order)]).toEqual([4, ["DEPOSIT 2", "DEPOSIT 2"]]),
@@ -219,6 +231,7 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
     async () => {
       const order = await take();
       await createDeposit(order.id, 2);
+
       return [
         () => refundDeposit(order.id, 2),
         (refunded) => expect([refunded, moneyOf(order)]).toEqual([2, ["DEPOSIT 2", "DEPOSIT -2"]]),
@@ -232,6 +245,7 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
       const { openSession } = cashSessionStore.getState();
       const count = () => cashKinds(backEnd.context.store).sessions.list(COMPTOIR.id).length;
       const before = count();
+
       return [
         () => openSession(50),
         () => expect([count() - before, cashSessionStore.getState().session?.openingFloat]).toEqual([1, 50]),
@@ -248,6 +262,7 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
       const before = closings().map(({ id }) => id);
       let counted = 50;
       const made = () => closings().flatMap(({ id, report }) => (before.includes(id) ? [] : report.closingFloat));
+
       return [
         async () => (await closeSession((counted += 1))).closingFloat,
         (shown) => expect([made(), cashSessionStore.getState().session]).toEqual([[shown], null]),
@@ -260,6 +275,7 @@ const mend = () => {
   isHeldUp = () => false;
   backEnd.faults.dropAnswer = () => false;
 };
+
 /** From this write on, nothing is heard of the server. */
 function cutAt(address: RegExp) {
   let isCut = false;
@@ -324,6 +340,7 @@ describe.each([
         mend();
         return act();
       });
+
       check(told);
     });
   });

@@ -46,6 +46,7 @@ it("puts orders where the staff looks for them", () => {
     orderOf("held", "PREPARING", { items: [item(true)] }),
     orderOf("ready", "READY"),
   ]);
+
   expect(Object.entries(placed).map(([column, orders]) => [column, ids(orders)])).toEqual([
     ["awaitingPayment", ["to-pay"]],
     ["toPrepare", ["paid", "half", "held"]],
@@ -57,6 +58,7 @@ it("puts orders where the staff looks for them", () => {
   const today = ["PAID", "PENDING", "CANCELLED", "AWAITING_PAYMENT", "COMPLETED"].map((status) =>
     orderOf(status, status as Order["status"], at("2026-04-01")),
   );
+
   expect(computeTodayStats([...today, orderOf("old", "PAID", at("2026-03-31"))], now)).toEqual({
     orders: 3,
     revenue: 16,
@@ -68,6 +70,7 @@ it("keeps the newest state of an order, however late and often its events come",
   const at = (updatedAt: string) => ({ updatedAt });
   const after = (type: "created" | "updated", order: Order) =>
     applyOrderEvent([held], { type, order }).map(({ id, status }) => `${id} ${status}`);
+
   expect(after("created", orderOf("a", "READY"))).toEqual(["a PAID"]);
   expect(after("updated", orderOf("a", "READY", at("2026-04-01T11:59:59.000Z")))).toEqual(["a PAID"]);
   expect(after("updated", orderOf("a", "READY"))).toEqual(["a READY"]);
@@ -177,6 +180,7 @@ it("does with a sale of an outage, once it has arrived, what the kitchen did wit
     { restaurantId: "resto-1", items: [line("Daube"), line("Tarte", { isHeld: true })] },
     "CASH",
   );
+
   ordersStore.setState({ isInitialized: true, orders: [sale] });
   await advanceStatus(sale.id, "PREPARING");
   await backEnd.restart();
@@ -191,6 +195,7 @@ it("does with a sale of an outage, once it has arrived, what the kitchen did wit
     kinds(backEnd.context.store)
       .orders.list("resto-1")
       .find(({ items }) => items[0]?.productName === "Daube");
+
   await vi.waitFor(() => expect(arrived()).toMatchObject({ status: "READY", paymentStatus: "SUCCEEDED" }));
   expect(arrived()?.items.map(({ isHeld = false }) => isHeld)).toEqual([false, false]);
   await vi.waitFor(async () => expect(await listAdminMutations()).toEqual([]));

@@ -37,7 +37,9 @@ const listeners = new Set<(order: Order) => void>();
 
 const tellListeners = (order: Order): void => listeners.forEach((listener) => listener(order));
 
-/** Hears of every order that changes, on whatever till, also of those that are in no list here. Gives back how to stop. */
+/**
+ * Hears of every order that changes, on whatever till, also of those that are in no list here. Gives back how to stop.
+ */
 export function onOrderHeard(listener: (order: Order) => void): () => void {
   listeners.add(listener);
   return () => void listeners.delete(listener);
@@ -55,7 +57,10 @@ export interface OrdersState {
   onOrderCreated: (order: Order) => void;
   onOrderUpdated: (order: Order) => void;
   onOrderRefunded: (orderId: string) => void;
-  /** Books the payment of an order at the counter, as the person saw it, then opens the drawer and prints what this till prints by itself. False when somebody else had taken the money. */
+  /**
+   * Books the payment of an order at the counter, as the person saw it, then opens the drawer and prints what this till
+   * prints by itself. False when somebody else had taken the money.
+   */
   confirmOrder: (
     order: Order,
     method?: CheckoutMethod,
@@ -71,7 +76,10 @@ export interface OrdersState {
   fireHeldItem: (orderId: string, itemId: string) => Promise<void>;
 }
 
-/** Closes the message that an order awaits its payment, which leads to the history. One about a card that may have been charged has no link, and stays. */
+/**
+ * Closes the message that an order awaits its payment, which leads to the history. One about a card that may have been
+ * charged has no link, and stays.
+ */
 export function settleLinkedNotice({ id }: Pick<Order, "id">): void {
   const { notifs, settleNotif } = notifStore.getState();
   if (notifs.some(({ about, link }) => about === id && link)) settleNotif(id);
@@ -82,6 +90,7 @@ const releaseSettled = ({ id, status, paymentStatus, tip, source }: Order) => {
   const { tables, markOrderPaid, releaseOrder } = tableStore.getState();
   // Paid at its table, or on another till.
   if (paymentStatus === "SUCCEEDED" || status === "CANCELLED") settleLinkedNotice({ id });
+
   if (paymentStatus === "SUCCEEDED") markOrderPaid(id, tip);
   else if (status === "CANCELLED") {
     const tableId = releaseOrder(id);
@@ -181,16 +190,19 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
     const token = authStore.getState().token;
     set({ isLoading: true, loadError: false });
     let loaded: Order[] | undefined;
+
     try {
       loaded = await fetchActiveOrders();
     } catch (error) {
       console.error("Erreur chargement commandes:", error);
     }
+
     // The orders of a session that has ended belong on nobody's screen.
     if (token !== null && authStore.getState().token === null) {
       set({ isLoading: false });
       return;
     }
+
     const { orders, pendingEvents } = get();
     set({
       // After a failed load the events still say what has changed.
@@ -238,6 +250,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
 
     confirmOrder: async (order, method = "COUNTER", details, prints) => {
       if (trainingGuard()) return false;
+
       return orFail(
         "Erreur confirmation paiement:",
         () => tr("Erreur lors de la confirmation"),
@@ -278,6 +291,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
         () => tr("Erreur lors de la mise à jour"),
         async () => {
           const order = find(orderId);
+
           if (
             status === "COMPLETED" &&
             order?.items.some(({ id, isHeld }) => isHeld && !order.refundedItemIds?.includes(id))
@@ -291,6 +305,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
             );
             return;
           }
+
           await moveOn(orderId, status);
           toast((ADVANCED[status] ?? (() => tr("Commande prête")))(), status === "COMPLETED" ? "success" : "info");
         },
@@ -299,11 +314,14 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
     revertStatus: async (orderId) => {
       const order = find(orderId);
       if (!order) return;
+
       if (order.isFinalized) {
         toast(tr("Commande finalisee — retour interdit (NF525)"), "error");
         return;
       }
+
       if (order.status !== "READY") return;
+
       try {
         await moveOn(orderId, "PREPARING");
         toast(tr('Retour a "En preparation"'), "info");
@@ -322,10 +340,12 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
           // As it is by now: another of its dishes may have been sent meanwhile.
           const known = find(orderId);
           const shown = sent ?? (known && withDishSent(known, itemId));
+
           if (shown) {
             cacheOrder(shown);
             set(({ orders }) => ({ orders: replaceOrder(orders, shown) }));
           }
+
           toast(
             sent ? tr("Article envoyé en cuisine") : tr("Article envoyé en cuisine — synchronisation en attente"),
             "info",
@@ -335,7 +355,9 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
   };
 });
 
-/** A refusal for what somebody else did brings the order as it is now: every screen that shows it goes on from there. */
+/**
+ * A refusal for what somebody else did brings the order as it is now: every screen that shows it goes on from there.
+ */
 export function followRefusal(error: unknown): void {
   const { order } = failedAnswer(error).body;
   if (isRecord(order)) ordersStore.getState().onOrderUpdated(normalizeOrder(order));
@@ -374,9 +396,11 @@ export async function collectUnpaidOrder(
   details?: PaymentDetails,
 ): Promise<void> {
   if (trainingGuard()) return;
+
   try {
     const { order } = await openAsShown(shown).catch((error: unknown) => {
-      // Maybe by this till, and only the answer was lost: its booking, made again, says so, and then comes what follows the money.
+      // Maybe by this till, and only the answer was lost: its booking, made again, says so, and then comes what follows
+      // the money.
       if (isOrderAlreadyConfirmed(error)) return { order: shown };
       throw error;
     });

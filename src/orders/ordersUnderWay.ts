@@ -4,12 +4,13 @@ const underWay = new Set<string>();
 export const isUnderWay = (orderId: string): boolean => underWay.has(orderId);
 
 /**
- * Does one thing at a time to an order, and nothing while it is busy. That holds also when its screen was left meanwhile:
- * whoever comes back while a card is charged would else take the money a second time.
+ * Does one thing at a time to an order, and nothing while it is busy. That holds also when its screen was left
+ * meanwhile: whoever comes back while a card is charged would else take the money a second time.
  */
 export async function onlyOnce<T>(orderId: string, act: () => Promise<T>): Promise<T | undefined> {
   if (isUnderWay(orderId)) return undefined;
   underWay.add(orderId);
+
   try {
     return await act();
   } finally {

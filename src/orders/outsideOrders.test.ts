@@ -34,6 +34,7 @@ it("prints what the kitchen may begin with", () => {
     ["DELIVERY", "READY"],
     ["POS", "PAID"],
   ];
+
   expect(
     cases.map(([source, status, paymentStatus]) => shouldPrintOutsideOrder({ source, status, paymentStatus } as never)),
   ).toEqual([false, true, false, true, false, false]);
@@ -46,8 +47,10 @@ it("prints an order placed at a table under the table's name", () => {
       kitchenNote: note,
       source,
     } = tableTicketFromOutsideOrder({ source: "TABLE_QR", kitchenNote } as Order, bill);
+
     return [kitchenTableName, note, source];
   };
+
   expect([
     ticket("Table 12 — sans oignons"),
     ticket("Table Terrasse 4"),
@@ -94,6 +97,7 @@ describe("on a till with printers", () => {
     authStore.getState().setAuth(token, user, "");
     const { setPrinters, setAutoPrintKitchen, setKitchenPrinterRoutes, setAutoPrintMode } =
       deviceSettingsStore.getState();
+
     setPrinters(null, KITCHEN);
     setAutoPrintKitchen(true);
     setAutoPrintMode("none");
@@ -111,8 +115,10 @@ describe("on a till with printers", () => {
       restaurantId: RESTAURANT,
       items: [{ menuItemId: "custom-1", name, price: 5, quantity: 1 }],
     });
+
     return { ...order, source };
   };
+
   const serverPrints = () =>
     backEnd.context.store.kind<{ id: string; printedAt?: string }>("kitchen-print").list(RESTAURANT);
   const isPrintedFor = (order: Order) => Boolean(serverPrints().find(({ id }) => id === order.id)?.printedAt);
@@ -138,10 +144,12 @@ describe("on a till with printers", () => {
     backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/counter/confirm") && lost++ < times;
     const pay = () => collectUnpaidOrder(order, "CASH");
     await pay().catch(() => undefined);
+
     if (times > 1) {
       expect(shell.tickets(KITCHEN)).toEqual([]);
       await pay();
     }
+
     backEnd.faults.dropAnswer = () => false;
     expect(shell.tickets(KITCHEN)).toEqual([expect.stringContaining("tiroir"), expect.stringContaining("Blanquette")]);
     expect(toasts().at(-1)).toBe("Paiement confirme");
@@ -219,10 +227,12 @@ describe("on a till with printers", () => {
     setPrinters(COUNTER, KITCHEN);
     setAutoPrintMode("both");
     const { confirmOrder } = ordersStore.getState();
+
     const pay = async (name: string, prints?: Parameters<typeof confirmOrder>[3]) => {
       const { order } = await startCounterPayment((await orderFrom("POS", name)).id);
       await confirmOrder(order, "CASH", undefined, prints);
     };
+
     await pay("Soupe");
     await vi.waitFor(() => expect(shell.tickets(COUNTER)).toHaveLength(3));
     expect([shell.tickets(COUNTER).join().includes("[tiroir-caisse ouvert]"), shell.tickets(KITCHEN).length]).toEqual([
@@ -255,6 +265,7 @@ describe("on a till with printers", () => {
       kind: "COMMANDE",
       lines: [{ categoryId: null, name: "Daube", quantity: 1 }],
     });
+
     await claimWaiterKitchenTicket(id);
     expect(toasts()).toEqual([
       expect.stringMatching(/sans confirmation pour : .* le bon de la commande Table 5 est sorti/),
@@ -297,11 +308,13 @@ describe("on a till with printers", () => {
       shell.shell.printer = { ...printer, print: sent };
       const printing = eventId ? claimWaiterKitchenTicket(eventId) : printExternalOrderKitchenTicket(order);
       await vi.waitFor(() => expect(sent).toHaveBeenCalledOnce());
+
       for (let waited = 0; waited < 180_000; waited += 30_000) {
         laterMs += 30_000;
         vi.advanceTimersByTime(30_000);
         expect(await askAtTheBar()).toMatchObject({ granted: false, alreadyPrinted: false });
       }
+
       bringPaper();
       await printing;
       expect([await askAtTheBar(), shell.tickets(KITCHEN).length]).toMatchObject([
@@ -318,6 +331,7 @@ describe("on a till with printers", () => {
       kind: "COMMANDE",
       lines: [{ categoryId: null, name: "Daube", quantity: 1 }],
     });
+
     backEnd.faults.dropAnswer = ({ url }) => url.includes("kitchen-claim");
     await claimWaiterKitchenTicket(id);
     expect(shell.tickets(KITCHEN)).toEqual([]);
@@ -340,6 +354,7 @@ describe("on a till with printers", () => {
       authorization: `Bearer ${sessions.open(RESTAURANT, account, "till without power")}`,
       "x-kitchen-changes": "1",
     };
+
     expect(
       (await fetch(`${backEnd.url}/api/admin/table-bill-events/${id}/kitchen-claim`, { method: "POST", headers }))
         .status,

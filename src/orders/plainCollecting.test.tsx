@@ -51,6 +51,7 @@ const legsOf = ({ id }: Order, wanted: string) =>
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 const closeToasts = () => notifStore.getState().notifs.forEach(({ id }) => notifStore.getState().removeNotif(id));
 const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
+
 const loseAnswers = (ending: string, count = 1) => {
   let left = count;
   backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.endsWith(ending) && (left -= 1) >= 0;
@@ -65,12 +66,14 @@ const order = async (more: object = {}) =>
     })
   ).order;
 const awaiting = async () => (await startCounterPayment((await order()).id)).order;
+
 /** Paid, and a coffee was added: 2.20 more. */
 const dearer = async () => {
   const { id } = await awaiting();
   await confirmCounterPayment(id, "CASH");
   return (await adjustOrder(id, { remove: [], add: [{ productId: "expresso", quantity: 1 }] }, uuid())).order;
 };
+
 /** 17.00, of which 10.00 are paid. */
 const withDeposit = async () => {
   const { id } = await order({ paymentDeferred: true, customerName: "Ana" });
@@ -278,11 +281,13 @@ describe("a card call that a plain server leaves unanswered", () => {
     render(<UnknownChargeDialog />);
     const open = await awaiting();
     loseAnswers("/tpe/payment");
+
     for (let round = 0; round < 2; round += 1) {
       const running = collectOrder({ order: open, method: "CARD", cardAmount: 17 });
       await press("Laisser en attente");
       expect(await act(() => running)).toEqual({ state: "unknown" });
     }
+
     expect([chargesOf(open), await sendUnsentMoney()]).toEqual([[1700], 0]);
     await collectOrder({ order: open, method: "COUNTER" });
     expect([legsOf(open, "SALE"), openCharges()]).toEqual([["COUNTER 17"], []]);
@@ -348,6 +353,7 @@ describe("an order with a deposit at a plain server", () => {
 it("misses no list that only our back end keeps, and reads three pages of the history for what is unpaid", async () => {
   const { orders } = kinds(backEnd.context.store);
   const model = orders.get(COMPTOIR.id, (await order({ paymentDeferred: true, customerName: "Bob" })).id);
+
   for (let index = 0; index < 400; index += 1) {
     const old = orders.put(COMPTOIR.id, {
       ...model,
@@ -356,8 +362,10 @@ it("misses no list that only our back end keeps, and reads three pages of the hi
       status: "CANCELLED",
       createdAt: new Date(Date.parse(model.createdAt) - 60_000).toISOString(),
     });
+
     indexOrder(backEnd.context.store, COMPTOIR.id, old);
   }
+
   expect((await loadUnpaidOrders()).map(({ id }) => id)).toContain(model.id);
   expect([asked.filter((url) => url.startsWith("/api/admin/orders?")).length, await fetchOpenTills()]).toEqual([3, []]);
 });

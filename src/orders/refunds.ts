@@ -31,6 +31,7 @@ function tellRefund(order: Order, { refundAmount, returned }: Refund): void {
   const isOnTerminal = returned.some(({ method }) => method === "CARD" || method === "COUNTER");
   // Nobody has given that money yet: the message stays until somebody closes it.
   toast(text, isOnTerminal ? "warning" : "success", isOnTerminal ? { about: `refund:${order.id}` } : undefined);
+
   if (returned.some(({ method }) => method === "CASH")) {
     openDrawerForCash({
       method: "CASH",
@@ -47,6 +48,7 @@ const underWay = new Set<string>();
 /** Gives back the whole order, or only the lines named, and says how the customer gets the money. */
 export async function giveBack(order: Order, itemIds?: string[]): Promise<void> {
   underWay.add(order.id);
+
   try {
     tellRefund(order, await refundOrder(order.id, undefined, itemIds));
   } finally {
@@ -67,12 +69,16 @@ async function askAgain(order: Order, { itemIds, forget }: UnansweredRefund): Pr
   });
 }
 
-/** A plain server is only read. Its order may not show the refund, so the message stays: whoever missed it would ask again. */
+/**
+ * A plain server is only read. Its order may not show the refund, so the message stays: whoever missed it would ask
+ * again.
+ */
 async function lookUp(order: Order, { before, forget }: UnansweredRefund): Promise<void> {
   const tell = (p1: string) =>
     toast(tr("Commande #{{p0}} : {{p1}}", { p0: getDisplayOrderNumber(order), p1 }), "warning", {
       about: `refund:${order.id}`,
     });
+
   try {
     if (!before) throw new OutcomeUnknown();
     const refund = await refundSince(order.id, before);
@@ -82,6 +88,7 @@ async function lookUp(order: Order, { before, forget }: UnansweredRefund): Promi
     if (readFailure(error).kind !== "refused") throw error;
     tell(tr("le serveur n'a pas répondu au remboursement. Vérifiez s'il a été fait avant de recommencer."));
   }
+
   forget();
 }
 

@@ -19,10 +19,12 @@ const midnight = () => new Date(new Date().setHours(0, 0, 0, 0));
 async function fetchTodayOrders(signal: AbortSignal): Promise<Order[]> {
   const start = midnight();
   const found: Order[] = [];
+
   for (let page = 1; ; page += 1) {
     const { orders, totalPages } = await fetchOrders(page, PAGE_SIZE, undefined, signal, {
       extra: { from: start.toISOString() },
     });
+
     found.push(...orders);
     const oldest = orders.at(-1);
     if (!oldest || page >= totalPages || Date.parse(oldest.createdAt) < start.getTime()) return found;
@@ -47,12 +49,14 @@ function watchTodayOrders(context: Context, show: (orders: Order[]) => void): ()
     for (const order of ordersStore.getState().orders) known.set(order.id, order);
     show([...known.values()]);
   };
+
   const read = async () => {
     const isWhole = isWholeWanted || left.size > MAX_SINGLE;
     const ids = [...left];
     left.clear();
     isWholeWanted = false;
     isReading = true;
+
     try {
       const orders = isWhole ? await fetchTodayOrders(abort.signal) : await Promise.all(ids.map(fetchOrder));
       if (abort.signal.aborted) return;
@@ -68,28 +72,37 @@ function watchTodayOrders(context: Context, show: (orders: Order[]) => void): ()
     } finally {
       isReading = false;
     }
+
     plan();
   };
+
   const plan = () => {
     clearTimeout(timer);
     if (!isReading && (isWholeWanted || left.size > 0)) timer = setTimeout(() => void read(), QUIET_MS);
   };
+
   const stop = ordersStore.subscribe(({ orders, isLoading }, before) => {
     if (before.isLoading && !isLoading) isWholeWanted = true;
+
     if (orders !== before.orders) {
       const live = new Set(orders.map(({ id }) => id));
+
       for (const { id } of before.orders) {
         if (live.has(id)) continue;
         // The stand-in of an offline sale gives way to the server's order.
         if (id.startsWith(OFFLINE_ORDER_PREFIX)) known.delete(id);
         else left.add(id);
       }
+
       takeLive();
     }
+
     plan();
   });
+
   takeLive();
   plan();
+
   return () => {
     stop();
     clearTimeout(timer);

@@ -67,10 +67,12 @@ export function uniqueCartId(id: string, lines: readonly { cartId: string }[]): 
 /** Gives every line whose id was already seen an id of its own. */
 export function dedupeCartIds(lines: readonly CartLine[]): CartLine[] {
   const kept: CartLine[] = [];
+
   for (const line of lines) {
     const cartId = uniqueCartId(line.cartId, kept);
     kept.push(cartId === line.cartId ? line : { ...line, cartId });
   }
+
   return kept;
 }
 

@@ -3,7 +3,10 @@ import { round2 } from "@/core/lib/money";
 export type FormulaKind = "FIXED_PRICE" | "BUY_X_GET_Y" | "PERCENT";
 
 export interface FormulaGroup {
-  /** COMPONENT: a step of a set, or what a buy-and-get deal is about. TRIGGER: must be bought. TARGET: gets the percentage. */
+  /**
+   * COMPONENT: a step of a set, or what a buy-and-get deal is about. TRIGGER: must be bought. TARGET: gets the
+   * percentage.
+   */
   role: "COMPONENT" | "TRIGGER" | "TARGET";
   name: string;
   quantity: number;
@@ -140,6 +143,7 @@ export function spreadFormulaSaving(prices: readonly number[], saving: number): 
   let rest = round2(saving - portions.reduce((total, portion) => total + portion, 0));
   if (rest === 0) return portions;
   const dearestFirst = prices.map((_, index) => index).sort((a, b) => (prices[b] ?? 0) - (prices[a] ?? 0) || a - b);
+
   for (const index of dearestFirst) {
     const portion = portions[index] ?? 0;
     const share = Math.min(prices[index] ?? 0, Math.max(0, round2(portion + rest)));
@@ -147,6 +151,7 @@ export function spreadFormulaSaving(prices: readonly number[], saving: number): 
     rest = round2(rest - (share - portion));
     if (rest === 0) break;
   }
+
   return portions;
 }
 
@@ -191,10 +196,12 @@ class Rounds {
     while (candidates.start < units.length && this.isGone(units[candidates.start] as FormulaUnit))
       candidates.start += 1;
     const found: FormulaUnit[] = [];
+
     for (let index = candidates.start; index < units.length && found.length < count; index += 1) {
       const unit = units[index] as FormulaUnit;
       if (!this.isGone(unit) && this.usedIn[unit.id] !== this.evaluation) found.push(unit);
     }
+
     return found;
   }
 }
@@ -218,15 +225,18 @@ function fixedPrice(formula: Formula, groups: Candidates[]): Evaluate | null {
   const optional = steps.filter(({ group }) => group.optional);
   if (mandatory.length === 0 || !(price >= 0) || mandatory.some(({ group, free }) => free < group.quantity))
     return null;
+
   return (rounds) => {
     // The step with the fewest candidates chooses first, or a wider step would take what only it can use.
     const scarcestFirst = mandatory.length > 1 ? [...mandatory].sort((a, b) => a.free - b.free) : mandatory;
     const units: FormulaUnit[] = [];
+
     for (const candidates of scarcestFirst) {
       const picked = rounds.pick(candidates, candidates.group.quantity);
       if (!picked) return null;
       units.push(...picked);
     }
+
     const saving = round2(units.reduce((sum, unit) => sum + unit.price, 0) - price);
     if (saving <= 0) return null;
     const portions = spreadFormulaSaving(
@@ -234,14 +244,17 @@ function fixedPrice(formula: Formula, groups: Candidates[]): Evaluate | null {
       saving,
     );
     const picks = units.map((unit, index): Taken => ({ unit, discount: portions[index] ?? 0 }));
+
     for (const candidates of optional) {
       const addOn = Math.max(0, amountOf(candidates.group.addOnPrice) || 0);
+
       for (const unit of rounds.firstFree(candidates, candidates.group.quantity)) {
         if (unit.price <= addOn) continue;
         rounds.use(unit);
         picks.push({ unit, discount: round2(unit.price - addOn) });
       }
     }
+
     return offerOf(picks);
   };
 }
@@ -252,8 +265,10 @@ function buyAndGet(formula: Formula, groups: Candidates[]): Evaluate | null {
   const get = wholeOf(formula.getQuantity);
   const percent = percentOf(formula.getPercent ?? 100);
   if (!candidates || buy < 1 || get < 1 || percent <= 0 || candidates.free < buy + get) return null;
+
   return (rounds) => {
     const units = rounds.pick(candidates, buy + get);
+
     return (
       units && offerOf(units.map((unit, index) => (index < buy ? { unit, discount: 0 } : percentOff(unit, percent))))
     );
@@ -270,18 +285,22 @@ function percentOnTargets(formula: Formula, groups: Candidates[]): Evaluate | nu
     [...triggers, ...targets].some(({ group, free }) => free < group.quantity)
   )
     return null;
+
   return (rounds) => {
     const picks: Taken[] = [];
+
     for (const candidates of triggers) {
       const units = rounds.pick(candidates, candidates.group.quantity);
       if (!units) return null;
       for (const unit of units) picks.push({ unit, discount: 0 });
     }
+
     for (const candidates of targets) {
       const units = rounds.pick(candidates, candidates.group.quantity);
       if (!units) return null;
       for (const unit of units) picks.push(percentOff(unit, percent));
     }
+
     return offerOf(picks);
   };
 }
@@ -336,9 +355,11 @@ class Units {
   /** The same lines as `matchesFormulaGroup` finds. */
   candidatesFor(group: FormulaGroup, formulaId: string): Candidates {
     let lines: readonly number[] = [];
+
     const add = (found: readonly number[] | undefined) => {
       if (found) lines = lines.length === 0 ? found : [...new Set([...lines, ...found])];
     };
+
     for (const id of group.productIds) add(this.byProduct.get(id));
     for (const id of group.categoryIds) add(this.byCategory.get(id));
     if (lines.some((line) => this.lines[line]?.closedFormulaIds))
@@ -364,11 +385,13 @@ function toApplication(
   lines: readonly FormulaLineInput[],
 ): FormulaApplication {
   const allocations = new Map<string, FormulaAllocation>();
+
   for (const { unit, discount } of picks) {
     const key = (lines[unit.line] as FormulaLineInput).key;
     const known = allocations.get(key) ?? { key, quantity: 0, discount: 0 };
     allocations.set(key, { key, quantity: known.quantity + 1, discount: round2(known.discount + discount) });
   }
+
   return { formulaId: formula.id, name: formula.name, saving, allocations: [...allocations.values()] };
 }
 
@@ -382,6 +405,7 @@ export function runFormulaEngine(lines: readonly FormulaLineInput[], formulas: r
   const contenders = formulas.map((formula) => toContender(formula, units)).filter((contender) => contender !== null);
   /** By line: who loses a candidate when one of its units is taken. */
   const takers = lines.map((): Array<{ contender: Contender; candidates: Candidates }> => []);
+
   for (const contender of contenders) {
     for (const candidates of contender.groups)
       for (const line of candidates.lines) takers[line]?.push({ contender, candidates });
@@ -389,21 +413,27 @@ export function runFormulaEngine(lines: readonly FormulaLineInput[], formulas: r
 
   const rounds = new Rounds(units.size);
   const applications: FormulaApplication[] = [];
+
   while (applications.length < MAX_FORMULA_ROUNDS) {
     let best: Contender | undefined;
+
     for (const contender of contenders) {
       if (contender.stale) {
         rounds.begin();
         contender.offer = contender.evaluate(rounds);
         contender.stale = false;
       }
+
       if (contender.offer && contender.offer.saving > (best?.offer?.saving ?? 0)) best = contender;
     }
+
     if (!best?.offer) break;
     const { offer } = best;
     applications.push(toApplication(best.formula, offer, lines));
+
     for (const { unit } of offer.picks) {
       rounds.remove(unit);
+
       for (const { contender, candidates } of takers[unit.line] ?? []) {
         candidates.free -= 1;
         contender.stale = true;
@@ -412,9 +442,11 @@ export function runFormulaEngine(lines: readonly FormulaLineInput[], formulas: r
   }
 
   const lineDiscounts = new Map<string, number>();
+
   for (const { key, discount } of applications.flatMap((application) => application.allocations)) {
     if (discount > 0) lineDiscounts.set(key, round2((lineDiscounts.get(key) ?? 0) + discount));
   }
+
   return {
     applications,
     lineDiscounts,

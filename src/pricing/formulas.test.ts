@@ -34,6 +34,7 @@ const formula = (changes: Partial<Formula>): Formula => ({
 const lines = (...texts: string[]): FormulaLineInput[] =>
   texts.map((text, index) => {
     const [category = "", price = "0", quantity = "1"] = text.split(/[:x]/);
+
     return {
       key: `${index}`,
       productId: `p${index}`,
@@ -158,6 +159,7 @@ describe("formula engine", () => {
     const result = runFormulaEngine(lines("main:2x500"), [
       formula({ kind: "PERCENT", percent: 50, groups: [group("main", { role: "TARGET" })] }),
     ]);
+
     expect(result.applications).toHaveLength(200);
     expect(result.total).toBe(200);
   });
@@ -175,12 +177,15 @@ function plainEngine(
     price: number;
   }
   let free: Unit[] = [];
+
   for (const line of input) {
     if (line.locked || line.unitPrice <= 0) continue;
     for (let count = 0; count < Math.floor(line.quantity); count += 1)
       free.push({ id: free.length, key: line.key, line, price: round2(line.unitPrice) });
   }
+
   const sum = (values: number[]) => values.reduce((total, value) => total + value, 0);
+
   const evaluate = (deal: Formula): Array<[Unit, number]> | null => {
     const used = new Set<Unit>();
     const matching = (g: FormulaGroup, cheapest = false) =>
@@ -192,25 +197,31 @@ function plainEngine(
               unit.line.categoryIds.some((id) => g.categoryIds.includes(id))),
         )
         .sort((a, b) => (cheapest ? a.price - b.price : b.price - a.price) || a.id - b.id);
+
     const pick = (g: FormulaGroup, count: number, cheapest = false) => {
       const units = matching(g, cheapest).slice(0, count);
       units.forEach((unit) => used.add(unit));
       return units.length === count ? units : null;
     };
+
     const picks: Array<[Unit, number]> = [];
+
     if (deal.kind === "FIXED_PRICE") {
       const steps = deal.groups.filter((g) => !g.optional).sort((a, b) => matching(a).length - matching(b).length);
       const units: Unit[] = [];
+
       for (const step of steps) {
         const picked = pick(step, step.quantity);
         if (!picked) return null;
         units.push(...picked);
       }
+
       const prices = units.map((unit) => unit.price);
       const saving = round2(sum(prices) - (deal.price ?? 0));
       if (steps.length === 0 || saving <= 0) return null;
       const portions = spreadFormulaSaving(prices, saving);
       units.forEach((unit, index) => picks.push([unit, portions[index] ?? 0]));
+
       for (const step of deal.groups.filter((g) => g.optional)) {
         for (const unit of matching(step).slice(0, step.quantity)) {
           if (unit.price <= (step.addOnPrice ?? 0)) continue;
@@ -234,16 +245,21 @@ function plainEngine(
         }
       }
     }
+
     return sum(picks.map(([, discount]) => discount)) > 0 ? picks : null;
   };
+
   const applications: FormulaResult["applications"] = [];
+
   for (;;) {
     let best: { deal: Formula; picks: Array<[Unit, number]>; saving: number } | undefined;
+
     for (const deal of formulas) {
       const picks = evaluate(deal);
       const saving = picks ? round2(sum(picks.map(([, discount]) => discount))) : 0;
       if (picks && saving > (best?.saving ?? 0)) best = { deal, picks, saving };
     }
+
     if (!best) break;
     const { deal, picks, saving } = best;
     const keys = [...new Set(picks.map(([unit]) => unit.key))];
@@ -251,9 +267,11 @@ function plainEngine(
       const own = picks.filter(([unit]) => unit.key === key);
       return { key, quantity: own.length, discount: own.reduce((total, [, discount]) => round2(total + discount), 0) };
     });
+
     applications.push({ formulaId: deal.id, name: deal.name, saving, allocations });
     free = free.filter((unit) => !picks.some(([taken]) => taken === unit));
   }
+
   return { applications, total: round2(sum(applications.map((application) => application.saving))) };
 }
 
@@ -386,6 +404,7 @@ describe("when formulas hold", () => {
         orderLevelDiscount,
         overrideIds,
       }).map(({ id }) => id);
+
     expect(at(false)).toEqual(["on", "alone"]);
     expect(at(true, ["evening"])).toEqual(["on", "evening"]);
   });

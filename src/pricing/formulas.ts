@@ -14,14 +14,18 @@ import {
 /** Product id → ids of the categories it is in. */
 export type CategoryIndex = ReadonlyMap<string, readonly string[]>;
 
-/** Each product with its categories and all their ancestors, so that a formula on "Boissons" takes a product of "Sodas". */
+/**
+ * Each product with its categories and all their ancestors, so that a formula on "Boissons" takes a product of "Sodas".
+ */
 export function buildCategoryAncestryIndex(categories: readonly MenuCategory[]): CategoryIndex {
   const index = new Map<string, string[]>();
+
   const walk = (category: MenuCategory, above: readonly string[]) => {
     const path = [category.id, ...above];
     for (const { id } of category.items) index.set(id, [...new Set([...(index.get(id) ?? []), ...path])]);
     for (const child of category.children ?? []) walk(child, path);
   };
+
   for (const category of categories) walk(category, []);
   return index;
 }
@@ -111,6 +115,7 @@ export function unitPriceWithoutOptions(line: {
     (sum, option) => (option.removed ? sum : sum + Math.max(0, option.price)),
     0,
   );
+
   return round2(Math.max(0, line.price - surcharge));
 }
 
@@ -165,7 +170,10 @@ function productOfTableLine(line: FormulaTableLine): string | null {
   return line.menuItemId && !line.menuItemId.startsWith(EXTERNAL_PREFIX) ? line.menuItemId : null;
 }
 
-/** Tells which deals with hours are over, or have not begun, when a line is ordered. Most lines of a table share a few moments. */
+/**
+ * Tells which deals with hours are over, or have not begun, when a line is ordered. Most lines of a table share a few
+ * moments.
+ */
 function outOfHours(
   formulas: readonly Formula[],
   { now, timeZone }: Pick<FormulaMoment, "now" | "timeZone">,
@@ -173,18 +181,24 @@ function outOfHours(
   const timed = formulas.filter(hasHours);
   if (timed.length === 0) return () => undefined;
   const known = new Map<string | undefined, ReadonlySet<string>>();
+
   return (orderedAt) => {
     let closed = known.get(orderedAt);
+
     if (!closed) {
       const { day, time } = zonedDayTime(orderedAt ? new Date(orderedAt) : now, timeZone);
       closed = new Set(timed.filter((formula) => !isFormulaAvailableAt(formula, day, time)).map(({ id }) => id));
       known.set(orderedAt, closed);
     }
+
     return closed;
   };
 }
 
-/** The deals of a table. Guests who ordered in time keep theirs, however late they pay: each line counts with its own moment. */
+/**
+ * The deals of a table. Guests who ordered in time keep theirs, however late they pay: each line counts with its own
+ * moment.
+ */
 export function computeOrderFormulas(
   lines: readonly FormulaTableLine[],
   known: readonly Formula[],
@@ -194,10 +208,12 @@ export function computeOrderFormulas(
   const formulas = known.filter((formula) => isApplied(formula, moment.orderLevelDiscount));
   if (formulas.length === 0) return EMPTY_FORMULA_RESULT;
   const closedAt = outOfHours(formulas, moment);
+
   return runFormulaEngine(
     lines.map((line): FormulaLineInput => {
       const closed = closedAt(line.orderedAt);
       const productId = productOfTableLine(line);
+
       return {
         key: line.id,
         productId,

@@ -29,6 +29,7 @@ export const formulasStore = createStore<FormulasState>()((set) => ({
   formulas: parseFormulas(storage.getJson(CACHE_KEY)),
   load: async () => {
     const isNews = ask();
+
     try {
       const { data } = await getClient().get("/api/admin/formulas");
       if (!isNews()) return;
@@ -52,6 +53,7 @@ export function startFormulasPolling(): () => void {
     if ((state.isServerReachable && !previous.isServerReachable) || state.menuRefreshTick !== previous.menuRefreshTick)
       load();
   });
+
   return () => {
     stopListening();
     clearInterval(polling);

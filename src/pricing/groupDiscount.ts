@@ -17,10 +17,12 @@ export interface GroupLine {
 /** Each product with the categories that list it themselves: a group on a parent category does not reach below it. */
 export function buildCategoryIndex(categories: readonly MenuCategory[]): CategoryIndex {
   const index = new Map<string, string[]>();
+
   const walk = (category: MenuCategory) => {
     for (const { id } of category.items) index.set(id, [...(index.get(id) ?? []), category.id]);
     category.children?.forEach(walk);
   };
+
   categories.forEach(walk);
   return index;
 }
@@ -32,6 +34,7 @@ export function customerGroupApplies(
 ): boolean {
   if (group.scope === "ALL") return true;
   if (isComboLine(line) || isFreeTextLine(line)) return false;
+
   return (
     group.productIds.includes(line.menuItemId) ||
     (index.get(line.menuItemId) ?? []).some((id) => group.categoryIds.includes(id))
@@ -49,6 +52,7 @@ export function customerGroupDiscount(
   index: CategoryIndex,
 ): number {
   if (!group) return 0;
+
   return round2(
     lines.reduce(
       (sum, line) =>

@@ -132,6 +132,7 @@ it("keeps stored uses of a known shape only, and sends what the server needs", (
     rewardProductId: "p",
     rewardProductName: "P",
   };
+
   for (const valid of [points, { ...points, mode: "POINTS" }, reward]) expect(isValidRedemption(valid)).toBe(true);
   for (const invalid of [
     null,

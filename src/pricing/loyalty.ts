@@ -129,10 +129,12 @@ export function rewardLineNetUnitPrice(
   let unit = applyDiscount(round2(line.price), line.lineDiscount);
   let amount = round2(unit * count);
   const formulaDiscount = formulaLineDiscounts.get(line.cartId) ?? 0;
+
   if (formulaDiscount > 0) {
     amount = round2(amount - formulaDiscount);
     unit = round2(amount / count);
   }
+
   if (group && customerGroupApplies(group, line, categoryIndex))
     unit = round2(round2(amount * (1 - group.discountPercent / 100)) / count);
   return unit;
@@ -141,6 +143,7 @@ export function rewardLineNetUnitPrice(
 /** One unit of the product, never its options, never more than what remains to pay; null when it is not in the cart. */
 export function rewardValue(productId: string, context: LoyaltyCartContext): number | null {
   const line = findRewardLine(context.items, productId);
+
   return line
     ? round2(
         Math.max(0, Math.min(rewardLineNetUnitPrice(line, context), unitPriceWithoutOptions(line), context.baseAmount)),
@@ -159,6 +162,7 @@ export function buildStampsRedemption(
 ): StampsRedemption | null {
   const value = rewardValue(rewardProduct.id, context);
   if (!value) return null;
+
   return {
     mode: "STAMPS",
     phone,
@@ -180,6 +184,7 @@ export function buildRewardRedemption(
 ): RewardRedemption | null {
   const value = rewardValue(reward.productId, context);
   if (!value) return null;
+
   return {
     mode: "REWARDS",
     phone,
@@ -197,6 +202,7 @@ export function rewardsAccessibility<T extends { pointsCost: number }>(
   rewards: readonly T[],
 ): Array<T & { isAccessible: boolean; missingPoints: number }> {
   const balance = wholeBalance(points);
+
   return rewards.map((reward) => ({
     ...reward,
     isAccessible: balance >= reward.pointsCost,
@@ -210,6 +216,7 @@ export function stampsProgress(
 ): { filled: number; isFull: boolean; rewardsAvailable: number } {
   const stamps = wholeBalance(count);
   if (!(required >= 1)) return { filled: 0, isFull: false, rewardsAvailable: 0 };
+
   return {
     filled: Math.min(stamps, required),
     isFull: stamps >= required,
@@ -241,19 +248,25 @@ export function parseLoyaltyReward(value: unknown): LoyaltyReward | null {
 
 export function parseLoyaltyProgram(settings: unknown): LoyaltyProgram {
   const { mode, stampsRequired, rewardProduct, rewards, eurosPer100, pointsPerEuro } = asRecord(settings);
+
   if (mode === "STAMPS") {
     const product = parseRewardProduct(rewardProduct);
+
     return isWhole(stampsRequired) && product
       ? { mode, stampsRequired, rewardProduct: product }
       : { mode: "STAMPS_UNCONFIGURED" };
   }
+
   if (mode === "REWARDS") {
     const valid = asList(rewards)
       .map(parseLoyaltyReward)
       .filter((reward) => reward !== null);
+
     return { mode, rewards: valid.sort((a, b) => a.pointsCost - b.pointsCost) };
   }
+
   const euros = isPositive(eurosPer100) ? eurosPer100 : null;
+
   return {
     mode: "POINTS",
     eurosPer100: euros,
@@ -323,6 +336,7 @@ export function revalidateLoyalty(
   context: LoyaltyCartContext,
 ): LoyaltyRedemption | null {
   if (!redemption) return null;
+
   return isRewardRedemption(redemption)
     ? revalueRewardRedemption(redemption, context)
     : clampPointsRedemption(redemption, context.baseAmount);

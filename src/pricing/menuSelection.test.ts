@@ -88,12 +88,14 @@ it("lets the later menu set the price, and hidden or unreadable entries none", (
       { productId: "e", priceOverride: -1 },
     ),
   ]);
+
   expect(Object.fromEntries(prices)).toEqual({ a: 6, b: 7.5 });
 });
 
 describe("what the register shows while menus are in force", () => {
   const shown = (...menus: Menu[]) =>
     activeMenuCategories(tree, menus).map(({ name, items }) => `${name}: ${items.map(({ id }) => id).join(" ")}`);
+
   it.each<[string, Menu[], string[]]>([
     ["everything without one", [], ["boissons: eau", "plats: burger", "vide: "]],
     ["its categories", [menu({ categoryLinks: [{ categoryId: "plats" }] })], ["plats: burger"]],
@@ -161,6 +163,7 @@ describe("the price of the moment", () => {
       { minQty: 6, price: 7.5 },
     ],
   });
+
   it.each<[string, Product, "DINE_IN" | "TAKEAWAY" | "DELIVERY", number | null, number, number]>([
     ["its own", takeaway, "DINE_IN", null, 10, -1],
     ["takeaway, which has no tiers", takeaway, "TAKEAWAY", null, 8, 0],

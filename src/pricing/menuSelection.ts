@@ -58,17 +58,22 @@ export function menuPriceOverrides(
   menus: ReadonlyArray<Pick<Menu, "productOverrides"> | null | undefined>,
 ): Map<string, number> {
   const prices = new Map<string, number>();
+
   for (const { productId, priceOverride } of menus.flatMap(visibleOverrides)) {
     const price = parsePriceOverride(priceOverride);
     if (price !== null) prices.set(productId, price);
   }
+
   return prices;
 }
 
 export const categorySubtreeIds = (category: CategoryNode): Set<string> =>
   new Set(flattenCategories([category]).map(({ id }) => id));
 
-/** The categories that a menu shows whole. The register shows a sub-category with its parent or not at all, so a link to one brings nothing. */
+/**
+ * The categories that a menu shows whole. The register shows a sub-category with its parent or not at all, so a link to
+ * one brings nothing.
+ */
 export function menuTopCategoryIds(
   { categoryLinks = [] }: Pick<Menu, "categoryLinks">,
   categories: readonly CategoryNode[],
@@ -79,6 +84,7 @@ export function menuTopCategoryIds(
 
 export function menuCategoryIds(menu: Pick<Menu, "categoryLinks">, categories: readonly CategoryNode[]): Set<string> {
   const known = new Map(flattenCategories(categories).map((category) => [category.id, category]));
+
   return new Set(
     menuTopCategoryIds(menu, categories).flatMap((id) => [...categorySubtreeIds(known.get(id) ?? { id })]),
   );
@@ -117,17 +123,23 @@ function productsOnSale(categories: readonly MenuCategory[]): Map<string, Produc
   return products;
 }
 
-/** The categories on sale: those that a menu in force links, and first the products that it brings by itself. A menu that brings nothing to sell must not empty the register. */
+/**
+ * The categories on sale: those that a menu in force links, and first the products that it brings by itself. A menu
+ * that brings nothing to sell must not empty the register.
+ */
 export function activeMenuCategories(categories: readonly MenuCategory[], menus: readonly Menu[]): MenuCategory[] {
   const products = productsOnSale(categories);
+
   const broughtBy = (menu: Menu) => {
     const linkedIds = new Set((menu.categoryLinks ?? []).map((link) => link.categoryId));
+
     return {
       menu,
       categories: categories.filter((category) => linkedIds.has(category.id) && hasSomethingToSell(category)),
       products: menuVisibleProductIds(menu).flatMap((id) => products.get(id) ?? []),
     };
   };
+
   const brought = menus.map(broughtBy).filter((each) => each.categories.length > 0 || each.products.length > 0);
   const [first, ...others] = brought;
   if (!first) return [...categories];

@@ -75,6 +75,7 @@ describe("what options cost", () => {
   it("knows how many may be chosen", () => {
     const counts = (type: OptionGroup["type"], minSelect: number, maxSelect: number | null) =>
       [0, 1, 2, 3].filter((count) => isSelectionCountValid({ type, minSelect, maxSelect }, count));
+
     expect(counts("SINGLE", 0, null)).toEqual([0, 1]);
     expect(counts("MULTIPLE", 1, 2)).toEqual([1, 2]);
     expect(counts("QUANTITY", 2, null)).toEqual([2, 3]);
@@ -88,6 +89,7 @@ describe("what is left out", () => {
     item("rare", 0, { isDefault: true, isAvailable: false }),
     item("autre"),
   ];
+
   it.each<[string, OptionGroup, string[], string[]]>([
     ["several defaults", group("MULTIPLE", defaults), ["salade", "autre"], ["salade", "autre", "Sans sauce"]],
     ["one choice of a default", group("MULTIPLE", defaults, { maxSelect: 1 }), [], []],
@@ -135,6 +137,7 @@ describe("what the customer asks for on the display", () => {
         { price: 6, optionGroups: [scoops] },
         Array.from({ length: count }, () => ({ id: "vanille" })),
       );
+
     expect([1, 2, 3].map((count) => ask(count)?.selectedOptions.length)).toEqual([undefined, 2, undefined]);
   });
 

@@ -84,10 +84,12 @@ function chargedPrices(group: OptionGroup, options: readonly SelectedOption[]): 
 /** What the options add to the price of the product. */
 export function optionsSurcharge(groups: readonly OptionGroup[], selection: OptionSelectionMap): number {
   let sum = 0;
+
   for (const group of groups) {
     if (isIngredientGroup(group)) continue;
     for (const price of chargedPrices(group, selection[group.id] ?? [])) sum += price;
   }
+
   return round2(sum);
 }
 
@@ -113,6 +115,7 @@ export function defaultGroupSelection(
   references: readonly { id: string; removed?: unknown }[] = [],
 ): SelectedOption[] {
   const removed = removedIds(references);
+
   return group.items
     .filter((item) => isOptionAvailable(item) && !removed.has(item.id))
     .map((item) => toOptionSelection(group, item));
@@ -123,6 +126,7 @@ export function withRemovedOptions(group: OptionGroup, selections: readonly Sele
   const chosen = new Set(selections.map((option) => option.id));
   const leftOut = (items: OptionItem[]) =>
     items.filter((item) => isOptionAvailable(item) && !chosen.has(item.id)).map((item) => removalLine(group, item));
+
   // Kept ingredients are what the product is made of anyway.
   if (isIngredientGroup(group)) return leftOut(group.items);
   if (hasRemovableDefaults(group)) return [...selections, ...leftOut(group.items.filter((item) => item.isDefault))];
@@ -143,16 +147,20 @@ export function resolveOptionSelection(
   const timesWanted = (item: OptionItem) => references.filter((ref) => !ref.removed && ref.id === item.id).length;
   const matched = new Set<string>();
   const selection: Record<string, SelectedOption[]> = {};
+
   for (const group of product.optionGroups) {
     const available = group.items.filter(isOptionAvailable);
     const takenOut = available.filter(
       (item) => isIngredientGroup(group) || (hasRemovableDefaults(group) && item.isDefault),
     );
+
     for (const { id } of takenOut) if (removed.has(id)) matched.add(`-${id}`);
+
     if (isIngredientGroup(group)) {
       selection[group.id] = defaultGroupSelection(group, references);
       continue;
     }
+
     const unitsOf = (item: OptionItem) =>
       group.type === "QUANTITY" ? timesWanted(item) : Math.min(1, timesWanted(item));
     const chosen = available.flatMap((item) => Array.from({ length: unitsOf(item) }, () => item));
@@ -161,8 +169,10 @@ export function resolveOptionSelection(
     for (const { id } of chosen) matched.add(`+${id}`);
     selection[group.id] = chosen.map((item) => toOptionSelection(group, item));
   }
+
   if (references.some((ref) => !matched.has(`${ref.removed ? "-" : "+"}${ref.id}`))) return null;
   const priced = priceOptionSelections(product.optionGroups, selection);
+
   return {
     selectedOptions: product.optionGroups.flatMap((group) => withRemovedOptions(group, priced[group.id] ?? [])),
     price: round2((product.effectivePrice ?? product.price) + optionsSurcharge(product.optionGroups, selection)),

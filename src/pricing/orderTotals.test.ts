@@ -140,6 +140,7 @@ it("is never negative, is in whole cents, and is what its parts come to", () => 
         totals.discountAmount -
         (order.loyalty?.redemptionEuros ?? 0) +
         (order.tip ?? 0);
+
       expect(totals.total).toBeCloseTo(Math.max(0, parts), 6);
       for (const amount of [
         totals.formulaDiscountAmount,

@@ -81,7 +81,10 @@ export function lineAmounts(
   return { own, formula, group: groupAmount, net: round2(Math.max(0, own - formula - groupAmount)) };
 }
 
-/** The end of the sum, from what the lines come to: the discount on the whole order, what was `given` besides (loyalty), the tip. */
+/**
+ * The end of the sum, from what the lines come to: the discount on the whole order, what was `given` besides (loyalty),
+ * the tip.
+ */
 export function amountDue(
   nets: readonly number[],
   { discount, given = 0, tip = 0 }: { discount?: OrderDiscount | null | undefined; given?: number; tip?: number },
@@ -89,6 +92,7 @@ export function amountDue(
   // A hair above or below the cent would decide which way half a cent of a percentage falls.
   const lines = round2(nets.reduce((sum, amount) => sum + amount, 0));
   const discountAmount = manualDiscount(discount, lines);
+
   return {
     discountAmount,
     loyaltyBaseAmount: Math.max(0, lines - discountAmount),
@@ -118,8 +122,10 @@ export function computeOrderTotals(order: OrderTotalsInput, context: PricingCont
     amounts.map(({ net }) => net),
     { discount: order.discount, given: (loyalty?.redemptionEuros ?? 0) + lockedLoyaltyDiscount, tip },
   );
+
   // A discount that comes to nothing is not sent, so it must not switch off the formulas that stand alone either.
   if (order.discount && discountAmount === 0) return computeOrderTotals({ ...order, discount: null }, context);
+
   return {
     subtotal: sumOf("own"),
     formulaResult,

@@ -7,6 +7,7 @@ function parseGroup(value: unknown): FormulaGroup | null {
   if (!isRecord(value)) return null;
   const role = ROLES.find((known) => known === value.role);
   if (!role) return null;
+
   return {
     ...value,
     role,
@@ -20,6 +21,7 @@ function parseGroup(value: unknown): FormulaGroup | null {
 /** A formula whose lists are lists. One broken record must not stop the prices of every cart. */
 export function parseFormula(value: unknown): Formula | null {
   if (!isRecord(value) || typeof value.id !== "string") return null;
+
   return {
     ...(value as unknown as Formula),
     name: asText(value.name) ?? "",

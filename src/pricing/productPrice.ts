@@ -6,7 +6,10 @@ import { tr } from "@/i18n";
 
 const isPrice = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value) && value >= 0;
 
-/** The product at the price it sells for now: a menu's price, else the takeaway price, else its own. Of an offer and the takeaway price the lower one holds. */
+/**
+ * The product at the price it sells for now: a menu's price, else the takeaway price, else its own. Of an offer and the
+ * takeaway price the lower one holds.
+ */
 export function applyMenuPrice(product: Product, serviceMode: ServiceMode, override?: number | null): Product {
   if (isPrice(override))
     return {
@@ -21,6 +24,7 @@ export function applyMenuPrice(product: Product, serviceMode: ServiceMode, overr
   if (serviceMode !== "TAKEAWAY" || !isPrice(takeawayPrice)) return product;
   const isOffered = originalPrice !== undefined;
   if (isOffered && takeawayPrice >= effectivePriceOf(product)) return product;
+
   return {
     ...usual,
     price: originalPrice ?? product.price,
@@ -58,6 +62,7 @@ export function priceCategoryTree(
   overrides: ReadonlyMap<string, number>,
 ): MenuCategory {
   const items = category.items.map((item) => applyMenuPrice(item, serviceMode, overrides.get(item.id)));
+
   return {
     ...category,
     items,
@@ -70,6 +75,7 @@ export function priceCategoryTree(
 /** The unit price at this quantity: the highest tier reached, else the base. */
 export function tierPrice(base: number, tiers: unknown, quantity: number): number {
   let best: { minQty: number; price: number } | undefined;
+
   for (const tier of Array.isArray(tiers) ? (tiers as unknown[]) : []) {
     if (!isRecord(tier)) continue;
     const { minQty, price } = tier;
@@ -77,6 +83,7 @@ export function tierPrice(base: number, tiers: unknown, quantity: number): numbe
     const isReached = minQty <= quantity;
     if (isReached && (!best || minQty > best.minQty)) best = { minQty, price };
   }
+
   return best?.price ?? base;
 }
 

@@ -2,7 +2,10 @@ import type { OrderDiscount } from "@/core/orders/order";
 
 type SharedDiscount = Pick<OrderDiscount, "type" | "value">;
 
-/** A discount on the whole table as discounts on its orders: an amount goes by their worth, the last takes what rounding leaves. */
+/**
+ * A discount on the whole table as discounts on its orders: an amount goes by their worth, the last takes what rounding
+ * leaves.
+ */
 export function spreadAmountDiscount(
   orders: ReadonlyArray<{ id: string; base: number }>,
   discount: SharedDiscount,
@@ -11,6 +14,7 @@ export function spreadAmountDiscount(
   const total = orders.reduce((sum, { base }) => sum + base, 0);
   const cents = Math.round(Math.min(discount.value, total) * 100);
   let left = cents;
+
   return orders.map(({ id, base }, index) => {
     const share = index === orders.length - 1 ? left : Math.min(left, Math.round((cents * base) / (total || 1)));
     left -= share;

@@ -36,6 +36,7 @@ export function vatShares(lines: readonly TaxedLine[], due: number): Array<VatSh
   }));
   const largest = shares.reduce((best, share) => (best && best.ttc >= share.ttc ? best : share), shares[0]);
   if (largest) largest.ttc = round2(largest.ttc + due - shares.reduce((sum, { ttc }) => sum + ttc, 0));
+
   return shares.map(({ rate, ttc }) => {
     const tva = round2(ttc - ttc / (1 + rate / 100));
     return { rate, ht: round2(ttc - tva), tva, ttc };
@@ -57,6 +58,7 @@ export function vatBreakdownTotals(lines: readonly TaxedLine[], discount?: numbe
   const due = round2(Math.max(0, lines.reduce((sum, { totalPrice }) => sum + totalPrice, 0) - (discount ?? 0)));
   const tvaBreakdown = vatOf(lines, due);
   const entries = Object.values(tvaBreakdown);
+
   return {
     tvaBreakdown,
     subtotal: round2(entries.reduce((sum, { ht }) => sum + ht, 0)),

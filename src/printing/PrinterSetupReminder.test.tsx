@@ -52,10 +52,12 @@ it("finds printers and gives them their roles", async () => {
   await press("Detection automatique");
   expect(detect).toHaveBeenLastCalledWith({ networkScan: "quick" });
   const [caisse, kitchen] = (await screen.findAllByRole("button", { name: /Comptoir/ })) as [HTMLElement, HTMLElement];
+
   const roles = () => {
     const { printerCaisse, printerKitchen } = deviceSettingsStore.getState();
     return [printerCaisse, printerKitchen];
   };
+
   await user.click(caisse);
   await user.click(kitchen);
   expect(roles()).toEqual(["tcp://192.168.1.20", "tcp://192.168.1.20"]);

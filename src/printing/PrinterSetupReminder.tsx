@@ -20,7 +20,10 @@ function needsPrinter(): boolean {
   return supportsDirectPrinting() && !printerCaisse && !printerKitchen && storage.get(DISMISSED_KEY) !== "true";
 }
 
-/** Greets a till that could print but has no printer yet, at each sign-in. A token renewed during the service is no sign-in. */
+/**
+ * Greets a till that could print but has no printer yet, at each sign-in. A token renewed during the service is no
+ * sign-in.
+ */
 export function PrinterSetupReminder() {
   const session = useStore(authStore, (state) => state.token && (state.user?.id ?? "unknown"));
   return session ? <Reminder key={session} /> : null;
@@ -39,6 +42,7 @@ function ReminderDialog({ onClose }: { onClose: () => void }) {
   const detect = async () => {
     setDetection("running");
     const { addNotif } = notifStore.getState();
+
     try {
       const found = await detectPrinters({ networkScan: "quick" });
       setPrinters(found.map(({ path, name, type }) => ({ path, name, type })));
@@ -47,13 +51,17 @@ function ReminderDialog({ onClose }: { onClose: () => void }) {
       reportError("PrinterSetupReminder:detect", error);
       addNotif(tr("La detection des imprimantes a echoue."), "error");
     }
+
     setDetection("done");
   };
+
   const close = () => {
     if (forGood) storage.set(DISMISSED_KEY, "true");
     onClose();
   };
+
   const running = detection === "running";
+
   return (
     <DialogFrame label={tr("Aucune imprimante connectee")} maxWidth="max-w-2xl">
       <DialogBody className="p-6">
@@ -105,6 +113,7 @@ function RolePickers({ printers }: { printers: readonly PrinterEntry[] }) {
     deviceSettingsStore,
     useShallow((state) => [state.printerCaisse, state.printerKitchen, state.setPrinters] as const),
   );
+
   return (
     <div className="mt-5 grid gap-5 md:grid-cols-2">
       <PrinterRolePicker

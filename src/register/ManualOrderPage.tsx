@@ -77,10 +77,12 @@ export function ManualOrderPage() {
   const pay = useCallback(async () => {
     // Asked first and only then awaited: without an earlier payment the dialog opens at once with the tap.
     if (hasEarlierPayment() && !(await maySellCart())) return;
+
     if (isFeeSought()) {
       await feeFound();
       if (!isShown.current) return;
     }
+
     const step = openPayment();
     if (step === "delivery-address") openAddress();
     if (step === "pay") askCustomer();
@@ -102,6 +104,7 @@ export function ManualOrderPage() {
     editingOrderStore.getState().exitEditMode();
     void navigate(-1);
   };
+
   const saveEdit = async () => {
     if (isFeeSought()) await feeFound();
     // Whoever went elsewhere meanwhile stays there.

@@ -62,5 +62,6 @@ export function prefetchLazyParts(): () => void {
     loadChangePrints().catch(() => undefined);
     getKitchenPrinter().catch(() => undefined);
   }, FIRST_SALE_MS);
+
   return () => clearTimeout(timer);
 }

@@ -64,6 +64,7 @@ export function issueCreditNote(
     itemIds: itemIds?.length ? itemIds : null,
     createdAt: desk.now.toISOString(),
   });
+
   desk.trace("CREDIT_NOTE_ISSUED", order, { label: note.code, detail: { amount: note.amount, reason } });
   return note;
 }
@@ -91,7 +92,9 @@ export function spendCreditNote(desk: Desk, code: string | undefined, amount: nu
   });
 }
 
-/** A refund of what a credit note paid goes back onto the credit note. One that ran out meanwhile can be spent again. */
+/**
+ * A refund of what a credit note paid goes back onto the credit note. One that ran out meanwhile can be spent again.
+ */
 export function restoreCreditNote(desk: Desk, code: string | undefined, amount: number): void {
   const note = findCreditNote(desk, code);
   if (!note) return;

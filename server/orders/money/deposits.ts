@@ -7,6 +7,7 @@ import { bookLeg, depositOf, legsOf, partialOf } from "./legs";
 /** Cash received at a table is in the drawer's count already: kept as a deposit, it only changes its name. */
 function takeFromPartials(desk: Desk, amount: number, orderIds: readonly string[], deviceId: string | null): void {
   let left = amount;
+
   for (const id of new Set(orderIds)) {
     const order = desk.kinds.orders.find(desk.restaurantId, id);
     const taken = order ? round2(Math.min(left, partialOf(legsOf(desk, order)))) : 0;
@@ -16,7 +17,9 @@ function takeFromPartials(desk: Desk, amount: number, orderIds: readonly string[
   }
 }
 
-/** Takes cash in advance on an order that stays unpaid. Something is always left to pay, or the order would be settled. */
+/**
+ * Takes cash in advance on an order that stays unpaid. Something is always left to pay, or the order would be settled.
+ */
 export function takeDeposit(
   desk: Desk,
   orderId: string,

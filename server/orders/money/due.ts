@@ -15,6 +15,7 @@ export function dueOf(desk: Pick<Desk, "store" | "kinds" | "restaurantId">, orde
   const deposit = depositOf(legs);
   const open = round2(total + tip - deposit);
   const table = openTableOf(desk, order.id);
+
   return {
     total,
     tip,
@@ -26,6 +27,9 @@ export function dueOf(desk: Pick<Desk, "store" | "kinds" | "restaurantId">, orde
   };
 }
 
-/** What a paid order costs beyond what was kept for it; below zero when more was kept. Refunded lines are settled already. */
+/**
+ * What a paid order costs beyond what was kept for it; below zero when more was kept. Refunded lines are settled
+ * already.
+ */
 export const balanceOf = (order: Pick<OrderRecord, "total" | "refundedAmount">, kept: number): number =>
   round2(order.total - (order.refundedAmount ?? 0) - kept);

@@ -44,6 +44,7 @@ export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber
     ...(current.soldBefore ? { version: current.soldBefore.length } : {}),
     ...(current.refundedItemIds?.length ? { refundedItemIds: current.refundedItemIds } : {}),
   });
+
   sealPayment(desk.store, desk.restaurantId, booked);
   joinSession(desk.store, desk.restaurantId, booked);
   recordSale(desk.store, desk.restaurantId, booked, current, isFirst);
@@ -103,7 +104,9 @@ const soldWith = ({ items, total, deliveryFee }: OrderRecord): string =>
     ]),
   ]);
 
-/** Keeps a copy of a paid order before it is changed: the reports of earlier days must go on showing what was sold then. */
+/**
+ * Keeps a copy of a paid order before it is changed: the reports of earlier days must go on showing what was sold then.
+ */
 export function keepSoldVersion(before: OrderRecord | null, after: OrderRecord): OrderRecord {
   if (!before || !isPaid(before) || !isPaid(after) || soldWith(before) === soldWith(after)) return after;
   const {
@@ -117,6 +120,7 @@ export function keepSoldVersion(before: OrderRecord | null, after: OrderRecord):
   // The kept copy is for reports only: none of its dishes still waits for the kitchen.
   const items = before.items.map(({ isHeld: _held, ...line }) => line);
   const { paymentLines: _lines, cashReceived: _received, cashChange: _change, ...changed } = after;
+
   // What was handed over for the former total does not add up to the new one: no receipt may say so.
   return {
     ...(before.total === after.total ? after : changed),

@@ -33,6 +33,7 @@ export function loyaltyProgram(desk: Pick<Desk, "store" | "restaurantId">): Loya
     ...LOYALTY_DEFAULTS,
     ...desk.store.setting<Partial<LoyaltyProgramSetting>>(desk.restaurantId, LOYALTY_SETTING, {}),
   };
+
   return { ...program, enabled: program.enabled && businessSettings(desk.store, desk.restaurantId).features.loyalty };
 }
 
@@ -76,6 +77,7 @@ export function moveLoyaltyPoints(
     note: note ?? null,
     createdAt: now.toISOString(),
   });
+
   return kinds.loyaltyAccounts.put(restaurantId, {
     ...account,
     points: account.points + points,
@@ -86,8 +88,8 @@ export function moveLoyaltyPoints(
 }
 
 /**
- * Two accounts turn out to be one person's. The history goes along with the balance: an order that is cancelled or refunded
- * later gives back and takes back where the points are now.
+ * Two accounts turn out to be one person's. The history goes along with the balance: an order that is cancelled or
+ * refunded later gives back and takes back where the points are now.
  */
 export function joinAccounts(
   { kinds: { loyaltyAccounts, loyaltyTransactions }, restaurantId }: Pick<LoyaltyDesk, "kinds" | "restaurantId">,
@@ -106,7 +108,10 @@ export function joinAccounts(
   loyaltyAccounts.put(restaurantId, { ...from, points: 0, totalEarned: 0, totalRedeemed: 0 });
 }
 
-/** What a use of points or of a reward takes off this order. The balance pays for it at once, so that two tills cannot spend it twice. */
+/**
+ * What a use of points or of a reward takes off this order. The balance pays for it at once, so that two tills cannot
+ * spend it twice.
+ */
 export function redeemLoyalty(
   desk: Desk,
   order: OrderRecord,
@@ -127,8 +132,10 @@ export function redeemLoyalty(
     formulaLineDiscounts: new Map(order.items.map((line) => [line.id, line.formulaAmount])),
     baseAmount: loyaltyBase(order),
   };
+
   let points = redeem.points;
   let reward: { id?: string; productId: string } | undefined;
+
   if (program.mode === "STAMPS") {
     if (!program.stampsRequired || !program.rewardProductId || points !== program.stampsRequired)
       return refuse("LOYALTY_STAMPS_INVALID");
@@ -139,8 +146,10 @@ export function redeemLoyalty(
     points = chosen.pointsCost;
     reward = chosen;
   }
+
   if (!account || account.points < points) return refuse("LOYALTY_INSUFFICIENT_POINTS");
   let value: number;
+
   if (reward) {
     value = rewardValue(reward.productId, context) ?? 0;
     if (value <= 0) return refuse("LOYALTY_REWARD_NOT_IN_ORDER");
@@ -148,8 +157,10 @@ export function redeemLoyalty(
     if (points > maxRedeemablePoints(context.baseAmount, program.eurosPer100)) return refuse("LOYALTY_EXCEEDS_TOTAL");
     value = pointsToEuros(points, program.eurosPer100);
   }
+
   moveLoyaltyPoints(desk, account, "REDEEM", -points, { orderId: order.id });
   const rewardName = reward && desk.catalogue.product(reward.productId)?.name;
+
   return {
     ...order,
     loyaltyRedeem: {
@@ -178,6 +189,7 @@ export function movedByOrder(
       `SELECT body FROM records INDEXED BY loyalty_by_order WHERE restaurant_id = ? AND ${ORDER} = ? AND kind = 'loyalty-transaction' AND ${ORDER} IS NOT NULL ORDER BY at`,
     )
     .all(restaurantId, orderId) as Row[];
+
   return rows.map(({ body }) => JSON.parse(String(body)) as LoyaltyTransactionRecord);
 }
 
@@ -187,7 +199,10 @@ function countingMoves(desk: Desk, orderId: string): LoyaltyTransactionRecord[] 
   return movedByOrder(desk, orderId).filter(({ createdAt }) => createdAt > balancesSince);
 }
 
-/** Points that paid for more than the order costs by now go back to the customer, and so does a reward that is no longer in it. */
+/**
+ * Points that paid for more than the order costs by now go back to the customer, and so does a reward that is no longer
+ * in it.
+ */
 export function releaseUnusedPoints(desk: Desk, before: OrderRecord, after: OrderRecord): OrderRecord {
   const used = after.loyaltyRedeem;
   const isLess = after.loyaltyDiscountAmount < before.loyaltyDiscountAmount;
@@ -234,7 +249,9 @@ export function takeBackEarned(desk: Desk, order: OrderRecord, share: number): v
   if (back > 0) moveLoyaltyPoints(desk, account, "EARN_REVERSAL", -back, { orderId: order.id });
 }
 
-/** Which share of what is still paid for an order some money is. What was given back before has taken its points along. */
+/**
+ * Which share of what is still paid for an order some money is. What was given back before has taken its points along.
+ */
 export function shareOfKept(
   { total, refundedAmount = 0 }: Pick<OrderRecord, "total" | "refundedAmount">,
   amount: number,
@@ -259,6 +276,7 @@ export function openAccount(
   name?: string | null,
 ): LoyaltyAccountRecord {
   const now = desk.now.toISOString();
+
   return (
     accountOf(desk, phone) ??
     desk.kinds.loyaltyAccounts.create(desk.restaurantId, {
@@ -309,6 +327,7 @@ export function earnForVisit(desk: Desk, { phone, name, spent, isCounted = true,
     earned > 0
       ? moveLoyaltyPoints(desk, before, "EARN", earned, about)
       : desk.kinds.loyaltyAccounts.put(desk.restaurantId, { ...before, updatedAt: desk.now.toISOString() });
+
   return { pointsEarned: earned, ...loyaltyStanding(desk, program, account) };
 }
 
@@ -326,8 +345,10 @@ export const earnLoyalty = (desk: Desk, order: OrderRecord) =>
 function loyaltyStanding(desk: Desk, program: LoyaltyProgramSetting, { points }: LoyaltyAccountRecord) {
   const productName = (id: string | null) => (id ? (desk.catalogue.product(id)?.name ?? null) : null);
   const balance = Math.max(0, points);
+
   if (program.mode === "STAMPS") {
     const { stampsRequired } = program;
+
     return {
       mode: program.mode,
       balance,
@@ -336,10 +357,12 @@ function loyaltyStanding(desk: Desk, program: LoyaltyProgramSetting, { points }:
       rewardsAvailable: stampsRequired ? Math.floor(balance / stampsRequired) : 0,
     };
   }
+
   if (program.mode === "REWARDS") {
     const rewards = [...program.rewards].sort((a, b) => a.pointsCost - b.pointsCost);
     const within = rewards.filter((reward) => reward.pointsCost <= balance);
     const next = rewards.find((reward) => reward.pointsCost > balance);
+
     return {
       mode: program.mode,
       balance,
@@ -350,5 +373,6 @@ function loyaltyStanding(desk: Desk, program: LoyaltyProgramSetting, { points }:
         : null,
     };
   }
+
   return { mode: program.mode, balance, balanceEuros: pointsToEuros(balance, program.eurosPer100) };
 }

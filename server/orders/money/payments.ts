@@ -36,10 +36,14 @@ const paymentDetails = z.object({
   cardBrand: text,
   cardLast4: text,
 });
+
 type PaymentDetails = z.infer<typeof paymentDetails>;
 
 const terms = {
-  /** What the person saw is owed, tip included; below zero what they get back. A sale that was made offline says nothing: its money is there. */
+  /**
+   * What the person saw is owed, tip included; below zero what they get back. A sale that was made offline says
+   * nothing: its money is there.
+   */
   expected: z.number().nullish(),
   /** The table at which it is paid. */
   tableId: text,
@@ -120,6 +124,7 @@ export function startPayment(desk: Desk, { orderId, charging, ...terms }: z.infe
   // The till gives the order up. Another one may have taken it since: then there is nothing to undo.
   if (charging === false && known.charging?.deviceId !== desk.deviceId) return known;
   const isBalance = isPaid(known) && (dueOf(desk, known).left > 0 || charging === false);
+
   return changeOrder(desk, orderId, { act: isBalance ? "payBalance" : payActOf(known) }, (order) => {
     requireTerms(desk, order, terms);
     const opened: OrderRecord = order.status === "PENDING" ? { ...order, status: "AWAITING_PAYMENT" } : order;
@@ -143,15 +148,18 @@ function legsFor(
       );
     return [{ method, amount: due }];
   }
+
   const legs = (details.payments ?? [])
     .filter((leg) => leg.amount > 0)
     .map((leg) => ({ ...leg, amount: round2(leg.amount) }));
   const last = legs.at(-1);
   const difference = round2(due - legs.reduce((sum, leg) => sum + leg.amount, 0));
+
   if (!last) {
     if (due === 0) return [];
     throw new ApiError(400, "PAYMENT_MISMATCH", "Aucun paiement n'est indiqué pour cette commande.");
   }
+
   if (Math.abs(difference) <= ROUNDING_TOLERANCE) last.amount = round2(last.amount + difference);
   else
     throw new ApiError(400, "PAYMENT_MISMATCH", "Le total des paiements ne correspond pas au montant de la commande.");
@@ -175,7 +183,9 @@ const statusOncePaid = (desk: Desk, order: OrderRecord): OrderStatus => {
   return businessSettings(desk.store, desk.restaurantId).features.autoPreparation ? "PREPARING" : "PAID";
 };
 
-/** An offline sale counts when it was made, unless its month was closed before it arrived: what is closed never changes. */
+/**
+ * An offline sale counts when it was made, unless its month was closed before it arrived: what is closed never changes.
+ */
 const offlineMoments = (desk: Desk, madeAt: string): Pick<PaymentRecord, "soldAt"> =>
   isMonthClosed(desk.store, desk.restaurantId, new Date(madeAt)) ? {} : { soldAt: madeAt };
 
@@ -197,6 +207,7 @@ export function confirmPayment(
 
   const creditNoteCode = details.creditNoteCode ?? undefined;
   let tipLeft = order.tip;
+
   // The tip goes with the last money handed over: what comes before it pays for the meal.
   for (const leg of legs.toReversed()) {
     const tip = round2(Math.min(tipLeft, leg.amount));
@@ -253,6 +264,7 @@ export function confirmPayment(
     fiscalNumber: desk.store.next(desk.restaurantId, "fiscal-number"),
     isFinalized: true,
   }));
+
   countForCustomer(desk, paid.customerId, 1, paid.total);
   const loyalty = earnLoyalty(desk, paid);
   settleSharesWith(desk, paid);

@@ -60,6 +60,7 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
     .map((leg) => ({ leg, kept: keptFor(legs.filter((other) => sameSource(leg, other))) }))
     // What paid the most gives back first: a part of an order seldom needs two ways back.
     .sort((a, b) => b.kept - a.kept || a.leg.method.localeCompare(b.leg.method));
+
   for (const { leg, kept: available } of sources) {
     const amount = round2(Math.min(left, available));
     if (amount <= 0) continue;
@@ -90,6 +91,7 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
     refundedItemIds: [...new Set(everyLine)],
     ...(isOver ? { status: "CANCELLED" as const, paymentStatus: "REFUNDED" as const } : {}),
   }));
+
   countForCustomer(desk, changed.customerId, isOver ? -1 : 0, -refundAmount);
   if (isOver) undoLoyalty(desk, changed);
   else takeBackEarned(desk, changed, shareOfKept(order, refundAmount));
@@ -115,6 +117,7 @@ export function creditOrder(
   const givenFor = isPartly
     ? order.items.flatMap(({ id }) => (order.refundedItemIds?.includes(id) ? [] : id))
     : itemIds;
+
   bookLeg(desk, order, {
     kind: "REFUND",
     method: "CREDIT_NOTE",

@@ -67,7 +67,10 @@ export const sharesPaidBy = (desk: Pick<Desk, "store" | "restaurantId">, digits:
     .list(desk.restaurantId)
     .filter((share) => phoneDigits(share.phone) === digits);
 
-/** Takes a person out of a share that they paid. Its key holds their number: from now on it is known by its id and its orders. */
+/**
+ * Takes a person out of a share that they paid. Its key holds their number: from now on it is known by its id and its
+ * orders.
+ */
 export function forgetInShare(desk: Pick<Desk, "store" | "restaurantId">, shareId: string): void {
   const shares = sharesIn(desk);
   const share = shares.find(desk.restaurantId, shareId);
@@ -88,6 +91,7 @@ function unitValue({ unitPrice, selectedOptions = [] }: OrderLine): number {
     (sum, option) => sum + ("stepId" in option || option.removed ? 0 : Math.max(0, option.price)),
     0,
   );
+
   return round2(Math.max(0, unitPrice - options));
 }
 
@@ -100,15 +104,18 @@ function redeemed(
   const program = loyaltyProgram(desk);
   const account = accountOf(desk, request.phone);
   const { points, maxValue } = redeem;
+
   if (program.mode === "POINTS") {
     if (!account || account.points < points) return refuse("LOYALTY_INSUFFICIENT_POINTS");
     if (points > maxRedeemablePoints(maxValue, program.eurosPer100)) return refuse("LOYALTY_EXCEEDS_TOTAL");
     return { pointsRedeemed: points, redeemValue: pointsToEuros(points, program.eurosPer100), rewardName: null };
   }
+
   const reward =
     program.mode === "STAMPS"
       ? { productId: program.rewardProductId, pointsCost: program.stampsRequired }
       : program.rewards.find((entry) => entry.id === redeem.rewardId);
+
   if (!reward?.productId || reward.pointsCost !== points)
     return refuse(program.mode === "STAMPS" ? "LOYALTY_STAMPS_INVALID" : "LOYALTY_REWARD_INVALID");
   if (!account || account.points < points) return refuse("LOYALTY_INSUFFICIENT_POINTS");
@@ -128,12 +135,16 @@ function giveBack(desk: Desk, share: LoyaltyShareRecord, points = share.pointsRe
   if (account) moveLoyaltyPoints(desk, account, "REDEEM_REFUND", points, { note: SHARED });
 }
 
-/** The points that took nothing off: the table has become cheaper since they were used. A part of a reward cannot be given back. */
+/**
+ * The points that took nothing off: the table has become cheaper since they were used. A part of a reward cannot be
+ * given back.
+ */
 function unusedPoints({ pointsRedeemed, redeemValue, rewardName, allocations }: LoyaltyShareRecord): number {
   const used = Math.min(
     redeemValue,
     Object.values(allocations).reduce((sum, amount) => sum + amount, 0),
   );
+
   if (redeemValue <= 0 || (rewardName && used > 0)) return 0;
   return Math.floor((pointsRedeemed * (redeemValue - used)) / redeemValue + 0.000000001);
 }
@@ -153,6 +164,7 @@ export function createShare(desk: Desk, request: NewShareRequest): LoyaltyShareR
   const use = redeemed(desk, request);
   const account = use.pointsRedeemed > 0 ? accountOf(desk, request.phone) : undefined;
   if (account) moveLoyaltyPoints(desk, account, "REDEEM", -use.pointsRedeemed, { note: SHARED });
+
   return shares.put(desk.restaurantId, {
     id: known?.id ?? randomUUID(),
     shareKey: request.shareKey,
@@ -179,6 +191,7 @@ function reprice(desk: Desk, order: OrderRecord, off: number, hasShares: boolean
     loyaltyDiscountAmount: off,
     ...(hasShares ? { hasLoyaltyShares: true } : {}),
   });
+
   if (
     after.total !== order.total ||
     after.loyaltyDiscountAmount !== order.loyaltyDiscountAmount ||
@@ -187,7 +200,10 @@ function reprice(desk: Desk, order: OrderRecord, off: number, hasShares: boolean
     changeOrder(desk, order.id, { act: "reprice" }, () => after);
 }
 
-/** Takes back a share that nobody pays with after all: what a paid order has had of it stays spent. A till that got no answer knows it by its key only. */
+/**
+ * Takes back a share that nobody pays with after all: what a paid order has had of it stays spent. A till that got no
+ * answer knows it by its key only.
+ */
 export function cancelShare(desk: Desk, idOrKey: string): void {
   const shares = sharesIn(desk);
   const share = shares.find(desk.restaurantId, idOrKey) ?? shares.findByRef(idOrKey, desk.restaurantId)?.record;
@@ -202,6 +218,7 @@ export function cancelShare(desk: Desk, idOrKey: string): void {
   );
   shares.remove(desk.restaurantId, share.id);
   const others = shares.list(desk.restaurantId, { state: "OPEN" });
+
   for (const order of unpaidOrders(desk, Object.keys(share.allocations))) {
     const left = others.filter((other) => order.id in other.allocations);
     reprice(desk, order, round2(order.loyaltyDiscountAmount - (share.allocations[order.id] ?? 0)), left.length > 0);
@@ -224,12 +241,15 @@ export function allocateShares(desk: Desk, request: TableSharesRequest): void {
     orders.map((order) => [order.id, loyaltyBase(totalOrder(desk, { ...order, loyaltyDiscountAmount: 0 }))]),
   );
   const off = new Map<string, number>();
+
   for (const share of open) {
     const kept = Object.entries(share.allocations).filter(
       ([orderId]) => !room.has(orderId) && isPaidOrder(desk, orderId),
     );
+
     let left = round2(kept.reduce((sum, [, amount]) => sum - amount, share.redeemValue));
     const allocations: Record<string, number> = Object.fromEntries(kept);
+
     for (const order of orders) {
       const amount = round2(Math.min(left, room.get(order.id) ?? 0));
       // An order stays the share's although nothing is taken off it: the points wait until it is paid.
@@ -238,8 +258,10 @@ export function allocateShares(desk: Desk, request: TableSharesRequest): void {
       off.set(order.id, round2((off.get(order.id) ?? 0) + amount));
       left = round2(left - amount);
     }
+
     shares.put(desk.restaurantId, { ...share, allocations });
   }
+
   for (const order of orders) reprice(desk, order, off.get(order.id) ?? 0, true);
 }
 
@@ -255,7 +277,10 @@ const idsOf = ({ allocations, orderIds: ids }: LoyaltyShareRecord): string[] =>
 /** The parts of a bill may come to a few cents more than the whole. */
 const ROUNDING = 0.05;
 
-/** What was paid for the dishes of an order whose guests each have a share. One that was credited to its own customer has none to give. */
+/**
+ * What was paid for the dishes of an order whose guests each have a share. One that was credited to its own customer
+ * has none to give.
+ */
 function paidFor(desk: Desk, orderId: string): number {
   const order = desk.kinds.orders.find(desk.restaurantId, orderId);
   return order && isPaid(order) && order.hasLoyaltyShares ? order.total : 0;
@@ -263,32 +288,41 @@ function paidFor(desk: Desk, orderId: string): number {
 
 const DAY_MS = 86_400_000;
 
-/** The shares that have earned on these orders already, however long ago. Those of earlier versions are filed under when they were made, which may be before the order. */
+/**
+ * The shares that have earned on these orders already, however long ago. Those of earlier versions are filed under when
+ * they were made, which may be before the order.
+ */
 function settledFor(desk: Desk, ids: readonly string[]): LoyaltyShareRecord[] {
   const first = Math.min(
     ...ids.map((orderId) =>
       Date.parse(desk.kinds.orders.find(desk.restaurantId, orderId)?.createdAt ?? desk.now.toISOString()),
     ),
   );
+
   return sharesIn(desk)
     .list(desk.restaurantId, { state: "SETTLED", from: new Date(first - DAY_MS).toISOString(), holding: ids })
     .filter((share) => idsOf(share).some((orderId) => ids.includes(orderId)));
 }
 
-/** Credits the shares once, those whose orders are all paid. One visit is one stamp, however often somebody paid in it. */
+/**
+ * Credits the shares once, those whose orders are all paid. One visit is one stamp, however often somebody paid in it.
+ */
 function settle(desk: Desk, open: readonly LoyaltyShareRecord[], orderId: string | undefined): void {
   const stamped = new Set<string | null>();
   const done = open.filter(
     (share) => unpaidOrders(desk, idsOf(share)).length === 0 && idsOf(share).some((id) => isPaidOrder(desk, id)),
   );
+
   if (done.length === 0) return;
   const ids = new Set(done.flatMap(idsOf));
   // Nobody earns points on more than was paid: the amount of a share is only what the till says.
   let left = [...ids].reduce((sum, id) => sum + paidFor(desk, id), ROUNDING);
+
   for (const share of settledFor(desk, [...ids])) {
     left -= share.amountPaid;
     stamped.add(phoneDigits(share.phone));
   }
+
   for (const share of done) {
     const digits = phoneDigits(share.phone);
     const spent = round2(Math.max(0, Math.min(share.amountPaid, left)));
@@ -302,6 +336,7 @@ function settle(desk: Desk, open: readonly LoyaltyShareRecord[], orderId: string
       isCounted: !stamped.has(digits),
       orderId,
     });
+
     stamped.add(digits);
     sharesIn(desk).put(desk.restaurantId, {
       ...share,
@@ -326,6 +361,7 @@ export function settleShares(desk: Desk, request: TableSharesRequest) {
     named.length > 0
       ? named
       : shares.list(desk.restaurantId, { state: "SETTLED", order: "newest", limit: 200 }).filter(isOfTable);
+
   return known.map(({ shareKey, customerName, loyalty }) => ({ shareKey, customerName, loyalty }));
 }
 
@@ -336,6 +372,7 @@ function returnUnspent(desk: Desk, order: OrderRecord): void {
     Object.keys(allocations).length === 0 &&
     ids.includes(order.id) &&
     unpaidOrders(desk, ids).length === 0;
+
   for (const share of sharesIn(desk).list(desk.restaurantId, { state: "OPEN" }))
     if (isUnspent(share)) cancelShare(desk, share.id);
 }
@@ -355,6 +392,7 @@ export function settleSharesWith(desk: Desk, order: OrderRecord): void {
 export function releaseSharesOf(desk: Desk, order: OrderRecord): void {
   const isCancelled = (orderId: string) =>
     (desk.kinds.orders.find(desk.restaurantId, orderId)?.status ?? "CANCELLED") === "CANCELLED";
+
   for (const share of sharesIn(desk).list(desk.restaurantId, { state: "OPEN" })) {
     const ids = [...new Set([...share.orderIds, ...Object.keys(share.allocations)])];
     if (ids.includes(order.id) && ids.every(isCancelled)) cancelShare(desk, share.id);

@@ -15,7 +15,9 @@ CREATE INDEX IF NOT EXISTS deferred_orders ON records (restaurant_id, at) WHERE 
 const read = (rows: unknown[]): OrderRecord[] =>
   (rows as Row[]).map(({ body }) => JSON.parse(String(body)) as OrderRecord);
 
-/** The orders to be paid later that were taken since a moment, or paid since: an old debt that comes in counts as well. */
+/**
+ * The orders to be paid later that were taken since a moment, or paid since: an old debt that comes in counts as well.
+ */
 export const deferredOrders = (store: Store, restaurantId: string, from: string): OrderRecord[] =>
   read(
     store
@@ -26,7 +28,9 @@ export const deferredOrders = (store: Store, restaurantId: string, from: string)
       .all(restaurantId, from, from),
   );
 
-/** One page of the orders that a customer still owes, the oldest first. One without a customer has nobody to be asked. */
+/**
+ * One page of the orders that a customer still owes, the oldest first. One without a customer has nobody to be asked.
+ */
 export function findUnpaidOrders(store: Store, restaurantId: string, query: PageQuery) {
   const rows = store
     .withSchema(UNPAID_SCHEMA)

@@ -87,6 +87,7 @@ export const cashRoutes: RouteFamily = (api, context) => {
     (call) => {
       const till = tillOf(call);
       const session = till.session(call.query.sessionId, call.query.openedAt);
+
       return {
         xReport: {
           reportedAt: call.now.toISOString(),
@@ -108,6 +109,7 @@ export const cashRoutes: RouteFamily = (api, context) => {
     const maker = sender.as(call.body.userId);
     maker.require("cash_movements");
     const recorded = new Till(maker).move(call.body);
+
     // Nobody moves cash in a colleague's name without the manager hearing of it.
     if (maker !== sender && !sender.actor?.can("cash_movements")) {
       sender.trace(OFFLINE_REVIEW, null, {
@@ -122,10 +124,12 @@ export const cashRoutes: RouteFamily = (api, context) => {
         },
       });
     }
+
     return { movement: recorded };
   });
 
-  // A till asks before it opens the drawer by hand. After a payment it is open by now: refusing the note would only lose its trace.
+  // A till asks before it opens the drawer by hand. After a payment it is open by now: refusing the note would only
+  // lose its trace.
   api.post("/api/admin/cash/drawer-open", { body: drawerOpening }, (call) => {
     const { reason, orderId, source, printerPath } = call.body;
     if (source === "MANUAL") call.require("open_drawer");
@@ -152,6 +156,7 @@ export const cashRoutes: RouteFamily = (api, context) => {
       order: "newest",
       limit: wholeNumber(limit, 30, MAX_CLOSURES),
     });
+
     return { data: closures.map((closure) => closure.report) };
   });
 

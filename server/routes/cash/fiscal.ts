@@ -80,6 +80,7 @@ export const fiscalRoutes: RouteFamily = (api, context) => {
 
   api.longGet("/api/admin/fiscal/export", { permission: "fiscal_exports" }, (call) => {
     const rows = salesRows(context.store, call.restaurantId, daysOf(call));
+
     return call.query.format === "xlsx"
       ? new Download("ventes.xlsx", XLSX_TYPE, spreadsheet([{ name: "Ventes", rows }]))
       : new Download("ventes.csv", CSV_TYPE, csv(rows));
@@ -93,6 +94,7 @@ export const fiscalRoutes: RouteFamily = (api, context) => {
   const makeFile = api.question("spreadsheet", (asked: Sheet[]) =>
     Buffer.concat([...spreadsheet(asked)]).toString("base64"),
   );
+
   api.waiting(
     "POST",
     "/api/admin/exports/xlsx",

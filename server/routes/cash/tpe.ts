@@ -28,6 +28,7 @@ export const tpeRoutes: RouteFamily = (api, { store, now }) => {
       : provider === "simulator" && hasSimulator(restaurantId);
     const state = { provider, displayName: NAMES[provider], connected };
     if (connected || provider === "manual") return { data: state };
+
     return {
       data: {
         ...state,
@@ -49,6 +50,7 @@ export const tpeRoutes: RouteFamily = (api, { store, now }) => {
 
   api.get("/api/admin/tpe/readers", {}, ({ restaurantId }) => {
     const isSimulated = tpeSettings(store, restaurantId).provider === "simulator" && hasSimulator(restaurantId);
+
     return {
       data: isSimulated
         ? [{ id: "simulator-1", label: NAMES.simulator, serialNumber: "SIM-0001", status: "online" }]

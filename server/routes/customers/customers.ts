@@ -71,6 +71,7 @@ export const customerRoutes: RouteFamily = (api, context) => {
         customer.consentGiven ? "oui" : "non",
         wallClockOf(new Date(customer.createdAt), timeZone).date,
       ]);
+
     return new Download("clients.csv", CSV_TYPE, csv([CSV_COLUMNS, ...rows]));
   });
 
@@ -100,6 +101,7 @@ export const customerRoutes: RouteFamily = (api, context) => {
       mentionsOf({ restaurantId, person }),
     ),
   );
+
   // What fails is tried at the next start.
   api.atStart(
     () =>
@@ -121,6 +123,7 @@ export const customerRoutes: RouteFamily = (api, context) => {
   api.get("/api/admin/customers/:id/orders", { permission: "view_customers" }, (call) => {
     const { id } = shared.customers.get(call.restaurantId, call.params.id ?? "");
     const part = pageOf(call.query, 20);
+
     return {
       data: answers(call, ordersOf(store, call.restaurantId, id, part)),
       ...pageCount(countOrdersOf(store, call.restaurantId, id), part),
@@ -147,6 +150,7 @@ export const customerRoutes: RouteFamily = (api, context) => {
           (note) => note.customer && (note.customer.id ? note.customer.id === customer.id : orderIds.has(note.orderId)),
         ),
     };
+
     return new Download(`rgpd-export-${customer.id}.json`, "application/json; charset=utf-8", [
       JSON.stringify(everything, null, 2),
     ]);

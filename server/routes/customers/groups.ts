@@ -18,7 +18,10 @@ const group = z.object({
 });
 const newGroup = group.extend({ categoryIds: ids.default([]), productIds: ids.default([]) });
 
-/** Groups of customers with a discount of their own. Everybody who sells reads them, and hears of a change as of one of the menu's prices: a cart carries one. */
+/**
+ * Groups of customers with a discount of their own. Everybody who sells reads them, and hears of a change as of one of
+ * the menu's prices: a cart carries one.
+ */
 export const customerGroupRoutes: RouteFamily = (api, { store }) => {
   const { customers, customerGroups } = kinds(store);
   const shown = (restaurantId: string, record: CustomerGroupRecord) => ({
@@ -44,6 +47,7 @@ export const customerGroupRoutes: RouteFamily = (api, { store }) => {
     ({ restaurantId, body, now, emit }) => {
       refuseTwin(restaurantId, body.name);
       emit("menu:updated", {});
+
       return {
         data: shown(restaurantId, customerGroups.create(restaurantId, { ...body, createdAt: now.toISOString() })),
       };

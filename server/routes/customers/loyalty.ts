@@ -30,11 +30,14 @@ export const loyaltyRoutes: RouteFamily = (api, context) => {
   /** An account with what its program offers now: products that left the menu cannot be given. */
   function shown(desk: Desk, { id, points, totalEarned, totalRedeemed }: LoyaltyAccountRecord): LoyaltyAccount {
     const { mode, stampsRequired, rewardProductId, rewards, eurosPer100, pointsPerEuro } = loyaltyProgram(desk);
+
     const onSale = (productId: string | null) => {
       const product = productId ? desk.kinds.products.find(desk.restaurantId, productId) : undefined;
       return product?.active ? { name: product.name, price: desk.catalogue.sold(product, desk.now).price } : null;
     };
+
     const stampReward = mode === "STAMPS" ? onSale(rewardProductId) : null;
+
     return {
       id,
       mode,
@@ -63,6 +66,7 @@ export const loyaltyRoutes: RouteFamily = (api, context) => {
 
   api.get("/api/loyalty/transactions/:id", { permission: "view_customers" }, ({ restaurantId, params }) => {
     const { id } = shared.loyaltyAccounts.get(restaurantId, params.id ?? "");
+
     return {
       data: shared.loyaltyTransactions.list(restaurantId, { state: id, order: "newest", limit: MAX_TRANSACTIONS }),
     };
@@ -76,6 +80,7 @@ export const loyaltyRoutes: RouteFamily = (api, context) => {
       throw new ApiError(400, "LOYALTY_NEGATIVE_BALANCE", "Le solde du compte deviendrait négatif.");
     const id = randomUUID();
     const changed = moveLoyaltyPoints(desk, account, "ADJUST", points, { id, note: reason });
+
     return {
       data: { account: shown(desk, changed), transaction: shared.loyaltyTransactions.get(call.restaurantId, id) },
     };
@@ -114,6 +119,7 @@ export const loyaltyRoutes: RouteFamily = (api, context) => {
           "Une conversion est déjà en cours. Réessayez dans un instant.",
         );
       running.add(restaurantId);
+
       try {
         const { ids, result } = await lookBack({ restaurantId, months });
         await creditPastOrders(() => deskNow(restaurantId), { ids, conversion: id }, step);

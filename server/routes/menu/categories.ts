@@ -46,6 +46,7 @@ export const categoryRoutes: RouteFamily = (api, { store }) => {
   api.get("/api/admin/categories", {}, ({ restaurantId }) => {
     const all = categories.list(restaurantId).sort((a, b) => a.order - b.order);
     const byCategory = new Map<string, Array<{ id: string; name: string; price: number; active: boolean }>>();
+
     for (const { id: productId, name, price: amount, active, categoryId, isSystem } of products.list(restaurantId)) {
       if (!isSystem)
         byCategory.set(categoryId, [
@@ -53,6 +54,7 @@ export const categoryRoutes: RouteFamily = (api, { store }) => {
           { id: productId, name, price: amount, active },
         ]);
     }
+
     return {
       categories: all.map((category) =>
         categoryAnswer(category, all, (categoryId) => byCategory.get(categoryId) ?? []),
@@ -67,8 +69,10 @@ export const categoryRoutes: RouteFamily = (api, { store }) => {
         throw new ApiError(400, "CATEGORY_LOOP", "Une catégorie ne peut pas être rangée dans elle-même.");
       categories.get(restaurantId, above);
     }
+
     if (parentId && categories.get(restaurantId, parentId).parentId)
       throw new ApiError(400, "CATEGORY_TOO_DEEP", "Une sous-catégorie ne peut pas avoir de sous-catégories.");
+
     if (parentId && categoryId && categories.list(restaurantId, { state: categoryId }).length > 0) {
       throw new ApiError(
         400,
@@ -90,6 +94,7 @@ export const categoryRoutes: RouteFamily = (api, { store }) => {
         ...body,
         createdAt: now.toISOString(),
       });
+
       emit("menu:updated", {});
       return { category: { ...category, children: [] } };
     },
@@ -148,12 +153,14 @@ export const categoryRoutes: RouteFamily = (api, { store }) => {
     // Subcategories were not part of the question: they move up rather than vanish with their products.
     const children = categories.list(restaurantId, { state: categoryId }).sort((a, b) => a.order - b.order);
     for (const child of children) categories.put(restaurantId, { ...child, parentId: null });
+
     // And they stay in the menus that showed them with it.
     for (const menu of menus.list(restaurantId)) {
       if (!menu.categoryIds.includes(categoryId)) continue;
       const linked = menu.categoryIds.flatMap((id) => (id === categoryId ? children.map((child) => child.id) : [id]));
       menus.put(restaurantId, { ...menu, categoryIds: [...new Set(linked)], updatedAt: now.toISOString() });
     }
+
     categories.remove(restaurantId, categoryId);
     emit("menu:updated", {});
     return { success: true };

@@ -36,6 +36,7 @@ export const dailySpecialRoutes: RouteFamily = (api, { store }) => {
     const product = special.productId
       ? (products.find(restaurantId, special.productId) ?? removedProducts.find(restaurantId, special.productId))
       : undefined;
+
     return {
       ...special,
       product: product ? { id: product.id, name: product.name, price: product.price, image: product.image } : null,
@@ -55,6 +56,7 @@ export const dailySpecialRoutes: RouteFamily = (api, { store }) => {
       createdAt: at,
       updatedAt: at,
     });
+
     emit("dailySpecial:updated", {});
     return { dailySpecial: answer(restaurantId, special) };
   });

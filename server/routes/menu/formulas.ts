@@ -70,6 +70,7 @@ export const formulaRoutes: RouteFamily = (api, { store }) => {
       const steps = formula.shape.groups.parse(before.groups);
       const [wanted, seen] = [body.groups, body.startedFrom?.groups];
       const areChangedMeanwhile = seen && !isSameJson(steps, seen);
+
       if (wanted && areChangedMeanwhile && !isSameJson(steps, wanted)) {
         throw new ApiError(
           409,
@@ -78,6 +79,7 @@ export const formulaRoutes: RouteFamily = (api, { store }) => {
           { groups: steps },
         );
       }
+
       keepFormerPrice(store, restaurantId, "formula", before, now);
       emit("menu:updated", {});
       const changed = formulas.patch(restaurantId, before.id, overCurrent(body, before));

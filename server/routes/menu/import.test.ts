@@ -50,6 +50,7 @@ it("says what stands in the way of an import, and writes nothing until it is don
   const { analysis } = (
     await owner("POST", "/api/admin/menu/import/analyze", { catalog, mode: "merge", requireVat: false })
   ).body.data;
+
   expect(analysis.ok).toBe(true);
   expect(analysis.findings.map(({ code }: { code: string }) => code)).toEqual(["ALREADY_THERE", "TOO_DEEP"]);
   const broken = { version: 1, categories: [{ name: "A", items: [{ price: 3 }, { name: "x", price: "cher" }] }] };
@@ -83,6 +84,7 @@ it("replaces the menu, and remembers what was sold of the old one", async () => 
   const { order } = (
     await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "expresso", quantity: 1 }] })
   ).body;
+
   await run({ mode: "replace" });
   // A timed menu of the old dishes would sell nothing at its hours.
   expect((await owner("GET", "/api/admin/menus")).body.menus).toEqual([]);
@@ -104,6 +106,7 @@ it("refuses to translate rather than giving back French", async () => {
     items: [{ id: "a", type: "product", name: "Thé" }],
     targetLangs: ["en"],
   });
+
   expect([answer.status, answer.body.code]).toEqual([501, "TRANSLATION_UNAVAILABLE"]);
 });
 

@@ -31,6 +31,7 @@ const importBody = z.object({
   requireVat: z.boolean().default(true),
   dryRun: z.boolean().default(false),
 });
+
 type ImportBody = z.infer<typeof importBody>;
 
 /** A file may have ten mebibytes; some of its letters take more room on their way. */
@@ -59,11 +60,15 @@ export const menuImportRoutes: RouteFamily = (api, { store }) => {
       },
     );
 
-  /** What was sold keeps its name and its price: the old menu is archived with the products. The timed menus were made of them alone. */
+  /**
+   * What was sold keeps its name and its price: the old menu is archived with the products. The timed menus were made
+   * of them alone.
+   */
   const archiveMenu = (restaurantId: string, now: Date) => {
     for (const { id: productId, isSystem } of products.list(restaurantId))
       if (!isSystem) removeProduct(shared, restaurantId, productId);
     for (const category of categories.list(restaurantId)) categories.remove(restaurantId, category.id);
+
     for (const menu of menus.list(restaurantId)) {
       keepFormerPrice(store, restaurantId, "menu", menu, now);
       menus.remove(restaurantId, menu.id);
@@ -73,6 +78,7 @@ export const menuImportRoutes: RouteFamily = (api, { store }) => {
   const apply = (restaurantId: string, plan: ImportPlan, createdAt: string) => {
     let order = nextOrder(categories.list(restaurantId));
     const categoryIds = new Map<PlannedCategory, string>();
+
     for (const category of plan.categories) {
       const { name, description, parent, existingId } = category;
       const categoryId = existingId ?? randomUUID();
@@ -89,7 +95,9 @@ export const menuImportRoutes: RouteFamily = (api, { store }) => {
         createdAt,
       });
     }
+
     const groupIds = new Map<PlannedGroup, string>();
+
     for (const group of plan.optionGroups) {
       const groupId = group.existingId ?? randomUUID();
       groupIds.set(group, groupId);
@@ -105,6 +113,7 @@ export const menuImportRoutes: RouteFamily = (api, { store }) => {
         maxQuantity: null,
         catalogId: null,
       }));
+
       optionGroups.put(restaurantId, {
         id: groupId,
         ...group.fields,
@@ -116,7 +125,9 @@ export const menuImportRoutes: RouteFamily = (api, { store }) => {
         createdAt,
       });
     }
+
     const places = new Map<string, number>();
+
     for (const { category, fields, optionGroups: groups } of plan.products) {
       const categoryId = categoryIds.get(category) ?? "";
       const place = places.get(categoryId) ?? nextOrder(products.list(restaurantId, { state: categoryId }));
@@ -142,6 +153,7 @@ export const menuImportRoutes: RouteFamily = (api, { store }) => {
   api.post("/api/admin/menu/import", OPTIONS, ({ restaurantId, body, now, emit }) => {
     const plan = planFor(restaurantId, body);
     const analysis = analysisOf(plan);
+
     if (!body.dryRun) {
       if (!analysis.ok)
         throw new ApiError(
@@ -153,6 +165,7 @@ export const menuImportRoutes: RouteFamily = (api, { store }) => {
       apply(restaurantId, plan, now.toISOString());
       emit("menu:updated", {});
     }
+
     return { data: { dryRun: body.dryRun, created: createdBy(plan), notImported: plan.notImported, analysis } };
   });
 

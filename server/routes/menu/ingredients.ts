@@ -26,11 +26,15 @@ const entryFields = z
   })
   .partial();
 
-/** The groups that offer the ingredient, all of them, each at its price. Those that are as the person found them are left to whoever has changed them since. */
+/**
+ * The groups that offer the ingredient, all of them, each at its price. Those that are as the person found them are
+ * left to whoever has changed them since.
+ */
 const groupAssignments = z
   .array(z.object({ groupId: id, price }))
   .max(1000)
   .optional();
+
 type Assignments = z.infer<typeof groupAssignments>;
 const pricesOf = (assignments: Assignments) =>
   assignments && new Map(assignments.map((assignment) => [assignment.groupId, assignment.price]));
@@ -59,7 +63,10 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
 
   api.get("/api/admin/option-catalog", {}, ({ restaurantId }) => ({ entries: optionCatalog.list(restaurantId) }));
 
-  /** A group that is no longer named loses the ingredient. A new one gets it by an option of its own, which the editor adds. */
+  /**
+   * A group that is no longer named loses the ingredient. A new one gets it by an option of its own, which the editor
+   * adds.
+   */
   const carryOver = (
     call: Pick<Call, "restaurantId" | "session" | "now">,
     before: OptionCatalogRecord,
@@ -73,7 +80,9 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
       ...(after.name !== before.name ? { name: after.name } : {}),
       ...(after.image !== before.image ? { image: after.image } : {}),
     };
+
     if (!prices && Object.keys(looks).length === 0) return;
+
     for (const group of optionGroups.list(restaurantId)) {
       if (!group.items.some((item) => item.catalogId === after.id)) continue;
       const asFound = pricesFound !== undefined && prices?.get(group.id) === pricesFound.get(group.id);
@@ -86,6 +95,7 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
         notePrices(store, call, item, { ...changed, name: `${changed.name}, ${group.name}` });
         return [changed];
       });
+
       keepFormerPrice(store, restaurantId, "options", group, call.now);
       optionGroups.put(restaurantId, { ...group, items });
     }
@@ -125,6 +135,7 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
         ...saleAfter({ quantity: body.stock, isAvailable: body.isAvailable }),
         updatedAt: now.toISOString(),
       });
+
       if (typeof counted === "number" && entry.stock !== before.stock) {
         optionMovements.put(restaurantId, {
           id: randomUUID(),
@@ -137,6 +148,7 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
           createdBy: session.account.name,
         });
       }
+
       carryOver({ restaurantId, session, now }, before, entry, assignments, startedFrom?.groupAssignments);
       emit("stock:updated", {});
       return { entry };
@@ -150,6 +162,7 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
     optionItemIds: ids,
     productId: id.nullish(),
   });
+
   api.post("/api/admin/option-catalog/promote", { ...COUNTS, body: promotion }, ({ restaurantId, body, now, emit }) => {
     const { optionItemIds, productId: _product, ...fields } = body;
     const entry = optionCatalog.put(restaurantId, {
@@ -157,6 +170,7 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
       ...fields,
       image: fields.image ?? null,
     });
+
     for (const group of optionGroups.list(restaurantId)) {
       if (!group.items.some((item) => optionItemIds.includes(item.id))) continue;
       optionGroups.put(restaurantId, {
@@ -164,12 +178,14 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
         items: group.items.map((item) => (optionItemIds.includes(item.id) ? { ...item, catalogId: entry.id } : item)),
       });
     }
+
     emit("menu:updated", {});
     return { entry };
   });
 
   api.delete("/api/admin/option-catalog/:id", COUNTS, ({ restaurantId, params, emit }) => {
     optionCatalog.remove(restaurantId, params.id ?? "");
+
     for (const group of optionGroups.list(restaurantId)) {
       if (group.items.some((item) => item.catalogId === params.id)) {
         optionGroups.put(restaurantId, {
@@ -178,6 +194,7 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
         });
       }
     }
+
     emit("menu:updated", {});
     return { success: true };
   });
@@ -190,10 +207,12 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
         const entry = item.catalogId ? entries.get(item.catalogId) : undefined;
         const product = item.productId ? products.find(restaurantId, item.productId) : undefined;
         const price = optionItemPrice(item, product);
+
         return {
           sampleId: item.id,
           name: item.name,
-          // An option that is an article costs what that does; for any other one its reference price is that of the ingredient.
+          // An option that is an article costs what that does; for any other one its reference price is that of the
+          // ingredient.
           price: item.productId ? price : (entry?.price ?? price),
           image: item.image,
           catalogId: item.catalogId,
@@ -208,6 +227,7 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
         };
       }),
     );
+
     return { items };
   });
 

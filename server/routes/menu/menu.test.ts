@@ -51,6 +51,7 @@ it("creates, changes and deletes a product as the tills then sell it", async () 
   // Worked out in a spreadsheet. Tills ask for whole cents, of one as of three.
   const { id } = (await owner("POST", "/api/admin/products", { name: "Noix", price: 9.994, categoryId: "entrees" }))
     .body.product;
+
   expect(await sold(id)).toMatchObject({ price: 9.99 });
   await owner("DELETE", `/api/admin/products/${id}`);
   expect(
@@ -74,6 +75,7 @@ it("keeps categories a tree, and what stood below a deleted one", async () => {
   const product = (
     await owner("POST", "/api/admin/products", { name: "Œufs Bénédicte", price: 12, categoryId: below.id })
   ).body.product;
+
   expect((await owner("PUT", `/api/admin/categories/${category.id}`, { parentId: below.id })).body.code).toBe(
     "CATEGORY_LOOP",
   );
@@ -83,11 +85,13 @@ it("keeps categories a tree, and what stood below a deleted one", async () => {
   ]);
   const { menu } = (await owner("POST", "/api/admin/menus", { name: "Dimanche", categoryIds: ["cafes", category.id] }))
     .body;
+
   await owner("DELETE", `/api/admin/categories/${category.id}`);
   const inMenu = async () =>
     (await owner("GET", "/api/admin/menus")).body.menus
       .find(({ id }: { id: string }) => id === menu.id)
       .categoryLinks.map(({ categoryId }: { categoryId: string }) => categoryId);
+
   expect(await inMenu()).toEqual(["cafes", below.id]);
   expect(
     (await owner("GET", "/api/admin/categories")).body.categories.find(({ id }: { id: string }) => id === below.id),
@@ -120,6 +124,7 @@ it("attaches options to products and categories, and takes them off the menu whe
   const assigned = (
     await owner("PUT", `/api/admin/options/${group.id}`, { categoryIds: ["glaces"], productIds: ["creme-brulee"] })
   ).body.group;
+
   expect(assigned).toMatchObject({
     categories: [{ categoryId: "glaces" }],
     products: [{ productId: "creme-brulee" }],
@@ -138,11 +143,13 @@ it("attaches options to products and categories, and takes them off the menu whe
       optionItemIds: [item.id],
     })
   ).body;
+
   await owner("PUT", `/api/admin/option-catalog/${entry.id}`, { stock: 1 });
   const order = {
     restaurantId: COMPTOIR.id,
     items: [{ productId: "dame-blanche", quantity: 1, selectedOptions: [{ id: item.id }] }],
   };
+
   expect((await owner("POST", "/api/orders", order)).body.order.total).toBe(9.2);
   expect((await sold("dame-blanche")).optionGroups.at(-1).items[0].isAvailable).toBe(false);
   const { data } = (await owner("GET", "/api/admin/option-catalog/movements?search=FRAMBOISE")).body;
@@ -171,6 +178,7 @@ it("sells the special of the day at its price, on its day", async () => {
         items: [{ productId: "risotto", quantity: 1 }],
       })
     ).body.order.total;
+
   expect(await takeaway()).toBe(13);
   await owner("PUT", "/api/admin/products/risotto", { takeawayPrice: 16 });
   expect(await takeaway()).toBe(14);
@@ -186,6 +194,7 @@ it("names the dish of a special and of a suggestion after it was taken off the m
     .body;
   const { rule } = (await owner("POST", "/api/admin/upsell", { name: "Hiver", suggestedProductIds: [product.id] }))
     .body;
+
   await owner("DELETE", `/api/admin/products/${product.id}`);
   const { dailySpecials } = (await owner("GET", "/api/admin/daily-specials")).body;
   expect(dailySpecials.find(({ id }: { id: string }) => id === dailySpecial.id).product.name).toBe("Cassoulet");
@@ -213,6 +222,7 @@ it("gives a credit note for part of an order, once, and says what is left of it"
       reason: "Trop cuit",
       itemIds: [order.items[1].id],
     });
+
   expect((await issue(8.5)).body.code).toBe("ORDER_NOT_PAID");
   await owner("POST", "/api/payments/counter", { orderId: order.id });
   await owner("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH" });
@@ -224,6 +234,7 @@ it("gives a credit note for part of an order, once, and says what is left of it"
   const next = (
     await owner("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [{ productId: "the", quantity: 1 }] })
   ).body.order;
+
   await owner("POST", "/api/payments/counter", { orderId: next.id });
   await owner("POST", "/api/payments/counter/confirm", {
     orderId: next.id,
@@ -234,6 +245,7 @@ it("gives a credit note for part of an order, once, and says what is left of it"
     "GET",
     `/api/admin/credit-notes/${encodeURIComponent(` ${creditNote.code.toLowerCase()} `)}/validate`,
   );
+
   expect(check.body).toMatchObject({ valid: true, creditNote: { amount: 8.5, remainingAmount: 4.6 } });
   expect((await owner("GET", "/api/admin/credit-notes/NOPE/validate")).body).toEqual({
     valid: false,
@@ -277,6 +289,7 @@ it("asks the article's price for an option that is one, unless it is included", 
       maxQuantity: 2,
     })
   ).body;
+
   await owner("PUT", "/api/admin/options/supplements", { maxQtyPerItem: 3 });
   const group = async () =>
     (await sold("burger-comptoir")).optionGroups.find(({ id }: { id: string }) => id === "supplements");
@@ -309,6 +322,7 @@ it("takes for an option's own article only what stands in the category of the op
     const { items } = (await owner("GET", "/api/admin/option-catalog/items-flat")).body;
     return items.find(({ sampleId }: { sampleId: string }) => sampleId === item.id).productInOptionsCategory;
   };
+
   expect([await isOwn("OPTIONS "), await isOwn("Options végétariennes"), await isOwn("Optionnel")]).toEqual([
     true,
     false,
@@ -326,6 +340,7 @@ it("writes down who changed a price, through whatever editor", async () => {
       catalogId: entry.id,
     })
   ).body;
+
   await owner("PUT", "/api/admin/products/expresso", { price: 2.5 });
   await owner("PUT", `/api/admin/options/items/${item.id}`, { price: 1.2 });
   await owner("PUT", `/api/admin/option-catalog/${entry.id}`, {
@@ -335,6 +350,7 @@ it("writes down who changed a price, through whatever editor", async () => {
   const notes = kinds(server.context.store)
     .traces.list(COMPTOIR.id)
     .filter(({ action }) => action === "PRICE_CHANGED");
+
   expect(notes.map(({ by, label, detail }) => [by, label, detail?.reason]).sort()).toEqual([
     ["Claire", "Cheddar affiné, Fromages", "1.20 → 1.50"],
     ["Claire", "Cheddar affiné", "1.00 → 1.20"],

@@ -43,6 +43,7 @@ export const menusRoutes: RouteFamily = (api, { store }) => {
     restaurantId,
     categoryLinks: categoryIds.map((categoryId, order) => {
       const { name = "", image = null, parentId = null } = categories.find(restaurantId, categoryId) ?? {};
+
       return {
         id: `${own.id}:${categoryId}`,
         menuId: own.id,
@@ -61,13 +62,17 @@ export const menusRoutes: RouteFamily = (api, { store }) => {
     isVisible: true,
   });
 
-  /** A product keeps its price in the menu when the list of products is sent again. One that was hidden there and is chosen anew is shown. */
+  /**
+   * A product keeps its price in the menu when the list of products is sent again. One that was hidden there and is
+   * chosen anew is shown.
+   */
   const entriesFor = (
     productIds: readonly string[],
     overrides: readonly Entry[],
     chosenAnew: ReadonlySet<string> = new Set(),
   ): Entry[] => {
     const known = new Map(overrides.map((override) => [override.productId, override]));
+
     return productIds.map((productId) => ({
       ...(known.get(productId) ?? newEntry(productId)),
       ...(chosenAnew.has(productId) ? { isVisible: true } : {}),
@@ -100,6 +105,7 @@ export const menusRoutes: RouteFamily = (api, { store }) => {
         createdAt,
         updatedAt: createdAt,
       });
+
       emit("menu:updated", {});
       return { menu: answer(restaurantId, record) };
     },
@@ -129,7 +135,9 @@ export const menusRoutes: RouteFamily = (api, { store }) => {
     const entries = productIds
       ? entriesFor(productIds, overrides, new Set(body.productIds?.filter((productId) => !chosenBefore.has(productId))))
       : overrides;
+
     emit("menu:updated", {});
+
     return {
       menu: answer(
         restaurantId,

@@ -41,6 +41,7 @@ export const offerRoutes: RouteFamily = (api, { store }) => {
     ({ restaurantId, body, now, emit }) => {
       const createdAt = now.toISOString();
       emit("menu:updated", {});
+
       return {
         offer: offers.create(restaurantId, {
           ...BLANK_OFFER,

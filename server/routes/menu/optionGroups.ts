@@ -23,6 +23,7 @@ const groupFields = z.object({
   categoryIds: ids,
   productIds: ids,
 });
+
 type GroupFields = Partial<z.infer<typeof groupFields>>;
 
 const itemFields = z
@@ -53,6 +54,7 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
 
   const groupAnswer = (group: OptionGroupRecord, productIds: readonly string[]) => {
     const { categoryIds, ...shown } = group;
+
     return {
       ...shown,
       items: [...group.items].sort((a, b) => a.order - b.order),
@@ -64,6 +66,7 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
   /** The products name their groups themselves, in the order in which the till asks. */
   const attach = (restaurantId: string, groupId: string, productIds: readonly string[] | undefined, now: Date) => {
     if (!productIds) return;
+
     for (const product of products.list(restaurantId)) {
       const has = product.optionGroupIds.includes(groupId);
       if (has === productIds.includes(product.id)) continue;
@@ -101,9 +104,11 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
   api.get("/api/admin/options", {}, ({ restaurantId }) => {
     // Each product is read once, however many groups there are: other tills wait for this answer.
     const productIds = new Map<string, string[]>();
+
     for (const { id: productId, optionGroupIds } of products.list(restaurantId)) {
       for (const groupId of optionGroupIds) productIds.set(groupId, [...(productIds.get(groupId) ?? []), productId]);
     }
+
     const groups = optionGroups.list(restaurantId).sort((a, b) => a.order - b.order);
     return { groups: groups.map((group) => groupAnswer(group, productIds.get(group.id) ?? [])) };
   });
@@ -124,6 +129,7 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
       const before = optionGroups.get(restaurantId, params.id ?? "");
       keepFormerPrice(store, restaurantId, "options", before, now);
       emit("menu:updated", {});
+
       return save(
         restaurantId,
         before,
@@ -155,7 +161,9 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
         order: optionGroups.count(restaurantId),
         createdAt: now.toISOString(),
       };
+
       emit("menu:updated", {});
+
       return save(
         restaurantId,
         copy,
@@ -197,6 +205,7 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
         catalogId: null,
         ...fields,
       };
+
       optionGroups.put(restaurantId, { ...group, items: [...group.items, item] });
       emit("menu:updated", {});
       return { item };
@@ -210,6 +219,7 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
       const group = optionGroups.get(restaurantId, params.id ?? "");
       const place = (item: OptionItemRecord) =>
         body.itemIds.includes(item.id) ? body.itemIds.indexOf(item.id) : item.order;
+
       optionGroups.put(restaurantId, { ...group, items: group.items.map((item) => ({ ...item, order: place(item) })) });
       emit("menu:updated", {});
       return { success: true };
@@ -228,6 +238,7 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
         if (item.id === params.id) return { ...item, ...body };
         return endsDefaults ? { ...item, isDefault: false } : item;
       });
+
       optionGroups.put(restaurantId, { ...group, items });
       const [before, item] = [group.items, items].map((list) => list.find(({ id }) => id === params.id));
       if (before && item) notePrices(store, { restaurantId, session, now }, before, item);

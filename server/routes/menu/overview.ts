@@ -23,11 +23,13 @@ export const menuOverviewRoutes: RouteFamily = (api, context) => {
   const shared = kinds(store);
   const { products, categories, optionGroups, optionCatalog, formulas, menus, offers, dailySpecials, upsellRules } =
     shared;
+
   api.atStart(() => startDailyRestock(context, shared));
 
   api.get("/api/admin/menu/counts", {}, ({ restaurantId }) => {
     const all = categories.list(restaurantId);
     const groups = optionGroups.list(restaurantId);
+
     return {
       articles: products.list(restaurantId).filter((product) => !product.isSystem).length,
       items: new Set([
@@ -54,6 +56,7 @@ export const menuOverviewRoutes: RouteFamily = (api, context) => {
       const { code, taxIdLabel } = findVatCountry(body.country);
       tellConfig(emit, saveBusinessSettings(store, restaurantId, { taxCountry: code, taxIdLabel }));
     }
+
     return saveMenuSettings(store, restaurantId, body);
   });
 };

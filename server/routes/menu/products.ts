@@ -63,6 +63,7 @@ const newProduct = productFields
   .partial()
   .required({ name: true, price: true, categoryId: true })
   .extend({ force: z.boolean().optional() });
+
 type ProductFields = Partial<z.infer<typeof productFields>>;
 
 const MANAGES = { permission: "manage_menu" } as const;
@@ -75,6 +76,7 @@ export const productRoutes: RouteFamily = (api, { store }) => {
   const productAnswer = (catalogue: Catalogue, product: ProductRecord) => {
     const category = catalogue.categories.get(product.categoryId);
     const { optionGroupIds, ...shown } = product;
+
     return {
       ...shown,
       category: category ? { id: category.id, name: category.name } : null,
@@ -84,6 +86,7 @@ export const productRoutes: RouteFamily = (api, { store }) => {
       }),
     };
   };
+
   const answerFor = (restaurantId: string, product: ProductRecord) => ({
     product: productAnswer(new Catalogue(store, shared, restaurantId), product),
   });
@@ -130,12 +133,14 @@ export const productRoutes: RouteFamily = (api, { store }) => {
       requireCategory(restaurantId, fields.categoryId);
       const siblings = products.list(restaurantId, { state: fields.categoryId });
       const twin = force ? undefined : siblings.find(({ name }) => foldText(name) === foldText(fields.name));
+
       if (twin) {
         throw new ApiError(409, "DUPLICATE_NAME", "Un article de ce nom existe déjà dans cette catégorie.", {
           error: "DUPLICATE_NAME",
           product: { id: twin.id, name: twin.name },
         });
       }
+
       const product = products.create(restaurantId, {
         ...BLANK_PRODUCT,
         vatRate: menuSettings(store, restaurantId).defaultVatRate,
@@ -148,6 +153,7 @@ export const productRoutes: RouteFamily = (api, { store }) => {
         categoryId: fields.categoryId,
         createdAt: now.toISOString(),
       });
+
       emit("menu:updated", {});
       return answerFor(restaurantId, product);
     },
@@ -163,6 +169,7 @@ export const productRoutes: RouteFamily = (api, { store }) => {
         ...before,
         additionalCategoryIds: before.categoryLinks.map((link) => link.categoryId),
       });
+
       keepFormerPrice(store, restaurantId, "product", before, now);
       const product = products.put(restaurantId, {
         ...before,
@@ -170,6 +177,7 @@ export const productRoutes: RouteFamily = (api, { store }) => {
         ...toRecord(changes, before),
         updatedAt: now.toISOString(),
       });
+
       notePrices(store, { restaurantId, session, now }, before, product);
       emit("menu:updated", {});
       return answerFor(restaurantId, product);
@@ -189,12 +197,14 @@ export const productRoutes: RouteFamily = (api, { store }) => {
     active: z.boolean().nullish(),
     categoryId: id.nullish(),
   });
+
   api.post("/api/admin/products/bulk", { ...MANAGES, body: bulk }, ({ restaurantId, body, emit }) => {
     const { action, active, categoryId } = body;
     if (action === "toggle" && typeof active !== "boolean")
       throw new ApiError(400, "VALIDATION_ERROR", "Données invalides");
     if (action === "move" || action === "category") categories.get(restaurantId, categoryId ?? "");
     const known = [...new Set(body.productIds)].flatMap((productId) => products.find(restaurantId, productId) ?? []);
+
     for (const product of known) {
       if (action === "delete") removeProduct(shared, restaurantId, product.id);
       else
@@ -205,6 +215,7 @@ export const productRoutes: RouteFamily = (api, { store }) => {
             : { ...product, ...moved(restaurantId, product, categoryId ?? undefined) },
         );
     }
+
     emit("menu:updated", {});
     return { success: true, affected: known.length };
   });

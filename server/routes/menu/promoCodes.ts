@@ -56,6 +56,7 @@ export const promoCodeRoutes: RouteFamily = (api, { store }) => {
         ...body,
         createdAt: now.toISOString(),
       };
+
       requireSound(promoCode);
       return { promoCode: promoCodes.create(restaurantId, promoCode) };
     },

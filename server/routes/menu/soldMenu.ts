@@ -37,6 +37,7 @@ export const menuRoutes: RouteFamily = (api, { store, now }) => {
       .list(restaurantId)
       .filter((product) => product.active && !product.isSystem && catalogue.isOpen(product, at));
     const { name, logo = null } = restaurantInfo(store, restaurantId);
+
     return {
       restaurant: { id: restaurantId, name, logo },
       config: kioskConfig(store, restaurantId),
@@ -73,6 +74,7 @@ export const menuRoutes: RouteFamily = (api, { store, now }) => {
       id,
       name: (shared.products.find(restaurantId, id) ?? shared.removedProducts.find(restaurantId, id))?.name ?? "",
     });
+
     return {
       ...rule,
       ...(rule.triggerProductId ? { triggerProduct: name(rule.triggerProductId) } : {}),
@@ -87,6 +89,7 @@ export const menuRoutes: RouteFamily = (api, { store, now }) => {
   const offers = { permission: "manage_offers" } as const;
   api.post("/api/admin/upsell", { ...offers, body: newUpsellRule }, ({ restaurantId, body, now: at, emit }) => {
     emit("menu:updated", {});
+
     return {
       rule: ruleAnswer(
         restaurantId,
@@ -114,6 +117,7 @@ export const menuRoutes: RouteFamily = (api, { store, now }) => {
   api.get("/api/admin/combos", {}, ({ restaurantId, now: at }) => {
     const catalogue = new Catalogue(store, shared, restaurantId);
     const combos = shared.combos.list(restaurantId).sort((a, b) => a.order - b.order);
+
     return {
       combos: combos.map((combo) => ({
         ...combo,

@@ -67,6 +67,7 @@ export const stockRoutes: RouteFamily = (api, context) => {
     const product = products.get(restaurantId, params.id ?? "");
     const { lowStockThreshold, ...changes } = call.body;
     const { quantity } = changes;
+
     if (typeof quantity === "number") {
       const createdAt = madeAt(call);
       if (isCountedSince(stockMovements, restaurantId, product.id, createdAt)) delete changes.quantity;
@@ -82,6 +83,7 @@ export const stockRoutes: RouteFamily = (api, context) => {
         createdBy: session.account.name,
       });
     }
+
     const stock: StockState = editedStock({ ...UNCOUNTED, ...product.stock }, changes, now.toISOString());
     if (lowStockThreshold === null) delete stock.lowStockThreshold;
     else if (lowStockThreshold !== undefined) stock.lowStockThreshold = lowStockThreshold;
@@ -124,6 +126,7 @@ export const stockRoutes: RouteFamily = (api, context) => {
       createdAt,
       createdBy: by?.name ?? null,
     });
+
     emit("stock:updated", { productId: product.id });
     return { data, stock };
   });

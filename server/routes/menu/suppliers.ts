@@ -31,6 +31,7 @@ export const supplierRoutes: RouteFamily = (api, { store }) => {
     for (const { stock } of products.list(restaurantId))
       if (stock?.supplierId) counts.set(stock.supplierId, (counts.get(stock.supplierId) ?? 0) + 1);
     const byName = (a: SupplierRecord, b: SupplierRecord) => a.name.localeCompare(b.name, "fr");
+
     return {
       data: suppliers
         .list(restaurantId)
@@ -84,6 +85,7 @@ export const supplierRoutes: RouteFamily = (api, { store }) => {
         ...product.stock,
         supplierId: body.supplierId,
       };
+
       products.put(restaurantId, { ...product, stock });
       return { stock };
     },

@@ -48,6 +48,7 @@ export const creditNoteRoutes: RouteFamily = (api, context) => {
 
   api.post("/api/admin/credit-notes", { permission: "issue_credit_note", body: newCreditNote }, (call) => {
     const { orderId, amount, reason, itemIds } = call.body;
+
     return {
       creditNote: creditOrder(Desk.of(call, context, shared), orderId, {
         amount: round2(amount),
@@ -63,6 +64,7 @@ export const creditNoteRoutes: RouteFamily = (api, context) => {
     ({ restaurantId, params, now }) => {
       const note = findCreditNote({ kinds: shared, restaurantId }, params.code);
       const problem = creditNoteProblem({ now }, note);
+
       return {
         valid: problem === null,
         ...(note ? { creditNote: shown(note, now) } : {}),

@@ -17,6 +17,7 @@ const match = async (address: string) =>
 it("suggests streets from what was typed so far, with the house number in place", async () => {
   const suggest = async (text: string) =>
     (await call("GET", `/api/geocoding/suggest?q=${encodeURIComponent(text)}`)).body.data;
+
   expect(await suggest("12 bis rue merc")).toEqual([
     { label: "12 bis Rue Mercière, 69002 Lyon", street: "12 bis Rue Mercière", postalCode: "69002", city: "Lyon" },
   ]);

@@ -15,6 +15,7 @@ export const deliveryRoutes: RouteFamily = (api, { store }) => {
       deliveryZones
         .list(restaurantId)
         .find((candidate) => candidate.active && candidate.postalCodes.includes(address.postalCode));
+
     return {
       data: zone ? { id: zone.id, name: zone.name, deliveryFee: zone.fee } : null,
       geocoded: address && { label: address.label },

@@ -59,6 +59,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
     orderAnswers({ store, kinds: shared, restaurantId }, orders);
   const answer = ({ restaurantId }: Pick<Call, "restaurantId">, order: OrderRecord) =>
     orderAnswer({ store, kinds: shared, restaurantId }, order);
+
   api.atStart(() => startOrderClock(context, shared));
 
   // ── Made and read ──
@@ -81,6 +82,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
       const owed = findUnpaidOrders(store, restaurantId, query);
       return { ...owed, orders: answers({ restaurantId }, owed.orders) };
     }
+
     // The open orders are everybody's work; the history is a right of its own.
     if (query.status !== "ACTIVE") require("view_history");
     // A text is looked for in all orders of all years.
@@ -108,6 +110,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
 
   api.get("/api/admin/orders/:id/trace", { permission: "view_activity_log" }, (call) => {
     const order = deskOf(call).order(call.params.id);
+
     return {
       data: {
         entries: shared.traces
@@ -147,6 +150,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
         call.params.itemId,
         call.body.printsItself,
       );
+
       return { order: answer(call, order), isKitchenTold };
     },
   );
@@ -162,6 +166,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
         call.body.quantity,
         call.body.reason,
       );
+
       return { order: answer(call, order), orderCancelled };
     },
   );
@@ -182,6 +187,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
         call.body.quantity,
         target,
       );
+
       return { order: answer(call, order), sourceCancelled };
     },
   );
@@ -197,6 +203,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
         call.body.discount,
         call.body.quantity ?? undefined,
       );
+
       return { order: answer(call, order), itemId };
     },
   );
@@ -233,6 +240,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
       });
       const isSame = (order: OrderRecord) => order.tip === tip && (!tipUserId || order.tipUserId === tipUserId);
       const withTip = (order: OrderRecord) => ({ ...order, tip, ...(tipUserId ? { tipUserId } : {}) });
+
       return {
         order: answer(
           call,
@@ -257,6 +265,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
         ...(reason ? { deferReason: reason.slice(0, 120) } : {}),
         ...(customerName ? { customerName } : {}),
       }));
+
       closeSettledBill(desk, deferred);
       return { order: answer(call, deferred) };
     },
@@ -275,10 +284,12 @@ export const orderRoutes: RouteFamily = (api, context) => {
       const orders = applyTableFormulas(desk, unpaid, call.body.orderLevelDiscount).map((changed, index) => {
         const before = unpaid[index] ?? changed;
         const after = totalOrder(desk, changed);
+
         return JSON.stringify(after.items) === JSON.stringify(before.items) && after.total === before.total
           ? before
           : changeOrder(desk, before.id, { act: "reprice" }, () => after);
       });
+
       return { orders: answers(call, orders) };
     },
   );

@@ -48,6 +48,7 @@ export const outsideOrderRoutes: RouteFamily = (api, context) => {
       ...origin,
       isPaidFor: wasPaid,
     });
+
     if (isPaid(created) || (!wasPaid && created.status !== "PENDING")) return { order: orderAnswer(desk, created) };
     if (!wasPaid && (created.externalTableBillId || EATEN_BEFORE_PAID.includes(source)))
       return { order: orderAnswer(desk, moveOrder(desk, created.id, "PREPARING")) };

@@ -19,7 +19,10 @@ const ofOrder = z.object({ orderId: z.string().min(1) });
 export const paymentRoutes: RouteFamily = (api, context) => {
   const shared = kinds(context.store);
 
-  /** The money of an offline sale is in the drawer: its payment is that of the member who took it, whoever is signed in by now. */
+  /**
+   * The money of an offline sale is in the drawer: its payment is that of the member who took it, whoever is signed in
+   * by now.
+   */
   const deskFor = (call: Call, orderId: string, payment?: Confirmation): Desk => {
     const desk = Desk.of(call, context, shared);
     const { offlineBy } = desk.order(orderId);
@@ -44,6 +47,7 @@ export const paymentRoutes: RouteFamily = (api, context) => {
     { permission: "cancel_order", body: ofOrder.extend({ reason: z.string().trim().max(200).nullish() }) },
     (call) => {
       const desk = Desk.of(call, context, shared);
+
       return {
         order: orderAnswer(
           desk,

@@ -14,6 +14,7 @@ export const tableBillRoutes: RouteFamily = (api, context) => {
 
   api.get(BILLS, {}, (call) => {
     const { status, includeEmpty } = call.query;
+
     return {
       data: {
         bills: billsOf(call).list(
@@ -49,6 +50,7 @@ export const tableBillRoutes: RouteFamily = (api, context) => {
     { ...SERVES, body: z.object({ paidAmount: z.number().min(0).max(1_000_000) }) },
     (call) => {
       const bills = billsOf(call);
+
       return {
         data: {
           bill: bills.answer(bills.save({ ...bills.get(call.params.id), registeredAmount: call.body.paidAmount })),
@@ -60,6 +62,7 @@ export const tableBillRoutes: RouteFamily = (api, context) => {
   api.post(`${BILLS}/:id/request`, SERVES, (call) => {
     const bills = billsOf(call);
     const bill = bills.get(call.params.id);
+
     return {
       data: {
         bill: bills.answer(
@@ -75,6 +78,7 @@ export const tableBillRoutes: RouteFamily = (api, context) => {
 
   api.post(`${BILLS}/:id/reopen`, SERVES, (call) => {
     const bills = billsOf(call);
+
     return {
       data: { bill: bills.answer(bills.save({ ...bills.get(call.params.id), status: "OPEN", billRequestedAt: null })) },
     };

@@ -43,6 +43,7 @@ const ticketLines = (order: OrderRecord) =>
 /** What the waiters' app does: opens bills, takes orders, asks for the bill. Tills learn of it through the bills. */
 export const waiterAppRoutes: RouteFamily = (api, context) => {
   const shared = kinds(context.store);
+
   const at = (call: Call) => {
     const desk = Desk.of(call, context, shared);
     return { desk, bills: new TableBills(desk) };
@@ -62,6 +63,7 @@ export const waiterAppRoutes: RouteFamily = (api, context) => {
       { ...call.body, restaurantId: call.restaurantId, externalTableBillId: bill.id },
       "WAITER_APP",
     );
+
     // The kitchen gets a repeat only once.
     if (!known)
       announceWaiterTicket(context, call.restaurantId, {
@@ -70,6 +72,7 @@ export const waiterAppRoutes: RouteFamily = (api, context) => {
         kind: "COMMANDE",
         lines: ticketLines(created),
       });
+
     return {
       order: orderAnswer(
         desk,
@@ -119,6 +122,7 @@ export const waiterAppRoutes: RouteFamily = (api, context) => {
       const unpaid = bill.orderIds
         .flatMap((orderId) => shared.orders.find(call.restaurantId, orderId) ?? [])
         .filter(isUnpaid);
+
       if (discount !== undefined)
         requireRights(desk, rightsForBillDiscount(discount ?? { type: "percent", value: 0 }, unpaid));
       if (tip !== undefined)
@@ -128,6 +132,7 @@ export const waiterAppRoutes: RouteFamily = (api, context) => {
       // An amount is spread over the orders by the till that settles them.
       if (discount !== undefined && discount?.type !== "amount")
         for (const entry of unpaid) discountOrder(desk, entry.id, discount && { ...discount, grantedBy }, true);
+
       return {
         data: {
           bill: bills.answer(

@@ -12,7 +12,10 @@ export function announceWaiterTicket(
   return record;
 }
 
-/** Whoever takes a ticket keeps all others from printing it. Giving it back, or saying that it is out, is for the till that has it. */
+/**
+ * Whoever takes a ticket keeps all others from printing it. Giving it back, or saying that it is out, is for the till
+ * that has it.
+ */
 const COOKS = { permission: ["process_payment", "manage_tables", "defer_payment"] } as const;
 
 export const waiterTicketRoutes: RouteFamily = (api, { store }) => {

@@ -52,6 +52,7 @@ export const establishmentRoutes: RouteFamily = (api, { store }) => {
       ...normalizeOpeningHours(businessSettings(store, call.restaurantId).openingHours),
       ...edited,
     };
+
     change(call, { openingHours, dayStartMinutes: computeDayStartMinutes(openingHours) });
     return { openingHours };
   });
@@ -67,6 +68,7 @@ export const establishmentRoutes: RouteFamily = (api, { store }) => {
   );
   api.delete(closurePath, { ...SETTINGS, body: z.object({ date }) }, ({ restaurantId, body }) => {
     const { date: reopened } = body as { date: string };
+
     return {
       specialClosures: saveSpecialClosures(
         store,

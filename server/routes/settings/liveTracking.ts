@@ -40,6 +40,7 @@ export const liveTrackingRoutes: RouteFamily = (api, { store }) => {
     { permission: "manage_devices", body: editOf(z.object({ kds: kds.partial(), cds: cds.partial() })) },
     ({ restaurantId, body }) => {
       const known = read(restaurantId);
+
       return {
         settings: store.saveSetting(restaurantId, SETTING, {
           kds: { ...known.kds, ...editedParts(body.kds, body.startedFrom?.kds) },

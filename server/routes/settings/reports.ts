@@ -27,13 +27,16 @@ export const reportSettingsRoutes: RouteFamily = (api, { store }) => {
     saveAlertSettings(store, restaurantId, body),
   );
 
-  // This back end has no account of an outside storage to sign in with: it is offered nowhere, and does nothing by halves.
+  // This back end has no account of an outside storage to sign in with: it is offered nowhere, and does nothing by
+  // halves.
   api.get(DRIVE, SEES, () => ({
     data: { available: false, connected: false, needsReconnect: false, frequencies: [], formats: ["PDF"] },
   }));
+
   const refuse = (): never => {
     throw new ApiError(409, "NOT_CONFIGURED", "Google Drive n'est pas configuré sur ce serveur.");
   };
+
   api.get(`${DRIVE}/connect`, CHANGES, refuse);
   api.put(DRIVE, CHANGES, refuse);
   api.post(`${DRIVE}/disconnect`, CHANGES, refuse);

@@ -50,6 +50,7 @@ export const settingsRoutes: RouteFamily = (api, { store }) => {
       const { businessType, label, features } = saveBusinessSettings(store, restaurantId, {
         features: body.features as Partial<BusinessFeatures>,
       });
+
       emit("config:updated", { enabledFeatures: features });
       return { data: { businessType, label, features } };
     },
@@ -67,6 +68,7 @@ export const settingsRoutes: RouteFamily = (api, { store }) => {
         ...store.setting(call.restaurantId, "brand-theme", DEFAULT_BRAND_THEME),
         ...call.body,
       });
+
       call.emit("config:updated", { brandTheme: theme });
       return { data: { theme } };
     },

@@ -69,6 +69,7 @@ it("leaves look, money and clock to the owner and the managers, whatever else a 
     await put("/api/admin/settings/currency", { currency: "USD" }, lea),
     await put("/api/admin/settings/time-zone", { timeZone: "Asia/Dubai" }, lea),
   ];
+
   await rights([]);
   expect(answers.map(({ status }) => status)).toEqual([200, 403, 403, 403]);
 });
@@ -106,6 +107,7 @@ it("sends no stored key to a new address, nor to another provider, and shows non
     (await claire("GET", terminal)).body,
     (await claire("GET", delivery)).body,
   ]);
+
   expect(everything).not.toContain("clé-");
   expect(await claire("POST", "/api/delivery/admin/test", {})).toMatchObject({
     status: 409,

@@ -37,6 +37,7 @@ it("deletes an account thirty days after its owner asked for it, unless they cha
     kinds(store)
       .traces.list(COMPTOIR.id)
       .filter(({ userId }) => userId === "lea");
+
   // More than are renamed in one step, many of them of the same moment.
   for (let index = 0; index < 450; index++)
     kinds(store).traces.put(COMPTOIR.id, {

@@ -14,6 +14,7 @@ export const accountRoutes: RouteFamily = (api, context) => {
   const remove = api.longWork("remove-member", (restaurantId, member: { id: string }, step) =>
     removeMember(context, restaurantId, member, step),
   );
+
   api.atStart(() => startAccountDeletions(context, remove));
 
   api.get("/api/admin/account/delete-status", {}, ({ session }) => ({ data: deletionOf(session.account) }));
@@ -27,8 +28,10 @@ export const accountRoutes: RouteFamily = (api, context) => {
       const isRight = await tries.check(`password:${restaurantId}:${account.id}`, request.ip, () =>
         matchesInBackground(body.password, account.passwordDigest),
       );
+
       // Not a 401: the till would take it for the end of its session.
       if (!isRight) throw new ApiError(403, "WRONG_PASSWORD", "Mot de passe incorrect");
+
       return once(() => {
         requestDeletion(sessions, restaurantId, account.id, now());
         note(restaurantId, account, now(), "ACCOUNT_DELETION_ASKED");

@@ -15,6 +15,7 @@ beforeAll(async () => {
     passwordDigest: digestSecret(" secret "),
     createdAt: clock.toISOString(),
   };
+
   accounts.create("bistro", { ...member, email: "Ana@Bistro.test" });
   accounts.create("bistro", { ...member, email: "left@bistro.test", active: false });
   accounts.create("bistro", { ...member, email: "bar@bistro.test", allowedDeviceIds: ["caisse-bar"] });
@@ -27,6 +28,7 @@ async function signIn(email: string, password: string, deviceId?: string) {
     headers: { "content-type": "application/json" },
     body: JSON.stringify({ email, password, deviceId, clientApp: "caisse-app" }),
   });
+
   return {
     status: response.status,
     retryAfter: response.headers.get("retry-after"),
@@ -47,6 +49,7 @@ it("opens a session for the right person on the right till", async () => {
     await signIn("bar@bistro.test", " secret ", "caisse-1"),
     await signIn("bar@bistro.test", " secret ", "caisse-bar"),
   ];
+
   expect(statuses.map(({ status }) => status)).toEqual([401, 403, 403, 200]);
   const unknown = await signIn("nobody@bistro.test", "secret");
   expect([unknown.status, unknown.body]).toEqual([401, statuses[0]?.body]);
@@ -58,6 +61,7 @@ it("renews a session once for all the calls that still carry its old token", asy
     (await fetch(`${server.url}/api/auth/me`, { headers: { authorization: `Bearer ${carried}` } })).headers.get(
       "x-renewed-token",
     );
+
   expect(await renewal(token)).toBeNull();
   const week = 8 * 86_400_000;
   clock = new Date(clock.getTime() + week);
@@ -87,6 +91,7 @@ it("takes a till's report without a session, on one line of the console, and let
     headers: { "content-type": "application/json" },
     body: JSON.stringify({ context: "A:b", message: "first\nsecond", ts: 1 }),
   });
+
   expect(response.status).toBe(200);
   expect(warn.mock.calls).toEqual([['Till: "A:b" "first\\nsecond"']]);
   const report = {

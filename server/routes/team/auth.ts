@@ -25,6 +25,7 @@ export const authRoutes: RouteFamily = (api, { store, sessions, realtime, now })
     const isRight = await tries.check(door, request.ip, async () =>
       matchesInBackground(body.password, found?.record.passwordDigest ?? (await nobodysDigest)),
     );
+
     if (found && !isRight)
       store.transaction(() =>
         note(found.restaurantId, found.record, now(), "LOGIN_FAILED", { reason: "Mot de passe incorrect" }),
@@ -35,8 +36,10 @@ export const authRoutes: RouteFamily = (api, { store, sessions, realtime, now })
     const account = sessions.accounts.get(restaurantId, found.record.id);
     if (!account.active) throw new ApiError(403, "ACCOUNT_DISABLED", "Ce compte est désactivé.");
     requireAllowedDevice(account, body.deviceId);
+
     return store.transaction(() => {
       note(restaurantId, account, now(), "LOGIN_SUCCESS");
+
       return {
         token: sessions.open(restaurantId, account, body.deviceId),
         user: userAnswer(account, restaurantId),
@@ -54,6 +57,7 @@ export const authRoutes: RouteFamily = (api, { store, sessions, realtime, now })
 
   api.open("POST", "/api/auth/forgot-password", { body: z.object({ email }) }, () => {
     logForStranger("A new password was asked for. No e-mail service is set up on this server: nothing was sent.");
+
     return {
       message: "Si cette adresse a un compte et qu'un serveur email est configuré, un lien vient d'être envoyé.",
     };

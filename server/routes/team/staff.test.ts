@@ -16,6 +16,7 @@ beforeAll(async () => {
 afterAll(() => server.dispose());
 
 let made = 0;
+
 /** A member with a session of their own. */
 function member(role: UserRole, pin?: string) {
   const { accounts } = server.context.sessions;
@@ -29,6 +30,7 @@ function member(role: UserRole, pin?: string) {
     ...(pin ? { pinDigest: digestSecret(pin) } : {}),
     createdAt: new Date(clock).toISOString(),
   });
+
   return { id: account.id, token: server.context.sessions.open(RESTAURANT, account) };
 }
 
@@ -38,6 +40,7 @@ async function call(token: string, method: string, path: string, body?: unknown)
     headers: { authorization: `Bearer ${token}`, ...(body ? { "content-type": "application/json" } : {}) },
     ...(body ? { body: JSON.stringify(body) } : {}),
   });
+
   return { status: answer.status, body: await answer.json() };
 }
 
@@ -86,6 +89,7 @@ it("lets only somebody who may approve it, and no less than an owner for an owne
 
   const own = (password: string) =>
     call(cashier.token, "POST", "/api/auth/pin-self", { userId: owner.id, password, newPin: "4444" });
+
   expect((await own("autre")).status).toBe(401);
   expect((await own("mot de passe")).status).toBe(200);
   expect((await call(cashier.token, "POST", "/api/auth/pin-login", { userId: owner.id, pin: "4444" })).status).toBe(
@@ -104,6 +108,7 @@ it("holds a member to changed rights and to a deactivation at the very next call
     granted: ["nonsense", "manage_integrations"],
     revoked: ["manage_employees"],
   });
+
   expect(changed.body.data.permissions).toContain("manage_integrations");
   expect(changed.body.data.permissions).not.toContain("manage_employees");
   expect((await members()).status).toBe(403);
@@ -167,6 +172,7 @@ it("lets nobody give more than they have, nor anything to themselves", async () 
       newPin: "9999",
     }),
   ]);
+
   expect(refused.map(({ status }) => status)).toEqual(refused.map(() => 403));
   expect(await grid()).toEqual(before);
   expect(server.context.sessions.accounts.get(RESTAURANT, manager.id).overrides).toEqual({
@@ -221,12 +227,14 @@ it("creates, changes and removes employees, and keeps a member to the tills they
     workHours: { start: "09:00", end: "17:00" },
     allowedDeviceIds: ["till-2"],
   });
+
   expect(changed.body.data).toMatchObject({
     name: "Léa",
     schedule: { days: [0, 4], hours: { start: "09:00", end: "17:00" } },
   });
   const login = (deviceId: string) =>
     call(owner.token, "POST", "/api/auth/pin-login", { userId: lea.id, pin: "5555", deviceId });
+
   expect((await login("till-1")).status).toBe(403);
   const { token } = (await login("till-2")).body;
 
@@ -237,6 +245,7 @@ it("creates, changes and removes employees, and keeps a member to the tills they
       revoked: [],
       role: "ADMIN",
     });
+
   await call(owner.token, "PUT", path, { active: false });
   expect((await promote()).status).toBe(409);
   await call(owner.token, "PUT", path, { active: true });
@@ -274,6 +283,7 @@ it("keeps the hand-overs of a table with its orders, once", async () => {
         tableName: "T1",
       }),
     });
+
   expect((await send()).status).toBe(200);
   expect((await send()).status).toBe(200);
   expect(traces.list(RESTAURANT, { state: "order-1" })).toMatchObject([
@@ -310,6 +320,7 @@ it("lets a member without rights do nothing for others", async () => {
     await call(token, "PUT", `/api/admin/kds/${order.id}/status`, { status: "COMPLETED" }),
     await call(token, "POST", "/api/admin/orders/handoffs", handoff),
   ];
+
   expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403]);
 
   // Whoever sells opens the drawer before them, and no other.
@@ -329,8 +340,10 @@ it("lets a member without rights do nothing for others", async () => {
     const heard = new Promise<{ customerName?: string; customerPhone?: string }>((resolve) =>
       socket.on("order:updated", resolve),
     );
+
     return { heard, stop: () => socket.disconnect() };
   };
+
   const listeners = [await listen(token), await listen(atTill)];
   await call(atTill, "PATCH", `/api/orders/${order.id}/tip`, { tip: 1 });
   const heard = await Promise.all(listeners.map((listener) => listener.heard));
@@ -345,10 +358,12 @@ it("lets a member without rights do nothing for others", async () => {
 it("ends the session on the server when somebody signs out, and no later one", async () => {
   const owner = member("ADMIN");
   const { sessions } = server.context;
+
   const open = () => {
     clock += 1000;
     return sessions.open(RESTAURANT, sessions.accounts.get(RESTAURANT, owner.id), "till-out");
   };
+
   const [former, signedOut, later] = [open(), open(), open()];
   const status = async (token: string) => (await call(token, "GET", "/api/auth/me")).status;
   expect((await call(signedOut, "POST", "/api/auth/logout")).status).toBe(200);
@@ -382,6 +397,7 @@ it("lets no channel of a till hear anything once it is signed out, whichever PIN
           ),
       ),
     );
+
   await Promise.all(channels.map((channel) => new Promise<void>((resolve) => channel.once("connect", resolve))));
 
   const before = hearing();
@@ -420,9 +436,11 @@ it("opens no other till's tables to whoever names it with a PIN", async () => {
   const [kiosk, window] = [at(owner.id, "kiosk"), at(cashier.id, "window")];
   const withPin = async (deviceId?: string): Promise<string> =>
     (await call(window, "POST", "/api/auth/pin-login", { userId: cashier.id, pin: "2222", deviceId })).body.token;
+
   for (const token of [await withPin("kiosk"), await withPin(), await withPin("window")]) {
     expect([await tellsTables(token, "kiosk"), await tellsTables(token, "window")]).toEqual([403, 200]);
   }
+
   expect(await tellsTables(kiosk, "kiosk")).toBe(200);
 
   // A member who is kept to other tills gets in by naming none of theirs.
@@ -435,6 +453,7 @@ it("opens no other till's tables to whoever names it with a PIN", async () => {
 it("lets a till that was set up by copying go on when its original is signed out, and the other way round", async () => {
   const [owner, cashier] = [member("ADMIN"), member("CASHIER", "2222")];
   const { sessions } = server.context;
+
   const announce = async (token: string, identifier: string) => {
     const body = JSON.stringify({ type: "CAISSE", identifier, name: identifier, platform: "web", appVersion: "1" });
     const answer = await fetch(`${server.url}/api/device/heartbeat`, {
@@ -442,8 +461,10 @@ it("lets a till that was set up by copying go on when its original is signed out
       headers: { authorization: `Bearer ${token}`, "content-type": "application/json" },
       body,
     });
+
     return answer.headers.get("x-renewed-token");
   };
+
   const isSignedIn = async (token: string) => (await call(token, "GET", "/api/auth/me")).status === 200;
   const withPin = async (token: string, deviceId: string): Promise<string> =>
     (await call(token, "POST", "/api/auth/pin-login", { userId: cashier.id, pin: "2222", deviceId })).body.token;
@@ -490,10 +511,12 @@ it("writes down what a manager looks for, and keeps no PIN nor password anywhere
     ...typed,
     pin: "73",
   });
+
   expect(await refused.json()).toMatchObject({ message: "Le code PIN fait 4 chiffres." });
   const { data: zoe } = (await (
     await sent("POST", "/api/admin/employees", { name: "Zoé", email: "zoe@team.example", ...typed })
   ).json()) as { data: { id: string } };
+
   await sent("PUT", `/api/admin/employees/${zoe.id}`, { pin: "8402" });
   await call(owner.token, "POST", "/api/auth/pin-login", { userId: zoe.id, pin: "0000" });
   await sent("PUT", `/api/admin/employees/${zoe.id}`, { active: false });
@@ -501,6 +524,7 @@ it("writes down what a manager looks for, and keeps no PIN nor password anywhere
   const traces = kinds(server.context.store)
     .traces.list(RESTAURANT)
     .filter(({ userId }) => userId === owner.id || userId === zoe.id);
+
   expect(traces.map(({ action }) => action).sort()).toEqual([
     "LOGIN_FAILED",
     "MEMBER_CREATED",
@@ -514,6 +538,7 @@ it("writes down what a manager looks for, and keeps no PIN nor password anywhere
     db.prepare("SELECT * FROM records WHERE kind = 'trace'").all(),
     db.prepare("SELECT * FROM answers").all(),
   ]);
+
   // By themselves: four such digits may stand inside any id or digest.
   expect(kept).not.toMatch(/(?<![\w-])(7391|8402)(?![\w-])|correct horse/);
   // Ten thousand quick digests are made in a moment: none of them may be the one that was kept.

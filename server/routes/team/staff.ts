@@ -34,6 +34,7 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
   ): Promise<Account> => {
     const account = sessions.accounts.find(restaurantId, accountId);
     if (!account) throw wrongPin();
+
     if (
       !(await tries.check(`pin:${restaurantId}:${account.id}`, request.ip, () =>
         matchesInBackground(typed, account.pinDigest),
@@ -42,6 +43,7 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
       store.transaction(() => note(restaurantId, account, now(), "LOGIN_FAILED", { reason: "Code PIN incorrect" }));
       throw wrongPin();
     }
+
     // As it is by now: somebody may have closed it meanwhile.
     return sessions.accounts.get(restaurantId, accountId);
   };
@@ -80,15 +82,19 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
       const { restaurantId, body } = call;
       const account = await checkPin(call, body.userId, body.pin);
       requireActive(account);
-      // Whoever names another till stays at their own: there they could open its tables, and give discounts in the name of who is there.
+      // Whoever names another till stays at their own: there they could open its tables, and give discounts in the name
+      // of who is there.
       const deviceId =
         body.deviceId !== undefined && isOwnTill({ store, sessions }, call.session, body.deviceId)
           ? body.deviceId
           : call.session.deviceId;
+
       requireAllowedDevice(account, deviceId);
+
       // No repeat gets this answer again: it holds a session.
       return store.transaction(() => {
         note(restaurantId, account, now(), "LOGIN_SUCCESS");
+
         return {
           token: sessions.open(restaurantId, account, deviceId, call.session.signInId),
           user: userAnswer(account, restaurantId),
@@ -112,6 +118,7 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
         isColleague &&
         mayResetPins(restaurantId, approver) &&
         new Giver(sessions, restaurantId, approver).mayGivePin(member);
+
       if (!mayApprove) throw new ApiError(403, "FORBIDDEN", "Cette personne ne peut pas valider ce code.");
       sessions.accounts.patch(restaurantId, member.id, { pinDigest });
       note(restaurantId, approver, now(), "PIN_CHANGED", { label: member.name || member.email });
@@ -126,6 +133,7 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
     async ({ restaurantId, body, request }) => {
       const account = sessions.accounts.get(restaurantId, body.userId);
       requireActive(account);
+
       if (
         !(await tries.check(`password:${restaurantId}:${account.id}`, request.ip, () =>
           matchesInBackground(body.password, account.passwordDigest),
@@ -133,6 +141,7 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
       ) {
         throw new ApiError(401, "WRONG_PASSWORD", "Mot de passe incorrect");
       }
+
       const pinDigest = await digestInBackground(body.newPin);
       store.transaction(() => {
         sessions.accounts.patch(restaurantId, account.id, { pinDigest });
@@ -151,13 +160,16 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
     tableName: name.nullish(),
   });
 
-  /** A table changed hands: its orders carry that history. Who took it over is what the till says; who says so is known. */
+  /**
+   * A table changed hands: its orders carry that history. Who took it over is what the till says; who says so is known.
+   */
   api.post(
     "/api/admin/orders/handoffs",
     { permission: ["manage_tables", "process_payment"], body: handoff },
     ({ restaurantId, session, body }) => {
       const { orderIds, type, fromName, toName, at, tableName } = body;
       const { account } = session;
+
       for (const orderId of new Set(orderIds)) {
         if (!orders.find(restaurantId, orderId)) continue;
         traces.put(restaurantId, {

@@ -146,6 +146,7 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
     async ({ restaurantId, session, body, now, once }) => {
       const passwordDigest = await digestInBackground(body.password);
       const pinDigest = body.pin && (await digestInBackground(body.pin));
+
       return once(() => {
         if (sessions.accounts.findByRef(body.email))
           throw new ApiError(409, "EMAIL_TAKEN", "Cette adresse e-mail est déjà utilisée.");
@@ -159,6 +160,7 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
           ...new Giver(sessions, restaurantId, session.account).overridesOfNew("CASHIER", grid(restaurantId)),
           createdAt: now.toISOString(),
         });
+
         note(restaurantId, session.account, now, "MEMBER_CREATED", { label: nameOf(account) });
         return { data: employeeAnswer(account) };
       });
@@ -171,6 +173,7 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
     { ...staff, body: employeeChanges },
     async ({ restaurantId, session, params, body, now, once }) => {
       const pinDigest = body.pin && (await digestInBackground(body.pin));
+
       return once(() => {
         const account = employee(restaurantId, params.id);
         if (body.active === false) refuseOwnAccount(account, session.account);
@@ -187,6 +190,7 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
           ...(pinDigest ? { pinDigest } : {}),
           ...(hasNewSchedule ? { schedule: { days, hours } } : {}),
         });
+
         if (!changed.active) realtime.dropMember(changed.id);
         const label = nameOf(changed);
         if (pinDigest) note(restaurantId, session.account, now, "PIN_CHANGED", { label });

@@ -40,6 +40,7 @@ export type Differences = ReadonlyArray<Difference | EventDifference>;
 export function without(value: unknown, fields: readonly string[]): unknown {
   if (Array.isArray(value)) return value.map((entry) => without(entry, fields));
   if (!isRecord(value)) return value;
+
   return Object.fromEntries(
     Object.entries(value).flatMap(([field, inner]) =>
       fields.includes(field) ? [] : [[field, without(inner, fields)]],

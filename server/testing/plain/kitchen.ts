@@ -38,6 +38,7 @@ function noteCancellation({ quantity, reason }: Record<string, unknown>, call: P
         options: [],
       },
     ];
+
     return () =>
       announceWaiterTicket(context, restaurantId, {
         label: bill.tableName,
@@ -47,10 +48,14 @@ function noteCancellation({ quantity, reason }: Record<string, unknown>, call: P
         lines,
       });
   });
+
   if (announce) cancellations.set(request, announce);
 }
 
-/** It has the tickets of the waiters' app and no others: what our back end writes of a change is neither announced nor listed. */
+/**
+ * It has the tickets of the waiters' app and no others: what our back end writes of a change is neither announced nor
+ * listed.
+ */
 export const KITCHEN: Differences = [
   { event: "table-bill:kitchen-ticket", isMissing: ({ mayGrow }) => mayGrow === true },
   {

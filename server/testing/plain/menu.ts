@@ -8,6 +8,7 @@ const DECIMALS = ["price", "priceOverride", "discountValue"];
 function withDecimalTexts(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withDecimalTexts);
   if (!isRecord(value)) return value;
+
   return Object.fromEntries(
     Object.entries(value).map(([field, inner]) => [
       field,
@@ -58,6 +59,7 @@ export const MENU: Differences = [
         order: "newest",
         limit: 1,
       });
+
       if (last?.type === "ADJUSTMENT" && typeof asRecord(request.body).quantity === "number")
         stockMovements.remove(restaurantId, last.id);
       return answer;

@@ -27,7 +27,10 @@ const fits = (pattern: string | RegExp, name: string) =>
 const endpointOf = ({ method, routeOptions }: FastifyRequest) => `${method} ${routeOptions.url}`;
 const differencesAt = (request: FastifyRequest) => ENDPOINTS.filter(({ at }) => fits(at, endpointOf(request)));
 
-/** Makes the back end play a restaurant's own server while it is asked to: our additions are taken away on both sides of the wire. */
+/**
+ * Makes the back end play a restaurant's own server while it is asked to: our additions are taken away on both sides of
+ * the wire.
+ */
 export function playPlain(
   app: FastifyInstance,
   context: Context,
@@ -37,12 +40,15 @@ export function playPlain(
     if (!isPlain()) return;
     // The desktop shell's bridge is at the same address, and no part of the server.
     if (request.url.startsWith("/shell-bridge/")) return;
+
     for (const name of Object.keys(request.headers).filter(isOurHeader)) {
       missed.push(`${name} at ${endpointOf(request)}`);
       delete request.headers[name];
     }
+
     if (!differencesAt(request).some(({ isMissing }) => isMissing)) return;
     missed.push(endpointOf(request));
+
     return reply
       .status(404)
       .send({ message: `Route ${request.method}:${request.url} not found`, error: "Not Found", statusCode: 404 });
@@ -52,6 +58,7 @@ export function playPlain(
     if (!isPlain()) return;
     const body = asRecord(request.body);
     delete body.startedFrom;
+
     for (const { ignores = [], ignoresInQuery = [], needs = [], before } of differencesAt(request)) {
       for (const field of ignores) delete body[field];
       for (const field of ignoresInQuery) delete asRecord(request.query)[field];
@@ -79,11 +86,13 @@ export function playPlain(
       return payload;
     const changed = (answer: unknown, { lacks = [], after }: Difference) =>
       without(after ? after(asRecord(answer), { request, context }) : answer, lacks);
+
     return JSON.stringify(differences.reduce(changed, JSON.parse(payload)));
   });
 
   const { realtime } = context;
   const emit = realtime.emit.bind(realtime);
+
   realtime.emit = (restaurantId, event, payload, restricted) => {
     if (!isPlain()) return emit(restaurantId, event, payload, restricted);
     const differences = EVENTS.filter((difference) => fits(difference.event, event));

@@ -5,11 +5,14 @@ import { tr } from "@/i18n";
 import { OwnerPinDialog } from "./OwnerPinDialog";
 import { giveOwnerCode, wrongOwnerCode } from "./ownerCode";
 
-/** Shows its content once the owner's code has been given, where there is one. Whoever is in stays in until they leave. */
+/**
+ * Shows its content once the owner's code has been given, where there is one. Whoever is in stays in until they leave.
+ */
 export function OwnerCodeGate({ children, title = tr("Code patron requis") }: { children: ReactNode; title?: string }) {
   const [isGranted, setGranted] = useState(() => !isOwnerAccessLocked());
   const navigate = useNavigate();
   if (isGranted) return children;
+
   return (
     <OwnerPinDialog
       title={title}

@@ -42,6 +42,7 @@ export function OwnerPinDialog({
     setDigits(digits + digit);
     setError("");
   };
+
   const validate = async () => {
     setBusy(true);
     // A device that cannot check a code lets nobody in.
@@ -49,10 +50,12 @@ export function OwnerPinDialog({
     // Closed meanwhile: whoever gave up no longer wants what the code was for.
     if (!isShown.current) return;
     setBusy(false);
+
     if (isRight) {
       onSuccess();
       return;
     }
+
     setError(errorText);
     setDigits("");
   };

@@ -50,8 +50,10 @@ it("leaves a guarded page without its code for the home screen", () => {
 
 it("runs a guarded action after the code, and not after a refusal to give it", async () => {
   const action = vi.fn();
+
   function Screen() {
     const { requestOwnerAccess, ownerAccessModal } = useOwnerAccess();
+
     return (
       <>
         <button type="button" onClick={() => requestOwnerAccess(action, "Code", "Pour la caisse")}>
@@ -61,6 +63,7 @@ it("runs a guarded action after the code, and not after a refusal to give it", a
       </>
     );
   }
+
   render(<Screen />);
   press("Cloture", "Fermer");
   press("Cloture", "2", "4", "6", "8", "OK", "Fermer");

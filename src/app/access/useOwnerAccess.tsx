@@ -11,7 +11,9 @@ interface OwnerRequest {
 
 type RequestOwnerAccess = (action: () => void, title: string, description: string) => void;
 
-/** Puts the owner's code in front of an action, where there is one. The screen places `ownerAccessModal` in its view. */
+/**
+ * Puts the owner's code in front of an action, where there is one. The screen places `ownerAccessModal` in its view.
+ */
 export function useOwnerAccess(): { requestOwnerAccess: RequestOwnerAccess; ownerAccessModal: ReactElement | null } {
   const [request, setRequest] = useState<OwnerRequest | null>(null);
   const requestOwnerAccess = useCallback<RequestOwnerAccess>((action, title, description) => {
@@ -33,5 +35,6 @@ export function useOwnerAccess(): { requestOwnerAccess: RequestOwnerAccess; owne
       onCancel={() => setRequest(null)}
     />
   );
+
   return { requestOwnerAccess, ownerAccessModal };
 }

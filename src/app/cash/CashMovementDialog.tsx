@@ -10,6 +10,7 @@ import { useCashMovement } from "./useCashMovement";
 
 function MovementList({ movements }: { movements: readonly CashMovement[] }) {
   if (movements.length === 0) return null;
+
   return (
     <section className="mt-5">
       <h3 className={ds.text.eyebrow}>{tr("Session en cours")}</h3>
@@ -17,6 +18,7 @@ function MovementList({ movements }: { movements: readonly CashMovement[] }) {
         {movements.map(({ id, type, reason, amount }) => {
           const isIn = type === "IN";
           const Icon = isIn ? ArrowDownLeft : ArrowUpRight;
+
           return (
             <li key={id} className="flex min-h-11 items-center gap-3 px-3 py-2 text-sm">
               <Icon aria-hidden size={18} className={isIn ? "text-success" : "text-error"} />
@@ -40,10 +42,12 @@ const CHOSEN_TYPE = { OUT: "bg-error-solid text-white", IN: "bg-success-solid te
 export function CashMovementDialog({ onClose }: { onClose: () => void }) {
   const id = useId();
   const form = useCashMovement();
+
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (form.canSave) void form.save();
   };
+
   return (
     // Hung from its top: the list of movements that arrives below must not push the buttons up under the finger.
     <DialogFrame

@@ -24,6 +24,7 @@ function ClosedElsewhereNote() {
   const closed = useStore(cashSessionStore, (state) => state.closedElsewhere);
   if (!closed) return null;
   const { by, from, closedAt } = closed;
+
   return (
     <p role="status" className="mt-4 rounded-md bg-info-solid/10 p-3 text-sm text-info">
       {tr("Cette caisse a été clôturée le {{p0}} par {{p1}}, depuis « {{p2}} ».", {
@@ -46,6 +47,7 @@ export function CashOpeningDialog() {
   const amount = Number(text) || 0;
   // A quick Enter is there before the digits are drawn.
   const latest = useRef(text);
+
   const change = (next: (current: string) => string) => {
     latest.current = next(latest.current);
     setText(latest.current);
@@ -53,16 +55,19 @@ export function CashOpeningDialog() {
 
   const open = async () => {
     setError("");
+
     try {
       await cashSessionStore.getState().openSession(Number(latest.current) || 0);
     } catch (failure) {
       setError(openingErrorText(failure));
     }
   };
+
   const signOut = async () => {
     if (await confirm(tr("Se deconnecter"), tr("Annuler l'ouverture de caisse et se deconnecter ?"), "warning"))
       staffLockStore.getState().lock();
   };
+
   const hasTyped = useRef(false);
   const type = useHandTyping((key) => {
     const next = amountAfterKey(latest.current, key);

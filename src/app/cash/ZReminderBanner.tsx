@@ -24,6 +24,7 @@ export function ZReminderBanner({ onOpenClosing }: { onOpenClosing: () => void }
     storage.set(SNOOZE_KEY, String(until));
     setSnoozedUntil(until);
   };
+
   return (
     <>
       <div

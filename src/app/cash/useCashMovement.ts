@@ -35,6 +35,7 @@ export function useCashMovement() {
     const { addNotif } = notifStore.getState();
     const text = cashMovementReasonText(reason, note);
     setSaving(true);
+
     try {
       const { movement } = await addCashMovement({ type, amount: value, reason: text });
       setAdded((current) => [movement, ...current]);

@@ -31,6 +31,7 @@ function Clock() {
   const now = useNow("server", 1000);
   // Written by hand: the browser's own way builds a formatter each second, which a slow tablet feels.
   const time = `${twoDigits(now.getHours())}:${twoDigits(now.getMinutes())}`;
+
   return (
     <span className="hidden shrink-0 font-display text-lg font-semibold tabular-nums text-main lg:block">{time}</span>
   );
@@ -38,6 +39,7 @@ function Clock() {
 
 function Identity() {
   const name = useStore(authStore, (state) => state.user?.name);
+
   return (
     <div className="hidden min-w-0 shrink-0 items-center gap-3 sm:flex">
       <img
@@ -68,6 +70,7 @@ export function AppHeader() {
   const { pathname } = useLocation();
   const navigate = useNavigate();
   const { header, strip } = useTightHeader();
+
   return (
     <>
       <header

@@ -22,6 +22,7 @@ const countRequestedBills = (sessions: Readonly<Record<string, { status: string 
 function TrackingButton({ isActive, onClick }: { isActive: boolean; onClick: () => void }) {
   const orders = useStore(ordersStore, (state) => state.orders);
   const indicators = useMemo(() => buildOrderIndicators(orders), [orders]);
+
   return (
     <BottomNavButton
       icon={ClipboardList}
@@ -49,6 +50,7 @@ export function BottomNav() {
 
   const open = (path: string) => () => guardedNavigate(() => void navigate(path));
   const offers = (path: string) => canOpen(path, features);
+
   return (
     <nav
       aria-label={tr("Navigation principale")}

@@ -11,6 +11,7 @@ const TONES: Readonly<Record<OrderIndicator["tone"], string>> = {
 
 function Indicator({ indicator: { title, count, tone, icon: Icon } }: { indicator: OrderIndicator }) {
   const label = `${title}: ${count}`;
+
   return (
     <span
       role="img"

@@ -32,6 +32,7 @@ export function CashButtons() {
       tr("Code patron requis"),
       tr("Entrez le code patron pour acceder a la cloture de caisse."),
     );
+
   return (
     <>
       {isOpen && can("cash_movements") && (

@@ -9,10 +9,12 @@ export function LanguageSwitcher() {
   const current = getLanguage(i18n.language);
   const button = useRef<HTMLButtonElement>(null);
   const [anchor, setAnchor] = useState<DOMRect | null>(null);
+
   const close = () => {
     setAnchor(null);
     button.current?.focus();
   };
+
   return (
     <>
       <button
@@ -64,13 +66,16 @@ function LanguageList({ anchor, current, isButton, onChoose, onClose, onEscape }
   });
   useEffect(() => {
     list.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus();
+
     const onPress = (event: Event) => {
       const target = event.target as Node;
       if (!list.current?.contains(target) && !latest.current.isButton(target)) latest.current.onClose();
     };
+
     const onResize = () => latest.current.onClose();
     document.addEventListener("mousedown", onPress);
     window.addEventListener("resize", onResize);
+
     return () => {
       document.removeEventListener("mousedown", onPress);
       window.removeEventListener("resize", onResize);

@@ -30,6 +30,7 @@ export function ServiceModeSwitch({ hasDelivery, serviceTypes, onChange }: Servi
   }, [current, available]);
 
   if (available.length < 2) return null;
+
   return (
     <div
       role="group"
@@ -39,6 +40,7 @@ export function ServiceModeSwitch({ hasDelivery, serviceTypes, onChange }: Servi
       {available.map((mode) => {
         const Icon = ICONS[mode];
         const isActive = mode === current;
+
         return (
           <button
             key={mode}

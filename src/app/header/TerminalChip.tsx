@@ -15,6 +15,7 @@ export function TerminalChip() {
   const isServerReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
   useEffect(() => {
     let isStopped = false;
+
     const ask = async () => {
       try {
         const answer = await getTpeStatus();
@@ -23,8 +24,10 @@ export function TerminalChip() {
         // The last known state stands; the connection has its own indicator.
       }
     };
+
     void ask();
     const timer = setInterval(() => void ask(), POLL_MS);
+
     return () => {
       isStopped = true;
       clearInterval(timer);
@@ -36,6 +39,7 @@ export function TerminalChip() {
   // The till reaches the terminal through the server: "OK" would promise a payment that is refused.
   if (connected && !isServerReachable) return null;
   const text = `${tr("TPE")} ${connected ? "OK" : tr("HS")}`;
+
   return (
     <span
       title={text}

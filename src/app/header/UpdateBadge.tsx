@@ -11,6 +11,7 @@ export function UpdateBadge() {
   const { update, tracking, now, reopen } = useStore(appUpdateStore);
   if (!update || !tracking || isUpdateBlocked(tracking, now)) return null;
   const text = tr("Mise a jour {{p0}}", { p0: update.version });
+
   return (
     <button
       type="button"

@@ -23,5 +23,6 @@ export function buildOrderIndicators(orders: readonly Order[]): OrderIndicator[]
     { key: "ready", count: ready.length, title: tr("Pret"), tone: "success", icon: BellRing },
     { key: "awaiting", count: awaitingPayment.length, title: tr("A encaisser"), tone: "warning", icon: HandCoins },
   ];
+
   return indicators.filter(({ count }) => count > 0).slice(0, MAX_INDICATORS);
 }

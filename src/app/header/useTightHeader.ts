@@ -20,18 +20,22 @@ export function useTightHeader(): { header: RefObject<HTMLElement | null>; strip
     const content = strip.current;
     if (!bar || !content) return;
     let shape = "";
+
     const fit = () => {
       const next = shapeOf(bar);
       if (shape === next) return;
       shape = next;
+
       for (let gone = 0; gone <= STEPS.length; gone += 1) {
         const tight = STEPS.slice(0, gone).join(" ");
         // The same again would have the browser work out all styles below anew.
         if ((bar.dataset.tight ?? "") !== tight) bar.dataset.tight = tight;
         if (!scrolls(content)) break;
       }
+
       content.toggleAttribute("data-scrolls", scrolls(content));
     };
+
     // Both answer before the next picture is painted, so that nothing is seen to overflow first, and neither has the
     // page laid out while it is still being built: what is newly observed is reported once the layout is there.
     const size = new ResizeObserver(fit);
@@ -41,7 +45,9 @@ export function useTightHeader(): { header: RefObject<HTMLElement | null>; strip
       cancelAnimationFrame(frame);
       frame = requestAnimationFrame(fit);
     });
+
     changes.observe(bar, { subtree: true, childList: true, characterData: true });
+
     return () => {
       changes.disconnect();
       size.disconnect();

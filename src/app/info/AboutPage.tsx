@@ -52,6 +52,7 @@ const rowClass =
 
 export function AboutPage() {
   const navigate = useNavigate();
+
   return (
     <div className="flex h-full min-h-0 flex-col bg-background">
       <header className="flex h-14 shrink-0 items-center gap-2 border-b border-border px-2">
@@ -88,6 +89,7 @@ export function AboutPage() {
             <Panel padding="none" overflow="hidden" className="divide-y divide-border">
               {getLegalLinks().map(({ url, label, icon }) => {
                 const Icon = ICONS[icon];
+
                 return (
                   <OutsideLink key={icon} url={url} label={label} className={rowClass}>
                     <Icon aria-hidden size={20} className="shrink-0 text-action-text" />

@@ -33,6 +33,7 @@ export function ModuleTile({
   onClick: () => void;
 }) {
   const Icon = ICONS[moduleKey];
+
   return (
     <button
       type="button"

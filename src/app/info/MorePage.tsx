@@ -15,6 +15,7 @@ import { useCustomerScreenShortcut } from "./useCustomerScreenShortcut";
 
 function Today() {
   const { orders, revenue } = useTodayStats("more:todayStats");
+
   return (
     <p className="mt-1 text-base text-muted">
       {tr("Aujourd'hui :")}{" "}
@@ -49,6 +50,7 @@ export function MorePage() {
   const offered = modules().filter(
     ({ target, rights }) => canOpen(target, features, can) && (!rights || rights.some(can)),
   );
+
   return (
     <div className="h-full overflow-y-auto bg-background">
       <div className="mx-auto flex w-full max-w-2xl flex-col gap-6 px-4 py-8 md:px-6">

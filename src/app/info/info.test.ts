@@ -41,6 +41,7 @@ const packageName = (specifier: string) =>
 
 it("thanks the authors of everything that the till is built with", () => {
   const used = new Set<string>();
+
   for (const path of sources) {
     for (const [, specifier = ""] of readFileSync(root + path, "utf8").matchAll(
       /(?:from |import\(|@import |^import )"([^"]+)"/gm,
@@ -48,6 +49,7 @@ it("thanks the authors of everything that the till is built with", () => {
       if (!/^[.]|^@\//.test(specifier)) used.add(packageName(specifier));
     }
   }
+
   const thanked = OPEN_SOURCE_CREDITS.map(({ name }) => name);
   expect(used.size).toBeGreaterThan(10);
   expect([...used].filter((name) => !thanked.includes(CREDITED_AS[name] ?? name))).toEqual([]);

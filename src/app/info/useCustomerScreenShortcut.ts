@@ -15,6 +15,7 @@ async function openScreen(): Promise<"elsewhere" | "here" | "not found"> {
   // A desktop shell that brings no screen of its own is a browser, which has windows; a tablet's app has none.
   const hasWindows = !isNativeShell() || getDesktopShell() !== undefined;
   if (!bridge) return hasWindows && openDisplayWindow() ? "elsewhere" : "here";
+
   try {
     return (await bridge.open()).success ? "elsewhere" : "not found";
   } catch {
@@ -34,6 +35,7 @@ export function useCustomerScreenShortcut() {
     Promise.resolve(getDisplayBridge()?.isOpen())
       .then((answer) => isCurrent && setOpen(answer === true))
       .catch(() => undefined);
+
     return () => {
       isCurrent = false;
     };
@@ -41,15 +43,18 @@ export function useCustomerScreenShortcut() {
 
   const toggle = async () => {
     const bridge = getDisplayBridge();
+
     if (!bridge) {
       setShowModes(true);
       return;
     }
+
     try {
       if (!(await bridge.isOpen())) {
         setShowModes(true);
         return;
       }
+
       await bridge.close();
       setOpen(false);
     } catch {

@@ -27,6 +27,7 @@ export function CashOpeningGate() {
 export function ZReminderGate() {
   const isOverdue = useStore(cashSessionStore, (state) => state.session?.isOpen === true && state.isOverdue());
   const [isClosingShown, setClosingShown] = useState(false);
+
   return (
     <>
       {isOverdue && <ZReminderBanner onOpenClosing={() => setClosingShown(true)} />}

@@ -5,7 +5,8 @@ import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { usePermissions } from "@/core/permissions/usePermissions";
 import { authStore } from "@/core/session/authStore";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
-// The cart lives beside every page: it keeps its prices through a change of mode, and the customer's screen asks for it.
+// The cart lives beside every page: it keeps its prices through a change of mode, and the customer's screen asks for
+// it.
 import "@/register/catalog/cartPrices";
 import "@/register/display/cartOnDisplay";
 import { UnknownChargeDialog } from "@/payments/collect/UnknownChargeDialog";
@@ -77,7 +78,8 @@ export function DashboardPage() {
             {PAGES.filter(({ feature }) => !feature || features[feature]).map((route) => {
               const { path, page, isGuarded } = route;
               if (!mayOpen(route, can)) return <Route key={path} path={path} element={<ForbiddenPage />} />;
-              // The key makes every guarded page decide for itself: a code given an hour ago must not open the next one.
+              // The key makes every guarded page decide for itself: a code given an hour ago must not open the next
+              // one.
               const Page = isGuarded ? GuardedLazyPage : LazyPage;
               return <Route key={path} path={path} element={<Page key={path} component={page} />} />;
             })}

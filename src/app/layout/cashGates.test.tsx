@@ -55,10 +55,12 @@ it("asks nobody for the float who may not open the drawer", async () => {
   render(<CashOpeningGate />, {
     wrapper: ({ children }) => <MemoryRouter initialEntries={["/tables"]}>{children}</MemoryRouter>,
   });
+
   const isAskedWith = (...mine: PermissionKey[]) => {
     act(() => permissionsStore.getState().setMine(mine));
     return question() !== null;
   };
+
   await waitFor(() => expect(isAskedWith("manage_tables", "process_payment")).toBe(true));
   expect([isAskedWith("manage_tables"), isAskedWith("close_cash_session")]).toEqual([false, true]);
   act(() => authStore.setState({ user }));
@@ -73,6 +75,7 @@ it("tells a till whose drawer was counted from another one, at once and when it 
   store
     .kind<{ id: string; identifier: string; name: string }>("device", { ref: ({ identifier }) => identifier })
     .put("bistro", { id: "bar", identifier: "bar", name: "Comptoir" });
+
   const closeFromElsewhere = async () => {
     const { openedAt, serverSessionId: sessionId } = cashSessionStore.getState().session ?? {};
     const body = JSON.stringify({ closingFloat: 0, openedAt, sessionId });
@@ -81,8 +84,10 @@ it("tells a till whose drawer was counted from another one, at once and when it 
       headers: { authorization: `Bearer ${otherTill}`, "content-type": "application/json" },
       body,
     });
+
     expect(answer.status).toBe(200);
   };
+
   cashSessionStore.getState().clearSession();
   await cashSessionStore.getState().openSession(0);
   const channel = openRealtimeChannel(authStore.getState().token ?? "", "");

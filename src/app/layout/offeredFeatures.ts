@@ -9,6 +9,7 @@ import { tableStore } from "@/tables/store/tableStore";
 export function useOfferedFeatures(): BusinessFeatures {
   const features = useStore(businessStore, (state) => state.features);
   const hasGuests = useStore(tableStore, hasOpenTables);
+
   return useMemo(
     () => (hasGuests && !features.tables ? { ...features, tables: true } : features),
     [features, hasGuests],

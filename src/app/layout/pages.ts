@@ -170,6 +170,7 @@ export function canOpen(
 /** Fetches every page while nobody waits, one at a time, so that a till that loses its network still opens them all. */
 export function prefetchPages(): () => void {
   let isStopped = false;
+
   const fetchAll = async () => {
     const parts: ReadonlyArray<Pick<LazyComponent, "load">> = [
       FRAME_PARTS.orderBoard,
@@ -177,15 +178,19 @@ export function prefetchPages(): () => void {
       FRAME_PARTS.cashMovement,
       ...PAGES.map(({ page }) => page),
     ];
+
     for (const part of parts) {
       await nextIdleMoment();
       if (isStopped) return;
       await part.load();
     }
+
     await i18n.prefetch();
   };
+
   // What could not be fetched now is asked for again by whoever opens it.
   fetchAll().catch(() => undefined);
+
   return () => {
     isStopped = true;
   };

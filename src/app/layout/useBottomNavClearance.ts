@@ -3,7 +3,9 @@ import { type RefObject, useEffect } from "react";
 const MARK = "caisse-bottom-nav-overflow-clearance";
 const SCROLLERS = ".overflow-y-auto, .overflow-auto";
 const OVERLAYS = '[role="dialog"], .fixed.inset-0';
-/** Wait until nothing has changed for this long: measuring the page at once would delay the drawing of what a tap adds. */
+/**
+ * Wait until nothing has changed for this long: measuring the page at once would delay the drawing of what a tap adds.
+ */
 const PAUSE_MS = 150;
 /** Pages settle their height a moment after they are drawn. */
 const LATE_LOOK_MS = 800;
@@ -22,7 +24,10 @@ function endsUnder(element: HTMLElement, floating: readonly DOMRect[]): boolean 
   return floating.some((bar) => overlaps(box, bar));
 }
 
-/** Gives every list that reaches under the floating navigation bar or the round buttons enough room at its end to scroll clear of it. */
+/**
+ * Gives every list that reaches under the floating navigation bar or the round buttons enough room at its end to scroll
+ * clear of it.
+ */
 export function useBottomNavClearance(area: RefObject<HTMLElement | null>, hasBottomNav: boolean, path: string): void {
   useEffect(() => {
     const container = area.current;
@@ -37,18 +42,22 @@ export function useBottomNavClearance(area: RefObject<HTMLElement | null>, hasBo
       if (document.querySelector(DIALOG) || (hasBottomNav && !document.querySelector(BAR))) return;
       const floating = [...document.querySelectorAll(FLOATING)].map((element) => element.getBoundingClientRect());
       const found = new Set<HTMLElement>();
+
       for (const element of container.querySelectorAll<HTMLElement>(SCROLLERS)) {
         if (!watched.has(element)) {
           watched.add(element);
           sizes.observe(element);
         }
+
         if (endsUnder(element, floating)) found.add(element);
       }
+
       for (const element of marked) if (!found.has(element)) element.classList.remove(MARK);
       // Writing the class again, even unchanged, would count as a change and bring us back here at every frame.
       for (const element of found) if (!element.classList.contains(MARK)) element.classList.add(MARK);
       marked = found;
     };
+
     // Never straight from an observer: what the evaluation changes would call it again within the same frame.
     const request = () => {
       look ??= setTimeout(evaluate, PAUSE_MS);
@@ -66,6 +75,7 @@ export function useBottomNavClearance(area: RefObject<HTMLElement | null>, hasBo
     window.addEventListener("resize", request);
     const lateLook = setTimeout(request, LATE_LOOK_MS);
     request();
+
     return () => {
       clearTimeout(look);
       clearTimeout(lateLook);

@@ -57,6 +57,7 @@ const newOrder = (name: string) =>
 /** Another till of the restaurant, with a session of its own. */
 async function otherClient() {
   const { token } = await loginWithPassword("", "ana@example.com", PASSWORD);
+
   return (method: string, path: string, body: unknown) =>
     fetch(`${backEnd.url}${path}`, {
       method,
@@ -103,6 +104,7 @@ it("shows within a second what another till does", async () => {
       customItems: [{ name: "Crêpe", price: 6, quantity: 1 }],
     })
   ).json()) as { order: { id: string } };
+
   await vi.waitFor(() => expect(shown()).toEqual(["Crêpe PENDING"]), 1000);
   await send("PUT", `/api/admin/kds/${order.id}/status`, { status: "PREPARING" });
   await vi.waitFor(() => expect(shown()).toEqual(["Crêpe PREPARING"]), 1000);
@@ -166,10 +168,12 @@ it("stays closed when the session is refused, until somebody looks at the till w
 it("reads the menu at once, and only once more for all that changes within a second", async () => {
   const ticks = () => ConnectionStore.getState().menuRefreshTick;
   const before = ticks();
+
   for (let product = 0; product < 5; product += 1) {
     emit("menu:updated", {});
     await new Promise((resolve) => setTimeout(resolve, 10));
   }
+
   await vi.waitFor(() => expect(ticks()).toBe(before + 1));
   await vi.waitFor(() => expect(ticks()).toBe(before + 2), 3000);
   await new Promise((resolve) => setTimeout(resolve, 1200));
@@ -187,6 +191,7 @@ it("announces the orders that customers place by themselves", async () => {
     source: "TABLE_QR",
     kitchenNote: "Table 1 — sans sel",
   };
+
   emit("order:created", order);
   emit("order:created", { ...order, id: "pos-1", source: "POS" });
   emit("order:created", "noise");
@@ -236,6 +241,7 @@ describe("kitchen tickets of waiters", () => {
     kind: "ANNULATION",
     lines: [{ categoryId: "c1", name: "Soupe", quantity: 1, options: [{ name: "Sans sel", groupName: "Options" }] }],
   };
+
   let printed: KitchenOrder[];
   let fault: string | undefined;
   let jobs: unknown[];
@@ -301,10 +307,12 @@ describe("kitchen tickets of waiters", () => {
     fault = failure;
     if (failure === "no printer for it") jobs = [];
     let released = 0;
+
     backEnd.faults.dropAnswer = ({ method }) => {
       if (method === "DELETE") released += 1;
       return false;
     };
+
     announceWaiterTicket(backEnd.context, RESTAURANT, ticket);
     await vi.waitFor(() => expect(released).toBe(1));
     expect([claims(), printed]).toEqual([[false], []]);

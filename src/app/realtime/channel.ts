@@ -89,7 +89,8 @@ function catchUp(isReconnection: boolean): void {
     .catch((error: unknown) => reportError("useSocket:loadFloorPlanOnConnect", error));
   // The one on this device may be weeks old: every receipt prints it.
   refreshRestaurantInfo().catch((error: unknown) => reportError("useSocket:restaurantInfo", error));
-  // A setting that was saved while the channel was closed was announced to nobody here. So was one between the till's start, or a change of person, and its first connection.
+  // A setting that was saved while the channel was closed was announced to nobody here. So was one between the till's
+  // start, or a change of person, and its first connection.
   void businessStore.getState().loadConfig();
   void salesRulesStore.getState().load();
   void assistantSwitch.getState().load();
@@ -128,7 +129,10 @@ export function openRealtimeChannel(token: string, apiUrl: string): RealtimeChan
   const markUnreachable = () => ConnectionStore.getState().markServerUnreachable();
   let hasConnected = false;
   let timer = setTimeout(() => socket.connect(), CONNECT_DELAY_MS);
-  /** The client gives up by itself when the server turned it away; nothing but a refused session may end the channel. */
+
+  /**
+   * The client gives up by itself when the server turned it away; nothing but a refused session may end the channel.
+   */
   const keepTrying = () => {
     if (socket.active) return;
     clearTimeout(timer);
@@ -149,6 +153,7 @@ export function openRealtimeChannel(token: string, apiUrl: string): RealtimeChan
       keepTrying();
       return;
     }
+
     notifStore.getState().addNotif(tr("Temps reel indisponible, mode hors ligne conserve"), "info");
     socket.disconnect();
   });
@@ -158,9 +163,11 @@ export function openRealtimeChannel(token: string, apiUrl: string): RealtimeChan
     socket.auth = { token: authStore.getState().token };
     socket.connect();
   };
+
   const onVisibility = () => {
     if (document.visibilityState === "visible") reconnect();
   };
+
   window.addEventListener("online", reconnect);
   window.addEventListener("focus", reconnect);
   document.addEventListener("visibilitychange", onVisibility);

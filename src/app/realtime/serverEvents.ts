@@ -43,16 +43,19 @@ const ORDER_ALERT_SOURCE_LABELS: Readonly<Record<string, () => string>> = {
 
 function announceNewOrder(order: Order): void {
   const label = ORDER_ALERT_SOURCE_LABELS[order.source ?? ""];
+
   if (!label) {
     playTwoToneChime();
     return;
   }
+
   playThreeToneChime();
   const link = tableLinkFromKitchenNote(order.kitchenNote, tableStore.getState());
   const message = tr("Nouvelle commande {{p0}}{{p1}}", {
     p0: label(),
     p1: order.customerName ? ` — ${order.customerName}` : "",
   });
+
   notifStore.getState().addNotif(message, "info", link ? { link } : {});
 }
 
@@ -61,6 +64,7 @@ async function followAtTable(order: Order): Promise<void> {
   const hasOrder = Object.values(tableStore.getState().sessions).some(({ backendOrderIds }) =>
     backendOrderIds?.includes(order.id),
   );
+
   if (hasOrder) await (await import("@/tables/sync/followOrders")).onTableOrderChanged(order);
 }
 
@@ -145,6 +149,7 @@ const HANDLERS: Readonly<Record<string, Handler>> = {
 /** Turns what the server says into calls on the stores that own the data. Gives back how to stop what is pending. */
 export function handleServerEvents(socket: Socket): () => void {
   for (const [event, handle] of Object.entries(HANDLERS)) socket.on(event, handle);
+
   for (const change of ["created", "updated", "deleted"] as const) {
     socket.on(`floor:room:${change}`, (payload: unknown) => tableStore.getState().applyFloorRoomEvent(change, payload));
     socket.on(`floor:table:${change}`, (payload: unknown) =>
@@ -154,6 +159,7 @@ export function handleServerEvents(socket: Socket): () => void {
       tableStore.getState().applyFloorDecorEvent(change, payload),
     );
   }
+
   const menuRefresh = atMostEvery(MENU_PAUSE_MS, () => ConnectionStore.getState().bumpMenuRefresh());
   for (const event of MENU_EVENTS) socket.on(event, menuRefresh.run);
   let billsTimer: ReturnType<typeof setTimeout> | undefined;
@@ -161,6 +167,7 @@ export function handleServerEvents(socket: Socket): () => void {
     clearTimeout(billsTimer);
     billsTimer = setTimeout(() => void reconcileTableBills(), TABLE_BILLS_QUIET_MS);
   });
+
   return () => {
     clearTimeout(billsTimer);
     menuRefresh.stop();

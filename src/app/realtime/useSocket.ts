@@ -14,11 +14,14 @@ let loaded: Channel | undefined;
 /** Its code comes after the first screen, which a slow tablet then shows sooner. */
 async function fetchChannel(): Promise<Channel> {
   await nextIdleMoment();
+
   while (!loaded) {
-    // Without the channel a till hears of no order from outside: whatever the network does, it is asked for until it is there.
+    // Without the channel a till hears of no order from outside: whatever the network does, it is asked for until it is
+    // there.
     loaded = await import("./channel").catch(() => undefined);
     if (!loaded) await wait(FETCH_AGAIN_MS);
   }
+
   return loaded;
 }
 
@@ -30,14 +33,17 @@ export function useSocket(): void {
     if (!token) return;
     let close: (() => void) | undefined;
     let isOver = false;
+
     const open = ({ openRealtimeChannel }: Channel) => {
       if (!isOver) close = openRealtimeChannel(token, apiUrl).close;
     };
+
     if (loaded) open(loaded);
     else
       fetchChannel()
         .then(open)
         .catch((error: unknown) => reportError("useSocket:open", error));
+
     return () => {
       isOver = true;
       close?.();

@@ -38,6 +38,7 @@ function Root() {
   useEffect(acceptDecimalComma, []);
   useEffect(keepScansOut, []);
   useGuardedBack();
+
   return (
     <>
       <ErrorBoundary>
@@ -75,7 +76,9 @@ function Root() {
   );
 }
 
-/** The root of the interface. Screens are addressed by the hash: the same files serve a web view, a shell and a browser. */
+/**
+ * The root of the interface. Screens are addressed by the hash: the same files serve a web view, a shell and a browser.
+ */
 export const AppRoutes = () => (
   <HashRouter>
     <Root />

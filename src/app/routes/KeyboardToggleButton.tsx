@@ -7,7 +7,10 @@ import { virtualKeyboardStore } from "@/ui/keyboard";
 import { floatingPlaceStore } from "@/ui/page/floatingPlace";
 import { usePageMark } from "@/ui/page/usePageMark";
 
-/** Brings up the till's own keyboard, also for the fields of a dialog. A screen with buttons in that corner keeps it away with `useFloatingPlace`. */
+/**
+ * Brings up the till's own keyboard, also for the fields of a dialog. A screen with buttons in that corner keeps it
+ * away with `useFloatingPlace`.
+ */
 export function KeyboardToggleButton() {
   const { visible, hasField } = useStore(virtualKeyboardStore);
   const wanted = useStore(deviceSettingsStore, (state) => state.showKeyboardButton);
@@ -20,6 +23,7 @@ export function KeyboardToggleButton() {
   usePageMark("keyboard-corner", wanted && !visible);
   if (!isShown) return null;
   const label = tr("Afficher le clavier a l'ecran");
+
   return (
     <button
       type="button"

@@ -15,6 +15,7 @@ export function RestaurantConfigGate({ children }: { children: ReactNode }) {
   useEffect(() => void brandThemeStore.getState().load(), []);
   if (isLoaded) return children;
   if (!loadError) return <LoadingScreen fullScreen label={tr("Chargement de la configuration du restaurant")} />;
+
   return (
     <main className="flex min-h-dvh flex-col items-center justify-center gap-3 bg-background p-6">
       <ErrorRetry

@@ -12,6 +12,7 @@ export function SignedIn({ checksUser }: { checksUser: boolean }) {
   useSessionTasks(checksUser);
   const isLocked = useStore(staffLockStore, (state) => state.locked);
   if (isLocked) return <StaffLockScreen />;
+
   return (
     <RestaurantConfigGate>
       <LazyPage component={dashboard} fallback={<LoadingScreen fullScreen />} />

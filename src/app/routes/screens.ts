@@ -28,5 +28,6 @@ export async function fetchScreenOf(hash: string): Promise<void> {
     path === "/"
       ? FRAME_PARTS.orderBoard
       : PAGES.find((route) => !route.isGuarded && matchPath(route.path, path))?.page;
+
   await Promise.all([...frame, page?.load()]);
 }

@@ -23,12 +23,14 @@ export function useGuardedBack(): void {
   // Before the router listens: effects of its content run first.
   useLayoutEffect(() => {
     let isReturning = false;
+
     const onPopState = (event: PopStateEvent) => {
       if (isReturning) {
         isReturning = false;
         event.stopImmediatePropagation();
         return;
       }
+
       if (mayLeave()) return;
       const next = pageNumber();
       const steps = next === null ? 1 : next - current.current;
@@ -42,6 +44,7 @@ export function useGuardedBack(): void {
         else window.history.go(steps);
       });
     };
+
     window.addEventListener("popstate", onPopState, true);
     return () => window.removeEventListener("popstate", onPopState, true);
   }, []);

@@ -50,8 +50,8 @@ function useBusinessConfig(token: string | null) {
 }
 
 /**
- * The work of a signed-in till, whoever is at it. Customers' screens do none of it, even in a window that has a session.
- * The account is checked at a start with a session, not right after a sign-in.
+ * The work of a signed-in till, whoever is at it. Customers' screens do none of it, even in a window that has a
+ * session. The account is checked at a start with a session, not right after a sign-in.
  */
 export function useSessionTasks(checksUser: boolean): void {
   const token = useStore(authStore, (state) => state.token);
@@ -72,6 +72,7 @@ export function useSessionTasks(checksUser: boolean): void {
     if (!checksUser) return;
     let isCurrent = true;
     void checkCurrentUser(() => isCurrent);
+
     return () => {
       isCurrent = false;
     };

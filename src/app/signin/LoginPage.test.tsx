@@ -69,10 +69,12 @@ it("says what went wrong and keeps what was typed", async () => {
   const user = openPage();
   await user.type(email(), "leo@bistro.test");
   await user.type(password(), "wrong");
+
   const tryAgain = async () => {
     await user.click(submit());
     return (await screen.findByRole("alert")).textContent;
   };
+
   expect(await tryAgain()).toBe("Email ou mot de passe incorrect");
   expect([email().value, password().value]).toEqual(["leo@bistro.test", "wrong"]);
   for (let tries = 0; tries < 4; tries += 1) await tryAgain();

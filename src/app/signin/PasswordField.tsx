@@ -14,6 +14,7 @@ export interface PasswordFieldProps {
 export function PasswordField({ id, value, onChange, autoFocus }: PasswordFieldProps) {
   const [isShown, setShown] = useState(false);
   const Icon = isShown ? EyeOff : Eye;
+
   return (
     <div className="relative">
       <input

@@ -22,6 +22,7 @@ function usePasswordReset(initialEmail: string) {
     if (problem) return;
     setMessage(undefined);
     setSending(true);
+
     try {
       setMessage(await requestPasswordReset(authStore.getState().apiUrl, address));
     } catch {
@@ -35,11 +36,13 @@ function usePasswordReset(initialEmail: string) {
     setEmail(text);
     setError(undefined);
   };
+
   return { email, type, error, message, isSending, send };
 }
 
 export function PasswordResetDialog({ initialEmail, onClose }: { initialEmail: string; onClose: () => void }) {
   const { email, type, error, message, isSending, send } = usePasswordReset(initialEmail);
+
   return (
     <ModalShell
       title={tr("Reinitialiser le mot de passe")}

@@ -15,6 +15,7 @@ export function useSignIn() {
   const signIn = async (url: string, typedEmail: string, password: string) => {
     const email = typedEmail.trim();
     setSigningIn(true);
+
     try {
       const { token, user } = await loginWithPassword(url, email, password);
       const session = authStore.getState();

@@ -52,6 +52,7 @@ export interface PinPadProps {
 export function PinPad({ onSubmit, submitLabel }: PinPadProps) {
   const pad = useRef<HTMLDivElement>(null);
   const { digits, isBusy, problem, type, erase, submit } = usePinEntry(onSubmit, pad);
+
   return (
     <div ref={pad} className="mx-auto flex w-full max-w-[340px] flex-col items-center sideways:contents">
       <div role="img" aria-label={tr("{{p0}} chiffres saisis", { p0: digits.length })} className="flex gap-5 py-2">

@@ -18,6 +18,7 @@ export function StaffGrid({ staff, currentUserId, onPick, isUnavailable }: Staff
     <div role="group" aria-label={tr("Équipe")} className="flex w-full flex-wrap justify-center gap-3 md:gap-4">
       {staff.map((member) => {
         const isCurrent = member.id === currentUserId;
+
         return (
           <button
             key={member.id}

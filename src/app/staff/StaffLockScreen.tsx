@@ -52,6 +52,7 @@ function Step({
 /** Who can open this till without the server, for when it cannot name the team. */
 function useKnownMembers(): StaffMember[] {
   const signedIn = useStore(authStore, (state) => state.user);
+
   return membersWithPinHere(signedIn).map(({ id, name, email, role }) => ({
     id,
     name: name || email,
@@ -65,6 +66,7 @@ function offlineNotice(known: readonly StaffMember[], isSessionOver: boolean): s
   const [first, ...others] = known;
   if (isSessionOver) return tr("Session terminée : terminez la vente en cours, puis connectez-vous avec un e-mail.");
   if (!first) return tr("Serveur injoignable : la caisse s’ouvrira à son retour.");
+
   return others.length > 0
     ? tr("Serveur injoignable : ceux qui ont déjà tapé leur code ici peuvent continuer.")
     : tr("Serveur injoignable : {{p0}} peut continuer avec son code.", { p0: first.name });
@@ -81,6 +83,7 @@ export function StaffLockScreen() {
 
   const team = staff ?? (isOffline ? known : null);
   const [wasOffline, setWasOffline] = useState(false);
+
   if (isOffline !== wasOffline) {
     setWasOffline(isOffline);
     // Alone on the list there is nobody to choose from: straight to the digits.
@@ -98,6 +101,7 @@ export function StaffLockScreen() {
         "warning",
         { confirm: tr("Se déconnecter") },
       ));
+
     if (!isSure) return;
     staffLockStore.getState().unlock();
     authStore.getState().logout();
@@ -168,13 +172,16 @@ function LockStep({ view, team, isOffline, known, signedInId, setView }: LockSte
   if (view.name === "pick") {
     const pick = (member: StaffMember) => setView({ name: member.pinSet ? "pin" : "approver", member });
     const isUnavailable = (member: StaffMember) => isOffline && !known.some(({ id }) => id === member.id);
+
     return (
       <Step title={tr("Qui est à la caisse ?")} subtitle={tr("Touchez votre nom puis tapez votre code PIN.")}>
         <StaffGrid staff={team} currentUserId={signedInId} onPick={pick} isUnavailable={isUnavailable} />
       </Step>
     );
   }
+
   const { member } = view;
+
   switch (view.name) {
     case "pin":
       return (
@@ -193,8 +200,10 @@ function LockStep({ view, team, isOffline, known, signedInId, setView }: LockSte
           </button>
         </Step>
       );
+
     case "approver": {
       const approvers = approversFor(member, team);
+
       return (
         <Step
           title={member.pinSet ? tr("Code oublié") : tr("Créer mon code")}
@@ -225,6 +234,7 @@ function LockStep({ view, team, isOffline, known, signedInId, setView }: LockSte
         </Step>
       );
     }
+
     case "ownerPassword":
       return (
         <Step title={member.name} subtitle={tr("Mot de passe de votre compte")}>
@@ -233,15 +243,18 @@ function LockStep({ view, team, isOffline, known, signedInId, setView }: LockSte
           />
         </Step>
       );
+
     case "approverPin": {
       const { approver } = view;
       const next = (pin: string) => setView({ name: "newPin", member, approval: { by: "colleague", approver, pin } });
+
       return (
         <Step title={approver.name} subtitle={tr("Code PIN de {{p0}} pour valider", { p0: approver.name })} hasPad>
           <PinPad key={`approver ${approver.id}`} onSubmit={(pin) => void next(pin)} submitLabel={tr("Valider")} />
         </Step>
       );
     }
+
     case "newPin":
       return (
         <Step title={member.name} subtitle={tr("Choisissez votre nouveau code (4 chiffres)")} hasPad>
@@ -252,6 +265,7 @@ function LockStep({ view, team, isOffline, known, signedInId, setView }: LockSte
           />
         </Step>
       );
+
     case "confirmPin": {
       const save = async (pin: string) => {
         if (pin !== view.newPin) return tr("Les deux codes ne sont pas pareils");
@@ -259,6 +273,7 @@ function LockStep({ view, team, isOffline, known, signedInId, setView }: LockSte
         if (failure?.isRefused) setView(approvalStep(member, view.approval));
         return failure ? failure.problem : signInWithPin(member, pin);
       };
+
       return (
         <Step title={member.name} subtitle={tr("Tapez à nouveau le nouveau code")} hasPad>
           <PinPad key="confirm" onSubmit={save} submitLabel={tr("Enregistrer")} />
@@ -270,10 +285,12 @@ function LockStep({ view, team, isOffline, known, signedInId, setView }: LockSte
 
 function PasswordStep({ onNext }: { onNext: (password: string) => void }) {
   const [password, setPassword] = useState("");
+
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (password !== "") onNext(password);
   };
+
   return (
     <form onSubmit={submit} className="flex w-full max-w-sm flex-col gap-4">
       <input

@@ -34,10 +34,12 @@ export async function continueOffline(member: StaffMember, pin: string): Promise
   if (result === "wrong") return tr("Code PIN incorrect");
   const { token: current, apiUrl, setAuth } = authStore.getState();
   if (!current) return undefined;
+
   if (result.token) {
     setAuth(result.token, result.user, apiUrl);
     permissionsStore.getState().setMine(null);
   }
+
   open(member.name);
   return undefined;
 }
@@ -46,6 +48,7 @@ export async function signInWithPin(member: StaffMember, pin: string): Promise<P
   const digest = digestPin(pin);
   // Whoever waits for it hears of a failure; after a wrong PIN nobody does.
   digest.catch(() => undefined);
+
   try {
     const { token, user, pinMark } = await pinLogin(member.id, pin);
     const { token: current, apiUrl, setAuth } = authStore.getState();

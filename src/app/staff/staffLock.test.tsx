@@ -39,6 +39,7 @@ const lock = () => {
   staffLockStore.getState().lock();
   render(<StaffLockScreen />);
 };
+
 const isLocked = () => staffLockStore.getState().locked;
 const person = () => authStore.getState().user?.name;
 const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
@@ -121,10 +122,12 @@ it("does not open for a pulled network cable: only who has used a PIN here goes 
   lock();
   await screen.findByText(/Ana peut continuer/);
   await press(/Ana/);
+
   for (let wrong = 0; wrong < 5; wrong++) {
     await type("0000");
     await waitFor(() => expect(screen.getByLabelText("0 chiffres saisis")).toBeTruthy());
   }
+
   await type("1111");
   await screen.findByText(/^Trop d'essais/);
   expect(isLocked()).toBe(true);
@@ -141,6 +144,7 @@ it("changes the person at the till without the server, each into a session of th
   add("Ana", "ADMIN", "1111");
   add("Léo", "CASHIER", "2222");
   signIn("Ana");
+
   const open = async (name: RegExp, pin: string) => {
     lock();
     await press(name);
@@ -148,6 +152,7 @@ it("changes the person at the till without the server, each into a session of th
     await waitFor(() => expect(isLocked()).toBe(false));
     return authStore.getState().token;
   };
+
   await open(/Ana/, "1111");
   const token = await open(/Léo/, "2222");
   await waitFor(() =>
@@ -168,6 +173,7 @@ it("forgets who was kept to other tills, and a PIN that was changed, before the 
   add("Ana", "ADMIN", "1111");
   add("Léo", "CASHIER", "2222");
   signIn("Ana");
+
   for (const [name, pin] of [
     [/Léo/, "2222"],
     [/Ana/, "1111"],
@@ -177,8 +183,10 @@ it("forgets who was kept to other tills, and a PIN that was changed, before the 
     await type(pin);
     await waitFor(() => expect(isLocked()).toBe(false));
   }
+
   const known = () =>
     Object.keys(JSON.parse(localStorage.getItem("caisse_staff_pin_checks") ?? "{}")[restaurantId] ?? {});
+
   await waitFor(() => expect(known()).toHaveLength(2));
   const { accounts } = server.context.sessions;
   const leo = accounts.list(restaurantId).find(({ name }) => name === "Léo");

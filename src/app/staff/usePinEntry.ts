@@ -25,12 +25,15 @@ export function usePinEntry(onSubmit: SubmitPin, pad: RefObject<HTMLElement | nu
     typed.current = next;
     setDigits(next);
   };
+
   const submit = async () => {
     if (busy.current || typed.current.length < PIN_LENGTH) return;
     busy.current = true;
     setBusy(true);
+
     try {
       const wrong = await onSubmit(typed.current);
+
       if (wrong) {
         setProblem(wrong);
         change("");
@@ -40,12 +43,14 @@ export function usePinEntry(onSubmit: SubmitPin, pad: RefObject<HTMLElement | nu
       setBusy(false);
     }
   };
+
   const type = (digit: string) => {
     if (busy.current || typed.current.length >= PIN_LENGTH) return;
     setProblem(undefined);
     change(typed.current + digit);
     if (typed.current.length === PIN_LENGTH) void submit();
   };
+
   const erase = () => {
     if (!busy.current) change(typed.current.slice(0, -1));
   };
@@ -64,11 +69,13 @@ export function usePinEntry(onSubmit: SubmitPin, pad: RefObject<HTMLElement | nu
       event.target instanceof Element &&
       event.target.closest("button") !== null &&
       !pad.current?.contains(event.target);
+
     if (event.key === "Enter" && isElsewhere) return;
     // A scanner's digits would count as wrong codes, and lock people out.
     typeByHand(event);
     if (digitOf(event) !== undefined || ["Backspace", "Enter"].includes(event.key)) event.preventDefault();
   });
+
   // With the pad's first picture, not after it: quick fingers are ahead of the screen.
   useLayoutEffect(() => {
     const listener = (event: KeyboardEvent) => onKeyDown(event);

@@ -33,16 +33,20 @@ export function useStaffList(): StaffList {
     staff: lastSeen && lastSeen.restaurantId === restaurantOf() ? lastSeen.staff : null,
     isOffline: isServerSilent() && wasPinUsed(restaurantOf()),
   }));
+
   useEffect(() => {
     let isOver = false;
     let retry: ReturnType<typeof setTimeout> | undefined;
     const goOffline = (isSessionOver = false) =>
       !isOver && setList((current) => ({ ...current, isOffline: true, isSessionOver }));
+
     const load = async () => {
       const patience = setTimeout(() => wasPinUsed(restaurantOf()) && goOffline(), PATIENCE_MS);
+
       try {
         const staff = await fetchStaff();
         if (isOver) return;
+
         if (!staff.some((member) => member.pinSet)) {
           staffLockStore.getState().unlock();
           notifStore
@@ -50,6 +54,7 @@ export function useStaffList(): StaffList {
             .addNotif(tr("Créez les codes PIN de l’équipe dans Équipe pour changer de compte à la caisse."), "info");
           return;
         }
+
         keepPinChecksOf(
           restaurantOf(),
           new Map(
@@ -63,17 +68,21 @@ export function useStaffList(): StaffList {
       } catch (error) {
         if (isOver) return;
         reportError("staffLock:list", error);
+
         if (!wasPinUsed(restaurantOf())) {
           staffLockStore.getState().unlock();
           return;
         }
+
         goOffline(readFailure(error).kind === "session");
         retry = setTimeout(() => void load(), RETRY_MS);
       } finally {
         clearTimeout(patience);
       }
     };
+
     void load();
+
     return () => {
       isOver = true;
       clearTimeout(retry);

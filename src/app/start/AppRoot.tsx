@@ -15,7 +15,9 @@ async function rememberShellServer() {
   }
 }
 
-/** The whole interface, built again when the language or the currency changes: texts and amounts are read as it draws. */
+/**
+ * The whole interface, built again when the language or the currency changes: texts and amounts are read as it draws.
+ */
 export function AppRoot() {
   const language = useSyncExternalStore(i18n.onLanguageChanged, () => i18n.language);
   const currency = useStore(businessStore, (state) => state.currency);

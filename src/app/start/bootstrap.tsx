@@ -31,6 +31,7 @@ export async function bootstrap(): Promise<void> {
     globalThis.location.reload();
     return;
   }
+
   // Fetched while the steps below run, not after them.
   const screen = authStore.getState().token ? fetchScreenOf(globalThis.location.hash) : undefined;
   mirrorKeptValues();

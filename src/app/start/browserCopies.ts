@@ -12,12 +12,15 @@ export async function openBrowserCopies(lastKey: string) {
   const db = await openDB<CopiesSchema>("caisse-kept-copies", 1, {
     upgrade: (created) => void created.createObjectStore("values"),
   });
+
   const write = async (key: string, value: string | null) => {
     const { store, done } = db.transaction("values", "readwrite", {
       durability: key === lastKey ? "strict" : "relaxed",
     });
+
     await Promise.all([value === null ? store.delete(key) : store.put(value, key), done]);
   };
+
   return {
     get: async (key: string): Promise<string | null> => (await db.get("values", key)) ?? null,
     set: (key: string, value: string): Promise<void> => write(key, value),

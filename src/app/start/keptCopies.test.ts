@@ -37,6 +37,7 @@ beforeEach(() => {
       kept.delete(key);
     },
   };
+
   globalThis.varnoNative = { isNative: () => true, getPlatform: () => "android", plugins: { preferences } };
 });
 afterEach(() => {
@@ -115,10 +116,12 @@ it("brings back what a storage has lost of its last changes, and nothing that it
   storage.set(QUEUE, "[1]");
   storage.remove("caisse_cart");
   await vi.waitFor(() => expect(kept.get(STAMP)).toBe(storage.get(STAMP)));
+
   const cutPower = () => {
     localStorage.clear();
     for (const [name, value] of Object.entries(onDisk)) localStorage.setItem(name, value);
   };
+
   const state = () => [storage.get(QUEUE), storage.get("caisse_cart")];
 
   cutPower();
@@ -139,6 +142,7 @@ it("copies what code declares that is loaded later, and another restaurant's par
     storedRecords("caisse_test_work", isWork, ({ id }) => id, {
       doubted: (record) => ({ ...record, isDoubted: true }),
     });
+
   declare().put({ id: "a" });
   await settle();
   expect(copies()).toEqual({ caisse_test_work: '[{"id":"a"}]', "caisse_test_work@restaurant:b": "theirs" });

@@ -51,6 +51,7 @@ const OPENING_PATIENCE_MS = 3000;
 
 const openCopies = async (): Promise<Copies | undefined> => {
   if (isNativePlatform()) return nativePlugin("preferences");
+
   try {
     // Some browsers never open it after an update: the till does not wait for that.
     return await Promise.race([openBrowserCopies(STAMP_KEY), wait(OPENING_PATIENCE_MS).then(() => undefined)]);
@@ -69,6 +70,7 @@ const readCopy = (copies: Copies, name: string): Promise<string | null | undefin
 
 async function readNames(copies: Copies): Promise<string[]> {
   const text = await readCopy(copies, NAMES_KEY);
+
   try {
     return typeof text !== "string" ? [...NAMES_OF_EARLIER_VERSIONS] : asTexts(JSON.parse(text));
   } catch {
@@ -101,8 +103,10 @@ export async function restoreKeptCopies(): Promise<boolean> {
     storage.remove(name);
     return true;
   });
+
   if (restored.length > 0) noteRestored(restored);
   if (stamp !== null && !isWhole) storage.set(STAMP_KEY, stamp);
+
   return (
     storage.setJson(
       MARKER_KEY,
@@ -123,17 +127,21 @@ export function mirrorKeptValues(): void {
 
   const copyNext = async (copies: Copies, [name, value]: [string, string | null]) => {
     const names = await known;
+
     if (!names.has(name)) {
       if (value === null) return;
       // The name is written first: a copy whose name is not in the list can never be found again.
       await copies.set(NAMES_KEY, JSON.stringify([...names, name]));
       names.add(name);
     }
+
     await (value === null ? copies.remove(name) : copies.set(name, value));
   };
+
   const copyWaiting = async () => {
     const copies = await opening;
     if (!copies) return onStorageWrite(undefined);
+
     for (let [next] = waiting; next; [next] = waiting) {
       const [name] = next;
       waiting.delete(name);
@@ -143,8 +151,10 @@ export function mirrorKeptValues(): void {
       if (waiting.size + refused.size === 0)
         await copies.set(STAMP_KEY, storage.get(STAMP_KEY) ?? "0").catch(() => undefined);
     }
+
     isCopying = false;
   };
+
   const copy = (name: string, value: string | null) => {
     if (!isKept(name)) return;
     storage.set(STAMP_KEY, String(stampOf(storage.get(STAMP_KEY)) + 1));
@@ -154,6 +164,7 @@ export function mirrorKeptValues(): void {
     // Not within the tap that changed it: handing the text of a long bill to the device would delay the drawing.
     setTimeout(() => void copyWaiting());
   };
+
   onStorageWrite(copy);
   // The app may have been closed before its last copies were written, also that of a removal.
   const unread = unreadNames();

@@ -18,9 +18,11 @@ setCustomerTranslator(tr);
 // Asked each time, so that a later change of currency reaches the packages.
 setCustomerCurrencyProvider(() => currencySymbol());
 
-// Before anybody else listens, and on the customer's screen too: a tip must not be chosen by the second tap on what was there before.
+// Before anybody else listens, and on the customer's screen too: a tip must not be chosen by the second tap on what was
+// there before.
 keepStrayPressesOut();
 initCrashReports().catch(() => undefined);
+
 if (windowRole === "display") void startCustomerDisplay();
 else {
   followSessionWithHeartbeat();

@@ -4,6 +4,7 @@ import { useAppUpdateCheck } from "./useAppUpdateCheck";
 
 export function AppUpdateOverlay() {
   useAppUpdateCheck();
+
   return (
     <>
       <UpdateBanner />

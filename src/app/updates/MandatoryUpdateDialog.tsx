@@ -16,6 +16,7 @@ export function MandatoryUpdateDialog() {
 
 function BlockingDialog({ update }: { update: AppUpdateCheckResult }) {
   const id = useId();
+
   return (
     <DialogFrame
       isAlert

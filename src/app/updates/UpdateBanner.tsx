@@ -32,6 +32,7 @@ export function UpdateBanner() {
   usePageMark("update-card", isShown);
   if (!isShown) return null;
   const deadline = mandatoryDeadline(tracking);
+
   return (
     <section
       aria-labelledby={titleId}

@@ -49,17 +49,20 @@ export const appUpdateStore = createStore<AppUpdateState>()((set, get) => {
       const isRefused = offersVersion(result) && !canDownload(result);
       if (isRefused)
         reportError("appUpdate:untrustedUrl", new Error(`Lien de mise a jour refuse : ${result.downloadUrl}`));
+
       if (!offersVersion(result) || isRefused) {
         storage.remove(KEY);
         set({ update: null, tracking: null, now });
         return;
       }
+
       const mandatory = result.mandatory === true;
       const known = get().tracking;
       const tracking =
         known?.version === result.version
           ? { ...known, mandatory }
           : { version: result.version, mandatory, firstSeenAt: now, hiddenUntil: 0 };
+
       storage.setJson(KEY, tracking);
       set({ update: result, tracking, now });
     },

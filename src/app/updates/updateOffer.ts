@@ -31,6 +31,7 @@ export function parseTracking(value: unknown): UpdateTracking | null {
   if (!isRecord(value)) return null;
   const { version, mandatory, firstSeenAt, hiddenUntil } = value;
   if (typeof version !== "string" || typeof firstSeenAt !== "number") return null;
+
   return {
     version,
     mandatory: mandatory === true,

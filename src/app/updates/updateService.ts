@@ -30,6 +30,7 @@ export async function checkAppUpdate(): Promise<AppUpdateCheckResult> {
   const { data } = await getClient().get<AppUpdateCheckResult>("/api/admin/app-update/check", {
     params: { currentVersion: UPDATE_VERSION, platform: updateCheckPlatform() },
   });
+
   return data;
 }
 

@@ -20,6 +20,7 @@ const offer = {
 };
 const store = () => appUpdateStore.getState();
 const at = (time: string) => vi.setSystemTime(new Date(`2026-03-${time}`));
+
 const views = () => {
   store().tick();
   const { tracking, now } = store();
@@ -78,6 +79,7 @@ it("trusts only the secure addresses of known hosts", () => {
     "",
     null,
   ];
+
   expect(links.filter((link) => isTrustedDownload(link, TRUSTED))).toEqual(links.slice(0, 2));
   expect(offersVersion({ ...offer, downloadUrl: "" })).toBe(false);
 });

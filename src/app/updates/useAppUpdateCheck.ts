@@ -26,6 +26,7 @@ export function useAppUpdateCheck(): void {
   useEffect(() => {
     if (!token) return;
     let isOver = false;
+
     const check = async () => {
       try {
         const result = await checkAppUpdate();
@@ -37,9 +38,11 @@ export function useAppUpdateCheck(): void {
         // The next hour asks again.
       }
     };
+
     void check();
     const checks = setInterval(() => void check(), CHECK_EVERY_MS);
     const ticks = setInterval(() => appUpdateStore.getState().tick(), TICK_MS);
+
     return () => {
       isOver = true;
       clearInterval(checks);

@@ -41,6 +41,7 @@ function Launcher() {
     // Beside the keyboard's button, which has the corner.
     "--assistant-end": `calc(var(--assistant-corner) + ${hasKeyboardButton ? "var(--floating-size) + 8px" : "0px"})`,
   } as CSSProperties;
+
   return (
     <div style={style} hidden={Boolean(isHidden)}>
       {isOpen && <AssistantPanel onClose={() => setOpen(false)} pageLabel={pageLabel} greeting={greeting} />}

@@ -20,6 +20,7 @@ function useActions(actions: readonly ProposedAction[]) {
     if (!action || running.current.has(index)) return false;
     running.current.add(index);
     setState(index, "loading");
+
     try {
       await executeProposedAction(action, keys[index] ?? "");
       setState(index, "applied");
@@ -32,7 +33,9 @@ function useActions(actions: readonly ProposedAction[]) {
       return false;
     }
   };
+
   const idle = actions.flatMap((action, index) => (states[index] === "idle" && describeAction(action) ? [index] : []));
+
   const applyAll = async () => {
     setApplyingAll(true);
     const before = states.filter((state) => state === "applied").length;
@@ -50,12 +53,14 @@ function useActions(actions: readonly ProposedAction[]) {
         "error",
       );
   };
+
   return { states, apply, applyAll, isApplyingAll, idleCount: idle.length };
 }
 
 function Actions({ actions }: { actions: readonly ProposedAction[] }) {
   const { states, apply, applyAll, isApplyingAll, idleCount } = useActions(actions);
   const hasSomeToApply = idleCount > 0 || isApplyingAll;
+
   return (
     <div className="mt-2 flex flex-col gap-2">
       {actions.length > 1 && hasSomeToApply && (

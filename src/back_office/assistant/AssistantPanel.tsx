@@ -41,10 +41,12 @@ export function AssistantPanel({ onClose, pageLabel, greeting }: AssistantPanelP
   useEffect(() => void end.current?.scrollIntoView?.({ behavior: "smooth", block: "end" }), [messages, isLoading]);
 
   const [heard, setHeard] = useState("");
+
   if (transcript !== heard) {
     setHeard(transcript);
     if (transcript) setText(`${text && `${text} `}${transcript.trimStart()}`);
   }
+
   // Emptied at once, so that every phrase is added once.
   useEffect(() => {
     if (transcript) resetTranscript();
@@ -55,6 +57,7 @@ export function AssistantPanel({ onClose, pageLabel, greeting }: AssistantPanelP
     void sendMessage(text, pageLabel);
     setText("");
   };
+
   return (
     <>
       <button

@@ -13,6 +13,7 @@ interface ProposedActionChipProps {
 
 export function ProposedActionChip({ action, state, onApply }: ProposedActionChipProps) {
   const says = describeAction(action);
+
   return (
     <li className="flex items-center gap-2 rounded-md border border-border bg-surface p-2 text-sm">
       <WandSparkles aria-hidden size={18} className="shrink-0 text-action-text" />

@@ -36,10 +36,12 @@ afterEach(() => {
 afterAll(() => backEnd.dispose());
 
 const said = () => notifStore.getState().notifs.map(({ message }) => message);
+
 const ask = async (question: string) => {
   fireEvent.change(screen.getByPlaceholderText("Votre question..."), { target: { value: question } });
   fireEvent.click(screen.getByRole("button", { name: "Envoyer" }));
 };
+
 const openPanel = () => render(<AssistantPanel onClose={() => undefined} pageLabel="caisse" greeting="Bonjour" />);
 
 it("answers from the restaurant's figures without a language model, and changes a price when told to", async () => {
@@ -107,12 +109,14 @@ it("keeps the key of the language model to the server, and says when the model i
         "access-control-allow-origin": "*",
         "access-control-allow-headers": "authorization, content-type",
       };
+
       if (request.method === "OPTIONS") return void response.writeHead(204, open).end();
       instructions = JSON.parse(text).messages[0].content;
       heard.push({ key: request.headers.authorization, model: JSON.parse(text).model });
       response.writeHead(answer.status, { ...open, "content-type": "application/json" }).end(answer.body);
     });
   });
+
   await new Promise<void>((resolve) => model.listen(0, "127.0.0.1", resolve));
   vi.stubEnv("ASSISTANT_URL", `http://127.0.0.1:${(model.address() as AddressInfo).port}/chat`);
   vi.stubEnv("ASSISTANT_MODEL", "maison");
@@ -181,6 +185,7 @@ it("says which dishes an offer is for, and when it is for all of them", async ()
   });
   const shown = (more: object) =>
     withTargets(backEnd.context.store, "bistro", [offer(more)]).map((action) => describeAction(action));
+
   expect(shown({ productIds: [soupId] })).toEqual(["Soupe · Nouvelle offre Soupe du soir : −10 %"]);
   expect(shown({ categoryIds: [categoryId] })).toEqual(["Plats · Nouvelle offre Soupe du soir : −10 %"]);
   expect(shown({})).toEqual(["Nouvelle offre Soupe du soir sur toute la carte : −10 %"]);
@@ -198,6 +203,7 @@ it("moves a stock once, and only in ways that the stock knows", async () => {
     label: "",
     payload: { productId: soupId, movementType, quantity, reason: "Renversée" },
   });
+
   expect([
     describeAction(action("WASTE", 2)),
     describeAction(action("STEAL", 2)),
@@ -217,6 +223,7 @@ it("lets nobody ask without end", async () => {
         ({ status }) => status,
         (error: { response?: { status: number } }) => error.response?.status,
       );
+
   let answered = 0;
   while (answered < 100 && (await ask()) === 200) answered += 1;
   expect(answered).toBeGreaterThan(40);

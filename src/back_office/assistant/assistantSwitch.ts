@@ -13,20 +13,24 @@ interface AssistantSwitch {
 /** Whether the restaurant has its assistant switched on; a server that does not say has it on. */
 export const assistantSwitch = createStore<AssistantSwitch>()((set) => {
   let changes = 0;
+
   const receive = (isEnabled: boolean) => {
     changes += 1;
     set({ isEnabled });
   };
+
   return {
     isEnabled: true,
     receive,
     load: async () => {
       const isHere = sameRestaurant();
       const known = changes;
+
       try {
         const { data } = await getClient().get<{ aiAssistantEnabled?: boolean | null }>(
           "/api/admin/settings/ai-assistant",
         );
+
         // What was heard meanwhile is newer than this answer.
         if (isHere() && known === changes) receive(data.aiAssistantEnabled ?? true);
       } catch {

@@ -77,6 +77,7 @@ function offerText({
   categoryIds = [],
 }: z.output<typeof offer>): string {
   const words = { p0: offered, p1: discountText(discountType, discountValue) };
+
   return productIds.length + categoryIds.length > 0
     ? tr("Nouvelle offre {{p0}} : {{p1}}", words)
     : tr("Nouvelle offre {{p0}} sur toute la carte : {{p1}}", words);
@@ -200,13 +201,17 @@ const CREATED_AS_PROPOSED: Readonly<Record<string, string>> = {
   CREATE_OFFER: "/api/admin/offers",
 };
 
-/** A plain server has promo codes and offers in forms of its own: they are shown field by field, and go back as they came. */
+/**
+ * A plain server has promo codes and offers in forms of its own: they are shown field by field, and go back as they
+ * came.
+ */
 function asProposed({ type, payload }: ProposedAction): Write | undefined {
   const path = CREATED_AS_PROPOSED[type];
   if (!path || knowsAdditions()) return undefined;
   const fields = Object.entries(asRecord(payload)).map(
     ([field, value]) => `${field} : ${typeof value === "string" ? value : JSON.stringify(value)}`,
   );
+
   return { method: "post", path, body: payload, says: fields.join(" · ") };
 }
 
@@ -227,6 +232,7 @@ export async function checkProposedPriceChange(productId: string, newPrice: numb
   const product = data.products?.find((candidate) => candidate.id === productId);
   if (!product) throw new Error(tr("Produit introuvable — il a peut-etre ete supprime depuis la proposition."));
   const current = toNumber(product.price);
+
   // In whole cents: 10.00 to 12.00 is exactly 20 %.
   if (
     current > 0 &&
@@ -241,12 +247,16 @@ export async function checkProposedPriceChange(productId: string, newPrice: numb
   }
 }
 
-/** Carries an action out. `key` is made once for the action: pressed again after a lost answer, our back end does it once. */
+/**
+ * Carries an action out. `key` is made once for the action: pressed again after a lost answer, our back end does it
+ * once.
+ */
 export async function executeProposedAction(action: ProposedAction, key: string): Promise<void> {
   const write = readAction(action);
   if (!write) throw new Error(tr("Cette action n'est pas reconnue par la caisse : elle n'a pas été appliquée."));
   if (KINDS[action.type]?.isPrice)
     await checkProposedPriceChange(String(action.payload.productId), Number(action.payload.newPrice));
+
   try {
     await getClient()[write.method](write.path, write.body, { headers: { "idempotency-key": key } });
   } catch (error) {

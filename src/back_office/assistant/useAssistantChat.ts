@@ -44,12 +44,14 @@ export function useAssistantChat() {
     setLoading(true);
     const question: AssistantChatMessage = { id: ++lastId.current, role: "user", content: message };
     setMessages((said) => [...said, question]);
+
     try {
       const { data } = await getClient().post<AssistantChatReply>(
         "/api/admin/assistant/chat",
         { message, ...(conversationId.current ? { conversationId: conversationId.current } : {}), pageContext },
         { timeout: ANSWER_MS },
       );
+
       conversationId.current = data.conversationId;
       const actions = data.proposedActions ?? [];
       const answer: AssistantChatMessage = {
@@ -58,11 +60,13 @@ export function useAssistantChat() {
         content: data.answer,
         ...(actions.length > 0 ? { proposedActions: actions } : {}),
       };
+
       setMessages((said) => [...said, answer]);
     } catch (error) {
       setMessages((said) => said.filter(({ id }) => id !== question.id));
       toast(failureText(error), "error");
     }
+
     isAsking.current = false;
     setLoading(false);
   };

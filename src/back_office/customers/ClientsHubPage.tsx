@@ -25,6 +25,7 @@ const loyaltyViews = () =>
     { id: "program", label: tr("Programme"), right: "manage_loyalty" },
     { id: "campaigns", label: tr("Campagnes"), right: "marketing_campaigns" },
   ] as const;
+
 type LoyaltyView = ReturnType<typeof loyaltyViews>[number]["id"];
 
 /** Who comes back, and what makes them do so. */
@@ -37,6 +38,7 @@ export function ClientsHubPage() {
     id === "groups" ? can("manage_customer_groups") : id !== "loyalty" || views.length > 0,
   );
   const active = tabs.find(({ id }) => id === query.get("tab"))?.id ?? "customers";
+
   return (
     <div className="flex h-full flex-col bg-background text-main">
       <ModuleHeader
@@ -75,6 +77,7 @@ function CustomersTab({ initialSearch }: { initialSearch: string }) {
   const navigate = useNavigate();
   const { can } = usePermissions();
   const restaurantId = useStore(authStore, (state) => state.user?.restaurantId);
+
   return (
     <div className="min-h-0 flex-1">
       <CustomersScope>

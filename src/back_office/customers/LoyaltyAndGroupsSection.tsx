@@ -5,6 +5,7 @@ import { LoyaltySettingsSection } from "./program/LoyaltySettingsSection";
 /** The customers' section of the settings. Groups need a right of their own. */
 export function LoyaltyAndGroupsSection() {
   const { can } = usePermissions();
+
   return (
     <div className="flex flex-col gap-8">
       <LoyaltySettingsSection />

@@ -40,6 +40,7 @@ beforeAll(async () => {
     acquisitionSource: "MANUAL" as const,
     createdAt,
   };
+
   customers.put("bistro", { ...nothing, id: "lea", name: "Léa Petit", phone: "0639980101", email: "lea@example.com" });
   customers.put("bistro", { ...nothing, id: "tom", name: "Tom Roux", phone: "0639980202", email: "tom@example.com" });
   loyaltyAccounts.put("bistro", {
@@ -62,6 +63,7 @@ beforeAll(async () => {
     availableDays: [],
     createdAt,
   };
+
   categories.put("bistro", { ...category, id: "cafes", name: "Cafés", order: 0 });
   products.put("bistro", {
     id: "expresso",
@@ -111,12 +113,14 @@ const open = (address: string) =>
 it("gives points once, although the first answer was lost", async () => {
   backEnd.knowAdditions();
   open("/customers/lea?tab=loyalty");
+
   const adjust = async () => {
     fireEvent.click(await screen.findByRole("button", { name: "Ajuster les points" }));
     type(/^Points \(/, "+50");
     type("Motif (obligatoire)", "Attente trop longue");
     press("Valider");
   };
+
   await adjust();
   await waitFor(() => expect(said()).toContain("Points ajustés"));
   expect(balance()).toBe(80);

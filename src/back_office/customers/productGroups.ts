@@ -10,6 +10,7 @@ export interface ProductGroup {
 /** Each category followed by its subcategories, once each: the server also lists subcategories on their own. */
 export function listProductGroups(catalogue: readonly CustomerCatalogCategory[]): ProductGroup[] {
   const below = new Set(catalogue.flatMap(({ children = [] }) => children.map(({ id }) => id)));
+
   return catalogue
     .filter(({ id }) => !below.has(id))
     .flatMap(({ id, name, products, children = [] }) => [

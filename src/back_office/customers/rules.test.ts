@@ -150,6 +150,7 @@ describe("the loyalty program", () => {
         { productId: "b", pointsCost: 7 },
       ],
     });
+
     for (const wrong of [
       rows(),
       rows(["a", "0"]),
@@ -166,6 +167,7 @@ describe("the loyalty program", () => {
   it("asks before stamps and points replace each other", () => {
     const asks = (from: string, to: LoyaltyForm["mode"], accountsWithBalance = 3) =>
       needsModeChangeConfirm({ mode: to }, settings({ mode: from, accountsWithBalance }));
+
     expect([
       asks("POINTS", "REWARDS"),
       asks("REWARDS", "STAMPS"),
@@ -211,6 +213,7 @@ describe("the loyalty program", () => {
       ...listProductGroups(catalogue),
       { id: "again", name: "", products: [product("reine")] },
     ]);
+
     expect(products.map(({ id }) => id)).toEqual(["fondant", "citron", "reine"]);
     expect(
       suggestRewards([...products, product("offert", 0), product("eau", 1), product("vin", 30)], 1).map(
@@ -228,6 +231,7 @@ describe("the loyalty program", () => {
     rewardName: "Café",
     rewardCost: 100,
   };
+
   it.each([
     [{ mode: "STAMPS" as const }, "5 / 10 visites", "Encore 5 visites avant Café", 50],
     [
@@ -339,6 +343,7 @@ describe("a customer's record", () => {
       birthDate: "1990-05-01T00:00:00Z",
       allergens: ["lait"],
     } as Parameters<typeof toCustomerForm>[0]);
+
     expect(customerPayload({ ...before, phone: "  ", name: "Léa " })).toEqual({
       ...customerPayload(before),
       phone: null,

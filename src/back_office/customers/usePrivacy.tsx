@@ -30,6 +30,7 @@ export function usePrivacy(onAnonymized: () => void): Privacy {
   const exportData = async ({ id, name }: Person) => {
     if (exporting !== null) return;
     setExporting(id);
+
     try {
       await saveOrShareFile(`rgpd-export-${id}.json`, await exportCustomerData(client, id), "application/json");
       notify(customerTranslate("Export RGPD de {{p0}} telecharge", { p0: name }), "success");
@@ -39,9 +40,11 @@ export function usePrivacy(onAnonymized: () => void): Privacy {
       setExporting(null);
     }
   };
+
   const anonymize = async ({ id, name }: Person) => {
     if (isBusy) return;
     setBusy(true);
+
     try {
       await anonymizeCustomer(client, id);
       notify(customerTranslate("Donnees de {{p0}} anonymisees (RGPD)", { p0: name }), "success");
@@ -53,6 +56,7 @@ export function usePrivacy(onAnonymized: () => void): Privacy {
       setBusy(false);
     }
   };
+
   const dialog = (
     <CustomerConfirmDialog
       isOpen={doomed !== null}
@@ -70,5 +74,6 @@ export function usePrivacy(onAnonymized: () => void): Privacy {
       onCancel={() => setDoomed(null)}
     />
   );
+
   return { exporting, exportData: (customer) => void exportData(customer), anonymize: setDoomed, dialog };
 }

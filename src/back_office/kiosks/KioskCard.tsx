@@ -28,6 +28,7 @@ const button = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 min-w
 export function KioskCard({ kiosk, busy, onToggleLock, onRestart }: KioskCardProps) {
   const status = kioskStatus(kiosk);
   const { pill, dot } = TONES[status];
+
   return (
     <li className={cn(ds.card, "flex flex-col gap-4 p-4", status === "offline" && "dimmed")}>
       <div className="flex items-start gap-3">

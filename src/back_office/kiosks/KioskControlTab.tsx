@@ -61,6 +61,7 @@ export function KioskControlTab({
 }: KioskControlTabProps) {
   const isAnyReachable = kiosks.some((kiosk) => kioskStatus(kiosk) !== "offline");
   const isCardBlocked = kiosks.length > 0 && !kiosks.some(isKioskCardPaymentEnabled);
+
   return (
     <div className="flex flex-col gap-6">
       <div className="grid gap-3 md:grid-cols-3">
@@ -111,6 +112,7 @@ export function KioskControlTab({
             {kiosks.map((kiosk) => {
               const status = kioskStatus(kiosk);
               const isCardAllowed = isKioskCardPaymentEnabled(kiosk);
+
               return (
                 <tr key={kiosk.id}>
                   <td>

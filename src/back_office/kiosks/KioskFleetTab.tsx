@@ -29,15 +29,19 @@ function Kiosks({ fleet, search }: Pick<KioskFleetTabProps, "fleet" | "search">)
       </div>
     );
   }
+
   const found = filterKiosks(fleet.kiosks, search);
+
   if (found.length === 0) {
     const reason = () => {
       if (fleet.isUnknown) return tr("Impossible de charger les bornes");
       if (search) return tr("Aucune borne trouvée.");
       return tr("Aucune borne connectée. Utilise « Connecter une borne » pour obtenir un code d’appairage.");
     };
+
     return <p className="rounded-lg border border-dashed border-border p-8 text-center text-muted">{reason()}</p>;
   }
+
   return (
     <ul className={grid}>
       {found.map((kiosk) => (
@@ -56,8 +60,10 @@ function Kiosks({ fleet, search }: Pick<KioskFleetTabProps, "fleet" | "search">)
 /** Each kiosk with its state, and the way to connect another one. */
 export function KioskFleetTab({ fleet, search, onSearch, pairing, onPairing }: KioskFleetTabProps) {
   const [isConnecting, setConnecting] = useState(false);
+
   const connect = async () => {
     setConnecting(true);
+
     try {
       onPairing(await createPairingCode());
     } catch (error) {
@@ -67,6 +73,7 @@ export function KioskFleetTab({ fleet, search, onSearch, pairing, onPairing }: K
       setConnecting(false);
     }
   };
+
   return (
     <div className="flex flex-col gap-5">
       <div className="flex flex-wrap items-center gap-3">

@@ -23,6 +23,7 @@ interface ChoiceProps {
 
 function Choice({ label, none, options, value, onChange }: ChoiceProps) {
   const id = useId();
+
   return (
     <div className="flex flex-col gap-1.5">
       <label htmlFor={id} className="text-sm font-semibold">
@@ -65,10 +66,12 @@ export function KioskPauseSettings() {
   const save = async () => {
     if (!saved || !edited) return;
     setSaving(true);
+
     try {
       const answer = await saveKioskPilot(
         withStart({ ...edited, pauseMessage: edited.pauseMessage?.trim() || null }, saved),
       );
+
       setSaved(answer);
       // What was typed meanwhile is not saved yet.
       setEdited((present) => (present === edited ? answer : present));
@@ -81,9 +84,11 @@ export function KioskPauseSettings() {
       setSaving(false);
     }
   };
+
   useUnsavedGuard(isDirty, save);
 
   if (!saved || !edited) return null;
+
   return (
     <Panel as="section" aria-labelledby={id} className="flex flex-col gap-4">
       <h2 id={id} className={ds.text.sectionTitle}>

@@ -26,6 +26,7 @@ export function KiosksPage() {
   const [search, setSearch] = useState("");
   const [pairing, setPairing] = useState<PairingCode>();
   const fleet = useKioskFleet();
+
   return (
     <div className="flex h-full flex-col bg-background text-main">
       <ModuleHeader title={tr("Borne")} settings="borne" tabs={kioskTabs()} active={active} onChange={setActive} />

@@ -61,6 +61,7 @@ export const kioskFleetSummary = (kiosks: readonly Kiosk[], now: number = server
 /** Allowed unless somebody switched it off. */
 export function isKioskCardPaymentEnabled({ featureFlags }: Kiosk): boolean {
   if (typeof featureFlags !== "string") return asRecord(featureFlags).cardPayment !== false;
+
   try {
     const flags = JSON.parse(featureFlags) as unknown;
     return !isRecord(flags) || flags.cardPayment !== false;
@@ -73,6 +74,7 @@ export const isKiosk = ({ deviceType }: Kiosk): boolean => deviceType === "KIOSK
 
 export function filterKiosks(records: readonly Kiosk[], query: string): Kiosk[] {
   const wanted = query.trim().toLowerCase();
+
   return records.filter(
     (kiosk) =>
       isKiosk(kiosk) && `${kiosk.name} ${kiosk.serialNumber} ${kiosk.ipAddress ?? ""}`.toLowerCase().includes(wanted),

@@ -71,6 +71,7 @@ afterEach(() => {
 afterAll(() => backEnd.dispose());
 
 const said = () => notifStore.getState().notifs.map(({ message }) => message);
+
 const openTab = async (name: string) => {
   render(<KiosksPage />);
   fireEvent.click(screen.getByRole("tab", { name }));
@@ -142,10 +143,12 @@ it("pauses with too many orders and resumes after a while", () => {
   const { store } = backEnd.context;
   put("Entrée");
   const at = (minutes: number) => new Date(Date.UTC(2026, 2, 2, 12, minutes));
+
   const isPausedAt = (minutes: number) => {
     steerKiosks(store, PLACE, at(minutes));
     return fleet().get(PLACE, "Entrée").locked;
   };
+
   saveKioskPilot(store, PLACE, { ...kioskPilot(store, PLACE), autoPauseThreshold: 5, autoResumeMinutes: 10 });
   const orders = store.kind<{ id: string; status: string }>("order", { state: ({ status }) => status });
   for (let id = 1; id <= 6; id++) orders.put(PLACE, { id: `o-${id}`, status: "PAID" });
@@ -168,14 +171,17 @@ it("counts as the board does, and goes on after somebody resumed a kiosk until t
       createdAt: new Date().toISOString(),
       items: [{ isHeld }, { isHeld: false }],
     } as never);
+
   const isPaused = () => {
     steerKiosks(store, PLACE, new Date());
     return fleet().get(PLACE, "Entrée").locked;
   };
+
   const check = (expected: boolean) => {
     const waiting = classifyOrders(orders.list(PLACE) as never).toPrepare.length;
     expect([waiting > 5, isPaused()]).toEqual([expected, expected]);
   };
+
   for (let table = 1; table <= 7; table++) serve(table, "PENDING");
   check(false);
   for (let table = 1; table <= 3; table++) serve(table, "PENDING", true);
@@ -252,6 +258,7 @@ it("keeps what two people do to the welcome slides, and to a profile, at the sam
     { slides: [slide("a"), slide("b"), slide("c", "C"), slide("e")], seconds: 10 },
     both,
   );
+
   expect([titles(saved), saved.seconds]).toEqual([["A", "C", "e", "d"], 10]);
   await saveKioskSlides(empty, saved);
 
@@ -278,6 +285,7 @@ it("keeps the picture of a slide that was confirmed while it was on its way", as
   const { container } = render(
     <SlideEditor slide={slide} onTyping={() => undefined} onCancel={() => undefined} onSubmit={submitted} />,
   );
+
   fireEvent.change(container.querySelector("input[type=file]") as HTMLInputElement, {
     target: { files: [new File([new Uint8Array([0xff, 0xd8, 0xff, 0xe0])], "fraises.jpg", { type: "image/jpeg" })] },
   });

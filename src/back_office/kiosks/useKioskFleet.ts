@@ -44,6 +44,7 @@ export function useKioskFleet(): KioskFleet {
 
   const load = useCallback(() => {
     const turn = ++lastAsked.current;
+
     return fetchKiosks()
       .then(
         // A poll that was under way during an action knows nothing of it.
@@ -94,6 +95,7 @@ export function useKioskFleet(): KioskFleet {
     setLocked: (kiosk, locked) =>
       runOne(kiosk, async () => {
         await setKioskLocked(kiosk.id, locked);
+
         return locked
           ? tr("{{p0}} mise en pause", { p0: kiosk.name })
           : tr("{{p0}} reprend le service", { p0: kiosk.name });
@@ -101,6 +103,7 @@ export function useKioskFleet(): KioskFleet {
     restart: (kiosk) =>
       runOne(kiosk, async () => {
         const { queued } = await restartKiosk(kiosk.id);
+
         return queued === true
           ? tr("Redémarrage de {{p0}} en attente (borne injoignable)", { p0: kiosk.name })
           : tr("{{p0}} redémarre", { p0: kiosk.name });
@@ -108,6 +111,7 @@ export function useKioskFleet(): KioskFleet {
     setCardPayment: (kiosk, enabled) =>
       runOne(kiosk, async () => {
         await setKioskCardPayment(kiosk.id, enabled);
+
         return enabled
           ? tr("Paiement carte rétabli sur {{p0}}", { p0: kiosk.name })
           : tr("Paiement carte bloqué sur {{p0}}", { p0: kiosk.name });
@@ -121,6 +125,7 @@ export function useKioskFleet(): KioskFleet {
           (kiosk) => setKioskLocked(kiosk.id, locked),
           "KiosksPage:setAllLocked",
         );
+
         if (missed.length > 0) return sayMissed([...missed, ...offline]);
         if (offline.length === 0)
           return toast(
@@ -141,6 +146,7 @@ export function useKioskFleet(): KioskFleet {
           (kiosk) => setKioskCardPayment(kiosk.id, enabled),
           "KiosksPage:setAllCardPayment",
         );
+
         if (missed.length > 0) return sayMissed(missed);
         toast(
           enabled

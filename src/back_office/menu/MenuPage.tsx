@@ -81,6 +81,7 @@ function Toolbar({ onTool, isBusy }: ToolbarProps) {
     { name: "csv", icon: FileSpreadsheet, title: tr("Importer un CSV"), label: tr("CSV") },
     { name: "catalogue", icon: FileJson, title: tr("Importer un catalogue (JSON)"), label: tr("Importer") },
   ] as const;
+
   return (
     <div className="flex flex-wrap items-center gap-2 max-sm:scrollbar-none max-sm:-mx-4 max-sm:w-screen max-sm:flex-nowrap max-sm:overflow-x-auto max-sm:px-4 max-sm:py-1">
       <SearchInput
@@ -137,6 +138,7 @@ function useMoreToTheSide() {
     observer.observe(row);
     return () => observer.disconnect();
   }, []);
+
   return { hasMore, watch };
 }
 
@@ -158,6 +160,7 @@ export function MenuPage() {
       (read) => void (isOld || setCounts(read)),
       (error: unknown) => reportError("MenuPage:countsRefreshFailed", error),
     );
+
     return () => {
       isOld = true;
     };
@@ -165,6 +168,7 @@ export function MenuPage() {
 
   const sections = useMoreToTheSide();
   const tabs = tabsOf(section);
+
   return (
     <div className="flex h-full flex-col bg-background text-main">
       <div

@@ -90,6 +90,7 @@ it("renames a menu whose content cannot be read, and leaves its prices alone", a
     name: "Soir",
     overrides: [],
   });
+
   open("/menu?section=menus");
   await button(`Modifier ${other.name}`);
   records().menus.patch(R, "soir", { overrides: before });
@@ -123,6 +124,7 @@ it("makes one menu, however often its creation is tried, and takes out only what
   const [brunch, ...others] = records()
     .menus.list(R)
     .filter(({ name }) => name === "Brunch");
+
   expect([others.length, brunch?.categoryIds]).toEqual([0, ["desserts"]]);
 
   // Somebody has set prices meanwhile.
@@ -298,6 +300,7 @@ it("puts a new subcategory below the only main category there is", async () => {
   const others = records()
     .categories.list(R)
     .filter(({ id, parentId }) => !parentId && id !== "plats");
+
   for (const { id } of others) records().categories.patch(R, id, { parentId: "plats" });
   open("/menu?section=overview");
   await press("Ajouter");
@@ -313,6 +316,7 @@ it("adds nothing twice when an import or a template is repeated", async () => {
     { ...row, category: "épices", name: "Curry" },
     { ...row, category: "Épices", name: "cumin" },
   ];
+
   expect(await importMenuRows(rows)).toEqual({ categories: 1, products: 2, existing: 1, failed: 0 });
   expect(await importMenuRows(rows)).toEqual({ categories: 0, products: 0, existing: 3, failed: 0 });
 

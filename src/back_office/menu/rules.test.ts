@@ -88,6 +88,7 @@ describe("a list that people put in order", () => {
       id,
       target,
     );
+
     expect(moved && ids(moved)).toBe(order);
   });
 
@@ -113,6 +114,7 @@ describe("the list of articles", () => {
         ...rest,
       }),
     );
+
   it("filters by category, menu, status and words", () => {
     expect(filter({ filterCatId: "plats" })).toBe("steak veloute salade glace");
     expect(filter({ filterCatId: "grill" })).toBe("steak");
@@ -125,6 +127,7 @@ describe("the list of articles", () => {
       product("arret", "x", { stock: stopped }),
       product("revenu", "x", { stock: { ...stopped, temporaryUnavailableUntil: "2001-01-01T00:00:00Z" } }),
     ];
+
     expect([
       filter({ products: stocked, filterStatus: "unavailable" }),
       filter({ products: stocked, filterStatus: "available" }),
@@ -167,6 +170,7 @@ describe("the tree of categories", () => {
       search: "",
       ...rest,
     });
+
   it("shows a product wherever it is listed, and at the price of the chosen menu", () => {
     const [plats] = tree().cards;
     expect([ids(plats?.products ?? []), ids(productsUnder(plats!))]).toEqual([
@@ -205,6 +209,7 @@ describe("the tree of categories", () => {
 
   const drop = (dragged: Parameters<typeof readDrop>[0], over: Parameters<typeof readDrop>[1], rest: object = {}) =>
     readDrop(dragged, over, { cards: tree(rest).cards, products, categories });
+
   it("reads what a drop means", () => {
     const steak = { kind: "product", id: "steak", listedIn: "grill" } as const;
     expect(drop(steak, { kind: "zone", id: "desserts" })).toEqual({
@@ -247,6 +252,7 @@ describe("the tree of categories", () => {
       { kind: "product", id: "a1", listedIn: "grill" },
       { cards: shownOnly, products: many, categories },
     );
+
     expect(sorted?.kind === "sort-products" && ids(sorted.products)).toBe("a3 b a1 c a2");
 
     // "guest" is listed there as well, in front of the others.
@@ -268,6 +274,7 @@ describe("the tree of categories", () => {
       { kind: "product", id: "x", listedIn: "grill" },
       { cards: withGuest, products: listed, categories },
     );
+
     expect(exchanged?.kind === "sort-products" && ids(exchanged.products)).toBe("y x");
   });
 });
@@ -297,6 +304,7 @@ describe("the form of a product", () => {
         happyHourLabel: "Happy",
       }),
     );
+
     expect(productChanges(loaded, loaded)).toEqual({});
     expect(
       productChanges({ ...loaded, price: "12,50", optionGroupIds: ["2", "1"], description: "  " }, loaded),
@@ -323,6 +331,7 @@ describe("the form of a product's stock", () => {
     temporaryUnavailableUntil: "2026-03-02T08:00:00.000Z",
     temporaryUnavailableReason: "2h",
   });
+
   it.each([
     ["only the threshold", on, { threshold: "5" }, { lowStockThreshold: 5 }],
     ["nothing left, on sale", on, { quantity: "0" }, { quantity: null }],
@@ -494,6 +503,7 @@ describe("a menu out of another till", () => {
       version: 1,
       categories: [{ name: "A", items: [{}, { vatRate: 0 }], children: [{ name: "B", items: [{ vatRate: null }] }] }],
     };
+
     expect(parseCatalogFile(JSON.stringify({ data: { ...inner, extra: 1, source: 3 } }))).toEqual({
       ok: true,
       catalog: inner,
@@ -517,5 +527,6 @@ it("translates what is missing in any of the languages", () => {
         ({ item }) => item,
       ),
     );
+
   expect([work(["en"]), work(["en", "es"]), work(["en"], false)]).toEqual(["b c", "a b c", "a b c"]);
 });

@@ -35,11 +35,13 @@ const page = (query: string) => (
     <MenuPage />
   </MemoryRouter>
 );
+
 const click = async (role: string, name: string | RegExp) => {
   const control = (await screen.findAllByRole(role, { name, hidden: true }, WHILE_OTHERS_WORK)).at(-1) as HTMLElement;
   await waitFor(() => expect(control.hasAttribute("disabled")).toBe(false), WHILE_OTHERS_WORK);
   fireEvent.click(control);
 };
+
 const press = (name: string | RegExp) => click("button", name);
 const type = async (label: string | RegExp, value: string) =>
   fireEvent.change(await screen.findByLabelText(label, {}, WHILE_OTHERS_WORK), { target: { value } });
@@ -354,6 +356,7 @@ describe.each([
         priceOverride: 5,
         isVisible: true,
       }));
+
       records().menus.patch(R, MIDI, { categoryIds: ["entrees"], overrides: entries });
       render(page("section=menus"));
       await press("Modifier Carte du midi");
@@ -368,6 +371,7 @@ describe.each([
             .menus.get(R, MIDI)
             .overrides.map(({ productId, priceOverride }) => [productId, priceOverride]),
         );
+
       await vi.waitFor(async () => {
         await replayAdminMutations();
         expect(held()).toEqual({ [priced?.id ?? ""]: 5, ...Object.fromEntries(others.map(({ id }) => [id, null])) });
@@ -422,6 +426,7 @@ describe.each([
     const product = flattenCategories(await fetchMenu(R))
       .flatMap(({ items }) => items)
       .find(({ id }) => id === "cesar");
+
     expect(product && tilePrice(product)).toMatchObject({
       shown: 9,
       struck: records().products.get(R, "cesar").price,

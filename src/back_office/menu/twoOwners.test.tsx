@@ -52,6 +52,7 @@ it("keeps the allergens, options and translations that a colleague added to the 
   const { id, allergens, optionGroupIds } = records()
     .products.list(R)
     .find(({ name }) => name === "Terrine de campagne") ?? { id: "", allergens: [], optionGroupIds: [] };
+
   fireEvent.click(await screen.findByRole("tab", { name: /^Allergènes/ }));
   // What the editor has read when it opened is there.
   await act(() => new Promise((resolve) => setTimeout(resolve, 200)));

@@ -24,10 +24,12 @@ const open = (section: string, tab: string) =>
     </MemoryRouter>,
   );
 const button = (name: string | RegExp) => screen.findByRole("button", { name });
+
 const press = async (name: string | RegExp) => {
   await waitFor(async () => expect((await button(name)).hasAttribute("disabled")).toBe(false));
   fireEvent.click(await button(name));
 };
+
 const tab = async (name: string | RegExp) =>
   void fireEvent.click((await screen.findAllByRole("tab", { name })).at(-1) as HTMLElement);
 const type = (label: string | RegExp, text: string) =>
@@ -54,6 +56,7 @@ const option = (id: string) =>
     .optionGroups.list(R)
     .flatMap(({ items }) => items)
     .find((item) => item.id === id);
+
 const sold = async (id: string) => {
   const { products } = (await (await fetch(`${backEnd.url}/api/menu/${R}`)).json()) as {
     products: Array<{
@@ -62,6 +65,7 @@ const sold = async (id: string) => {
       optionGroups: Array<{ id: string; items: Array<{ id: string; isAvailable: boolean }> }>;
     }>;
   };
+
   return products.find((product) => product.id === id);
 };
 
@@ -98,6 +102,7 @@ it("does not take a group from the articles that have it through their category"
     .products.list(R)
     .filter(({ optionGroupIds }) => optionGroupIds.includes("lait"))
     .map(({ id }) => id);
+
   open("customizations", "options");
   await press(/^Lait/);
   await tab(/^Articles/);
@@ -107,6 +112,7 @@ it("does not take a group from the articles that have it through their category"
   const after = records()
     .products.list(R)
     .filter(({ optionGroupIds }) => optionGroupIds.includes("lait"));
+
   expect(after.map(({ id }) => id)).toEqual(expect.arrayContaining([...before, "fondant", "eau-plate"]));
   expect(optionGroup("lait").categoryIds).toEqual([]);
 });
@@ -124,6 +130,7 @@ it("takes an option off sale that only has the name of an entry, and says when i
     createdAt: "",
     updatedAt: "",
   };
+
   records().optionCatalog.put(R, { ...entry, id: "mayo", name: "Mayonnaise" });
   open("articles", "items");
   fireEvent.click(await screen.findByRole("checkbox", { name: "Selectionner Mayonnaise" }));
@@ -181,12 +188,14 @@ it("takes an item out of a group, reprices it in another, and never makes it twi
 
 it("keeps a component that no group uses within reach, and lists it at the price that it was given", async () => {
   const row = () => within(screen.getByRole("checkbox", { name: "Selectionner Truffe" }).closest("li") as HTMLElement);
+
   const make = async (price: string) => {
     await press("Nouvel item");
     type("Nom de l'item *", "Truffe");
     type("Prix de reference", price);
     await press("Creer l'item");
   };
+
   open("articles", "items");
   await make("6");
   await said("Item cree");
@@ -226,6 +235,7 @@ it("keeps a component that no group uses within reach, and lists it at the price
 
 it("leaves the price of an option alone when an item of its name is made without one", async () => {
   const bacon = option("x-bacon")?.price;
+
   const make = async (name: string, price: string, group: string) => {
     await press("Nouvel item");
     type("Nom de l'item *", name);
@@ -235,6 +245,7 @@ it("leaves the price of an option alone when an item of its name is made without
     await press("Creer l'item");
     await waitFor(() => expect(screen.queryByLabelText("Nom de l'item *")).toBeNull());
   };
+
   const inGroup = (id: string, name: string) => optionGroup(id).items.find((item) => item.name === name);
   open("articles", "items");
   // No entry stands behind this option yet.
@@ -242,6 +253,7 @@ it("leaves the price of an option alone when an item of its name is made without
   const entry = records()
     .optionCatalog.list(R)
     .find(({ name }) => name === "poivre vert");
+
   expect([inGroup("sauces", "Poivre vert"), entry]).toMatchObject([
     { price: 1.2, catalogId: entry?.id },
     { price: 1.2 },
@@ -266,6 +278,7 @@ it("puts a special on its day, and the till sells it at its price", async () => 
     scheduleDays: [],
     categoryIds: [],
   };
+
   records().menus.create(R, {
     ...noon,
     overrides: [{ ...noon.overrides[0], productId: "linguine", priceOverride: 13, isVisible: true }],
@@ -317,10 +330,12 @@ it("asks before the edits of a rule are dropped, and stays with them when they c
   open("customizations", "upsell");
   await press("Modifier Une boisson avec le burger");
   type("Nom de la règle", "Une bière avec le burger");
+
   const leaveSaving = async () => {
     await press("Annuler");
     await press("Enregistrer et continuer");
   };
+
   let lost = 0;
   backEnd.faults.dropAnswer = ({ url, method }) => method === "PUT" && url.includes("/upsell/") && lost++ === 0;
   await leaveSaving();
@@ -340,6 +355,7 @@ it("leaves a switched formula where it is, until the list is opened again", asyn
     );
   const before = ["Crêpes et café", "La tournée", "Menu enfant"];
   const isOn = () => records().formulas.get(R, "crepes-cafe").active;
+
   const toggle = async () => {
     const wasOn = isOn();
     await waitFor(() =>
@@ -353,6 +369,7 @@ it("leaves a switched formula where it is, until the list is opened again", asyn
     );
     expect([isOn(), await names()]).toEqual([!wasOn, before]);
   };
+
   const { unmount } = open("formulas", "");
   expect(await names()).toEqual(before);
   await toggle();

@@ -85,6 +85,7 @@ it("says a formula in one line, and sends it without what is blank", () => {
   const set = fixed({
     groups: [group("Burger"), group("Boisson", { quantity: 2 }), group("Dessert", { optional: true, addOnPrice: 2.5 })],
   });
+
   expect(summarizeFormula(set, "€")).toBe("Burger + 2× Boisson = 12.00 € (+ Dessert 2.50)");
   expect(summarizeFormula(buyGet({ buyQuantity: 2, getPercent: 50 }))).toBe("2 acheté(s) = 1 à -50 % · Bières");
   expect(
@@ -122,6 +123,7 @@ const catalogue = menuCatalogue(
 it("takes a group's articles with everything below its categories", () => {
   const ids = (group_: Pick<FormulaGroup, "categoryIds" | "productIds">) =>
     productsOfGroup(group_, catalogue).map(({ id }) => id);
+
   expect(ids({ categoryIds: ["boissons"], productIds: [] })).toEqual(["cola", "steak"]);
   expect(ids({ categoryIds: ["plats"], productIds: ["pain", "steak"] })).toEqual(["steak", "pain"]);
   const rows = (search: string) => visiblePickerCategories(catalogue.categories, search, new Set()).map(({ id }) => id);
@@ -220,6 +222,7 @@ it("keeps the price of an item in its groups, unless another one is typed", () =
     { groupId: "a", price: 2 },
     { groupId: "b", price: 3 },
   ];
+
   expect(plan({})).toEqual({ additions: [], assignments: kept });
   expect(plan({ groupIds: ["a", "b", "c"] })).toEqual({
     additions: [{ groupId: "c", price: 9 }],
@@ -237,6 +240,7 @@ it("keeps the price of an item in its groups, unless another one is typed", () =
 it("refuses a reduction that cannot be read, and takes a blank one for none", () => {
   const faulty = (discountType: "PERCENT" | "FIXED" | null, discountValue: string) =>
     discountFault({ discountType, discountValue }) !== undefined;
+
   expect([faulty("PERCENT", "12,5 %"), faulty("PERCENT", ""), faulty("FIXED", "250"), faulty(null, "abc")]).toEqual([
     false,
     false,
@@ -261,6 +265,7 @@ it("puts each special on its days, whatever the device's time zone", () => {
     { id: "dated", date: "2026-06-15T00:00:00.000Z", dayOfWeek: null },
     { id: "monday", date: null, dayOfWeek: 1 },
   ] as never[];
+
   expect(specialsForDay(specials, "2026-06-15").map(({ id }) => id)).toEqual(["dated", "monday"]);
   expect(specialsForDay(specials, "2026-06-14")).toEqual([]);
   const form = { ...emptyDailySpecialForm("2026-06-15"), productId: "x" };

@@ -56,6 +56,7 @@ it.each([
     saturday: evening(saturday),
     sunday: { ...evening("09:00"), closed: true },
   };
+
   expect(computeDayStartMinutes(normalizeOpeningHours(week))).toBe(start);
 });
 
@@ -72,11 +73,13 @@ it("never saves hours that it could not read, and leaves only when identity and 
   const name = await screen.findByRole("textbox", { name: "Nom commercial" });
   await user.type(name, " ");
   const leave = vi.fn();
+
   const answerSave = async () => {
     const leaving = guardedNavigate(leave);
     unsavedChangesStore.getState().resolvePendingConfirmation("save");
     await leaving;
   };
+
   await answerSave();
   await waitFor(() =>
     expect(toasts()).toEqual(

@@ -14,6 +14,7 @@ interface FieldProps {
 /** An input with its name above it, and below it what is wrong or what to know. */
 export function Field({ label, htmlFor, error, hint, className, children }: FieldProps) {
   const name = cn(ds.form.label, "mb-1.5 block");
+
   return (
     <div className={className}>
       {htmlFor ? (

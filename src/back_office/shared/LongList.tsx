@@ -14,10 +14,12 @@ export function LongList<Item extends { id: string }>({ items, scroller, heightO
   const list = useRef<HTMLDivElement>(null);
   const [top, setTop] = useState(0);
   useLayoutEffect(() => setTop(list.current?.offsetTop ?? 0), [items]);
+
   const heightAt = (index: number) => {
     const item = items[index];
     return item ? heightOf(item) : 0;
   };
+
   // oxlint-disable-next-line react/incompatible-library -- what it gives back is used here and nowhere else
   const rows = useVirtualizer({
     count: items.length,
@@ -28,10 +30,12 @@ export function LongList<Item extends { id: string }>({ items, scroller, heightO
     useFlushSync: false,
     getItemKey: (index) => items[index]?.id ?? index,
   });
+
   return (
     <div ref={list} className="relative" style={{ height: rows.getTotalSize() }}>
       {rows.getVirtualItems().map(({ key, index, start }) => {
         const item = items[index];
+
         return (
           item && (
             <div key={key} className="absolute inset-x-0 top-0" style={{ transform: `translateY(${start - top}px)` }}>

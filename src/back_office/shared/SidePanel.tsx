@@ -38,6 +38,7 @@ function PanelContent({
   useEffect(() => {
     if (content.current) content.current.scrollTop = 0;
   }, [shown]);
+
   return (
     <>
       <div className="shrink-0 border-b border-border bg-surface">
@@ -73,6 +74,7 @@ function Column(props: SidePanelProps) {
   const titleId = useId();
   const width = useMediaQuery("(min-width: 1280px)") ? "min(520px, 90vw)" : "min(480px, 90vw)";
   useFloatingPlace({ end: width });
+
   return (
     <aside
       aria-labelledby={titleId}

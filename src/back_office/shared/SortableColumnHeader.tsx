@@ -39,6 +39,7 @@ export function SortableColumnHeader<Key extends string>({
   const title = isActive ? activeTitle : tr("Trier par {{p0}}", { p0: label.toLowerCase() });
   const ActiveIcon = isAscending ? ArrowUp : ArrowDown;
   const Icon = isActive ? ActiveIcon : ChevronsUpDown;
+
   return (
     <button
       type="button"

@@ -40,10 +40,12 @@ export function SortableList<T extends { id: string; name: string }>({
   className,
 }: SortableListProps<T>) {
   const sensors = useSensors(useSensor(PointerSensor, { activationConstraint: { distance: 5 } }));
+
   const drop = ({ active, over }: DragEndEvent) => {
     const moved = over && movedTo(items, String(active.id), String(over.id));
     if (moved) onReorder(moved);
   };
+
   return (
     <DndContext
       accessibility={dragWords(({ id }) => items.find((item) => item.id === id)?.name)}
@@ -76,6 +78,7 @@ export function SortableItem({ id, children, className }: { id: string; children
     transition,
     isDragging,
   } = useSortable({ id });
+
   return (
     <div
       ref={setNodeRef}

@@ -71,6 +71,7 @@ export function TranslationFields({
   const direction = code === "ar" ? "rtl" : "ltr";
   const edit = (field: "name" | "description") => (event: { target: { value: string } }) =>
     onChange(withTranslation(value, code, field, event.target.value));
+
   return (
     <div className="flex flex-col gap-4">
       <p className="text-sm text-muted">{note}</p>

@@ -62,6 +62,7 @@ it("imports a menu once although the answer was lost, and keeps nothing of it in
   const [made] = records()
     .products.list(R)
     .filter(({ name }) => name === "Vanille");
+
   expect(made).toBeTruthy();
   expect(JSON.stringify(storage.getJson("caisse_unanswered_writes") ?? [])).not.toContain("Vanille");
   await run();

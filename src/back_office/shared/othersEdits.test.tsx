@@ -109,11 +109,13 @@ it.each(FORMS)(
     expect((await other("PUT", url, colleague)).status).toBe(200);
     fireEvent.change(input, { target: { value: "Neuf" } });
     fireEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+
     const stored = async () => {
       const { body } = await other("GET", record.url);
       const [value] = Object.values(body as object) as [object | object[]];
       return Array.isArray(value) ? value.find(({ id }) => url.endsWith(id)) : value;
     };
+
     await waitFor(async () => expect(await stored()).toMatchObject(typed));
     expect(await stored()).toMatchObject({ ...colleague, ...typed });
   },

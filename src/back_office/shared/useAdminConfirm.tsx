@@ -21,6 +21,7 @@ interface ChoiceRequest {
 
 function ChoiceDialog({ title, message, primaryLabel, secondaryLabel, answer }: ChoiceRequest) {
   const messageId = useId();
+
   return (
     <DialogFrame label={title} describedBy={messageId} maxWidth="max-w-sm" isAlert>
       <DialogBody className="p-6">
@@ -53,10 +54,12 @@ export function useAdminConfirm(): { confirm: Confirm; confirmChoice: ConfirmCho
           setRequest(undefined);
           resolve(choice);
         };
+
         setRequest({ title, message, primaryLabel, secondaryLabel, answer });
       }),
     [],
   );
+
   return {
     confirm,
     confirmChoice,

@@ -16,17 +16,20 @@ interface ClosingSave {
  */
 export function useClosingSave({ isDirty, write, onSaved, onClose }: ClosingSave): () => Promise<void> {
   const [savedBy, setSavedBy] = useState<"button" | "leaving">();
+
   const save = async (by: "button" | "leaving"): Promise<boolean> => {
     if (!(await write())) return false;
     onSaved();
     setSavedBy(by);
     return true;
   };
+
   useUnsavedGuard(isDirty, () => save("leaving"));
   const close = useEffectEvent(() => {
     // Whoever leaves has been asked already. What is still to be saved by then may be refused, and is kept for that.
     if (savedBy === "button" || !unsavedChangesStore.getState().guard) guardedNavigate(onClose);
   });
+
   useEffect(() => {
     if (!savedBy) return;
     close();

@@ -25,15 +25,20 @@ export function saveFailureText(error: unknown): string {
 
 const tellFailure = (error: unknown) => toast(saveFailureText(error), "error");
 
-/** Saves a form, once at a time. Leaving it with edits asks first, and a save that fails keeps the person there with what was typed. */
+/**
+ * Saves a form, once at a time. Leaving it with edits asks first, and a save that fails keeps the person there with
+ * what was typed.
+ */
 export function useGuardedSave({ isDirty, canSave = true, write, onFailed = tellFailure }: GuardedSave): {
   isSaving: boolean;
   save: () => Promise<boolean>;
 } {
   const [isSaving, setSaving] = useState(false);
+
   const save = async (): Promise<boolean> => {
     if (isSaving || !canSave) return false;
     setSaving(true);
+
     try {
       await write();
       return true;
@@ -45,6 +50,7 @@ export function useGuardedSave({ isDirty, canSave = true, write, onFailed = tell
       setSaving(false);
     }
   };
+
   useUnsavedGuard(isDirty, save);
   return { isSaving, save };
 }

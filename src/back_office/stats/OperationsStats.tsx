@@ -33,6 +33,7 @@ export function OperationsStats({ stats, loading }: { stats: OperationalStatsDat
     return <Panel className="text-sm text-muted">{tr("Chargement des statistiques opérationnelles...")}</Panel>;
   if (!stats) return null;
   const { summary } = stats;
+
   return (
     <div className="flex flex-col gap-4">
       <div className="grid grid-cols-2 gap-3 lg:grid-cols-5">

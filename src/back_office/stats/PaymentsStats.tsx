@@ -25,6 +25,7 @@ interface PaymentsStatsProps {
 export function PaymentsStats({ paymentMethods, totalRevenue, totalOrders }: PaymentsStatsProps) {
   const methods = usedMethods(paymentMethods);
   const title = <h2 className={ds.text.sectionTitle}>{tr("Répartition des moyens de paiement")}</h2>;
+
   if (totalOrders === 0 || methods.length === 0) {
     return (
       <Panel as="section">
@@ -33,6 +34,7 @@ export function PaymentsStats({ paymentMethods, totalRevenue, totalOrders }: Pay
       </Panel>
     );
   }
+
   return (
     <div className="grid items-start gap-4 lg:grid-cols-[360px_1fr]">
       <Panel as="section" className="flex flex-col items-center gap-4">
@@ -49,6 +51,7 @@ export function PaymentsStats({ paymentMethods, totalRevenue, totalOrders }: Pay
       <ul className="flex flex-col gap-3">
         {methods.map(([code, { total, count, uses = count }]) => {
           const { icon: Icon, tint } = PAYMENT_METHOD_ICONS[code] ?? OTHER;
+
           return (
             <li key={code}>
               <Panel className="flex flex-wrap items-center gap-3">

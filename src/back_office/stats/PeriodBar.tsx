@@ -23,6 +23,7 @@ export function PeriodBar({
   const file = useDownload();
   const { from, to } = period;
   const { can } = usePermissions();
+
   const run = async (download: (signal: AbortSignal) => Promise<void>, done: string, failed: string) => {
     try {
       if (await file.run(download)) toast(done, "success");
@@ -30,6 +31,7 @@ export function PeriodBar({
       toast(failed, "error");
     }
   };
+
   const exports: ReadonlyArray<readonly [string, () => void]> = [
     [
       "Excel",
@@ -55,6 +57,7 @@ export function PeriodBar({
         void run((signal) => downloadFecExport({ from, to }, signal), tr("FEC telecharge"), tr("Erreur export FEC")),
     ],
   ];
+
   return (
     // It would take half of a phone's screen if it stayed there, and all of it on one that is held sideways.
     <div className="z-10 flex flex-wrap items-start gap-2 border-b border-border bg-surface px-4 py-2 sm:sticky sideways:static sm:top-0 md:px-6 print:hidden">

@@ -59,12 +59,15 @@ function useAutoRefresh({ preset, range, setRange, to, fromTime, toTime }: Perio
     const timer = setInterval(() => {
       if (document.visibilityState === "hidden") return;
       const now = currentTime();
+
       if (preset !== "custom") {
         const present = getPresetRange(preset, now, timeZone, dayStart);
         if (present[0] !== first || present[1] !== last) return setRange(present);
       }
+
       if (isTodayOrLater(to, now, timeZone, dayStart)) reload(true);
     }, STATS_REFRESH_MS);
+
     return () => clearInterval(timer);
   }, [preset, first, last, setRange, to, fromTime, toTime, timeZone, dayStart, reload]);
 }
@@ -73,6 +76,7 @@ function useAutoRefresh({ preset, range, setRange, to, fromTime, toTime }: Perio
 function periodText({ from, to, fromTime, toTime, dayStartMinutes }: Period): string {
   if (!fromTime && !toTime) return [...new Set([from, to])].map(dayShortYear).join(" → ");
   const { startDate, startTime, endDate, endTime } = getAnalysedWindow(from, to, fromTime, toTime, dayStartMinutes);
+
   return tr("Période analysée : du {{p0}} {{p1}} au {{p2}} {{p3}}", {
     p0: dayShortYear(startDate),
     p1: startTime,
@@ -94,6 +98,7 @@ export function StatsView({ reports }: { reports: ReactNode }) {
   useAutoRefresh(period, stats.reload);
 
   const scroller = useRef<HTMLDivElement>(null);
+
   const open = (tab: TabId) => {
     setChosen(tab);
     if (scroller.current) scroller.current.scrollTop = 0;
@@ -105,6 +110,7 @@ export function StatsView({ reports }: { reports: ReactNode }) {
   const { totalRevenue, totalOrders, avgTicket } = getPaymentTotals(stats.paymentMethods);
   const times = { ...(fromTime ? { fromTime } : {}), ...(toTime ? { toTime } : {}) };
   const { isLoading } = stats;
+
   const body = () => {
     switch (active) {
       case "overview":
@@ -157,6 +163,7 @@ export function StatsView({ reports }: { reports: ReactNode }) {
         return <LegacyHistory reports={legacyReports} />;
     }
   };
+
   // The turnover comes from the payment methods, and every share on these tabs is a part of it.
   const hasTurnover = active === "overview" || active === "products" || active === "payments" || active === "hours";
   const hasFigures = hasTurnover || active === "operations";
@@ -164,6 +171,7 @@ export function StatsView({ reports }: { reports: ReactNode }) {
   // The other tabs read figures of their own, and say themselves when these could not be read.
   const isIncomplete = hasFigures && stats.unread.length > 0 && !isLoading;
   const hasPeriod = active !== "reports" && active !== "history";
+
   return (
     <div className="stats-print flex h-full flex-col bg-background text-main">
       <ModuleHeader

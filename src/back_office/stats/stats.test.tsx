@@ -79,6 +79,7 @@ describe("the figures of a period", () => {
     const { result, rerender } = renderHook(({ day }) => useStatsData(day, day), {
       initialProps: { day: "2026-03-01" },
     });
+
     rerender({ day: "2026-03-02" });
     await vi.waitFor(() => expect(result.current.isLoading).toBe(false));
     expect(result.current.comparison?.date).toBe("2026-03-02");
@@ -157,6 +158,7 @@ it("offers the accountant's files to those who may have them", async () => {
         <StatsPage />
       </MemoryRouter>,
     );
+
   open();
   expect(await screen.findByRole("button", { name: "FEC" })).toBeTruthy();
   cleanup();
@@ -223,6 +225,7 @@ it("compares the former till with this one by the open day", () => {
     { date: "2025-03-31", revenue: 10 },
     { date: "2025-04-07", revenue: 0 },
   ]);
+
   expect([monday, tuesday]).toEqual([
     { weekday: 0, days: 1, average: 10 },
     { weekday: 1, days: 0, average: 0 },
@@ -243,6 +246,7 @@ it("draws the catchment area to scale", () => {
     zone("69009", 45.77 + 7.4 / 111.32, 7.4),
     zone("75001", null, null),
   ]);
+
   expect(rings).toEqual([3, 6, 9]);
   expect(discs.map(({ code, x, y }) => [code, Math.round(x), Math.round(y)])).toEqual([
     ["69001", 320, 220],

@@ -35,12 +35,14 @@ export function StockEntryDialog({ onClose, onSaved }: StockEntryDialogProps) {
   const save = async () => {
     if (!quantity) return;
     setSaving(true);
+
     try {
       const { stock } = await addStockMovement(productId, {
         type: "IN",
         quantity,
         reason: reason.trim() || tr("Entrée de stock"),
       });
+
       toast(tr("Entrée de stock enregistrée"), "success");
       onSaved(productId, stock);
       onClose();
@@ -50,11 +52,13 @@ export function StockEntryDialog({ onClose, onSaved }: StockEntryDialogProps) {
       setSaving(false);
     }
   };
+
   const prompt = () => {
     if (isLoading) return tr("Chargement...");
     if (error) return tr("Impossible de charger les produits suivis");
     return value?.length ? tr("Choisir un produit") : tr("Aucun produit suivi en quantité");
   };
+
   return (
     <ModalShell
       title={tr("Entrée de stock")}

@@ -34,6 +34,7 @@ export function StockPage() {
       <span className="max-sm:sr-only">{tr("Entrée de stock")}</span>
     </POSButton>
   );
+
   return (
     <div className="flex h-full flex-col bg-background text-main">
       <div className="flex shrink-0 flex-col gap-1 border-b border-border bg-surface px-4 pt-3 md:px-6">
@@ -62,6 +63,7 @@ export function StockPage() {
                 {alertCount}
               </span>
             );
+
             return { id, label: label(), icon: <Icon aria-hidden size={16} />, badge };
           })}
         />

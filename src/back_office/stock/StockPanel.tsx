@@ -16,6 +16,7 @@ export function StockPanel({ stock, opened, onClose }: StockPanelProps) {
   if (!opened) return null;
   const product =
     opened.entityType === "product" ? stock.value?.products.find(({ id }) => id === opened.id) : undefined;
+
   if (product)
     return (
       <ItemDetailPanel
@@ -27,6 +28,7 @@ export function StockPanel({ stock, opened, onClose }: StockPanelProps) {
       />
     );
   const entry = opened.entityType === "item" ? stock.value?.entries.find(({ id }) => id === opened.id) : undefined;
+
   return entry ? (
     <CatalogEntryDetailPanel key={entry.id} entry={entry} onClose={onClose} onEntryUpdate={stock.updateEntry} />
   ) : null;

@@ -15,6 +15,7 @@ const badge = (count: number | undefined): ReactNode =>
 /** Products, shared options, or both. */
 export function SubTabs({ active, onChange, counts }: SubTabsProps) {
   const labels = { all: tr("Tout"), articles: tr("Produits"), items: tr("Composants") };
+
   return (
     <ModuleTabs
       aria-label={tr("Type de stock")}

@@ -85,9 +85,11 @@ it("opens the article whose barcode is scanned, though the search and the filter
   open("/stock?sub=articles");
   await press("Rupture");
   const search = screen.getByLabelText("Rechercher un produit ou un composant");
+
   const scan = async (code: string) => {
     fireEvent.change(search, { target: { value: "introuvable" } });
     await screen.findByText("Aucun produit trouve");
+
     // Whoever has just searched still stands in the search.
     for (const event of scannedKeys(code)) {
       act(() => void search.dispatchEvent(event));
@@ -95,6 +97,7 @@ it("opens the article whose barcode is scanned, though the search and the filter
         fireEvent.change(search, { target: { value: `${(search as HTMLInputElement).value}${event.key}` } });
     }
   };
+
   const stop = keepScansOut();
   await scan("4006381333931");
   await waitFor(() => expect(toasts()).toEqual(["Code-barres inconnu : 4006381333931"]));

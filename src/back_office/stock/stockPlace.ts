@@ -25,6 +25,7 @@ export function useStockPlace() {
       },
       { replace: true },
     );
+
   return {
     section: isStockSection(section) ? section : ("overview" as const),
     subTab: isStockSubTab(subTab) ? subTab : ("all" as const),

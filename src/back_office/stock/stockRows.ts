@@ -58,6 +58,7 @@ const isLow = (row: Counted) => isAtThreshold(row) && !isOut(row);
 
 export function summarizeStock(rows: readonly Counted[]) {
   const tracked = rows.filter(({ quantity }) => quantity !== null).length;
+
   return {
     total: rows.length,
     tracked,
@@ -75,6 +76,7 @@ export function filterStockRows(
   const wanted = search.toLowerCase();
   const isFound = ({ name, categoryName }: StockOverviewRow) =>
     name.toLowerCase().includes(wanted) || categoryName.toLowerCase().includes(wanted);
+
   return rows.filter((row) => isFound(row) && (status === "all" || (status === "low" ? isLow(row) : isOut(row))));
 }
 
@@ -131,12 +133,14 @@ export interface CategoryGroup {
 /** In the order of their first product. */
 export function groupRowsByCategory(rows: readonly StockOverviewRow[]): CategoryGroup[] {
   const groups = new Map<string, StockOverviewRow[]>();
+
   for (const row of rows) {
     const name = row.categoryName || tr("Sans categorie");
     const members = groups.get(name);
     if (members) members.push(row);
     else groups.set(name, [row]);
   }
+
   return [...groups].map(([categoryName, members]) => ({ categoryName, rows: members }));
 }
 

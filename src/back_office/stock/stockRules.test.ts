@@ -32,6 +32,7 @@ describe("alerts", () => {
     lowStockThreshold: 5,
     ...more,
   });
+
   it.each([
     ["low", source(3), [["low", "3 restants (seuil 5)", 10]]],
     ["the last one", source(1), [["low", "1 restant (seuil 5)", 10]]],
@@ -72,6 +73,7 @@ describe("alerts", () => {
       [source(2, { name: "Z", autoReorder: true }), source(0, { name: "B" })],
       [source(0, { name: "a" })],
     );
+
     expect(alerts.map(({ kind, name }) => `${kind} ${name}`)).toEqual(["out a", "out B", "low Z", "reorder Z"]);
     expect(countOpenAlerts(alerts)).toBe(3);
   });

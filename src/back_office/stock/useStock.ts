@@ -26,6 +26,7 @@ async function loadStock(): Promise<StockLists> {
     fetchOptionCatalog(),
     fetchStockAlerts(),
   ]);
+
   return { products: products.data, entries, alerts: alerts.data };
 }
 
@@ -35,7 +36,9 @@ const patched = <T extends { id: string }>(list: readonly T[], id: string, patch
 /** Somebody who counts a shelf changes ten things in a row. */
 const QUIET_MS = 300;
 
-/** All that is left in the kitchen, read once for every section: they agree on it, and so does the badge of the alerts. */
+/**
+ * All that is left in the kitchen, read once for every section: they agree on it, and so does the badge of the alerts.
+ */
 export function useStock(section: string): Stock {
   const refreshSignal = useStore(ConnectionStore, (state) => state.menuRefreshTick + state.stockCountTick);
   const stock = useLoaded("stock", loadStock);
@@ -48,12 +51,14 @@ export function useStock(section: string): Stock {
       seen.current = signal;
       reload();
     }, QUIET_MS);
+
     return () => clearTimeout(timer);
   }, [signal, reload]);
   const withMore = (product: StockProduct, difference: number) => ({
     ...product,
     quantity: product.quantity === null ? null : Math.max(0, product.quantity + difference),
   });
+
   return {
     ...stock,
     adjustQuantity: (id, difference) =>

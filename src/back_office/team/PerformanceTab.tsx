@@ -13,12 +13,14 @@ export function PerformanceTab() {
   const { value, error, reload, isLoading } = useLoaded(`${from} ${to}`, () => fetchOperationalStats(from, to), {
     keepsLast: true,
   });
+
   const figures = () => {
     if (error)
       return (
         <ErrorRetry message={tr("Impossible de charger les performances.")} onRetry={reload} isRetrying={isLoading} />
       );
     if (!value) return <p className="text-sm text-muted">{tr("Chargement…")}</p>;
+
     return (
       <Panel as="section" padding="none" className="min-w-0">
         <h2 className={cn(ds.text.sectionTitle, "px-4 py-3")}>{tr("CA par employé")}</h2>
@@ -64,6 +66,7 @@ export function PerformanceTab() {
       </Panel>
     );
   };
+
   return (
     <div className="flex flex-col gap-4">
       <PeriodPicker period={period} withTimes={false} />

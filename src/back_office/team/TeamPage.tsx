@@ -14,6 +14,7 @@ export function TeamPage() {
   const tabs = teamTabs().filter(({ id }) => id !== "performance" || can("access_stats"));
   const wanted = normalizeTeamTab(query.get("tab"));
   const active = tabs.some(({ id }) => id === wanted) ? wanted : "employees";
+
   return (
     <div className="flex h-full flex-col bg-background text-main">
       <ModuleHeader

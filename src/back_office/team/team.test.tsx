@@ -67,14 +67,17 @@ it("keeps the edits and the screen when the rights could not be saved", async ()
 it("holds a cashier elsewhere to rights taken away here at their next payment", async () => {
   const id = backEnd.addMember("bistro", "léo@bistro.test", "CASHIER");
   const token = backEnd.context.sessions.open("bistro", accounts().get("bistro", id));
+
   const call = async (path: string, body: object) => {
     const answer = await fetch(`${backEnd.url}${path}`, {
       method: "POST",
       headers: { authorization: `Bearer ${token}`, "content-type": "application/json" },
       body: JSON.stringify(body),
     });
+
     return { status: answer.status, body: (await answer.json()) as { order: { id: string } } };
   };
+
   const pay = async () => {
     const { order } = (
       await call("/api/orders", {
@@ -83,8 +86,10 @@ it("holds a cashier elsewhere to rights taken away here at their next payment", 
         customItems: [{ name: "Soupe", price: 5, quantity: 1 }],
       })
     ).body;
+
     return (await call("/api/payments/counter", { orderId: order.id })).status;
   };
+
   backEnd.context.store.saveSetting("bistro", "role-permissions", DEFAULT_ROLE_PERMISSIONS);
   expect(await pay()).toBe(200);
   open("/team?tab=roles");
@@ -100,10 +105,12 @@ it("gives nobody back a right that a colleague took away meanwhile", async () =>
     ...DEFAULT_ROLE_PERMISSIONS,
     MANAGER: DEFAULT_ROLE_PERMISSIONS.MANAGER.filter((known) => known !== key),
   });
+
   store.saveSetting("bistro", "role-permissions", DEFAULT_ROLE_PERMISSIONS);
   const id = backEnd.addMember("bistro", "noe@bistro.test", "CASHIER");
   const revoke = (...revoked: PermissionKey[]) =>
     accounts().patch("bistro", id, { overrides: { granted: [], revoked } });
+
   open("/team?tab=roles");
   fireEvent.click(await screen.findByRole("checkbox", { name: "Caissier : Encaisser" }));
   store.saveSetting("bistro", "role-permissions", without("refund"));
@@ -199,6 +206,7 @@ it("lists the tills that a member may use", () => {
     till("new", null),
     till("off", "2026-03-31T12:00:00Z", false),
   ];
+
   expect(visibleTills(tills, [], now).map(({ identifier }) => identifier)).toEqual(["bar"]);
   expect(visibleTills(tills, ["old", "off"], now).map(({ identifier }) => identifier)).toEqual(["bar", "old", "off"]);
   expect([selectedTillsFromAllowed([], ["a", "b"]), selectedTillsFromAllowed(["b", "gone"], ["a", "b"])]).toEqual([
@@ -230,6 +238,7 @@ describe("the activity log", () => {
     const written = [...code.matchAll(/(?:trace\(|note\([^"\n]*|action: )"([A-Z_]{4,})"/g)].map(
       ([, action = ""]) => action,
     );
+
     expect(written.length).toBeGreaterThan(15);
     expect(
       [...new Set(written)].filter((action) => traceActionLabel(action).toUpperCase().replaceAll(" ", "_") === action),
@@ -242,6 +251,7 @@ describe("the activity log", () => {
       label: "Soupe",
       detail: { quantity: 2, amount: 9.5, reason: "Froide", source: "WAITER_APP" },
     });
+
     expect([traceEntryTitle(cancelled), traceEntryDetail(cancelled)]).toEqual([
       "Article annulé · Soupe",
       "×2 · 9.50 · Froide · app serveurs",

@@ -69,9 +69,11 @@ const dataOf = (body: unknown): JsonRecord => asRecord(asRecord(body).data);
 
 export async function fetchTeamMembers(): Promise<TeamMember[]> {
   const { data } = await getClient().get("/api/admin/team/members");
+
   return asList(dataOf(data).members).map((value) => {
     const member = asRecord(value);
     const overrides = asRecord(member.overrides);
+
     return {
       ...(member as unknown as TeamMember),
       overrides: {
@@ -94,6 +96,7 @@ export async function updateMemberPermissions(
     `/api/admin/team/members/${encodeURIComponent(memberId)}/permissions`,
     changes,
   );
+
   return sanitizePermissionList(dataOf(data).permissions);
 }
 
@@ -113,13 +116,19 @@ export async function fetchEmployees(): Promise<Employee[]> {
   return data.data;
 }
 
-/** `key` is made once for an entry: after a lost answer the same entry makes no second account, and is not refused for the first. */
+/**
+ * `key` is made once for an entry: after a lost answer the same entry makes no second account, and is not refused for
+ * the first.
+ */
 export async function createEmployee(body: NewEmployee, key: string): Promise<Employee> {
   const { data } = await getClient().post<{ data: Employee }>(EMPLOYEES, body, { headers: { "idempotency-key": key } });
   return data.data;
 }
 
-/** The account that an unanswered entry has made. One that was `listed` before it is somebody else's, with another password. */
+/**
+ * The account that an unanswered entry has made. One that was `listed` before it is somebody else's, with another
+ * password.
+ */
 export const findNewEmployee = async (
   { email }: NewEmployee,
   listed: readonly Employee[] | undefined,

@@ -33,6 +33,7 @@ export function useEmployees() {
     maySeeSales ? salesByMember((await fetchOperationalStats(today, today)).byEmployee) : NO_SALES,
   );
   const wanted = search.trim().toLowerCase();
+
   return {
     employees: list.value,
     visible: list.value?.filter(({ name, email }) => `${name ?? ""} ${email}`.toLowerCase().includes(wanted)),

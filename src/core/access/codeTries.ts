@@ -16,6 +16,7 @@ export function codeTries(keys: { count: string; lockedUntil: string }): CodeTri
     storage.remove(keys.count);
     storage.remove(keys.lockedUntil);
   };
+
   return {
     reset,
     isLockedOut: () => {
@@ -28,10 +29,12 @@ export function codeTries(keys: { count: string; lockedUntil: string }): CodeTri
     wrong: () => {
       const known = Math.trunc(Number(storage.get(keys.count)));
       const count = (known > 0 ? known : 0) + 1;
+
       if (count < ALLOWED_TRIES) {
         storage.set(keys.count, String(count));
         return;
       }
+
       storage.set(keys.lockedUntil, String(Date.now() + LOCKOUT_MS));
       storage.remove(keys.count);
     },

@@ -45,10 +45,12 @@ export async function verifyOwnerPin(code: string): Promise<boolean> {
   const salt = storage.get(PIN_SALT);
   const expected = storage.get(PIN_HASH);
   if (!salt || !expected) return false;
+
   if (digest(salt, code) === expected) {
     tries.reset();
     return true;
   }
+
   tries.wrong();
   return false;
 }

@@ -38,7 +38,9 @@ export interface MutationOptions {
   tempId?: string;
   /** Where the server's answer holds the created record. */
   responseKey?: string;
-  /** The address of the record whose earlier writes must arrive before this one, for a write that has its own address. */
+  /**
+   * The address of the record whose earlier writes must arrive before this one, for a write that has its own address.
+   */
   follows?: string;
   /** Options of the HTTP client for the direct send. */
   config?: object;
@@ -61,12 +63,15 @@ async function sendEarlierEdits(
   if ((method === "post" && !follows) || !hasAdminOfflineDb()) return true;
   const isOfRecord = (earlier: string) =>
     earlier === path || (follows !== undefined && `${earlier}/`.startsWith(`${follows}/`));
+
   const isEarlier = async () => {
     const waiting = (await listAdminMutations().catch(() => [])).filter(
       (entry) => !entry.refusal && entry.restaurantId === restaurantId,
     );
+
     return (await Promise.all(waiting.map((entry) => currentPath(entry.path)))).some(isOfRecord);
   };
+
   if (!(await isEarlier())) return true;
   await replayAdminMutations();
   return !(await isEarlier());
@@ -79,6 +84,7 @@ async function sendNow(
 ): Promise<unknown> {
   const { tempId } = mutation;
   if (tempId) creationsUnderWay.add(tempId);
+
   try {
     const answer = await sendMutation(client, mutation, config);
     // The screen may have shown the record under its temporary id already, and taken edits for it.
@@ -114,18 +120,22 @@ export async function sendOrQueueMutation<T>(
     idempotencyKey: uuid(),
     ...(restaurantId ? { restaurantId } : {}),
   };
+
   if (hasOfflineTempId(path) || containsOfflineTempId(data)) {
     await enqueueAdminMutation(mutation);
     replayNow();
     return optimistic;
   }
+
   // On a dead network each edit would keep the person waiting until it is given up.
   const isAway = wasSilent() && hasAdminOfflineDb();
   const isEarly = async () => hasAdminOfflineDb() && isCountAfterSales(mutation) && !(await askAdditions());
+
   if (isAway || !(await sendEarlierEdits(mutation, follows)) || (await isEarly())) {
     await enqueueAdminMutation(mutation);
     return optimistic;
   }
+
   try {
     mutation.data = await withUploadedPhotos(client, data);
     if (isAddition(mutation) && !(await askAdditions())) mutation.triedAt = await leaveNow();
@@ -153,6 +163,7 @@ export const sendOrQueueAdminMutation = <T>(
  */
 export async function updateKdsStatus(orderId: string, status: OrderStatus, from?: OrderStatus): Promise<unknown> {
   if (status === "CANCELLED") noteCancelledHere(orderId);
+
   return asRecord(
     await sendOrQueueAdminMutation<unknown>("put", `/api/admin/kds/${orderId}/status`, {
       status,

@@ -26,11 +26,17 @@ export interface AdminMutation {
   retries: number;
   /** Sent with every try, so that a write whose answer was lost is not made twice. */
   idempotencyKey?: string;
-  /** When it last left for a plain server, which may have done it; null while it never has. Entries of an earlier version do not say. */
+  /**
+   * When it last left for a plain server, which may have done it; null while it never has. Entries of an earlier
+   * version do not say.
+   */
   triedAt?: string | null;
   /** Whose edit it is. Entries of before the till kept it belong to whoever is signed in. */
   restaurantId?: string;
-  /** Set once the server has refused the write, or cannot tell whether it has done it: it is then kept until somebody sends it again or removes it. */
+  /**
+   * Set once the server has refused the write, or cannot tell whether it has done it: it is then kept until somebody
+   * sends it again or removes it.
+   */
   refusal?: { reason: string; at: string; mayBeDone?: true };
 }
 
@@ -51,6 +57,7 @@ export function openAdminOfflineDb(): Promise<IDBPDatabase<AdminOfflineSchema>> 
 
 async function open() {
   if (typeof indexedDB === "undefined") throw new Error(tr("Stockage local indisponible"));
+
   return openDB<AdminOfflineSchema>(DB_NAME, DB_VERSION, {
     upgrade: (db) => {
       if (!db.objectStoreNames.contains("mutations"))

@@ -48,6 +48,7 @@ const menu = () => {
 
 const createCategory = (name: string) => {
   const tempId = makeOfflineTempId("category");
+
   return till.admin.sendOrQueueAdminMutation(
     "post",
     "/api/admin/categories",
@@ -56,8 +57,10 @@ const createCategory = (name: string) => {
     { tempId, responseKey: "category" },
   );
 };
+
 const createProduct = (name: string, categoryId: string, more = {}) => {
   const tempId = makeOfflineTempId("product");
+
   return till.admin.sendOrQueueAdminMutation(
     "post",
     "/api/admin/products",
@@ -66,6 +69,7 @@ const createProduct = (name: string, categoryId: string, more = {}) => {
     { tempId, responseKey: "product" },
   );
 };
+
 const renameProduct = (id: string, name: string) =>
   till.admin.sendOrQueueAdminMutation("put", `/api/admin/products/${id}`, { name }, { product: { id, name } });
 
@@ -125,9 +129,11 @@ it("ends the pass without counting when the server cannot go on, and keeps what 
   const tempId = makeOfflineTempId("category");
   const queue = (path: string, data: object, more = {}) =>
     till.admin.enqueueAdminMutation({ method: "post", path, data, ...more });
+
   await queue("/api/admin/categories", { name: "Plats" }, { tempId, responseKey: "category" });
   await queue("/api/admin/products", { name: "Risotto", price: 3, categoryId: tempId });
   await queue("/api/admin/categories", { name: "Boissons" });
+
   for (const status of [503, 429, 408, 401, 503, 503]) {
     answers = [() => status];
     writes = [];
@@ -161,10 +167,12 @@ it("ends the pass without counting when the server cannot go on, and keeps what 
 
 it("sets an edit aside on which a healthy server always fails, and not for an outage", async () => {
   vi.useFakeTimers({ toFake: ["Date"] });
+
   const pass = async () => {
     await till.admin.replayAdminMutations();
     vi.setSystemTime(Date.now() + 61_000);
   };
+
   await till.admin.enqueueAdminMutation({ method: "post", path: "/api/admin/categories", data: { name: "Cassée" } });
   await till.admin.enqueueAdminMutation({ method: "post", path: "/api/admin/categories", data: { name: "Boissons" } });
   let isWell = false;
@@ -189,6 +197,7 @@ it("sends a restaurant's edits to that restaurant only, and in their order", asy
   await backEnd.stop();
   const rename = (name: string) =>
     till.admin.sendOrQueueAdminMutation("put", `/api/admin/categories/${category.id}`, { name }, null);
+
   await rename("Hors-d'œuvre");
   await backEnd.restart();
   await till.signIn("bob@example.com");

@@ -48,6 +48,7 @@ export async function sendMutation(
     ...config,
     headers: { ...headers, ...(idempotencyKey ? { "idempotency-key": idempotencyKey } : {}) },
   };
+
   return (await (method === "delete" ? client.delete(path, options) : client[method](path, data, options))).data;
 }
 
@@ -57,7 +58,10 @@ type Write = Parameters<typeof sendMutation>[1];
 export const isAddition = ({ method, path }: Pick<Write, "method" | "path">): boolean =>
   method === "post" && !path.endsWith("/bulk");
 
-/** The moment at which an addition leaves for a plain server. While that is away it fails instead: what has never left needs no looking for. */
+/**
+ * The moment at which an addition leaves for a plain server. While that is away it fails instead: what has never left
+ * needs no looking for.
+ */
 export async function leaveNow(): Promise<string> {
   await requireServerBack();
   return new Date(serverTime()).toISOString();
@@ -81,7 +85,10 @@ export async function rememberCreatedId(
   await saveTempIdMapping(tempId, String(id));
 }
 
-/** The sale has arrived: what was done with its order meanwhile can follow. The server lists products before free-price lines. */
+/**
+ * The sale has arrived: what was done with its order meanwhile can follow. The server lists products before free-price
+ * lines.
+ */
 export async function rememberSale(
   entryId: string,
   sold: ReadonlyArray<{ menuItemId: string }>,
@@ -117,10 +124,12 @@ export const currentPath = async (path: string): Promise<string> =>
 
 async function serverIdsOf(ids: readonly string[]): Promise<Map<string, string>> {
   const found = new Map<string, string>();
+
   for (const id of ids) {
     const serverId = await lookupTempIdMapping(id);
     if (serverId !== null) found.set(id, serverId);
   }
+
   return found;
 }
 
@@ -132,6 +141,7 @@ const belongsTo = (restaurantId: string | undefined) => (mutation: AdminMutation
 
 async function keepRefused(mutation: AdminMutation, error: unknown) {
   const at = new Date().toISOString();
+
   if (error instanceof OutcomeUnknown) {
     await saveAdminMutation({
       ...mutation,
@@ -146,6 +156,7 @@ async function keepRefused(mutation: AdminMutation, error: unknown) {
       );
     return;
   }
+
   reportError("OfflineAdminSync:mutationReplayFailed", error);
   const { kind, status } = readFailure(error);
   const said = error instanceof Error ? error.message : String(error);
@@ -185,6 +196,7 @@ async function addOnce(mutation: AdminMutation, write: Write): Promise<unknown> 
 
 async function sendToPlainServer(mutation: AdminMutation, write: Write): Promise<unknown> {
   if (isAddition(write)) return addOnce(mutation, write);
+
   try {
     return await sendMutation(getClient(), { ...write, data: await wholeBody(write) });
   } catch (error) {
@@ -196,7 +208,8 @@ async function sendToPlainServer(mutation: AdminMutation, write: Write): Promise
 
 /**
  * Sends one write; `false` while the record that it is about does not exist on the server yet. `postponed` names the
- * records of earlier writes that had to wait: one that arrives in the middle of a pass must not get the last write first.
+ * records of earlier writes that had to wait: one that arrives in the middle of a pass must not get the last write
+ * first.
  */
 async function replayOne(
   mutation: AdminMutation,
@@ -205,27 +218,34 @@ async function replayOne(
 ): Promise<boolean> {
   const client = getClient();
   const ids = tempIdsOf(mutation.path, mutation.data);
-  // Read before the ids: a sale that arrives between the two would be neither waiting nor known, and the write would be refused.
+  // Read before the ids: a sale that arrives between the two would be neither waiting nor known, and the write would be
+  // refused.
   const waiting = new Set(ids.filter((id) => creating.has(id) || creationsUnderWay.has(id) || isSaleWaiting(id)));
   const serverIds = await serverIdsOf(ids);
   const isMissing = (id: string) => !serverIds.has(id) && id !== mutation.tempId && waiting.has(id);
+
   if (ids.some((id) => postponed.has(id) || isMissing(id))) {
     for (const id of ids) if (id !== mutation.tempId) postponed.add(id);
     return false;
   }
+
   const isPlain = !(await askAdditions());
   const record = countedRecord(mutation);
   const mustWait = (counted: string) => postponed.has(counted) || isCountAfterSales(mutation, mutation.createdAt);
+
   if (record && isPlain && mustWait(record)) {
     postponed.add(record);
     return false;
   }
+
   const data = await withUploadedPhotos(client, mutation.data);
+
   if (data !== mutation.data) {
     // The next try must not upload the same photos again.
     mutation.data = data;
     await saveAdminMutation(mutation);
   }
+
   const write = {
     method: mutation.method,
     path: resolveOfflineTempPath(mutation.path, serverIds),
@@ -261,8 +281,10 @@ async function replayAll(mutations: readonly AdminMutation[], hasLock: () => boo
   const isOurs = () => authStore.getState().user?.restaurantId === restaurantId;
   const creating = new Set(mutations.flatMap(({ tempId }) => tempId ?? []));
   const postponed = new Set<string>();
+
   for (const mutation of mutations.filter(isWaiting)) {
     if (!isOurs() || !hasLock()) return undefined;
+
     try {
       const isSent = await replayOne(mutation, creating, postponed);
       const isCreated = isSent && mutation.tempId && creating.delete(mutation.tempId);
@@ -272,16 +294,19 @@ async function replayAll(mutations: readonly AdminMutation[], hasLock: () => boo
       if (!isOurs()) return undefined;
       // Nothing is wrong with the edit: it waits for the next sign-in.
       if (readFailure(error).kind === "session") return RETRY_DELAY_MS;
+
       if (!isRetriableAdminError(error) || (await isAlwaysFailing(mutation, error))) {
         await keepRefused(mutation, error);
         continue;
       }
+
       // Whatever follows may build on this one: it waits with it.
       const delay = retryAfterMs(error) ?? RETRY_DELAY_MS;
       if (readFailure(error).kind !== "unanswered") pausedUntil = Date.now() + delay;
       return delay;
     }
   }
+
   return undefined;
 }
 
@@ -289,38 +314,49 @@ async function replayAll(mutations: readonly AdminMutation[], hasLock: () => boo
 export async function replayAdminMutations(): Promise<void> {
   const { token, user } = authStore.getState();
   if (!hasAdminOfflineDb() || !runsSessionTasks() || !token) return;
+
   if (Date.now() < pausedUntil) {
     replayIn(pausedUntil - Date.now());
     return;
   }
+
   if (isReplaying) {
     isPassWanted = true;
     return;
   }
+
   isReplaying = true;
   isPassWanted = false;
+
   try {
     const readOurs = async () => (await listAdminMutations()).filter(belongsTo(user?.restaurantId));
+
     // Most calls find nothing to send: they need no lock.
     if ((await readOurs()).some(isWaiting)) {
       const run = await withWindowLock("admin_edits", async (hasLock) => replayAll(await readOurs(), hasLock));
       const delay = run.done ? run.result : run.freeInMs;
       if (delay !== undefined) replayIn(delay);
     }
+
     await keptMutationsStore.getState().reload();
   } finally {
     isReplaying = false;
   }
+
   // Written or asked for while the pass was under way.
   if (isPassWanted) await replayAdminMutations();
 }
 
-/** Puts refused edits back in their old places of the queue and sends them. Of one that may be done, whoever asks has seen that it is not. */
+/**
+ * Puts refused edits back in their old places of the queue and sends them. Of one that may be done, whoever asks has
+ * seen that it is not.
+ */
 export async function retryKeptMutations(ids: readonly number[]): Promise<void> {
   for (const { refusal, ...mutation } of keptMutationsStore.getState().kept) {
     if (ids.includes(mutation.id))
       await saveAdminMutation({ ...mutation, retries: 0, ...(refusal.mayBeDone ? { triedAt: null } : {}) });
   }
+
   pausedUntil = 0;
   await keptMutationsStore.getState().reload();
   await replayAdminMutations();

@@ -20,6 +20,7 @@ export const keptMutationsStore = createStore<KeptMutationsState>()((set, get) =
   kept: [],
   reload: async () => {
     if (!hasAdminOfflineDb()) return;
+
     try {
       const restaurantId = authStore.getState().user?.restaurantId ?? null;
       const kept = (await listAdminMutations())
@@ -27,6 +28,7 @@ export const keptMutationsStore = createStore<KeptMutationsState>()((set, get) =
         .filter(
           (mutation) => mutation.restaurantId === undefined || isSameRestaurant(mutation.restaurantId, restaurantId),
         );
+
       if (kept.length > 0 || get().kept.length > 0) set({ kept });
     } catch (error) {
       reportError("OfflineAdminSync:keptList", error);

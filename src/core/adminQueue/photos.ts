@@ -9,7 +9,10 @@ export interface MutationClient {
   delete: (path: string, config?: object) => Promise<{ data: unknown }>;
 }
 
-/** A drawing kept as text is the server's own, and goes back as it came: no till picks one, and no server takes it as an upload. */
+/**
+ * A drawing kept as text is the server's own, and goes back as it came: no till picks one, and no server takes it as an
+ * upload.
+ */
 const IMAGE_DATA = /^data:image\/(?!svg)/;
 /** A photo taken on a phone, over the weak network of a back kitchen. */
 const UPLOAD_TIMEOUT_MS = 60_000;
@@ -42,5 +45,6 @@ export async function withUploadedPhotos(client: MutationClient, data: unknown):
   const urls = new Map(
     await Promise.all(photos.map(async (photo) => [photo, await uploadDataImage(client, photo)] as const)),
   );
+
   return mapTexts(data, (text) => urls.get(text) ?? text);
 }

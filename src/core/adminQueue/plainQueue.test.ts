@@ -33,6 +33,7 @@ beforeAll(async () => {
     deviceId: "caisse-essai",
     openingFloat: 100,
   });
+
   sessionOpenedAt = data.openedAt;
   made = [];
 });
@@ -189,6 +190,7 @@ it("completes what an earlier version has left in the queue, and does not repeat
     records()
       .dailySpecials.list(R)
       .find(({ productId }) => productId === "cesar") ?? records().dailySpecials.list(R)[0];
+
   await leftBehind(
     "post",
     "/stock/suppliers",

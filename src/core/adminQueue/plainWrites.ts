@@ -14,8 +14,9 @@ const COUNTED = /^.+\/(stock|option-catalog)\/[^/]+/;
 export const countedRecord = ({ path }: Pick<Write, "path">): string | undefined => COUNTED.exec(path)?.[0];
 
 /**
- * Whether somebody counted the shelf after sales that the server has not heard of. A plain server takes them off whatever
- * stands there when they arrive, so they go first. With later sales among them, the count must not come after those.
+ * Whether somebody counted the shelf after sales that the server has not heard of. A plain server takes them off
+ * whatever stands there when they arrive, so they go first. With later sales among them, the count must not come after
+ * those.
  */
 export function isCountAfterSales(write: Write, countedAt = new Date().toISOString()): boolean {
   const { quantity, stock, type } = asRecord(write.data);
@@ -42,10 +43,12 @@ const WHOLE_RECORDS = [
 export async function wholeBody({ method, path, data }: Write): Promise<unknown> {
   const body = asRecord(data);
   const lacks = (fields: readonly string[]) => method === "put" && fields.some((field) => !(field in body));
+
   if (ENTRY.test(path) && lacks(["priceOverride", "isVisible"])) {
     const entry = (await read(path, "overrides")).find(({ productId }) => productId === body.productId);
     return { ...entryInput(String(body.productId), entry), ...body };
   }
+
   const whole = WHOLE_RECORDS.find(({ at, fields }) => at.test(path) && lacks(fields));
   if (!whole) return data;
   const [, listed = "", id] = whole.at.exec(path) ?? [];

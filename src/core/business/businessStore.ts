@@ -93,6 +93,7 @@ const clockOf = (config: Record<string, unknown>): Clock => ({
 function readCopy(): (Described & Clock) | null {
   const text = storage.get(CONFIG_KEY);
   if (text === null) return null;
+
   try {
     const copy: unknown = JSON.parse(text);
     if (!isRecord(copy)) throw new Error("business_config is not an object");
@@ -106,6 +107,7 @@ function readCopy(): (Described & Clock) | null {
 function initialState() {
   const copy = readCopy();
   const described = copy ?? { ...describe({}), ...clockOf({}) };
+
   return {
     ...described,
     features: withAutoPreparation(described.features, readAutoPreparation()),
@@ -131,6 +133,7 @@ export const businessStore = createStore<BusinessState>()((set, get) => {
     const { businessType, label, features, timeZone, dayStartMinutes, openingHours } = get();
     storage.setJson(CONFIG_KEY, { businessType, label, features, timeZone, dayStartMinutes, openingHours });
   };
+
   const persist = () => {
     const { features } = get();
     keepCopy();
@@ -152,16 +155,19 @@ export const businessStore = createStore<BusinessState>()((set, get) => {
       const restaurantId = signedInRestaurant();
       const hasMovedOn = () => restaurantId !== undefined && signedInRestaurant() !== restaurantId;
       set({ isLoading: true, loadError: null });
+
       try {
         const { data } = await getClient().get("/api/admin/settings/business-config");
         const config = asRecord(asRecord(data).data);
         const described = describe(config);
         const features = hasMovedOn() ? described.features : await inForce(described.features);
+
         // One restaurant's flags must never land in another's till.
         if (hasMovedOn()) {
           if (load === latestLoad) set({ isLoading: false });
           return;
         }
+
         // News that came meanwhile may be newer than this answer.
         const hasNews = newsBefore !== news;
         if (!hasNews) set(inForceHere(config));
@@ -173,17 +179,21 @@ export const businessStore = createStore<BusinessState>()((set, get) => {
           if (load === latestLoad) set({ isLoading: false });
           return;
         }
+
         if (!get().isLoaded) {
           reportError("businessStore:loadConfig", error);
           set({ isLoading: false, loadError: tr("Impossible de charger la configuration du restaurant.") });
           return;
         }
+
         const shellValue = await readShellAutoPreparation();
         if (load !== latestLoad) return;
+
         if (shellValue !== undefined && !hasMovedOn()) {
           set({ features: withAutoPreparation(get().features, shellValue) });
           persist();
         }
+
         set({ isLoading: false });
       }
     },
@@ -192,10 +202,12 @@ export const businessStore = createStore<BusinessState>()((set, get) => {
       const restaurantId = signedInRestaurant();
       set({ features: { ...get().features, autoPreparation: enabled } });
       persist();
+
       try {
         const { data } = await getClient().put("/api/admin/settings/business-features", {
           features: { autoPreparation: enabled },
         });
+
         if (signedInRestaurant() !== restaurantId) return;
         const described = describe(asRecord(asRecord(data).data));
         set({

@@ -40,6 +40,7 @@ export const DEFAULT_BUSINESS_FEATURES: Readonly<BusinessFeatures> = {
 /** The given flags over the defaults. Flags this till does not know pass through: another till may. */
 export function normalizeFeatures(value: unknown): BusinessFeatures {
   const given: Partial<BusinessFeatures> = isRecord(value) ? value : {};
+
   return {
     ...DEFAULT_BUSINESS_FEATURES,
     ...given,

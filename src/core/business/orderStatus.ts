@@ -3,7 +3,9 @@ import { businessStore } from "./businessStore";
 
 export type OrderStatus = "PENDING" | "AWAITING_PAYMENT" | "PAID" | "PREPARING" | "READY" | "COMPLETED" | "CANCELLED";
 
-/** How the order screens show a status. Texts follow the language and the kitchen-display feature when they are read. */
+/**
+ * How the order screens show a status. Texts follow the language and the kitchen-display feature when they are read.
+ */
 export interface OrderStatusMeta {
   readonly label: string;
   readonly longLabel: string;

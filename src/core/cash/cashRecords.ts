@@ -1,4 +1,7 @@
-/** "Annulation": taken off a bill although the kitchen had it. "À vérifier": made offline, and not as the back end would have let it pass. */
+/**
+ * "Annulation": taken off a bill although the kitchen had it. "À vérifier": made offline, and not as the back end would
+ * have let it pass.
+ */
 export type CashControlKind = "Remboursement" | "Remise" | "Offert" | "Annulation" | "À vérifier";
 
 /** Money given away: a refund, a discount or an item offered. */
@@ -45,7 +48,10 @@ export interface FiscalChainStatus {
   brokenAt?: string;
 }
 
-/** An official closing of a day (`date`) or of a month (`year` and `month`), with the hash that ties it to the ones before. */
+/**
+ * An official closing of a day (`date`) or of a month (`year` and `month`), with the hash that ties it to the ones
+ * before.
+ */
 export interface FiscalClosing {
   id: string;
   date?: string;

@@ -47,6 +47,7 @@ function writeEntry(cache: string, key: string, value: unknown): void {
 /** Fetches and remembers; while the server is out of reach, what was remembered under the same key. */
 async function readThrough<T>(cache: string, key: string, fetch: () => Promise<T>): Promise<T> {
   let fresh: T;
+
   try {
     fresh = await fetch();
   } catch (error) {
@@ -54,6 +55,7 @@ async function readThrough<T>(cache: string, key: string, fetch: () => Promise<T
     if (remembered === undefined) throw error;
     return remembered as T;
   }
+
   writeEntry(cache, key, fresh);
   return fresh;
 }
@@ -68,6 +70,7 @@ export async function openCashSession(openingFloat: number, deviceId?: string): 
     openingFloat,
     deviceId: deviceId ?? getDeviceId(),
   });
+
   return data;
 }
 
@@ -84,6 +87,7 @@ export async function fetchCurrentCashSession(): Promise<CurrentCashSession> {
   const { data } = await getClient().get<CurrentCashSession>("/api/admin/cash/current-session", {
     params: { deviceId: getDeviceId() },
   });
+
   return data;
 }
 
@@ -101,6 +105,7 @@ export async function listCashClosures(level?: ZLevel): Promise<PeriodReport[]> 
   const { data } = await getClient().get<unknown>("/api/admin/cash/closures", {
     params: { ...(level ? { level } : {}), limit: ARCHIVE_SIZE },
   });
+
   return asList(asRecord(data).data).map(parsePeriodReport);
 }
 
@@ -116,7 +121,10 @@ async function findClosing(openedAt: string): Promise<{ zReport: ZReport } | und
 
 const CLOSE = "/api/admin/cash/close";
 
-/** Closes the session. Asked again after a lost answer, also with another count, it brings the report of the first closing. */
+/**
+ * Closes the session. Asked again after a lost answer, also with another count, it brings the report of the first
+ * closing.
+ */
 export async function closeCashSession(body: CashClosing): Promise<{ zReport: ZReport }> {
   const about = `closing:${body.openedAt}`;
   const answer = await bookOnce(
@@ -125,6 +133,7 @@ export async function closeCashSession(body: CashClosing): Promise<{ zReport: ZR
     { about },
     { read: () => findClosing(body.openedAt), isResumed: isBookedOtherwise(about, CLOSE, body) },
   );
+
   endEntry(about);
   return { zReport: parseZReport(asRecord(answer).zReport) };
 }
@@ -187,7 +196,8 @@ export async function addCashMovement({
     createdAt: currentTime().toISOString(),
   };
   const session = sessionOpenedAt();
-  // The bare id, the time, the member and the session go along: a repeat is then the same movement, and one sent late keeps its hour and its maker.
+  // The bare id, the time, the member and the session go along: a repeat is then the same movement, and one sent late
+  // keeps its hour and its maker.
   const userId = authStore.getState().user?.id;
   const body = {
     id,

@@ -4,7 +4,10 @@ import { keptKey, storage } from "@/core/lib/storage";
 /** The open session of this device, kept by the cash session store. */
 export const CASH_SESSION_KEY = keptKey("caisse_cash_session");
 
-/** When the drawer was opened into which money goes now. Sent with what is booked later, whatever this device's clock says. */
+/**
+ * When the drawer was opened into which money goes now. Sent with what is booked later, whatever this device's clock
+ * says.
+ */
 export const sessionOpenedAt = (): { sessionOpenedAt?: string } => {
   const openedAt = asText(asRecord(storage.getJson(CASH_SESSION_KEY)).openedAt);
   return openedAt ? { sessionOpenedAt: openedAt } : {};

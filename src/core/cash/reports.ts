@@ -16,6 +16,7 @@ const cashMovement = z.looseObject({
   reason: z.string(),
   createdAt: z.string(),
 });
+
 export type CashMovementType = "IN" | "OUT";
 
 /** Cash put into or taken out of the drawer other than by a sale. */
@@ -89,6 +90,7 @@ const zReport = z.looseObject({
   sales,
   grandTotal: z.optional(z.custom<Omit<GrandTotal, "lastUpdatedAt"> & { at?: string }>()),
 });
+
 /** The closing report of a session. */
 export type ZReport = z.infer<typeof zReport>;
 
@@ -105,6 +107,7 @@ const xReport = z.looseObject({
   expectedCash: z.optional(amount),
   sales,
 });
+
 /** The interim report of the open session. */
 export type XReport = z.infer<typeof xReport>;
 
@@ -134,6 +137,7 @@ const periodReport = z.looseObject({
   /** The period's real sales, when its closing was frozen before they ended. */
   liveTotals: z.optional(z.custom<{ totalRevenue: Amount; totalOrders: number }>()),
 });
+
 /** A closing over a period, computed or frozen. */
 export type PeriodReport = z.infer<typeof periodReport>;
 

@@ -38,7 +38,10 @@ export interface ConnectionState extends SaleQueues {
   isServerReachable: boolean;
   /** Counts up whenever the menu, its stock, its combos or its specials changed on the server. */
   menuRefreshTick: number;
-  /** Counts up whenever sales changed what is left of something that still sells: no menu shows that, the stock page does. */
+  /**
+   * Counts up whenever sales changed what is left of something that still sells: no menu shows that, the stock page
+   * does.
+   */
   stockCountTick: number;
   lastServerContact: number | null;
   offlineSince: number | null;
@@ -162,6 +165,7 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
         createdAt,
         ...sessionOpenedAt(),
       };
+
       change((queues) => ({ ...queues, offlineQueue: [...queues.offlineQueue, entry] }));
       const order = buildOfflineOrder(entry.id, entry.payload, paymentMethod, paymentDetails, priceLines);
       cacheOrder(order);
@@ -177,6 +181,7 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
       change((queues) => {
         const entry = queues.offlineQueue.find((sale) => sale.id === id);
         if (!entry) return queues;
+
         return {
           offlineQueue: queues.offlineQueue.filter((sale) => sale !== entry),
           rejectedOfflineOrders: [
@@ -212,29 +217,36 @@ export const ConnectionStore = createStore<ConnectionState>()((set, get) => {
 
     processOfflineQueue: async () => {
       if (!runsSessionTasks()) return;
+
       if (get().isProcessingQueue) {
         isRunWanted = true;
         return;
       }
+
       isRunWanted = false;
       const restaurant = signedInRestaurant();
       if (waitingSales(restaurant).length === 0) return;
+
       if (replay.pauseLeftMs() > 0) {
         retryIn(replay.pauseLeftMs());
         return;
       }
+
       set({ isProcessingQueue: true });
       let retryDelay = OFFLINE_RETRY_DELAY_MS;
+
       try {
         const run = await withWindowLock("offline_sales", (hasLock) => {
           // Another window may have sent some of them since this one last looked.
           change((queues) => queues);
           return replay.run(restaurant, hasLock);
         });
+
         if (!run.done) retryDelay = run.freeInMs;
       } finally {
         set({ isProcessingQueue: false });
       }
+
       if (!get().isServerReachable) return;
       // With nothing left to send the edits follow at once: another run would end before it gets to them.
       if (isRunWanted && waitingSales(restaurant).length > 0) return get().processOfflineQueue();

@@ -7,9 +7,11 @@ import { ConnectionStore } from "./connectionStore";
 export function createLook(work: () => unknown): { in: (delayMs: number) => void; stop: () => void } {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const stop = () => clearTimeout(timer);
+
   const lookIn = (delayMs: number) => {
     stop();
     timer = setTimeout(() => void (ConnectionStore.getState().isServerReachable ? work() : lookIn(delayMs)), delayMs);
   };
+
   return { in: lookIn, stop };
 }

@@ -31,13 +31,16 @@ export function startNetworkRecovery(): () => void {
     const { markServerReachable, markServerUnreachable } = ConnectionStore.getState();
     isChecking = true;
     const wasReachable = isReachable();
+
     try {
       const isHealthy = await probeServerHealth();
       if (isStopped) return;
+
       if (!isHealthy) {
         markServerUnreachable();
         return;
       }
+
       markServerReachable();
       if (!wasReachable || reason !== "poll-online") await flushAfterReconnect();
     } catch (error) {
@@ -56,6 +59,7 @@ export function startNetworkRecovery(): () => void {
       isReachable() ? RECOVERY_POLL_ONLINE_MS : RECOVERY_POLL_OFFLINE_MS,
     );
   };
+
   const checkNow = (reason: Reason) => {
     void check(reason);
     poll();
@@ -73,6 +77,7 @@ export function startNetworkRecovery(): () => void {
     // A change that the check itself made needs no second check: the running one is skipped over here.
     if (state.isServerReachable !== previous.isServerReachable) checkNow("mount");
   });
+
   checkNow("mount");
 
   return () => {

@@ -45,11 +45,13 @@ function load(key: string): OfflineSaleEntry[] {
   const last = known.get(key);
   if (last?.text === text) return last.entries;
   const value = storage.getJson(key);
+
   if (!Array.isArray(value)) {
     console.error(`[offline] ${key} does not parse`);
     // These may be sales: the next write must not destroy the only trace of them.
     storage.set(`${key}_unreadable`, text);
   }
+
   const entries = asList(value).filter(isEntry);
   known.set(key, { text, entries });
   return entries;
@@ -58,10 +60,12 @@ function load(key: string): OfflineSaleEntry[] {
 function save(key: string, entries: readonly OfflineSaleEntry[]): boolean {
   const text = JSON.stringify(entries);
   if (storage.get(key) === text) return true;
+
   if (storage.set(key, text)) {
     known.set(key, { text, entries: [...entries] });
     return true;
   }
+
   console.error(`[offline] ${key} could not be written`);
   notifStore
     .getState()
@@ -99,6 +103,7 @@ function withoutSynced(queues: SaleQueues): SaleQueues {
   if (queues.offlineQueue.length === 0 && queues.rejectedOfflineOrders.length === 0) return queues;
   const synced = new Set([...syncedHere, ...loadSynced()]);
   const isOpen = ({ id }: OfflineSaleEntry) => !synced.has(id);
+
   return {
     offlineQueue: queues.offlineQueue.filter(isOpen),
     rejectedOfflineOrders: queues.rejectedOfflineOrders.filter(isOpen),
@@ -110,6 +115,7 @@ export function mergeSaleQueues(first: SaleQueues, second: SaleQueues): SaleQueu
   const queued = new Set(first.offlineQueue.map(({ id }) => id));
   const seen = new Set([...queued, ...first.rejectedOfflineOrders.map(({ id }) => id)]);
   const isNew = ({ id }: OfflineSaleEntry) => !seen.has(id);
+
   return withoutSynced({
     offlineQueue: [...first.offlineQueue, ...second.offlineQueue.filter(isNew)],
     // A window that closed halfway through a move leaves the entry in both lists: sending it again is harmless.

@@ -11,14 +11,17 @@ const open = async () => {
   windows.push(window);
   return window;
 };
+
 const reload = async (window: TillWindow) => {
   window.close();
   return open();
 };
+
 const sell = (window: TillWindow, name: string) => {
   window.connection.getState().addToOfflineQueue(saleOf(RESTAURANT, name), "CASH");
   return window.connection.getState().offlineQueue.at(-1)?.createdAt;
 };
+
 /** How many orders were sent, and what is answered in place of the back end. */
 let requests: number;
 let interceptor: (
@@ -62,10 +65,12 @@ it("brings every sale over once when the server returns and loses an answer", as
   await till.signIn("ana@example.com");
   await backEnd.stop();
   const madeAt = [];
+
   for (const name of ["Un", "Deux", "Trois"]) {
     madeAt.push(sell(till, name));
     await new Promise((resolve) => setTimeout(resolve, 5));
   }
+
   till = await reload(till);
   expect(till.connection.getState().offlineQueue).toHaveLength(3);
   let lost = 0;
@@ -99,6 +104,7 @@ it("lets two windows sell and one of them send", async () => {
   await first.signIn("ana@example.com");
   const second = await open();
   await backEnd.stop();
+
   for (const [window, name] of [
     [first, "A1"],
     [second, "B1"],
@@ -109,11 +115,14 @@ it("lets two windows sell and one of them send", async () => {
     sell(window, name);
     await new Promise((resolve) => setTimeout(resolve, 2));
   }
+
   let sent = 0;
+
   backEnd.faults.dropAnswer = ({ method, url }) => {
     if (method === "POST" && url === "/api/orders") sent += 1;
     return false;
   };
+
   await backEnd.restart();
   for (const window of [first, second]) window.watchServer();
   await vi.waitFor(() => expect(localStorage.getItem("caisse_offline_queue")).toBe("[]"), 10_000);
@@ -138,6 +147,7 @@ it("keeps an entry that another window's write has undone", async () => {
   const stored = JSON.parse(localStorage.getItem("caisse_offline_queue") ?? "") as Array<{
     payload: { items: Array<{ name: string }> };
   }>;
+
   expect(stored.map(({ payload }) => payload.items[0]?.name)).toEqual(["Un", "Deux"]);
 });
 
@@ -159,6 +169,7 @@ it("tells a server that cannot take a sale now from one that refuses it", async 
     till.connection
       .getState()
       .offlineQueue.map(({ payload, serverFailures }) => `${payload.items[0]?.name}${serverFailures ?? ""}`);
+
   for (const name of ["Un", "Deux", "Trois"]) sell(till, name);
 
   answering("/api/orders", [429, {}, { "retry-after": "120" }]);
@@ -169,12 +180,14 @@ it("tells a server that cannot take a sale now from one that refuses it", async 
   expect(requests).toBe(1);
 
   later(2000);
+
   for (let failures = 1; failures < 5; failures += 1) {
     answering("/api/orders", [503]);
     await run();
     expect(queued()).toEqual([`Un${failures}`, "Deux", "Trois"]);
     later(31_000);
   }
+
   answering("/api/orders", [401, { code: "OTHER" }]);
   await run();
   expect(queued()).toEqual(["Un4", "Deux", "Trois"]);
@@ -221,6 +234,7 @@ it("finds room for a sale in a full storage, or says that it found none", async 
     },
     clear: () => content.clear(),
   });
+
   try {
     const till = await open();
     sell(till, "Un");
@@ -310,6 +324,7 @@ it("loses, doubles and swaps none of some hundred sales among lost answers, rest
   let lost = 0;
   backEnd.faults.dropAnswer = ({ url }) => /orders|payments/.test(url) && next() < 0.12 && ++lost > 0;
   const names: string[] = [];
+
   for (let turn = 0; turn < 160; turn += 1) {
     const index = next() < 0.5 ? 0 : 1;
     const till = tills[index] as TillWindow;
@@ -324,6 +339,7 @@ it("loses, doubles and swaps none of some hundred sales among lost answers, rest
     } else if (chance < 0.6) await new Promise((resolve) => setTimeout(resolve, next() * 40));
     if (chance > 0.9) globalThis.dispatchEvent(new Event("focus"));
   }
+
   await vi.waitFor(
     () => {
       if (JSON.parse(localStorage.getItem("caisse_offline_queue") ?? "[]").length < 10)

@@ -57,10 +57,12 @@ export function createSaleReplay(sales: WaitingSales) {
   /** The server failed on this very sale. After too many times it is put aside, so that it holds back no other. */
   const afterServerFailure = (entry: OfflineSaleEntry, error: unknown): "next" | "stop" => {
     const serverFailures = (entry.serverFailures ?? 0) + 1;
+
     if (serverFailures >= MAX_SERVER_FAILURES) {
       refuse(entry, error);
       return "next";
     }
+
     sales.failed(entry.id, serverFailures);
     pauseAfter(error);
     return "stop";
@@ -79,6 +81,7 @@ export function createSaleReplay(sales: WaitingSales) {
         if (isOrderNotReady(error)) return afterServerFailure(entry, error);
         refuse(entry, error);
         return "next";
+
       case "unanswered": {
         // The same sale again, not the next one: sales must arrive in the order in which they were made.
         if (failuresInRow < MAX_CONSECUTIVE_FAILURES) return "again";
@@ -99,9 +102,11 @@ export function createSaleReplay(sales: WaitingSales) {
       const tried = new Set<string>();
       let failuresInRow = 0;
       const isOurs = () => signedInRestaurant() === restaurant;
+
       for (;;) {
         const entry = sales.waiting(restaurant).find(({ id }) => !tried.has(id));
         if (!entry || !isOurs() || !hasLock()) return;
+
         try {
           const order = await sendOfflineSale(entry);
           if (isOurs()) replaceCachedOrder(entry.id, order);
@@ -122,6 +127,7 @@ export function createSaleReplay(sales: WaitingSales) {
           if (next === "again") continue;
           failuresInRow = 0;
         }
+
         tried.add(entry.id);
       }
     },

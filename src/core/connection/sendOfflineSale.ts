@@ -9,6 +9,7 @@ const isPaid = (order: Order) => order.status === "PAID" || order.paymentStatus 
 async function pay(order: Order, { paymentMethod, paymentDetails, sessionOpenedAt }: OfflineSaleEntry): Promise<Order> {
   const opened = order.status === "AWAITING_PAYMENT" ? order : (await startCounterPayment(order.id)).order;
   if (isPaid(opened)) return opened;
+
   return (
     await confirmCounterPayment(
       opened.id,
@@ -29,12 +30,14 @@ const MAX_CANCELLED = 20;
  */
 async function orderOf({ payload, id, createdAt }: OfflineSaleEntry): Promise<Order> {
   const key = payload.idempotencyKey || id;
+
   for (let turn = 1; ; turn += 1) {
     const { order } = await createOrder({
       ...payload,
       idempotencyKey: turn === 1 ? key : `${key}:${turn}`,
       offlineCreatedAt: createdAt,
     });
+
     // Finalised: it was sold, and refunded since.
     if (order.status !== "CANCELLED" || order.isFinalized || turn === MAX_CANCELLED) return order;
   }
@@ -47,6 +50,7 @@ async function orderOf({ payload, id, createdAt }: OfflineSaleEntry): Promise<Or
 export async function sendOfflineSale(entry: OfflineSaleEntry): Promise<Order> {
   const order = await orderOf(entry);
   if (isPaid(order) || order.isFinalized) return order;
+
   try {
     return await pay(order, entry);
   } catch (error) {

@@ -73,6 +73,7 @@ it("takes a new identifier after one clash, and keeps quiet after two", async ()
 it("refuses a second machine under the same identifier", async () => {
   signIn();
   const token = authStore.getState().token;
+
   const beat = async (hardwareId: string) => {
     const body = {
       type: "CAISSE",
@@ -83,6 +84,7 @@ it("refuses a second machine under the same identifier", async () => {
       appVersion: "1",
     };
     const { request } = await import("node:http");
+
     return new Promise((resolve) =>
       request(
         `${server.url}/api/device/heartbeat`,
@@ -91,6 +93,7 @@ it("refuses a second machine under the same identifier", async () => {
       ).end(JSON.stringify(body)),
     );
   };
+
   expect([await beat("A"), await beat("A"), await beat("B")]).toEqual([200, 200, 409]);
 });
 

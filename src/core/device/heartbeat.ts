@@ -44,6 +44,7 @@ export async function sendDeviceHeartbeat(isFirstTry = true): Promise<void> {
   if (!token || !user?.restaurantId || !runsSessionTasks()) return;
   const identifier = getDeviceId();
   if (identifier === storage.get(CONFLICT_KEY)) return;
+
   try {
     await getClient().post("/api/device/heartbeat", {
       type: "CAISSE",
@@ -61,6 +62,7 @@ export async function sendDeviceHeartbeat(isFirstTry = true): Promise<void> {
     });
   } catch (error) {
     const isClash = failedAnswer(error).status === 409;
+
     if (isClash && isFirstTry) {
       // Two beats that clash together must not take two new identifiers.
       if (getDeviceId() === identifier) regenerateDeviceId();
@@ -68,10 +70,12 @@ export async function sendDeviceHeartbeat(isFirstTry = true): Promise<void> {
       await sendDeviceHeartbeat(false);
       return;
     }
+
     if (isClash) {
       storage.set(CONFLICT_KEY, getDeviceId());
       stopDeviceHeartbeat();
     }
+
     reportError("deviceHeartbeat:send", error);
   }
 }

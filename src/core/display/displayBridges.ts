@@ -29,9 +29,11 @@ export function createPluginDisplayBridge(plugin: NativePlugins["VarnoCustomerDi
       const envelope = parseDisplayEnvelope(event.data);
       if (envelope) callback(envelope);
     });
+
     listening.catch(nothing);
     return () => void listening.then((handle) => handle.remove()).catch(nothing);
   };
+
   return {
     open: () => plugin.open(),
     close: async () => {
@@ -59,6 +61,7 @@ export function createHostDisplayBridge(host: DisplayHost): DisplayBridge {
     host.postMessage(JSON.stringify(envelope));
     return DISPLAY_OK;
   };
+
   return {
     open: done,
     close: done,
@@ -87,6 +90,7 @@ function chooseEmbeddedBridge(): DisplayBridge | null {
   if (host) return createHostDisplayBridge(host);
   const plugin =
     isNativePlatform() && getNativePlatformName() === "android" ? nativePlugin("VarnoCustomerDisplay") : undefined;
+
   return plugin ? createPluginDisplayBridge(plugin) : null;
 }
 

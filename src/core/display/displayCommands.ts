@@ -18,11 +18,13 @@ const isOptionRefLike = (value: unknown): value is { id: string; removed?: unkno
 export function parseCustomerDisplayCommand(value: unknown): CustomerDisplayCommand | undefined {
   if (!isRecord(value)) return undefined;
   if (value.type === "upsell-dismiss") return { type: "upsell-dismiss" };
+
   if (value.type === "add-item" && typeof value.menuItemId === "string" && value.menuItemId !== "") {
     const options = asList(value.options)
       .filter(isOptionRefLike)
       .slice(0, MAX_OPTIONS)
       .map(({ id, removed }): OptionRef => (removed === true ? { id, removed } : { id }));
+
     return {
       type: "add-item",
       menuItemId: value.menuItemId,
@@ -30,6 +32,7 @@ export function parseCustomerDisplayCommand(value: unknown): CustomerDisplayComm
       ...(value.upsell === true ? { upsell: true } : {}),
     };
   }
+
   if (value.type === "set-quantity" && typeof value.cartId === "string" && Number.isInteger(value.quantity)) {
     return {
       type: "set-quantity",
@@ -37,5 +40,6 @@ export function parseCustomerDisplayCommand(value: unknown): CustomerDisplayComm
       quantity: Math.min(MAX_CUSTOMER_QUANTITY, Math.max(0, value.quantity as number)),
     };
   }
+
   return undefined;
 }

@@ -31,6 +31,7 @@ export type DisplayEnvelope =
 /** Reads a message that a plugin or host app handed over as text. */
 export function parseDisplayEnvelope(text: unknown): DisplayEnvelope | undefined {
   if (typeof text !== "string") return undefined;
+
   try {
     const value = JSON.parse(text) as unknown;
     return isRecord(value) && "type" in value ? (value as DisplayEnvelope) : undefined;

@@ -10,6 +10,7 @@ async function openWindow() {
 }
 
 const opened: Array<Awaited<ReturnType<typeof openWindow>>> = [];
+
 const open = async () => {
   const window = await openWindow();
   opened.push(window);
@@ -44,6 +45,7 @@ it("links two windows of a browser", async () => {
     creditNote: 0,
     loyaltyDiscount: 0,
   };
+
   till.setDisplayCartSource(() => cart);
   till.onDisplaySyncRequest(till.showCartOnDisplay);
   const actions = recorder();
@@ -68,6 +70,7 @@ it("links two windows of a browser", async () => {
     cart.items = [{ name }];
     till.pushCartToDisplay();
   }
+
   await vi.waitFor(() => expect(shown.seen).toHaveLength(3));
   expect(shown.seen[2]).toMatchObject({ items: [{ name: "Jus" }] });
   till.pushCartToDisplay();
@@ -112,6 +115,7 @@ it("speaks to an embedding app as its display, and never as a till", async () =>
     update: (data: unknown) => Promise.reject(updates.take(data)),
     isOpen: () => Promise.reject(new Error("gone")),
   } as unknown as ShellDisplayArea;
+
   globalThis.varnoShell = { display: shell };
   page.sendDisplayPreview({ name: "Tarte" });
   expect(updates.seen).toEqual([{ kind: "preview", product: { name: "Tarte" } }]);
@@ -130,6 +134,7 @@ it("drives the second screen of an Android till", async () => {
       return { remove: async () => void listeners.delete(listener) };
     },
   };
+
   speak = (event) => listeners.forEach((listener) => listener?.(event));
   globalThis.varnoNative = {
     isNative: () => true,
@@ -173,6 +178,7 @@ it("takes only sound commands from the customer", () => {
   const quantities = [35, -2, 2.5, "3"].map((quantity) =>
     parseCustomerDisplayCommand({ type: "set-quantity", cartId: "c", quantity }),
   );
+
   expect(quantities.map((command) => command?.type === "set-quantity" && command.quantity)).toEqual([
     20,
     0,

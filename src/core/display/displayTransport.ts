@@ -14,7 +14,10 @@ export const DISPLAY_PING_TIMEOUT_MS = 400;
  * absent, closed or broken never holds up a sale: sending fails silently.
  */
 
-/** What carries the messages; `undefined` means another window of this browser. The shell is looked up each time: it may arrive late. */
+/**
+ * What carries the messages; `undefined` means another window of this browser. The shell is looked up each time: it may
+ * arrive late.
+ */
 export const getDisplayBridge = (): DisplayBridge | undefined =>
   getDesktopShell()?.display ?? getEmbeddedDisplayBridge();
 
@@ -35,17 +38,21 @@ export function postDisplayMessage(envelope: DisplayEnvelope): void {
   } catch {
     // The content cannot travel between windows: the display keeps what it shows.
   }
+
   // A till without a second screen shows the customer's in its own window, which a channel never speaks to.
   queueMicrotask(() => ownListeners.forEach((listener) => listener(envelope)));
 }
 
 export function subscribeDisplayChannel(callback: EnvelopeListener): () => void {
   const target = getDisplayChannel();
+
   const listener = (event: MessageEvent<unknown>) => {
     if (isRecord(event.data)) callback(event.data as DisplayEnvelope);
   };
+
   target?.addEventListener("message", listener);
   ownListeners.add(callback);
+
   return () => {
     target?.removeEventListener("message", listener);
     ownListeners.delete(callback);
@@ -83,17 +90,20 @@ const requestSync = () => {
   syncListeners.forEach((listener) => listener());
   for (const payload of onShow.values()) sendDisplayUpdate(payload);
 };
+
 const takeAction = (action: unknown) => actionListeners.forEach((listener) => listener(action));
 
 function ensureDisplayListeners(): void {
   if (isListening || windowRole !== "till") return;
   isListening = true;
   const bridge = getDisplayBridge();
+
   if (bridge) {
     void quietly(() => bridge.onSyncRequest(requestSync));
     void quietly(() => bridge.onAction(takeAction));
     return;
   }
+
   subscribeDisplayChannel((envelope) => {
     if (envelope.type === "ready") requestSync();
     if (envelope.type === "action") takeAction(envelope.action);
@@ -135,6 +145,7 @@ export function onDisplayAction(listener: (action: unknown) => void): () => void
 /** Whether a customer's screen is there to answer. Silence and failures mean no. */
 export async function isDisplayOpen(): Promise<boolean> {
   const bridge = getDisplayBridge();
+
   if (bridge) {
     try {
       return (await bridge.isOpen()) === true;
@@ -142,14 +153,17 @@ export async function isDisplayOpen(): Promise<boolean> {
       return false;
     }
   }
+
   if (!getDisplayChannel()) return false;
   const id = Math.random().toString(36).slice(2);
+
   return new Promise((resolve) => {
     const answer = (isOpen: boolean) => {
       clearTimeout(timer);
       stop();
       resolve(isOpen);
     };
+
     const stop = subscribeDisplayChannel((envelope) => {
       if (envelope.type === "pong" && envelope.id === id) answer(true);
     });
@@ -170,10 +184,12 @@ export function openDisplayWindow(): boolean {
 
 export function onDisplayUpdate(listener: (data: unknown) => void): () => void {
   const bridge = getDisplayBridge();
+
   if (bridge) {
     void quietly(() => bridge.onUpdate(listener));
     return () => void quietly(() => bridge.offUpdate());
   }
+
   return subscribeDisplayChannel((envelope) => {
     if (envelope.type === "update") listener(envelope.data);
     if (envelope.type === "ping") postDisplayMessage({ type: "pong", id: envelope.id });

@@ -20,6 +20,7 @@ it("reports a repeated failure once in thirty seconds", () => {
     reportError("A:one", new Error("same"));
     vi.advanceTimersByTime(5000);
   }
+
   reportError("A:two", new Error("same"));
   errorLog("A:one", new Error("same"));
   expect(reports().map((report) => report.context)).toEqual(["A:one", "A:two", "A:one"]);

@@ -35,6 +35,7 @@ function post(context: string, message: string, error: unknown, now: number) {
     ...(ua ? { ua } : {}),
     ts: now,
   };
+
   // Sent without the shared client: a report about the session or the link must not change either of them.
   globalThis
     .fetch(`${MAKER_API_URL}/api/client-errors`, {
@@ -48,6 +49,7 @@ function post(context: string, message: string, error: unknown, now: number) {
 
 function createReporter() {
   const reportedAt = new Map<string, number>();
+
   return (context: string, error: unknown): void => {
     try {
       const message = error instanceof Error ? error.message : String(error);
@@ -59,6 +61,7 @@ function createReporter() {
       reportedAt.delete(key);
       reportedAt.set(key, now);
       if (reportedAt.size > MAX_REMEMBERED) reportedAt.delete(reportedAt.keys().next().value ?? "");
+
       if (capture) {
         try {
           capture(error, context);
@@ -67,6 +70,7 @@ function createReporter() {
           // The service failed: the report takes the other way.
         }
       }
+
       post(context, message, error, now);
     } catch {
       // Whoever reports a failure is already handling one.
@@ -74,7 +78,10 @@ function createReporter() {
   };
 }
 
-/** Tells the maker of a failure that the till handled. The context reads "Module:action". Never fails, never shows anything. */
+/**
+ * Tells the maker of a failure that the till handled. The context reads "Module:action". Never fails, never shows
+ * anything.
+ */
 export const reportError = createReporter();
 
 /** The same for the menu administration screens, with a memory of its own for repeats. */

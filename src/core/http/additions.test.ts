@@ -8,6 +8,7 @@ afterEach(() => backEnd.dispose());
 /** The till after a reload. */
 async function reload() {
   const window = await openWindow();
+
   return {
     ...window,
     ...(await import("./additions")),
@@ -75,13 +76,16 @@ describe.each([
 
   it("what is booked again after a reload is compared with what was there before its first try", async () => {
     await signedIn(plain);
+
     const book = (till: Till) => {
       const count = async () => (await suppliersOf(till)).length;
+
       return till.bookOnce(SUPPLIERS, METRO, undefined, {
         before: count,
         read: async (before) => ((await count()) > before ? {} : undefined),
       });
     };
+
     const first = await reload();
     await book(first);
     let isCut = false;

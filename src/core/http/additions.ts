@@ -15,7 +15,10 @@ function heard(apiUrl: string): boolean | undefined {
   return typeof said === "boolean" ? said : undefined;
 }
 
-/** Takes the fact from a server's answer to a sign-in or to the question of its health. One that does not say so is plain. */
+/**
+ * Takes the fact from a server's answer to a sign-in or to the question of its health. One that does not say so is
+ * plain.
+ */
 export function noteAdditions(apiUrl: string, answer: unknown): void {
   const address = absoluteApiUrl(apiUrl);
   const knows = asRecord(answer).additions === true;

@@ -28,6 +28,7 @@ beforeAll(async () => {
       app.post("/plain/*", (request, reply) => reply.status(401).send(request.body));
       app.all("/answer/:status", (request, reply) => {
         received.push(`${request.method} ${JSON.stringify(request.body ?? null)}`);
+
         return reply
           .status(Number((request.params as { status: string }).status))
           .send({ message: "Commande introuvable", code: "ORDER_NOT_READY" });
@@ -63,6 +64,7 @@ it("asks again for what a busy server refused, and never writes twice", async ()
   const delays = ["30", "2.5", "0", "-1", "Wed, 21 Oct 2026 07:28:00 GMT"].map((value) =>
     retryAfterDelayMs({ "retry-after": value }),
   );
+
   expect([...delays, retryAfterDelayMs({})]).toEqual([10_000, 2500, 1500, 1500, 1500, 1500]);
 });
 
@@ -98,6 +100,7 @@ it("takes no web page for the server's answer, nor for a file", async () => {
     const failure = await failureOf(getClient().get("/portal/200", { responseType }));
     expect([failure?.response, isNetworkError(failure)]).toEqual([undefined, true]);
   }
+
   // A server that does not know an address may say so with a page.
   expect((await failureOf(getClient().get("/portal/404")))?.response?.status).toBe(404);
   expect(reachable).toEqual([false, false, false]);
@@ -132,6 +135,7 @@ describe("on an Android device", () => {
     };
     return send;
   };
+
   const failing = (code: string) => usePlugin(() => Promise.reject(Object.assign(new Error(code), { code })));
 
   it("sends through the app, in full", async () => {
@@ -141,6 +145,7 @@ describe("on an Android device", () => {
       status: 200,
       headers: { "Content-Type": "application/json" },
     }));
+
     // Another address first: the client on hand was made before the plugin.
     authStore.setState({ apiUrl: `${backEnd.url}/` });
     await getClient().get("/x");

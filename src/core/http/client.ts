@@ -50,7 +50,10 @@ const tellReachable = (reachable: boolean, request: { url?: string } | undefined
 /** The lines of the cart as the register writes them down. */
 export const CART_KEY = keptKey("caisse_cart");
 
-/** On a slow start, the session may turn out to be expired before the register's code is loaded. Until then this looks into the stored cart. */
+/**
+ * On a slow start, the session may turn out to be expired before the register's code is loaded. Until then this looks
+ * into the stored cart.
+ */
 let cartHasLines = (): boolean => asList(storage.getJson(CART_KEY)).length > 0;
 
 /** The register says here whether a sale is under way: an expired session then waits for its end. */
@@ -68,6 +71,7 @@ export const setPaymentProbe = (probe: () => boolean): void => {
 /** A notice that a burst of failures shows only once a minute. */
 function rateLimitedToast() {
   let shownAt = 0;
+
   return (message: string, type: NotifKind) => {
     const now = Date.now();
     if (now - shownAt <= SESSION_TOAST_INTERVAL_MS) return;
@@ -111,11 +115,13 @@ function applySessionRefusal(request: Request | undefined, body: unknown) {
   const isExpired = code === "TOKEN_EXPIRED" || code === "TOKEN_INVALID";
   if (!isRevoked && !isExpired && PIN_PATHS.test(request?.url ?? "")) return;
   if (followRenewal()) return;
+
   const endSession = (message: string, isSelling = () => false) => {
     if (joinOtherWindow(isSelling)) return;
     notifStore.getState().addNotif(message, "error");
     authStore.getState().logout();
   };
+
   if (isRevoked) endSession(tr("Votre session a ete revoquee. Merci de vous reconnecter."));
   else if (!isExpired)
     sessionToast(tr("Session serveur a verifier. La caisse reste ouverte en mode hors ligne."), "info");
@@ -131,19 +137,23 @@ async function handleFailure(client: AxiosInstance, error: unknown): Promise<Axi
   const request = error.config as Request | undefined;
   const status = response?.status;
   translateServerMessages(response?.data);
+
   if (status === 429) {
     const retries = request?._retry429 ?? 0;
+
     if (request && (request.method ?? "get").toLowerCase() === "get" && retries < MAX_429_RETRIES) {
       request._retry429 = retries + 1;
       await wait(retryAfterDelayMs(response?.headers) * (retries + 1));
       return client.request(request);
     }
+
     if (asRecord(response?.data).code !== "TOO_MANY_TRIES")
       throttlingToast(
         tr("Serveur sature (trop de requetes). Nouvel essai automatique dans quelques secondes."),
         "info",
       );
   }
+
   if (status === undefined || status === 408 || status >= 500) tellReachable(false, request);
   if (status === 401) applySessionRefusal(request, response?.data);
   throw error;
@@ -195,5 +205,6 @@ export async function askAdditions(): Promise<boolean> {
       .finally(() => (asking = undefined)));
     if (isServerUnheard()) throw new AxiosError("Network Error", AxiosError.ERR_NETWORK);
   }
+
   return knowsAdditions();
 }

@@ -4,7 +4,10 @@ import { askAdditions } from "./client";
 import { knowsAdditions } from "./additions";
 import { mayHaveBeenDone } from "./failures";
 
-/** An earlier try may have been carried out, and the server cannot be asked. Only a person can say whether to do it again. */
+/**
+ * An earlier try may have been carried out, and the server cannot be asked. Only a person can say whether to do it
+ * again.
+ */
 export class OutcomeUnknown extends Error {
   constructor() {
     super(tr("Le serveur n'a pas répondu : vérifiez le résultat avant de recommencer."));
@@ -23,8 +26,9 @@ export interface OncePlan<T> {
 
 /**
  * A write that must not be done twice, and whose `send` carries the same `idempotency-key` every time. Our back end
- * answers a repeat with what it did, so it is sent again. A plain server would do it again: it is looked for with `read`,
- * and sent again only when it is resumed and was not found. Resumed without a `read`, it fails with `OutcomeUnknown`.
+ * answers a repeat with what it did, so it is sent again. A plain server would do it again: it is looked for with
+ * `read`, and sent again only when it is resumed and was not found. Resumed without a `read`, it fails with
+ * `OutcomeUnknown`.
  */
 export async function doOnce<T>(
   send: () => Promise<T>,
@@ -35,6 +39,7 @@ export async function doOnce<T>(
     const done = await read();
     if (done !== undefined) return done;
   }
+
   try {
     return await retry(send, { attempts, delayMs, isWorthIt: (error) => knowsAdditions() && mayHaveBeenDone(error) });
   } catch (error) {

@@ -56,6 +56,7 @@ export function readFailure(error: unknown): FailedCall {
   const { status } = answer;
   const code = asText(answer.body.code);
   const message = asText(answer.body.message);
+
   return {
     kind: kindOf(error, answer),
     ...(status ? { status } : {}),
@@ -78,9 +79,9 @@ export function mayHaveBeenDone(error: unknown): boolean {
 }
 
 /**
- * Whether the server itself has said nothing yet: no answer, a request to wait, or the error of a gateway before it. Its
- * own failure (500) and an answer that cannot be read come again with the same request: what holds others up until it
- * is answered goes by this, not by `mayHaveBeenDone`.
+ * Whether the server itself has said nothing yet: no answer, a request to wait, or the error of a gateway before it.
+ * Its own failure (500) and an answer that cannot be read come again with the same request: what holds others up until
+ * it is answered goes by this, not by `mayHaveBeenDone`.
  */
 export function isAnswerAwaited(error: unknown): boolean {
   const { kind, status = 0 } = readFailure(error);

@@ -71,6 +71,7 @@ export async function probeServerHealth(): Promise<boolean> {
   const askedAt = Date.now();
   const abort = new AbortController();
   const timer = setTimeout(() => abort.abort(), HEALTH_PROBE_TIMEOUT_MS);
+
   try {
     return isHealthy(await fetchHealth(abort.signal));
   } catch (error) {

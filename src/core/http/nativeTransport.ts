@@ -42,6 +42,7 @@ function fullUrl(config: InternalAxiosRequestConfig): string {
 
 function parsedBody(data: unknown): unknown {
   if (typeof data !== "string") return data;
+
   try {
     return JSON.parse(data) as unknown;
   } catch {
@@ -53,6 +54,7 @@ function parsedBody(data: unknown): unknown {
 function untilAborted<T>(answer: Promise<T>, config: InternalAxiosRequestConfig): Promise<T> {
   const { signal } = config;
   if (!signal?.addEventListener) return answer;
+
   return new Promise((resolve, reject) => {
     const abort = () => reject(new CanceledError(undefined, config));
     signal.addEventListener?.("abort", abort);
@@ -65,9 +67,11 @@ async function sendThroughPlugin(
   config: InternalAxiosRequestConfig,
 ): Promise<AxiosResponse> {
   const headers: Record<string, string> = {};
+
   for (const [name, value] of Object.entries(config.headers.toJSON())) {
     if (value !== undefined && value !== null) headers[name] = String(value);
   }
+
   const timeout = typeof config.timeout === "number" ? config.timeout : DEFAULT_TIMEOUT_MS;
   const answer = await plugin.request({
     url: fullUrl(config),
@@ -84,6 +88,7 @@ async function sendThroughPlugin(
     headers: AxiosHeaders.from(answer.headers ?? {}),
     config,
   };
+
   if (answer.status < 400) return response;
   const code = answer.status >= 500 ? AxiosError.ERR_BAD_RESPONSE : AxiosError.ERR_BAD_REQUEST;
   throw new AxiosError(`Request failed with status code ${answer.status}`, code, config, undefined, response);
@@ -96,8 +101,10 @@ async function sendThroughPlugin(
 export function createNativeHttpAdapter(web: AxiosAdapter): AxiosAdapter {
   const plugin = getNativePlatformName() === "android" ? nativePlugin("RazodoVuve") : undefined;
   if (!plugin) return web;
+
   return async (config) => {
     if (needsWebTransport(config)) return web(config);
+
     try {
       return await untilAborted(sendThroughPlugin(plugin, config), config);
     } catch (error) {

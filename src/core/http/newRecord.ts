@@ -1,6 +1,9 @@
 import type { WritePlan } from "./writeOnce";
 
-/** How a write that adds a record to a list is found at a plain server. `answer` makes the lost answer of the record, if there is one. */
+/**
+ * How a write that adds a record to a list is found at a plain server. `answer` makes the lost answer of the record, if
+ * there is one.
+ */
 export const findsNewRecord = <Listed extends { id: string }>(
   list: () => Promise<Listed[]>,
   isIt: (record: Listed) => boolean,

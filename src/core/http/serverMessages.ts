@@ -11,9 +11,11 @@ const translated = <T>(value: T): T | string =>
 /** Puts the French sentences of a server answer into the interface language, in place. */
 export function translateServerMessages(body: unknown): void {
   if (!isRecord(body)) return;
+
   for (const field of ["message", "error"]) {
     if (typeof body[field] === "string") body[field] = translated(body[field]);
   }
+
   if (Array.isArray(body.errors)) body.errors = body.errors.map(translated);
 }
 
@@ -24,5 +26,6 @@ export function apiErrorMessage(error: unknown, fallback: string): string {
   const details = asList(body.errors).filter(
     (detail): detail is string => typeof detail === "string" && !isBlank(detail),
   );
+
   return details.length > 0 ? `${main} (${details.slice(0, 3).join(", ")})` : main;
 }

@@ -15,6 +15,7 @@ const isPage = ({ data, headers, config }: AxiosResponse): boolean =>
  */
 export function serverTransport(): AxiosAdapter {
   const send = createNativeHttpAdapter(axios.getAdapter(axios.defaults.adapter));
+
   return async (config) => {
     const answer = await send(config);
     // Below an error, a page may well be the server's own.

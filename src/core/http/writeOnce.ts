@@ -34,9 +34,14 @@ export interface MoneyEntry {
 export interface WritePlan<Before> {
   /** How often our back end is sent it, and a plain server is read, before the failure is told. */
   attempts?: number;
-  /** What is there before the first try, as plain data: it is written down with the write. Our back end is not asked. */
+  /**
+   * What is there before the first try, as plain data: it is written down with the write. Our back end is not asked.
+   */
   before?: () => Before | Promise<Before>;
-  /** The answer that the write would have got, or `undefined` when it was not done. Throws `OutcomeUnknown` when it cannot tell. */
+  /**
+   * The answer that the write would have got, or `undefined` when it was not done. Throws `OutcomeUnknown` when it
+   * cannot tell.
+   */
   read?: (before: Before) => Promise<unknown>;
   /** Every server refuses to do it a second time. */
   isRepeatRefused?: boolean;
@@ -63,7 +68,10 @@ const unanswered = storedRecords("caisse_unanswered_writes", isWrite, ({ write }
 
 const writeOf = (path: string, body: unknown) => `post ${path} ${JSON.stringify(body)}`;
 
-/** Leaves it to the person. Until they have looked, the same write is not sent, however often a loop or a reload asks for it. */
+/**
+ * Leaves it to the person. Until they have looked, the same write is not sent, however often a loop or a reload asks
+ * for it.
+ */
 function askToCheck(write: string): void {
   toast(new OutcomeUnknown().message, "warning", {
     about: write,
@@ -112,6 +120,7 @@ function finderOf<Before>(
 ): (() => Promise<unknown>) | undefined {
   // Nothing to compare with: it could not be read, or an earlier version of the till made the try.
   if (!read || (before && !("before" in attempt))) return undefined;
+
   return () =>
     read(attempt.before as Before).catch((error: unknown) =>
       Promise.reject(isUnreadable(error) ? new OutcomeUnknown() : error),
@@ -134,19 +143,23 @@ async function sendWrite<Before>(
     ...(entry ? { entry: storedEntry(entry) } : {}),
     ...(before && !knowsAdditions() ? await lookBefore(before) : {}),
   };
+
   if (!earlier) unanswered.put(attempt);
   const find = finderOf(attempt, plan);
   let tries = 0;
+
   const send = async () => {
     tries += 1;
     return (await getClient().post<unknown>(path, body, { headers: { "idempotency-key": attempt.key } })).data;
   };
+
   try {
     const answer = await doOnce(send, {
       attempts,
       isResumed: isResumed || (Boolean(earlier) && !isRepeatRefused),
       ...(find ? { read: find } : {}),
     });
+
     forget(write);
     return answer;
   } catch (error) {
@@ -158,8 +171,8 @@ async function sendWrite<Before>(
 }
 
 /**
- * A write that has a key of its own for good: however late it is made again, our back end knows it. A plain server does it
- * each time, so whoever calls this repeats it through `doOnce` only.
+ * A write that has a key of its own for good: however late it is made again, our back end knows it. A plain server does
+ * it each time, so whoever calls this repeats it through `doOnce` only.
  */
 export async function sendKeyed(
   method: "post" | "patch",
@@ -171,14 +184,19 @@ export async function sendKeyed(
   return (await getClient()[method]<unknown>(path, body, { headers: { ...headers, "idempotency-key": key } })).data;
 }
 
-/** An edit that must not be done twice, because it adds to what is there. The same again within two minutes is the same edit, whose answer was lost. */
+/**
+ * An edit that must not be done twice, because it adds to what is there. The same again within two minutes is the same
+ * edit, whose answer was lost.
+ */
 export const editOnce = <Before = undefined>(
   path: string,
   body: unknown,
   plan: WritePlan<Before> = {},
 ): Promise<unknown> => sendOnce({ path, body, windowMs: EDIT_WINDOW_MS }, plan);
 
-/** Moves money. Until the server has answered, the same again is the same payment, an hour later and after a reload too. */
+/**
+ * Moves money. Until the server has answered, the same again is the same payment, an hour later and after a reload too.
+ */
 export const bookOnce = <Before = undefined>(
   path: string,
   body: unknown,
@@ -186,7 +204,10 @@ export const bookOnce = <Before = undefined>(
   plan: WritePlan<Before> = {},
 ): Promise<unknown> => sendOnce({ path, body, entry, windowMs: MONEY_WINDOW_MS }, plan);
 
-/** Whether money for this was booked in other words, and nobody knows whether it was. The same words again need no question: they are the same booking. */
+/**
+ * Whether money for this was booked in other words, and nobody knows whether it was. The same words again need no
+ * question: they are the same booking.
+ */
 export const isBookedOtherwise = (about: string, path: string, body: unknown): boolean =>
   unanswered.read().some(({ write, entry }) => entry?.about === about && write !== writeOf(path, body));
 
@@ -199,13 +220,17 @@ export function endEntry(about: string, shown?: number): void {
     if (entry?.about === about && (shown === undefined || entry.held !== shown)) forget(write);
 }
 
-/** What was posted to such addresses and never answered: the first match of the address, the body, what a plain server had before, and how to forget it. */
+/**
+ * What was posted to such addresses and never answered: the first match of the address, the body, what a plain server
+ * had before, and how to forget it.
+ */
 export const unansweredPosts = (
   address: RegExp,
 ): Array<{ about: string; body: unknown; before: unknown; forget: () => void }> =>
   unanswered.read().flatMap(({ write, before }) => {
     const [, path = "", body = ""] = /^post (\S+) (.*)$/s.exec(write) ?? [];
     const about = address.exec(path)?.[1];
+
     return about === undefined
       ? []
       : [{ about, body: JSON.parse(body) as unknown, before, forget: () => forget(write) }];

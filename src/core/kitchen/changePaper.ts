@@ -47,6 +47,7 @@ export const HELD_OPTION = { ...word(LATER), isForAll: true } as const;
 /** The dishes that the kitchen makes of an order. */
 function dishesOf({ items, refundedItemIds, serviceMode }: CookedOrder, isServiceNews: boolean): OrderItem[] {
   const service = isServiceNews && serviceMode ? [word(SERVICE[serviceMode])] : [];
+
   return items
     .filter(({ id }) => !refundedItemIds?.includes(id))
     .map((item) => ({ ...item, options: [...(item.options ?? []), ...service] }));
@@ -82,6 +83,7 @@ function choicesOf(options: readonly TicketOption[], dish: OrderItem | undefined
   const choices = [...options, ...(dish?.options ?? [])]
     .filter((option) => !isForAll(option))
     .map(({ productId }) => productId ?? null);
+
   return choices.length > 0 ? { choices: [...new Set(choices)] } : {};
 }
 
@@ -104,7 +106,10 @@ function isCalled(had: OrderItem, has: OrderItem): boolean {
   return isSameLine && had.isHeld && !has.isHeld;
 }
 
-/** What the kitchen must hear of the difference between two states of an order that it has. `reasonFor` says why a dish goes. */
+/**
+ * What the kitchen must hear of the difference between two states of an order that it has. `reasonFor` says why a dish
+ * goes.
+ */
 export function changePaper(
   before: CookedOrder,
   after: CookedOrder,
@@ -128,6 +133,7 @@ export function changePaper(
       return [paperLine(line, dish, reason ? [...line.options, word(`Motif: ${reason}`)] : calledFor(line, dish))];
     },
   );
+
   return [
     ...called.map((dish) => ({ ...paperLine(dish, dish, [word(NOW), ...wholeDish(dish)]), calls: dish.id })),
     ...changes,

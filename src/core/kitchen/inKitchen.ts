@@ -10,9 +10,13 @@ interface PlacedOrder {
   paymentDeferred?: boolean | undefined;
 }
 
-/** Whether the kitchen has got the order's ticket, however long ago. Whoever sits at a table, or pays later, is served before the payment. */
+/**
+ * Whether the kitchen has got the order's ticket, however long ago. Whoever sits at a table, or pays later, is served
+ * before the payment.
+ */
 export function isInKitchen({ status, table, tableName, externalTableBillId, paymentDeferred }: PlacedOrder): boolean {
   if (COOKED.includes(status)) return true;
+
   return (
     (status === "PENDING" || status === "AWAITING_PAYMENT") &&
     Boolean(table ?? tableName ?? externalTableBillId ?? paymentDeferred)

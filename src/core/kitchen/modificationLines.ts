@@ -22,6 +22,7 @@ function changedOptions(before: KitchenLine, after: KitchenLine): TicketOption[]
   const dropped = kitchenOptionLines(before, "- ").filter(({ name }) => !has.has(name.slice(2)));
   const added = kitchenOptionLines(after, "+ ").filter(({ name }) => !had.has(name.slice(2)));
   const note = noteOf(after);
+
   return [
     ...dropped,
     ...added,
@@ -32,6 +33,7 @@ function changedOptions(before: KitchenLine, after: KitchenLine): TicketOption[]
 /** With its note: no other ticket tells the cook how a dish that comes later is wanted, nor which of two to leave. */
 function wholeDish(prefix: string, { line }: KitchenUnit): TicketLine {
   const note = noteOf(line);
+
   return {
     name: prefix + line.name,
     quantity: 1,
@@ -39,7 +41,10 @@ function wholeDish(prefix: string, { line }: KitchenUnit): TicketLine {
   };
 }
 
-/** What the kitchen must hear after lines that it knows have changed: changes first, then what goes and what comes. `onLine` learns which dish each is about. */
+/**
+ * What the kitchen must hear after lines that it knows have changed: changes first, then what goes and what comes.
+ * `onLine` learns which dish each is about.
+ */
 export function buildKitchenModificationLines<T extends KitchenLine>(
   before: readonly T[],
   after: readonly T[],
@@ -57,6 +62,7 @@ export function buildKitchenModificationLines<T extends KitchenLine>(
   const fresh = expandKitchenUnits(after).filter(({ key }) => !takeUnitByKey(gone, key));
   const changes: TicketEntry[] = [];
   const added: TicketEntry[] = [];
+
   for (const unit of fresh) {
     const index = gone.findIndex(({ line }) => line.menuItemId === unit.line.menuItemId);
     const [former] = index < 0 ? [] : gone.splice(index, 1);
@@ -70,6 +76,7 @@ export function buildKitchenModificationLines<T extends KitchenLine>(
       );
     else added.push(entryOf(`add|${unit.key}`, unit, () => wholeDish(ADDED_LINE_PREFIX, unit)));
   }
+
   const removed = gone.map((unit) => entryOf(`del|${unit.key}`, unit, () => wholeDish(REMOVED_LINE_PREFIX, unit)));
   return mergeTicketEntries([...changes, ...removed, ...added]);
 }

@@ -81,10 +81,12 @@ export function takeUnitByKey(units: KitchenUnit[], key: string): boolean {
 /** One ticket line for all entries of a key, where the first of them stood. */
 export function mergeTicketEntries(entries: readonly TicketEntry[]): TicketLine[] {
   const lines = new Map<string, TicketLine>();
+
   for (const { key, build } of entries) {
     const known = lines.get(key);
     if (known) known.quantity += 1;
     else lines.set(key, build());
   }
+
   return [...lines.values()];
 }

@@ -48,9 +48,11 @@ export function overOthers(before: unknown, edited: unknown, current: unknown): 
   const [was, mine, now] = [before ?? {}, edited ?? {}, current ?? {}];
   if (!isRecord(was) || !isRecord(mine) || !isRecord(now)) return edited;
   const merged: JsonRecord = {};
+
   for (const field of new Set([...Object.keys(now), ...Object.keys(mine)])) {
     const value = overOthers(was[field], mine[field], now[field]);
     if (value !== undefined) merged[field] = value;
   }
+
   return edited === null && Object.keys(merged).length === 0 ? null : merged;
 }

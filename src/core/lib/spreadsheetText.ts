@@ -1,7 +1,10 @@
 /** What begins with a plus and has spaces between its digits is a telephone number and no formula. */
 const SPACED_NUMBER = /^\+\d+(?: \d+)+$/;
 
-/** A text that begins like a formula would be run by the spreadsheet that opens the file: the apostrophe makes it a text. */
+/**
+ * A text that begins like a formula would be run by the spreadsheet that opens the file: the apostrophe makes it a
+ * text.
+ */
 export const spreadsheetText = (text: string): string =>
   SPACED_NUMBER.test(text) ? text : text.replace(/^(?=[=+\-@\t\r])/, "'");
 

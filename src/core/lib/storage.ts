@@ -12,7 +12,9 @@ export const onStorageWrite = (listener: WriteListener | undefined): void => {
 
 const kept = new Set<string>();
 
-/** What stands behind the key's own name: the value of another restaurant on this device, or one that could not be read. */
+/**
+ * What stands behind the key's own name: the value of another restaurant on this device, or one that could not be read.
+ */
 const baseOf = (name: string) => name.replace(/(?:_unreadable)?(?:@.*)?$/, "");
 
 /** Whether this value is copied on a device that may lose its storage. */
@@ -41,7 +43,10 @@ export function keptKey<Key extends string>(key: Key): Key {
 
 const replaceable = new Set<string>();
 
-/** Declares the key of a copy that the server can give again: it goes first when the device has no room for what must not be lost. */
+/**
+ * Declares the key of a copy that the server can give again: it goes first when the device has no room for what must
+ * not be lost.
+ */
 export function replaceableKey<Key extends string>(key: Key): Key {
   replaceable.add(key);
   return key;
@@ -52,7 +57,10 @@ const RESTORED_KEY = "caisse_restored_copies";
 /** Notes which values came back from their copies. A copy may be a moment older than what was lost. */
 export const noteRestored = (names: readonly string[]): void => void storage.setJson(RESTORED_KEY, names);
 
-/** Says, once, whether the value came back from its copy: what it calls unfinished may have been finished since the copy was made. */
+/**
+ * Says, once, whether the value came back from its copy: what it calls unfinished may have been finished since the copy
+ * was made.
+ */
 export function takeRestored(name: string): boolean {
   const names = storage.getJson(RESTORED_KEY);
   if (!Array.isArray(names) || !names.includes(name)) return false;
@@ -101,6 +109,7 @@ export const storage = {
   get(key: string): string | null {
     const own = ownWrites?.get(key);
     if (own !== undefined) return own;
+
     try {
       return window.localStorage.getItem(key);
     } catch {
@@ -113,6 +122,7 @@ export const storage = {
   },
   remove(key: string): void {
     if (ownWrites) return void ownWrites.set(key, null);
+
     try {
       window.localStorage.removeItem(key);
       writeListener?.(key, null);
@@ -124,6 +134,7 @@ export const storage = {
   getJson(key: string): unknown {
     const text = storage.get(key);
     if (text === null) return undefined;
+
     try {
       return JSON.parse(text) as unknown;
     } catch {

@@ -16,6 +16,7 @@ function giveRoom(most: number): void {
     setItem.call(this, key, value);
   });
 }
+
 afterEach(() => vi.restoreAllMocks());
 
 it("gives up what the server has too before anything that must not be lost", () => {

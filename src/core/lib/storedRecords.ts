@@ -4,11 +4,17 @@ import { keptKey, storage, takeRestored } from "./storage";
 interface StoredRecordsOptions<T> {
   /** Beyond this many the oldest go. */
   most?: number;
-  /** What becomes of a record that was lost and came back from its copy, which may be a moment old: it may have been done meanwhile. */
+  /**
+   * What becomes of a record that was lost and came back from its copy, which may be a moment old: it may have been
+   * done meanwhile.
+   */
   doubted?: (record: T) => T;
 }
 
-/** Records that a page writes down on the device, so that whoever comes after a reload knows of them. A device that may lose them has a copy. */
+/**
+ * Records that a page writes down on the device, so that whoever comes after a reload knows of them. A device that may
+ * lose them has a copy.
+ */
 export function storedRecords<T>(
   key: string,
   isRecord: (value: unknown) => value is T,
@@ -24,6 +30,7 @@ export function storedRecords<T>(
       ? stored()
       : [...stored().filter((record) => !unstored.some((other) => idOf(other) === idOf(record))), ...unstored];
   const watchers = new Set<() => void>();
+
   /** False when the device's storage is full. */
   const write = (records: readonly T[]): boolean => {
     let isWritten = true;
@@ -34,12 +41,17 @@ export function storedRecords<T>(
     for (const watcher of watchers) watcher();
     return isWritten;
   };
+
   if (doubted && takeRestored(key)) write(read().map(doubted));
   const without = (id: string) => read().filter((record) => idOf(record) !== id);
+
   return {
     read,
     write,
-    /** In place of the one with the same id, as the newest. Beyond `most` the oldest go. False when only this page knows of it. */
+    /**
+     * In place of the one with the same id, as the newest. Beyond `most` the oldest go. False when only this page knows
+     * of it.
+     */
     put: (record: T): boolean => write([...without(idOf(record)), record].slice(-most)),
     drop: (id: string): void => void write(without(id)),
     /** Calls back after every change, also one that another window makes. */

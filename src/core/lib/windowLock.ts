@@ -57,10 +57,12 @@ export async function withWindowLock<T>(
   work: (hasLock: () => boolean) => Promise<T>,
 ): Promise<LockedRun<T>> {
   const key = `caisse_lock_${name}`;
+
   const busy = (): LockedRun<T> | undefined => {
     const lease = readLease(key);
     return lease && lease.owner !== windowId ? { done: false, freeInMs: lease.until - Date.now() } : undefined;
   };
+
   const taken = busy();
   if (taken) return taken;
   // A storage that refuses writes is shared with nobody: there is no other window to wait for.
@@ -68,6 +70,7 @@ export async function withWindowLock<T>(
   uses.set(key, (uses.get(key) ?? 0) + 1);
   if (isShared) await wait(SETTLE_MS);
   const lost = busy();
+
   if (lost) {
     leave(key);
     return lost;
@@ -80,7 +83,9 @@ export async function withWindowLock<T>(
     writeLease(key);
     return true;
   };
+
   const renewal = setInterval(hasLock, LEASE_MS / 3);
+
   try {
     return { done: true, result: await work(hasLock) };
   } finally {

@@ -18,6 +18,7 @@ export function getAvailabilityStatus({ active, stock }: Stocked, now = currentT
   if (active === false) return "disabled";
   if (!stock) return "available";
   if (typeof stock.quantity === "number" && stock.quantity <= 0) return "out_of_stock";
+
   return stock.isAvailable === false && isStillShort(stock.temporaryUnavailableUntil, now)
     ? "temporary_unavailable"
     : "available";

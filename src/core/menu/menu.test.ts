@@ -26,6 +26,7 @@ beforeAll(async () => {
     availableDays: [],
     createdAt,
   };
+
   categories.create(R, { ...category, id: "plats", name: "Plats", order: 0 });
   categories.create(R, { ...category, id: "grill", name: "Grillades", order: 1, parentId: "plats" });
   categories.create(R, { ...category, id: "midi", name: "Midi", order: 2 });
@@ -71,6 +72,7 @@ beforeAll(async () => {
     tieredPricing: null,
     createdAt,
   };
+
   products.create(R, {
     ...product,
     id: "steak",
@@ -132,6 +134,7 @@ it("sells from the last menu, and from newer edits of the back office with their
     ],
     tieredPricing: [{ minQty: 2, price: 20 }],
   };
+
   localStorage.setItem(
     "caisse_admin_categories_cache",
     JSON.stringify([
@@ -186,6 +189,7 @@ it("reads what the server says of a product in whatever form it comes", () => {
     vatRate: "5.5",
     optionGroups: [{ optionGroup: { id: "g", type: "WHEEL", items: [{ id: "i", name: "I" }] } }],
   });
+
   expect(product).toMatchObject({
     price: 4.5,
     vatRate: 5.5,

@@ -28,18 +28,21 @@ const mapProducts = <A, B>({ items, children, ...category }: Shelf<A>, change: (
 function packMenu(menu: readonly MenuCategory[]): string {
   const groups: string[] = [];
   const places = new Map<string, number>();
+
   const placeOf = (group: OptionGroup): number => {
     const text = storedJson(group);
     const place = places.get(text) ?? groups.push(text) - 1;
     places.set(text, place);
     return place;
   };
+
   const packed = menu.map((category) =>
     mapProducts(category, ({ optionGroups, ...product }: Product): PackedProduct => ({
       ...product,
       groupPlaces: optionGroups.map(placeOf),
     })),
   );
+
   return `"categories":${storedJson(packed)},"groups":[${groups.join(",")}]`;
 }
 
@@ -48,6 +51,7 @@ function unpackMenu(packed: Shelf<PackedProduct>[], groups: OptionGroup[]): Menu
     ...product,
     optionGroups: groupPlaces.flatMap((place) => groups[place] ?? []),
   });
+
   return packed.map((category) => mapProducts(category, unpack));
 }
 
@@ -65,6 +69,7 @@ function readRecord({ key, list }: Cache): unknown {
   const record = isPacked
     ? { ...stored, categories: unpackMenu(stored.categories as Shelf<PackedProduct>[], stored.groups as OptionGroup[]) }
     : stored;
+
   lastRead.set(key, { text, record });
   return record;
 }

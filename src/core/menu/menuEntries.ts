@@ -22,8 +22,8 @@ export const entryInput = (productId: string, { priceOverride, isVisible }: Entr
 });
 
 /**
- * What has to be written for a menu to hold the `chosen` products, where it held those of `before` when the person began.
- * One that stays keeps its price; one that was hidden and is chosen anew is shown.
+ * What has to be written for a menu to hold the `chosen` products, where it held those of `before` when the person
+ * began. One that stays keeps its price; one that was hidden and is chosen anew is shown.
  */
 export function entryChanges(
   entries: readonly Entry[],
@@ -32,6 +32,7 @@ export function entryChanges(
 ): { written: MenuOverrideInput[]; removed: string[] } {
   const known = new Map(entries.map((entry) => [entry.productId, entry]));
   const isToWrite = (id: string) => !known.has(id) || (known.get(id)?.isVisible === false && !before.includes(id));
+
   return {
     written: chosen.filter(isToWrite).map((id) => ({ ...entryInput(id, known.get(id)), isVisible: true })),
     removed: before.filter((id) => known.has(id) && !chosen.includes(id)),

@@ -16,12 +16,14 @@ class Shelves {
   /** Puts the product into its main category and into each linked one, once. */
   add(product: Product, categoryLinks: unknown): void {
     const links = asList(categoryLinks).map(asRecord);
+
     for (const categoryId of new Set([product.categoryId, ...links.map((link) => link.categoryId as string)])) {
       if (!categoryId) continue;
       const products = this.products.get(categoryId);
       if (products) products.push(product);
       else this.products.set(categoryId, [product]);
     }
+
     for (const { categoryId, order } of links) {
       if (categoryId === product.categoryId || order === undefined || order === null) continue;
       const places = this.places.get(categoryId as string) ?? new Map<string, number>();
@@ -39,17 +41,22 @@ class Shelves {
     return [...products].sort((a, b) => (placeOf(a) === placeOf(b) ? 0 : placeOf(a) - placeOf(b)));
   }
 
-  /** Those of `known` in that order: nobody looks for a dish where it was not a moment ago. New ones come in by their name. */
+  /**
+   * Those of `known` in that order: nobody looks for a dish where it was not a moment ago. New ones come in by their
+   * name.
+   */
   asKnown(categoryId: string, known: readonly string[]): Product[] {
     const byName = [...(this.products.get(categoryId) ?? [])].sort((a, b) => a.name.localeCompare(b.name));
     const shelf = byName
       .filter(({ id }) => known.includes(id))
       .sort((a, b) => known.indexOf(a.id) - known.indexOf(b.id));
+
     for (const product of byName) {
       if (known.includes(product.id)) continue;
       const next = shelf.findIndex(({ name }) => name.localeCompare(product.name) > 0);
       shelf.splice(next < 0 ? shelf.length : next, 0, product);
     }
+
     return shelf;
   }
 }
@@ -79,6 +86,7 @@ function menuFromServer(answer: unknown): MenuCategory[] {
   const shelves = new Shelves();
   for (const product of listOf(answer, "products"))
     if (product.active) shelves.add(normalizeProduct(product), product.categoryLinks);
+
   return toTree(
     listOf(answer, "categories").map((category) => toMenuCategory(category, shelves.inOrder(category.id as string))),
   );
@@ -100,9 +108,11 @@ function knownOptions(lastMenu: readonly MenuCategory[]) {
   const products = flattenCategories(lastMenu).flatMap((category) => category.items);
   const ofProduct = new Map(products.map(({ id, optionGroups }) => [id, optionGroups] as const));
   const byId = new Map(products.flatMap(({ optionGroups }) => optionGroups.map((group) => [group.id, group] as const)));
+
   return (product: JsonRecord): unknown[] => {
     const known = ofProduct.get(product.id as string) ?? [];
     const named = asList(product.optionGroups).map(asRecord);
+
     return [
       ...known,
       ...named
@@ -117,9 +127,11 @@ function menuFromBackOffice(lastMenu: readonly MenuCategory[]): MenuCategory[] |
   const categories = flattenAdminCategories(asList(storage.getJson("caisse_admin_categories_cache"))).filter(
     (category) => category.active !== false,
   );
+
   if (categories.length === 0) return undefined;
   const optionGroupsOf = knownOptions(lastMenu);
   const shelves = new Shelves();
+
   for (const product of asList(storage.getJson("caisse_admin_products_cache")).map(asRecord)) {
     if (product.active === false) continue;
     shelves.add(
@@ -132,8 +144,10 @@ function menuFromBackOffice(lastMenu: readonly MenuCategory[]): MenuCategory[] |
       product.categoryLinks,
     );
   }
+
   const sorted = categories.sort((a, b) => toNumber(a.order) - toNumber(b.order));
   const known = new Map(flattenCategories(lastMenu).map(({ id, items }) => [id, items.map((item) => item.id)]));
+
   return toTree(
     sorted.map((category) =>
       toMenuCategory(category, shelves.asKnown(category.id as string, known.get(category.id as string) ?? [])),
@@ -149,11 +163,14 @@ async function fetchMenuFromServer(restaurantId: string): Promise<MenuCategory[]
   const { data } = await getClient().get<unknown>(`/api/menu/${restaurantId}`, {
     transformResponse: (answer: unknown) => answer,
   });
+
   if (typeof data !== "string") return writeMenuCache(restaurantId, menuFromServer(data));
+
   // A sign-out has emptied the storage: the menu must be there when the server is not.
   if (lastAnswer?.text !== data || lastAnswer.menu !== readMenuCache(restaurantId)) {
     lastAnswer = { text: data, menu: writeMenuCache(restaurantId, menuFromServer(JSON.parse(data))) };
   }
+
   return lastAnswer.menu;
 }
 
@@ -176,6 +193,7 @@ export async function fetchCombos(restaurantId: string): Promise<Combo[]> {
     const combos: Combo[] = asList(asRecord(data).combos ?? data)
       .map((combo) => normalizeCombo(asRecord(combo)))
       .filter((combo) => combo.active === true);
+
     return writeCombosCache(restaurantId, combos);
   } catch {
     return readCombosCache(restaurantId) ?? [];

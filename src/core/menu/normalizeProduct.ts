@@ -20,6 +20,7 @@ const GROUP_TYPES: readonly unknown[] = ["MULTIPLE", "QUANTITY", "INGREDIENT"];
 /** A product lists its groups themselves, or links that hold them. */
 function normalizeGroup(entry: JsonRecord): OptionGroup {
   const group = isRecord(entry.optionGroup) ? entry.optionGroup : entry;
+
   return {
     id: group.id as string,
     name: (group.name ?? "") as string,
@@ -42,6 +43,7 @@ const named = (product: JsonRecord, fields: ReadonlyArray<keyof Product>): Parti
 export function normalizeProduct(serverProduct: object): Product {
   const product = asRecord(serverProduct);
   const vatRate = isMissing(product.vatRate) ? Number.NaN : Number(product.vatRate);
+
   return {
     id: product.id as string,
     name: product.name as string,
@@ -67,6 +69,7 @@ const normalizeStep = (step: JsonRecord): ComboStep =>
     ...step,
     products: asList(step.products).map((entry) => {
       const choice = asRecord(entry);
+
       return {
         ...choice,
         extraPrice: toNumber(choice.extraPrice),

@@ -13,7 +13,9 @@ interface Watched {
   lowStockThreshold?: number | null | undefined;
 }
 
-/** Whether it is time to order more: everything that is counted and at its threshold or below it, also what has run out. */
+/**
+ * Whether it is time to order more: everything that is counted and at its threshold or below it, also what has run out.
+ */
 export const isAtThreshold = <T extends Watched>(stock: T): stock is T & { quantity: number } =>
   typeof stock.quantity === "number" && stock.quantity <= (stock.lowStockThreshold ?? DEFAULT_LOW_STOCK_THRESHOLD);
 
@@ -57,6 +59,7 @@ export function movedStock<Stock extends CountedStock>(stock: Stock, movement: M
   if (typeof stock.quantity !== "number") return stock;
   const quantity = countAfter(stock.quantity, movement);
   const addsSome = movement.type === "IN" || movement.type === "ADJUSTMENT";
+
   return {
     ...stock,
     quantity,

@@ -9,7 +9,10 @@ export interface Notif {
   type: NotifKind;
   /** A path of the application that the toast opens when pressed. */
   link?: string;
-  /** What must not be forgotten, such as the order whose money is in doubt: the toast stays until it is closed or settled. */
+  /**
+   * What must not be forgotten, such as the order whose money is in doubt: the toast stays until it is closed or
+   * settled.
+   */
   about?: string;
   /** What a person can do about it at once. */
   action?: { label: string; run: () => void };
@@ -60,6 +63,7 @@ export const notifStore = createStore<NotifState>()((set, get) => ({
       link ? LINKED_TOAST_MS : TOAST_MS,
       type === "error" ? message.length * READING_MS_PER_CHARACTER : 0,
     );
+
     setTimeout(() => get().removeNotif(id), shownMs);
   },
   removeNotif: (id) => {

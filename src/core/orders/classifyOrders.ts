@@ -40,6 +40,7 @@ export function computeTodayStats(orders: readonly Order[], now = new Date()): {
   const revenue = counted
     .filter((order) => REVENUE_STATUSES.includes(order.status))
     .reduce((sum, order) => sum + order.totalAmount, 0);
+
   return { orders: counted.length, revenue };
 }
 

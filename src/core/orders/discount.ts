@@ -7,6 +7,7 @@ export function applyDiscount(price: number, discount?: LineDiscount | null): nu
   if (discount.type === "free") return 0;
   const off =
     discount.type === "percent" ? (price * Math.min(100, discount.value)) / 100 : Math.min(discount.value, price);
+
   return round2(Math.max(0, price - off));
 }
 

@@ -22,6 +22,7 @@ const numberField = <K extends string>(name: K, value: unknown): Partial<Record<
 function comboOptions(selections: unknown[]): JsonRecord[] {
   return selections.map(asRecord).flatMap(({ productId, productName, extraPrice, stepName, options }) => {
     const common = { groupName: stepName, ...(productId ? { productId } : {}) };
+
     return [
       { name: productName, price: extraPrice, ...common },
       ...asList(options).map((option) => ({ name: asRecord(option).name, price: asRecord(option).price, ...common })),
@@ -42,6 +43,7 @@ function lineDiscountOf(line: JsonRecord): AppliedLineDiscount | null {
   const type = line.lineDiscountType;
   if (type !== "percent" && type !== "amount" && type !== "free") return null;
   const value = toNumber(line.lineDiscountValue);
+
   return {
     // The server knows no "free": an offered line comes back as 100 %.
     type: type === "percent" && value >= 100 ? "free" : type,
@@ -58,6 +60,7 @@ function menuItemIdOf(line: JsonRecord): string {
 
 function normalizeItem(line: JsonRecord): OrderItem {
   const note = asText(line.note);
+
   return {
     id: line.id as string,
     menuItemId: menuItemIdOf(line),
@@ -94,6 +97,7 @@ function dueOf({ due: value }: JsonRecord): Pick<Order, "due"> {
         },
       }
     : {};
+
   return {
     due: {
       total: amount("total"),
@@ -107,9 +111,13 @@ function dueOf({ due: value }: JsonRecord): Pick<Order, "due"> {
   };
 }
 
-/** The till's order out of the server's, whichever call or event brought it. Missing amounts are 0 or null, never an error. */
+/**
+ * The till's order out of the server's, whichever call or event brought it. Missing amounts are 0 or null, never an
+ * error.
+ */
 export function normalizeOrder(serverOrder: object): Order {
   const order = asRecord(serverOrder);
+
   return {
     id: order.id as string,
     orderNumber: order.orderNumber as string,

@@ -20,16 +20,21 @@ const optionOf = ({ name, price, groupName, removed, isDefault, productId }: Sel
   productId: productId ?? null,
 });
 
-/** A combo line names its choices by id. The kitchen needs their names, and no server will send them before the meal is over. */
+/**
+ * A combo line names its choices by id. The kitchen needs their names, and no server will send them before the meal is
+ * over.
+ */
 function comboChoices(
   { comboMenuId, comboSelections }: RequestLine,
   combos: readonly Combo[],
 ): OrderItemOption[] | undefined {
   const steps = combos.find((combo) => combo.id === comboMenuId)?.steps;
+
   return comboSelections?.flatMap(({ stepId, productId, selectedOptions }) => {
     const step = steps?.find(({ id }) => id === stepId);
     const choice = step?.products.find((entry) => entry.productId === productId);
     const common = { productId, ...(step ? { groupName: step.name } : {}) };
+
     return [
       ...(choice ? [{ name: choice.product.name, price: choice.extraPrice, ...common }] : []),
       ...(selectedOptions ?? []).map((option) => ({ ...optionOf(option), ...common })),
@@ -61,6 +66,7 @@ export function buildOfflineOrder(
     const priced = priceLines?.lines[index];
     const options = line.comboMenuId ? comboChoices(line, combos) : line.selectedOptions?.map(optionOf);
     const unitPrice = priced?.unitPrice ?? toNumber(line.price);
+
     return {
       id: offlineLineId(entryId, index),
       menuItemId: line.menuItemId,
@@ -79,6 +85,7 @@ export function buildOfflineOrder(
       ...(line.note?.trim() ? { note: line.note } : {}),
     };
   });
+
   return {
     id: entryId,
     orderNumber: offlineOrderNumber(entryId),

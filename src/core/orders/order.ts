@@ -81,7 +81,10 @@ export interface OrderItem {
   isHeld: boolean;
   /** When the kitchen is to prepare a dish that waits, as its ticket says it. */
   wanted?: string;
-  /** On tickets of changes, which name only what is new: the products of all its choices, null for one without. They say which cooks have the dish. */
+  /**
+   * On tickets of changes, which name only what is new: the products of all its choices, null for one without. They say
+   * which cooks have the dish.
+   */
   choices?: Array<string | null>;
   note?: string;
   firedAt: string | null;

@@ -58,7 +58,10 @@ const COLLECTS: Rights = ["process_payment"];
 
 const whileUnpaid = (rights: Rights) => ({ unpaid: rights, kitchen: rights, served: rights });
 
-/** What may be done with an order, at which stage, and who may. The till offers by this table, and the back end accepts by it. */
+/**
+ * What may be done with an order, at which stage, and who may. The till offers by this table, and the back end accepts
+ * by it.
+ */
 export const ORDER_ACTS: Readonly<Record<OrderAct, Partial<Record<OrderStage, Rights>>>> = {
   pay: whileUnpaid(COLLECTS),
   /** A sale made while the back end was away: its money is in the drawer, whoever took it. */

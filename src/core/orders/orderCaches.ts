@@ -72,6 +72,7 @@ function arrange({ keeps, limit }: Cache, orders: readonly Order[]): Order[] {
 
 /** Nearly every order is written again as it was. */
 const texts = new WeakMap<Order, string>();
+
 function textOf(order: Order): string {
   const text = texts.get(order) ?? storedJson(order);
   texts.set(order, text);
@@ -81,10 +82,12 @@ function textOf(order: Order): string {
 function store(cache: Cache, orders: readonly Order[]): Order[] {
   const kept = arrange(cache, orders);
   const text = `[${kept.map(textOf).join(",")}]`;
+
   if (storage.get(cache.key) === text || storage.set(cache.key, text)) {
     cache.text = text;
     cache.orders = kept;
   }
+
   return kept;
 }
 
@@ -107,6 +110,7 @@ function storeChanges(cache: Cache): void {
 /** The orders that the history does not hold as they are: every start brings hundreds that it knows. */
 function unknownOrders(orders: readonly Order[]): readonly Order[] {
   const known = new Map(read(history).map((order) => [order.id, order]));
+
   return orders.filter((order) => {
     const stored = known.get(order.id);
     return stored?.updatedAt !== order.updatedAt || stored.status !== order.status;
@@ -133,7 +137,9 @@ onLogout(() => [active, history].forEach(forgetChanges));
 
 export const readActiveOrdersCache = (): Order[] => [...read(active)];
 
-/** Puts orders at the head of both caches. What else they hold stays: an order that is now closed leaves the open ones. */
+/**
+ * Puts orders at the head of both caches. What else they hold stays: an order that is now closed leaves the open ones.
+ */
 export function cacheOrders(orders: readonly Order[]): void {
   if (orders.length === 0) return;
   change(active, orders);
@@ -171,6 +177,7 @@ export function queryCachedOrders(
   { status, origin }: OrderListFilters = {},
 ): OrderPage {
   const wanted = readOrderSearch(search ?? "");
+
   const matches = (order: Order): boolean => {
     if (status && status !== "ALL" && order.status !== status) return false;
     const isKiosk = Boolean(order.kioskId || order.kioskName);
@@ -178,6 +185,7 @@ export function queryCachedOrders(
     if (origin === otherOrigin) return false;
     if ("number" in wanted) return Number(getDisplayOrderNumber(order)) === Number(wanted.number);
     const text = wanted.text.toLowerCase();
+
     return (
       !text ||
       [
@@ -189,6 +197,7 @@ export function queryCachedOrders(
       ].some((part) => part?.toLowerCase().includes(text))
     );
   };
+
   const found = read(history).filter(matches);
   const totalPages = Math.max(1, Math.ceil(found.length / limit));
   const shown = Math.min(Math.max(1, page), totalPages);

@@ -13,7 +13,10 @@ export function isDeferredUnpaid({
   return paymentDeferred === true || status === "PREPARING" || status === "READY" || status === "COMPLETED";
 }
 
-/** Whether a member may do this with the order as it is. A sale that has not reached the server yet has nothing there to change. */
+/**
+ * Whether a member may do this with the order as it is. A sale that has not reached the server yet has nothing there to
+ * change.
+ */
 export function mayAct(
   act: OrderAct,
   order: Pick<Order, "id" | "status" | "paymentStatus">,

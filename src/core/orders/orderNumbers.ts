@@ -37,6 +37,7 @@ export function normalizeOrderNumberSettings(
   } = settings ?? {};
   const min = bounded(smallest, 1, MAX_NUMBER);
   const max = bounded(largest, min, MAX_NUMBER);
+
   return {
     mode: mode === "cyclic" ? "cyclic" : "daily",
     min,

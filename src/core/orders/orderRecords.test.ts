@@ -19,6 +19,7 @@ it("reads amounts as numbers or texts, and leaves out what the server did not sa
   const totals = [{ total: "12.50" }, { total: null, totalAmount: 9 }, { total: "douze" }, { total: " " }].map(
     (fields) => normalizeOrder({ ...serverOrder, ...fields }).totalAmount,
   );
+
   expect(totals).toEqual([12.5, 9, 0, 0]);
   const bare = normalizeOrder({ id: "o1" });
   expect(bare).toMatchObject({
@@ -52,6 +53,7 @@ it("lists a combo's choices as options of its line", () => {
   const selectedOptions = [
     { stepName: "Boisson", productName: "Cola", extraPrice: "0.50", options: [{ name: "Sans glace" }] },
   ];
+
   expect(itemOf({ comboMenuId: "c1", selectedOptions })?.options).toEqual([
     { name: "Cola", price: 0.5, groupName: "Boisson" },
     { name: "Sans glace", price: 0, groupName: "Boisson" },
@@ -111,6 +113,7 @@ it("sends an order without what the server works out by itself", () => {
     loyaltyRedeem: { phone: "1", points: 0 },
     deliveryCity: "Lyon",
   };
+
   expect(buildCreateOrderPayload(input)).toEqual({
     restaurantId: "r",
     items: [
@@ -141,6 +144,7 @@ it("sends an order without what the server works out by itself", () => {
     customItems: _custom,
     ...address
   } = buildOrderEditPayload({ ...input, deliveryAddress: "1 rue X" });
+
   expect(address).toEqual({ tip: 0, deliveryAddress: "1 rue X", deliveryCity: "Lyon" });
 });
 

@@ -200,6 +200,7 @@ function sentItem(line: RequestLine, isOffline: boolean): SentItem {
         })),
       }
     : sentOptions(line.selectedOptions);
+
   return {
     productId: line.menuItemId,
     quantity: line.quantity,
@@ -215,6 +216,7 @@ const isCustomLine = (line: RequestLine): boolean => line.menuItemId.startsWith(
 export function buildCreateOrderPayload(input: RegisterOrderInput): CreateOrderPayload {
   const customItems = input.items.filter(isCustomLine).map(sentCustomItem);
   const deferReason = input.deferReason?.trim().slice(0, DEFER_REASON_LENGTH);
+
   return {
     restaurantId: input.restaurantId,
     items: input.items
@@ -257,12 +259,14 @@ export function buildCreateOrderPayload(input: RegisterOrderInput): CreateOrderP
 /** An edit keeps the order's restaurant, customer, note, table and loyalty use as they are. */
 export function buildOrderEditPayload(input: RegisterOrderInput): OrderEditPayload {
   const { items, customItems, discount, tip, applyFormulas, serviceMode, ...rest } = buildCreateOrderPayload(input);
+
   return {
     items,
     ...(customItems ? { customItems } : {}),
     tip: tip ?? 0,
     ...whenSet({ discount, applyFormulas, serviceMode }),
-    // A plain server may refuse a null. Our back end takes an address whole: the door code of the former one does not stay.
+    // A plain server may refuse a null. Our back end takes an address whole: the door code of the former one does not
+    // stay.
     ...(rest.deliveryAddress ? whenSet(Object.fromEntries(DELIVERY_FIELDS.map((field) => [field, rest[field]]))) : {}),
   };
 }

@@ -54,11 +54,13 @@ it("loses no open order when one is closed between two pages", async () => {
   const before = ids(await fetchActiveOrders());
   const [newest, ...others] = before.filter((id) => !id.startsWith("offline-"));
   let isClosed = false;
+
   backEnd.faults.dropAnswer = ({ url }) => {
     if (url.includes("status=ACTIVE") && !isClosed) store.patch("bistro", newest ?? "", { status: "COMPLETED" });
     isClosed = true;
     return false;
   };
+
   const read = ids(await fetchActiveOrders());
   backEnd.faults.dropAnswer = () => false;
   expect(others.filter((id) => !read.includes(id))).toEqual([]);
@@ -90,6 +92,7 @@ it("adds to an order once, though the answer was lost", async () => {
     order: 0,
     allergens: [],
   };
+
   store.products.create("bistro", { ...product, pricingType: "UNIT", tieredPricing: null, createdAt: "2026-01-01" });
   const { order: taken } = await createOrder(sale("thé"));
   const edit = { add: [{ productId: "cafe", quantity: 1 }] };
@@ -124,6 +127,7 @@ it("stores a busy minute at once, and a sale that only this device knows immedia
   vi.useFakeTimers();
   const write = vi.spyOn(storage, "set");
   const stored = () => ids(JSON.parse(localStorage.getItem("caisse_active_orders_cache") ?? "[]") as Order[]).sort();
+
   try {
     for (let moved = 0; moved < 20; moved += 1)
       cacheOrder(order("busy", { status: moved % 2 ? "READY" : "PREPARING" }));
@@ -155,6 +159,7 @@ it("shows a sale made offline with its price, its notes and the choices of its c
       comboSelections: [{ stepId: "s", productId: "cola" }],
     },
   ];
+
   localStorage.setItem(
     "caisse_combos_cache",
     JSON.stringify([
@@ -171,6 +176,7 @@ it("shows a sale made offline with its price, its notes and the choices of its c
     { restaurantId: "bistro", items, discount: { type: "percent", value: 10 }, tip: 1, serviceMode: "TAKEAWAY" },
     "CARD",
   );
+
   expect(offline).toMatchObject({
     orderNumber: "OFF-C9E41B",
     totalAmount: 6.58,

@@ -46,30 +46,38 @@ export async function readActiveOrders(): Promise<Order[]> {
   const readPage = async (page: number) => {
     const params = { status: "ACTIVE", limit: ACTIVE_PAGE_SIZE, ...(page > 1 ? { page } : {}) };
     const { data } = await getClient().get<unknown>("/api/admin/orders", { params });
+
     return {
       orders: takeOrders(data),
       total: toNumber(asRecord(data).total),
       totalPages: toNumber(asRecord(data).totalPages, 1),
     };
   };
+
   /** A busy evening has more open orders than one page holds: the rest must not vanish from the board. */
   const readAll = async () => {
     const { orders, total, totalPages } = await readPage(1);
     let isWhole = true;
+
     for (let page = 2; page <= Math.min(totalPages, MAX_ACTIVE_PAGES); page += 1) {
       const next = await readPage(page);
       orders.push(...next.orders);
       // An order that was closed meanwhile moved another one up, to a page that was read already.
       isWhole &&= next.total >= total;
     }
+
     return { orders, isWhole };
   };
+
   let read = await readAll();
   for (let again = 0; again < MAX_READS_AGAIN && !read.isWhole; again += 1) read = await readAll();
   return read.orders;
 }
 
-/** The same with the sales that wait in the offline queue; while the server is out of reach, as this till remembers them. */
+/**
+ * The same with the sales that wait in the offline queue; while the server is out of reach, as this till remembers
+ * them.
+ */
 export async function fetchActiveOrders(): Promise<Order[]> {
   try {
     // Not read back from storage: when storage is full it still holds the former list.
@@ -97,12 +105,14 @@ export async function fetchOrders(
     ...(origin && origin !== "ALL" ? { origin } : {}),
     ...extra,
   };
+
   try {
     const { data } = await getClient().get<unknown>("/api/admin/orders", { params, ...(signal ? { signal } : {}) });
     const orders = takeOrders(data);
     // A page is never the whole list of open orders: it brings its copies up to date and removes none.
     cacheOrders(orders);
     const answer = asRecord(data);
+
     return {
       orders,
       total: toNumber(answer.total),
@@ -126,6 +136,7 @@ export async function createOrder(input: RegisterOrderInput): Promise<{ order: O
     "/api/orders",
     buildCreateOrderPayload({ ...input, idempotencyKey: input.idempotencyKey || uuid() }),
   );
+
   return { order: takeOrder(data) };
 }
 
@@ -144,7 +155,10 @@ export const fullEditOrder = async (
 
 export const fireItemPath = (orderId: string, itemId: string): string => `/api/orders/${orderId}/items/${itemId}/fire`;
 
-/** `printsItself`: our back end then writes no ticket. `isKitchenTold`: somebody else has called for the dish, and that paper is out. */
+/**
+ * `printsItself`: our back end then writes no ticket. `isKitchenTold`: somebody else has called for the dish, and that
+ * paper is out.
+ */
 export async function fireOrderItem(
   orderId: string,
   itemId: string,
@@ -154,6 +168,7 @@ export async function fireOrderItem(
     fireItemPath(orderId, itemId),
     printsItself ? { printsItself } : undefined,
   );
+
   return { order: takeOrder(data), isKitchenTold: asRecord(data).isKitchenTold === true };
 }
 
@@ -173,7 +188,10 @@ export interface OrderItemsEdit {
   }>;
 }
 
-/** What a table says beside a change of one of its dishes. With another `seen`, the change is refused with `ORDER_CHANGED`. */
+/**
+ * What a table says beside a change of one of its dishes. With another `seen`, the change is refused with
+ * `ORDER_CHANGED`.
+ */
 export interface SaidByTable {
   name?: string | undefined;
   seen?: SeenLine | undefined;
@@ -201,7 +219,8 @@ const balanceOf = (orderId: string): string => `balance:${orderId}`;
 /** Changes a paid order; what the change costs is collected or credited afterwards. */
 export async function adjustOrder(orderId: string, body: OrderItemsEdit, key: string): Promise<OrderAdjustment> {
   const answer = await sendKeyed("patch", `/api/orders/${orderId}/adjust`, body, key);
-  // The next balance is a new payment, even when it is the same amount: under the old key the server would answer with the earlier one.
+  // The next balance is a new payment, even when it is the same amount: under the old key the server would answer with
+  // the earlier one.
   endEntry(balanceOf(orderId));
   const { delta, deltaKind, creditNoteCode } = asRecord(answer) as unknown as OrderAdjustment;
   return { order: takeOrder(answer), delta, deltaKind, creditNoteCode };
@@ -247,7 +266,10 @@ export interface Refund {
   returned?: GivenBack[];
 }
 
-/** Gives back the whole order, or only the lines named. Asked again after a lost answer, it says the same: somebody has to hand that money over. */
+/**
+ * Gives back the whole order, or only the lines named. Asked again after a lost answer, it says the same: somebody has
+ * to hand that money over.
+ */
 export async function refundOrder(orderId: string, reason?: string, itemIds?: string[]): Promise<Refund> {
   const body = { ...(reason ? { reason } : {}), ...(itemIds?.length ? { itemIds } : {}), deviceId: getDeviceId() };
   const about = aboutGivenBack(orderId);
@@ -262,6 +284,7 @@ export async function refundOrder(orderId: string, reason?: string, itemIds?: st
   const returned = asList(answer.returned)
     .map(asRecord)
     .map(({ method, amount }) => ({ method: String(method), amount: toNumber(amount) }));
+
   return { refundAmount: toNumber(answer.refundAmount), ...(answer.returned ? { returned } : {}) };
 }
 
@@ -294,6 +317,7 @@ export async function exportOrdersCsv({ search, from, to }: OrdersExport, signal
     timeout: 0,
     ...(signal ? { signal } : {}),
   });
+
   await saveOrShareFile(`commandes-${new Date().toISOString().slice(0, 10)}.csv`, data);
 }
 
@@ -312,6 +336,7 @@ export async function cancelOrderItem(
     key,
     headersOf(table),
   );
+
   return { orderCancelled: Boolean(asRecord(answer).orderCancelled) };
 }
 
@@ -337,6 +362,7 @@ export async function splitOrderItem(
   const order = asRecord(answer.order);
   const items = asList(order.items);
   const movedId = items.length === 1 ? asText(asRecord(items[0]).id) : undefined;
+
   return {
     orderId: order.id as string,
     ...(movedId ? { itemId: movedId } : {}),
@@ -364,6 +390,7 @@ export async function setOrderItemDiscount(
     key,
     seenLineHeader(seen),
   );
+
   return (asRecord(answer).itemId as string | undefined) ?? itemId;
 }
 

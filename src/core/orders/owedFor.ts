@@ -2,7 +2,9 @@ import { round2 } from "@/core/lib/money";
 import { OFFLINE_ORDER_PREFIX, type Order } from "./order";
 import { isMoneyTaken, type OrderDue } from "./orderActs";
 
-/** What is owed for an order. One that does not say so itself is added up here, without a deposit: see `withDeposit`. */
+/**
+ * What is owed for an order. One that does not say so itself is added up here, without a deposit: see `withDeposit`.
+ */
 export function owedFor({
   due,
   totalAmount: total,

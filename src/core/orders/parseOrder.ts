@@ -75,6 +75,7 @@ const serverOrder = z.looseObject({
   autoClosedAt: z.nullish(moment),
   items: z.optional(z.array(serverLine)),
 });
+
 export type ServerOrder = z.infer<typeof serverOrder>;
 
 export function parseOrderResponse(value: unknown): ServerOrder {

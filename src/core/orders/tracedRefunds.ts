@@ -15,6 +15,7 @@ export async function refundedByTrace(orderId: string): Promise<number> {
   const refunds = await refundsOf(orderId).catch((error: unknown) =>
     readFailure(error).kind === "refused" ? [] : Promise.reject(error),
   );
+
   return refunds.reduce((sum, refund) => sum + amountOf(refund), 0);
 }
 
@@ -30,7 +31,10 @@ export const refundsBefore = async (orderId: string): Promise<RefundsBefore> => 
   by: authStore.getState().user?.name ?? undefined,
 });
 
-/** The refund that was asked for then, if it was made. One of a colleague must not pass for it: that money is handed over already. */
+/**
+ * The refund that was asked for then, if it was made. One of a colleague must not pass for it: that money is handed
+ * over already.
+ */
 export async function refundSince(
   orderId: string,
   { ids, by }: RefundsBefore,

@@ -15,6 +15,7 @@ export function unitsApart(some: readonly Dish[], others: readonly Dish[]): numb
   const counts = new Map<string, number>();
   const count = (dishes: readonly Dish[], sign: 1 | -1) =>
     dishes.forEach((dish) => void counts.set(keyOf(dish), (counts.get(keyOf(dish)) ?? 0) + sign * dish.quantity));
+
   count(some, 1);
   count(others, -1);
   return [...counts.values()].reduce((sum, difference) => sum + Math.abs(difference), 0);

@@ -10,7 +10,10 @@ import { getDeviceId } from "@/core/session/device";
 import { type LoyaltyResult, parseLoyaltyResult } from "./loyaltyResult";
 import type { PaymentDetails } from "./paymentDetails";
 
-/** Not checked as other answers with an order are: the money is booked, and an odd field must not look like a failed payment. */
+/**
+ * Not checked as other answers with an order are: the money is booked, and an odd field must not look like a failed
+ * payment.
+ */
 function takeOrder(answer: unknown): Order {
   const order = normalizeOrder(asRecord(asRecord(answer).order));
   cacheOrder(order);
@@ -36,6 +39,7 @@ export async function startCounterPayment(orderId: string, opening: PaymentOpeni
     deviceId: getDeviceId(),
     ...opening,
   });
+
   return { order: takeOrder(data) };
 }
 
@@ -61,7 +65,10 @@ export async function confirmCounterPayment(
 export const unansweredConfirmations = (orderId: string) =>
   unansweredPosts(/^\/api\/payments\/counter\/(confirm)$/).filter(({ body }) => asRecord(body).orderId === orderId);
 
-/** Gives the counter payment up; the order comes back as the server then holds it. The kitchen reads why, and of which table. */
+/**
+ * Gives the counter payment up; the order comes back as the server then holds it. The kitchen reads why, and of which
+ * table.
+ */
 export async function rejectCounterPayment(
   orderId: string,
   why?: { reason: string; table: string },
@@ -72,5 +79,6 @@ export async function rejectCounterPayment(
     { orderId, ...(why ? { reason: why.reason } : {}) },
     { headers: tableHeader(why?.table) },
   );
+
   return { order: takeOrder(data) };
 }

@@ -18,10 +18,12 @@ export interface LoyaltyResult {
 
 const nonNegative = (value: unknown): number | null =>
   typeof value === "number" && Number.isFinite(value) && value >= 0 ? value : null;
+
 const whole = (value: unknown): number | null => {
   const number = nonNegative(value);
   return number === null ? null : Math.floor(number);
 };
+
 const filledText = (value: unknown): string | null => asText(value)?.trim() || null;
 
 function parseNextReward(value: unknown): LoyaltyResult["nextReward"] {
@@ -36,6 +38,7 @@ export function parseLoyaltyResult(value: unknown): LoyaltyResult | undefined {
   const { mode } = value;
   const balance = whole(value.balance);
   if ((mode !== "POINTS" && mode !== "STAMPS" && mode !== "REWARDS") || balance === null) return undefined;
+
   return {
     mode,
     pointsEarned: whole(value.pointsEarned) ?? 0,

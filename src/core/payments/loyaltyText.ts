@@ -7,6 +7,7 @@ function pointsText({ pointsEarned, balance }: LoyaltyResult, balanceEuros: numb
   const money = balanceEuros === null ? "" : ` (${balanceEuros.toFixed(2).replace(".", ",")} ${currencySymbol()})`;
   const balanceText = `${countPoints(balance)}${money}`;
   if (pointsEarned <= 0) return tr("Solde fidélité : {{p0}}", { p0: balanceText });
+
   return tr("+{{p0}} {{p1}} fidélité — solde {{p2}}", {
     p0: pointsEarned,
     p1: pointsEarned > 1 ? tr("points") : tr("point"),
@@ -17,12 +18,15 @@ function pointsText({ pointsEarned, balance }: LoyaltyResult, balanceEuros: numb
 function rewardsText(result: LoyaltyResult): string {
   const points = pointsText(result, null);
   const { rewardsAvailable, rewardName, nextReward } = result;
+
   if (rewardsAvailable) {
     const available = rewardName
       ? tr("récompense disponible : {{p0}}", { p0: rewardName })
       : trPlural(rewardsAvailable, "{{n}} récompense disponible en caisse", "{{n}} récompenses disponibles en caisse");
+
     return `${points} · ${available}`;
   }
+
   return nextReward
     ? tr("{{p0}} · encore {{p1}} avant vos {{p2}} offertes", {
         p0: points,
@@ -38,6 +42,7 @@ function stampsText({ stampsRequired, balance, rewardsAvailable, rewardName }: L
   if ((rewardsAvailable ?? Math.floor(balance / stampsRequired)) >= 1)
     return tr("Carte complète : {{p0}} est offert à votre prochaine commande (en caisse)", { p0: reward });
   const stamps = balance % stampsRequired;
+
   return tr("{{p0}}/{{p1}} tampons — encore {{p2}} avant {{p3}} offert", {
     p0: stamps,
     p1: stampsRequired,
@@ -58,6 +63,7 @@ export function formatLoyaltyResult(
 ): string | undefined {
   if (!result) return undefined;
   const text = textOf(result);
+
   return stripAccents
     ? text
         ?.normalize("NFD")

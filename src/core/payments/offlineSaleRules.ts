@@ -38,12 +38,14 @@ export function getOfflinePaymentBlocker({
     return tr("Remise de groupe client verifiee par le serveur : reconnectez avant de valider");
   if (payload.serviceMode === "DELIVERY") return tr("Livraison indisponible hors-ligne : reconnectez avant de valider");
   const parts = details?.payments ?? [];
+
   if (
     method === "MIXED" &&
     (parts.length === 0 || parts.some((part) => !OFFLINE_PAYMENT_METHODS.includes(part.method)))
   ) {
     return tr("Paiement partage hors-ligne : seulement especes, ticket restaurant et paiement comptoir");
   }
+
   return undefined;
 }
 
@@ -98,24 +100,29 @@ export function buildOfflinePriceLines({
   vatRateOf,
 }: OfflinePricing): OfflinePriceLines {
   const namesByLine = new Map<string, Set<string>>();
+
   for (const { name, allocations } of formula?.applications ?? []) {
     for (const { key, discount } of allocations) {
       if (discount > 0) namesByLine.set(key, (namesByLine.get(key) ?? new Set()).add(name));
     }
   }
+
   const formulaDiscountOf = (cartId: string): number => {
     const discounts = formula?.lineDiscounts;
+
     return round2(
       (discounts instanceof Map
         ? discounts.get(cartId)
         : (discounts as Record<string, number> | undefined)?.[cartId]) ?? 0,
     );
   };
+
   const lines = items.map((item): OfflinePriceLine => {
     const unit = applyDiscount(item.price, item.lineDiscount);
     const formulaDiscount = formulaDiscountOf(item.cartId);
     const totalPrice = round2(Math.max(0, unit * item.quantity - formulaDiscount));
     const taxRate = vatRateOf(item.menuItemId);
+
     return {
       unitPrice: item.quantity > 0 ? round2(totalPrice / item.quantity) : unit,
       totalPrice,
@@ -129,5 +136,6 @@ export function buildOfflinePriceLines({
           : null,
     };
   });
+
   return { lines, discountAmount: round2(discountAmount), total: round2(total) };
 }

@@ -35,6 +35,7 @@ export function cardAmountToCharge(method: CheckoutMethod, details: PaymentDetai
 
 export function mixedCardRuleError(method: CheckoutMethod, details?: PaymentDetails): string | undefined {
   if (method !== "MIXED" || cardParts(details).length <= 1) return undefined;
+
   return tr(
     "Une seule part carte par encaissement : regroupez les parts carte ou encaissez chaque carte en TPE autonome (paiement comptoir)",
   );
@@ -95,7 +96,10 @@ export const isOrderAlreadyConfirmed = (error: unknown): boolean => isRefusal(er
 /** The server cannot confirm yet: wait and try again. */
 export const isOrderNotReady = (error: unknown): boolean => isRefusal(error, "ORDER_NOT_READY");
 
-/** What the customer pays with is not worth it: a credit note that another till has taken meanwhile, too much in vouchers. Asking again changes nothing. */
+/**
+ * What the customer pays with is not worth it: a credit note that another till has taken meanwhile, too much in
+ * vouchers. Asking again changes nothing.
+ */
 export const isMeansRefused = (error: unknown): boolean =>
   ["CREDIT_NOTE_INVALID", "CREDIT_NOTE_TOO_SMALL", "MEAL_VOUCHER_CAP"].some((code) => isRefusal(error, code));
 

@@ -87,6 +87,7 @@ it("prices the lines of an offline sale with their discounts and deals", () => {
     total: 8,
     vatRateOf: (id) => (id === "p" ? 10 : null),
   });
+
   expect(priced.lines).toEqual([
     {
       unitPrice: 4.5,

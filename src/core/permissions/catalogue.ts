@@ -112,7 +112,9 @@ export const PERMISSION_KEYS: readonly PermissionKey[] = [...RIGHTS.keys()];
 
 const isPermissionKey = (value: unknown): value is PermissionKey => RIGHTS.has(value as PermissionKey);
 
-/** The groups as the team screens show them. Labels are read at the moment of display, so that they follow the language. */
+/**
+ * The groups as the team screens show them. Labels are read at the moment of display, so that they follow the language.
+ */
 export const PERMISSION_GROUPS: ReadonlyArray<{
   readonly id: string;
   readonly label: string;

@@ -14,6 +14,7 @@ beforeAll(async () => {
 afterAll(() => server.dispose());
 
 const ids = new Map<UserRole, string>();
+
 function signIn(role: UserRole) {
   const { sessions } = server.context;
   const id = ids.get(role) ?? server.addMember("bistro", `${role}@example.com`, role);
@@ -28,6 +29,7 @@ function signIn(role: UserRole) {
     );
   permissionsStore.getState().setMine(null);
 }
+
 const can = (key: Parameters<ReturnType<typeof getPermissions>["can"]>[0]) => getPermissions().can(key);
 
 it("falls back on the role until the member's own list is there, and takes an empty list at its word", () => {

@@ -22,6 +22,7 @@ export const permissionsStore = createStore<PermissionsState>()((set) => ({
   load: async () => {
     const userId = authStore.getState().user?.id;
     const isNews = ask();
+
     try {
       const { mine } = await fetchTeamPermissions();
       // A manager's list that arrives after the cashier signed in must not become the cashier's.
@@ -39,6 +40,7 @@ export async function refreshRights(): Promise<void> {
   } catch (error) {
     reportError("permissions:user", error);
   }
+
   await permissionsStore.getState().load();
 }
 

@@ -7,6 +7,7 @@ function copyThroughField(text: string): boolean {
   field.style.opacity = "0";
   document.body.append(field);
   field.select();
+
   try {
     return document.execCommand("copy");
   } catch {

@@ -82,7 +82,10 @@ export interface DesktopShell {
     onTranscript: (callback: (report: VoiceReport) => void) => () => void;
   };
   printer?: {
-    /** A ticket with a number that it had before is not printed again. `handedOverAt`: when an earlier page gave it that number. */
+    /**
+     * A ticket with a number that it had before is not printed again. `handedOverAt`: when an earlier page gave it that
+     * number.
+     */
     print: (payload: unknown, number?: string, handedOverAt?: number) => Promise<ShellResult>;
     /** Whether it knows tickets by their numbers. */
     remembersPrints?: boolean;

@@ -1,4 +1,7 @@
-/** What stands before a printer's address: that it prints labels to stick on the products, and how wide its paper is. In either order. */
+/**
+ * What stands before a printer's address: that it prints labels to stick on the products, and how wide its paper is. In
+ * either order.
+ */
 interface PrinterAddress {
   address: string;
   isLabelPrinter: boolean;
@@ -10,6 +13,7 @@ const LABEL_MARK = "tspl:";
 export function readPrinterAddress(path: string): PrinterAddress {
   const marks = /^(?:(?:tspl|58mm|80mm):)*/.exec(path)?.[0] ?? "";
   const width = /58|80/.exec(marks)?.[0];
+
   return {
     address: path.slice(marks.length),
     isLabelPrinter: marks.includes(LABEL_MARK),

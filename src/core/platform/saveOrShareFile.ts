@@ -29,21 +29,26 @@ function download(name: string, data: Blob) {
   setTimeout(() => URL.revokeObjectURL(url), 1000);
 }
 
-/** Hands a file to the person: the share sheet on phones and tablets, a download elsewhere. Failures reach the caller. */
+/**
+ * Hands a file to the person: the share sheet on phones and tablets, a download elsewhere. Failures reach the caller.
+ */
 export async function saveOrShareFile(
   fileName: string,
   content: string | Blob | ArrayBuffer | Uint8Array<ArrayBuffer>,
   contentType = "text/csv",
 ): Promise<void> {
   const name = safeFileName(fileName);
+
   if (isNativePlatform()) {
     const files = requireNativePlugin("files");
     const address = await files.write(
       typeof content === "string" ? { name, text: content } : { name, base64: toBase64(await bytesOf(content)) },
     );
+
     await files.share({ title: name, dialogTitle: name, files: [address] });
     return;
   }
+
   if (content instanceof Blob) download(name, content);
   else
     download(

@@ -37,6 +37,7 @@ export interface AuthState {
 function storedRecord<T>(key: string): T | null {
   const text = storage.get(key);
   if (text === null) return null;
+
   try {
     const value = JSON.parse(text) as unknown;
     return isRecord(value) ? (value as T) : null;

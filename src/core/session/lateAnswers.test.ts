@@ -11,6 +11,7 @@ const signIn = (restaurantId: string) =>
   authStore
     .getState()
     .setAuth("token", { id: "ana", email: "ana@bistro.test", name: "Ana", role: "CASHIER", restaurantId }, "");
+
 let answers: PendingAnswer<{ data: unknown }>[];
 beforeEach(() => {
   answers = [];

@@ -9,6 +9,7 @@ import { isKeptToken, TOKEN_KEY } from "./tokenVault";
 function keptSession(): { token: string; userId: unknown } | undefined {
   const token = storage.get(TOKEN_KEY);
   const user = storage.getJson("caisse_user");
+
   return token !== null && isRecord(user) && !isKeptToken(authStore.getState().token)
     ? { token, userId: user.id }
     : undefined;

@@ -7,9 +7,11 @@ import { sameRestaurant } from "./sameRestaurant";
 export function createQuestions(): () => () => boolean {
   let asked = 0;
   let answered = 0;
+
   return () => {
     const number = ++asked;
     const isHere = sameRestaurant();
+
     return () => {
       if (number < answered || !isHere()) return false;
       answered = number;

@@ -104,6 +104,7 @@ const DEVICE_FIELDS: Readonly<Record<string, readonly string[]>> = {
 function deviceFieldsCarriedOver(key: string, previousValue: string | null): string | null {
   const fields = DEVICE_FIELDS[key];
   if (!fields || previousValue === null) return null;
+
   try {
     const layout = JSON.parse(previousValue) as unknown;
     if (!isRecord(layout)) return null;
@@ -145,6 +146,7 @@ function park(key: string, value: string, restaurantId: string) {
 
 function swapRestaurantScopedKeys(previousId: string, nextId: string) {
   if (previousId === nextId) return;
+
   for (const key of RESTAURANT_SCOPED_KEYS) {
     const current = storage.get(key);
     if (current === null) storage.remove(parkedKey(key, previousId));

@@ -16,9 +16,9 @@ const refuses = (url: string, token: string): Promise<boolean> =>
     .catch((error: unknown) => failedAnswer(error).status === 401);
 
 /**
- * Brings the till back to the restaurant's server. Earlier versions of the shell wrote their own address over it at each
- * start; the shell's configuration still has the one of the last sign-in. That may have been another browser's, so a
- * session of this machine's own server stays there.
+ * Brings the till back to the restaurant's server. Earlier versions of the shell wrote their own address over it at
+ * each start; the shell's configuration still has the one of the last sign-in. That may have been another browser's, so
+ * a session of this machine's own server stays there.
  */
 export async function returnToServerBefore(): Promise<void> {
   const { apiUrl, token, setApiUrl } = authStore.getState();

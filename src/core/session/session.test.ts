@@ -78,6 +78,7 @@ describe("several restaurants on one device", () => {
     const creperie = Object.fromEntries(
       RESTAURANT_SCOPED_KEYS.map((key) => [key, localStorage.getItem(key)]).filter(([, value]) => value !== null),
     );
+
     // The paper and the cutter stay those of the device.
     expect(creperie).toEqual({
       caisse_receipt_customization: JSON.stringify({ paperWidth: 58, cutFeedLines: 4 }),
@@ -115,14 +116,17 @@ describe("several restaurants on one device", () => {
     const tables = "T".repeat(50_000);
     localStorage.setItem("caisse_table_data", tables);
     const real = localStorage;
+
     const setItem = (key: string, value: string) => {
       const used = Object.keys(real).reduce(
         (sum, stored) => sum + (stored === key ? 0 : (real.getItem(stored)?.length ?? 0)),
         0,
       );
+
       if (used + value.length > 60_000) throw new DOMException("full", "QuotaExceededError");
       real.setItem(key, value);
     };
+
     vi.stubGlobal("localStorage", {
       getItem: (key: string) => real.getItem(key),
       removeItem: (key: string) => real.removeItem(key),
@@ -145,6 +149,7 @@ describe("the account", () => {
       siret: null,
       tvaNumber: null,
     });
+
     authStore.getState().setRestaurantInfo(info);
     await signIn("leo@bistro.test");
     expect(authStore.getState().restaurantInfo).toEqual(await fetchRestaurantInfo());
@@ -250,6 +255,7 @@ describe("the token", () => {
 
 it("goes back to the restaurant's server where an earlier version of the shell put itself in its place, and leaves its own restaurants", async () => {
   const { token, user } = await loginWithPassword("", "ana@bistro.test", PASSWORD);
+
   const returns = async (session: string | null, signedInAt: string) => {
     globalThis.varnoShell = { config: { read: async () => ({ apiUrl: signedInAt }), write: async () => undefined } };
     authStore.setState({ token: session, user, apiUrl: backEnd.url });
@@ -257,6 +263,7 @@ it("goes back to the restaurant's server where an earlier version of the shell p
     globalThis.varnoShell = undefined;
     return authStore.getState().apiUrl;
   };
+
   const restaurants = "https://caisse.example";
   expect([await returns("of the restaurant's server", restaurants), await returns(null, `${restaurants}/`)]).toEqual([
     restaurants,
@@ -274,12 +281,15 @@ describe("two windows of one browser", () => {
     localStorage.getItem("caisse_token"),
     JSON.parse(localStorage.getItem("caisse_user") ?? "null")?.email,
   ];
+
   let windows: TillWindow[] = [];
+
   const open = async () => {
     const window = await openWindow();
     windows.push(window);
     return window;
   };
+
   afterEach(() => {
     for (const window of windows) window.close();
     windows = [];
@@ -316,10 +326,12 @@ describe("two windows of one browser", () => {
     const own = till.auth.getState().token;
     const other = await open();
     const real = localStorage;
+
     const setItem = (key: string, newValue: string) => {
       real.setItem(key, newValue);
       globalThis.dispatchEvent(Object.assign(new Event("storage"), { key, newValue }));
     };
+
     vi.stubGlobal("localStorage", {
       getItem: (key: string) => real.getItem(key),
       removeItem: (key: string) => real.removeItem(key),
@@ -353,6 +365,7 @@ describe("two windows of one browser", () => {
     let isPaying = true;
     sleeping.setPaymentProbe(() => isPaying);
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+
     for (const reloads of [0, 1]) {
       expect(await statusOf(sleeping.ask())).toBe(401);
       expect(reload).not.toHaveBeenCalled();
@@ -364,6 +377,7 @@ describe("two windows of one browser", () => {
       ]);
       isPaying = false;
     }
+
     expect(await statusOf(till.ask())).toBe(200);
   });
 });

@@ -23,6 +23,7 @@ const settled = () => new Promise((resolve) => setTimeout(resolve, 20));
 
 describe("in the desktop shell", () => {
   let config: ShellConfig;
+
   const openShell = (options: { available?: boolean; config?: ShellConfig } = {}) => {
     config = options.config ?? {};
     globalThis.varnoShell = {

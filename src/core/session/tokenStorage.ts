@@ -29,6 +29,7 @@ export async function hydrateAuthFromDesktopShell(): Promise<void> {
   const shell = getDesktopShell();
   // The second-screen window shares the page but has no business with the session.
   if (!shell?.secret || globalThis.location?.hash.startsWith("#/display")) return;
+
   try {
     if (!(await shell.secret.isAvailable())) return;
     const local = storage.get(TOKEN_KEY);
@@ -48,15 +49,18 @@ export async function hydrateAuthFromDesktopShell(): Promise<void> {
 /** On phones and tablets: the same with the app's secure storage. */
 export async function hydrateAuthFromNative(): Promise<void> {
   if (!isNativePlatform()) return;
+
   try {
     const available = await waitForSecureStorage();
     const local = storage.get(TOKEN_KEY);
+
     if (local) {
       setSessionToken(local);
       if (available && (await secureStorageSet(TOKEN_KEY, local)) && (await secureStorageGet(TOKEN_KEY, [])) === local)
         storage.remove(TOKEN_KEY);
       return;
     }
+
     const token = available ? await secureStorageGet(TOKEN_KEY) : null;
     if (!token) return;
     setSessionToken(token);

@@ -14,10 +14,12 @@ const RETRY_DELAYS_MS: readonly number[] = [300, 600, 1000, 1500, 2000];
 /** The secure storage of a phone may need some seconds after a start of the device. */
 export async function waitForSecureStorage(): Promise<boolean> {
   if (!isNativePlatform()) return false;
+
   for (let tries = 0; ; tries += 1) {
     const answer = await Promise.resolve()
       .then(() => requireNativePlugin("KeloSecureStorage").isAvailable())
       .catch(() => undefined);
+
     if (answer?.available === true) return true;
     const delay = RETRY_DELAYS_MS[tries];
     if (delay === undefined) return false;
@@ -27,6 +29,7 @@ export async function waitForSecureStorage(): Promise<boolean> {
 
 export async function secureStorageSet(key: string, value: string): Promise<boolean> {
   if (!isNativePlatform()) return false;
+
   try {
     return (await requireNativePlugin("KeloSecureStorage").set({ key, value })).ok === true;
   } catch {
@@ -39,6 +42,7 @@ export async function secureStorageGet(
   delays: readonly number[] = RETRY_DELAYS_MS,
 ): Promise<string | null> {
   if (!isNativePlatform()) return null;
+
   for (let tries = 0; ; tries += 1) {
     try {
       const { value } = await requireNativePlugin("KeloSecureStorage").get({ key });
@@ -74,16 +78,19 @@ async function saveInNativeStore(token: string, isCurrent: () => boolean) {
 async function saveSessionToDesktopShell(token: string, apiUrl: string) {
   const { secret, config } = getDesktopShell() ?? {};
   let saved = !secret;
+
   try {
     if (secret && (await secret.isAvailable())) saved = (await secret.set(TOKEN_KEY, token)).ok === true;
   } catch (error) {
     console.error("[session] secret store", error);
   }
+
   try {
     await config?.write({ apiUrl });
   } catch (error) {
     console.error("[session] shell configuration", error);
   }
+
   if (!saved)
     notifStore
       .getState()
@@ -91,8 +98,8 @@ async function saveSessionToDesktopShell(token: string, apiUrl: string) {
 }
 
 /**
- * Whether what the device keeps is the session with this token. The windows of a browser share one place for it: another
- * one may have signed somebody else in since, or signed out. Secure stores have one window.
+ * Whether what the device keeps is the session with this token. The windows of a browser share one place for it:
+ * another one may have signed somebody else in since, or signed out. Secure stores have one window.
  */
 export const isKeptToken = (token: string | null): boolean =>
   Boolean(getDesktopShell()?.secret) || isNativePlatform() || storage.get(TOKEN_KEY) === token;

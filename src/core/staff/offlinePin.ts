@@ -45,7 +45,10 @@ async function derive(pin: string, salt: string, cost: number): Promise<PinDiges
   return { salt, cost, known: bytesToHex(bytes.subarray(0, HALF)), key: bytes.subarray(HALF) };
 }
 
-/** The same PIN and salt give the same key, which decrypts. Each encryption gets a new salt, so that no key is used twice. */
+/**
+ * The same PIN and salt give the same key, which decrypts. Each encryption gets a new salt, so that no key is used
+ * twice.
+ */
 function seal(key: Uint8Array, bytes: Uint8Array): Uint8Array {
   const pad = hkdf(sha256, key, undefined, undefined, bytes.length);
   return bytes.map((byte, index) => byte ^ (pad[index] ?? 0));
@@ -68,6 +71,7 @@ function inBackground<T>(work: () => Promise<T>): Promise<T> {
   const { scheduler } = globalThis as {
     scheduler?: { postTask?: (task: () => Promise<T>, options: { priority: "background" }) => Promise<T> };
   };
+
   return scheduler?.postTask ? scheduler.postTask(work, { priority: "background" }) : work();
 }
 
@@ -91,7 +95,10 @@ export async function keepPinCheck(
   tries.reset();
 }
 
-/** Who has left the team, or has no PIN any more, opens nothing; nor does a PIN that was changed since. `marks`: of the present PINs, by member. */
+/**
+ * Who has left the team, or has no PIN any more, opens nothing; nor does a PIN that was changed since. `marks`: of the
+ * present PINs, by member.
+ */
 export function keepPinChecksOf(
   restaurantId: string | undefined,
   marks: ReadonlyMap<string, string | undefined>,
@@ -123,12 +130,15 @@ export async function checkPinOffline(signedIn: User, memberId: string, pin: str
   if (!check) return "wrong";
   if (tries.isLockedOut()) return "lockedOut";
   const { known, key } = await derive(pin, check.salt, check.cost);
+
   if (known !== check.digest) {
     tries.wrong();
     return "wrong";
   }
+
   tries.reset();
   if (memberId === signedIn.id) return { user: signedIn };
+
   return check.sealed
     ? { user: check.user, token: new TextDecoder().decode(seal(key, hexToBytes(check.sealed))) }
     : "wrong";
@@ -137,6 +147,7 @@ export async function checkPinOffline(signedIn: User, memberId: string, pin: str
 // Whoever signs the device out leaves no session on it.
 onLogout(() => {
   const all = asRecord(storage.getJson(KEY));
+
   for (const restaurantId of Object.keys(all)) {
     keepChecks(
       restaurantId,

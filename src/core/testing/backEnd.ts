@@ -21,10 +21,12 @@ export interface PageServerOptions extends Omit<TestServerOptions, "plain"> {
 export async function openPageOnBackEnd({ additions, ...options }: PageServerOptions = {}): Promise<BackEnd> {
   const server = await startTestServer({ ...options, plain: !additions });
   (globalThis as unknown as { happyDOM: { setURL: (url: string) => void } }).happyDOM.setURL(`${server.url}/`);
+
   const become = (isPlain: boolean) => {
     server.isPlain = isPlain;
     noteAdditions(server.url, { additions: !isPlain });
   };
+
   return Object.assign(server, {
     knowAdditions: () => {
       become(false);

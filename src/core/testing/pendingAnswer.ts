@@ -10,5 +10,6 @@ export function pendingAnswer<T>(): PendingAnswer<T> {
   const promise = new Promise<T>((resolve, reject) => {
     settle = { resolve, reject };
   });
+
   return { promise, resolve: (value) => settle?.resolve(value), reject: (error) => settle?.reject(error) };
 }

@@ -12,7 +12,8 @@ configure({ asyncUtilTimeout: PATIENCE_MS });
 // Newer browsers answer a scroll with a promise: an effect that hands it on would fail at its clean-up.
 if (globalThis.Element) Object.assign(Element.prototype, { scrollIntoView: () => Promise.resolve() });
 
-// The test's browser writes every failed request to the console of the process, past the runner, which shows only what a failing test has printed.
+// The test's browser writes every failed request to the console of the process, past the runner, which shows only what
+// a failing test has printed.
 const pageErrors: unknown[][] = [];
 processConsole.error = (...parts: unknown[]) => void pageErrors.push(parts);
 beforeEach(({ onTestFailed }) => {

@@ -18,6 +18,7 @@ export async function openWindow() {
   const listeners = listening.mock.calls.map(([type, listener]) => [type, listener as (event: Event) => void] as const);
   listening.mockRestore();
   let stopRecovery: (() => void) | undefined;
+
   return {
     connection: ConnectionStore,
     auth: authStore,
@@ -36,10 +37,12 @@ export async function openWindow() {
     /** As when the page is closed or reloaded in the middle of anything: from now on it reaches nobody. */
     close: () => {
       stopRecovery?.();
+
       for (const [type, listener] of listeners) {
         if (type === "pagehide") listener(new Event(type));
         globalThis.removeEventListener(type, listener);
       }
+
       leaveSharedStorage();
       authStore.setState({ apiUrl: "http://127.0.0.1:9" });
     },

@@ -53,6 +53,7 @@ function formatterOf(timeZone: string): Intl.DateTimeFormat | null {
   const known = formatters.get(timeZone);
   if (known !== undefined) return known;
   let formatter: Intl.DateTimeFormat | null = null;
+
   try {
     formatter = new Intl.DateTimeFormat("en-GB", {
       timeZone,
@@ -69,6 +70,7 @@ function formatterOf(timeZone: string): Intl.DateTimeFormat | null {
   } catch {
     // Not a time zone this device knows.
   }
+
   formatters.set(timeZone, formatter);
   return formatter;
 }
@@ -79,6 +81,7 @@ export function wallClockOf(instant: Date, timeZone?: string | null): WallClock 
   if (!formatter) return { date: formatLocalDate(instant), minutes: instant.getHours() * 60 + instant.getMinutes() };
   const parts: Partial<Record<Intl.DateTimeFormatPartTypes, number>> = {};
   for (const { type, value } of formatter.formatToParts(instant)) parts[type] = Number(value);
+
   return {
     date: dayKey(parts.year ?? 0, parts.month ?? 0, parts.day ?? 0),
     minutes: (parts.hour ?? 0) * 60 + (parts.minute ?? 0),
@@ -95,13 +98,18 @@ export function businessDateOf(instant: Date, timeZone?: string | null, dayStart
   return minutes >= dayStart ? date : shiftDateKey(date, Math.ceil((dayStart - minutes) / MINUTES_A_DAY));
 }
 
-/** The first instant at which the restaurant's clock shows this time, or has passed it when that hour is skipped in spring. */
+/**
+ * The first instant at which the restaurant's clock shows this time, or has passed it when that hour is skipped in
+ * spring.
+ */
 export function instantOf(day: string, minutes: number, timeZone?: string | null): Date {
   const wanted = (dayKeyToUtc(day) ?? 0) + minutes * 60_000;
+
   const shownAt = (time: number) => {
     const clock = wallClockOf(new Date(time), timeZone);
     return (dayKeyToUtc(clock.date) ?? 0) + clock.minutes * 60_000;
   };
+
   // The zone's distance from UTC a day before and a day after: they differ only around a clock change.
   const offsets = [wanted - MS_A_DAY, wanted + MS_A_DAY].map((time) => shownAt(time) - time);
   const before = wanted - (offsets[0] ?? 0);

@@ -1,4 +1,7 @@
-/** What time it is. `Date.now()` only measures how long something took on this device: a tablet's clock may be hours off. */
+/**
+ * What time it is. `Date.now()` only measures how long something took on this device: a tablet's clock may be hours
+ * off.
+ */
 
 /** Up to here nothing goes wrong: the back end lets the till's own prices hold for a quarter of an hour. */
 const HARMLESS_MS = 10 * 60_000;
@@ -19,8 +22,14 @@ export function compareClocks(date: unknown, askedAt: number | undefined): void 
   difference = ahead;
 }
 
-/** The time by the server's clock, as far as this page has heard of it: for prices, for what is dated here, and beside what the server has dated. */
+/**
+ * The time by the server's clock, as far as this page has heard of it: for prices, for what is dated here, and beside
+ * what the server has dated.
+ */
 export const currentTime = (): Date => new Date(Date.now() + (Math.abs(difference) > HARMLESS_MS ? difference : 0));
 
-/** The same to the second, for how long ago the server has heard of something: a tablet some minutes ahead would take every other till for switched off. */
+/**
+ * The same to the second, for how long ago the server has heard of something: a tablet some minutes ahead would take
+ * every other till for switched off.
+ */
 export const serverTime = (): number => Date.now() + difference;

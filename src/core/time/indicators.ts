@@ -27,10 +27,12 @@ export function getPaymentTotals(payments: Readonly<Record<string, { total: numb
 } {
   let totalRevenue = 0;
   let totalOrders = 0;
+
   for (const { total, count } of Object.values(payments)) {
     totalRevenue += total;
     totalOrders += count;
   }
+
   return { totalRevenue, totalOrders, avgTicket: totalOrders > 0 ? round2(totalRevenue / totalOrders) : 0 };
 }
 

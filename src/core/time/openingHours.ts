@@ -25,6 +25,7 @@ export function normalizeOpeningHours(value: unknown): OpeningHoursWeek {
     close: isClockTime(given?.close) ? given.close : DEFAULT_DAY_HOURS.close,
     closed: given?.closed === true,
   });
+
   return Object.fromEntries(WEEK_DAYS.map((name) => [name, day(week[name])])) as OpeningHoursWeek;
 }
 
@@ -35,7 +36,10 @@ const minutesOf = (time: string): number | undefined => {
   return hours === undefined ? undefined : Number(hours) * 60 + Number(minutes);
 };
 
-/** The minute at which a new business day starts: an hour after the last guests of the night before have gone, and before the next ones come. */
+/**
+ * The minute at which a new business day starts: an hour after the last guests of the night before have gone, and
+ * before the next ones come.
+ */
 export function computeDayStartMinutes(week: Readonly<Partial<Record<Weekday, DayHours>>>): number {
   const open = Object.values(week).flatMap(({ open, close, closed }) => {
     const from = minutesOf(open);

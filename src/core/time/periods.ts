@@ -14,10 +14,12 @@ export function getPresetRange(
   dayStartMinutes = 0,
 ): DayRange {
   const today = businessDateOf(now, timeZone, dayStartMinutes);
+
   if (preset === "yesterday") {
     const yesterday = shiftDateKey(today, 1);
     return [yesterday, yesterday];
   }
+
   return [shiftDateKey(today, DAYS_BEFORE_TODAY[preset]), today];
 }
 

@@ -41,10 +41,12 @@ describe.each(["UTC", "Europe/Paris", "Pacific/Auckland", "America/Los_Angeles"]
 
   it("bounds the days of both clock changes", () => {
     process.env.TZ = zone;
+
     const hours = (day: string) => {
       const { start, end } = businessDayBounds(day, day, PARIS, 240);
       return (end.getTime() - start.getTime()) / 3_600_000;
     };
+
     expect(businessDayBounds("2026-03-28", "2026-03-28", PARIS, 240).start.toISOString()).toBe(
       "2026-03-28T03:00:00.000Z",
     );
@@ -101,6 +103,7 @@ describe("the window of one business day, 10 June", () => {
       toTime,
       dayStart,
     );
+
     expect(`${startDate.slice(8)} ${startTime} → ${endDate.slice(8)} ${endTime}`).toBe(expected);
   });
 
@@ -120,6 +123,7 @@ it("reads the opening hours of a day", () => {
     wednesday: { open: "11:00", close: "23:00", closed: false },
     thursday: { open: "11:00", close: "23:00", closed: true },
   };
+
   expect(openingHoursFor(week, "2026-06-10")).toEqual({ open: "11:00", close: "23:00" });
   expect([
     openingHoursFor(week, "2026-06-11"),
@@ -131,6 +135,7 @@ it("reads the opening hours of a day", () => {
 it("sums up a day's figures", () => {
   const growth = (today: number, yesterday: number) =>
     getGrowthVsYesterday({ today: { revenue: today }, yesterday: { revenue: yesterday } });
+
   expect([growth(150, 200), growth(10, 0), growth(0, 0), getGrowthVsYesterday(null)]).toEqual([-25, 100, 0, 0]);
   expect(getPaymentTotals({ CASH: { total: 4, count: 1 }, CARD: { total: 6, count: 2 } })).toEqual({
     totalRevenue: 10,

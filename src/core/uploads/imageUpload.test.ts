@@ -31,6 +31,7 @@ it("takes photos by their type, and by their name only when they have none", asy
     sized(MAX_IMAGE_BYTES),
     sized(MAX_IMAGE_BYTES + 1),
   ];
+
   expect(files.map((file) => validateImageFile(file) === undefined)).toEqual([true, false, false, true, false]);
   expect([isHeicFile(files[0] as File), heicPreviewName("IMG_0001.heic"), heicPreviewName(".heic")]).toEqual([
     true,
@@ -48,6 +49,7 @@ it("gives the stored address, the photo itself while the server is away, and ref
   const refused = await uploadImage(new File(["<svg/>"], "a.png", { type: "image/png" })).catch(
     (error: unknown) => error,
   );
+
   expect(uploadErrorMessage(refused)).toMatch(/^(Format non supporte|Unsupported format)/);
   await backEnd.stop();
   expect(await uploadImage(photo)).toMatch(/^data:image\/png;base64,iVBORw0KGgoA$/);
@@ -55,6 +57,7 @@ it("gives the stored address, the photo itself while the server is away, and ref
     post: () =>
       Promise.reject(Object.assign(new Error("Request failed with status code 503"), { response: { status: 503 } })),
   };
+
   await expect(uploadImage(photo, unavailable)).rejects.toThrow("503");
   expect([uploadErrorMessage({ response: { status: 413, data: {} } }), uploadErrorMessage({})]).toEqual([
     expect.stringMatching(/20 MB/),

@@ -36,6 +36,7 @@ export const heicPreviewName = (name: string): string => `${name.replace(/\.[^.]
 /** Browsers cannot show the photos of some phones: those become JPEG, every other file stays as it is. */
 export async function convertHeicToJpeg(file: File): Promise<File> {
   if (!isHeicFile(file)) return file;
+
   try {
     // Three megabytes that most tills never need.
     const { heicTo } = await import("heic-to/csp");
@@ -81,6 +82,7 @@ export async function uploadImage(file: File, client: UploadClient = getClient()
   const form = new FormData();
   form.append("image", file, file.name);
   let answer: unknown;
+
   try {
     answer = (
       await client.post("/api/upload", form, {
@@ -92,6 +94,7 @@ export async function uploadImage(file: File, client: UploadClient = getClient()
     if (isOutOfReach(error)) return readFileAsDataUrl(withImageType(file));
     throw error;
   }
+
   const url = asText(asRecord(answer).url);
   if (!url) throw new Error(tr("Erreur lors de l'upload"));
   return url;

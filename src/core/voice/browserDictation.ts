@@ -47,18 +47,23 @@ export function createBrowserDictation(language: string, { onListening, onText }
     recognizer.interimResults = false;
     recognizer.maxAlternatives = 1;
     recognizer.onstart = () => onListening(true);
+
     recognizer.onresult = ({ results }) => {
       const text = Array.from(results)
         .filter((result) => result.isFinal)
         .map((result) => result[0]?.transcript.trim() ?? "")
         .filter((piece) => piece !== "")
         .join(" ");
+
       if (text !== "") onText(text);
     };
+
     recognizer.onerror = ({ error }) => {
       if (error !== "no-speech") reportError("useVoiceInput:web", new Error(error));
     };
+
     recognizer.onend = end;
+
     try {
       recognizer.start();
     } catch (error) {

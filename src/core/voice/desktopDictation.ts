@@ -25,6 +25,7 @@ export function createDesktopDictation({ onListening, onText }: DictationEvents)
 
   const sendRecording = async (recording: Blob, stream: MediaStream) => {
     const voice = getDesktopShell()?.voice;
+
     try {
       if (recording.size > 0) await voice?.sendChunk(Array.from(new Uint8Array(await recording.arrayBuffer())));
       // Without sound there is nothing to transcribe, and no report would ever end the dictation.
@@ -42,10 +43,12 @@ export function createDesktopDictation({ onListening, onText }: DictationEvents)
     const pieces: Blob[] = [];
     const next = new MediaRecorder(stream);
     next.ondataavailable = ({ data }) => void pieces.push(data);
+
     next.onstop = () => {
       recorder = undefined;
       void sendRecording(new Blob(pieces), stream);
     };
+
     next.start();
     recorder = next;
   };
@@ -56,14 +59,17 @@ export function createDesktopDictation({ onListening, onText }: DictationEvents)
     isStarting = true;
     isDisposed = false;
     let stream: MediaStream | undefined;
+
     try {
       stream = await navigator.mediaDevices.getUserMedia({ audio: { channelCount: 1, sampleRate: 16_000 } });
       await voice.start();
+
       if (isDisposed) {
         release(stream);
         await voice.stop();
         return;
       }
+
       listenToShell();
       record(stream);
       onListening(true);

@@ -31,10 +31,12 @@ export function createNativeDictation({ onListening, onText }: DictationEvents):
   return {
     start: async () => {
       isDisposed = false;
+
       if (!(await requestNativeSpeechPermission())) {
         reportError("useVoiceInput:native", new Error("permission refusee"));
         return;
       }
+
       // The screen went away while the person was asked.
       if (isDisposed) return;
       heard = "";

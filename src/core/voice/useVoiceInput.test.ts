@@ -84,14 +84,17 @@ it("lets the desktop shell transcribe, and frees the microphone", async () => {
       return () => listeners.delete(listener);
     },
   };
+
   globalThis.varnoShell = { voice };
   const { result, unmount } = renderHook(() => useVoiceInput());
+
   for (let time = 0; time < 2; time += 1) {
     await act(() => result.current.start());
     expect(result.current.isListening).toBe(true);
     await act(() => result.current.stop());
     await vi.waitFor(() => expect(result.current.isListening).toBe(false));
   }
+
   expect(result.current.transcript).toBe("une table une table");
   expect(sendChunk).toHaveBeenCalledWith([1, 255]);
   await act(() => result.current.start());

@@ -43,6 +43,7 @@ export function useVoiceInput(language = "fr-FR") {
     if (getPlatform() !== "native") return;
     let isMounted = true;
     void isNativeSpeechAvailable().then((answer) => isMounted && setSupported(answer));
+
     return () => {
       isMounted = false;
     };

@@ -3,7 +3,10 @@ import { bookOnce } from "@/core/http/writeOnce";
 import { notifStore } from "@/core/notify/notifStore";
 import type { CustomerApiClient, CustomerNotify } from "./customerApiClient";
 
-/** The customer screens' way to the till's server. The client is taken at each call: the address or the session may have changed. */
+/**
+ * The customer screens' way to the till's server. The client is taken at each call: the address or the session may have
+ * changed.
+ */
 export const customerApiAdapter: CustomerApiClient = {
   get: (path, options) => getClient().get(path, options),
   post: async (path, body, { once, plan, ...options } = {}) =>

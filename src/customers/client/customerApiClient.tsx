@@ -64,6 +64,7 @@ export function CustomerApiClientProvider({
     () => ({ client, notify, ...(suggestAddress ? { suggestAddress } : {}) }),
     [client, notify, suggestAddress],
   );
+
   return <Services value={services}>{children}</Services>;
 }
 

@@ -24,6 +24,7 @@ export function AddressFields({ draft, onChange, inputClassName }: AddressFields
     setIsOpen(false);
     clearSuggestions();
   };
+
   const field = (name: keyof Address, placeholder: string) => ({
     type: "text",
     value: draft[name],
@@ -34,6 +35,7 @@ export function AddressFields({ draft, onChange, inputClassName }: AddressFields
     className: inputClassName,
   });
   const address = field("addressLine1", customerTranslate("Adresse (numero et rue)"));
+
   return (
     <>
       <input

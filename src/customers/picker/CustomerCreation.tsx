@@ -40,6 +40,7 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
     setError(problem);
     if (problem || isCreating) return;
     setIsCreating(true);
+
     try {
       const customer = await createCustomer(client, bodyOf(draft));
       notify(customerTranslate("Client {{p0}} cree", { p0: customer.name }), "success");
@@ -51,6 +52,7 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
         status === 409
           ? customerTranslate(DUPLICATE_CUSTOMER_MESSAGE)
           : refusalText(failure, customerTranslate("Creation client impossible"));
+
       setError(message);
       notify(message, "error");
     } finally {
@@ -67,6 +69,7 @@ export function CustomerCreation({ draft, onChange, onCreated, onBack, size }: C
     autoComplete: "off",
     className: input,
   });
+
   return (
     <div className="flex flex-col gap-2">
       <div className="flex items-center justify-between gap-2">

@@ -102,6 +102,7 @@ export function CustomerSearch({ text, onTextChange, onPick, onCreate, onClose, 
 
 function CustomerRow({ customer, onPick }: { customer: Customer; onPick: (customer: Customer) => void }) {
   const address = formatCustomerAddressLine(customer);
+
   return (
     <button type="button" onClick={() => onPick(customer)} className={listButton}>
       <span className="min-w-0 flex-1">

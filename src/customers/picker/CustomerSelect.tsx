@@ -27,17 +27,20 @@ export function CustomerSelect({ customer, onChange, size = "default", autoOpen 
     setText("");
     setDraft(EMPTY_CUSTOMER_DRAFT);
   };
+
   const choose = (chosen: Customer) => {
     onChange(toCustomerRef(chosen));
     reset();
   };
 
   if (customer) return <ChosenCustomer customer={customer} size={size} onRemove={() => onChange(null)} />;
+
   if (face === "search") {
     const create = (name: string) => {
       setDraft((current) => ({ ...current, name }));
       setFace("create");
     };
+
     return (
       <CustomerSearch
         text={text}
@@ -49,6 +52,7 @@ export function CustomerSelect({ customer, onChange, size = "default", autoOpen 
       />
     );
   }
+
   if (face === "create") {
     return (
       <CustomerCreation
@@ -60,6 +64,7 @@ export function CustomerSelect({ customer, onChange, size = "default", autoOpen 
       />
     );
   }
+
   return (
     <button
       type="button"
@@ -88,6 +93,7 @@ function ChosenCustomer({
   onRemove: () => void;
 }) {
   const remove = customerTranslate("Retirer le client");
+
   return (
     <div
       className={cn(

@@ -13,6 +13,7 @@ export interface DeliveryZone {
 export async function fetchAddressSuggestions(text: string): Promise<AddressSuggestion[]> {
   try {
     const { data } = await getClient().get<unknown>("/api/geocoding/suggest", { params: { q: text } });
+
     return asList(asRecord(data).data)
       .map(asRecord)
       .flatMap((found) => (asText(found.label) ? [found as unknown as AddressSuggestion] : []));
@@ -28,6 +29,7 @@ export async function matchDeliveryZone(address: string): Promise<{ zone: Delive
     const { data } = await getClient().get<unknown>("/api/admin/delivery-zones/match", { params: { address } });
     const answer = asRecord(data);
     const zone = asRecord(answer.data);
+
     return {
       zone: asText(zone.id)
         ? { id: String(zone.id), name: asText(zone.name) ?? "", deliveryFee: toNumber(zone.deliveryFee) }

@@ -17,6 +17,7 @@ export function useAddressSuggestions(address: string, suggest: SuggestAddress |
       const found = await suggest(wanted);
       if (!isOver) setSuggestions(found);
     }, TYPING_PAUSE_MS);
+
     return () => {
       isOver = true;
       clearTimeout(timer);

@@ -33,9 +33,11 @@ export function useCustomerSearch(text: string) {
       (results) => ({ results, error: null }),
       () => ({ results: [], error: customerTranslate("Recherche client indisponible") }),
     );
+
     // The answer to an earlier text may come after that of a later one.
     if (id === latest.current) setState({ ...found, isSearching: false, hasSearched: true });
   };
+
   const searchRef = useRef(search);
   useEffect(() => {
     searchRef.current = search;
@@ -59,5 +61,6 @@ export function useCustomerSearch(text: string) {
     latest.current += 1;
     setState(NOTHING);
   };
+
   return { ...state, searchNow: search, clear };
 }

@@ -12,6 +12,7 @@ export interface CollectTableCardProps {
 export function CollectTableCard({ table, view, onCollect }: CollectTableCardProps) {
   const { name, covers, itemCount, openedAt, remaining, billRequested } = table;
   const isGrid = view === "grid";
+
   return (
     <article
       aria-label={tr("Table {{p0}}", { p0: name })}

@@ -76,25 +76,31 @@ export function TableBillsPage() {
     if (openAt)
       return setElsewhere({ ...openAt, covers: bill.covers, left: bill.remainingAmount, taken: bill.paidAmount });
     const table = resolveBillTable(bill, tables);
+
     if (!table) {
       setOpenBillId(bill.id);
       const priced = await priceWaiterBill(bill);
       if (priced) noteDue(bill.id, priced.due);
       return refresh();
     }
+
     adoptExternalBill(table.id, bill);
     void navigate(`/tables/${table.id}`);
   };
+
   const pay = async (bill: TableBill, method: ExternalBillMethod) => {
     setBusy(true);
     const paid = await payWaiterBill(bill, method, (due) => noteDue(bill.id, due));
+
     if (paid) {
       setOpenBillId(null);
       setPaidIds((before) => [...before, ...paid]);
     }
+
     await refresh();
     setBusy(false);
   };
+
   const changeView = (next: CollectView) => {
     setView(next);
     saveCollectView(next);

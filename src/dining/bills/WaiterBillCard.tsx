@@ -49,6 +49,7 @@ export function WaiterBillCard({
       {tr("Encaisser")}
     </POSButton>
   );
+
   return (
     <article aria-label={`Addition ${bill.tableName}`} className={cn(ds.card, "flex flex-col gap-3 p-4")}>
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
@@ -90,6 +91,7 @@ function PaymentPanel({
 }: { remaining: number; isBusy: boolean } & Pick<WaiterBillCardProps, "onPay" | "onCancel">) {
   useOpenPayment();
   const offered = useOfferedMethods(METHODS);
+
   return (
     <div className="flex flex-col gap-2 border-t border-border pt-3">
       <p className="text-sm">

@@ -14,7 +14,9 @@ export function WaiterBillLines({ bill }: { bill: TableBill }) {
         isPaid: order.paymentStatus === "SUCCEEDED",
       })),
     );
+
   if (lines.length === 0) return null;
+
   return (
     <ul className="flex flex-col gap-1 text-sm">
       {lines.map(({ key, item, isPaid }) => (
@@ -36,6 +38,7 @@ export function WaiterBillLines({ bill }: { bill: TableBill }) {
 export function BillHandoffList({ bill }: { bill: TableBill }) {
   const { events = [] } = bill;
   if (events.length === 0) return null;
+
   return (
     <div className="text-sm text-muted">
       <h4 className="font-semibold">{tr("Reprises de la table")}</h4>

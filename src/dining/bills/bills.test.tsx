@@ -24,7 +24,9 @@ const CONFIRM = "/api/payments/counter/confirm";
 /** What somebody else does as such a call reaches the server. */
 let meanwhile: { url: string; act: () => Promise<unknown> } | undefined;
 let listsRead = 0;
-/** So much less than its orders cost is left of a bill by the server's list: it may count a tip or a discount otherwise. */
+/**
+ * So much less than its orders cost is left of a bill by the server's list: it may count a tip or a discount otherwise.
+ */
 let miscounted = 0;
 beforeAll(async () => {
   backEnd = await openPageOnBackEnd({
@@ -40,6 +42,7 @@ beforeAll(async () => {
       });
       app.addHook("onSend", async ({ method, url }, _reply, answer: unknown) => {
         if (miscounted === 0 || method !== "GET" || !url.startsWith(LIST)) return answer;
+
         return String(answer).replace(
           /"remainingAmount":([\d.]+)/g,
           (_field, amount) => `"remainingAmount":${Number(amount) - miscounted}`,
@@ -58,6 +61,7 @@ async function requestBill(table: object, orders: number): Promise<string[]> {
   const waiter = demoClient(backEnd, "lea");
   const { id } = (await waiter("POST", "/api/waiter/bills", { covers: 2, ...table })).body.data.bill;
   const ids: string[] = [];
+
   for (let number = 0; number < orders; number += 1) {
     ids.push(
       (
@@ -68,6 +72,7 @@ async function requestBill(table: object, orders: number): Promise<string[]> {
       ).body.order.id,
     );
   }
+
   await waiter("POST", `/api/admin/table-bills/${id}/request`, {});
   return ids;
 }
@@ -110,6 +115,7 @@ it("pays a bill of which no plan has the table, and only what is left of it afte
   const orderIds = await requestBill({ tableName: "Péniche" }, 3);
   const paid = () =>
     orderIds.map((id) => kinds(backEnd.context.store).orders.get(COMPTOIR.id, id).paymentStatus === "SUCCEEDED");
+
   open();
   const card = within(await screen.findByRole("article", { name: "Addition Péniche" }));
   await userEvent.click(card.getByRole("button", { name: "Encaisser" }));
@@ -162,6 +168,7 @@ it.each([
     const [bill] = (await owner("GET", "/api/admin/table-bills")).body.data.bills.filter(
       ({ tableName }: { tableName: string }) => tableName === "Barge",
     );
+
     await owner("PATCH", `/api/waiter/bills/${bill.id}`, { discount: { type: "amount", value: 2 } });
     open();
     const card = within(await screen.findByRole("article", { name: "Addition Barge" }));
@@ -173,6 +180,7 @@ it.each([
     const taken = kinds(backEnd.context.store)
       .payments.list(COMPTOIR.id)
       .filter(({ orderId }) => orderIds.includes(orderId));
+
     expect(Math.round(taken.reduce((sum, { amount }) => sum + amount, 0) * 100)).toBe(780);
   },
 );
@@ -182,12 +190,15 @@ it("asks for what a waiter sends while the guests are paying, and takes no money
   listsRead = 0;
   open();
   const card = () => within(screen.getByRole("article", { name: "Addition Ponton" }));
+
   const press = async (name: string) => {
     await waitFor(() => expect(card().getByRole("button", { name }).hasAttribute("disabled")).toBe(false));
     await userEvent.click(card().getByRole("button", { name }));
   };
+
   const isAsked = (sum: string) =>
     waitFor(() => expect(card().getByText(/Moyen de paiement pour/).textContent).toContain(sum));
+
   await screen.findByRole("article", { name: "Addition Ponton" });
   await press("Encaisser");
   await isAsked("4,90");
@@ -209,6 +220,7 @@ it("asks for what a waiter sends while the guests are paying, and takes no money
   const [bill] = (await demoClient(backEnd)("GET", LIST)).body.data.bills.filter(
     ({ tableName }: { tableName: string }) => tableName === "Ponton",
   );
+
   meanwhile = {
     url: CONFIRM,
     act: () => demoClient(backEnd)("POST", CONFIRM, { orderId: bill.orders.at(-1).id, paymentMethod: "CASH" }),
@@ -229,12 +241,15 @@ it("asks for what the orders cost, whatever the server's list says is left of th
   await requestBill({ tableName: "Jetée" }, 2);
   open();
   const card = within(await screen.findByRole("article", { name: "Addition Jetée" }));
+
   const press = async (name: string) => {
     await waitFor(() => expect(card.getByRole("button", { name }).hasAttribute("disabled")).toBe(false));
     await userEvent.click(card.getByRole("button", { name }));
   };
+
   const isAsked = (sum: string) =>
     waitFor(() => expect(card.getByText(/Moyen de paiement pour/).textContent).toContain(sum));
+
   await press("Encaisser");
   await isAsked("9,80");
   meanwhile = { url: LIST, act: () => requestBill({ tableName: "Jetée" }, 1) };

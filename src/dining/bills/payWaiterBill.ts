@@ -43,7 +43,10 @@ async function pricedBill(shown: TableBill): Promise<PricedBill> {
   return { orders: priced, due: dueOf(priced) };
 }
 
-/** Has the server charge the deals and the discount of the whole bill, as it does for a table of the plan. Null when it could not, which was told. */
+/**
+ * Has the server charge the deals and the discount of the whole bill, as it does for a table of the plan. Null when it
+ * could not, which was told.
+ */
 export async function priceWaiterBill(shown: TableBill): Promise<PricedBill | null> {
   try {
     return await readUnsettled(() => pricedBill(shown));
@@ -57,7 +60,10 @@ export async function priceWaiterBill(shown: TableBill): Promise<PricedBill | nu
 /** Somebody at another till took the money of an order at the same moment. */
 class PaidElsewhere extends Error {}
 
-/** Pays a bill of the waiters' app whose table is on no plan. Gives the orders of it when all of them are paid. `onChanged` hears what is left, when that is another sum than was shown. */
+/**
+ * Pays a bill of the waiters' app whose table is on no plan. Gives the orders of it when all of them are paid.
+ * `onChanged` hears what is left, when that is another sum than was shown.
+ */
 export async function payWaiterBill(
   bill: TableBill,
   method: ExternalBillMethod,
@@ -67,6 +73,7 @@ export async function payWaiterBill(
   const priced = await priceWaiterBill(bill);
   if (priced === null) return null;
   const { orders, due } = priced;
+
   if (Math.abs(due - bill.remainingAmount) > 0.005) {
     onChanged(due);
     toast(
@@ -78,6 +85,7 @@ export async function payWaiterBill(
     );
     return null;
   }
+
   const confirm = async (orderId: string, paidWith: ExternalBillMethod) => {
     const order = orders.find(({ id }) => id === orderId);
     // The kitchen had its ticket when the waiter sent the order, and the receipt is one for the whole table.
@@ -89,11 +97,13 @@ export async function payWaiterBill(
     )
       throw new PaidElsewhere();
   };
+
   const { confirmedIds, failedId, error } = await confirmExternalBillOrders(
     orders,
     { initiate: startCounterPayment, confirm },
     method,
   );
+
   if (error instanceof PaidElsewhere) {
     const taken = dueOf(orders.filter(({ id }) => confirmedIds.includes(id)));
     toast(
@@ -105,6 +115,7 @@ export async function payWaiterBill(
     );
     return null;
   }
+
   if (failedId) {
     onChanged(dueOf(orders.filter(({ id }) => !confirmedIds.includes(id))));
     toast(
@@ -116,6 +127,7 @@ export async function payWaiterBill(
     );
     return null;
   }
+
   toast(tr("{{p0}} encaissée", { p0: bill.tableName }), "success");
   settleTableBill(bill.id).catch((failure: unknown) => reportError("TableBillsPage:settle", failure));
   Promise.all(bill.orders.filter(({ status }) => status !== "CANCELLED").map(({ id }) => fetchOrder(id)))

@@ -26,6 +26,7 @@ export function buildTablesToCollect(tables: readonly FloorTable[], sessions: Se
       const remaining = computeSessionTotals(session).remainingToPay;
       const itemCount = session.items.reduce((sum, line) => sum + Math.max(0, unpaidQuantity(line)), 0);
       if (remaining <= 0 && itemCount === 0) return [];
+
       return [
         {
           tableId: id,

@@ -13,8 +13,9 @@ interface FoundDue {
 }
 
 /**
- * Who asked for the bill in the waiters' app, read again and again while the screen is shown. A server may count the tip
- * or a discount otherwise than its orders do: with `noteDue` a bill shows what is really taken for it, until it changes.
+ * Who asked for the bill in the waiters' app, read again and again while the screen is shown. A server may count the
+ * tip or a discount otherwise than its orders do: with `noteDue` a bill shows what is really taken for it, until it
+ * changes.
  */
 export function useBillRequestedBills(): {
   bills: readonly TableBill[];
@@ -32,12 +33,14 @@ export function useBillRequestedBills(): {
     const bills = await fetchBillRequestedTableBills().catch(() => null);
     // A slow answer must not bring back a bill that was paid meanwhile.
     if (!isNews()) return;
+
     const withDue = (bill: TableBill): TableBill => {
       const { current } = found;
       if (current?.id !== bill.id) return bill;
       current.listed ??= bill.remainingAmount;
       return current.listed === bill.remainingAmount ? { ...bill, remainingAmount: current.due } : bill;
     };
+
     setAnswer((known) => (bills ? { bills: bills.map(withDue), error: false } : { ...known, error: true }));
   }, []);
 

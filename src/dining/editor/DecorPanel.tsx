@@ -116,6 +116,7 @@ export function DecorPanel({
 /** The same from the side, where the plan needs the whole width. */
 export function DecorDrawer({ onClose, children }: { onClose: () => void; children: ReactNode }) {
   const title = tr("Decor et tables");
+
   return (
     <DialogFrame label={title} side="start" maxWidth="max-w-72" onDismiss={onClose}>
       <DialogHeader onClose={onClose}>{title}</DialogHeader>

@@ -87,6 +87,7 @@ export function FloorEditor({
 
   const [table] = view.selectedTables;
   const [item] = view.selectedDecors;
+
   const selectionBar = () => {
     const common = { onDuplicate: handlers.handleDuplicateSelection, onClose: clearSelection };
     if (count > 1)

@@ -5,6 +5,7 @@ import { cn, ds } from "@/ui/kit";
 /** A room's name, in place of its tab. Leaving it or Enter keeps what was typed, Escape does not. */
 export function RoomNameField({ name, onDone }: { name: string; onDone: (name: string | null) => void }) {
   const isCancelled = useRef(false);
+
   return (
     <input
       autoFocus

@@ -20,6 +20,7 @@ import { afterTap, NOTHING } from "./useSelection";
 
 const store = () => tableStore.getState();
 const history = () => floorPlanUndoStore.getState();
+
 const place = (id: string) => {
   const item = tableOf(id) ?? decorOf(id);
   return item && [item.x, item.y];

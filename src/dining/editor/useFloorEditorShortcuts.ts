@@ -23,6 +23,7 @@ export function useFloorEditorShortcuts({
     const actionOf = ({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): (() => void) | undefined => {
       if (key === "Delete" || key === "Backspace") return hasSelection && !isDrawingWall ? onRemove : undefined;
       if (!ctrlKey && !metaKey) return undefined;
+
       switch (key.toLowerCase()) {
         case "z":
           return shiftKey ? onRedo : onUndo;
@@ -34,12 +35,14 @@ export function useFloorEditorShortcuts({
           return undefined;
       }
     };
+
     const onKeyDown = (event: KeyboardEvent) => {
       const action = isBusyElsewhere() ? undefined : actionOf(event);
       if (!action) return;
       event.preventDefault();
       action();
     };
+
     window.addEventListener("keydown", onKeyDown);
     return () => window.removeEventListener("keydown", onKeyDown);
   });

@@ -47,6 +47,7 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
     setSelection({ ...NOTHING, [kind]: [id] });
     highlight(id);
   };
+
   const selectedItems = () => ({
     tables: selection.tableIds.flatMap((id) => tableOf(id) ?? []),
     decor: selection.decorIds.flatMap((id) => decorOf(id) ?? []),
@@ -117,6 +118,7 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
         tables: [tableOf(table.id) ?? table],
         decor: [],
       });
+
       if (!removeTables([table.id])) return;
       setSelection(NOTHING);
       showUndoWithHistory(tr("Table {{p0}} supprimee", { p0: table.name }), entry);

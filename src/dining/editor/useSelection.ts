@@ -35,5 +35,6 @@ export function useHighlight(): [id: string | null, highlight: (id: string) => v
     timer.current = setTimeout(() => setId(null), HIGHLIGHT_MS);
     setId(next);
   }, []);
+
   return [id, highlight];
 }

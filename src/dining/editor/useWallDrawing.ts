@@ -17,6 +17,7 @@ export function useWallDrawing(roomId: string | undefined, onDrawn: (points: rea
   const [points, setPoints] = useState<readonly Point[] | null>(null);
   // Its corners are places in the room that it was begun in.
   if (useIsNewRoom(roomId) && points) setPoints(null);
+
   const finish = () => {
     if (points && points.length >= 2) onDrawn(points);
     setPoints(null);
@@ -25,6 +26,7 @@ export function useWallDrawing(roomId: string | undefined, onDrawn: (points: rea
   const isDrawing = points !== null;
   useEffect(() => {
     if (!isDrawing) return;
+
     const onKeyDown = (event: KeyboardEvent) => {
       if (isBusyElsewhere()) return;
       if (event.key === "Enter") finish();
@@ -33,6 +35,7 @@ export function useWallDrawing(roomId: string | undefined, onDrawn: (points: rea
       else return;
       event.preventDefault();
     };
+
     window.addEventListener("keydown", onKeyDown);
     return () => window.removeEventListener("keydown", onKeyDown);
   });

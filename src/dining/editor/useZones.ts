@@ -19,10 +19,12 @@ export function useZones(room: FloorRoom | undefined, prompt: Prompt, confirm: C
     },
     [roomId],
   );
+
   const askName = async (title: string, defaultValue: string) => {
     const values = await prompt(title, [
       { key: "name", label: tr("Nom de la zone"), placeholder: tr("Terrasse, Lounge…"), defaultValue },
     ]);
+
     return values?.name?.trim().slice(0, MAX_NAME) || null;
   };
 

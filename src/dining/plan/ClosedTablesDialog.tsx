@@ -13,6 +13,7 @@ const minutesOf = ({ openedAt, closedAt }: ClosedTableSession) => durationMinute
 function Figures({ closed }: { closed: readonly ClosedTableSession[] }) {
   const revenue = closed.reduce((sum, entry) => sum + entry.revenue, 0);
   const mean = Math.round(closed.reduce((sum, entry) => sum + minutesOf(entry), 0) / closed.length);
+
   return (
     <div className="grid grid-cols-3 gap-2">
       <StatCard label={tr("Sessions")} value={closed.length} />
@@ -28,6 +29,7 @@ export function ClosedTablesDialog({ onClose }: { onClose: () => void }) {
   const [name, setName] = useState("");
   const closed = name === "" ? history : history.filter(({ tableName }) => tableName === name);
   const names = [...new Set(history.map(({ tableName }) => tableName))].sort();
+
   return (
     <ModalShell title={tr("Historique des tables")} onClose={onClose} onEscape={onClose} maxWidth="max-w-2xl">
       <div className="flex flex-col gap-4">

@@ -33,6 +33,7 @@ export function NewRoomDialog({ roomCount, onCancel, onConfirm }: NewRoomDialogP
       nameField.current?.focus();
       nameField.current?.select();
     });
+
     return () => clearTimeout(timer);
   }, []);
 
@@ -40,6 +41,7 @@ export function NewRoomDialog({ roomCount, onCancel, onConfirm }: NewRoomDialogP
     event.preventDefault();
     if (name.trim()) onConfirm(name.trim(), kind && { kind, count: tableCount(count) });
   };
+
   return (
     <ModalShell
       title={tr("Nouvelle salle")}

@@ -23,6 +23,7 @@ export function OpenTableDialog({ tableName, reservation, onCancel, onOpen }: Op
   const [isSeated, setSeated] = useState(
     () => reservation !== undefined && isReservationDue(reservation, currentTime()),
   );
+
   return (
     <ModalShell
       title={tr("Ouverture de table")}

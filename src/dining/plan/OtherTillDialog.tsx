@@ -15,13 +15,17 @@ export interface OtherTillDialogProps {
   onClose: () => void;
 }
 
-/** A table that another till serves: whoever goes on with it here takes it with everything that was ordered and paid there. */
+/**
+ * A table that another till serves: whoever goes on with it here takes it with everything that was ordered and paid
+ * there.
+ */
 export function OtherTillDialog({ table, query, onClose }: OtherTillDialogProps) {
   const navigate = useNavigate();
   const isShown = useIsShown();
   const [isBusy, setBusy] = useState(false);
   const { tableName, deviceName, covers, left, taken } = table;
   const place = payPlace(table);
+
   const takeOver = async () => {
     setBusy(true);
     const address = await place.open();
@@ -30,6 +34,7 @@ export function OtherTillDialog({ table, query, onClose }: OtherTillDialogProps)
     onClose();
     if (address) void navigate(address + query);
   };
+
   return (
     <ModalShell
       title={tr("Table {{p0}}", { p0: bareTableName(tableName) })}

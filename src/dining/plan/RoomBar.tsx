@@ -24,6 +24,7 @@ export function RoomBar({ rooms, tables, currentRoomId, onChoose, onAdd, tools, 
       {rooms.map(({ id, name }) => {
         const isCurrent = id === currentRoomId;
         if (isCurrent && nameField) return <span key={id}>{nameField}</span>;
+
         return (
           <span key={id} className="flex shrink-0 items-center">
             <SegmentButton active={isCurrent} onClick={() => onChoose(id)} className="h-11 px-4 text-sm">

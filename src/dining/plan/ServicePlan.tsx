@@ -38,10 +38,12 @@ export function ServicePlan({
 }: ServicePlanProps) {
   const { currentRoom, onTableClick } = canvas;
   const zones = currentRoom?.zones ?? [];
+
   const chooseById = (id: string) => {
     const table = tables.find((each) => each.id === id);
     if (table) onTableClick(table);
   };
+
   return (
     <>
       <div className="flex shrink-0 flex-wrap gap-2 px-4 pt-2 sideways:flex-nowrap sideways:px-2 sideways:*:shrink">

@@ -24,6 +24,7 @@ export function StatusLegend() {
   const [isOpen, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
   const title = tr("Legende des statuts");
+
   return (
     <>
       <ul className="hidden flex-wrap gap-x-3 gap-y-1 text-xs text-muted 2xl:flex">{entries()}</ul>

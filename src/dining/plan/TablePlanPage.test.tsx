@@ -31,9 +31,11 @@ afterEach(cleanup);
 afterAll(() => backEnd.dispose());
 
 const reservations = () => kinds(backEnd.context.store).reservations;
+
 /** Guests for a table in so many minutes. */
 const expectGuests = (minutes: number, tableId: string) => {
   const date = new Date(Date.now() + minutes * 60_000).toISOString();
+
   return reservations().create(COMPTOIR.id, {
     customerName: "Martin",
     customerPhone: null,
@@ -86,10 +88,12 @@ it("shows who is expected as soon as the server is back", async () => {
 it("shows a reservation that is taken on another till while the plan is looked at", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
   let answers = 0;
+
   backEnd.faults.dropAnswer = ({ url }) => {
     if (url.includes("/reservations")) answers += 1;
     return false;
   };
+
   open();
   await vi.waitFor(() => expect(answers).toBe(1));
   expectGuests(1, "table-7");

@@ -97,6 +97,7 @@ export function TablePlanPage() {
     setNewRoomShown(false);
     setEditWanted(true);
   };
+
   const toggleEditing = () => {
     setFound(null);
     setEditWanted(!isEditing);

@@ -14,6 +14,7 @@ function textOf({ rest }: KeptRest): string {
   const dishes = rest.items.flatMap((line) =>
     unpaidQuantity(line) > 0 ? [`${unpaidQuantity(line)} × ${line.name}`] : [],
   );
+
   return [
     ...(money > 0 ? [tr("{{p0}} encaissés ici", { p0: formatMoney(money) })] : []),
     ...(dishes.length > 0 ? [tr("jamais facturé : {{p0}}", { p0: dishes.join(", ") })] : []),
@@ -24,11 +25,13 @@ function textOf({ rest }: KeptRest): string {
 export function TableRests() {
   const rests = useStore(tableRestsStore, (state) => state.rests);
   const { confirm, dialog } = useConfirm();
+
   const settle = async (kept: KeptRest) => {
     const question = tr("L’argent a été rendu au client ou compté dans la caisse, et rien ne reste à facturer ?");
     const isSettled = await confirm(kept.tableName, question, "warning", { confirm: tr("C’est réglé") });
     if (isSettled) tableRests.drop(kept.id);
   };
+
   return (
     <>
       {rests

@@ -15,10 +15,12 @@ export function TableSearch({ onPick }: { onPick: (table: FloorTable) => void })
   const tables = useStore(tableStore, (state) => state.tables);
   const wanted = foldText(search.trim());
   const found = wanted ? tables.filter(({ name }) => foldText(name).includes(wanted)).slice(0, MOST) : [];
+
   const pick = (table: FloorTable) => {
     setSearch("");
     onPick(table);
   };
+
   return (
     <div className="relative min-w-60 flex-1 max-sm:order-last max-sm:basis-full sm:max-w-64 sideways:w-36 sideways:min-w-0">
       <SearchInput

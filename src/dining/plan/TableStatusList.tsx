@@ -72,6 +72,7 @@ function openingText(table: TableStatusRow, now: Date, isAlone: boolean): string
 
 function CompactRow({ row: table, now, isAlone, onPick }: RowProps & { isAlone: boolean }) {
   const opened = openingText(table, now, isAlone);
+
   return (
     <button
       type="button"
@@ -98,6 +99,7 @@ export function TableStatusList({ rows, now, isCompact = false, onPick }: TableS
     return rows.map((table) => (
       <CompactRow key={table.id} row={table} now={now} isAlone={!isCompact} onPick={onPick} />
     ));
+
   return (
     <>
       <div aria-hidden className={cn(ds.text.eyebrow, columns)}>

@@ -9,13 +9,18 @@ const LATE_MS = 120 * MINUTE_MS;
 const waitMs = ({ date, time }: Reservation, now: Date) =>
   new Date(toReservationTimestamp(date, time)).getTime() - now.getTime();
 
-/** Of each table the reservation that it is kept for next; one of the day that nobody came for only when there is no other. */
+/**
+ * Of each table the reservation that it is kept for next; one of the day that nobody came for only when there is no
+ * other.
+ */
 export function reservationsByTable(reservations: readonly Reservation[], now: Date): Map<string, Reservation> {
   const byTable = new Map<string, Reservation>();
   const isStillAwaited = (reservation: Reservation) => waitMs(reservation, now) >= -LATE_MS;
+
   for (const reservation of [...reservations.filter(isStillAwaited), ...reservations]) {
     if (reservation.tableId && !byTable.has(reservation.tableId)) byTable.set(reservation.tableId, reservation);
   }
+
   return byTable;
 }
 

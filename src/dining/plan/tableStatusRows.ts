@@ -46,6 +46,7 @@ function statusSince(session: TableSession, overdue: boolean): string {
 
 function sessionPart(session: TableSession, now: Date): Omit<TableStatusRow, "id" | "name" | "seats"> {
   const overdue = isTableOverdue(session.openedAt, now);
+
   return {
     status: session.status === "bill_requested" ? "bill_requested" : "occupied",
     overdue,
@@ -74,6 +75,7 @@ export function buildTableStatusRows(
   now: Date,
 ): TableStatusRow[] {
   const closings = lastClosings(history);
+
   const rowOf = (table: FloorTable): TableStatusRow => {
     const { id, name, seats } = table;
     const session = sessions[id];
@@ -96,6 +98,7 @@ export function buildTableStatusRows(
     const bill = billOf(table);
     if (!bill) return free;
     const { statusSince: _closing, ...own } = free;
+
     return {
       ...own,
       status: bill.status === "BILL_REQUESTED" ? "bill_requested" : "occupied",
@@ -105,6 +108,7 @@ export function buildTableStatusRows(
       ...(bill.isOnTill ? { byOtherTill: true } : { byWaiterApp: true }),
     };
   };
+
   return tables.map(rowOf).sort((a, b) => RANK[a.status] - RANK[b.status] || byTableName.compare(a.name, b.name));
 }
 
@@ -120,6 +124,7 @@ export function statusPillText(
   now: Date,
 ): string {
   const label = status === "occupied" && overdue ? tr("Traîne") : LABELS[status]();
+
   return [
     label,
     ...(byWaiterApp ? [tr("Serveur")] : []),

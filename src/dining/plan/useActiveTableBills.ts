@@ -18,6 +18,7 @@ export function useActiveTableBills(): readonly TableBill[] {
       if (!next || !isNews()) return;
       setBills((current) => (JSON.stringify(current) === JSON.stringify(next) ? current : next));
     };
+
     void poll();
     const timer = setInterval(() => void poll(), POLL_MS);
     return () => clearInterval(timer);

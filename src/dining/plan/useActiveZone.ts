@@ -7,9 +7,11 @@ export function useActiveZone(
 ): [zone: FloorZone | null, show: (zoneId: string | null) => void] {
   const [roomId, setRoomId] = useState(room?.id);
   const [zoneId, setZoneId] = useState<string | null>(null);
+
   if (roomId !== room?.id) {
     setRoomId(room?.id);
     setZoneId(null);
   }
+
   return [room?.zones?.find(({ id }) => id === zoneId) ?? null, setZoneId];
 }

@@ -28,7 +28,10 @@ export interface TableOpening {
   confirm: (covers: number, seated: Reservation | null) => void;
 }
 
-/** `takeOver` brings a table that a waiter serves with the app to this till, and says whether there was one; `onOtherTill` knows those of the other tills. */
+/**
+ * `takeOver` brings a table that a waiter serves with the app to this till, and says whether there was one;
+ * `onOtherTill` knows those of the other tills.
+ */
 export function useTableOpening(
   takeOver: (table: FloorTable) => boolean,
   onOtherTill: (table: FloorTable) => OtherTillsTable | undefined,
@@ -65,11 +68,13 @@ export function useTableOpening(
       const table = { ...opened, id };
       // And a colleague may have seated them on another till: here they would get a second bill.
       const other = sessions[id] ? undefined : onOtherTill(table);
+
       if (other) {
         setOpened(null);
         setElsewhere({ table: other, query: "" });
         return;
       }
+
       if (sessions[id] || !takeOver(table)) openSession(id, covers);
       if (seated)
         updateReservation(seated.id, { status: "SEATED" }).catch((error: unknown) =>

@@ -21,6 +21,7 @@ export function useTodayReservations(): readonly Reservation[] {
   useEffect(() => {
     if (!isOffered) return;
     let latest = 0;
+
     const ask = () => {
       const question = ++latest;
       listReservations({ date: todayKey(), status: "CONFIRMED" }).then(
@@ -28,8 +29,10 @@ export function useTodayReservations(): readonly Reservation[] {
         () => undefined,
       );
     };
+
     ask();
     const timer = setInterval(ask, ASK_AGAIN_MS);
+
     return () => {
       latest += 1;
       clearInterval(timer);

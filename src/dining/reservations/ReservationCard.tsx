@@ -21,6 +21,7 @@ export function ReservationCard({ reservation, tableName, isBusy, onEdit, onStat
       {label}
     </POSButton>
   );
+
   return (
     <article className={cn(ds.card, "relative flex flex-col gap-3 p-4", isClosed && "dimmed")}>
       {/* The whole card opens it; the buttons stand above this one. */}

@@ -32,6 +32,7 @@ const Labelled = ({ id, label, children }: { id?: string; label: string; childre
 function TableOptions({ chosen }: { chosen: string }) {
   const rooms = useStore(tableStore, (state) => state.rooms);
   const tables = useStore(tableStore, (state) => state.tables);
+
   return (
     <>
       <option value="">{tr("Non assignee")}</option>
@@ -40,6 +41,7 @@ function TableOptions({ chosen }: { chosen: string }) {
       )}
       {rooms.map((room) => {
         const own = tables.filter((table) => table.roomId === room.id);
+
         return (
           own.length > 0 && (
             <optgroup key={room.id} label={room.name}>
@@ -73,11 +75,14 @@ export function ReservationDialog({ edited, onClose, onSave }: ReservationDialog
   /** False when it was not saved: the dialog stays, and says what it lacks. */
   const save = async (): Promise<boolean> => {
     const input = reservationInput(form);
+
     if (!input || isSaving) {
       fields.current?.reportValidity();
       return false;
     }
+
     setSaving(true);
+
     try {
       await onSave(input);
       return true;
@@ -87,6 +92,7 @@ export function ReservationDialog({ edited, onClose, onSave }: ReservationDialog
       return false;
     }
   };
+
   useUnsavedGuard(!isSameJson(form, before), save);
 
   return (

@@ -33,6 +33,7 @@ export function ReservationsPage() {
 
   const changeStatus = async (reservation: Reservation, status: ReservationStatus) => {
     setBusyIds((ids) => [...ids, reservation.id]);
+
     try {
       await updateReservation(reservation.id, { status });
       replace({ ...reservation, status });
@@ -41,11 +42,13 @@ export function ReservationsPage() {
     } catch (error) {
       sayNotSaved(error);
     }
+
     setBusyIds((ids) => ids.filter((id) => id !== reservation.id));
   };
 
   const save = async (input: Required<NewReservation>) => {
     const edited = dialog?.edited;
+
     try {
       if (edited) await updateReservation(edited.id, editedFields(edited, input));
       else await createReservation(input);
@@ -53,6 +56,7 @@ export function ReservationsPage() {
       sayNotSaved(error);
       throw error;
     }
+
     setDialog(null);
     void reload();
   };
@@ -66,6 +70,7 @@ export function ReservationsPage() {
       );
     if (shown.length === 0)
       return <EmptyState icon={<CalendarDays size={36} />} title={tr("Aucune reservation pour cette date")} />;
+
     return (
       <div className="grid gap-3 lg:grid-cols-2 2xl:grid-cols-3">
         {shown.map((reservation) => (
@@ -106,6 +111,7 @@ export function ReservationsPage() {
         <SegmentedControl className="self-start max-w-full">
           {RESERVATION_FILTERS.map(({ key, label }) => {
             const count = passes(key).length;
+
             return (
               <SegmentButton
                 key={key}

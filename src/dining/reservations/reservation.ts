@@ -54,6 +54,7 @@ export function reservationFromWire(value: unknown): Reservation {
   const phone = asText(wire.customerPhone);
   const email = asText(wire.customerEmail);
   const notes = asText(wire.notes);
+
   return {
     id: String(wire.id),
     customerName: asText(wire.customerName) ?? "",

@@ -42,6 +42,7 @@ export function reservationInput(form: ReservationForm): Required<NewReservation
     partySize > MAX_PARTY
   )
     return null;
+
   return {
     customerName,
     phone: form.phone.trim(),

@@ -129,6 +129,7 @@ it("shows the chosen day's list, whichever answer comes last", async () => {
 it("follows what colleagues take on other tills, and keeps the list when it cannot be read again", async () => {
   await createReservation(guests("Petit"));
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+
   try {
     render(<ReservationsPage />);
     await vi.waitFor(() => screen.getByText("Petit"));
@@ -136,10 +137,12 @@ it("follows what colleagues take on other tills, and keeps the list when it cann
     await act(() => vi.advanceTimersByTime(60_000));
     await vi.waitFor(() => screen.getByText("Martin"));
     let asked = 0;
+
     answer = () => {
       asked += 1;
       return 400;
     };
+
     await act(() => vi.advanceTimersByTime(60_000));
     await vi.waitFor(() => expect(asked).toBe(1));
     await act(() => new Promise((resolve) => setTimeout(resolve, 50)));

@@ -57,6 +57,7 @@ async function waiting(reservations: readonly Reservation[]): Promise<Reservatio
 /** The reservations of a day; those that this till remembers while the server is out of reach. */
 export async function listReservations(filter: ReservationFilter = {}): Promise<{ data: Reservation[] }> {
   const restaurantId = authStore.getState().user?.restaurantId;
+
   try {
     // What was changed here while the server was away must not come back as it was.
     await replayAdminMutations().catch(() => undefined);
@@ -102,6 +103,7 @@ export async function createReservation(input: NewReservation): Promise<{ data: 
     { data: placeholder },
     { entityKind: "reservation", tempId, responseKey: "data" },
   );
+
   return { data: remember(reservationFromWire(asRecord(answer).data)) };
 }
 
@@ -127,5 +129,6 @@ export async function updateReservation(id: string, changes: ReservationChanges)
     { data: placeholder },
     { entityKind: "reservation" },
   );
+
   return { data: remember(reservationFromWire(asRecord(answer).data)) };
 }

@@ -31,6 +31,7 @@ export function useDayReservations(day: string): DayReservations {
       ({ data }) => data,
       () => null,
     );
+
     if (load !== latest.current) return;
     // What was read before is better than nothing.
     setOutcome((before) =>
@@ -41,6 +42,7 @@ export function useDayReservations(day: string): DayReservations {
   useEffect(() => {
     void reload();
     const timer = setInterval(() => void reload(), ASK_AGAIN_MS);
+
     return () => {
       clearInterval(timer);
       latest.current += 1;
@@ -59,6 +61,7 @@ export function useDayReservations(day: string): DayReservations {
   }, []);
 
   const current = outcome?.day === day ? outcome : null;
+
   return {
     reservations: current?.reservations ?? null,
     hasFailed: current !== null && current.reservations === null,

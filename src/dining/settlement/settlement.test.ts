@@ -29,12 +29,15 @@ async function openPage({ isReloaded = false } = {}) {
   const { resumeTableBookings } = await import("./service/resumeBookings");
   const session = () => tableStore.getState().sessions[TABLE];
   const table = { tableId: TABLE, kitchenNote: "", vatRateOf: () => 10 };
+
   const send = async (price: number) => {
     const items = tableStore
       .getState()
       .addLinesToTable(TABLE, [{ menuItemId: `custom-${price}`, name: `Plat ${price}`, price, quantity: 1 }]);
+
     await sendTableItemsToKitchen({ tableId: TABLE, tableName: "T1", restaurantId: COMPTOIR.id, items });
   };
+
   return {
     store: tableStore.getState,
     session,
@@ -60,6 +63,7 @@ async function openPage({ isReloaded = false } = {}) {
         lineIndexes === "rest"
           ? wholeRest(current)
           : lineIndexes.map((index) => ({ itemId: current.items[index]?.id ?? "", quantity: 1 }));
+
       return payTableSelection(table, { selection, method, shown, legs, loyalty });
     },
     payAmount: (amount: number, method: "CASH" | "COUNTER") => payTableAmount(table, amount, method),
@@ -71,15 +75,19 @@ const orders = () =>
   kinds(backEnd.context.store)
     .orders.list(COMPTOIR.id)
     .filter(({ id }) => !before.has(id));
+
 let before = new Set<string>();
+
 /** What the server has taken for them, by means. */
 const taken = () => {
   const sums: Record<string, number> = {};
+
   for (const { kind, method, amount, orderId } of kinds(backEnd.context.store).payments.list(COMPTOIR.id)) {
     if (before.has(orderId)) continue;
     const name = kind === "SALE" ? method : kind;
     sums[name] = Math.round(((sums[name] ?? 0) + amount) * 100) / 100;
   }
+
   return sums;
 };
 
@@ -121,13 +129,16 @@ it("does not take the bill for that of a table which ordered something else whil
   let reads = 0;
   const spy = vi.spyOn(client, "get").mockImplementation(async (url, config) => {
     const answer = await get(url, config);
+
     // The order as it was priced is on its way when the kitchen gets another dish.
     if (url.startsWith("/api/admin/orders/") && ++reads === 2) {
       spy.mockRestore();
       await page.send(20);
     }
+
     return answer as never;
   });
+
   await page.readBill();
   expect([reads, page.left()]).toEqual([2, 50]);
 });
@@ -285,6 +296,7 @@ it("shares a discount and a credit note among all guests, and gives points once 
     itemIds: null,
     createdAt: new Date().toISOString(),
   });
+
   page.store().setSessionDiscount(TABLE, { type: "amount", value: 5 });
   page.store().setSessionCreditNote(TABLE, { code: note.code, available: 15 });
   await page.readBill();
@@ -321,6 +333,7 @@ it("lets the last guest pay their dish with points and the tip with money, and g
     createdAt: "",
     updatedAt: "",
   };
+
   loyaltyAccounts.put(COMPTOIR.id, { ...account, id: "ana", points: 1000 });
   const points = () => loyaltyAccounts.get(COMPTOIR.id, "ana").points;
   const payer = { phone: account.phone };
@@ -350,6 +363,7 @@ it("tells the server of a guest who turns out to be the last, because the other 
     stop();
     releaseOrder(sessions[TABLE].backendOrderIds?.[1] ?? "");
   });
+
   expect(await page.pay([0], "CASH", 30, { loyalty: { payer: { phone: "0611111111" }, shareKey: "last" } })).toBe(
     "closed",
   );
@@ -359,11 +373,13 @@ it("tells the server of a guest who turns out to be the last, because the other 
 it("settles a table whose last unpaid dish was cancelled, and books only what was eaten", async () => {
   const page = await openPage();
   const { cancelTableLine } = await import("@/tables/server/lineActions");
+
   const cancelLast = async () => {
     const line = page.session()?.items.at(-1);
     if (line) await cancelTableLine(TABLE, line, 1, "Erreur de saisie");
     await page.readBill();
   };
+
   await page.order(30, 20);
   expect(await page.pay([0], "CASH", 30)).toBe("part");
   await cancelLast();
@@ -395,6 +411,7 @@ it("lets the cashier collect what the owner took off, and says in the server's w
       token: sessions.open(COMPTOIR.id, sessions.accounts.get(COMPTOIR.id, id), getDeviceId()),
       user: { id, name: id, email: id, role: "CASHIER", restaurantId: COMPTOIR.id } as never,
     });
+
   sessions.accounts.patch(COMPTOIR.id, "lea", { overrides: { granted: [], revoked: ["apply_discount"] } });
   signIn("claire");
   await page.order(30, 20);

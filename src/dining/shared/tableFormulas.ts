@@ -19,6 +19,7 @@ type FormulaSession = Pick<TableSession, "items" | "discount">;
 
 function formulasOn({ items, discount }: FormulaSession, { formulas, timeZone, categoryIndex }: Deals): FormulaResult {
   if (items.length === 0) return EMPTY_FORMULA_RESULT;
+
   return computeOrderFormulas(items, formulas, categoryIndex, {
     now: currentTime(),
     timeZone,
@@ -32,6 +33,7 @@ export function useTableFormulas(session: FormulaSession): FormulaResult {
   const timeZone = useStore(businessStore, (state) => state.timeZone);
   const categoryIndex = useStore(catalogIndexes, (state) => state.categoryIndex);
   const { items, discount } = session;
+
   return useMemo(
     () => formulasOn({ items, discount }, { formulas, timeZone, categoryIndex }),
     [items, discount, formulas, timeZone, categoryIndex],
@@ -45,5 +47,6 @@ export function currentTableTotals(session: TableSession): SessionTotals {
     timeZone: businessStore.getState().timeZone,
     categoryIndex: catalogIndexes.getState().categoryIndex,
   };
+
   return computeSessionTotals(session, formulasOn(session, deals).total);
 }

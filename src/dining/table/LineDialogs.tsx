@@ -20,7 +20,9 @@ export interface LineDialogsProps {
   onClose: () => void;
 }
 
-/** What is asked before one line of a table changes. It closes once the change is made, and stays when it is refused. */
+/**
+ * What is asked before one line of a table changes. It closes once the change is made, and stays when it is refused.
+ */
 export function LineDialogs({ request, session, onClose }: LineDialogsProps) {
   const { tableId } = session;
   const tables = useStore(tableStore, (state) => state.tables);
@@ -35,6 +37,7 @@ export function LineDialogs({ request, session, onClose }: LineDialogsProps) {
     setBusy(false);
     if (isDone) onClose();
   };
+
   const confirmAction = (answer: LineActionAnswer) => {
     const { quantity, reason, toTable } = answer;
     if (request.kind === "cancel") {
@@ -88,6 +91,7 @@ function LineOptions({
 }) {
   const product = products.get(line.productId ?? line.menuItemId);
   if (!product) return null;
+
   return (
     <OptionsModal
       item={tableProduct(product)}

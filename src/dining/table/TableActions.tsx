@@ -46,6 +46,7 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
 
   const whileBusy = async (work: () => Promise<boolean>): Promise<boolean> => {
     setBusy(true);
+
     try {
       return await work();
     } finally {
@@ -59,9 +60,11 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
       "{{p0}} ont déjà été payés sur cette table. Rends cet argent au client avant d'annuler. L'as-tu rendu ?",
       { p0: formatMoney(legs.total) },
     );
+
     if (legs.total > 0 && !(await confirm(tr("Paiements déjà reçus"), question, "warning"))) return;
     if (await whileBusy(() => cancelTable(tableId))) void navigate("/tables");
   };
+
   /** Paid, and the server has not heard of it: there is nothing to owe, and nothing to cancel. */
   const finish = async () => {
     if (await whileBusy(async () => Boolean(await oneAtATime(tableId, () => finishBooking(tableId)))))
@@ -69,31 +72,37 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
     else if (tableStore.getState().sessions[tableId]?.booking)
       toast(tr("L’argent est reçu : il reste à l’enregistrer au serveur. Ne fais pas payer à nouveau."), "error");
   };
+
   const closeTable = () => {
     if (session.booking) return void finish();
     if (session.items.length === 0 && !session.backendOrderIds?.length) void cancel();
     else setDialog("close");
   };
+
   const merge = async (targetId: string) => {
     if (!canMergeTables(tableId, targetId)) {
       close();
       return;
     }
+
     const target = tableNameOf(targetId) ?? tr("la table cible");
     const question = tr(
       "Fusionner {{p0}} avec {{p1}} ? Les deux commandes seront combinees et {{p2}} redeviendra libre.",
       { p0: tableName, p1: target, p2: tableName },
     );
+
     if (!(await confirm(tr("Fusionner les tables"), question, "warning"))) return;
     const isMerged = await whileBusy(() => mergeTables(tableId, targetId));
     close();
     if (isMerged) void navigate(`/tables/${targetId}`, { replace: true });
   };
+
   const transfer = async (targetId: string) => {
     const isMoved = await whileBusy(() => transferTable(tableId, targetId));
     close();
     if (isMoved) void navigate(`/tables/${targetId}`, { replace: true });
   };
+
   const takeOver = () => {
     tableStore.getState().recordHandoff(tableId, { type: "TABLE_TAKEN_OVER", fromName: currentHolderName(session) });
     toast(tr("Table reprise"), "success");
@@ -111,6 +120,7 @@ export function TableActions({ session, tableName, kitchenNote, confirm, childre
       canManageTables={can("manage_tables")}
     />
   );
+
   return (
     <>
       {children({ actionBar, free: () => void cancel() })}

@@ -35,6 +35,7 @@ export const TableCatalog = memo(function TableCatalog({
     optionsOpen: isPicking,
     takesOffers: true,
   });
+
   return (
     <>
       <CatalogPanel

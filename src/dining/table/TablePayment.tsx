@@ -48,12 +48,15 @@ export function TablePayment({ session, tableName, kitchenNote, view, onClose }:
       onClose();
       void navigate("/tables");
     }
+
     return outcome;
   };
+
   const closeShares = () => {
     setSharesShown(false);
     if (view === "shares") onClose();
   };
+
   return (
     <>
       {view === "bill" && (

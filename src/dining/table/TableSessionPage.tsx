@@ -40,8 +40,8 @@ import { tableProduct, useTableProducts } from "./useTableProducts";
 import { vatRateOf } from "./vatRateOf";
 
 /**
- * A table that this till does not serve may be served by the waiters' app: whoever comes to it takes it over. Else there
- * is no bill to show. One that was open a moment ago was closed just now, and its bill may not know yet.
+ * A table that this till does not serve may be served by the waiters' app: whoever comes to it takes it over. Else
+ * there is no bill to show. One that was open a moment ago was closed just now, and its bill may not know yet.
  */
 function useWaiterTable(tableId: string, isOpen: boolean) {
   const navigate = useNavigate();
@@ -51,7 +51,9 @@ function useWaiterTable(tableId: string, isOpen: boolean) {
       openedId.current = tableId;
       return;
     }
+
     let isLeft = false;
+
     const look = async () => {
       const { tables } = tableStore.getState();
       const table = openedId.current === tableId ? undefined : tables.find(({ id }) => id === tableId);
@@ -61,7 +63,9 @@ function useWaiterTable(tableId: string, isOpen: boolean) {
       if (bill && !isServedElsewhere(bill) && !trainingGuard()) adoptExternalBill(tableId, bill);
       else void navigate("/tables", { replace: true });
     };
+
     void look();
+
     return () => {
       isLeft = true;
     };
@@ -82,6 +86,7 @@ export function TableSessionPage() {
   const session = useStore(tableStore, (state) => state.sessions[tableId]);
   const tableName =
     useStore(tableStore, (state) => state.tables.find(({ id }) => id === tableId)?.name) ?? tr("Table supprimée");
+
   useWaiterTable(tableId, session !== undefined);
   useNoPractice(Boolean(session?.backendOrderIds?.length));
   return session ? <OpenTable key={tableId} session={session} tableName={tableName} /> : null;
@@ -122,14 +127,17 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
     customer: session.customer,
     kitchenNote,
   };
+
   const whileSending = async <T,>(work: () => Promise<T>): Promise<T> => {
     setSending(true);
+
     try {
       return await work();
     } finally {
       setSending(false);
     }
   };
+
   const send = (lines: readonly TableLine[], withModifications: boolean) =>
     whileSending(async () => {
       if (withModifications) await sendTableModifications(tableId);
@@ -152,11 +160,13 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
         if (isClosed && isShown.current) void navigate("/tables");
         return !isClosed;
       });
+
       if (isReady && isShown.current) setPayment("bill");
     },
     // oxlint-disable-next-line react/exhaustive-deps -- the note and the customer are those of the moment of the press
     [tableId, kitchenNote, session.customer],
   );
+
   usePayRequest(openBill, can("process_payment") && session.items.some((line) => unpaidQuantity(line) > 0));
 
   const reopen = async () => {

@@ -19,7 +19,10 @@ import { type Confirm } from "@/ui/dialogs";
 /** Whoever sits at a table pays the prices of the table, whatever the counter is set to. */
 export const tableProduct = (product: Product): Product => sellableProduct(product, "DINE_IN");
 
-/** The way of a product onto the table: its options are chosen first, and a discount that the table has on it is offered again. */
+/**
+ * The way of a product onto the table: its options are chosen first, and a discount that the table has on it is offered
+ * again.
+ */
 export function useTableProducts(tableId: string, confirm: Confirm) {
   const { anyLine: mayDiscount } = useLineDiscountRights();
   // Two taps in a row on products with options: the second waits for the first.
@@ -41,6 +44,7 @@ export function useTableProducts(tableId: string, confirm: Confirm) {
           "default",
           { confirm: tr("Oui"), cancel: tr("Non") },
         ));
+
       tableStore.getState().addItem(tableId, isWanted ? { ...item, lineDiscount } : item);
     },
     [tableId, confirm, mayDiscount],
@@ -57,6 +61,7 @@ export function useTableProducts(tableId: string, confirm: Confirm) {
 
   const picked = waiting[0] ?? null;
   const closePicker = () => setWaiting((before) => before.slice(1));
+
   const confirmOptions = (selectedOptions: SelectedOption[], price: number) => {
     if (!picked) return;
     const { id, name } = picked.product;
@@ -66,5 +71,6 @@ export function useTableProducts(tableId: string, confirm: Confirm) {
       void addTableItem({ menuItemId: id, name, price, selectedOptions });
     else toast(tr("{{p0}} en rupture de stock", { p0: name }), "error");
   };
+
   return { addProduct, picked, closePicker, confirmOptions };
 }

@@ -56,15 +56,18 @@ export async function openTillPage(backEnd: BackEnd) {
     import("../settlement/service/payTable"),
     import("../settlement/service/tableBillStore"),
   ]);
+
   endFormerPage = () => tableStore.setState({ sessions: {} });
   await tableStore.getState().loadFloorPlanFromBackend();
   const session = (id = TABLE) => tableStore.getState().sessions[id];
   const table = (tableId: string) => ({ tableId, kitchenNote: "", vatRateOf: () => 10 });
+
   const lineOf = (name: string, id = TABLE) => {
     const line = session(id)?.items.find((item) => item.name.includes(name) && item.paidQuantity < item.quantity);
     if (!line) throw new Error(`${name} is not on ${id}`);
     return line;
   };
+
   const send = (isWanted: (line: { isHeld?: boolean | undefined }) => boolean, id = TABLE) =>
     sendTableItemsToKitchen({
       tableId: id,
@@ -72,6 +75,7 @@ export async function openTillPage(backEnd: BackEnd) {
       restaurantId,
       items: session(id)?.items.filter((line) => !line.sent && isWanted(line)) ?? [],
     });
+
   return {
     deviceId: getDeviceId(),
     store: tableStore.getState,
@@ -100,6 +104,7 @@ export async function openTillPage(backEnd: BackEnd) {
       const { totals, left } = pay.figuresOf(open);
       const selection = pay.wholeRest(open).filter(isChosen);
       const amount = left <= 0 ? left : amountForSelection(open, totals, selection).amount;
+
       return {
         outcome: await pay.payTableSelection(table(id), {
           selection: left <= 0 ? pay.wholeRest(open) : selection,

@@ -55,7 +55,9 @@ function usePromptAnswers(prompt: DisplayPrompt | undefined) {
     step,
     isAnswered: false,
   });
+
   if (answered.step !== step) setAnswered({ step, isAnswered: false });
+
   return {
     isAnswered: answered.isAnswered && answered.step === step,
     answer: (action: CustomerDisplayAction) => {
@@ -104,10 +106,12 @@ export function CustomerDisplayPage() {
     if (hasOptionGroups(next.product)) setChoice(next);
     else addItem(next);
   };
+
   const closeDialogs = () => {
     setChoice(undefined);
     setShownProduct(undefined);
   };
+
   // The till takes no more products now, and waits for an answer to what the dialog covers.
   if (prompt && isBusy) closeDialogs();
 
@@ -121,6 +125,7 @@ export function CustomerDisplayPage() {
         />
       );
     }
+
     if (prompt?.step === "tip")
       return (
         <TipChooser
@@ -137,6 +142,7 @@ export function CustomerDisplayPage() {
       return (
         <PreviewPanel preview={shownPreview} {...(isInteractive ? { onMinimise: () => setMinimised(true) } : {})} />
       );
+
     if (isInteractive && !prompt && !loyaltyMessage) {
       return (
         <div className="flex min-h-0 flex-1 max-md:flex-col">
@@ -155,12 +161,14 @@ export function CustomerDisplayPage() {
         </div>
       );
     }
+
     if (items.length === 0)
       return loyaltyMessage ? (
         <DisplayThankYou message={loyaltyMessage} />
       ) : (
         <AttractSlideshow content={attract} restaurantName={restaurantName} />
       );
+
     return (
       <>
         {question()}

@@ -19,6 +19,7 @@ function Clock() {
     const ticking = setInterval(() => setNow(new Date()), CLOCK_MS);
     return () => clearInterval(ticking);
   }, []);
+
   return (
     <time className="font-display text-2xl font-semibold text-muted tabular-nums">
       {now.toLocaleTimeString(dateLocale(), { hour: "2-digit", minute: "2-digit" })}

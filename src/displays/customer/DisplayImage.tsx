@@ -14,6 +14,7 @@ export const initialOf = (name: string): string => name.trim().charAt(0).toUpper
 
 export function DisplayImage({ src, name, className, imageClassName }: DisplayImageProps) {
   const [failed, setFailed] = useState<string>();
+
   return (
     <span
       aria-hidden

@@ -36,6 +36,7 @@ function DisplayOrderRow({ item, isLeaving, isHighlighted }: DisplayOrderRowProp
   useEffect(() => {
     if (isHighlighted) row.current?.scrollIntoView({ block: "nearest", behavior: "smooth" });
   }, [isHighlighted, quantity]);
+
   return (
     <li
       ref={row}
@@ -79,6 +80,7 @@ interface DisplayOrderListProps {
 export function DisplayOrderList({ items, highlightedId }: DisplayOrderListProps) {
   const rows = withLeavingRows(items, useLeaving(items, FOLD_MS));
   const count = items.reduce((sum, { quantity }) => sum + quantity, 0);
+
   return (
     <section className="flex min-h-0 flex-1 flex-col px-6 pt-5">
       <h1 className="flex shrink-0 items-baseline gap-4 pb-1 font-display text-4xl font-bold">

@@ -17,6 +17,7 @@ export function DisplayTotalsFooter({ data, isAnswered, onConfirm, onReportError
   const isAsking = step === "loyalty" || step === "tip";
   const isPaying = step === "pay";
   const label = isPaying ? tr("Montant à régler") : tr("Total TTC");
+
   if (isAsking) {
     return (
       <footer className="flex shrink-0 items-baseline justify-between gap-4 border-t border-border bg-surface px-6 py-3">
@@ -25,7 +26,9 @@ export function DisplayTotalsFooter({ data, isAnswered, onConfirm, onReportError
       </footer>
     );
   }
+
   const lines = displaySummaryLines(data);
+
   return (
     <footer
       className={cn(

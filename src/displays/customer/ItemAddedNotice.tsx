@@ -13,6 +13,7 @@ export function ItemAddedNotice({ item, compact }: ItemAddedNoticeProps) {
   const [failed, setFailed] = useState<string>();
   if (!item) return null;
   const { name, image, optionsLabel, price } = item;
+
   if (compact) {
     return (
       <div role="status" className="pointer-events-none fixed inset-x-0 bottom-6 z-60 flex justify-center px-6">
@@ -22,6 +23,7 @@ export function ItemAddedNotice({ item, compact }: ItemAddedNoticeProps) {
       </div>
     );
   }
+
   return (
     <div
       role="status"

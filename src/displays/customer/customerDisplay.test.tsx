@@ -32,6 +32,7 @@ describe("a message of the till", () => {
       { ...line("eau"), price: "4" },
       3,
     ];
+
     expect(
       normalizeDisplayState({
         items,
@@ -122,6 +123,7 @@ describe("the welcome", () => {
       attractTitle: " ",
       attractSubtitle: " Midi ",
     };
+
     expect(attractContentFromMenu({ config, restaurant: { logo: "/l.svg" } }, resolve)).toEqual({
       slides: [
         { kind: "image", src: "http://till/a.png" },

@@ -58,6 +58,7 @@ export function displayOptionsLabel(options: unknown): string | undefined {
   const names = asList(options).flatMap((option) =>
     isRecord(option) && typeof option.name === "string" && option.name.trim() !== "" ? [option.name] : [],
   );
+
   return names.length > 0 ? names.join(", ") : undefined;
 }
 
@@ -77,6 +78,7 @@ export function toCustomerDisplayItem(line: TillLine): CustomerDisplayItem {
   const { cartId, name, quantity, image, lineDiscount } = line;
   const optionsLabel = displayOptionsLabel(line.selectedOptions);
   const price = isLineDiscount(lineDiscount) ? applyDiscount(line.price, lineDiscount) : line.price;
+
   return {
     cartId,
     name,
@@ -97,6 +99,7 @@ function normalizeFormulas(value: unknown): Pick<CustomerDisplayState, "formulas
       ? [{ name: formula.name, saving: formula.saving }]
       : [],
   );
+
   return formulas.length > 0 ? { formulas } : {};
 }
 
@@ -120,11 +123,14 @@ export function normalizeDisplayState(payload: unknown): CustomerDisplayState | 
   };
   const loyaltyMessage = filledText(payload.loyaltyMessage);
   if (items.length === 0 && loyaltyMessage) return { ...state, loyaltyMessage };
+
   for (const field of AMOUNTS) {
     const amount = payload[field];
     if (positiveAmount(amount)) state[field] = amount;
   }
+
   const prompt = items.length > 0 ? parseDisplayStep(payload.prompt) : undefined;
+
   return {
     ...state,
     ...normalizeFormulas(payload.formulas),
@@ -147,6 +153,7 @@ type Lines = readonly CustomerDisplayItem[];
 /** The last line that is new, or whose quantity or options changed. */
 export function findChangedLine(previous: Lines, items: Lines): string | undefined {
   const known = new Map(previous.map((line) => [line.cartId, line]));
+
   return items.findLast(({ cartId, quantity, optionsLabel = "" }) => {
     const before = known.get(cartId);
     return !before || before.quantity !== quantity || (before.optionsLabel ?? "") !== optionsLabel;
@@ -182,6 +189,7 @@ export function displaySummaryLines({
     label: tr("Formule {{p0}}", { p0: name }),
     amount: -saving,
   }));
+
   if (groupDiscount) lines.push({ label: tr("Remise client"), amount: -groupDiscount });
   if (discount) lines.push({ label: tr("Remise"), amount: -discount });
   if (loyaltyDiscount)

@@ -46,6 +46,7 @@ export function useDisplayMessages(): DisplayMessages {
     const stop = onDisplayUpdate((message) =>
       setMessages((current) => ({ ...current, ...readDisplayMessage(message) })),
     );
+
     sendDisplayReady();
     return stop;
   }, []);
@@ -57,6 +58,7 @@ export function useDisplayMessages(): DisplayMessages {
       () => setMessages((current) => ({ ...current, data: { items: [], total: 0, mode: data.mode } })),
       LOYALTY_MESSAGE_MS,
     );
+
     return () => clearTimeout(end);
   }, [data]);
   return messages;

@@ -13,9 +13,11 @@ export function useDisplayScale(): void {
     const { style, classList } = document.documentElement;
     const fit = () =>
       style.setProperty("--display-scale", scaleOf(globalThis.innerWidth, globalThis.innerHeight).toFixed(3));
+
     fit();
     classList.add("customer-display");
     globalThis.addEventListener("resize", fit);
+
     return () => {
       globalThis.removeEventListener("resize", fit);
       classList.remove("customer-display");

@@ -34,6 +34,7 @@ export function gridOf(count: number): { columns: number; rows: number } {
 
 function gridStyle(count: number): CSSProperties {
   const { columns, rows } = gridOf(count);
+
   return {
     gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
     gridTemplateRows: `repeat(${rows}, minmax(0, 36vh))`,
@@ -44,6 +45,7 @@ function QueueCard({ order, column, now }: { order: QueueOrder; column: QueueCol
   const number = queueNumber(order);
   const style = { "--digits": Math.max(number.length, 3) } as CSSProperties;
   const statusClass = orderStatusTextClass(column === "ready" ? "READY" : "PREPARING");
+
   return (
     <li
       className={cn(
@@ -117,6 +119,7 @@ export function QueueDisplayPage() {
     return () => clearInterval(ticking);
   }, []);
   const { preparing, ready, completed } = splitQueueColumns(orders);
+
   return (
     <main className="flex h-dvh w-full select-none flex-col overflow-hidden bg-background text-main">
       <header className="flex shrink-0 items-center gap-[1.5vw] border-b border-border bg-surface px-[2vw] py-[1.5vh]">

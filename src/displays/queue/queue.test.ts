@@ -10,6 +10,7 @@ import {
 } from "./queueOrders";
 
 const server = (id: string, status: string, more: object = {}) => ({ id, orderNumber: `POS-${id}`, status, ...more });
+
 const play = (...events: ReadonlyArray<readonly [Parameters<typeof applyQueueEvent>[1], object, number?]>) => {
   let orders: readonly QueueOrder[] = [];
   const chimes = events.map(([event, payload, at = 0]) => {
@@ -17,8 +18,10 @@ const play = (...events: ReadonlyArray<readonly [Parameters<typeof applyQueueEve
     orders = change.orders;
     return change.chimes;
   });
+
   return { orders, chimes };
 };
+
 const shown = (orders: readonly QueueOrder[]) => {
   const { preparing, ready, completed } = splitQueueColumns(orders);
   return [preparing, ready, completed].map((column) => column.map(queueNumber).join(" "));
@@ -35,6 +38,7 @@ it("follows an order from the kitchen to the customer, and chimes once", () => {
     ["order:updated", server("1", "COMPLETED"), 1000],
     ["order:updated", server("9", "COMPLETED"), 1000],
   );
+
   expect(chimes).toEqual([false, false, true, false, true, false, false, false]);
   expect(shown(orders)).toEqual(["", "2 3", "1"]);
   expect(shown(sweepCompleted(orders, 31_000))).toEqual(["", "2 3", "1"]);
@@ -47,6 +51,7 @@ it("keeps an order that was called back after it had been handed over", () => {
     ["order:updated", server("1", "COMPLETED"), 0],
     ["order:recalled", server("1", "COMPLETED"), 20_000],
   );
+
   expect(chimes.at(-1)).toBe(true);
   expect(shown(sweepCompleted(orders, 90_000))).toEqual(["", "1", ""]);
 });
@@ -60,6 +65,7 @@ it("takes away what is refunded, cancelled or not paid yet", () => {
     ["order:updated", server("2", "CANCELLED")],
     ["order:updated", server("3", "AWAITING_PAYMENT")],
   );
+
   expect(orders).toEqual([]);
 });
 
@@ -76,6 +82,7 @@ it("believes an event rather than the list that was on its way", () => {
     server("3", "READY"),
     server("5", "AWAITING_PAYMENT"),
   ];
+
   expect(shown(mergeQueueAnswer(orders, answer, new Set(["1", "2"])))).toEqual(["", "3 1", ""]);
 });
 

@@ -71,6 +71,7 @@ export function applyQueueEvent(
   const known = orders.find((order) => order.id === id);
   const without = { orders: known ? orders.filter((order) => order !== known) : orders, chimes: false };
   const { status } = payload;
+
   switch (event) {
     case "order:refunded":
       return without;
@@ -85,6 +86,7 @@ export function applyQueueEvent(
       if (status === "COMPLETED")
         return known ? { orders: upsert(orders, { ...known, status, completedAt: now }), chimes: false } : unchanged;
       if (!isLiveQueueStatus(status)) return without;
+
       return {
         orders: upsert(orders, { ...toQueueOrder(payload, status), recalledAt: known?.recalledAt }),
         chimes: status === "READY" && known?.status !== "READY",
@@ -110,6 +112,7 @@ export function mergeQueueAnswer(
     );
   const knownById = new Map(orders.map((order) => [order.id, order]));
   const merged = listed.map((order) => ({ ...order, recalledAt: knownById.get(order.id)?.recalledAt }));
+
   // What was handed over is in no list of open orders, and still fades on the board.
   return [
     ...merged,
@@ -125,6 +128,7 @@ export const sweepCompleted = (orders: readonly QueueOrder[], now: number): read
     ({ status, completedAt }) =>
       status !== "COMPLETED" || completedAt === undefined || now - completedAt <= COMPLETED_SHOWN_MS,
   );
+
   return left.length === orders.length ? orders : left;
 };
 
@@ -153,6 +157,7 @@ export function queueCardClass(order: QueueOrder, column: QueueColumn, now: numb
   if (column === "completed") return `${orderStatusSurfaceClass("COMPLETED")} queue-fading`;
   if (order.recalledAt !== undefined && now - order.recalledAt < RECALL_SHOWN_MS)
     return "border-info bg-surface queue-recalled";
+
   return column === "ready"
     ? `${orderStatusSurfaceClass("READY")} queue-pulsing`
     : orderStatusSurfaceClass("PREPARING");

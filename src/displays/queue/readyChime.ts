@@ -33,6 +33,7 @@ export async function playReadyChime(): Promise<boolean> {
     setTimeout(() => void context.close().catch(() => undefined), CLOSE_AFTER_MS);
     const isHeard = await mayBeHeard(context);
     const start = context.currentTime;
+
     for (const { hertz, from, to } of NOTES) {
       const tone = context.createOscillator();
       const gain = context.createGain();
@@ -43,6 +44,7 @@ export async function playReadyChime(): Promise<boolean> {
       tone.start(start + from);
       tone.stop(start + to);
     }
+
     return isHeard;
   } catch (error) {
     reportError("QueueDisplayPage:playReadySound", error);

@@ -42,10 +42,12 @@ export function useQueueOrders(onReady: () => void): readonly QueueOrder[] {
       transports: ["websocket", "polling"],
       tryAllTransports: true,
     });
+
     let current: readonly QueueOrder[] = [];
     let load = 0;
     let heard = new Set<string>();
     let retry: ReturnType<typeof setTimeout> | undefined;
+
     const show = (next: readonly QueueOrder[]) => {
       current = next;
       setOrders(next);
@@ -55,6 +57,7 @@ export function useQueueOrders(onReady: () => void): readonly QueueOrder[] {
       clearTimeout(retry);
       const turn = ++load;
       heard = new Set();
+
       try {
         const answer = await fetchActiveOrders(server, token);
         if (turn === load) show(mergeQueueAnswer(current, answer, heard));
@@ -74,14 +77,17 @@ export function useQueueOrders(onReady: () => void): readonly QueueOrder[] {
         if (change.chimes) chime.current();
       });
     }
+
     // Whatever happened while the line was cut was announced to nobody here.
     socket.on("connect", () => void reload());
     // The client gives up by itself when the server turned it away, as one that is shutting down does.
     let reconnection: ReturnType<typeof setTimeout> | undefined;
+
     const keepTrying = () => {
       clearTimeout(reconnection);
       if (!socket.active) reconnection = setTimeout(() => socket.connect(), RETRY_MS);
     };
+
     socket.on("disconnect", keepTrying);
     socket.on("connect_error", keepTrying);
     void reload();
@@ -92,6 +98,7 @@ export function useQueueOrders(onReady: () => void): readonly QueueOrder[] {
     const beat = () => void announceQueueBoard(server, token);
     beat();
     const beating = setInterval(beat, HEARTBEAT_MS);
+
     return () => {
       load++;
       clearTimeout(retry);

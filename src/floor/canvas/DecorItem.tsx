@@ -8,11 +8,14 @@ const DECOR_FALLBACK_LABELS: Readonly<Record<string, string>> = { bar: "Bar", do
 export function DecorItem({ item }: { item: FloorDecor }) {
   const { type, label, points = [] } = item;
   const text = label || tr(DECOR_FALLBACK_LABELS[type] ?? "");
+
   switch (type) {
     case "wall":
       return <div className="size-full rounded-xs bg-muted" />;
+
     case "polywall": {
       const pairs = points.flatMap((value, index) => (index % 2 === 0 ? [`${value},${points[index + 1] ?? 0}`] : []));
+
       return (
         <svg className="size-full overflow-visible">
           <polyline
@@ -26,6 +29,7 @@ export function DecorItem({ item }: { item: FloorDecor }) {
         </svg>
       );
     }
+
     case "window":
       return <div className="size-full border-y-2 border-muted bg-surface-2" />;
     case "bar":

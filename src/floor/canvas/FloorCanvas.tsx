@@ -134,5 +134,6 @@ export function FloorCanvas({
       )}
     </div>
   );
+
   return scrolls ? <div className="size-full overflow-y-auto">{picture}</div> : picture;
 }

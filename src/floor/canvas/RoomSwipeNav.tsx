@@ -33,6 +33,7 @@ export function RoomSwipeNav({ rooms, currentRoomId, onChange, disabled = false,
     const room = neighbourRoom(rooms, currentRoomId, step);
     if (room) onChange(room.id);
   };
+
   const onPointerUp = (event: PointerEvent) => {
     const from = press.current;
     press.current = null;
@@ -41,6 +42,7 @@ export function RoomSwipeNav({ rooms, currentRoomId, onChange, disabled = false,
     swiped.current = true;
     go(step);
   };
+
   const arrow = (step: 1 | -1) => {
     const room = neighbourRoom(rooms, currentRoomId, step);
     const label =
@@ -48,6 +50,7 @@ export function RoomSwipeNav({ rooms, currentRoomId, onChange, disabled = false,
         ? tr("Salle suivante : {{p0}}", { p0: room?.name })
         : tr("Salle précédente : {{p0}}", { p0: room?.name });
     const Icon = step === 1 ? ChevronRight : ChevronLeft;
+
     return (
       <button
         type="button"

@@ -67,6 +67,7 @@ function describeBill({ status, covers, remainingAmount, isOnTill }: PlanBill, i
   const title = isOnTill
     ? tr("Ouverte sur l’autre caisse")
     : tr(isRequested ? "Addition demandée par le serveur" : "Table servie par l'app serveur");
+
   return {
     tone: isRequested ? "bill" : "open",
     status: title,
@@ -94,11 +95,14 @@ function describe({ table, session, reservation, bill }: TableFaceProps, isCompa
     const isRequested = session.status === "bill_requested";
     const isOverdue = !isRequested && isTableOverdue(session.openedAt, now);
     const Icon = isOverdue ? TriangleAlert : Clock;
+
     const state = (): Pick<CardView, "tone" | "status"> => {
       if (isRequested) return { tone: "bill", status: tr("Addition demandée") };
       return isOverdue ? { tone: "overdue", status: tr("Occupée longtemps") } : { tone: "open", status: tr("Occupée") };
     };
+
     const isDueShown = isRequested || (!isCompact && unpaid > 0);
+
     return {
       ...state(),
       pulses: isRequested || isOverdue,
@@ -120,6 +124,7 @@ function describe({ table, session, reservation, bill }: TableFaceProps, isCompa
       ),
     };
   }
+
   if (bill) return describeBill(bill, isCompact);
   if (reservation)
     return {
@@ -127,6 +132,7 @@ function describe({ table, session, reservation, bill }: TableFaceProps, isCompa
       status: tr("Réservée"),
       details: <span>{reservationChipLabel(reservation.time, reservation.partySize)}</span>,
     };
+
   return {
     tone: "free",
     status: tr("Libre"),
@@ -139,7 +145,9 @@ function describe({ table, session, reservation, bill }: TableFaceProps, isCompa
   };
 }
 
-/** On a phone the plan is small: then the names stay, as large as the table lets them be, and the rest is in the list. */
+/**
+ * On a phone the plan is small: then the names stay, as large as the table lets them be, and the rest is in the list.
+ */
 function nameSize({ name, width }: FloorTable, isCompact: boolean): string {
   const widest = (width - 14) / (0.62 * Math.max(1, name.length));
   return `max(${isCompact ? 20 : 30}px, min(${Math.round(widest)}px, calc(13px / var(--plan-zoom, 1))))`;
@@ -156,6 +164,7 @@ export function useTableFace(props: TableFaceProps): Face {
   const now = useNow("server", REFRESH_MS, session !== undefined);
   const isCompact = Math.min(table.width, table.height) < COMPACT_SIDE;
   const { tone, details, ...view } = describe(props, isCompact, now);
+
   return {
     ...view,
     className: cn(
@@ -194,6 +203,7 @@ export function useTableFace(props: TableFaceProps): Face {
 export const TableCard = memo(function TableCard({ onPick, ...props }: TableCardProps) {
   const { table, isFocused = false } = props;
   const { className, content, status, title } = useTableFace(props);
+
   return (
     <button
       type="button"

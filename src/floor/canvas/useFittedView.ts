@@ -9,7 +9,10 @@ export function coveredByNavigation(element: HTMLElement): number {
   return bar ? Math.max(0, element.getBoundingClientRect().bottom - bar.getBoundingClientRect().top + BAR_GAP_PX) : 0;
 }
 
-/** Keeps a rectangle of the plan whole and centred in the element, whatever size the element takes. What scrolls can be scrolled clear of the navigation. */
+/**
+ * Keeps a rectangle of the plan whole and centred in the element, whatever size the element takes. What scrolls can be
+ * scrolled clear of the navigation.
+ */
 export function useFittedView(
   { x, y, width, height }: Rect,
   scrolls: boolean,
@@ -26,8 +29,10 @@ export function useFittedView(
         { width: element.clientWidth, height: element.clientHeight - (scrolls ? 0 : coveredByNavigation(element)) },
         { width, height },
       );
+
       setView({ zoom: fitted.zoom, x: fitted.x - x * fitted.zoom, y: fitted.y - y * fitted.zoom });
     });
+
     observer.observe(element);
     return () => observer.disconnect();
   }, [x, y, width, height, scrolls]);

@@ -6,6 +6,7 @@ export function useImageAspect(url: string | undefined): {
   onLoad: (event: { currentTarget: HTMLImageElement }) => void;
 } {
   const [loaded, setLoaded] = useState<{ url: string; aspect: number }>();
+
   return {
     aspect: loaded && loaded.url === url ? loaded.aspect : null,
     onLoad: ({ currentTarget: { naturalWidth, naturalHeight } }) => {

@@ -13,7 +13,10 @@ const isFirstNumber = (value: unknown): value is FirstNumber =>
   isRecord(value) && typeof value.orderId === "string" && typeof value.number === "string";
 const numbers = storedRecords("caisse_first_ticket_numbers", isFirstNumber, ({ orderId }) => orderId, { most: 100 });
 
-/** A sale of an outage gets another number from the server. The cook, who still has a dish of it to make, never sees that one. */
+/**
+ * A sale of an outage gets another number from the server. The cook, who still has a dish of it to make, never sees
+ * that one.
+ */
 export function keepFirstTicketNumber(localId: string, { id, items }: Order): void {
   if (items.some(({ isHeld }) => isHeld))
     numbers.put({ orderId: id, number: getDisplayOrderNumber({ orderNumber: offlineOrderNumber(localId) }) });

@@ -36,6 +36,7 @@ async function tellServer(
   } catch (error) {
     if (!isRetriableAdminError(error)) throw error;
   }
+
   await queueCall(id, itemId, printsItself);
   return undefined;
 }
@@ -57,6 +58,7 @@ async function sendAndPrint(order: Order, itemId: string): Promise<Order | undef
   // An earlier change of this order whose paper is still owed keeps its place, and must not tell of this dish again.
   const earlier = readOpenChanges().find(({ before }) => before.id === order.id);
   if (!earlier) keepOpenChange(order, said);
+
   try {
     const [answer] = await Promise.all([tellServer(order, itemId, true), wasSilent() || readWaiterBillOf(order)]);
     if (!answer?.isKitchenTold)
@@ -75,8 +77,8 @@ async function sendAndPrint(order: Order, itemId: string): Promise<Order | undef
 
 /**
  * Calls for a held dish, and gives the order as the server then has it; nothing while the server is away. A till that
- * prints for the kitchen prints this paper itself, and says so beforehand: after a lost answer it could not know whether
- * the server has written one.
+ * prints for the kitchen prints this paper itself, and says so beforehand: after a lost answer it could not know
+ * whether the server has written one.
  */
 export const sendHeldDish = (order: Order, itemId: string): Promise<Order | undefined> =>
   inChangesTurn(() => sendAndPrint(order, itemId));

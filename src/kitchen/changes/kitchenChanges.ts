@@ -1,9 +1,9 @@
 /**
- * What the kitchen hears of an order that changes. With a plain server the till prints it, from the order as it reads it
- * before and after. Our back end writes one ticket a change, for every door, until a till with a kitchen printer says that
- * it is out (`kitchen/outside/waiterKitchenTickets.ts`); a till then prints by itself only what it has just sold or sent, a
- * held dish too (`heldDishes.ts`). When no till takes the ticket, the one where the change was made says so
- * (`register/printing/kitchenReach.ts`).
+ * What the kitchen hears of an order that changes. With a plain server the till prints it, from the order as it reads
+ * it before and after. Our back end writes one ticket a change, for every door, until a till with a kitchen printer
+ * says that it is out (`kitchen/outside/waiterKitchenTickets.ts`); a till then prints by itself only what it has just
+ * sold or sent, a held dish too (`heldDishes.ts`). When no till takes the ticket, the one where the change was made
+ * says so (`register/printing/kitchenReach.ts`).
  */
 import { createLook } from "@/core/connection/lookAgain";
 import { reportError } from "@/core/errors/reportError";
@@ -19,8 +19,8 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { type ChangeSaid, dropOpenChange, keepOpenChange, readOpenChanges } from "./openChanges";
 
 /**
- * A plain server writes no ticket of a change. The till reads the orders before and after it, and prints the difference:
- * the paper then says what was done, once, whichever answer was lost and however often the person pressed.
+ * A plain server writes no ticket of a change. The till reads the orders before and after it, and prints the
+ * difference: the paper then says what was done, once, whichever answer was lost and however often the person pressed.
  */
 
 export const loadChangePrints = () => import("./printChanges");
@@ -48,7 +48,10 @@ async function readOrder(orderId: string): Promise<Order[]> {
   }
 }
 
-/** Prints what has become of these orders since they were written down, and gives them as they are. `isOver`: nothing more can come of it. */
+/**
+ * Prints what has become of these orders since they were written down, and gives them as they are. `isOver`: nothing
+ * more can come of it.
+ */
 async function printOpenChanges(orderIds: readonly string[], isOver = false): Promise<Order[]> {
   const [prints, ...read] = await Promise.all([loadChangePrints(), ...orderIds.map(readOrder)]);
   const orders = read.flat();
@@ -63,11 +66,14 @@ async function printOpenChanges(orderIds: readonly string[], isOver = false): Pr
       .filter(({ id, updatedAt }) => id === change.before.id && !(updatedAt < change.before.updatedAt))
       .map((after) => ({ ...change, after })),
   );
+
   void prints.printKitchenModification(made);
+
   for (const { after, said, startedAt } of made) {
     if (isOver || Date.now() - startedAt > UNSURE_MS) dropOpenChange(after.id);
     else keepOpenChange(after, said, startedAt);
   }
+
   return orders;
 }
 
@@ -78,6 +84,7 @@ async function printNowOrLater(orderIds: readonly string[], isOver: boolean): Pr
     reportError("kitchenChanges:read", error);
     if (!isWorthRepeating(error)) return;
   }
+
   if (readOpenChanges().length > 0) nextLook.in(LOOK_AGAIN_MS);
 }
 
@@ -87,10 +94,12 @@ export const resumeKitchenChanges = (): Promise<void> =>
     for (const { before, startedAt } of readOpenChanges())
       if (Date.now() - startedAt > PRINTABLE_MS) dropOpenChange(before.id);
     const tickets = new Map<string, string[]>();
+
     for (const { before, said } of readOpenChanges()) {
       const place = said.table?.name || before.id;
       tickets.set(place, [...(tickets.get(place) ?? []), before.id]);
     }
+
     for (const orderIds of tickets.values()) await printNowOrLater(orderIds, false);
   });
 
@@ -111,8 +120,10 @@ async function withOwnPaper<T>(
   const cooked = orders.filter((order) =>
     said.table ? order.status !== "CANCELLED" : isInKitchen(order) || shouldPrintOutsideOrder(order),
   );
+
   for (const order of cooked) keepOpenChange(order, said);
   const ids = cooked.map(({ id }) => id);
+
   try {
     const result = await work(orders);
     await printNowOrLater(ids, isAnswered(result));

@@ -21,6 +21,7 @@ function paperOf({ before, after, said: { dishes, reason } }: MadeChange): Paper
   });
   const reasonFor = (item: OrderItem) =>
     [...new Set(meant(item)?.flatMap((dish) => dish.reason || []))].join(", ") || reason;
+
   return changePaper(narrowed(before), narrowed(after), reasonFor);
 }
 
@@ -34,12 +35,16 @@ function headOf({ after, said: { table } }: MadeChange): {
   const label = getDisplayOrderNumber(after);
   const number = firstTicketNumber(after.id) ?? label;
   const { kitchenTableName: tableName, covers } = ticketToReprint(after);
+
   return tableName
     ? { head: { kitchenTableName: `${tableName} · #${number}`, covers }, label: tableName }
     : { head: { displayOrderNumber: number }, label };
 }
 
-/** One ticket for what was changed together. It stands in the queue as soon as this is called. Never fails: whoever is there is told. */
+/**
+ * One ticket for what was changed together. It stands in the queue as soon as this is called. Never fails: whoever is
+ * there is told.
+ */
 export async function printKitchenModification(changes: readonly MadeChange[]): Promise<void> {
   const [first] = changes;
   const lines = changes.flatMap(paperOf);
@@ -60,6 +65,7 @@ export async function printKitchenModification(changes: readonly MadeChange[]): 
     items: ticketItems(id, createdAt, lines),
     ...head,
   };
+
   await autoPrintKitchenTicket(
     ticket,
     label,

@@ -38,6 +38,7 @@ function isFirst(problem: "browser" | "printer"): boolean {
 /** The printer, when this till prints such an order; what keeps it from doing so is said once. */
 async function printerFor(order: KitchenOrder): Promise<KitchenPrinter | undefined> {
   const printer = await getKitchenPrinter();
+
   if (!printer) {
     if (isFirst("browser"))
       toast(
@@ -48,6 +49,7 @@ async function printerFor(order: KitchenOrder): Promise<KitchenPrinter | undefin
       );
     return undefined;
   }
+
   if (printer.planKitchenTickets(order).length > 0) return printer;
   if (isFirst("printer"))
     toast(
@@ -64,6 +66,7 @@ const labelOf = (order: Order) => (order.orderNumber ? getDisplayOrderNumber(ord
 async function printClaimed(order: Order, ticket: KitchenTicket, printer: KitchenPrinter): Promise<void> {
   const prepared = await prepareOutsideOrderForKitchen(order);
   noteKitchenPrint(order.id, { order: prepared });
+
   try {
     await printKeptTicket({ ...ticket, order: prepared }, printer, (print) =>
       retry(print, { attempts: PRINT_ATTEMPTS, delayMs: () => PRINT_DELAY_MS }),
@@ -74,7 +77,10 @@ async function printClaimed(order: Order, ticket: KitchenTicket, printer: Kitche
   }
 }
 
-/** When a till stops after it claimed a ticket, the server gives it to another till after this time, but announces it to nobody. */
+/**
+ * When a till stops after it claimed a ticket, the server gives it to another till after this time, but announces it to
+ * nobody.
+ */
 const CLAIM_LIFE_MS = 125_000;
 const comesBackTo = new Set<string>();
 
@@ -93,7 +99,10 @@ function tryAgainLater(orderId: string, delayMs = CLAIM_LIFE_MS): void {
   }, delayMs);
 }
 
-/** Claims that a plain server may have granted to this till. It never tells their token again, and may keep them for ever. */
+/**
+ * Claims that a plain server may have granted to this till. It never tells their token again, and may keep them for
+ * ever.
+ */
 const unanswered = new Set<string>();
 const ASK_AGAIN_MS = 2000;
 /** By then another till that has the ticket has printed it, or given it back. */
@@ -124,6 +133,7 @@ async function claimAndPrint(order: Order, printer: KitchenPrinter, isOurs = fal
     order: tableTicketFromOutsideOrder(order),
     ...(token ? { token } : {}),
   };
+
   keepTicket(ticket);
   // Without its token it cannot be given back: it is this till's alone.
   if (!token) void markKitchenPrintDone(id);
@@ -132,6 +142,7 @@ async function claimAndPrint(order: Order, printer: KitchenPrinter, isOurs = fal
 
 async function lookWhoseItIs(orderId: string, printer: KitchenPrinter): Promise<void> {
   await wait(OTHERS_MS);
+
   try {
     const order = await fetchOrder(orderId);
     if (shouldPrintOutsideOrder(order)) await claimAndPrint(order, printer, true);
@@ -145,6 +156,7 @@ async function lookWhoseItIs(orderId: string, printer: KitchenPrinter): Promise<
 export async function printExternalOrderKitchenTicket(order: Order): Promise<void> {
   if (!shouldPrintOutsideOrder(order) || !deviceSettingsStore.getState().autoPrintKitchen) return;
   const { id } = order;
+
   try {
     const printer = await printerFor(order);
     const isWaiting = readDonePending().includes(id) || readKitchenRetryQueue().some(({ orderId }) => orderId === id);

@@ -44,6 +44,7 @@ describe.each([
     let lost = 0;
     backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.endsWith("-claim") && lost++ < times;
   };
+
   const ofWaiter = () =>
     announceWaiterTicket(backEnd.context, COMPTOIR.id, {
       label: "5",
@@ -73,12 +74,14 @@ describe.each([
       shell.setState(KITCHEN, "off");
       await claimWaiterKitchenTicket(eventId);
       shell.setState(KITCHEN, "ok");
+
       if (how.startsWith("somebody")) readKitchenRetryQueue().forEach(dismissLateTicket);
       else {
         expect(await claimAtOtherTill(eventId)).toBe(true);
         if (!plain) await otherTill("POST", `/api/admin/table-bill-events/${eventId}/kitchen-done`);
         await processKitchenRetryQueue(Date.now() + 61_000);
       }
+
       await vi.waitFor(isAllTold, 5000);
       await catchUpWaiterKitchenTickets();
       expect(shell.tickets(KITCHEN)).toEqual([]);
@@ -91,6 +94,7 @@ describe.each([
     const { order } = (
       await otherTill("POST", orders, { idempotencyKey: "waiter-1", items: [{ productId: "frites", quantity: 2 }] })
     ).body;
+
     await demoClient(backEnd)("POST", `${orders}/${order.id}/items/${order.items[0].id}/cancel`, {
       quantity: 1,
       reason: "Froides",
@@ -111,6 +115,7 @@ describe.each([
         items: [{ productId: "frites", quantity: 1 }],
       })
     ).body;
+
     loseClaims(1);
     await printExternalOrderKitchenTicket(await fetchOrder(order.id));
     await vi.waitFor(() => expect(shell.tickets(KITCHEN)).toEqual([expect.stringContaining("Frites")]), {

@@ -29,6 +29,7 @@ export function tableTicketFromOutsideOrder(
   const note = readTableNote(order.kitchenNote);
   const tableName = bill?.tableName?.trim() || note.tableName;
   if (!tableName) return order;
+
   return {
     ...order,
     source: "POS",

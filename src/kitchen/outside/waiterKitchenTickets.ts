@@ -23,7 +23,10 @@ import {
 } from "@/kitchen/queue/waiterTicketClaims";
 import { tableLabel } from "@/tables/tableName";
 
-/** What the server has for the kitchen: orders of the waiter app, and from our back end every change of an order that the kitchen has. */
+/**
+ * What the server has for the kitchen: orders of the waiter app, and from our back end every change of an order that
+ * the kitchen has.
+ */
 export interface WaiterKitchenTicket {
   /** The table's name. */
   label: string;
@@ -97,7 +100,9 @@ async function printClaimed(eventId: string, order: KitchenOrder, printer: Kitch
     order,
     token: eventId,
   };
+
   keepTicket(ticket);
+
   try {
     await printKeptTicket(ticket, printer);
   } catch (error) {
@@ -121,11 +126,13 @@ async function claimTicket(eventId: string, printer: KitchenPrinter): Promise<Ta
   // Asked first: once the server has heard of these calls, it has taken them off its own tickets.
   const calledHere = await linesCalledHere();
   const claim = await claimWaiterTicket(eventId);
+
   if (!claim.granted) {
     // The till that has it may be switched off before it prints: then somebody else has to.
     if (!claim.alreadyPrinted) nextLook.in(LOOK_AGAIN_MS);
     return undefined;
   }
+
   try {
     if (!claim.ticket) throw new Error("The claim was granted without a ticket");
     const ticket = claim.ticket as WaiterKitchenTicket;
@@ -156,8 +163,10 @@ async function takeTicket(eventId: string): Promise<Taken | undefined> {
   const ticketId = waiterTicketId(eventId);
   const isOurs =
     readDonePending().includes(ticketId) || readKitchenRetryQueue().some(({ orderId }) => orderId === ticketId);
+
   if (isOurs || pendingKitchenClaims.has(eventId)) return undefined;
   pendingKitchenClaims.add(eventId);
+
   try {
     const printer = await automaticPrinter();
     return printer && (await claimTicket(eventId, printer));
@@ -195,6 +204,7 @@ export function hearOfKitchenTicket(eventId: string, mayGrow: boolean, place = "
     // Another till has the change: the cook should read it beside the first ticket, not minutes before.
     for (const entry of waitingOf(place)) await printWaitingTicket(entry).catch(() => undefined);
   };
+
   clearTimeout(growing.get(eventId));
   // With the first ticket still here this till takes it at once: any other one could print it first.
   if (mayGrow && waitingOf(place).length === 0) growing.set(eventId, setTimeout(take, GROWTH_MS));
@@ -206,6 +216,7 @@ async function forEachWaiting(work: (eventId: string) => Promise<unknown>): Prom
     await releaseForgottenClaims();
     if (!(await automaticPrinter())) return;
     const { data } = await getClient().get<unknown>(`${TABLE_BILL_EVENTS_PATH}/kitchen-pending`);
+
     for (const eventId of asList(asRecord(asRecord(data).data).eventIds)) {
       if (typeof eventId === "string") await work(eventId);
     }

@@ -44,6 +44,7 @@ export async function printKitchenBacklog(): Promise<void> {
   const backlog = kitchenBacklogStore.getState();
   const late = backlog.late.filter(isOurs);
   const toCheck = backlog.toCheck.filter(isOurs);
+
   for (const { ticket } of toCheck) {
     if (!ticket) continue;
     const {
@@ -55,24 +56,31 @@ export async function printKitchenBacklog(): Promise<void> {
       isDoubted: _isDoubted,
       ...anew
     } = ticket;
+
     addKitchenRetry(anew);
     dropTicketToCheck(ticket.orderId);
   }
+
   for (const { orderId } of [...late, ...toCheck.flatMap(({ ticket }) => ticket ?? [])]) retryKitchenPrintNow(orderId);
   await processKitchenRetryQueue();
 }
 
-/** Prints the ticket of an order for somebody who asks for it. What still waited of it is settled with that: printed later, it would be cooked twice. */
+/**
+ * Prints the ticket of an order for somebody who asks for it. What still waited of it is settled with that: printed
+ * later, it would be cooked twice.
+ */
 export async function reprintKitchenTicket(order: KitchenOrder): Promise<void> {
   const printer = await getKitchenPrinter();
   if (!printer) return;
   const waiting = readKitchenRetryQueue().find(({ orderId, soldAs }) => order.id === orderId || order.id === soldAs);
   const toCheck = readTicketsToCheck().filter(({ id }) => id === order.id || id.startsWith(`${order.id}|`));
+
   if (waiting?.owned && !waiting.isDoubted) await printWaitingTicket(waiting);
   else {
     await printer.printKitchenTickets(order, undefined, printer.createPrintedCopySet());
     if (waiting) dismissLateTicket(waiting);
   }
+
   // What is asked about this print itself stays.
   for (const { id, at } of readTicketsToCheck())
     if (toCheck.some((ticket) => ticket.id === id && ticket.at === at)) dropTicketToCheck(id);

@@ -39,13 +39,16 @@ const waiterEventOf = (orderId: string): string | undefined =>
 /** Asks the server for the right to print: one till gets it. */
 export async function claimPrint(orderId: string): Promise<{ token?: string; alreadyPrinted: boolean }> {
   const eventId = waiterEventOf(orderId);
+
   if (eventId) {
     const claim = await claimWaiterTicket(eventId);
+
     // To a plain server a ticket that some till has taken is printed.
     return claim.granted
       ? { token: eventId, alreadyPrinted: false }
       : { alreadyPrinted: claim.alreadyPrinted || !knowsAdditions() };
   }
+
   const config = { headers: { "idempotency-key": uuid() } };
   const { data } = await doOnce(() => getClient().post<unknown>(path(orderId, "claim"), undefined, config), {
     attempts: 3,
@@ -56,10 +59,13 @@ export async function claimPrint(orderId: string): Promise<{ token?: string; alr
   return { ...(given ? { token: given } : {}), alreadyPrinted: alreadyPrinted === true };
 }
 
-/** Tells our back end that this till is still at it: after two minutes it would give the ticket to another till as well. */
+/**
+ * Tells our back end that this till is still at it: after two minutes it would give the ticket to another till as well.
+ */
 export async function keepPrint(orderId: string, token: string): Promise<void> {
   if (!knowsAdditions()) return;
   const eventId = waiterEventOf(orderId);
+
   try {
     await (eventId ? keepWaiterTicket(eventId) : getClient().post(path(orderId, "claim"), { token }));
   } catch (error) {
@@ -71,6 +77,7 @@ export async function keepPrint(orderId: string, token: string): Promise<void> {
 export async function releasePrint(orderId: string, token: string): Promise<void> {
   const eventId = waiterEventOf(orderId);
   if (eventId) return releaseKitchenClaim(eventId);
+
   try {
     await getClient().delete(path(orderId, "claim"), { data: { token } });
   } catch (error) {
@@ -81,6 +88,7 @@ export async function releasePrint(orderId: string, token: string): Promise<void
 /** Whether the server knows now that the ticket is out. */
 export async function sendDone(orderId: string): Promise<boolean> {
   const eventId = waiterEventOf(orderId);
+
   try {
     await (eventId ? endWaiterTicket(eventId) : getClient().post(path(orderId, "done")));
     return true;

@@ -18,7 +18,10 @@ export interface KitchenPrinter {
   /** One job for each printer or zone that takes some of the order's lines. */
   planKitchenTickets: (order: KitchenOrder) => readonly unknown[];
   createPrintedCopySet: () => Set<string>;
-  /** Prints what the set does not hold yet, and adds each printed copy to it. Says which copy it hands to a printer next. `left` is one that an earlier page has handed over. */
+  /**
+   * Prints what the set does not hold yet, and adds each printed copy to it. Says which copy it hands to a printer
+   * next. `left` is one that an earlier page has handed over.
+   */
   printKitchenTickets: (
     order: KitchenOrder,
     printerPath: string | undefined,
@@ -44,6 +47,7 @@ export async function getKitchenPrinter(): Promise<KitchenPrinter | undefined> {
     import("@/kitchen/tickets/kitchenJobs"),
     import("@/kitchen/tickets/kitchenPlanner"),
   ]);
+
   return {
     supportsDirectPrinting,
     isChosen: hasKitchenPrinter,

@@ -32,11 +32,14 @@ const TICK_MS = 10_000;
 
 /** Tells the server that the ticket is out; when it does not hear, it is told later. */
 export async function markKitchenPrintDone(orderId: string): Promise<void> {
-  // Written to the device first: if the till is switched off now, the server would let another till print the order again.
+  // Written to the device first: if the till is switched off now, the server would let another till print the order
+  // again.
   addDonePending(orderId);
+
   const tell = async () => {
     if (!(await sendDone(orderId))) throw new Error("The server was not told");
   };
+
   try {
     await retry(tell, { attempts: DONE_ATTEMPTS, delayMs: () => DONE_DELAY_MS });
     removeDonePending(orderId);
@@ -61,19 +64,23 @@ async function printRest(entry: KitchenRetryEntry, printer: KitchenPrinter, prin
     sending && sendingPaper && getDesktopShell()?.printer?.remembersPrints
       ? { copy: sending, ...sendingPaper }
       : undefined;
+
   if (sending && !left) {
     printed.add(sending);
     askToCheckTicket(sending.split("|")[0] ?? "", label, orderId);
   }
+
   try {
     await printNoted(orderId, entry.order, printer, printed, left);
     return true;
   } catch (error) {
     reportError("externalOrderPrinting:retryPrint", error);
+
     if (entry.isFirstTry) {
       noteKitchenPrint(orderId, { isFirstTry: false });
       sayDelayed(label);
     }
+
     return false;
   }
 }
@@ -107,9 +114,11 @@ async function retryUnclaimed(entry: KitchenRetryEntry): Promise<void> {
   const claim = await claimPrint(orderId).catch((error: unknown) =>
     reportError("externalOrderPrinting:retryClaim", error),
   );
+
   if (!claim?.token) return claim?.alreadyPrinted ? removeKitchenRetry(orderId) : bumpKitchenRetry(orderId);
   noteKitchenPrint(orderId, { token: claim.token });
   const printed = new Set<string>();
+
   if (await printRest(entry, printer, printed)) {
     kitchenPrintClaims.claim(orderId);
     // Before the entry goes: a till switched off in between would print the ticket anew.
@@ -117,6 +126,7 @@ async function retryUnclaimed(entry: KitchenRetryEntry): Promise<void> {
     finishRetry(entry);
     return markKitchenPrintDone(orderId);
   }
+
   const isOurs = printed.size > 0 || isAfterOthers(orderId);
   bumpKitchenRetry(orderId, printed, isOurs);
   return isOurs ? markKitchenPrintDone(orderId) : giveBack(orderId, claim.token);
@@ -132,10 +142,12 @@ async function retryTicket(entry: KitchenRetryEntry): Promise<void> {
   const isStarted = entry.printedRoutes.length > 0 || entry.sending !== undefined;
   if (await isCancelled(entry)) return removeKitchenRetry(entry.orderId);
   if (!entry.owned && !isStarted) return retryUnclaimed(entry);
+
   if (entry.isDoubted) {
     removeKitchenRetry(entry.orderId);
     return giveUpTicket(entry);
   }
+
   // Its page was closed between two copies: another till would print all of them.
   if (!entry.owned) await markKitchenPrintDone(entry.orderId);
   await retryOwnedKitchenTicket(entry);
@@ -152,9 +164,11 @@ export async function printWhatWaitsBefore(orderId: string): Promise<void> {
   const earlier = readKitchenRetryQueue()
     .filter((entry) => entry.orderId === orderId)
     .flatMap((entry) => waitingBefore(entry));
+
   const printAll = async () => {
     for (const entry of earlier) await (printingHere(entry.orderId) ?? retryIfWaiting(entry));
   };
+
   if (earlier.length > 0) await withWindowLock("kitchen_retries", printAll);
 }
 
@@ -178,12 +192,14 @@ async function processOnce(now: number): Promise<void> {
 export async function processKitchenRetryQueue(now = Date.now()): Promise<void> {
   if (isProcessing) return;
   isProcessing = true;
+
   try {
     // Two windows of the till would each print the copies that are missing.
     await withWindowLock("kitchen_retries", () => processOnce(now));
   } finally {
     isProcessing = false;
   }
+
   if (!hasWork()) stopRetryTick();
 }
 
@@ -208,5 +224,6 @@ function stopRetryTick() {
 const startWhenNeeded = () => {
   if (hasWork()) startRetryTick();
 };
+
 startWhenNeeded();
 watchKitchenRetryQueue(startWhenNeeded);

@@ -101,7 +101,8 @@ export function addKitchenRetry(entry: NewKitchenRetry, now = Date.now()): void 
 const change = (orderId: string, update: (entry: KitchenRetryEntry) => KitchenRetryEntry) =>
   writeQueue(queue.read().map((entry) => (entry.orderId === orderId ? update(entry) : entry)));
 
-// From now on it is changed, cancelled and printed again under the server's id. On paper it keeps the number that the customer was given.
+// From now on it is changed, cancelled and printed again under the server's id. On paper it keeps the number that the
+// customer was given.
 onSaleSent((localId, order) => {
   if (queue.read().some(({ orderId }) => orderId === localId))
     change(localId, (entry) => ({ ...entry, soldAs: order.id, label: getDisplayOrderNumber(order) }));
@@ -110,7 +111,9 @@ onSaleSent((localId, order) => {
 /** Longer than a printer takes to answer for one copy. */
 const SILENCE_MS = 60_000;
 
-/** Notes how far the printing is. After a minute without a note the page that printed was closed: another one goes on. */
+/**
+ * Notes how far the printing is. After a minute without a note the page that printed was closed: another one goes on.
+ */
 export const noteKitchenPrint = (
   orderId: string,
   progress: Partial<
@@ -121,7 +124,10 @@ export const noteKitchenPrint = (
 
 export const forgetKitchenToken = (orderId: string): void => change(orderId, ({ token: _token, ...entry }) => entry);
 
-/** Lets the next pass try the ticket at once, because the page that was printing it closes or somebody has repaired the printer. */
+/**
+ * Lets the next pass try the ticket at once, because the page that was printing it closes or somebody has repaired the
+ * printer.
+ */
 export const retryKitchenPrintNow = (orderId: string): void =>
   change(orderId, (entry) => ({ ...entry, nextAttemptAt: 0 }));
 
@@ -134,6 +140,7 @@ export function bumpKitchenRetry(
 ): void {
   change(orderId, (entry) => {
     const attempts = entry.attempts + 1;
+
     return {
       ...entry,
       printedRoutes: [...new Set([...entry.printedRoutes, ...printed])],
@@ -144,7 +151,10 @@ export function bumpKitchenRetry(
   });
 }
 
-/** Another restaurant on the same device has other printers, and other cooks. With nobody signed in the printers are still those of the last. */
+/**
+ * Another restaurant on the same device has other printers, and other cooks. With nobody signed in the printers are
+ * still those of the last.
+ */
 export const isTicketOfRestaurant = (
   { restaurantId }: { restaurantId?: string | undefined },
   current: string | null | undefined,
@@ -159,6 +169,7 @@ export function waitingBefore(ticket: KitchenRetryEntry, entries = queue.read())
     label === ticket.label && restaurantId === ticket.restaurantId;
   const isEarlier = ({ firstFailedAt, isFirstTry }: KitchenRetryEntry) =>
     firstFailedAt <= ticket.firstFailedAt && !isFirstTry;
+
   return entries.filter((entry) => entry.orderId !== ticket.orderId && isOfSamePlace(entry) && isEarlier(entry));
 }
 
@@ -166,7 +177,10 @@ export function waitingBefore(ticket: KitchenRetryEntry, entries = queue.read())
 export const isAfterOthers = (orderId: string): boolean =>
   queue.read().some((entry) => entry.orderId === orderId && waitingBefore(entry).length > 0);
 
-/** Takes out the restaurant's tickets that nobody waits for any more, and says which ones may be tried now, the oldest first. */
+/**
+ * Takes out the restaurant's tickets that nobody waits for any more, and says which ones may be tried now, the oldest
+ * first.
+ */
 export function takeDueKitchenRetries(
   now: number,
   restaurantId: string | undefined,
@@ -180,6 +194,7 @@ export function takeDueKitchenRetries(
   const due = new Set(
     left.filter(({ nextAttemptAt }) => nextAttemptAt <= now).flatMap((entry) => [entry, ...waitingBefore(entry, left)]),
   );
+
   return {
     expired,
     due: [...due]

@@ -14,19 +14,25 @@ globalThis.addEventListener?.("pagehide", () => [...own.keys()].forEach(retryKit
 
 const STILL_AT_IT_MS = 25_000;
 
-/** Behind the tickets that wait for paper, a ticket may take minutes. Without a word, others would print it meanwhile. */
+/**
+ * Behind the tickets that wait for paper, a ticket may take minutes. Without a word, others would print it meanwhile.
+ */
 function sayStillAtIt(orderId: string): void {
   noteKitchenPrint(orderId, {});
   const token = readKitchenRetryQueue().find((entry) => entry.orderId === orderId)?.token;
   if (token) void keepPrint(orderId, token);
 }
 
-/** Works on a ticket that stands in the queue. Until the work has ended, no other page and no other till touches the ticket. */
+/**
+ * Works on a ticket that stands in the queue. Until the work has ended, no other page and no other till touches the
+ * ticket.
+ */
 export async function whilePrinting<T>(orderId: string, work: () => Promise<T>): Promise<T> {
   let end = () => {};
   own.set(orderId, new Promise((resolve) => (end = resolve)));
   noteKitchenPrint(orderId, {});
   const pulse = setInterval(() => sayStillAtIt(orderId), STILL_AT_IT_MS);
+
   try {
     return await work();
   } finally {

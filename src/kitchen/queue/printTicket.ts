@@ -1,6 +1,6 @@
 /**
- * Every kitchen ticket goes through here, waits in `kitchenRetryQueue` and is shown by `kitchenBacklog`. What changes an
- * order comes out after its first ticket (`waitingBefore`). A table's lines that no answer came for are in
+ * Every kitchen ticket goes through here, waits in `kitchenRetryQueue` and is shown by `kitchenBacklog`. What changes
+ * an order comes out after its first ticket (`waitingBefore`). A table's lines that no answer came for are in
  * `kitchen/table/openTableSends`.
  */
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
@@ -71,10 +71,12 @@ export async function printKeptTicket(
   const { orderId, order } = ticket;
   // One set for all tries: a copy that is out is not printed again because its neighbour failed.
   const printed = printer.createPrintedCopySet();
+
   const print = async () => {
     if (order.kitchenModification || order.kitchenCancellation) await printWhatWaitsBefore(orderId);
     return tries(() => printNoted(orderId, order, printer, printed));
   };
+
   try {
     await whilePrinting(orderId, print);
   } catch (error) {
@@ -86,13 +88,16 @@ export async function printKeptTicket(
       printedRoutes: [...printed],
       ...(token && !isOurs ? {} : { owned: true }),
     });
+
     if (token && isOurs) await markKitchenPrintDone(orderId);
     else if (token) {
       kitchenPrintClaims.forget(orderId);
       await releasePrint(orderId, token);
     }
+
     throw error;
   }
+
   // Before the entry goes: a till switched off in between would print the ticket anew.
   if (token) addDonePending(orderId);
   removeKitchenRetry(orderId);

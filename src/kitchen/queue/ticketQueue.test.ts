@@ -26,7 +26,9 @@ async function openPage() {
     import("./kitchenRetryQueue"),
     import("@/settings/device/deviceSettingsStore"),
   ]);
+
   settings.deviceSettingsStore.setState(deviceSettingsStore.getState());
+
   return {
     printOwnTicket,
     /** The server had this one for whoever can print it. */
@@ -132,11 +134,13 @@ it.each(["after the printer is back", "while it is still off"])(
       label: "51",
       order: { ...order("51"), kitchenModification: true, items: [{ ...dish, name: "RETIRE: Tarte" }] },
     };
+
     if (when.startsWith("while")) {
       await page.printGranted({ ...change, token: "2" }).catch(() => undefined);
       // Given back, it would be printed by another till as soon as there is paper.
       expect(page.owned()).toEqual(["order-51", "waiter-2"]);
     }
+
     shell.setState(KITCHEN, "ok");
     if (when.startsWith("while")) await page.processKitchenRetryQueue(start + 155_000);
     else await page.printGranted(change);
@@ -189,11 +193,13 @@ it("brings out once what still waits for paper when the page is loaded anew, whe
   const known = new Map<string, ReturnType<typeof printer.print>>();
   let refill = () => {};
   const paper = new Promise<void>((resolve) => (refill = resolve));
+
   const print: typeof printer.print = (payload, number = "") => {
     const end = known.get(number) ?? paper.then(() => printer.print(payload));
     known.set(number, end);
     return end;
   };
+
   shell.shell.printer = { ...printer, print, remembersPrints: true };
   void (await openPage()).printOwnTicket(order("49"));
   await vi.waitFor(() => expect(known.size).toBe(1));
@@ -281,6 +287,7 @@ it("keeps a ticket for its own restaurant while another one is on the device", a
     authStore.setState({
       user: restaurantId ? { id: "ana", email: "", name: "Ana", role: "ADMIN", restaurantId } : null,
     });
+
   signIn("bistro");
   shell.setState(KITCHEN, "off");
   await page.printOwnTicket(order("48")).catch(() => undefined);

@@ -28,7 +28,10 @@ export const readTicketsToCheck = tickets.read;
 export const watchTicketsToCheck = tickets.watch;
 export const dropTicketToCheck = tickets.drop;
 
-/** The printer received the copies of these zones and did not confirm them. Asks the staff to check whether they came out. */
+/**
+ * The printer received the copies of these zones and did not confirm them. Asks the staff to check whether they came
+ * out.
+ */
 export function askToCheckTicket(zones: string, label: string, orderId: string): void {
   tickets.put({
     id: `${orderId}|${zones}`,
@@ -46,7 +49,9 @@ export function askToCheckTicket(zones: string, label: string, orderId: string):
   );
 }
 
-/** Stops trying to print a ticket that has become too old, or that may be out already, and asks the staff to see to it. */
+/**
+ * Stops trying to print a ticket that has become too old, or that may be out already, and asks the staff to see to it.
+ */
 export function giveUpTicket(ticket: KitchenRetryEntry): void {
   const { orderId, label, restaurantId, isDoubted } = ticket;
   tickets.put({ id: orderId, label, ticket, at: Date.now(), restaurantId });

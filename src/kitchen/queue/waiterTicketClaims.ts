@@ -23,7 +23,10 @@ interface Unreleased {
 const isUnreleased = (value: unknown): value is Unreleased =>
   isRecord(value) && typeof value.eventId === "string" && typeof value.since === "number";
 
-/** Tickets that this till may have claimed and could not return: a plain server counts them as printed until they are returned. */
+/**
+ * Tickets that this till may have claimed and could not return: a plain server counts them as printed until they are
+ * returned.
+ */
 const unreleased = storedRecords("caisse_kitchen_unreleased_claims", isUnreleased, ({ eventId }) => eventId);
 const RETURNABLE_MS = 2 * 3_600_000;
 const unreleasedIds = (): string[] => unreleased.read().map(({ eventId }) => eventId);
@@ -34,6 +37,7 @@ const claimed = new Set<string>();
 async function giveBack(eventId: string): Promise<void> {
   claimed.delete(eventId);
   if (!unreleasedIds().includes(eventId)) unreleased.put({ eventId, since: Date.now() });
+
   try {
     await getClient().delete(claimPath(eventId));
     unreleased.drop(eventId);
@@ -64,12 +68,14 @@ export type WaiterTicketClaim =
 export async function claimWaiterTicket(eventId: string): Promise<WaiterTicketClaim> {
   const config = { headers: { "idempotency-key": uuid() } };
   let isAsked = false;
+
   const ask = async () => {
     // Our back end gives the same answer again. A plain server would refuse the ticket to the very till that has it.
     if (isAsked ? !knowsAdditions() : unreleasedIds().includes(eventId)) await giveBack(eventId);
     isAsked = true;
     return getClient().post<unknown>(claimPath(eventId), undefined, config);
   };
+
   try {
     const { data } = await retry(ask, { attempts: 3, delayMs: () => 300, isWorthIt: mayBeGranted });
     const { granted, ticket, at, alreadyPrinted } = asRecord(asRecord(data).data);

@@ -6,6 +6,7 @@ it("gives the same lines the same key in any order, and other quantities another
     { id: "a", quantity: 2 },
     { id: "b", quantity: 1 },
   ];
+
   expect(buildKitchenIdempotencyKey("t12", [b, a])).toBe("kitchen-t12-a-2-gc0b5n");
   expect(buildKitchenIdempotencyKey("t12", [a, b])).toBe("kitchen-t12-a-2-gc0b5n");
   expect(buildKitchenIdempotencyKey("t12", [a, { ...b, quantity: 2 }])).not.toBe("kitchen-t12-a-2-gc0b5n");

@@ -7,7 +7,9 @@ export const KITCHEN_SEND_MAX_ATTEMPTS = 3;
 const TABLE_ID_LENGTH = 40;
 const KEY_LENGTH = 200;
 
-/** The same lines in the same quantities always give the same key: the server then knows a repeat whose answer was lost. */
+/**
+ * The same lines in the same quantities always give the same key: the server then knows a repeat whose answer was lost.
+ */
 export function buildKitchenIdempotencyKey(
   tableId: string,
   lines: ReadonlyArray<{ id: string; quantity: number }>,
@@ -17,6 +19,7 @@ export function buildKitchenIdempotencyKey(
     .map((line) => `${line.id}x${line.quantity}`)
     .sort()
     .join("|");
+
   return `kitchen-${tableId.slice(0, TABLE_ID_LENGTH)}-${firstId}-${lines.length}-${shortHash(content)}`.slice(
     0,
     KEY_LENGTH,

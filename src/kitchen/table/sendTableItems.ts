@@ -37,13 +37,17 @@ async function reapplyTableFormulas(tableId: string, orderId: string): Promise<v
   );
 }
 
-/** What is done once the server has the order. The send stays in storage until then, because the page may be closed in between. */
+/**
+ * What is done once the server has the order. The send stays in storage until then, because the page may be closed in
+ * between.
+ */
 async function startInKitchen(request: TableSendRequest & { orderId: string }): Promise<void> {
   const { tableName, orderId } = request;
   const tableId = tableOf(request);
   const { addNotif } = notifStore.getState();
   keepTableSend(request);
   const deals = reapplyTableFormulas(tableId, orderId);
+
   try {
     await updateKdsStatus(orderId, "PREPARING", "PENDING");
     addNotif(tr("{{p0}} : envoyé en cuisine", { p0: tableName }), "success", { link: `/tables/${tableId}` });
@@ -51,15 +55,20 @@ async function startInKitchen(request: TableSendRequest & { orderId: string }): 
     reportError("tableKitchen:status", error);
     addNotif(tr("Commande creee mais pas encore affichee en cuisine : verifiez l'ecran cuisine"), "error");
   }
+
   void deals.then(() => endTableSend(request));
 }
 
-/** Sends these lines as one order, however often it is repeated. Null when it failed or got no answer. `isQuiet`: say nothing, the waiter knows already. */
+/**
+ * Sends these lines as one order, however often it is repeated. Null when it failed or got no answer. `isQuiet`: say
+ * nothing, the waiter knows already.
+ */
 async function sendLines(request: TableSendRequest, isQuiet = false): Promise<Order | null> {
   const { tableName, items } = request;
   const { addNotif } = notifStore.getState();
   let order: Order;
   keepTableSend(request);
+
   try {
     order = await postTableOrder(tableOrderInput(request));
   } catch (error) {
@@ -93,10 +102,12 @@ async function sendLines(request: TableSendRequest, isQuiet = false): Promise<Or
 async function finishSend(request: TableSendRequest, isQuiet = false): Promise<Order | null> {
   if (!isTableSendOpen(request)) return null;
   const { orderId, items } = request;
+
   if (orderId) {
     await startInKitchen({ ...request, orderId });
     return null;
   }
+
   const { sessions } = tableStore.getState();
   // A table that was closed in between orders nothing any more.
   if (sessions[tableOf(request)]) return sendLines({ ...request, items }, isQuiet);
@@ -124,16 +135,23 @@ async function finishSendsOf(tableId: string): Promise<Order[] | null> {
       if (order) orders.push(order);
     }
   });
+
   return run.done && opensOf(tableId).free.every(({ orderId }) => orderId) ? orders : null;
 }
 
-/** Whether nothing of this table is on its way to the kitchen or to another table any more. Before it is paid, moved, merged or closed. */
+/**
+ * Whether nothing of this table is on its way to the kitchen or to another table any more. Before it is paid, moved,
+ * merged or closed.
+ */
 export const settleTableSends = (tableId: string): Promise<boolean> =>
   inTurn(tableId, async () => (await finishSendsOf(tableId)) !== null && (await finishOpenMoves(tableId)));
 
 const LOOK_MS = 200;
 
-/** Another window of this till may be sending the same dishes: it is waited for, and what it has sent is not cooked twice. */
+/**
+ * Another window of this till may be sending the same dishes: it is waited for, and what it has sent is not cooked
+ * twice.
+ */
 async function withoutOtherWindows<T>(tableId: string, work: () => Promise<T>): Promise<T> {
   for (;;) {
     const run = await withWindowLock(`table_send_${tableId}`, work);
@@ -151,6 +169,7 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
   if (request.items.length === 0 || trainingGuard()) return null;
   const { tableId } = request;
   const linesNow = () => tableStore.getState().sessions[tableId]?.items ?? [];
+
   const sendNow = async () => {
     const before = new Set(linesNow().map(({ id }) => id));
     const finished = await finishSendsOf(tableId);
@@ -164,10 +183,13 @@ export async function sendTableItemsToKitchen(request: TableSendRequest): Promis
         finished.length > 0 &&
         !before.has(line.id) &&
         request.items.some(({ menuItemId }) => menuItemId === line.menuItemId);
+
       return isRest ? [line] : [];
     });
+
     return items.length > 0 ? sendLines({ ...request, items }) : (finished.at(-1) ?? null);
   };
+
   return inTurn(tableId, () => withoutOtherWindows(tableId, sendNow));
 }
 
@@ -182,6 +204,7 @@ function resumeTableSendsLater(): void {
 /** Sends what no answer came for, or what a page left behind. */
 export async function resumeTableSends(): Promise<void> {
   nextLook.stop();
+
   if (!trainingModeStore.getState().isTraining) {
     // Two windows would each print the ticket.
     await withWindowLock("table_sends", async () => {
@@ -189,5 +212,6 @@ export async function resumeTableSends(): Promise<void> {
         await inTurn(tableOf(request), () => finishSend(request, true));
     });
   }
+
   resumeTableSendsLater();
 }

@@ -30,11 +30,13 @@ afterAll(() => backEnd.dispose());
 const T1 = "default-t1";
 const store = () => tableStore.getState();
 const lines = () => store().sessions[T1]?.items ?? [];
+
 const lineNamed = (name: string): TableLine => {
   const line = lines().find((item) => item.name === name);
   if (!line) throw new Error(`${name} is not on the table`);
   return line;
 };
+
 const messages = () => notifStore.getState().notifs.map(({ message }) => message);
 const option = (id: string, name: string, more = {}) => ({ id, name, price: 0, ...more });
 const RARE = option("saignant", "Saignant");

@@ -80,11 +80,14 @@ export async function replaceBackendLine(
     name: tableNameOf(tableId),
     ...(line.backendLineId ? { seen: { quantity, lineDiscount: lineDiscount ?? null } } : {}),
   };
+
   const placeIn = (orderId: string, items: readonly OrderItem[]) => {
     const replaced = items.findLast((item) => item.menuItemId === productId && item.quantity === quantity);
     return { orderId, ...(replaced ? { lineId: replaced.id } : {}) };
   };
-  // The server's line has another id once this is done: until then it is the same change, however late it is made again.
+
+  // The server's line has another id once this is done: until then it is the same change, however late it is made
+  // again.
   const replace = async ({ orderId, lineId }: BackendLine) =>
     placeIn(
       orderId,
@@ -97,15 +100,18 @@ export async function replaceBackendLine(
         )
       ).items,
     );
+
   const find = async () => {
     const found = await resolveBackendLine(session, line, quantity);
     return found?.item.quantity === quantity ? found : null;
   };
+
   if (!(await askAdditions())) {
     const read = (before: LineBefore, order: Order) => {
       const place = placeIn(order.id, itemsAdded(before, order));
       return place.lineId && !itemNow(before, order) ? place : undefined;
     };
+
     return (
       (
         await changeFoundLine(find, {
@@ -116,7 +122,9 @@ export async function replaceBackendLine(
       )?.answer ?? null
     );
   }
+
   const { backendOrderId: orderId, backendLineId: lineId } = line;
+
   if (orderId && lineId) {
     // Where it is gone it may have been replaced already, and the answer lost: only the same request again tells.
     try {
@@ -126,6 +134,7 @@ export async function replaceBackendLine(
       if (kind !== "refused" || code === "ORDER_CHANGED") throw error;
     }
   }
+
   const found = await find();
   return found && replace(found);
 }
@@ -140,6 +149,7 @@ const optionKey = (options: readonly SelectedOption[]) =>
 /** Gives how many went through. */
 async function sendCancellations(tableId: string): Promise<number> {
   let count = 0;
+
   for (const line of linesOf(tableId)) {
     const { pendingCancel } = line;
     // How many units are left of one that may have moved is not known.
@@ -148,17 +158,21 @@ async function sendCancellations(tableId: string): Promise<number> {
     count += 1;
     tableStore.getState().setItemPendingCancel(tableId, line.id, null);
   }
+
   return count;
 }
 
 async function sendOptionChanges(tableId: string): Promise<number> {
   let count = 0;
+
   for (const line of linesOf(tableId)) {
     const { pendingOptions } = line;
     if (!line.sent || !pendingOptions || unpaidQuantity(line) <= 0) continue;
     const { selectedOptions, basePrice } = pendingOptions;
+
     try {
       const at = await replaceBackendLine(tableId, line, selectedOptions);
+
       if (!at) {
         if (line.backendOrderId && line.backendLineId)
           showColleagues(tableId, line, await fetchOrder(line.backendOrderId));
@@ -171,6 +185,7 @@ async function sendOptionChanges(tableId: string): Promise<number> {
           );
         continue;
       }
+
       count += 1;
       tableStore.getState().setItemOptions(tableId, line.id, selectedOptions, basePrice, at.orderId, at.lineId);
     } catch (error) {
@@ -179,6 +194,7 @@ async function sendOptionChanges(tableId: string): Promise<number> {
       toast(tr("Modification de {{p0}} refusée par le serveur : elle reste en attente.", { p0: line.name }), "error");
     }
   }
+
   return count;
 }
 
@@ -196,6 +212,7 @@ function stagedChange(tableId: string): KitchenChange<number> {
     ...(backendOrderId ? [backendOrderId] : []),
     ...(session?.backendOrderIds ?? []),
   ]);
+
   return {
     orderIds: [...new Set(orderIds)],
     table: { name: tableNameOf(tableId) ?? "", covers: session?.couverts },
@@ -216,6 +233,7 @@ async function sendNow(tableId: string): Promise<number> {
     toast(tr("Erreur lors de l'envoi en cuisine"), "error");
     return 0;
   });
+
   if (count === 0) return 0;
   toast(tr("{{p0}} modification(s) envoyée(s) en cuisine", { p0: count }), "success", { link: `/tables/${tableId}` });
   return count;
@@ -235,6 +253,7 @@ export function partitionUnsentLines(
   paid: readonly string[] | "all",
 ): { toSend: TableLine[]; heldInPayment: TableLine[] } {
   const unsent = lines.filter((line) => !line.sent && unpaidQuantity(line) > 0 && !isExternalLine(line));
+
   return {
     toSend: unsent.filter(({ isHeld }) => !isHeld),
     heldInPayment: unsent.filter(({ id, isHeld }) => isHeld && (paid === "all" || paid.includes(id))),
@@ -246,22 +265,30 @@ export interface TableFlush extends Omit<TableSendRequest, "items" | "orderId"> 
   paidItemIds: readonly string[] | "all";
 }
 
-/** Brings the server's orders up to the table before money is taken for it. False: something stands in the way, and was told. */
+/**
+ * Brings the server's orders up to the table before money is taken for it. False: something stands in the way, and was
+ * told.
+ */
 export async function flushTableChanges({ paidItemIds, ...table }: TableFlush): Promise<boolean> {
   const { tableId } = table;
   if (!(await settleTableSends(tableId))) return false;
+
   if (countPendingModifications(linesOf(tableId)) > 0) {
     await sendTableModifications(tableId);
+
     if (countPendingModifications(linesOf(tableId)) > 0) {
       toast(tr("Des modifications d'articles n'ont pas pu être envoyées : la table n'est pas encaissée."), "error");
       return false;
     }
   }
+
   const { toSend, heldInPayment } = partitionUnsentLines(linesOf(tableId), paidItemIds);
+
   if (heldInPayment.length > 0) {
     toast(tr("Articles « Plus tard » pas encore envoyés en cuisine : envoie-les avant d'encaisser."), "error");
     return false;
   }
+
   await sendTableItemsToKitchen({ ...table, items: toSend });
   const unsent = new Set(linesOf(tableId).flatMap(({ id, sent }) => (sent ? [] : [id])));
   return !toSend.some(({ id }) => unsent.has(id));

@@ -12,13 +12,18 @@ import { printErrorText } from "@/printing/service/printResult";
 
 const warn = (message: string) => notifStore.getState().addNotif(message, "error");
 
-/** Prints an order in the kitchen when this till does that by itself. Never fails: whoever is there is told. A ticket that may be out already is only asked about. */
+/**
+ * Prints an order in the kitchen when this till does that by itself. Never fails: whoever is there is told. A ticket
+ * that may be out already is only asked about.
+ */
 export async function autoPrintKitchenTicket(order: KitchenOrder, label: string, isDoubted = false): Promise<void> {
   if (!getPrinterSettings().autoPrintKitchen) return;
+
   if (!supportsDirectPrinting()) {
     warn(tr("Bon cuisine non imprimé : le navigateur ne peut pas imprimer en cuisine, utilise l'application caisse."));
     return;
   }
+
   try {
     if (planKitchenTickets(order).length === 0) {
       warn(
@@ -28,6 +33,7 @@ export async function autoPrintKitchenTicket(order: KitchenOrder, label: string,
       );
       return;
     }
+
     const shownLabel = order.kitchenTableName ? tableLabel(label) : label;
     if (isDoubted) giveUpTicket(doubtedTicket(order, shownLabel));
     else await printOwnTicket(order, shownLabel);

@@ -31,6 +31,7 @@ export function tableOrderInput(request: TableSendRequest): RegisterOrderInput {
   const session = tableStore.getState().sessions[tableId];
   const billId = session?.externalBillIds?.at(-1);
   const note = kitchenNote?.trim();
+
   return {
     restaurantId,
     items: items.map((line) => ({
@@ -42,7 +43,8 @@ export function tableOrderInput(request: TableSendRequest): RegisterOrderInput {
       ...(line.lineDiscount ? { lineDiscount: line.lineDiscount } : {}),
       ...(line.note?.trim() ? { note: line.note.trim() } : {}),
     })),
-    // The key names the table that the lines were sent from, so that a repeat is recognised although the guests changed tables.
+    // The key names the table that the lines were sent from, so that a repeat is recognised although the guests changed
+    // tables.
     idempotencyKey: buildKitchenIdempotencyKey(request.tableId, items),
     ...customerOrderFields(customer),
     ...(note ? { kitchenNote: note } : {}),
@@ -69,16 +71,19 @@ export function sentQuantities(items: TableSendRequest["items"], order: Order): 
     posted.length === order.items.length &&
     posted.every((line, index) => {
       const answered = order.items[index];
+
       return (
         answered?.quantity === line.quantity &&
         (isCustom(line) ? isCustom(answered) : answered.menuItemId === line.menuItemId)
       );
     });
   const orderedAt = order.pricedAt ?? order.createdAt;
+
   return posted.map((line, index) => {
     const answered = isLineByLine ? order.items[index] : undefined;
     if (!answered) return { id: line.id, quantity: line.quantity, ordered: line, orderedAt };
     const { id: backendLineId, unitPrice: price, lineDiscount } = answered;
+
     return {
       id: line.id,
       quantity: line.quantity,

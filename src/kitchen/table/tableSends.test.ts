@@ -25,6 +25,7 @@ const send = () =>
     restaurantId: COMPTOIR.id,
     items: lines().filter(({ sent }) => !sent),
   });
+
 let known = 0;
 const dishes = () =>
   kinds(backEnd.context.store)
@@ -54,6 +55,7 @@ beforeEach(() => {
 const loseAnswers = () => {
   backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url === "/api/orders";
 };
+
 const answer = () => {
   backEnd.faults.dropAnswer = () => false;
 };
@@ -82,6 +84,7 @@ it("sends by itself what waited, although the channel to the server never closed
   const hurried = vi
     .spyOn(globalThis, "setTimeout")
     .mockImplementation(((work: () => void, ms = 0) => later(work, ms / 100)) as typeof setTimeout);
+
   loseAnswers();
   await send();
   const told = vi.spyOn(notifStore.getState(), "addNotif");
@@ -130,6 +133,7 @@ it("has a dish cooked once that two windows of the till send at the same moment"
     import("@/tables/store/tableStore"),
     import("@/core/session/authStore"),
   ]);
+
   if (!token || !user) throw new Error("nobody is signed in");
   otherAuth.getState().setAuth(token, user, "");
   otherTables.getState().addItem(T1, { menuItemId: "curry", name: "Curry", price: 15.9 });

@@ -192,6 +192,7 @@ describe("the plan of an order", () => {
     const { items } = normalizeOrder({
       items: [{ id: "c", productId: "midi", comboMenuId: "midi", productName: "Midi", quantity: 1, selectedOptions }],
     });
+
     expect(plan(orderOf(...items), [BAR, GRILL], "P", true)).toEqual([
       "Bar@p-Bar [Midi(cola)] or P",
       "Grill@p-Grill [Midi(burger saignant)] or P",
@@ -246,6 +247,7 @@ describe("the plan of an order", () => {
     const steak = line("lasagnes", [{ name: "tarte", productId: "tarte" }]);
     const COLD = zone("Froid", ["Desserts"]);
     const zones = [BAR, GRILL, COLD];
+
     const changed = (had: OrderItem[], has: OrderItem[], main: string | null) => {
       const paper = changePaper({ status: "PREPARING", items: had }, { status: "PREPARING", items: has });
       return plan(orderOf(...ticketItems("t", "", paper)), zones, main, true).map((job) => job.replace(" or P", ""));
@@ -438,6 +440,7 @@ describe("on the printers", () => {
       { ...line("burger"), wanted: "Dans 20 min", note: "sans sel" },
       { ...line("tarte"), isHeld: true },
     );
+
     await printKitchenTickets(waiting);
     setKitchenReceiptCustomization({ ...kitchenReceiptCustomization, showItemNotes: false });
     await printKitchenTickets(waiting);

@@ -49,6 +49,7 @@ async function printCopyOn(
 ): Promise<"printed" | "unconfirmed"> {
   const { number, handedOverAt } = known ?? { number: uuid(), handedOverAt: Date.now() };
   note({ printerPath, number, handedOverAt });
+
   try {
     await printKitchenTicket(order, printerPath, { number, ...(known ? { handedOverAt } : {}) });
     return "printed";
@@ -84,7 +85,8 @@ const names = (routes: ReadonlySet<string>) => [...routes].join(", ");
 
 /**
  * Prints every ticket of an order that the set does not hold yet, and adds each copy that is out to it. A copy that
- * may be out counts as printed, and somebody is asked to look. Fails once everything was tried, when copies are missing.
+ * may be out counts as printed, and somebody is asked to look. Fails once everything was tried, when copies are
+ * missing.
  */
 export async function printKitchenTickets(
   order: KitchenOrder,
@@ -101,10 +103,12 @@ export async function printKitchenTickets(
   const unconfirmed = new Set(left && !keys.flat().includes(left.copy) ? [left.copy.split("|")[0] ?? ""] : []);
   const onFallback = new Set<string>();
   const failures = new Map<KitchenTicketJob, string[]>();
+
   for (const [index, job] of jobs.entries()) {
     for (const key of keys[index] ?? []) {
       if (printed.has(key)) continue;
       const note: Note = (paper) => onSend?.(key, paper);
+
       try {
         const outcome = await (left?.copy === key ? endCopy(job, left, note) : printCopy(job, note));
         printed.add(key);
@@ -115,12 +119,14 @@ export async function printKitchenTickets(
       }
     }
   }
+
   if (unconfirmed.size > 0)
     askToCheckTicket(
       names(unconfirmed),
       order.kitchenTableName ? tableLabel(order.kitchenTableName) : getDisplayOrderNumber(order),
       order.id,
     );
+
   if (failures.size > 0) {
     // Several copies of a ticket mostly fail for one reason.
     const details = [...new Set([...failures.values()].flat())].join(" | ");
@@ -131,6 +137,7 @@ export async function printKitchenTickets(
         : tr("Aucune impression cuisine n'a abouti — {{p0}}", { p0: details }),
     );
   }
+
   if (onFallback.size > 0)
     toast(
       tr("Imprimante injoignable pour : {{p0}}. Bon(s) imprime(s) sur l'imprimante cuisine generale.", {
@@ -156,6 +163,7 @@ function sampleOrder(now: string): KitchenOrder {
     firedAt: now,
     courseNumber: null,
   });
+
   return {
     id: "kitchen-test",
     orderNumber: "TEST-CUISINE",

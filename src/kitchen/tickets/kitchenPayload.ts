@@ -12,6 +12,7 @@ import type { KitchenChangeKind, PrintPayload } from "@/printing/model/printPayl
 /** What a ticket of changes holds: dishes to prepare otherwise, dishes to leave, or both. */
 export function kitchenChangeKinds(lines: ReadonlyArray<{ name: string }>): KitchenChangeKind[] {
   const isRemoved = ({ name }: { name: string }) => name.startsWith(REMOVED_LINE_PREFIX);
+
   return [
     ...(lines.every(isRemoved) ? [] : ["MODIFICATION" as const]),
     ...(lines.some(isRemoved) ? ["ANNULATION" as const] : []),
@@ -34,6 +35,7 @@ export function buildKitchenPayload(
   const wantedOf = (item: OrderItem) => item.wanted ?? (item.isHeld ? tr("Plus tard") : "");
   const isSomeWanted = order.items.some(wantedOf);
   const { showItemNotes } = kitchenReceiptCustomization;
+
   return {
     // What a waiter sends, and a table's changes, are known by the table alone.
     orderNumber: order.displayOrderNumber || order.orderNumber ? getDisplayOrderNumber(order) : "",
@@ -42,6 +44,7 @@ export function buildKitchenPayload(
       const lineNote = [wantedOf(item), showItemNotes || !isSomeWanted ? item.note?.trim() : ""]
         .filter(Boolean)
         .join(" · ");
+
       return {
         name: item.name,
         quantity: item.quantity,

@@ -32,6 +32,7 @@ export function printedCopyKeys(jobs: readonly KitchenTicketJob[]): string[][] {
   );
   const reserved = new Set(plain.flat());
   const taken = new Set<string>();
+
   const free = (key: string) => {
     let unique = key;
     for (let number = 2; taken.has(unique) || (unique !== key && reserved.has(unique)); number += 1)
@@ -39,6 +40,7 @@ export function printedCopyKeys(jobs: readonly KitchenTicketJob[]): string[][] {
     taken.add(unique);
     return unique;
   };
+
   return plain.map((keys) => keys.map(free));
 }
 
@@ -53,15 +55,19 @@ interface KitchenMenuIndex {
 export function buildKitchenMenuIndex(tree: readonly MenuCategory[]): KitchenMenuIndex {
   const categories = new Map<string, readonly string[]>();
   const products = new Map<string, readonly string[]>();
+
   const walk = (category: MenuCategory, ancestors: readonly string[]) => {
     const chain = [category.id, ...ancestors];
     categories.set(category.id, chain);
+
     for (const { id, categoryId } of category.items ?? []) {
       // A product that another category also lists is cooked where its own category is.
       if (!categoryId || categoryId === category.id || !products.has(id)) products.set(id, chain);
     }
+
     for (const child of category.children ?? []) walk(child, chain);
   };
+
   for (const category of tree) walk(category, []);
   return { categories, products };
 }
@@ -81,6 +87,7 @@ const routeTakesItem = (route: KitchenPrinterRoute, line: RoutedLine, index: Kit
 function activeRoutes(routes: readonly KitchenPrinterRoute[], { serviceMode }: KitchenOrder): KitchenPrinterRoute[] {
   const isForMode = ({ serviceModes }: KitchenPrinterRoute) =>
     !serviceModes?.length || !serviceMode || serviceModes.includes(serviceMode);
+
   return routes.filter((route) => route.enabled && route.printerPath && isForMode(route));
 }
 
@@ -111,13 +118,16 @@ export function routeKitchenTickets(
   // A plain server's ticket of a waiter does not call a combo one.
   const comboOf = ({ comboMenuId, menuItemId }: OrderItem) =>
     combos.find(({ id }) => id === (comboMenuId || menuItemId));
+
   /** One that is taken back may come without its choices: all who may have it hear of it. */
   const choicesOf = (line: OrderItem): Choice[] => {
     const named = namedChoices(line);
+
     return named.length > 0
       ? named
       : (comboOf(line)?.steps ?? []).flatMap(({ products }) => products.map(({ productId }) => productId));
   };
+
   const takes = (route: KitchenPrinterRoute, line: RoutedLine) => routeTakesItem(route, line, index);
   const takesChoice = (route: KitchenPrinterRoute, productId: Choice) =>
     Boolean(productId) && takes(route, { menuItemId: productId ?? "" });
@@ -139,12 +149,14 @@ export function routeKitchenTickets(
     const read = options.filter((option) => option.isForAll || isRead(option));
     return read.length === 0 && isChangeOfChoices(line) ? [] : [{ ...line, options: read }];
   };
+
   const partForRoute = (route: KitchenPrinterRoute, line: OrderItem): OrderItem[] => {
     /** The zone that also gets what belongs to no zone: sauces, cooking, remarks. */
     const owner = routes.find((other) => choicesOf(line).some((choice) => takesChoice(other, choice)));
     const cook = routes.find((other) => takes(other, line)) ?? owner;
     const getsFree = ({ productId }: OrderItemOption) =>
       !isMadeByMain(line) && (productId ? cook === route : owner === route || takes(route, line));
+
     return partOf(line, (option) =>
       isFree(option.productId) ? getsFree(option) : takesChoice(route, option.productId),
     );
@@ -153,6 +165,7 @@ export function routeKitchenTickets(
   const jobs = routes.flatMap((route): KitchenTicketJob[] => {
     const items = order.items.filter((line) => isMadeBy(route, line)).flatMap((line) => partForRoute(route, line));
     if (items.length === 0) return [];
+
     return [
       {
         routeName: route.name,
@@ -168,6 +181,7 @@ export function routeKitchenTickets(
   const rest = mainPrinter
     ? { routeName: MAIN_NAME, printerPath: mainPrinter }
     : { routeName: firstRoute.name, printerPath: firstRoute.printerPath };
+
   return [...jobs, { ...rest, order: { ...order, items }, copies: 1 }];
 }
 
@@ -177,6 +191,7 @@ export const readMenuCacheTree = (): MenuCategory[] => readMenuCache() ?? [];
 /** Which tickets this till prints for an order. Empty when no kitchen printer takes any of it. */
 export function planKitchenTickets(order: KitchenOrder): KitchenTicketJob[] {
   const { printerKitchen, kitchenPrinterRoutes, splitFormulaPrinting } = getPrinterSettings();
+
   return routeKitchenTickets(order, readMenuCacheTree(), printerKitchen, kitchenPrinterRoutes, {
     splitFormulas: splitFormulaPrinting,
     combos: readCombosCache() ?? [],

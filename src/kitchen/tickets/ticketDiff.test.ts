@@ -17,6 +17,7 @@ describe("what the kitchen hears of a changed order", () => {
       option("Onion", { isDefault: true, removed: true }),
       option("Bacon"),
     ];
+
     expect(kitchenLineKey(line("p1", 1, { options, note: " well done " }))).toBe("p1|Bacon|SANS Onion|note:well done");
   });
 
@@ -28,6 +29,7 @@ describe("what the kitchen hears of a changed order", () => {
       line("eau", 1),
       line("cafe", 2),
     ];
+
     expect(buildKitchenModificationLines(before, after)).toEqual([
       { name: "BURGER", quantity: 2, options: [option("- Bacon"), option("+ Cheddar"), option("NOTE: vite")] },
       { name: "RETIRE: FRITES", quantity: 1, options: [] },

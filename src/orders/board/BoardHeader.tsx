@@ -12,8 +12,10 @@ import { useTodayStats } from "../useTodayStats";
 function AutoPreparation() {
   const isOn = useStore(businessStore, (state) => state.features.autoPreparation);
   const [isSaving, setSaving] = useState(false);
+
   const change = async (enabled: boolean) => {
     setSaving(true);
+
     try {
       await businessStore.getState().setAutoPreparation(enabled);
       toast(enabled ? tr("Auto preparation activee") : tr("Auto preparation desactivee"), "info");
@@ -23,6 +25,7 @@ function AutoPreparation() {
       setSaving(false);
     }
   };
+
   return (
     <div className="flex items-center gap-3 text-sm">
       <p className="text-end leading-tight">
@@ -41,6 +44,7 @@ function AutoPreparation() {
 
 function Today() {
   const { orders, revenue } = useTodayStats("dashboard:todayStats");
+
   return (
     <p className="text-sm text-muted tabular-nums max-sm:order-last max-sm:w-full">
       {tr("Aujourd'hui :")}{" "}

@@ -41,6 +41,7 @@ export function BoardOrderPanel({ order, card, keepPanel, onClose }: BoardOrderP
     integratedCardReady: card.integratedCardReady,
     integratedCardLabel: card.integratedCardLabel,
   };
+
   return (
     <OrderDetailModal
       variant="inline"

@@ -16,6 +16,7 @@ export function ElapsedBadge({ createdAt, status }: Pick<Order, "createdAt" | "s
   const minutes = minutesSince(createdAt, useNow("server", ELAPSED_REDRAW_MS));
   const text = formatElapsedMinutes(minutes);
   if (!text) return null;
+
   return (
     <span
       className={cn(

@@ -56,6 +56,7 @@ function useAutoPreparation({ toPrepare }: OrderColumns) {
   const [starting] = useState(() => new Set<string>());
   useEffect(() => {
     if (!isOn) return;
+
     for (const id of paidOrderIdsToStart(toPrepare)) {
       if (starting.has(id)) continue;
       starting.add(id);
@@ -68,16 +69,21 @@ function useAutoPreparation({ toPrepare }: OrderColumns) {
   }, [isOn, toPrepare, starting]);
 }
 
-/** Books every order that awaits its payment as paid at the counter. Left out are those that are being paid at this moment, and those that are paid at their table. */
+/**
+ * Books every order that awaits its payment as paid at the counter. Left out are those that are being paid at this
+ * moment, and those that are paid at their table.
+ */
 function ConfirmAll({ orders }: { orders: readonly Order[] }) {
   const [isRunning, setRunning] = useState(false);
   const { confirm, dialog } = useConfirm();
   const takesCounter = useStore(deviceSettingsStore, (state) =>
     isPaymentMethodEnabled("COUNTER", state.paymentMethods),
   );
+
   const confirmAll = async () => {
     const isFree = (order: Order) =>
       !isUnderWay(order.id) && !payAtOf(order) && !isChargedElsewhere(order, getDeviceId(), currentTime());
+
     setRunning(true);
     const chosen = await Promise.all(orders.filter(isFree).map(withDue)).catch(() => undefined);
     setRunning(false);
@@ -90,11 +96,13 @@ function ConfirmAll({ orders }: { orders: readonly Order[] }) {
       "{{n}} commandes seront enregistrées comme payées au comptoir : {{p0}}.",
       { p0: total },
     );
+
     if (chosen.length === 0 || !(await confirm(tr("Tout confirmer"), question, "warning"))) return;
     setRunning(true);
     const { failedCount } = await confirmSequentially(chosen, (order) =>
       onlyOnce(order.id, () => ordersStore.getState().confirmOrder(order, "COUNTER")),
     );
+
     setRunning(false);
     if (failedCount > 0)
       toast(
@@ -105,7 +113,9 @@ function ConfirmAll({ orders }: { orders: readonly Order[] }) {
         "error",
       );
   };
+
   if (!takesCounter) return null;
+
   return (
     <>
       <POSButton
@@ -134,6 +144,7 @@ function useColumnOrder(columns: OrderColumns) {
       ) as unknown as OrderColumns,
     [columns, columnOrder],
   );
+
   return { shown, setColumnOrder };
 }
 
@@ -158,6 +169,7 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
   });
   const draggedOrder = dragged && orders.find(({ id }) => id === dragged.orderId);
   const hint = draggedOrder && preview && dropHintOf(draggedOrder, preview, shown);
+
   return (
     <div className="relative flex min-h-0 flex-1">
       <DndContext {...handlers} accessibility={words}>
@@ -201,6 +213,7 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
 export function OrderBoardPage() {
   const { orders, isLoading, loadError, initLoad } = useStore(ordersStore);
   useEffect(() => void initLoad(), [initLoad]);
+
   return (
     <div className="flex h-full flex-col bg-background text-main">
       <BoardHeader />
@@ -213,7 +226,8 @@ export function OrderBoardPage() {
           />
         </div>
       ) : (
-        // What is known stays while it is read again: a slow network must not take the cards out of the kitchen's hands.
+        // What is known stays while it is read again: a slow network must not take the cards out of the kitchen's
+        // hands.
         <Board orders={orders} isLoading={isLoading && orders.length === 0} />
       )}
     </div>

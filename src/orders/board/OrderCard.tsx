@@ -65,6 +65,7 @@ const EDGES: Partial<Record<OrderStatus, string>> = {
 
 function Items({ order, items, isHeldView }: { order: Order; items: readonly OrderItem[]; isHeldView: boolean }) {
   const [sendingId, setSendingId] = useState<string>();
+
   const send = async (itemId: string) => {
     setSendingId(itemId);
     await ordersStore
@@ -73,7 +74,9 @@ function Items({ order, items, isHeldView }: { order: Order; items: readonly Ord
       .catch(() => undefined);
     setSendingId(undefined);
   };
+
   const more = moreItemsLabel(items.length - SHOWN_ITEMS);
+
   return (
     <ul className="space-y-1 text-sm">
       {items.slice(0, SHOWN_ITEMS).map(({ id, quantity, name, isHeld }) => (
@@ -103,6 +106,7 @@ function Items({ order, items, isHeldView }: { order: Order; items: readonly Ord
 
 function Note({ note }: { note: string }) {
   const [isOpen, setOpen] = useState(false);
+
   return (
     <>
       <button
@@ -126,6 +130,7 @@ function UnpaidBadge({ order }: { order: Order }) {
     getDeviceId(),
     useNow("server", ELAPSED_REDRAW_MS, order.charging !== undefined),
   );
+
   return (
     <span className={cn(ds.badge.base, ds.badge.warning, "ms-auto px-2 py-0.5")}>
       {isElsewhere ? tr("Paiement en cours") : tr("À régler")}
@@ -136,12 +141,15 @@ function UnpaidBadge({ order }: { order: Order }) {
 function Footer({ order, amount, step }: { order: Order; amount: number | undefined; step: NextStep | undefined }) {
   const [isMoving, setMoving] = useState(false);
   const { advanceStatus, revertStatus } = ordersStore.getState();
+
   const move = async (action: () => Promise<void>) => {
     setMoving(true);
     await action().catch(() => undefined);
     setMoving(false);
   };
+
   const back = tr("Retour (pas encore pret)");
+
   return (
     <div className="flex flex-wrap items-center justify-end gap-2">
       <span className="me-auto font-display text-lg font-bold tabular-nums">
@@ -181,6 +189,7 @@ function AwaitingFooter({
   ...payment
 }: Omit<ComponentProps<typeof UnfinishedPayment>, "isDueUnknown"> & { step: NextStep | undefined }) {
   const { order, isUnknown } = useOwedOrder(shown, undefined);
+
   return (
     <>
       <Footer order={order} amount={isUnknown ? undefined : amountToPay(order)} step={step} />
@@ -217,6 +226,7 @@ export const OrderCard = memo(function OrderCard(props: OrderCardProps) {
   const source = orderSourceBadge(order.source, order.kioskName, asText(order.externalDeliveryOrder?.source));
   // At a table everybody eats first: only who should have paid already is marked.
   const shouldHavePaid = isUnpaidKitchenOrder(order) && !payAtOf(order);
+
   return (
     <article
       className={cn(

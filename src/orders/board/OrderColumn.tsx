@@ -64,6 +64,7 @@ export const OrderColumn = memo(function OrderColumn({
   const { setNodeRef } = useDroppable({ id: boardColumnDroppableId(column) });
   const isAwaiting = column === "awaitingPayment";
   const isAtEnd = dropPreview && !orders.some(({ id }) => id === overOrderId);
+
   return (
     <section
       ref={setNodeRef}
@@ -91,7 +92,8 @@ export const OrderColumn = memo(function OrderColumn({
             {orders.map((order) => (
               <Fragment key={order.id}>
                 {dropPreview && order.id === overOrderId && dropPreview}
-                {/* Only cards near the screen are made: all that can be dragged are drawn again whenever one is added, and there may be hundreds. */}
+                {/* Only cards near the screen are made: all that can be dragged are drawn again whenever one is added,
+                    and there may be hundreds. */}
                 <NearScreen height={CARD_PX}>
                   <SortableOrderCard
                     column={column}

@@ -22,6 +22,7 @@ export const SortableOrderCard = memo(function SortableOrderCard({ column, ...ca
     name,
     (event: SyntheticEvent) => !isFixed(event) && (listen as (event: SyntheticEvent) => void)(event),
   ]);
+
   return (
     <div
       ref={(element) => {

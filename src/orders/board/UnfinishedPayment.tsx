@@ -33,11 +33,13 @@ export function UnfinishedPayment({
   const [running, setRunning] = useState<"confirm" | "reject">();
   const offered = useOfferedMethods(METHODS);
   const isBusy = running !== undefined || isRetryingCard;
+
   const run = async (what: "confirm" | "reject", action: () => Promise<unknown>) => {
     setRunning(what);
     await onlyOnce(order.id, action).catch(() => undefined);
     setRunning(undefined);
   };
+
   const { can } = usePermissions();
   // Its end comes as an event; a till that died in the middle lets the order go by itself.
   const isElsewhere = isChargedElsewhere(
@@ -48,6 +50,7 @@ export function UnfinishedPayment({
   const { confirmOrder, rejectOrder } = ordersStore.getState();
   const small = "h-11 min-w-0 px-2 text-sm";
   if (isElsewhere) return <p className="text-sm font-semibold text-warning">{tr("Paiement en cours")}</p>;
+
   return (
     // A finger that slips off a button must not carry the card away.
     <div

@@ -28,6 +28,7 @@ let backEnd: BackEnd;
 const orderOf = (id: string) => kinds(backEnd.context.store).orders.get(COMPTOIR.id, id);
 const column = (name: string) => within(screen.getByRole("region", { name }));
 const press = (button: HTMLElement) => void fireEvent.click(button);
+
 const open = async () => {
   render(
     <MemoryRouter>
@@ -36,13 +37,16 @@ const open = async () => {
   );
   await waitFor(() => expect(ordersStore.getState()).toMatchObject({ isInitialized: true, isLoading: false }));
 };
+
 const card = (order: Pick<Order, "displayOrderNumber">) => ({ name: `Commande #${order.displayOrderNumber}` });
+
 const sell = async (held = false) => {
   const [line] = saleOf(COMPTOIR.id, "Tarte").items;
   const { order } = await createOrder({
     restaurantId: COMPTOIR.id,
     items: [line, { ...line, menuItemId: "custom-2", name: "Café", isHeld: held }] as never,
   });
+
   await startCounterPayment(order.id);
   return (await confirmCounterPayment(order.id, "CASH")).order;
 };
@@ -67,6 +71,7 @@ it("leaves cards where the staff has put them", () => {
     NO_ORDER,
     classifyOrders([order("c", "PAID"), order("b", "PAID"), order("a", "READY")]),
   );
+
   expect([first.toPrepare, first.ready]).toEqual([["c", "b"], ["a"]]);
   const moved = { ...first, toPrepare: placedBefore(first.toPrepare, "b", "c") };
   const later = classifyOrders([order("d", "PAID"), order("c", "PAID"), order("b", "PAID")]);
@@ -79,6 +84,7 @@ it("lets an order be dragged one step on, or back from the counter", () => {
   const allowed = (["PAID", "PREPARING", "READY", "AWAITING_PAYMENT"] as const).flatMap((status) =>
     COLUMN_KEYS.filter((key) => boardDropAction(status, key)).map((key) => `${status} ${key}`),
   );
+
   expect(allowed).toEqual(["PAID preparing", "PREPARING ready", "READY preparing"]);
 });
 
@@ -86,6 +92,7 @@ it("counts what could not be confirmed, and goes on", async () => {
   const confirm = vi.fn(async (id: string) => {
     if (id === "b") throw new Error("refused");
   });
+
   expect(await confirmSequentially(["a", "b", "c"], confirm)).toEqual({ confirmedCount: 2, failedCount: 1 });
 });
 
@@ -122,10 +129,12 @@ it("starts what is paid by itself, once, where the restaurant wants that", async
   const { features } = businessStore.getState();
   businessStore.setState({ features: { ...features, autoPreparation: true } });
   const asked: string[] = [];
+
   backEnd.faults.dropAnswer = ({ url, method }) => {
     if (method === "PUT" && url.includes(order.id)) asked.push(url);
     return false;
   };
+
   try {
     await open();
     ordersStore.setState(({ orders }) => ({ orders: [...orders] }));
@@ -142,6 +151,7 @@ it("confirms all that await their payment, and rejects one in its panel", async 
       async (name) => (await startCounterPayment((await createOrder(saleOf(COMPTOIR.id, name))).order.id)).order,
     ),
   );
+
   if (!first || !second || !third) throw new Error("No orders");
   await open();
   await waitFor(() => column("Attente paiement").getByRole("button", card(first)));
@@ -189,6 +199,7 @@ it("leaves the order with whoever changes it when a colleague hands it over, and
         .getState()
         .onOrderUpdated({ ...order, status: "COMPLETED", updatedAt: new Date(Date.now() + 60_000).toISOString() }),
     );
+
   handOver();
   await waitFor(() => expect(column("À préparer").queryByRole("button", card(order))).toBeNull());
   const editor = within(screen.getByRole("dialog", { name: "Modifier la commande" }));
@@ -209,10 +220,12 @@ it("tells at once whoever takes the money of an order that a colleague has cance
   const { order } = await startCounterPayment((await createOrder(saleOf(COMPTOIR.id, "d"))).order.id);
   kinds(backEnd.context.store).orders.patch(COMPTOIR.id, order.id, { status: "CANCELLED" });
   let tries = 0;
+
   backEnd.faults.dropAnswer = ({ url }) => {
     if (url.endsWith("/confirm")) tries += 1;
     return false;
   };
+
   await expect(ordersStore.getState().confirmOrder(order, "CASH")).rejects.toThrow();
   expect([tries, notifStore.getState().notifs.at(-1)?.message]).toEqual([1, "Cette commande est annulée."]);
 });

@@ -14,15 +14,20 @@ export const NO_ORDER: ColumnOrder = { awaitingPayment: [], toPrepare: [], prepa
 const isSame = (a: readonly string[], b: readonly string[]): boolean =>
   a.length === b.length && a.every((id, index) => id === b[index]);
 
-/** Whoever stays keeps the place, new orders come last. Without a change the same value comes back: nothing is drawn again. */
+/**
+ * Whoever stays keeps the place, new orders come last. Without a change the same value comes back: nothing is drawn
+ * again.
+ */
 export function reconcileColumnOrder(manual: ColumnOrder, columns: OrderColumns): ColumnOrder {
   let next = manual;
+
   for (const key of COLUMN_KEYS) {
     const ids = new Set(columns[key].map(({ id }) => id));
     const kept = manual[key].filter((id) => ids.delete(id));
     const reconciled = [...kept, ...ids];
     if (!isSame(reconciled, manual[key])) next = { ...next, [key]: reconciled };
   }
+
   return next;
 }
 
@@ -46,6 +51,7 @@ export function boardDropAction(status: OrderStatus, target: ColumnKey): DropAct
     if (status === "PAID") return { type: "advanceStatus", status: "PREPARING" };
     if (status === "READY") return { type: "revert" };
   }
+
   return target === "ready" && status === "PREPARING" ? { type: "advanceStatus", status: "READY" } : undefined;
 }
 

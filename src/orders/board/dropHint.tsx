@@ -22,14 +22,17 @@ export function dropHintOf(
   columns: OrderColumns,
 ): DropHint | undefined {
   const target = columns[targetColumn];
+
   if (sourceColumn === targetColumn) {
     const [from, to] = [target.findIndex(({ id }) => id === orderId), target.findIndex(({ id }) => id === overOrderId)];
     if (from < 0 || to < 0) return undefined;
+
     return {
       dropPreview: <div aria-hidden className="-my-2 h-1 shrink-0 rounded-full bg-action" />,
       overOrderId: target[from < to ? to + 1 : to]?.id,
     };
   }
+
   const isPossible = boardDropAction(order.status, targetColumn) !== undefined || target.includes(order);
   const dropPreview = (
     <div className="pointer-events-none shrink-0 rounded-lg border-2 border-dashed border-border p-2">
@@ -41,5 +44,6 @@ export function dropHintOf(
       </div>
     </div>
   );
+
   return { dropPreview, overOrderId };
 }

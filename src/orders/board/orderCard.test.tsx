@@ -25,6 +25,7 @@ const charges = () =>
     .list(COMPTOIR.id)
     .filter(({ isVoid, isAccepted }) => !isVoid && isAccepted);
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
+
 const press = async (name: string) => {
   const button = await screen.findByRole("button", { name });
   await waitFor(() => expect(button).toHaveProperty("disabled", false));
@@ -36,6 +37,7 @@ function Board({ order }: { order: Order }) {
     undefined,
     () => undefined,
   );
+
   return (
     <OrderCard
       order={order}
@@ -185,6 +187,7 @@ it("leaves out the dishes that a customer got the money back for", async () => {
     restaurantId: COMPTOIR.id,
     items: ["expresso", "frites"].map((menuItemId) => ({ menuItemId, name: menuItemId, price: 0, quantity: 1 })),
   });
+
   render(<Board order={{ ...order, status: "PREPARING", refundedItemIds: [order.items[0]?.id ?? ""] }} />);
   screen.getByText("Frites maison");
   expect(screen.queryByText("Expresso")).toBeNull();

@@ -20,6 +20,7 @@ export function paymentUrgency(
   minutes: number,
 ): { isAwaitingPayment: boolean; isUrgent: boolean; isCritical: boolean } {
   const isAwaitingPayment = status === "AWAITING_PAYMENT";
+
   return {
     isAwaitingPayment,
     isUrgent: isAwaitingPayment && minutes >= URGENT_MINUTES,

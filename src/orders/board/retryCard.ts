@@ -12,10 +12,12 @@ import { remainingDue } from "../detail/orderMoney";
 export async function retryCard(order: Order): Promise<boolean> {
   if (trainingGuard()) return false;
   const status = await refreshTpeStatus();
+
   if (!isIntegratedCardReady(status)) {
     toast(integratedCardStatusLabel(status), "error");
     return false;
   }
+
   const deposits = await getDeposits([order.id]).catch(() => undefined);
   // The card would be charged for more than is due, and its payment could not be booked.
   if (!deposits)

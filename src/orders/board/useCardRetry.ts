@@ -30,14 +30,17 @@ export function useCardRetry(selected: Order | undefined, closeSelected: () => v
     if (order.status !== "AWAITING_PAYMENT") return false;
     const isPaid = await onlyOnce(order.id, async () => {
       retryStore.setState({ retryingId: order.id });
+
       try {
         return await retryCard(order);
       } finally {
         if (retryStore.getState().retryingId === order.id) retryStore.setState({ retryingId: undefined });
       }
     });
+
     return isPaid === true;
   };
+
   return {
     status,
     retryingId,

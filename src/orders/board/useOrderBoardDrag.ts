@@ -40,6 +40,7 @@ const isCardPlace = (data: unknown): data is CardPlace =>
 export const findDropTarget: CollisionDetection = (args) => {
   const under = pointerWithin(args);
   const found = under.length > 0 ? under : rectIntersection(args);
+
   return found.toSorted(
     (a, b) =>
       Number(parseBoardColumnId(String(a.id)) !== undefined) - Number(parseBoardColumnId(String(b.id)) !== undefined),
@@ -85,13 +86,16 @@ export function useOrderBoardDrag(columns: OrderColumns, setColumnOrder: Dispatc
     const order = orders.find(({ id }) => id === orderId);
     if (!order) return;
     const action = boardDropAction(order.status, targetColumn);
+
     if (!action) {
       // With a dish held back it has a card there already: that one is moved.
       if (columns[targetColumn].some(({ id }) => id === orderId)) place(targetColumn, orderId, overOrderId);
       else toast(tr("Déplacement impossible pour ce statut"), "info");
       return;
     }
+
     moving.add(orderId);
+
     try {
       // The card leaves its column when the order has: after a refusal it stands where it stood.
       await (action.type === "advanceStatus" ? advanceStatus(orderId, action.status) : revertStatus(orderId));
@@ -107,6 +111,7 @@ export function useOrderBoardDrag(columns: OrderColumns, setColumnOrder: Dispatc
     setPreview(undefined);
     setDragged(undefined);
   };
+
   const show = (next: DragPreview | undefined) =>
     setPreview((current) => (isSamePreview(current, next) ? current : next));
 

@@ -8,7 +8,9 @@ interface Selection {
   isKept: boolean;
 }
 
-/** The order that is looked at. Its panel goes when the order leaves the board, but never from under anybody's hands. */
+/**
+ * The order that is looked at. Its panel goes when the order leaves the board, but never from under anybody's hands.
+ */
 export function useSelectedOrder(orders: readonly Order[]) {
   const [selection, setSelection] = useState<Selection>();
   const [keepers, setKeepers] = useState(0);
@@ -19,6 +21,7 @@ export function useSelectedOrder(orders: readonly Order[]) {
   const live = selection && orders.find(({ id, status }) => id === selection.order.id && !isClosedStatus(status));
   if (live && live !== selection.order) setSelection({ order: live, isKept: false });
   if (selection && !live && !selection.isKept) setSelection(keepers > 0 ? { ...selection, isKept: true } : undefined);
+
   return {
     selected: live ?? (selection?.isKept ? selection.order : undefined),
     keepPanel,

@@ -15,12 +15,15 @@ export function CancelOrder({ onReject, onCancel, isBeingPaid }: CancelOrderProp
   const { confirm, dialog } = useConfirm();
   if (!onReject && !onCancel) return null;
   const title = onReject ? tr("Rejeter la commande") : tr("Annuler la commande");
+
   const end = async () => {
     const question = onReject
       ? tr("Le paiement a echoue. Rejeter cette commande ? Cette action est irreversible.")
       : tr("Annuler cette commande ? Cette action est irreversible.");
+
     if (await confirm(title, question, "danger")) (onReject ?? onCancel)?.();
   };
+
   return (
     <>
       <POSButton variant="secondary" disabled={isBeingPaid} onClick={() => void end()} className="shrink-0 text-error">

@@ -19,6 +19,7 @@ export function CashChangeKeypad({ total, isPaying, onConfirm, onBack }: CashCha
   const change = round2(given - total);
   const isEnough = change >= 0;
   const symbol = currencySymbol();
+
   return (
     <div className="flex flex-col gap-3">
       <div className="flex items-center gap-2">

@@ -21,10 +21,12 @@ function CreditNoteForm({ order, selected, reason, onReason, onCancel, onCreated
   const [isCreating, setCreating] = useState(false);
   const { issue, dialog } = useCreditNoteIssue();
   const amount = creditableAmount(order, selected);
+
   const create = async () => {
     // What is issued here is owed, whoever was only practising.
     if (trainingGuard()) return;
     setCreating(true);
+
     try {
       const note = await issue({
         orderId: order.id,
@@ -32,6 +34,7 @@ function CreditNoteForm({ order, selected, reason, onReason, onCancel, onCreated
         reason: reason.trim(),
         ...(selected.size > 0 ? { itemIds: [...selected] } : {}),
       });
+
       if (note) toast(tr("Avoir {{p0}} cree ({{p1}})", { p0: note.code, p1: formatMoney(note.amount) }), "success");
       onCreated();
     } catch {
@@ -39,7 +42,9 @@ function CreditNoteForm({ order, selected, reason, onReason, onCancel, onCreated
       setCreating(false);
     }
   };
+
   const label = tr("Motif de l'avoir (obligatoire)");
+
   return (
     <form
       className="flex flex-col gap-3 rounded-md bg-surface-2 p-3"
@@ -107,12 +112,15 @@ export function GivingBack({ order, selected, onRefund, mayCredit, onCredited }:
           p2: amount,
         })
       : tr("Rembourser la totalite de cette commande ?");
+
     if (await confirm(tr("Rembourser"), question, "warning")) onRefund?.(selected.size > 0 ? [...selected] : undefined);
   };
+
   const finish = () => {
     setCrediting(false);
     onCredited();
   };
+
   return (
     <section className="flex flex-col gap-2 border-t border-border pt-4">
       {onRefund && (

@@ -42,6 +42,7 @@ export function OrderContents({ order, selected = NONE, onSelect }: OrderContent
   const givenBack = new Set(order.refundedItemIds);
   const selectable = order.items.filter(({ id }) => !givenBack.has(id));
   const isAll = selected.size === selectable.length;
+
   return (
     <>
       {onSelect && (
@@ -62,8 +63,10 @@ export function OrderContents({ order, selected = NONE, onSelect }: OrderContent
           const isSelected = selected.has(item.id);
           const Box = isSelected ? SquareCheck : Square;
           const isGivenBack = givenBack.has(item.id);
-          // Given back by a colleague after it was chosen here: it can be left out again, or nothing more could be given back.
+          // Given back by a colleague after it was chosen here: it can be left out again, or nothing more could be
+          // given back.
           const isChoice = onSelect && (!isGivenBack || isSelected);
+
           return (
             <li key={item.id} className={cn(!isChoice && `${row} py-2`)}>
               {isChoice ? (

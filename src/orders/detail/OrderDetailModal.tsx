@@ -64,6 +64,7 @@ function DueLines({ tip, paid, due, toReturn }: { tip: number; paid: number; due
     [tr("Pourboire"), tip],
     [tr("Déjà payé"), paid],
   ];
+
   return (
     <dl className="space-y-1 rounded-md bg-surface-2 p-3">
       {lines.map(
@@ -89,12 +90,14 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
   const [isCashOpen, setCashOpen] = useState(false);
   const [isPaying, setPaying] = useState(false);
   const [isVoucherOpen, setVoucherOpen] = useState(false);
+
   const pay = async (method: CheckoutMethod, details?: PaymentDetails) => {
     if (isPaying) return;
     setPaying(true);
     await onConfirm?.(order, method, details);
     setPaying(false);
   };
+
   const payByVoucher = (complement?: "CASH" | "CARD") => {
     setVoucherOpen(false);
     const { method, details } = normalizeCheckoutPayment({
@@ -102,8 +105,10 @@ function usePayment(order: Order, due: number, onConfirm: ConfirmPayment | undef
       details: mealVoucherDetails(due, cap, complement),
       restToPay: due,
     });
+
     void pay(method, details);
   };
+
   return {
     isPaying,
     isCashOpen,
@@ -175,6 +180,7 @@ function Panel({
   useKeptPanel(keepPanel, payment.isBusy);
   const isInline = variant === "inline";
   const customer = <OrderCustomer order={order} />;
+
   return (
     <PanelFrame variant={variant} onClose={onClose}>
       <OrderHeader order={order} isCompact={isInline} onClose={onClose} />

@@ -26,6 +26,7 @@ export function OrderHeader({ order, isCompact, onClose }: OrderHeaderProps) {
     order.userName && (isCompact || !order.kioskName) ? tr("par {{p0}}", { p0: order.userName }) : "",
     method,
   ];
+
   return (
     <header
       className={cn(

@@ -7,6 +7,7 @@ import { formatMoney, tr } from "@/i18n";
 export function PaidWith(order: Order) {
   const { paymentStatus, paymentMethod, totalAmount, cashReceived, cashChange } = order;
   if (paymentStatus !== "SUCCEEDED" || !paymentMethod) return null;
+
   return (
     <section aria-label={tr("Paiement")} className="rounded-md bg-surface-2 p-3 text-sm">
       <p className="flex justify-between gap-3 font-semibold">

@@ -24,8 +24,9 @@ function InlineFrame({
   const trap = useFocusTrap<HTMLElement>({ focus: "beside" });
   // On a narrow screen it covers the whole page, and its keypad would lie under the floating buttons.
   useFloatingPlace({ end: "var(--order-panel-width)", isFull: useMediaQuery("(max-width: 1023px)") });
+
   return (
-    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- Escape closes the panel from anywhere inside it
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- Escape closes the panel
     <aside
       ref={trap}
       aria-label={aside.label}
@@ -40,10 +41,12 @@ function InlineFrame({
 /** Where an order stands: beside the caller's content, at the edge of the screen, or in its middle. */
 export function PanelFrame({ variant, onClose, children }: PanelFrameProps) {
   const label = tr("Details de la commande");
+
   const onKeyDown = (event: KeyboardEvent) => {
     // A dialog above the panel is its child, and closes for itself.
     if (event.key === "Escape" && event.target instanceof Node && event.currentTarget.contains(event.target)) onClose();
   };
+
   if (variant === "inline") {
     return (
       <InlineFrame label={label} onKeyDown={onKeyDown}>
@@ -51,7 +54,9 @@ export function PanelFrame({ variant, onClose, children }: PanelFrameProps) {
       </InlineFrame>
     );
   }
+
   const isDrawer = variant === "drawer";
+
   return (
     <DialogFrame
       label={label}

@@ -26,6 +26,7 @@ interface ChoiceProps {
 
 const Choice = ({ icon, label, detail, title, isBusy, isDisabled, onClick }: ChoiceProps) => {
   const Icon = isBusy ? Loader2 : icon;
+
   return (
     <button
       type="button"
@@ -74,6 +75,7 @@ export function PaymentChoices({
   const offered = offeredMethods(hasDeposit ? AFTER_DEPOSIT : METHODS, toggles);
   const afterDeposit = hasDeposit ? tr("Après un acompte, règle le reste en espèces ou au TPE externe") : undefined;
   const isBusy = isPaying || isRetryingCard;
+
   return (
     <section>
       <h3 className="mb-2 text-sm font-semibold">{tr("Encaisser par :")}</h3>

@@ -12,6 +12,7 @@ import { POSButton } from "@/ui/kit";
 export function PaymentPlace({ payAt, onClose }: { payAt: NonNullable<OrderDue["payAt"]>; onClose: () => void }) {
   const [isOpening, setOpening] = useState(false);
   const { label, hint, open } = payPlace(payAt);
+
   const go = async () => {
     setOpening(true);
     const address = await open();
@@ -20,6 +21,7 @@ export function PaymentPlace({ payAt, onClose }: { payAt: NonNullable<OrderDue["
     window.location.hash = `#${address}`;
     onClose();
   };
+
   return (
     <section className="flex flex-col gap-3 rounded-md bg-surface-2 p-3">
       <p className="font-semibold">{hint}</p>
@@ -43,6 +45,7 @@ export function payAtOf(order: Order): OrderDue["payAt"] {
   if (payAt || order.paymentStatus === "SUCCEEDED" || order.status === "CANCELLED") return payAt;
   const { sessions, tables } = tableStore.getState();
   const tableId = Object.values(sessions).find(({ backendOrderIds }) => backendOrderIds?.includes(order.id))?.tableId;
+
   return tableId
     ? { tableId, tableName: tables.find(({ id }) => id === tableId)?.name ?? "", deviceId: getDeviceId() }
     : undefined;

@@ -11,8 +11,10 @@ export function ReceiptEmail({ orderId }: { orderId: string }) {
   const [isOpen, setOpen] = useState(false);
   const [email, setEmail] = useState("");
   const [isSending, setSending] = useState(false);
+
   const send = async () => {
     setSending(true);
+
     try {
       await sendReceiptEmail(orderId, email);
       toast(tr("Ticket envoye a {{p0}}", { p0: email }), "success");
@@ -25,6 +27,7 @@ export function ReceiptEmail({ orderId }: { orderId: string }) {
       setSending(false);
     }
   };
+
   if (!isOpen) {
     return (
       <POSButton variant="secondary" onClick={() => setOpen(true)} className="shrink-0">
@@ -33,8 +36,10 @@ export function ReceiptEmail({ orderId }: { orderId: string }) {
       </POSButton>
     );
   }
+
   const label = tr("Email du client");
   const isReady = email.includes("@") && !isSending;
+
   return (
     <form
       className="flex flex-col gap-3 rounded-md bg-surface-2 p-3"

@@ -38,6 +38,7 @@ function printsOf(order: Order) {
     done: tr("Envoyé en cuisine"),
     print: () => reprintKitchenTicket(ticketToReprint(order)),
   };
+
   return {
     ofCustomer: order.paymentStatus === "SUCCEEDED" ? ofCustomer : [],
     ofKitchen: IN_KITCHEN.includes(order.status) ? [ofKitchen] : [],
@@ -56,6 +57,7 @@ export function Reprints({ order }: { order: Order }) {
 
   const run = async (print: () => Promise<void>, done: string) => {
     setPrinting(true);
+
     try {
       await print();
       toast(done, "success");
@@ -66,6 +68,7 @@ export function Reprints({ order }: { order: Order }) {
       setPrinting(false);
     }
   };
+
   const button = ({ label, done, print }: (typeof ofCustomer)[number], isReady: boolean) => (
     <POSButton
       key={label}
@@ -78,6 +81,7 @@ export function Reprints({ order }: { order: Order }) {
       {label}
     </POSButton>
   );
+
   return (
     <div className="flex flex-col gap-2">
       <div className="grid grid-cols-2 gap-2">

@@ -45,9 +45,11 @@ const sell = async (...products: string[]) => {
     restaurantId: COMPTOIR.id,
     items: products.map((menuItemId) => ({ menuItemId, name: menuItemId, price: 0, quantity: 1 })),
   });
+
   await startCounterPayment(order.id);
   return (await confirmCounterPayment(order.id, "CASH")).order;
 };
+
 /** A paid coffee that a dessert was added to: 8.50 more. */
 const dearer = async () =>
   (await adjustOrder((await sell("expresso")).id, { remove: [], add: [{ productId: "fondant", quantity: 1 }] }, uuid()))
@@ -79,6 +81,7 @@ it("shows what an order with a tip costs before its money is taken", async () =>
     items: [{ menuItemId: "expresso", name: "Expresso", price: 2.2, quantity: 1 }],
     tip: 1.5,
   });
+
   render(
     <OrderDetailModal
       order={(await startCounterPayment(order.id)).order}
@@ -117,6 +120,7 @@ it("says that nothing is left to collect when a colleague was faster", async () 
     { remove: [], add: [{ productId: "expresso", quantity: 1 }] },
     uuid(),
   );
+
   await collectOrderAdjustment(order.id, { method: "CASH", amount: 2.2 });
   expect(await collectBalance(order, "COUNTER", 2.2)).toBe(false);
   expect([toasts(), balancesOf(order)]).toEqual([["Il ne reste rien à encaisser sur cette commande."], ["CASH 2.2"]]);
@@ -247,6 +251,7 @@ it("credits the discounted share of one line, once", async () => {
     items: [line("saumon"), line("fondant")],
     discount: { type: "percent", value: 10 },
   });
+
   await startCounterPayment(order.id);
   const { order: paid } = await confirmCounterPayment(order.id, "CASH");
   render(<OrderDetailModal variant="inline" order={paid} onClose={cleanup} />);

@@ -57,6 +57,7 @@ it.each<[string, ReactElement, RegExp[]]>([
     unmount();
     return found;
   };
+
   expect(offered({})).toEqual(ways);
   expect(offered({ cash: false })).toEqual(ways.filter((way) => way !== CASH));
   expect(offered({ card: false })).toEqual(ways.filter((way) => way !== CARD));

@@ -3,7 +3,10 @@ import type { Order, OrderItem } from "@/core/orders/order";
 import { owedFor, paidAtTable } from "@/core/orders/owedFor";
 import { vatOf } from "@/pricing/vat";
 
-/** What the customer still hands over: the meal and the tip, less the cash that was taken in advance and what was paid at its table. */
+/**
+ * What the customer still hands over: the meal and the tip, less the cash that was taken in advance and what was paid
+ * at its table.
+ */
 export const remainingDue = (order: Pick<Order, "totalAmount" | "tip" | "due">, deposit: number): number =>
   Math.max(0, round2(order.totalAmount + (order.tip ?? 0) - deposit - paidAtTable(order)));
 
@@ -28,10 +31,14 @@ export function orderVatBreakdown({
   const lines = Object.entries(vatOf(items, totalAmount))
     .map(([rate, { ht, tva }]) => ({ rate: Number(rate), ht, vat: tva }))
     .sort((a, b) => a.rate - b.rate);
+
   return { lines, totalHt: round2(sum(lines, (line) => line.ht)), totalVat: round2(sum(lines, (line) => line.vat)) };
 }
 
-/** The share of the total that belongs to some lines, or the total when none is chosen. The delivery was made: its fee is in no share. */
+/**
+ * The share of the total that belongs to some lines, or the total when none is chosen. The delivery was made: its fee
+ * is in no share.
+ */
 export function selectionAmount(
   { items, totalAmount, deliveryFee }: Pick<Order, "items" | "totalAmount" | "deliveryFee">,
   selected: ReadonlySet<string>,

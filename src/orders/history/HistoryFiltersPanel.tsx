@@ -31,6 +31,7 @@ function useStaffNames(): ReadonlyArray<{ id: string; name: string }> {
       (members) => isOpen && setStaff(members),
       () => undefined,
     );
+
     return () => {
       isOpen = false;
     };
@@ -89,6 +90,7 @@ export function HistoryFiltersPanel({ filters, onChange }: HistoryFiltersPanelPr
       className={cn(ds.form.surfaceInput, "min-w-0 flex-1")}
     />
   );
+
   return (
     <section aria-label={tr("Plus de filtres")} className="@container rounded-lg border border-border bg-surface p-4">
       <div className="grid grid-cols-1 gap-x-4 gap-y-3 @md:grid-cols-2 @4xl:grid-cols-3">

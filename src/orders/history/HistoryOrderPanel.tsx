@@ -36,6 +36,7 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
       await collectUnpaidOrder(owed, method, details);
       settleLinkedNotice(order);
     }, collectFailureText);
+
   const cancel = () => {
     if (trainingGuard()) return;
     void run(
@@ -47,6 +48,7 @@ export function HistoryOrderPanel({ order, onClose, onChanged }: HistoryOrderPan
       (error) => apiErrorMessage(error, tr("Erreur annulation")),
     );
   };
+
   const refund = (itemIds?: string[]) => {
     if (trainingGuard()) return;
     void run(

@@ -25,6 +25,7 @@ function PaymentCell({ method }: { method: string | null }) {
   const payment = PAYMENTS[method ?? ""];
   if (!payment) return "—";
   const Icon = payment.icon;
+
   return (
     <span className="inline-flex items-center gap-1.5 whitespace-nowrap">
       <Icon aria-hidden size={16} className="shrink-0 text-muted" />
@@ -54,6 +55,7 @@ export function HistoryOrderTable({ orders, selectedId, onSelect }: HistoryOrder
       />
     );
   }
+
   return (
     <div className={cn(tableFrame, "@container")}>
       <table className={cn(table, "@max-md:[&_td]:px-2 @max-md:[&_th]:px-2")}>

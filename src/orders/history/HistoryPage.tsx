@@ -28,8 +28,10 @@ const WIDE_WINDOW_PX = 1024;
 /** The period and the search that the list shows. */
 function ExportButton({ search, filters }: Pick<HistoryOrders, "search" | "filters">) {
   const file = useDownload();
+
   const download = async () => {
     const { from, to } = historyFiltersToQuery(filters);
+
     try {
       if (await file.run((signal) => exportOrdersCsv({ search: search.trim(), from, to }, signal)))
         toast(tr("Export CSV téléchargé"), "success");
@@ -37,6 +39,7 @@ function ExportButton({ search, filters }: Pick<HistoryOrders, "search" | "filte
       toast(tr("Export CSV impossible"), "error");
     }
   };
+
   return (
     <>
       <DownloadStatus download={file} />
@@ -124,6 +127,7 @@ function Chips<T extends string>({
 function Filters({ history }: { history: HistoryOrders }) {
   const [isOpen, setOpen] = useState(false);
   const active = activeFilterCount(history.filters);
+
   return (
     <>
       <div className="flex flex-wrap gap-x-4 gap-y-2">
@@ -172,6 +176,7 @@ function Filters({ history }: { history: HistoryOrders }) {
 
 function Title({ orders, total }: Pick<HistoryOrders, "orders" | "total">) {
   const { count, collected } = todayFigures(orders);
+
   return (
     <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
       <div>
@@ -201,32 +206,41 @@ export function HistoryPage() {
 
   // A wide window shows the latest order at once; whoever closes it wants the list alone.
   const [isOffered, setOffered] = useState(false);
+
   if (!isOffered && orders[0]) {
     setOffered(true);
     if (window.innerWidth >= WIDE_WINDOW_PX && !chosen) select(orders[0]);
   }
-  // A sale of an outage that arrives while it is looked at goes on under its real number, with all that can be done with it.
+
+  // A sale of an outage that arrives while it is looked at goes on under its real number, with all that can be done
+  // with it.
   const arrivedId =
     chosen?.id.startsWith(OFFLINE_ORDER_PREFIX) && !orders.some(({ id }) => id === chosen.id) ? chosen.id : undefined;
+
   useEffect(() => {
     if (!arrivedId) return;
+
     const follow = async () => {
       const serverId = await lookupTempIdMapping(arrivedId);
       const arrived = orders.find(({ id }) => id === serverId);
       if (arrived) select((current) => (current?.id === arrivedId ? arrived : current));
     };
+
     follow().catch((error: unknown) => reportError("history:arrivedSale", error));
   }, [arrivedId, orders]);
   const selected = chosen && (orders.find(({ id }) => id === chosen.id) ?? chosen);
+
   const table = () => {
     if (history.isFirstLoad) return <PlaceholderRows count={8} />;
     if (history.hasFailed) return <ErrorRetry onRetry={history.reload} />;
+
     return (
       <div aria-busy={isLoading} className={cn("transition-opacity", isLoading && "opacity-60")}>
         <HistoryOrderTable orders={orders} selectedId={selected?.id} onSelect={select} />
       </div>
     );
   };
+
   return (
     <div className="flex h-full flex-col bg-background text-main">
       <Header history={history} />

@@ -12,6 +12,7 @@ interface HistoryPagerProps {
 
 export function HistoryPager({ page, totalPages, total, onOpen }: HistoryPagerProps) {
   if (totalPages <= 1) return null;
+
   return (
     <nav
       aria-label={tr("Page")}

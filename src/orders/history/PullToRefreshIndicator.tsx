@@ -7,6 +7,7 @@ const MIN_SHOWN = 4;
 export function PullToRefreshIndicator({ distance, isRefreshing }: { distance: number; isRefreshing: boolean }) {
   if (distance <= MIN_SHOWN && !isRefreshing) return null;
   const ratio = Math.min(1, distance / PULL_THRESHOLD);
+
   return (
     <div aria-hidden className="flex items-center justify-center overflow-hidden" style={{ height: distance }}>
       {isRefreshing ? (

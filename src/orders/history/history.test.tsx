@@ -26,12 +26,15 @@ let backEnd: BackEnd;
 const records = () => kinds(backEnd.context.store);
 const orderOf = (id: string) => records().orders.get(COMPTOIR.id, id);
 const press = async (name: string | RegExp) => void fireEvent.click(await screen.findByRole("button", { name }));
+
 const addTo = async (orderId: string) => {
   const { data } = await getClient().patch<{ order: { total: number } }>(`/api/orders/${orderId}/items`, {
     add: [{ productId: "expresso", quantity: 1 }],
   });
+
   return data;
 };
+
 const open = () =>
   render(
     <MemoryRouter>
@@ -42,6 +45,7 @@ const search = (text: string) =>
   fireEvent.change(screen.getByPlaceholderText("N° de commande, article, table, client..."), {
     target: { value: text },
   });
+
 const sell = async (name: string) => {
   const { order } = await createOrder(saleOf(COMPTOIR.id, name));
   await startCounterPayment(order.id);
@@ -107,6 +111,7 @@ it("shows what was heard of an order, not an older answer or message that comes 
     ordersStore.getState().onOrderUpdated(later);
     return answer;
   });
+
   open();
   await screen.findByRole("button", { name: `#${order.displayOrderNumber}` });
   expect(asked).toHaveBeenCalled();
@@ -122,6 +127,7 @@ it("asks only for what a deposit left to pay", async () => {
     paymentDeferred: true,
     customerName: "Ana",
   });
+
   await createDeposit(order.id, 2);
   open();
   await press(`#${order.displayOrderNumber}`);
@@ -152,6 +158,7 @@ it("says how the customer gets the money although the refund's answer was lost, 
   const [sold, kept] = [await sell("Flan"), await sell("Pain")];
   const told = () =>
     notifStore.getState().notifs.flatMap(({ message }) => (message.includes("à rendre") ? message : []));
+
   backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/refund");
   await expect(giveBack(sold)).rejects.toThrow();
   expect([orderOf(sold.id).paymentStatus, told()]).toEqual(["REFUNDED", []]);
@@ -187,11 +194,13 @@ it("prints again what did not come out, where the till reaches a printer", async
 
   const shell = openInShell();
   deviceSettingsStore.getState().setPrinters(COUNTER, KITCHEN);
+
   try {
     open();
     await press(`#${displayOrderNumber}`);
     const printed = (printer: string, text: string) =>
       waitFor(() => expect(shell.tickets(printer).at(-1)).toContain(text), { timeout: 15_000 });
+
     await press("Ticket detail");
     await printed(COUNTER, "*** DUPLICATA ***");
     await waitFor(() => expect(screen.getByRole("button", { name: "Bon cuisine" })).toHaveProperty("disabled", false), {
@@ -226,10 +235,12 @@ describe("the list", () => {
 
   it("shows the answer to the last question only", async () => {
     const asked: string[] = [];
+
     backEnd.faults.dropAnswer = ({ url }) => {
       if (url.startsWith("/api/admin/orders?")) asked.push(url);
       return false;
     };
+
     open();
     await screen.findAllByRole("row");
     search("12");
@@ -290,6 +301,7 @@ it.each<[string, (id: string) => unknown]>([
   open();
   const row = async () =>
     (await screen.findAllByRole("button", { name: `#${sold.displayOrderNumber}` }))[0]?.closest("tr")?.textContent;
+
   expect(await row()).not.toMatch(/Annul/);
   await getClient().post(`/api/admin/orders/${sold.id}/refund`, {});
   await hear(sold.id);

@@ -58,6 +58,7 @@ export function useHistoryOrders() {
     const load = new AbortController();
     const heard: Order[] = [];
     const stopListening = onOrderHeard((order) => heard.push(order));
+
     const settle = (answered?: OrderPage) => {
       stopListening();
       if (load.signal.aborted) return;
@@ -67,10 +68,12 @@ export function useHistoryOrders() {
       setAnswer((before) => ({ request, shown: shown ?? before.shown }));
       for (const done of waiting.current.splice(0)) done();
     };
+
     loadHistoryPage(request, load.signal).then(settle, (error: unknown) => {
       if (!load.signal.aborted) toast(loadFailureText(error, tr("Erreur de chargement de l'historique")), "error");
       settle();
     });
+
     return () => {
       stopListening();
       load.abort();
@@ -107,6 +110,7 @@ export function useHistoryOrders() {
       () => setRequest((current) => ({ ...current, page: 1, search: search.trim() })),
       SEARCH_DELAY_MS,
     );
+
     return () => clearTimeout(timer);
   }, [search]);
 
@@ -116,6 +120,7 @@ export function useHistoryOrders() {
   const isLoading = answer.request !== request;
   // Who turns several pages at once counts from the one that is on its way.
   const page = isLoading ? request.page : shownPage;
+
   return {
     orders,
     total,

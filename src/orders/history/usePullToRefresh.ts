@@ -14,6 +14,7 @@ export function usePullToRefresh(refresh: () => Promise<void>) {
   const run = useEffectEvent(async () => {
     setRefreshing(true);
     setDistance(PULL_THRESHOLD);
+
     try {
       await refresh();
       void hapticSuccess();
@@ -29,10 +30,12 @@ export function usePullToRefresh(refresh: () => Promise<void>) {
     if (!element) return undefined;
     let startY: number | undefined;
     let isArmed = false;
+
     const onStart = (event: TouchEvent) => {
       startY = mayStart() && element.scrollTop <= 0 ? event.touches[0]?.clientY : undefined;
       isArmed = false;
     };
+
     const onMove = (event: TouchEvent) => {
       if (startY === undefined) return;
       const pull = Math.min(MAX_PULL, Math.max(0, ((event.touches[0]?.clientY ?? startY) - startY) * PULL_RATIO));
@@ -42,17 +45,20 @@ export function usePullToRefresh(refresh: () => Promise<void>) {
       if (isArmed && !wasArmed) void hapticLight();
       setDistance(pull);
     };
+
     const onEnd = () => {
       if (startY === undefined) return;
       startY = undefined;
       if (isArmed) void run();
       else setDistance(0);
     };
+
     element.addEventListener("touchstart", onStart, { passive: true });
     // React listens passively: it could not keep the list from scrolling.
     element.addEventListener("touchmove", onMove, { passive: false });
     element.addEventListener("touchend", onEnd);
     element.addEventListener("touchcancel", onEnd);
+
     return () => {
       element.removeEventListener("touchstart", onStart);
       element.removeEventListener("touchmove", onMove);

@@ -65,6 +65,7 @@ function EntryRow({ entry }: { entry: CashControlEntry }) {
   ]
     .filter(Boolean)
     .join(" · ");
+
   return (
     <li className="flex flex-wrap items-center gap-x-3 gap-y-1 px-4 py-3 text-sm">
       <span className="tabular-nums text-muted">{formatDayAndTime(entry.createdAt)}</span>
@@ -89,6 +90,7 @@ export function CashControlsTab() {
       ["À vérifier", tr("À vérifier")],
     ] as const
   ).filter(([each]) => controls?.totals[each]);
+
   const list = () => {
     if (error) {
       return (
@@ -97,7 +99,9 @@ export function CashControlsTab() {
         </p>
       );
     }
+
     if (entries.length === 0) return <EmptyState title={tr("Aucun mouvement sur cette période.")} />;
+
     return (
       <ul className="divide-y divide-border rounded-lg border border-border bg-surface">
         {entries.map((entry) => (
@@ -106,11 +110,13 @@ export function CashControlsTab() {
       </ul>
     );
   };
+
   return (
     <div className="flex flex-col gap-4">
       <div className={kpiGrid}>
         {kinds().map(([each, label]) => {
           const { count, amount } = controls?.totals[each] ?? { count: 0, amount: 0 };
+
           // Zero has no sign to turn round.
           return (
             <SalesKpiCard

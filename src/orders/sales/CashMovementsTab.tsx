@@ -28,6 +28,7 @@ const EmptyList = ({ error, text }: { error: unknown; text: string }) => (
 
 function Movements({ answer }: { answer: Pick<Loaded<CashMovement[]>, "value" | "error" | "isLoading"> }) {
   const movements = answer.value ?? [];
+
   return (
     <section>
       <h2 className="mb-2 flex flex-wrap items-baseline justify-between gap-2">
@@ -66,6 +67,7 @@ function differenceClass(difference: number): string {
 function PreviousSessions({ answer }: { answer: Loaded<PeriodReport[]> }) {
   const navigate = useNavigate();
   const closures = (answer.value ?? []).slice(0, SHOWN_CLOSURES);
+
   return (
     <section>
       <div className="mb-1 flex items-center justify-between gap-2">
@@ -86,6 +88,7 @@ function PreviousSessions({ answer }: { answer: Loaded<PeriodReport[]> }) {
         <SalesTable heads={[tr("Z"), tr("Période"), tr("CA TTC"), tr("Écart")]}>
           {closures.map((closure, index) => {
             const difference = toNumber(closure.cashDifference);
+
             return (
               <tr key={closure.closureId ?? index} className="whitespace-nowrap tabular-nums">
                 <td>#{closure.zNumber ?? "—"}</td>
@@ -124,6 +127,7 @@ export function CashMovementsTab() {
   const isKnown = !openedAt || report !== undefined;
   const shown = (value: string): string => (isKnown ? value : "—");
   const hint = (text: string): string => (x.error ? tr("indisponible") : text);
+
   return (
     <div className="flex flex-col gap-5">
       <div className={kpiGrid}>

@@ -5,6 +5,7 @@ import { isExpired } from "./creditNoteFigures";
 
 export function CreditNoteStatusBadge({ note }: { note: Pick<CreditNote, "status" | "expiresAt"> }) {
   if (isExpired(note)) return <span className={cn(ds.badge.base, ds.badge.error)}>{tr("Expiré")}</span>;
+
   return note.status === "ACTIVE" ? (
     <span className={cn(ds.badge.base, ds.badge.success)}>{tr("Actif")}</span>
   ) : (

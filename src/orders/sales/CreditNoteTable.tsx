@@ -61,6 +61,7 @@ function NoteRow({ note }: { note: CreditNote }) {
 export function CreditNoteTable({ notes }: { notes: readonly CreditNote[] }) {
   if (notes.length === 0)
     return <EmptyState icon={<TicketPercent size={36} />} title={tr("Aucun avoir dans cette catégorie.")} />;
+
   return (
     <SalesTable
       heads={[

@@ -27,6 +27,7 @@ async function loadSummary() {
     listCreditNotes(1, SUMMARY_SIZE, "USED"),
     listCreditNotes(1, 1, "EXPIRED"),
   ]);
+
   return {
     counts: { ACTIVE: active.total, USED: used.total, EXPIRED: expired.total },
     ...creditNoteFigures(active.data, used.data, new Date()),
@@ -61,6 +62,7 @@ export function CreditNotesTab() {
   const totalPages = shown?.totalPages ?? 1;
   // Who turns several pages at once counts from the one that is on its way.
   const page = isLoading ? asked.page : (shown?.page ?? 1);
+
   const table = () => {
     if (isLoading) return <PlaceholderRows count={4} />;
     if (error && !shown)
@@ -72,6 +74,7 @@ export function CreditNotesTab() {
       );
     return <CreditNoteTable notes={(shown?.data ?? []).filter((note) => matchesNote(note, search))} />;
   };
+
   return (
     <div className="flex flex-col gap-4">
       <div className="flex flex-wrap items-center gap-3">

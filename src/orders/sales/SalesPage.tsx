@@ -42,6 +42,7 @@ function SessionStrip() {
   const [isCounting, setCounting] = useState(false);
   const isOpen = session?.isOpen === true;
   const mayCount = can("close_cash_session") || can("view_reports");
+
   return (
     <>
       <div className="flex min-h-16 flex-wrap items-center gap-3 rounded-lg border border-border bg-surface px-4 py-2">
@@ -86,6 +87,7 @@ export function SalesPage() {
   const { can } = usePermissions();
   const all = tabs().filter(({ rights }) => rights.some(can));
   const active = (all.find(({ id }) => id === query.get("tab")) ?? all[0])?.id;
+
   return (
     <div className="flex h-full flex-col bg-background text-main">
       <ModuleHeader

@@ -25,12 +25,15 @@ export function creditNoteFigures(
   now: Date,
 ): CreditNoteFigures {
   const valid = active.filter((note) => note.status === "ACTIVE" && !isExpired(note, now));
+
   const isThisMonth = (moment: string | null | undefined): boolean => {
     if (!moment) return false;
     const date = new Date(moment);
     return date.getFullYear() === now.getFullYear() && date.getMonth() === now.getMonth();
   };
+
   const spent = used.filter(({ status, usedAt }) => status === "USED" && isThisMonth(usedAt));
+
   return {
     balance: round2(valid.reduce((sum, note) => sum + note.remainingAmount, 0)),
     expiringSoon: valid.filter(({ expiresAt }) => expiresAt && Date.parse(expiresAt) - now.getTime() <= MONTH_MS)

@@ -39,6 +39,7 @@ it("says that a code is copied only when it is", async () => {
   const { code } = await createCreditNote({ orderId: order.id, amount: 2, reason: "Froide" });
   open("/sales?tab=nonsense");
   await screen.findByText("Froide");
+
   const copy = async () => {
     fireEvent.click(screen.getByRole("button", { name: "Copier le code" }));
     await vi.waitFor(() => expect(notifStore.getState().notifs).not.toEqual([]));
@@ -46,6 +47,7 @@ it("says that a code is copied only when it is", async () => {
     notifStore.setState({ notifs: [] });
     return toast?.message;
   };
+
   notifStore.setState({ notifs: [] });
   const clipboard = vi.spyOn(navigator.clipboard, "writeText").mockRejectedValue(new Error("refused"));
   document.execCommand = () => false;
@@ -69,6 +71,7 @@ it("offers each person only what they may open", async () => {
   await cashSessionStore.getState().openSession(150);
   const { user } = authStore.getState();
   authStore.setState({ user: user && { ...user, role: "CASHIER" } });
+
   const offered = (...mine: PermissionKey[]) => {
     permissionsStore.setState({ mine });
     open("/sales?tab=movements");
@@ -77,6 +80,7 @@ it("offers each person only what they may open", async () => {
     cleanup();
     return [tabs.length, ...parts];
   };
+
   expect([offered("process_payment"), offered("process_payment", "view_history"), offered("view_reports")]).toEqual([
     [1, false, false],
     [4, false, false],
@@ -110,6 +114,7 @@ it("counts the notes that customers can still spend", () => {
     note({ status: "USED", remainingAmount: 0, usedAt: days(-30) }),
     note({ status: "USED", remainingAmount: 0, usedAt: new Date(2026, 1, 28, 23).toISOString() }),
   ];
+
   expect(creditNoteFigures(active, used, now)).toEqual({
     balance: 24,
     expiringSoon: 1,

@@ -37,6 +37,7 @@ const timeOf = (moment: string) =>
 function Entry({ entry }: { entry: TraceEntry }) {
   const { title, note, lines, reason, amount, viaWaiterApp, family } = traceEntryFacts(entry);
   const [Icon, look] = LOOKS[family];
+
   return (
     <li className="flex gap-3 py-2">
       <span aria-hidden className={cn("flex size-8 shrink-0 items-center justify-center rounded-full", look)}>
@@ -65,12 +66,15 @@ function Entry({ entry }: { entry: TraceEntry }) {
   );
 }
 
-/** Everything that happened to an order, by whom and when. `version` changes with the order: the trace is read again. */
+/**
+ * Everything that happened to an order, by whom and when. `version` changes with the order: the trace is read again.
+ */
 export function OrderTracePanel({ orderId, version }: { orderId: string; version: string }) {
   const { value: entries, error } = useLoaded(`${orderId} ${version}`, () => fetchOrderTrace(orderId), {
     keepsLast: true,
   });
   const [isOpen, setOpen] = useState(true);
+
   return (
     <section aria-label={tr("Traçabilité")} className="text-sm">
       <button
@@ -96,6 +100,7 @@ export function OrderTracePanel({ orderId, version }: { orderId: string; version
           {entries?.map((entry, index) => {
             const day = dayOf(entry.at);
             const before = entries[index - 1];
+
             return (
               <Fragment key={entry.id}>
                 {(!before || dayOf(before.at) !== day) && <li className={cn(ds.text.eyebrow, "pt-2")}>{day}</li>}

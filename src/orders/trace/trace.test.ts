@@ -10,6 +10,7 @@ const facts = (action: string, detail: object = {}, label?: string) =>
     detail,
     ...(label ? { label } : {}),
   } as TraceEntry);
+
 const said = (...entry: Parameters<typeof facts>) => {
   const { title, note, amount, viaWaiterApp } = facts(...entry);
   return [title, note, amount, viaWaiterApp && "app"].filter(Boolean).join(" | ");

@@ -106,8 +106,10 @@ function titleOf({ action, label }: TraceEntry, { scope }: JsonRecord): string {
 export function traceEntryFacts(entry: TraceEntry): TraceFacts {
   const detail = asRecord(entry.detail);
   const { action } = entry;
+
   if (action === "ORDER_CREATED") {
     const source = TRACE_SOURCE_LABELS[cleanText(detail.source) ?? ""];
+
     return {
       title: source ? tr("Commande créée ({{p0}})", { p0: tr(source) }) : tr("Commande créée"),
       lines: linesOf(detail),
@@ -116,6 +118,7 @@ export function traceEntryFacts(entry: TraceEntry): TraceFacts {
       family: "created",
     };
   }
+
   const note = traceEntryNote(entry, detail);
   const handoff = handoffOf(entry, detail);
   if (handoff !== undefined)
@@ -126,6 +129,7 @@ export function traceEntryFacts(entry: TraceEntry): TraceFacts {
       viaWaiterApp: BY_WAITERS.includes(handoff),
       family: "table",
     };
+
   return {
     title: titleOf(entry, detail),
     note,

@@ -3,7 +3,9 @@ import { tr } from "@/i18n";
 
 export type TraceCategory = "sale" | "discount" | "cancel" | "cash" | "table" | "change" | "account";
 
-/** What the server writes down about the work of the staff: its category, and its name where the code does not say it. */
+/**
+ * What the server writes down about the work of the staff: its category, and its name where the code does not say it.
+ */
 const ACTIONS: Readonly<Record<string, readonly [category: TraceCategory, label?: string]>> = {
   ORDER_CREATED: ["sale", "Commande créée"],
   ORDER_FINALIZED: ["sale", "Vente encaissée"],
@@ -120,5 +122,6 @@ export function traceEntryDetail({ detail }: TraceEntry): string | undefined {
     typeof reason === "string" ? tr(reason) : typedReason,
     source === "WAITER_APP" ? tr("app serveurs") : "",
   ].filter(Boolean);
+
   return parts.length > 0 ? parts.join(" · ") : undefined;
 }

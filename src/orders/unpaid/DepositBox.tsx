@@ -32,6 +32,7 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
 
   // What was typed has come into the books, or somebody else has changed them: it must not be taken once more.
   const [seen, setSeen] = useState(deposit);
+
   if (seen !== deposit) {
     setSeen(deposit);
     setText("");
@@ -40,6 +41,7 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
   const run = async (work: () => Promise<string>, fallback: string) => {
     setBusy(true);
     const { addNotif } = notifStore.getState();
+
     try {
       addNotif(await work(), "success");
       setText("");
@@ -52,6 +54,7 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
       setBusy(false);
     }
   };
+
   const take = (value: number) => {
     if (trainingGuard()) return;
     void run(async () => {
@@ -59,6 +62,7 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
       return tr("Acompte de {{p0}} encaissé", { p0: formatMoney(value) });
     }, tr("Acompte impossible"));
   };
+
   const giveBack = () => {
     if (trainingGuard()) return;
     void run(async () => {
@@ -68,6 +72,7 @@ export function DepositBox({ orderId, deposit, due, onChange }: DepositBoxProps)
   };
 
   if (!takesCash && !mayReturn) return null;
+
   return (
     <section aria-label={tr("Acompte")} className="rounded-md border border-border p-3">
       <h3 className="text-sm font-semibold">{tr("Acompte en espèces")}</h3>

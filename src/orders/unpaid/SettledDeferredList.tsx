@@ -16,6 +16,7 @@ export function SettledDeferredList({ orders }: { orders: readonly SettledDeferr
       />
     );
   }
+
   return (
     <SalesTable heads={[tr("Commande"), tr("Client"), tr("Réglé le"), tr("Montant")]}>
       {orders.map(({ id, orderNumber, displayOrderNumber, customerName, customerPhone, settledAt, total }) => (

@@ -40,6 +40,7 @@ export function UnpaidOrderTable({
       />
     );
   }
+
   return (
     <div className={cn(tableFrame, "@container")}>
       <table className={table}>
@@ -62,6 +63,7 @@ export function UnpaidOrderTable({
             const deposit = deposits.get(order.id);
             const paid = (deposit ?? 0) + paidAtTable(order);
             const paidText = paid > 0 ? formatMoney(paid) : "—";
+
             return (
               <tr
                 key={order.id}

@@ -31,6 +31,7 @@ function Indicators({
     p3: customers > 1 ? "s" : "",
   });
   const { settledThisMonth, recoveryRate } = summary?.stats ?? {};
+
   return (
     <div className={kpiGrid}>
       <SalesKpiCard
@@ -66,6 +67,7 @@ function SelectedOrder({ unpaid }: { unpaid: Unpaid }) {
   if (!order) return null;
   const deposit = deposits.get(order.id);
   const close = () => unpaid.select(undefined);
+
   return (
     <div className="absolute inset-0 z-10 lg:static lg:z-auto">
       {deposit === undefined ? (
@@ -101,11 +103,13 @@ export function UnpaidOrdersTab() {
     ["open", tr("À régler ({{p0}})", { p0: orders.length })],
     ["settled", tr("Réglés{{p0}}", { p0: settled ? ` (${settled.length})` : "" })],
   ] as const;
+
   const list = () => {
     if (unpaid.isLoading) return <PlaceholderRows count={3} />;
     if (unpaid.hasFailed)
       return <ErrorRetry message={tr("Erreur de chargement des impayés")} onRetry={unpaid.reload} />;
     if (view === "settled") return <SettledDeferredList orders={settled ?? []} />;
+
     return (
       <UnpaidOrderTable
         orders={orders}
@@ -117,6 +121,7 @@ export function UnpaidOrdersTab() {
       />
     );
   };
+
   return (
     <div className="relative flex min-h-0 flex-1">
       <div className="min-w-0 flex-1 overflow-y-auto">

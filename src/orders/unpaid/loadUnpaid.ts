@@ -21,11 +21,13 @@ const oldestFirst = (orders: readonly Order[]): Order[] =>
 /** Every order that a customer still owes, the oldest first. Our back end picks them out of the whole history. */
 export async function loadUnpaidOrders(): Promise<Order[]> {
   const found = new Map<string, Order>();
+
   for (let page = 1, totalPages = 1; page <= totalPages; page += 1) {
     const answer = await fetchOrders(page, PAGE_SIZE, undefined, undefined, { extra: { unpaid: "true" } });
     for (const order of answer.orders) found.set(order.id, order);
     totalPages = knowsAdditions() ? answer.totalPages : Math.min(answer.totalPages, PAGES_OF_HISTORY);
   }
+
   // While the server is away the pages come from this till's own memory, paid orders among them.
   return oldestFirst([...found.values()].filter(isOwed));
 }
@@ -43,6 +45,7 @@ export async function loadDeposits(orderIds: readonly string[]): Promise<Deposit
       ),
     ),
   );
+
   return new Map(answers.flat());
 }
 
@@ -56,11 +59,13 @@ export function withHeard<T extends { orders: readonly Order[]; deposits: Deposi
 ): T {
   const orders = new Map(list.orders.map((order) => [order.id, order]));
   const deposits = new Map(list.deposits);
+
   for (const order of heard) {
     const known = orders.get(order.id);
     if (known ? isOlder(order, known) : !isOwed(order)) continue;
     orders.set(order.id, order);
     if (order.due) deposits.set(order.id, order.due.deposit);
   }
+
   return { ...list, orders: oldestFirst([...orders.values()]), deposits };
 }

@@ -117,6 +117,7 @@ it("counts what was paid at the order's open table", async () => {
     left: 1.5,
     session: {},
   };
+
   await getClient().put("/api/admin/table-holds", {
     deviceId: getDeviceId(),
     tables: [table],
@@ -167,6 +168,7 @@ it("takes no more in meal vouchers than the cap, and the rest in cash", async ()
       .payments.list("bistro", { state: id })
       .map(({ method, amount }) => [method, amount])
       .sort();
+
   await waitFor(() =>
     expect(legs()).toEqual([
       ["CASH", 15],
@@ -254,6 +256,7 @@ it("reads amounts and days as people write and count them", () => {
   ).toEqual(["Aujourd’hui", "Hier", "Il y a 3 jours"]);
   const order = (id: string, customerId: string | null, customerName: string | null) =>
     ({ id, customerId, customerName }) as never;
+
   expect(
     customerCount([
       order("1", "a", "Ana"),

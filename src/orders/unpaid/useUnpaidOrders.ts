@@ -23,6 +23,7 @@ async function load() {
     loadDeposits(orders.map(({ id }) => id)),
     fetchDeferredOrders().catch(() => undefined),
   ]);
+
   return { orders, deposits, summary };
 }
 
@@ -62,6 +63,7 @@ export function useUnpaidOrders() {
   const remind = async (ids: readonly string[]) => {
     if (isReminding || ids.length === 0) return;
     setReminding(true);
+
     try {
       const { text, tone } = describeReminderResult(await sendCustomerReminders(ids));
       toast(text, tone === "warning" ? "info" : tone);
@@ -75,6 +77,7 @@ export function useUnpaidOrders() {
   const collect = async (order: Order, method: CheckoutMethod, details?: PaymentDetails) => {
     if (isCollecting.current) return;
     isCollecting.current = true;
+
     try {
       await collectUnpaidOrder(order, method, details);
       select(undefined);

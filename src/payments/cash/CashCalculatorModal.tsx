@@ -23,16 +23,19 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
   const notes = quickNotes(total);
   const symbol = currencySymbol();
   const latest = useRef<Tender>(null);
+
   const put = (next: Tender) => {
     latest.current = next;
     setTender(next);
   };
+
   const type = useHandTyping((event) => {
     const key = cashKeyOf(event);
     if (key) put(pressCashKey(latest.current, key));
     else if (event.key === "Enter" && latest.current !== null && tenderAmount(latest.current, total) >= total)
       onConfirm(tenderAmount(latest.current, total));
   });
+
   return (
     <DialogFrame
       label={tr("Calculatrice espèces")}

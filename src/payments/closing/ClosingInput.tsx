@@ -15,6 +15,7 @@ export function ClosingInput({ closing, onCancel }: { closing: CashClosing; onCa
   const { otherTill, floatText, setFloatText, isClosing, isRunning } = closing;
   const openedAt = new Date(closing.session?.openedAt ?? "");
   const isReading = isRunning("loadX") || isRunning("printX");
+
   return (
     <>
       <DialogBody className={cn("py-4", ds.keypad.body)}>

@@ -32,6 +32,7 @@ export function XReportView({ closing }: { closing: CashClosing }) {
   const { xReport: report } = closing;
   if (!report) return null;
   const isPrinting = closing.isRunning("printX");
+
   return (
     <>
       <div className={body}>
@@ -77,6 +78,7 @@ export function ZReportView({
   // On paper only French fiscal law asks for it; whoever closes wants to see it everywhere.
   const total = resolveZGrandTotal(report, closing.grandTotal, true);
   const [isExporting, isPrinting] = [closing.isRunning("export"), closing.isRunning("printZ")];
+
   return (
     <>
       <div className={body}>

@@ -1,7 +1,7 @@
 /**
- * A till that broke with its drawer open is counted from another one, by somebody who may close tills, with our back end
- * only. Its money is in the Z of the day on which it was opened; what it still sends afterwards is in the next closing, of
- * whichever till (`givenUpTills`).
+ * A till that broke with its drawer open is counted from another one, by somebody who may close tills, with our back
+ * end only. Its money is in the Z of the day on which it was opened; what it still sends afterwards is in the next
+ * closing, of whichever till (`givenUpTills`).
  */
 import { fetchOpenTills, type OpenTill } from "@/core/cash/openTills";
 import { deviceStatus } from "@/core/device/devices";
@@ -21,12 +21,15 @@ const openedText = ({ openedAt, openedBy }: OpenTill): string =>
 
 function heardText(till: OpenTill): string {
   if (isSwitchedOn(till)) return tr("Allumée en ce moment");
+
   return till.heardAt
     ? tr("Plus de nouvelles depuis le {{p0}}", { p0: formatDayAndTime(till.heardAt) })
     : tr("Plus de nouvelles");
 }
 
-/** The other tills whose drawer is still to be counted: their money is in no Z yet. Read again with each new `question`. */
+/**
+ * The other tills whose drawer is still to be counted: their money is in no Z yet. Read again with each new `question`.
+ */
 export const useOtherOpenTills = (question = "") =>
   useLoaded(question, async () => (await fetchOpenTills()).filter(({ deviceId }) => deviceId !== getDeviceId()), {
     keepsLast: true,
@@ -44,6 +47,7 @@ export function OpenTills({
 }) {
   const { can } = usePermissions();
   if (!of.error && !of.value?.length) return null;
+
   return (
     <section className={cn(of.value && "rounded-lg border border-warning/40 bg-warning/10 p-4 pb-1", className)}>
       {of.value && <h3 className={ds.text.sectionTitle}>{tr("Autres caisses encore ouvertes")}</h3>}

@@ -44,6 +44,7 @@ export function CashDifferenceRow({ value }: { value: unknown }) {
   if (value === undefined || value === null) return null;
   const difference = toNumber(value);
   const isBalanced = Math.abs(difference) < 0.01;
+
   return (
     <Row label={tr("Ecart de caisse")} className={cn("font-semibold", isBalanced ? "text-success" : "text-error")}>
       <span className="inline-flex items-center gap-1.5">

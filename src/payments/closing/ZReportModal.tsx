@@ -27,6 +27,7 @@ function ClosingDialog({
   const type = useHandTyping((key) => {
     if (step === "input") setFloatText((current) => amountAfterKey(current, key) ?? current);
   });
+
   return (
     <DialogFrame
       label={tr("Cloture de caisse")}
@@ -72,16 +73,19 @@ interface ClosingProps {
 function Closing({ otherTill, onOwnClosed, onCountOther, onClose }: ClosingProps) {
   const closing = useCashClosing(otherTill);
   const isOwnClosed = !otherTill && closing.step === "report";
+
   const leave = () => {
     // The report of a closing under way would be shown to nobody.
     if (!closing.isClosing) onClose();
   };
+
   useEffect(() => {
     if (isOwnClosed) onOwnClosed();
   }, [isOwnClosed, onOwnClosed]);
   if (closing.session || closing.step === "report")
     return <ClosingDialog closing={closing} onClose={leave} onCountOther={onCountOther} />;
   if (!closing.isSynced) return null;
+
   return (
     <ModalShell
       title={tr("Aucune session de caisse ouverte")}
@@ -100,7 +104,10 @@ function Closing({ otherTill, onOwnClosed, onCountOther, onClose }: ClosingProps
   );
 }
 
-/** Counts the drawer, closes the till's cash session and shows its report; then, or at once, those of tills that were left open. */
+/**
+ * Counts the drawer, closes the till's cash session and shows its report; then, or at once, those of tills that were
+ * left open.
+ */
 export function ZReportModal({ till, onClose }: { till?: OpenTill; onClose: () => void }) {
   const [otherTill, setOtherTill] = useState(till);
   const hasClosedOwn = useRef(false);
@@ -110,10 +117,12 @@ export function ZReportModal({ till, onClose }: { till?: OpenTill; onClose: () =
     setZClosingShown(true);
     return () => setZClosingShown(false);
   }, []);
+
   const leave = () => {
     onClose();
     if (hasClosedOwn.current) staffLockStore.getState().lock();
   };
+
   return (
     <Closing
       key={otherTill?.sessionId}

@@ -8,7 +8,9 @@ import { tableStore } from "@/tables/store/tableStore";
 import { countUnbookedCharges } from "../collect/collect";
 
 const LOOK_MS = 200;
-/** What is under way already is followed by another run: for so long nothing may have moved before this till gives up. */
+/**
+ * What is under way already is followed by another run: for so long nothing may have moved before this till gives up.
+ */
 const STILL_MS = 3000;
 
 /** Sales, paid tables, cards and cash movements of this till that are not yet at the server. */
@@ -23,6 +25,7 @@ async function countUnsent(): Promise<number> {
   const movements = edits.filter(
     (edit) => edit.entityKind === "cashMovement" && (edit.restaurantId ?? restaurantId) === restaurantId,
   );
+
   return sales.length + tables.length + movements.length + countUnbookedCharges();
 }
 
@@ -35,11 +38,13 @@ export async function sendUnsentMoney(): Promise<number> {
   if (left === 0) return 0;
   // Not waited for: a card of which nobody knows whether it was charged asks the person, maybe for long.
   void flushAfterReconnect();
+
   for (let still = 0; left > 0 && still < STILL_MS; still += LOOK_MS) {
     await wait(LOOK_MS);
     const now = await countUnsent();
     if (now < left || ConnectionStore.getState().isProcessingQueue) still = 0;
     left = now;
   }
+
   return left;
 }

@@ -74,6 +74,7 @@ export function useCashClosing(otherTill?: OpenTill) {
     setXReport(report);
     return report;
   };
+
   const noSession = () => tr("Aucune session de caisse ouverte pour le ticket X");
 
   const showXReport = () =>
@@ -111,6 +112,7 @@ export function useCashClosing(otherTill?: OpenTill) {
     closingFloat: number,
   ): Promise<ZReport> => {
     setBusy(true);
+
     try {
       return (await closeCashSession({ closingFloat, openingFloat, openedAt, sessionId })).zReport;
     } finally {
@@ -118,15 +120,20 @@ export function useCashClosing(otherTill?: OpenTill) {
     }
   };
 
-  /** Whether this drawer may be closed now: with all its money, or without some of it where the person was told and presses again. */
+  /**
+   * Whether this drawer may be closed now: with all its money, or without some of it where the person was told and
+   * presses again.
+   */
   const isMoneySent = async (): Promise<boolean> => {
     setBusy(true);
     const unsent = await sendUnsentMoney().finally(() => setBusy(false));
     if (unsent === 0) return true;
+
     if (!ConnectionStore.getState().isServerReachable) {
       setMessage(tr("Erreur lors de la cloture"));
       return false;
     }
+
     if (unsent <= knownUnsent) return true;
     setKnownUnsent(unsent);
     setMessage(
@@ -146,12 +153,16 @@ export function useCashClosing(otherTill?: OpenTill) {
     if (!otherTill && !(await isMoneySent())) return;
     setClosedSession(openSession);
     const counted = Number(floatText) || 0;
+
     try {
       const report = await (otherTill
         ? closeOther(otherTill, counted)
         : cashSessionStore.getState().closeSession(counted));
+
       setZReport(report);
-      // Closed a moment ago by somebody else, or by an attempt whose answer was lost: what was counted now stands nowhere.
+
+      // Closed a moment ago by somebody else, or by an attempt whose answer was lost: what was counted now stands
+      // nowhere.
       if (toNumber(report.closingFloat) !== counted) {
         setMessage(
           tr("Cette caisse était déjà clôturée le {{p0}}, avec {{p1}} comptés : ce Z-là compte.", {
@@ -165,7 +176,9 @@ export function useCashClosing(otherTill?: OpenTill) {
       setClosedSession(null);
       return;
     }
+
     setStep("report");
+
     try {
       setGrandTotal((await fetchFiscalGrandTotal()).grandTotal);
     } catch (error) {
@@ -174,6 +187,7 @@ export function useCashClosing(otherTill?: OpenTill) {
         error,
         tr("Cloture effectuee. Le grand total cumulatif n'a pas pu etre charge."),
       );
+
       setMessage((current) => current || text);
     }
   };

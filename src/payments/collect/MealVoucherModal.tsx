@@ -30,6 +30,7 @@ export function MealVoucherModal({
   const voucher = Math.min(total, cap);
   const rest = round2(total - voucher);
   const amount = <span className="whitespace-nowrap">({formatMoney(rest)})</span>;
+
   return (
     <DialogFrame label={tr("Paiement titre-restaurant")} maxWidth="max-w-md" onDismiss={onCancel}>
       <DialogBody>

@@ -69,7 +69,10 @@ function Question({ charge: { orderNumber, amount, isChecking, isUpToPerson } }:
   );
 }
 
-/** The terminal has not said whether the card was charged. Nobody may charge it again until the server, or the person, has said that it was not. */
+/**
+ * The terminal has not said whether the card was charged. Nobody may charge it again until the server, or the person,
+ * has said that it was not.
+ */
 export function UnknownChargeDialog() {
   const charge = useStore(unknownChargeStore, (state) => state.charge);
   return charge && <Question charge={charge} />;

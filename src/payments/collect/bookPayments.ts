@@ -24,14 +24,19 @@ export function unpaidProblemText({
     return tr("annulee pendant l'encaissement. Si la carte a ete debitee, remboursez le client depuis le TPE.");
   if (paymentStatus && paymentStatus !== "SUCCEEDED")
     return tr("paiement non confirme par le serveur. Verifiez-la dans Attente paiement.");
+
   return isFinalized === false
     ? tr("encaissee mais finalisation fiscale en echec : contactez le support avant de reimprimer.")
     : undefined;
 }
 
-/** The card was charged for an order that was paid in cash meanwhile: the customer paid twice. "COUNTER" may be this very card. */
+/**
+ * The card was charged for an order that was paid in cash meanwhile: the customer paid twice. "COUNTER" may be this
+ * very card.
+ */
 function otherPaymentProblem({ details, method }: OrderPayment, { paymentMethod }: Order): string | undefined {
   if (!details?.tpeTransactionId || !paymentMethod || [method, "COUNTER"].includes(paymentMethod)) return undefined;
+
   return tr(
     "deja encaissee autrement, alors que la carte a ete debitee (transaction {{p0}}). Remboursez le client depuis le TPE.",
     { p0: details.tpeTransactionId },
@@ -39,8 +44,9 @@ function otherPaymentProblem({ details, method }: OrderPayment, { paymentMethod 
 }
 
 /**
- * Our back end answers a repeat as it would have answered the first time. A plain server only says that the order is paid:
- * paid in this way, seconds after an answer was lost, it is this payment. Later a colleague may have taken it instead.
+ * Our back end answers a repeat as it would have answered the first time. A plain server only says that the order is
+ * paid: paid in this way, seconds after an answer was lost, it is this payment. Later a colleague may have taken it
+ * instead.
  */
 function whoPaid(
   { order, method, details }: OrderPayment,
@@ -51,6 +57,7 @@ function whoPaid(
   for (const { forget } of lost) forget();
   const isSameWay =
     !paymentMethod || paymentMethod === method || details?.payments?.every((leg) => leg.method === paymentMethod);
+
   if (lost.length === 0 || !isSameWay) return { isReloaded: true };
   return isJustLost ? { isReloaded: false } : { isReloaded: true, mayBeOwn: true };
 }
@@ -58,9 +65,11 @@ function whoPaid(
 /** The order was paid before: by an attempt whose answer was lost, or by somebody else. */
 async function readPaid(payment: OrderPayment, isJustLost: boolean): Promise<Booking> {
   const { order } = payment;
+
   try {
     const paid = await fetchOrder(order.id);
     const problem = unpaidProblemText(paid) ?? otherPaymentProblem(payment, paid);
+
     return problem
       ? { ...payment, state: "unsettled", problem }
       : { ...payment, state: "paid", paid, ...whoPaid(payment, paid, isJustLost), canPrint: true };
@@ -76,7 +85,10 @@ async function readPaid(payment: OrderPayment, isJustLost: boolean): Promise<Boo
   }
 }
 
-/** What a changed order costs more. Our back end knows a payment again that it has booked already; a plain server neither does, nor shows it. */
+/**
+ * What a changed order costs more. Our back end knows a payment again that it has booked already; a plain server
+ * neither does, nor shows it.
+ */
 async function bookBalance(payment: OrderPayment, amount: number, attempts: number): Promise<Booking> {
   const { order, method, details } = payment;
   const { tpeTransactionId, providerPaymentId } = details ?? {};
@@ -84,6 +96,7 @@ async function bookBalance(payment: OrderPayment, amount: number, attempts: numb
     ...(tpeTransactionId ? { tpeTransactionId } : {}),
     ...(providerPaymentId ? { providerPaymentId } : {}),
   };
+
   try {
     await collectOrderAdjustment(
       order.id,
@@ -93,6 +106,7 @@ async function bookBalance(payment: OrderPayment, amount: number, attempts: numb
   } catch (error) {
     if (mayHaveBeenDone(error) && !knowsAdditions())
       return { ...payment, state: "unconfirmed", error, isLater: false, isUnknown: true };
+
     return {
       ...payment,
       state: "unconfirmed",
@@ -100,17 +114,22 @@ async function bookBalance(payment: OrderPayment, amount: number, attempts: numb
       isLater: mayHaveBeenDone(error) || readFailure(error).kind === "session",
     };
   }
+
   const paid = await fetchOrder(order.id).catch(() => order);
   return { ...payment, state: "paid", paid, isReloaded: false, canPrint: true };
 }
 
 const costOf = ({ totalAmount, tip = 0 }: Pick<Order, "totalAmount" | "tip">): number => totalAmount + tip;
 
-/** A card has paid, and the server does not book it: a colleague may have changed the order while the customer typed the code. */
+/**
+ * A card has paid, and the server does not book it: a colleague may have changed the order while the customer typed the
+ * code.
+ */
 async function afterRefusedCard(payment: OrderPayment, error: unknown): Promise<Booking> {
   const { order } = payment;
   const now = await fetchOrder(order.id).catch(() => order);
   const problem = now.status === "CANCELLED" ? unpaidProblemText(now) : undefined;
+
   // A plain server need not repeat the tip.
   return problem
     ? { ...payment, state: "unsettled", problem }
@@ -132,11 +151,13 @@ async function bookPayment(payment: OrderPayment, attempts: number): Promise<Boo
       isJustLost ||= mayHaveBeenDone(error);
       throw error;
     });
+
   try {
     const { order: paid, loyalty } = await retry(confirm, {
       attempts,
       delayMs: (attempt, error) => (isOrderNotReady(error) ? 1500 : 1000) * attempt,
-      // A sum that does not fit the order will not fit it a second later, and who holds the cash must hear at once that there is no order any more.
+      // A sum that does not fit the order will not fit it a second later, and who holds the cash must hear at once that
+      // there is no order any more.
       isWorthIt: (error) =>
         !isOrderAlreadyConfirmed(error) &&
         !isMeansRefused(error) &&
@@ -144,25 +165,31 @@ async function bookPayment(payment: OrderPayment, attempts: number): Promise<Boo
           readFailure(error).code ?? "",
         ),
     });
+
     return { ...payment, state: "paid", paid, loyalty, isReloaded: false, canPrint: true };
   } catch (error) {
     if (isOrderAlreadyConfirmed(error)) return readPaid(payment, isJustLost);
     const isLater = mayHaveBeenDone(error) || isOrderNotReady(error) || readFailure(error).kind === "session";
+
     return details?.tpeTransactionId && !isLater
       ? afterRefusedCard(payment, error)
       : { ...payment, state: "unconfirmed", error, isLater };
   }
 }
 
-/** Books the payments one after the other, each once however often it is asked for. One that fails holds back no other. */
+/**
+ * Books the payments one after the other, each once however often it is asked for. One that fails holds back no other.
+ */
 export async function bookPayments(payments: readonly OrderPayment[], attempts = CONFIRM_ATTEMPTS): Promise<Booking[]> {
   const bookings: Booking[] = [];
   let attemptsLeft = attempts;
+
   for (const payment of payments) {
     const booking = await bookPayment(payment, attemptsLeft);
     // A server that stayed silent is not waited for again at each of ten orders.
     if (booking.state === "unconfirmed" && booking.isLater) attemptsLeft = 1;
     bookings.push(booking);
   }
+
   return bookings;
 }

@@ -50,6 +50,7 @@ onLogout(setAsideUnknownCharge);
 const pause = (): Promise<void> =>
   new Promise((resolve) => {
     const timer = setTimeout(resolve, LOOKUP_INTERVAL_MS);
+
     wake = () => {
       clearTimeout(timer);
       resolve();
@@ -83,7 +84,10 @@ export async function findCharge({ id }: Collection): Promise<TpePaymentResult |
   return outcome === "unknown" || !isKnown(outcome) ? null : outcome;
 }
 
-/** Says that the result is unknown and asks until it is known, or until the cashier says it or sets the order aside (nothing). */
+/**
+ * Says that the result is unknown and asks until it is known, or until the cashier says it or sets the order aside
+ * (nothing).
+ */
 export async function awaitCharge(collection: Collection): Promise<TpePaymentResult | null> {
   const show = (isChecking: boolean) => {
     const open = openChargeById(collection.id);
@@ -96,8 +100,10 @@ export async function awaitCharge(collection: Collection): Promise<TpePaymentRes
       },
     });
   };
+
   isSetAside = false;
   isDenied = false;
+
   try {
     for (;;) {
       show(true);
@@ -118,6 +124,7 @@ export async function awaitCharge(collection: Collection): Promise<TpePaymentRes
 export async function chargeCard(collection: Collection): Promise<TpePaymentResult | null> {
   const { id, payments } = collection;
   rememberCollection(collection);
+
   try {
     const isAdjustment = payments.every(({ balance }) => balance !== undefined);
     const result = await payWithTpe({
@@ -127,10 +134,12 @@ export async function chargeCard(collection: Collection): Promise<TpePaymentResu
       requestId: id,
       ...(isAdjustment ? { isAdjustment } : {}),
     });
+
     if (isKnown(result)) return result;
   } catch (error) {
     reportError("ManualOrderPage:cardPayment", error);
     if (!openChargeById(id)) return refusedPayment(apiErrorMessage(error, tr("Paiement refuse")));
   }
+
   return awaitCharge(collection);
 }

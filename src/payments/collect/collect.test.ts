@@ -68,6 +68,7 @@ it("pays several orders with one card and some cash, and goes on after one that 
     ],
     cardAmount: 12,
   });
+
   await vi.waitFor(() => expect(charges().length).toBe(before + 1));
   await confirmCounterPayment(orders[1].id, "CASH");
   const outcome = await running;

@@ -31,10 +31,12 @@ function withTransaction(
     ...(cardBrand ? { cardBrand } : {}),
     ...(cardLast4 ? { cardLast4 } : {}),
   };
+
   return payments.map((payment) => {
     const { order, method, details } = payment;
     const part =
       payments.length === 1 ? cardAmount : cardAmountToCharge(method, details, order.totalAmount + (order.tip ?? 0));
+
     return part > 0 ? { ...payment, details: { ...details, cardAmount: part, ...card } } : payment;
   });
 }
@@ -44,18 +46,25 @@ async function end(collection: Collection, outcome: Outcome): Promise<Outcome> {
   return outcome;
 }
 
-/** What the terminal's answer means for what it was to pay. No answer: the customer is let go, and the till goes on asking. */
+/**
+ * What the terminal's answer means for what it was to pay. No answer: the customer is let go, and the till goes on
+ * asking.
+ */
 async function settle(collection: Collection, result: TpePaymentResult | null): Promise<Outcome> {
   const { id } = collection;
+
   if (!result) {
     rememberCollection({ ...collection, isSetAside: true });
     return end(collection, { state: "unknown" });
   }
+
   const transaction = transactionOf(result);
+
   if (!transaction) {
     forgetCharge(id);
     return end(collection, { state: "refused", reason: result.errorMessage || tr("Paiement refuse") });
   }
+
   const bookings = await bookPayments(withTransaction(collection, result));
   const failed = bookings.filter((booking) => booking.state === "unconfirmed");
   if (failed.length > 0)
@@ -84,7 +93,10 @@ const ofThisRestaurant = ({ restaurantId }: Collection): boolean =>
 export const openCollections = (): Collection[] =>
   openCharges().flatMap(({ collection }) => (collection && ofThisRestaurant(collection) ? collection : []));
 
-/** How many of them the server will still hear of. Not those whose end only people know: they collect the order as any other. */
+/**
+ * How many of them the server will still hear of. Not those whose end only people know: they collect the order as any
+ * other.
+ */
 export const countUnbookedCharges = (): number =>
   openCharges().filter(
     (charge) => charge.collection && ofThisRestaurant(charge.collection) && !isKnownToPeopleOnly(charge),
@@ -95,13 +107,16 @@ const stillOpen = (id: string): Collection | undefined => openCollections().find
 /** The ids of those that this page is taking at this moment. */
 const underWay = new Set<string>();
 
-/** Whether no code on this page is working on the collection or waiting for its end, so that it may be taken up here. */
+/**
+ * Whether no code on this page is working on the collection or waiting for its end, so that it may be taken up here.
+ */
 const isLeftAlone = (collection: Collection): boolean =>
   !underWay.has(collection.id) && (collection.isSetAside === true || !collectorOf(collection)?.isWaitedFor);
 
 /** Asks once what became of each, and books what a card paid. Keeps nobody waiting who pays otherwise. */
 export async function resumeSetAside(wanted: (collection: Collection) => boolean = () => true): Promise<Outcome[]> {
   const outcomes: Outcome[] = [];
+
   for (const { id } of openCollections().filter((collection) => isLeftAlone(collection) && wanted(collection))) {
     await withWindowLock(lockOf(id), async () => {
       const collection = stillOpen(id);
@@ -111,6 +126,7 @@ export async function resumeSetAside(wanted: (collection: Collection) => boolean
       if (result) outcomes.push(await settle(collection, result));
     });
   }
+
   return outcomes;
 }
 
@@ -136,6 +152,7 @@ export async function resumeWaiting(
       const { isSetAside: _isSetAside, ...collection } = left;
       await settle(collection, await awaitCharge(collection));
     });
+
     if (run.done) return;
     await wait(Math.min(run.freeInMs, 1000));
   }
@@ -151,6 +168,7 @@ export interface NewCollection<Work> extends Pick<Collection<Work>, "collector" 
 async function onlyHere<T>(id: string, work: () => Promise<T>): Promise<T | Outcome> {
   if (underWay.has(id)) return { state: "unknown" };
   underWay.add(id);
+
   try {
     const run = await withWindowLock(lockOf(id), work);
     return run.done ? run.result : { state: "unknown" };
@@ -167,7 +185,9 @@ async function takeOver({ payments, collector, work }: Collection): Promise<Outc
   const earlier = openCollections().find((open) =>
     open.payments.some(({ order }) => payments.some((payment) => payment.order.id === order.id)),
   );
+
   if (!earlier) return null;
+
   return onlyHere(earlier.id, async () => {
     const { isSetAside: _isSetAside, ...known } = stillOpen(earlier.id) ?? earlier;
     const taken = { ...known, collector, work };
@@ -192,12 +212,16 @@ function forgetSeenCharges(outcome: Outcome): void {
  */
 export const collect = <Work>(wanted: NewCollection<Work>): Promise<Outcome> => whilePaying(() => take(wanted));
 
-/** A plain server keeps no other till away, and opens no payment on a paid order: the till looks whether the order is still what the person saw. */
+/**
+ * A plain server keeps no other till away, and opens no payment on a paid order: the till looks whether the order is
+ * still what the person saw.
+ */
 async function changeOf({ order, balance }: OrderPayment): Promise<string | null> {
   const now = balance === undefined ? await fetchOrder(order.id).catch(() => null) : null;
   if (!now) return null;
   if (stageOf(now) === "paid") return tr("Cette commande est déjà encaissée.");
   if (stageOf(now) === "cancelled") return tr("Cette commande est annulée.");
+
   return now.totalAmount === order.totalAmount && (now.tip ?? 0) === (order.tip ?? 0)
     ? null
     : tr("Le montant de cette commande a changé entre-temps : rien n'a été encaissé.");
@@ -209,15 +233,18 @@ async function changeOf({ order, balance }: OrderPayment): Promise<string | null
  */
 async function announceCharge({ payments }: Collection): Promise<string | null> {
   if (!knowsAdditions()) return (await Promise.all(payments.map(changeOf))).find(Boolean) ?? null;
+
   for (const payment of payments) {
     const { order, balance } = payment;
     const terms = balance === undefined ? termsOf(payment) : { expected: balance };
+
     try {
       await startCounterPayment(order.id, { ...terms, charging: true });
     } catch (error) {
       if (readFailure(error).kind === "refused") return apiErrorMessage(error, tr("Paiement refuse"));
     }
   }
+
   return null;
 }
 
@@ -231,6 +258,7 @@ async function chargeAndSettle(collection: Collection): Promise<Outcome> {
   const outcome: Outcome = problem
     ? await end(collection, { state: "refused", reason: problem, isStale: true })
     : await settle(collection, await chargeCard(collection));
+
   if (outcome.state === "refused" && knowsAdditions()) withdrawCharge(collection);
   return outcome;
 }
@@ -242,11 +270,13 @@ async function take<Work>({ cardAmount = 0, attempts, ...wanted }: NewCollection
     id: uuid(),
     restaurantId: authStore.getState().user?.restaurantId ?? "",
   };
+
   if (cardAmount <= 0) {
     const outcome = await bookNoted(collection, attempts);
     forgetSeenCharges(outcome);
     return end(collection, outcome);
   }
+
   return (await takeOver(collection)) ?? onlyHere(collection.id, () => chargeAndSettle(collection));
 }
 

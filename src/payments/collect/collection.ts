@@ -60,20 +60,30 @@ export type Booking = OrderPayment &
         loyalty?: LoyaltyResult | undefined;
         /** It was paid already: by an attempt whose answer was lost, or by somebody else. */
         isReloaded: boolean;
-        /** Paid already, and a plain server cannot say whether by an attempt of this till that it left unanswered: nobody may have printed. */
+        /**
+         * Paid already, and a plain server cannot say whether by an attempt of this till that it left unanswered:
+         * nobody may have printed.
+         */
         mayBeOwn?: boolean;
         /** False when the paid order could not be read: a receipt could be wrong. */
         canPrint: boolean;
       }
     /** The server calls it confirmed, and yet it is not simply paid. */
     | { state: "unsettled"; problem: string }
-    /** It still awaits its payment. `isLater`: the same again may succeed, and a charged card is booked then by itself. */
+    /**
+     * It still awaits its payment. `isLater`: the same again may succeed, and a charged card is booked then by itself.
+     */
     | {
         state: "unconfirmed";
         error: unknown;
         isLater: boolean;
-        /** What the order costs more than the card has paid, when a colleague changed it meanwhile; negative when it costs less. */ dearerBy?: number;
-        /** A balance that a plain server may have booked: only a person can find out. */ isUnknown?: true;
+        /**
+         * What the order costs more than the card has paid, when a colleague changed it meanwhile; negative when it costs
+         * less.
+         */
+        dearerBy?: number;
+        /** A balance that a plain server may have booked: only a person can find out. */
+        isUnknown?: true;
       }
   );
 
@@ -82,7 +92,10 @@ export type PaidBooking = Extract<Booking, { state: "paid" }>;
 export type Outcome =
   /** The money is there. One entry an order, in their order; `transaction` names the card payment. */
   | { state: "booked"; bookings: Booking[]; transaction?: string }
-  /** No card was charged, and nothing is booked. `isStale`: not the terminal refused, the order is no longer what was on the screen. */
+  /**
+   * No card was charged, and nothing is booked. `isStale`: not the terminal refused, the order is no longer what was on
+   * the screen.
+   */
   | { state: "refused"; reason: string; isStale?: true }
   /** Nobody knows whether the card was charged. The till goes on asking, and books what it paid by itself. */
   | { state: "unknown" };

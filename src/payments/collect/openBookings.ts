@@ -48,7 +48,10 @@ export const leftBookings = (): OpenBooking[] =>
 
 export const hasOpenBookings = (): boolean => open.read().length > 0;
 
-/** The till has sold this order in another way, which books it once: what an earlier page began has nothing to end any more. */
+/**
+ * The till has sold this order in another way, which books it once: what an earlier page began has nothing to end any
+ * more.
+ */
 export const forgetBookingsOf = (orderId: string): void =>
   void open.write(open.read().filter((booking) => !isAbout(booking, [orderId])));
 
@@ -70,6 +73,7 @@ export async function bookNoted(collection: Collection, attempts?: number): Prom
     state: "booked",
     bookings: await bookPayments(payments, attempts),
   });
+
   // A change's balance is asked for by its own dialog, and a table keeps its own notes.
   if (!collectorOf(collection) || payments.some(({ balance }) => balance !== undefined)) return book();
   const orderIds = payments.map(({ order }) => order.id);
@@ -79,8 +83,10 @@ export async function bookNoted(collection: Collection, attempts?: number): Prom
   const isOver = new Promise<void>((resolve) => {
     release = resolve;
   });
+
   // Another window must not end it too. The customer does not wait for the lock.
   void withWindowLock(lockOf(id), () => isOver);
+
   try {
     const outcome = await book();
     if (!outcome.bookings.some(isSilent)) open.drop(id);
@@ -104,16 +110,19 @@ async function endIfBooked(id: string): Promise<EarlierPayment> {
   const booking = leftBookings().find((left) => left.id === id);
   if (!booking) return "ended";
   let paid: OrderPayment[];
+
   try {
     paid = await paidOf(booking);
   } catch (error) {
     if (readFailure(error).status !== 404) return "open";
     paid = [];
   }
+
   if (paid.length === 0) {
     if (Date.now() - booking.since > ON_ITS_WAY_MS) open.drop(id);
     return "unpaid";
   }
+
   // Asked for in the same words, the server answers as it would have answered the page that was closed.
   const bookings = await bookPayments(paid, 1);
   if (bookings.some(isSilent)) return "open";
@@ -130,8 +139,8 @@ async function askOnce(id: string): Promise<EarlierPayment> {
 }
 
 /**
- * Finds out whether money that an earlier page was taking was booked, and ends it if so. What was not booked stays as it
- * is: nobody knows whether the customer has paid, and the person at the till takes the payment again.
+ * Finds out whether money that an earlier page was taking was booked, and ends it if so. What was not booked stays as
+ * it is: nobody knows whether the customer has paid, and the person at the till takes the payment again.
  */
 export function resumeBooking(id: string): Promise<EarlierPayment> {
   const answer = asked.get(id) ?? askOnce(id).finally(() => asked.delete(id));

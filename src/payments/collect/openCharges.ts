@@ -29,7 +29,9 @@ const isOpenCharge = (value: unknown): value is OpenCharge =>
   Array.isArray(value.orderIds) &&
   typeof value.amount === "number";
 
-/** Nobody waits at the till for it any more: it is booked if need be, and nothing is printed of what was booked already. */
+/**
+ * Nobody waits at the till for it any more: it is booked if need be, and nothing is printed of what was booked already.
+ */
 const setAside = (charge: OpenCharge): OpenCharge =>
   charge.collection ? { ...charge, collection: { ...charge.collection, isSetAside: true } } : charge;
 
@@ -47,16 +49,23 @@ export const openChargeOf = (orderId: string): OpenCharge | undefined =>
 export const openChargeById = (requestId: string): OpenCharge | undefined =>
   charges.read().find((charge) => charge.requestId === requestId);
 
-/** Written down before the terminal is asked: a reload in the middle must not forget that a card may have been charged. */
+/**
+ * Written down before the terminal is asked: a reload in the middle must not forget that a card may have been charged.
+ */
 export const rememberCharge = (charge: OpenCharge): void => void charges.put(charge);
 
 export const forgetCharge = (requestId: string): void => charges.drop(requestId);
 
-/** Its end is known only to who looks at the terminal: neither the tablet's payment app nor a plain server can be asked afterwards. */
+/**
+ * Its end is known only to who looks at the terminal: neither the tablet's payment app nor a plain server can be asked
+ * afterwards.
+ */
 export const isKnownToPeopleOnly = ({ isInApp, result }: OpenCharge): boolean =>
   !result && (isInApp === true || !knowsAdditions());
 
-/** What became of a charge: its result, "none" when it never reached the terminal, "unknown" when nobody can say yet. */
+/**
+ * What became of a charge: its result, "none" when it never reached the terminal, "unknown" when nobody can say yet.
+ */
 export type ChargeOutcome = TpePaymentResult | "none" | "unknown";
 
 /** Asks the server; never fails. A request that it has not received by now is void from then on. */
@@ -68,6 +77,7 @@ export async function lookUpCharge({
 }: OpenCharge): Promise<ChargeOutcome> {
   if (known) return known;
   if (isInApp) return "unknown";
+
   try {
     if (!(await askAdditions())) return "unknown";
     const { data } = await getClient().post<unknown>(`/api/admin/tpe/payment/${encodeURIComponent(requestId)}/lookup`, {

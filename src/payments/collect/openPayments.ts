@@ -23,6 +23,7 @@ export const useIsPaymentOpen = (): boolean => useStore(openPaymentsStore, ({ co
 /** The same for money that is taken without a dialog: the card of an order on the board. */
 export async function whilePaying<T>(work: () => Promise<T>): Promise<T> {
   changeBy(1);
+
   try {
     return await work();
   } finally {

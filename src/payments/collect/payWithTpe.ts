@@ -34,6 +34,7 @@ async function settleEarlier(earlier: OpenCharge, request: TpePaymentRequest): P
     missing > 0
       ? `${text}. ${tr("La commande coûte maintenant {{p0}} de plus : prenez-les d'abord au client.", { p0: formatMoney(missing) })}`
       : text;
+
   if (outcome === "unknown") {
     throw new Error(
       earlier.isInApp
@@ -46,7 +47,9 @@ async function settleEarlier(earlier: OpenCharge, request: TpePaymentRequest): P
         : tr("Paiement carte de {{p0}} au résultat inconnu : vérifiez le terminal avant de relancer la carte", { p0 }),
     );
   }
+
   const transaction = outcome === "none" ? undefined : transactionOf(outcome);
+
   if (transaction && earlier.collection) {
     throw new Error(
       withRest(
@@ -57,6 +60,7 @@ async function settleEarlier(earlier: OpenCharge, request: TpePaymentRequest): P
       ),
     );
   }
+
   forgetCharge(earlier.requestId);
   return outcome !== "none" && transaction && earlier.amount === request.amount ? outcome : undefined;
 }
@@ -97,17 +101,21 @@ export async function payWithTpe(request: TpePaymentRequest): Promise<TpePayment
     amount: request.amount,
     ...(isInApp ? { isInApp } : {}),
   };
+
   rememberCharge(open);
+
   const settled = (result: TpePaymentResult) => {
     // What the card paid for must be booked, whatever happens to this page before.
     if (open.collection && transactionOf(result)) rememberCharge({ ...open, result });
     else if (isKnown(result)) forgetCharge(requestId);
     return result;
   };
+
   try {
     const result = await (paymentApp
       ? sumupPaymentSwitch(request, paymentApp)
       : chargeThroughServer(request, requestId));
+
     if (isKnown(result)) return settled(result);
     const found = await lookUpCharge(open);
     return typeof found === "string" ? result : settled(found);
@@ -116,8 +124,10 @@ export async function payWithTpe(request: TpePaymentRequest): Promise<TpePayment
       forgetCharge(requestId);
       throw error;
     }
+
     const outcome = await lookUpCharge(open);
     if (outcome === "unknown") throw error;
+
     return settled(
       outcome === "none" ? refusedPayment(tr("Le terminal n'a pas reçu la demande de paiement")) : outcome,
     );

@@ -18,16 +18,20 @@ export function paymentLinesFor(
       ["CARD", details?.cardAmount],
       ["MEAL_VOUCHER", details?.voucherAmount],
     ];
+
     return legs.flatMap(([leg, amount]) => (amount ? [{ method: leg, amount }] : []));
   }
+
   if (method === "MEAL_VOUCHER") {
     const voucher = round2(Math.min(details?.voucherAmount ?? rest, rest));
     const complement = round2(rest - voucher);
+
     return [
       { method, amount: voucher },
       ...(complement > 0 ? [{ method: details?.complementMethod ?? "CASH", amount: complement } as const] : []),
     ];
   }
+
   return method === "CREDIT_NOTE" ? [] : [{ method, amount: round2(rest) }];
 }
 
@@ -40,6 +44,7 @@ export function mealVoucherDetails(
   const voucherAmount = round2(Math.min(rest, cap));
   const complement = round2(rest - voucherAmount);
   if (complement <= 0) return { voucherAmount };
+
   return {
     voucherAmount,
     complementMethod,
@@ -65,14 +70,17 @@ export function normalizeCheckoutPayment({
   restToPay,
 }: CheckoutPaymentInput): CheckoutPayment {
   const legs = paymentLinesFor(method, details, restToPay).filter((line) => line.amount > 0);
+
   if (!creditNote || creditNote.applied <= 0) {
     // Any complement counts, also when the cap leaves nothing to vouchers: cash must never be booked as vouchers.
     if (method === "MEAL_VOUCHER" && legs.some((leg) => leg.method !== method))
       return { method: "MIXED", details: { ...details, payments: legs } };
     return details ? { method, details } : { method };
   }
+
   const creditNoteCode = creditNote.code;
   if (restToPay <= 0) return { method: "CREDIT_NOTE", details: { creditNoteCode } };
+
   return {
     method: "MIXED",
     details: { ...details, creditNoteCode, payments: [{ method: "CREDIT_NOTE", amount: creditNote.applied }, ...legs] },

@@ -6,25 +6,32 @@ import { formatMoney, tr } from "@/i18n";
 import { numbersOf } from "./chargeCard";
 import type { Collection, Outcome } from "./collection";
 
-/** What is to be done with an order that a card has paid and the server has not booked. Another sum than the card's must not be booked as paid. */
+/**
+ * What is to be done with an order that a card has paid and the server has not booked. Another sum than the card's must
+ * not be booked as paid.
+ */
 function chargedText(p0: string, { cardAmount = 0, tpeTransactionId = "" }: PaymentDetails, dearerBy = 0): string {
   const p = { p0, p1: formatMoney(cardAmount), p2: tpeTransactionId, p3: formatMoney(Math.abs(dearerBy)) };
+
   if (dearerBy > 0) {
     return tr(
       'Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de plus. Ne relancez pas la carte : rouvrez la commande en caisse et encaissez-la en "Paiement séparé", {{p1}} en TPE externe et les {{p3}} que le client doit encore.',
       p,
     );
   }
+
   if (dearerBy < 0) {
     return tr(
       'Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de moins. Remboursez {{p3}} depuis le TPE, puis confirmez-la depuis Attente paiement en "paiement comptoir".',
       p,
     );
   }
+
   const text = tr(
     'Commande #{{p0}} : carte DEJA DEBITEE (transaction {{p1}}) mais confirmation impossible. Ne relancez pas la carte : confirmez-la depuis Attente paiement en "paiement comptoir", ou remboursez depuis le TPE.',
     { p0, p1: tpeTransactionId },
   );
+
   return cardAmount > 0 ? `${text} ${tr("La carte a payé {{p0}}.", { p0: p.p1 })}` : text;
 }
 
@@ -45,7 +52,9 @@ export function tellTrouble(collection: Collection, outcome: Outcome): void {
       about ? { about } : undefined,
     );
   }
+
   if (outcome.state !== "booked") return;
+
   for (const booking of outcome.bookings) {
     const { order } = booking;
     const p0 = getDisplayOrderNumber(order);

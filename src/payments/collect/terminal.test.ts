@@ -13,11 +13,13 @@ const asked: string[] = [];
 /** A server whose terminal is the payment app of the tablet. */
 function inApp(hasSumupAffiliateKey = true) {
   authStore.setState({ apiUrl: "http://till.test" });
+
   getClient().defaults.adapter = async (config) => {
     asked.push(config.url ?? "");
     const data = config.url?.endsWith("/config")
       ? { provider: "sumup", sumupMode: "android_payment_switch", hasSumupAffiliateKey }
       : { affiliateKey: "key", appId: "" };
+
     return { data: { data }, status: 200, statusText: "", headers: {}, config };
   };
 }
@@ -27,6 +29,7 @@ function tablet(answer: Answer | Error, available = true) {
     if (answer instanceof Error) throw answer;
     return answer;
   });
+
   globalThis.varnoNative = {
     isNative: () => true,
     getPlatform: () => "android",

@@ -56,6 +56,7 @@ export interface NewCreditNote {
 function normalizeCreditNote(value: unknown): CreditNote {
   const note = asRecord(value);
   const amount = toNumber(note.amount);
+
   return {
     ...(note as unknown as CreditNote),
     amount,
@@ -67,7 +68,10 @@ const NOTES = "/api/admin/credit-notes";
 
 const ATTEMPTS = 3;
 
-/** Whether the note was issued for the order, by either of its numbers. The short one was another order's the day before. */
+/**
+ * Whether the note was issued for the order, by either of its numbers. The short one was another order's the day
+ * before.
+ */
 export const isNoteOf = ({ orderNumber, displayOrderNumber, createdAt }: Order, note: CreditNote): boolean =>
   [orderNumber, displayOrderNumber].includes(String(note.orderNumber)) &&
   Date.parse(note.createdAt) >= Date.parse(createdAt);
@@ -124,6 +128,7 @@ export async function givenBackUnseen(body: NewCreditNote): Promise<GivenBackBef
       ? await refundedByTrace(order.id)
       : notes.reduce((left, { amount }) => left - amount, order.refundedAmount),
   );
+
   return notes.length > 0 || refunded > 0 ? { notes, refunded } : null;
 }
 
@@ -153,6 +158,7 @@ export async function validateCreditNote(code: string): Promise<CreditNoteCheck>
   const { data } = await getClient().get<unknown>(`${NOTES}/${encodeURIComponent(code)}/validate`);
   const { valid, creditNote, message } = asRecord(data);
   const reason = asText(message);
+
   return {
     valid: valid === true,
     ...(isRecord(creditNote) ? { creditNote: normalizeCreditNote(creditNote) } : {}),

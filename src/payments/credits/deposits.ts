@@ -16,6 +16,7 @@ const aboutDeposit = (orderId: string): string => `deposit:${orderId}`;
 
 async function readDeposits(orderIds: readonly string[]): Promise<Deposits> {
   const { data } = await getClient().get<unknown>(DEPOSITS, { params: { orderIds: orderIds.join(",") } });
+
   return Object.fromEntries(
     Object.entries(asRecord(asRecord(data).balances)).map(([id, amount]) => [id, toNumber(amount)]),
   );
@@ -24,12 +25,14 @@ async function readDeposits(orderIds: readonly string[]): Promise<Deposits> {
 /** A write is known by what it leaves on the order. With any other sum a colleague was at it too. */
 function foundBy(orderId: string, leaves: (before: number) => number): WritePlan<number> {
   const balanceNow = async () => round2((await readDeposits([orderId]))[orderId] ?? 0);
+
   const read = async (before: number) => {
     const balance = await balanceNow();
     if (balance === before) return undefined;
     if (balance !== round2(leaves(before))) throw new OutcomeUnknown();
     return { balance, refunded: before };
   };
+
   return { before: balanceNow, read };
 }
 
@@ -60,6 +63,7 @@ export async function createDeposit(
   };
   // A table shows no balance: that another screen reads one must not make a new deposit of its next try.
   const entry = tablePartialOrderIds.length > 0 ? undefined : { about: aboutDeposit(orderId), shown };
+
   return toNumber(
     asRecord(
       await bookOnce(

@@ -5,7 +5,10 @@ import { lacksDue, withDeposit } from "@/core/orders/owedFor";
 import type { CheckoutMethod } from "@/core/payments/paymentDetails";
 import { type Deposits, getDeposits } from "./deposits";
 
-/** The order with what is owed for it. Where its server does not say, its deposit is asked for: this fails when no answer comes. */
+/**
+ * The order with what is owed for it. Where its server does not say, its deposit is asked for: this fails when no
+ * answer comes.
+ */
 export async function withDue(order: Order): Promise<Order> {
   if (!lacksDue(order)) return order;
   const deposits = await getDeposits([order.id]).catch((error: unknown): Deposits => {
@@ -13,6 +16,7 @@ export async function withDue(order: Order): Promise<Order> {
     if (readFailure(error).kind === "refused") return {};
     throw error;
   });
+
   return withDeposit(order, deposits[order.id] ?? 0);
 }
 

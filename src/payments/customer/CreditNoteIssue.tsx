@@ -42,6 +42,7 @@ export function CreditNoteIssue({
     setError(null);
     setDraft(null);
     setCreated(null);
+
     try {
       const { orders: found } = await fetchOrders(1, MAX_RESULTS, search.trim());
       const paid = found.filter(({ paymentStatus }) => paymentStatus === "SUCCEEDED");
@@ -51,6 +52,7 @@ export function CreditNoteIssue({
       setOrders([]);
       setError(loadFailureText(failure));
     }
+
     setBusy(null);
   };
 
@@ -63,14 +65,17 @@ export function CreditNoteIssue({
   const create = async () => {
     if (!draft?.reason.trim() || busy) return;
     const amount = readDecimal(draft.amount);
+
     if (!(Number.isFinite(amount) && amount > 0)) {
       setError(tr("Erreur lors de la creation de l avoir"));
       return;
     }
+
     // A credit note is money that the restaurant owes, also when somebody was only practising.
     if (trainingGuard()) return;
     setBusy("creating");
     setError(null);
+
     try {
       const note = await issue({ orderId: draft.order.id, amount, reason: draft.reason.trim() });
       if (!note) return;
@@ -188,6 +193,7 @@ function DraftFields({ draft, onChange, isCreating, disabled, onCreate }: DraftF
     // On a low screen they open below what the dialog shows. Newer browsers answer with a promise: no clean-up.
     void fields.current?.scrollIntoView({ block: "nearest" });
   }, []);
+
   return (
     <div ref={fields} className="flex flex-col gap-2">
       <label className="flex flex-col gap-1.5">

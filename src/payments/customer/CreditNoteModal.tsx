@@ -14,6 +14,7 @@ export function CreditNoteModal({ onApply, onClose }: CreditNoteUse) {
   // What was typed on one side waits there while the other is looked at.
   const [code, setCode] = useState("");
   const [search, setSearch] = useState("");
+
   return (
     <ModalShell title={tr("Utiliser un avoir")} onClose={onClose} onEscape={onClose} maxWidth="max-w-md">
       {/* As tall as a validated code needs, so that the dialog stays where it is when the answer comes. */}

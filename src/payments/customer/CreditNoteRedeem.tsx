@@ -60,6 +60,7 @@ export function CreditNoteRedeem({ code, onCodeChange, onApply, onClose }: Credi
     const isTaken = await Promise.resolve()
       .then(() => onApply(note.available, note.code))
       .catch(() => false);
+
     if (isTaken) {
       notifStore
         .getState()

@@ -16,6 +16,7 @@ export function CustomerModal({ customer, onChange, onClose }: CustomerModalProp
     onChange(chosen);
     onClose();
   };
+
   return (
     <DialogFrame
       label={tr("Rechercher ou créer un client")}

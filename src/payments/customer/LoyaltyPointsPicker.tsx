@@ -31,10 +31,12 @@ export function LoyaltyPointsPicker({
 
   const points = clampPointsChoice(choice ?? usablePoints, usablePoints);
   const step = cn(ds.iconButton, "border border-border bg-surface text-main");
+
   const move = (to: number) => {
     setIsEmptied(false);
     setChoice(clampPointsChoice(to, usablePoints));
   };
+
   return (
     <div className="flex flex-col gap-2">
       <p className="text-sm text-muted">{`${balance} ${tr("points disponibles ·")} ${usablePoints} ${scopeLabel}`}</p>

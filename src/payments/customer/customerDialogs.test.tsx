@@ -31,10 +31,12 @@ const signIn = async (memberId: string) => {
   const { token, user } = await loginWithPassword("", member?.email ?? "", demoPassword());
   authStore.getState().setAuth(token, user, "");
 };
+
 beforeEach(async () => {
   await signIn("claire");
   notifStore.setState({ notifs: [] });
   searches = [];
+
   backEnd.faults.dropAnswer = ({ url }) => {
     if (url.includes("search=")) searches.push(url);
     return false;
@@ -44,6 +46,7 @@ afterEach(cleanup);
 
 const toasts = () => notifStore.getState().notifs.map(({ message, type }) => [type, message]);
 const button = (name: string | RegExp) => screen.findByRole<HTMLButtonElement>("button", { name });
+
 const sell = async (productId: string) => {
   const call = demoClient(backEnd);
   const { order } = (
@@ -53,6 +56,7 @@ const sell = async (productId: string) => {
       customerName: "Mme Aubry",
     })
   ).body;
+
   await call("POST", "/api/payments/counter", { orderId: order.id });
   await call("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CARD" });
   return order;
@@ -65,6 +69,7 @@ describe("the customer of an order", () => {
     const view = render(
       <CustomerModal customer={null} onChange={(customer) => chosen.push(customer)} onClose={onClose} />,
     );
+
     return { chosen, onClose, ...view };
   }
 
@@ -199,8 +204,10 @@ describe("a credit note", () => {
       kinds(backEnd.context.store)
         .creditNotes.list(COMPTOIR.id)
         .filter(({ orderId }) => orderId === order.id);
+
     render(<CreditNoteModal onApply={() => true} onClose={() => undefined} />);
     await userEvent.click(await button("Creer un avoir"));
+
     const issue = async (amount: string, reason: string) => {
       const search = screen.getByPlaceholderText("N° commande, client...");
       await userEvent.clear(search);
@@ -210,6 +217,7 @@ describe("a credit note", () => {
       await userEvent.type(screen.getByPlaceholderText("Motif de l avoir"), reason);
       await userEvent.click(await button("Creer l avoir"));
     };
+
     backEnd.faults.dropAnswer = ({ method, url }) => method === "POST" && url.includes("credit-notes");
     await issue("10", "Trop cuit");
     expect((await screen.findByRole("alert")).textContent).toBe("Erreur lors de la creation de l avoir");
@@ -277,6 +285,7 @@ it("moves money once when an answer is lost and the person tries again, an hour 
       items: [{ productId: "bavette", quantity: 1 }],
     })
   ).body.order;
+
   const twice = async <T,>(write: () => Promise<T>): Promise<T> => {
     backEnd.faults.dropAnswer = ({ method }) => method === "POST";
     await expect(write()).rejects.toThrow();
@@ -284,6 +293,7 @@ it("moves money once when an answer is lost and the person tries again, an hour 
     const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 3_600_000);
     return write().finally(() => clock.mockRestore());
   };
+
   const note = await twice(() => createCreditNote({ orderId: paid.id, amount: 20, reason: "Plat renvoyé" }));
   expect(
     kinds(backEnd.context.store)
@@ -309,11 +319,14 @@ it("lets as many points be used as the cart takes", async () => {
   );
   const { rerender } = render(picker(250));
   const field = screen.getByLabelText<HTMLInputElement>("Points à utiliser");
+
   const use = async () => {
     await userEvent.click(await button("Utiliser"));
     return onUse.mock.lastCall?.[0];
   };
+
   expect([await use(), screen.getByRole("status").textContent]).toEqual([250, "= 12,50€"]);
+
   for (const [typed, points] of [
     ["0", 1],
     ["12.7", 12],
@@ -323,6 +336,7 @@ it("lets as many points be used as the cart takes", async () => {
     fireEvent.change(field, { target: { value: typed } });
     expect(await use()).toBe(points);
   }
+
   rerender(picker(280));
   expect(await use()).toBe(280);
   await userEvent.click(await button("Moins de points"));

@@ -4,17 +4,19 @@ import { useConfirm } from "@/ui/dialogs";
 import { type CreditNote, createCreditNote, givenBackUnseen, type NewCreditNote } from "../credits/creditNotes";
 
 /**
- * Issues credit notes. After a try without an answer it first asks what the order has been given: with a reason in other
- * words the same money would be owed twice. Another guest at the same order may still get one of their own. Gives the
- * note that the customer has then; none when they got money and that is enough.
+ * Issues credit notes. After a try without an answer it first asks what the order has been given: with a reason in
+ * other words the same money would be owed twice. Another guest at the same order may still get one of their own. Gives
+ * the note that the customer has then; none when they got money and that is enough.
  */
 export function useCreditNoteIssue(): {
   issue: (body: NewCreditNote) => Promise<CreditNote | null>;
   dialog: ReactElement;
 } {
   const { confirm, dialog } = useConfirm();
+
   const issue = async (body: NewCreditNote) => {
     const before = await givenBackUnseen(body);
+
     if (before) {
       const { notes, refunded } = before;
       const [latest = null] = notes;
@@ -30,9 +32,12 @@ export function useCreditNoteIssue(): {
         confirm: latest ? tr("Créer un autre avoir") : tr("Créer l'avoir"),
         cancel: latest ? tr("Garder {{p0}}", { p0: latest.code }) : tr("Ne rien créer"),
       };
+
       if (!(await confirm(tr("Déjà rendu au client"), question, "warning", labels))) return latest;
     }
+
     return createCreditNote(body);
   };
+
   return { issue, dialog };
 }

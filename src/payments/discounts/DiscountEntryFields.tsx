@@ -34,6 +34,7 @@ export function DiscountEntryFields({
   const field = useOpeningFocus(focusOnOpening);
   const { type, text } = entry;
   const value = readDecimal(text);
+
   return (
     <div className="flex flex-col gap-3">
       {types.length > 0 && (

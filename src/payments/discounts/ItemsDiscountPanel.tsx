@@ -51,6 +51,7 @@ export function ItemsDiscountPanel({ items, busy, onApply }: ItemsDiscountPanelP
     else next.set(id, quantity);
     setChosen(next);
   };
+
   const applyLabel =
     entry.type === "free"
       ? tr("Offrir {{p0}} article(s)", { p0: count })
@@ -65,6 +66,7 @@ export function ItemsDiscountPanel({ items, busy, onApply }: ItemsDiscountPanelP
         {open.map((item) => {
           const remaining = remainingOf(item);
           const isChosen = chosen.has(item.id);
+
           return (
             <li key={item.id} className={cn("border-b border-border last:border-b-0", isChosen && "bg-action/10")}>
               <button

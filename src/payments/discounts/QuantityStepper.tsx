@@ -16,6 +16,7 @@ export interface QuantityStepperProps {
 /** Some of a line's units: 2/5. */
 export function QuantityStepper({ value, max, min = 1, onChange, label, lessLabel, moreLabel }: QuantityStepperProps) {
   const button = cn(ds.iconButton, "border border-border bg-surface text-main");
+
   return (
     // A fieldset would bring a frame and a legend of its own.
     // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role

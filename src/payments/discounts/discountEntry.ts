@@ -30,7 +30,10 @@ function typedDiscount({ type, text }: DiscountEntry, highest: number): LineDisc
   return value > 0 && value < most + 0.0001 ? { type, value } : null;
 }
 
-/** The typed discount, or null while it cannot be given, or not by this member. An amount may take off the whole `price` at most. */
+/**
+ * The typed discount, or null while it cannot be given, or not by this member. An amount may take off the whole `price`
+ * at most.
+ */
 export function readEntry(
   entry: DiscountEntry,
   price: number,

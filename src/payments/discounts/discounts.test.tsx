@@ -15,6 +15,7 @@ const signInWith = (...rights: PermissionKey[]) => {
   });
   permissionsStore.setState({ mine: rights });
 };
+
 beforeEach(() => signInWith("apply_discount", "offer_item"));
 afterEach(() => {
   cleanup();
@@ -37,17 +38,20 @@ const openLine = (props: Partial<LineDiscountModalProps> = {}) =>
 const openOrder = (props: Partial<OrderDiscountModalProps> = {}) =>
   render(<OrderDiscountModal total={30.3} onApply={onApply} onClose={() => undefined} {...props} />);
 const press = (name: string | RegExp) => userEvent.click(screen.getByRole("button", { name }));
+
 const type = async (text: string) => {
   const field = screen.getByLabelText("Valeur de la remise");
   await userEvent.clear(field);
   await userEvent.type(field, text);
 };
+
 const canApply = () => !screen.getByRole<HTMLButtonElement>("button", { name: "Appliquer" }).disabled;
 const types = () =>
   [...screen.getByRole("group", { name: "Type de remise" }).children].map((button) => button.textContent);
 
 it("takes a percentage up to 100 and an amount up to the unit price, comma or point", async () => {
   openLine();
+
   for (const [text, isValid] of [
     ["0", false],
     ["100", true],
@@ -58,6 +62,7 @@ it("takes a percentage up to 100 and an amount up to the unit price, comma or po
     await type(text);
     expect([text, canApply()]).toEqual([text, isValid]);
   }
+
   await press("€ par article");
   await type("5.00");
   expect(canApply()).toBe(false);
@@ -136,6 +141,7 @@ it("discounts chosen items within the price of the cheapest", async () => {
     { id: "b", name: "Burger", quantity: 1, paidQuantity: 0, price: 12 },
     { id: "c", name: "Payé", quantity: 1, paidQuantity: 1, price: 12 },
   ];
+
   openOrder({ items, onApplyItems });
   await press("Certains articles");
   expect(screen.getAllByRole("checkbox")).toHaveLength(2);
@@ -153,6 +159,7 @@ it("discounts chosen items within the price of the cheapest", async () => {
     { id: "a", quantity: 1 },
     { id: "b", quantity: 1 },
   ];
+
   expect(onApplyItems.mock.calls).toEqual([
     [selection, { type: "amount", value: 2 }],
     [selection, null],

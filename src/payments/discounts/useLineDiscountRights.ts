@@ -16,6 +16,7 @@ export interface LineDiscountRights {
 export function useLineDiscountRights(): LineDiscountRights {
   const { can, role } = usePermissions();
   const discountRoles = useStore(salesRulesStore, (state) => state.rules.discountRoles);
+
   return useMemo(() => {
     const allowed = isDiscountRoleAllowed(role, discountRoles);
     const discount = allowed && can("apply_discount");

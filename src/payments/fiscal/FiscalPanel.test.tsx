@@ -26,10 +26,12 @@ it("names an order that was changed in the data file, and closes a month that is
     await createOrder(saleOf("bistro", "Soupe")),
     await createOrder(saleOf("bistro", "Tarte")),
   ].map(({ order }) => order);
+
   for (const order of [first, second]) {
     await startCounterPayment(order?.id ?? "");
     await confirmCounterPayment(order?.id ?? "", "CASH");
   }
+
   render(<FiscalPanel />);
   await press("Vérifier la chaîne de hash");
   await screen.findByText("Chaîne intègre");

@@ -12,8 +12,10 @@ import { closeFiscalMonth, closeFiscalYear, fetchFiscalChainStatus, fetchFiscalC
 /** Runs one request at a time, and says when it failed. */
 function useRequest(work: () => Promise<void>, describe: (error: unknown) => string) {
   const [isRunning, setRunning] = useState(false);
+
   const run = async () => {
     setRunning(true);
+
     try {
       await work();
     } catch (error) {
@@ -22,6 +24,7 @@ function useRequest(work: () => Promise<void>, describe: (error: unknown) => str
       setRunning(false);
     }
   };
+
   return { isRunning, run };
 }
 
@@ -148,6 +151,7 @@ export function FiscalPanel() {
   );
 
   const isEmpty = closings.daily.length === 0 && closings.monthly.length === 0;
+
   return (
     <div className="flex flex-col gap-4 text-main">
       <p className="rounded-lg bg-info-solid/10 px-4 py-3 text-sm text-info">

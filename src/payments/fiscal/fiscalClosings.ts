@@ -9,11 +9,13 @@ export async function fetchFiscalChainStatus(): Promise<FiscalChainStatus> {
   const { data } = await getClient().get<FiscalChainStatus>("/api/admin/fiscal/chain-status", {
     timeout: VERIFICATION_TIMEOUT_MS,
   });
+
   return data;
 }
 
 function readClosing(value: unknown): FiscalClosing {
   const closing = asRecord(value);
+
   return {
     ...(closing as unknown as FiscalClosing),
     totalTTC: toNumber(closing.totalTTC),

@@ -27,6 +27,7 @@ async function download(
     headers: { Authorization: `Bearer ${token ?? ""}` },
     ...(signal ? { signal } : {}),
   });
+
   // The page of a network that wants a sign-in would be kept as the year's entries.
   if (answer.ok && isPageType(answer.headers.get("content-type"))) throw new TypeError("Failed to fetch");
   return answer;

@@ -25,6 +25,7 @@ function Heading({ reports, embedded }: { reports: CashReports; embedded: boolea
       {tr("Actualiser")}
     </POSButton>
   );
+
   if (embedded) {
     return (
       <div className="flex flex-wrap items-center justify-between gap-3">
@@ -33,6 +34,7 @@ function Heading({ reports, embedded }: { reports: CashReports; embedded: boolea
       </div>
     );
   }
+
   const back = (
     <button
       type="button"
@@ -44,6 +46,7 @@ function Heading({ reports, embedded }: { reports: CashReports; embedded: boolea
       <ArrowLeft aria-hidden size={20} className="rtl:-scale-x-100" />
     </button>
   );
+
   return <PageHeader title={tr("Rapports Z officiels")} subtitle={subtitle} leading={back} actions={refresh} />;
 }
 
@@ -76,6 +79,7 @@ export function CashReportsPage({ embedded = false }: { embedded?: boolean }) {
   useEffect(() => {
     if (reports.report) void start.current?.scrollIntoView({ block: "nearest", behavior: "smooth" });
   }, [reports.report]);
+
   return (
     <div className={cn("text-main", !embedded && "h-full overflow-y-auto bg-background")}>
       <div className={cn("flex flex-col gap-4", !embedded && "mx-auto max-w-7xl p-4 md:p-6")}>

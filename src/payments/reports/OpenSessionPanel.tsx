@@ -28,6 +28,7 @@ export function OpenSessionPanel() {
 
   const print = async () => {
     setPrinting(true);
+
     try {
       const current = await cashSessionStore.getState().syncCurrentSession();
       if (!current) return addNotif(tr("Aucune session de caisse ouverte pour le ticket X"), "error");
@@ -44,6 +45,7 @@ export function OpenSessionPanel() {
   const state = session
     ? tr("Session ouverte depuis {{p0}}", { p0: reportDateText(session.openedAt) })
     : tr("Aucune session ouverte.");
+
   return (
     <Panel as="section">
       <h2 className={ds.text.sectionTitle}>{tr("Ticket X session ouverte")}</h2>

@@ -8,10 +8,12 @@ export function OpenTillsPanel({ isReporting }: { isReporting: boolean }) {
   // The page stays open for hours: a Z that is refused for an open till must find it here.
   const tills = useOtherOpenTills(String(isReporting));
   const [counted, setCounted] = useState<OpenTill>();
+
   const leave = () => {
     setCounted(undefined);
     tills.reload();
   };
+
   return (
     <>
       <OpenTills of={tills} onCount={setCounted} />

@@ -22,6 +22,7 @@ export function PeriodPanel({ reports }: { reports: CashReports }) {
   const name = zLevelName(level);
   const { can } = usePermissions();
   const freeze = hasNothingToFreeze ? tr("Aucun Z a figer") : tr("Figer le Z {{p0}}", { p0: name });
+
   return (
     <Panel className="flex flex-col gap-3">
       <div

@@ -17,6 +17,7 @@ const levelName = (level: PeriodReport["zLevel"]): string =>
 
 async function print(report: PeriodReport) {
   const { addNotif } = notifStore.getState();
+
   try {
     await printZReport(report);
     addNotif(tr("Ticket Z imprime"), "success");
@@ -55,6 +56,7 @@ function Figure({
 
 function Figures({ report }: { report: PeriodReport }) {
   const money = (value: unknown): string => (value === undefined || value === null ? "-" : formatMoney(value));
+
   return (
     <dl className="grid grid-cols-2 gap-2 sm:grid-cols-3 xl:grid-cols-4">
       <Figure isLarge label={tr("CA total TTC")} value={money(report.totalRevenue)} />
@@ -90,6 +92,7 @@ function LiveTotals({ report }: { report: PeriodReport }) {
     liveTotals.totalOrders,
     tr("commande(s). Le Z journalier officiel (Comptabilite) reprend les ventes reelles."),
   ].join(" ");
+
   return (
     <p role="status" className="flex gap-2 rounded-md bg-warning-solid/15 p-3 text-sm text-warning">
       <TriangleAlert aria-hidden size={18} className="mt-0.5 shrink-0" />

@@ -78,6 +78,7 @@ export function ZArchives() {
   const reprint = async (closureId: string) => {
     const { addNotif } = notifStore.getState();
     setReprinted(closureId);
+
     try {
       await printZReport(await reprintCashClosure(closureId), undefined, { isDuplicate: true });
       addNotif(tr("Duplicata du Z imprime"), "success");

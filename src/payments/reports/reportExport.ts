@@ -32,6 +32,7 @@ interface SummaryRow {
 const summaryOf = (report: PeriodReport): SummaryRow[] =>
   SUMMARY.map(([label, field]) => {
     const value = report[field];
+
     return {
       label,
       value: value === undefined || value === null ? undefined : round2(toNumber(value)),
@@ -42,6 +43,7 @@ const summaryOf = (report: PeriodReport): SummaryRow[] =>
 /** On the restaurant's clock, like the period that was asked for. */
 export function reportDateText(moment: string): string {
   const date = new Date(moment);
+
   try {
     return date.toLocaleString(dateLocale(), { timeZone: businessStore.getState().timeZone });
   } catch {
@@ -74,6 +76,7 @@ const COLUMNS = [
   "raison_mouvement",
   "montant_mouvement",
 ] as const;
+
 type CsvRow = Partial<Record<(typeof COLUMNS)[number], string | number>>;
 
 const csvField = (value: string | number | undefined): string =>
@@ -108,6 +111,7 @@ export function reportCsv(report: PeriodReport): string {
   const lines = [...summary, ...movements].map((row) =>
     COLUMNS.map((column) => csvField({ ...common, ...row }[column])).join(";"),
   );
+
   return `\uFEFF${[COLUMNS.join(";"), ...lines].join("\n")}`;
 }
 
@@ -168,6 +172,7 @@ export function reportHtml(report: PeriodReport): string {
     cells("td", reportDateText(createdAt), type, reason, formatMoney(amount)),
   );
   const movementTable = `<table>${cells("th", tr("Date"), tr("Type"), tr("Raison"), tr("Montant"))}${movements.join("")}</table>`;
+
   return `<!doctype html>
 <html lang="fr">
 <head><meta charset="utf-8"><title>${title}</title><style>${STYLE}</style></head>

@@ -20,5 +20,6 @@ export async function saveReport(
     { fileName: name.replace(/\.xlsx$/, ""), sheets: reportSheets(report) },
     { responseType: "arraybuffer" },
   );
+
   await saveOrShareFile(name, data, XLSX_TYPE);
 }

@@ -62,6 +62,7 @@ export function useCashReports() {
     setSelection(latest.current);
     setReport(undefined);
   };
+
   /** The answer for a period that is no longer chosen would stand under the wrong dates. */
   const show = (asked: Selection, answer: PeriodReport) => {
     if (latest.current === asked) setReport(answer);
@@ -77,6 +78,7 @@ export function useCashReports() {
   const load = async (): Promise<PeriodReport | undefined> => {
     if (!isPeriodValid()) return undefined;
     setLoading(true);
+
     try {
       const { report: loaded } = await fetchPeriodReport({ type: "Z", zLevel: level, ...boundsOf(range) });
       show(selection, loaded);
@@ -94,6 +96,7 @@ export function useCashReports() {
     if (level === "DAILY" && (preset === "week" || preset === "month"))
       return toast(tr("Un Z journalier se fige jour par jour : choisis Aujourd hui, Hier ou une date"), "info");
     setFreezing(true);
+
     try {
       const current = isSelected(report, selection) ? report : await load();
       if (!current) return;

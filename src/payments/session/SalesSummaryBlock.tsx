@@ -5,6 +5,7 @@ import { buildSalesLines } from "@/printing/render/salesLines";
 /** How a report's turnover comes about: discounts, fees and VAT. */
 export function SalesSummaryBlock({ sales }: { sales?: ReportSalesFigures | null }) {
   if (!sales) return null;
+
   return (
     <section className="rounded-lg border border-border p-3 text-sm">
       <h3 className="mb-1 font-semibold text-main">{tr("Ventes")}</h3>

@@ -59,12 +59,14 @@ it("opens one session a till and finds it again after its storage was emptied", 
 it("hears of a closing and an opening in another window of the till", async () => {
   await till().openSession(100);
   const { session } = till();
+
   const heard = (value: string | null) => {
     if (value === null) localStorage.removeItem(CASH_SESSION_KEY);
     else localStorage.setItem(CASH_SESSION_KEY, value);
     globalThis.dispatchEvent(new StorageEvent("storage", { key: CASH_SESSION_KEY }));
     return till().session;
   };
+
   expect(heard(null)).toBeNull();
   expect(heard(JSON.stringify(session))).toEqual(session);
   await till().closeSession(100);
@@ -114,6 +116,7 @@ it("records cash movements without the server, once, and goes on showing the ses
     from: periodStartIso("2026-03-02T00:00"),
     to: periodEndIso("2026-03-02T23:59"),
   } as const;
+
   await addCashMovement({ type: "IN", amount: 50, reason: "Apport de monnaie" });
   const { xReport } = await fetchXReport(openedAt, serverSessionId);
   const { report } = await fetchPeriodReport(day);
@@ -161,6 +164,7 @@ it("keeps only the latest reports on the device, whatever number of them is read
       from: new Date(2026, 0, day).toISOString(),
       to: new Date(2026, 0, day, 23, 59).toISOString(),
     });
+
   for (const day of [...Array.from({ length: 25 }, (_, index) => index + 1), 6]) await read(day);
   const kept = Object.values(JSON.parse(localStorage.getItem(cache) ?? "{}") as Record<string, { from: string }>);
   expect([kept.length, kept.at(-1)?.from]).toEqual([20, new Date(2026, 0, 6).toISOString()]);
@@ -177,6 +181,7 @@ it("names the field that a report lacks", () => {
     totalRevenue: 1,
     totalOrders: 1,
   };
+
   expect(() => parseZReport(report)).toThrow(/^Rapport Z invalide: cashDifference: /);
   expect(parseZReport({ ...report, cashDifference: "0.00", more: 1 })).toMatchObject({
     more: 1,

@@ -45,6 +45,7 @@ const LOG = "[CashSessionStore]";
 function load(): CashSession | null {
   const text = storage.get(CASH_SESSION_KEY);
   if (text === null) return null;
+
   try {
     const value = JSON.parse(text) as unknown;
     return isRecord(value) ? (value as unknown as CashSession) : null;
@@ -68,6 +69,7 @@ export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
     set({ session, closedElsewhere: undefined });
     return session;
   };
+
   onLogout(() => keep(null));
 
   return {
@@ -80,6 +82,7 @@ export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
       if (get().session?.isOpen || get().isOpening) return;
       set({ isOpening: true });
       const restaurant = currentRestaurant();
+
       try {
         // The server must know the device before a session is tied to it.
         await sendDeviceHeartbeat();
@@ -99,6 +102,7 @@ export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
       const { session } = get();
       if (!session) throw new Error(tr("Aucune session ouverte"));
       set({ isClosing: true });
+
       try {
         const { openingFloat, openedAt, serverSessionId } = session;
         const { zReport } = await closeCashSession({
@@ -107,6 +111,7 @@ export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
           openedAt,
           sessionId: serverSessionId,
         });
+
         keep(null);
         return zReport;
       } finally {
@@ -118,19 +123,23 @@ export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
       const restaurant = currentRestaurant();
       const known = get().session;
       const { session, closedElsewhere } = await fetchCurrentCashSession();
-      // A restaurant was left, or a session opened or closed, while the answer was on its way: it tells how things were before.
+      // A restaurant was left, or a session opened or closed, while the answer was on its way: it tells how things were
+      // before.
       if (restaurant !== currentRestaurant() || known !== get().session) return get().session;
+
       if (!session) {
         keep(null);
         set({ closedElsewhere });
         return null;
       }
+
       const { openingFloat, openedAt, sessionId } = session;
       return keep({ isOpen: true, openingFloat, openedAt, serverSessionId: sessionId });
     },
 
     isOverdue: () => {
       const { session } = get();
+
       return (
         Boolean(session?.isOpen && session.openedAt) &&
         currentTime().getTime() - Date.parse(session?.openedAt ?? "") > ONE_DAY_MS
@@ -143,7 +152,8 @@ export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
   };
 });
 
-// Another window of this till has opened or closed the session: taking money here would be for a drawer that is counted.
+// Another window of this till has opened or closed the session: taking money here would be for a drawer that is
+// counted.
 globalThis.addEventListener?.("storage", ({ key }) => {
   if (key === CASH_SESSION_KEY) cashSessionStore.getState().hydrateFromStorage();
 });

@@ -29,10 +29,12 @@ const SEPARATOR = " — ";
 function motifText(head: string): string {
   const motif = head.trim();
   if (MOTIFS.has(motif)) return tr(motif);
+
   for (const { pattern, text } of DEPOSIT_REASONS) {
     const order = pattern.exec(head)?.[1];
     if (order) return tr(text, { p0: order });
   }
+
   return head;
 }
 

@@ -27,7 +27,10 @@ export type QuickPeriod = "today" | "yesterday" | "week" | "month";
 /** Start and end as "YYYY-MM-DDTHH:MM" on the restaurant's clock. */
 export type LocalRange = [start: string, end: string];
 
-/** A device may be set to another time zone than its restaurant: by its own midnights it would ask for parts of two days. Without a zone it is the device's. */
+/**
+ * A device may be set to another time zone than its restaurant: by its own midnights it would ask for parts of two
+ * days. Without a zone it is the device's.
+ */
 interface RestaurantClock {
   timeZone?: string;
   /** At one in the morning, "today" may still be the evening that is being closed. */

@@ -26,6 +26,7 @@ export function PaymentMethodButtons({
   extra,
 }: PaymentMethodButtonsProps) {
   const methods = useOfferedMethods(possible);
+
   return (
     <div className="grid grid-cols-2 gap-2">
       {methods.map((method) => {
@@ -33,6 +34,7 @@ export function PaymentMethodButtons({
         const isDisabled = disabled || isBlocked(method);
         const value = typeof amount === "function" ? amount(method) : amount;
         const isWide = methods.length === 1 || (method === "CASH" && methods.length > 2);
+
         return (
           <button
             key={method}

@@ -9,6 +9,7 @@ import { SPLIT_METHOD_ICONS, SPLIT_PAYMENT_METHOD_LABELS, type SplitMethod } fro
 export function PaymentRow({ payment, children }: { payment: PaymentLine; children?: ReactNode }) {
   const method = payment.method as SplitMethod;
   const Icon = SPLIT_METHOD_ICONS[method];
+
   return (
     <li className="flex min-h-11 items-center gap-3 ps-3 text-sm">
       <Icon aria-hidden size={18} className="shrink-0 text-muted" />
@@ -27,6 +28,7 @@ export interface RecordedPaymentsListProps {
 
 export function RecordedPaymentsList({ title, payments, onRemove }: RecordedPaymentsListProps) {
   if (payments.length === 0) return null;
+
   return (
     <section>
       <h3 className={ds.text.eyebrow}>{title}</h3>

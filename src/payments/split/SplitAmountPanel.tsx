@@ -21,6 +21,7 @@ export function SplitAmountPanel({
   const id = useId();
   const { remaining } = split;
   const fill = (amount: number) => split.setAmountText(amount.toFixed(2));
+
   return (
     <div className="flex flex-col gap-4">
       <div>

@@ -16,6 +16,7 @@ export interface SplitItemTileProps {
 function StateBadge({ left, selectedQty, paidQty }: { left: number; selectedQty: number; paidQty: number }) {
   const badge = "absolute end-1.5 top-1.5 inline-flex items-center gap-1 rounded-full px-2 py-0.5 text-xs font-bold";
   if (left <= 0) return <span className={cn(badge, "bg-success text-success-foreground")}>{tr("Payé")}</span>;
+
   if (selectedQty > 0) {
     return (
       <span className={cn(badge, "bg-action text-action-foreground")}>
@@ -24,6 +25,7 @@ function StateBadge({ left, selectedQty, paidQty }: { left: number; selectedQty:
       </span>
     );
   }
+
   return paidQty > 0 ? (
     <span className={cn(badge, "bg-surface text-success")}>{trPlural(paidQty, "{{n}} payé", "{{n}} payés")}</span>
   ) : null;
@@ -36,6 +38,7 @@ export function SplitItemTile({ item, selectedQty = 0, paidQty = 0, onSelect, on
   const isSelectable = onSelect !== undefined && left > 0;
   const isSelected = selectedQty > 0;
   const options = optionSummaryText(selectedOptions);
+
   return (
     <div className="relative">
       <button

@@ -41,6 +41,7 @@ function PersonLegs({
   onAbandon,
 }: Pick<SplitPartPanelProps, "personLegs" | "personLeft" | "onComplete" | "onAbandon">) {
   if (personLegs.length === 0) return null;
+
   return (
     <div className="rounded-md border border-border">
       <ul className="divide-y divide-border">
@@ -91,6 +92,7 @@ export function SplitPartPanel(props: SplitPartPanelProps) {
   const id = useId();
   const amountOf = props.amountOf ?? (() => Math.min(readAmount(partInput), personLeft));
   const isOwing = hasSelection && subtotal > 0 && isMoney(personLeft);
+
   return (
     <div className="flex flex-col gap-3">
       <div className={cn(ds.surface.inset, "px-4 py-2.5")}>

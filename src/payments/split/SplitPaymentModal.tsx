@@ -38,6 +38,7 @@ export function SplitPaymentModal({
   const noted = [...(isPayNow ? [] : payments), ...legs];
   // The integrated terminal is only asked at the end.
   const received = sumOf(noted.filter(({ method }) => method !== "CARD"));
+
   const cancel = async () => {
     if (noted.length === 0) return onCancel();
     const message =
@@ -46,6 +47,7 @@ export function SplitPaymentModal({
             p0: formatMoney(received),
           })
         : tr("Les parts déjà notées seront oubliées. Aucune carte n'a été débitée.");
+
     if (
       await ask(tr("Abandonner le paiement séparé ?"), message, "warning", {
         confirm: tr("Abandonner"),
@@ -54,7 +56,9 @@ export function SplitPaymentModal({
     )
       onCancel();
   };
+
   const dismiss = noted.length > 0 || isBusy ? undefined : onCancel;
+
   return (
     <DialogFrame
       label={tr("Paiement scindé")}

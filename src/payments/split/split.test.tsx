@@ -21,12 +21,14 @@ function open(props: Partial<SplitPaymentModalProps> = {}) {
     ...props,
   };
   const view = render(<SplitPaymentModal {...all} />);
+
   return {
     onConfirm,
     onCancel,
     rerender: (changes: Partial<SplitPaymentModalProps>) => view.rerender(<SplitPaymentModal {...all} {...changes} />),
   };
 }
+
 const tap = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
 const type = (label: string, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } });
 const isDisabled = (name: string | RegExp) => (screen.getByRole("button", { name }) as HTMLButtonElement).disabled;
@@ -35,10 +37,12 @@ describe("a bill shared by items", () => {
   it("leaves no cent behind", () => {
     const { onConfirm } = open({ cartTotal: 26.99 });
     expect(isDisabled("Valider le paiement")).toBe(true);
+
     for (const name of ["Soupe", "Salade", "Tarte"]) {
       tap(new RegExp(`^${name}, 0`));
       tap(/^Espèces/);
     }
+
     tap("Valider le paiement");
     expect(onConfirm).toHaveBeenCalledWith([
       { method: "CASH", amount: 9 },
@@ -85,6 +89,7 @@ describe("a bill shared by items", () => {
         selection: { [cartId]: 1 },
         leftOf: ({ quantity }) => quantity,
       });
+
     expect([share("Offert"), share("Plat")]).toEqual([0, 10]);
   });
 });
@@ -168,6 +173,7 @@ it("charges each payment at once where the table asks for it, and records none t
     amountRemaining: 30,
     selectionAmount: (selection) => 10 * Object.values(selection).reduce((sum, units) => sum + units, 0),
   });
+
   tap(/^Soupe/);
   type("Montant de ce paiement", "4");
   tap(/^Espèces/);
@@ -229,6 +235,7 @@ describe("the cash calculator", () => {
     expect(document.activeElement).toBe(dialog);
     const type = (...keys: string[]) =>
       keys.forEach((key) => fireEvent.keyDown(document.activeElement ?? dialog, { key }));
+
     type("Enter", "5", "Enter");
     expect(onConfirm).not.toHaveBeenCalled();
     type("Backspace", "2", "0");

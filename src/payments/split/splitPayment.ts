@@ -63,12 +63,16 @@ interface SharedBill {
   leftOf: (item: SplitItem) => number;
 }
 
-/** What the selected units cost this person: their share of the bill with all its discounts. Who takes all that is left pays exactly what is left. */
+/**
+ * What the selected units cost this person: their share of the bill with all its discounts. Who takes all that is left
+ * pays exactly what is left.
+ */
 export function personSubtotal({ items, total, remaining, selection, leftOf }: SharedBill): number {
   if (selectedUnits(selection) === 0) return 0;
   if (items.every((item) => (selection[item.cartId] ?? 0) === leftOf(item))) return remaining;
   const rawSum = rawSumOf(items);
   const ratio = rawSum > 0 ? total / rawSum : 1;
+
   return Math.min(
     remaining,
     round2(items.reduce((sum, item) => sum + costOf(item, selection[item.cartId] ?? 0), 0) * ratio),
@@ -90,7 +94,10 @@ export const withoutUnit = (selection: SplitSelection, cartId: string): SplitSel
   [cartId]: Math.max(0, (selection[cartId] ?? 0) - 1),
 });
 
-/** How much more one order takes of a method: one card leg, because the terminal is asked once, and meal vouchers up to the cap. */
+/**
+ * How much more one order takes of a method: one card leg, because the terminal is asked once, and meal vouchers up to
+ * the cap.
+ */
 export function roomFor(method: SplitMethod, taken: readonly PaymentLine[], mealVoucherCap: number): number {
   if (method === "CARD") return taken.some((payment) => payment.method === "CARD") ? 0 : Number.POSITIVE_INFINITY;
   if (method === "MEAL_VOUCHER")

@@ -85,6 +85,7 @@ export function useSplitPayment(input: SplitPaymentInput) {
   // The caller takes away what was paid: what was selected may be gone.
   const itemsKey = cartItems.map(({ cartId, quantity }) => `${cartId}x${quantity}`).join("|");
   const [shownItems, setShownItems] = useState(itemsKey);
+
   if (shownItems !== itemsKey) {
     setShownItems(itemsKey);
     if (isPayNow) setSelection({});
@@ -95,11 +96,13 @@ export function useSplitPayment(input: SplitPaymentInput) {
   const paidQty = (cartId: string) => (isPayNow ? 0 : paidUnits(payments, cartId));
   const leftOf = (item: SplitItem) => item.quantity - paidQty(item.cartId);
   const hasSelection = selectedUnits(selection) > 0;
+
   const subtotalOf = () => {
     if (!isPayNow || !selectionAmount)
       return personSubtotal({ items: cartItems, total: cartTotal, remaining, selection, leftOf });
     return hasSelection ? selectionAmount(selection) : 0;
   };
+
   const subtotal = subtotalOf();
   const personLeft = round2(subtotal - sumOf(legs));
   const partAmount = partText === null ? personLeft : readAmount(partText);
@@ -109,12 +112,15 @@ export function useSplitPayment(input: SplitPaymentInput) {
 
   // What is charged at once is a payment of its own each time; what is collected becomes one payment of the order.
   const room = (method: SplitMethod) => roomFor(method, isPayNow ? legs : [...payments, ...legs], mealVoucherCap);
+
   const isReady = (method: SplitMethod) => {
     if (method === "CARD") return integratedCardReady;
     return method !== "MEAL_VOUCHER" || mealVoucherReady;
   };
+
   const isTooMuch = (method: SplitMethod) => !isMoney(room(method)) || (tab === "amount" && byAmount > room(method));
   const isBlocked = (method: SplitMethod) => !isReady(method) || isTooMuch(method);
+
   const labelOf = (method: SplitMethod) => {
     if (!isReady(method))
       return method === "CARD"
@@ -126,6 +132,7 @@ export function useSplitPayment(input: SplitPaymentInput) {
         : tr("Ticket-restaurant : max {{p0}}", { p0: formatMoney(mealVoucherCap) });
     return tr(SPLIT_PAYMENT_METHOD_LABELS[method]);
   };
+
   /** What the button of a method takes of the part. */
   const legAmount = (method: SplitMethod) => round2(Math.min(partAmount, personLeft, room(method)));
 
@@ -137,6 +144,7 @@ export function useSplitPayment(input: SplitPaymentInput) {
   const record = async (taken: readonly PaymentLine[], paidFor: SplitSelection | null) => {
     if (onPayNow) {
       setIsCharging(true);
+
       try {
         await onPayNow([...taken], paidFor);
       } catch {
@@ -146,9 +154,11 @@ export function useSplitPayment(input: SplitPaymentInput) {
         setIsCharging(false);
       }
     }
+
     setPayments((known) => {
       const group = (known.at(-1)?.group ?? -1) + 1;
       const last = taken.length - 1;
+
       return [
         ...known,
         ...taken.map((leg, index) => ({
@@ -208,10 +218,12 @@ export function useSplitPayment(input: SplitPaymentInput) {
     payPart: (method: SplitMethod) => {
       if (isCharging || isBlocked(method) || subtotal <= 0 || !isPartValid) return;
       const taken = [...legs, { method, amount: legAmount(method) }];
+
       if (!isMoney(subtotal - sumOf(taken))) {
         void record(taken, selection);
         return;
       }
+
       setLegs(taken);
       setPartText(null);
     },

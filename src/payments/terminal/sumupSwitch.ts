@@ -31,6 +31,7 @@ export async function sumupPaymentSwitch(
   const problem = answer.success
     ? tr("Retour SumUp sans code de transaction : vérifiez le paiement dans l’app SumUp")
     : answer.errorMessage || `SumUp: statut ${answer.status || "refuse"}`;
+
   return {
     success,
     transactionId: transactionId || null,

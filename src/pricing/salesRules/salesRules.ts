@@ -41,6 +41,7 @@ export function readSalesRules(value: unknown): SalesRules {
   };
   const flag = (given: unknown, fallback: boolean) => (typeof given === "boolean" ? given : fallback);
   const cap = Number(mealVoucherDailyCap);
+
   return {
     askCustomerFirstName: flag(askCustomerFirstName, SALES_RULES_DEFAULTS.askCustomerFirstName),
     discountRoles:

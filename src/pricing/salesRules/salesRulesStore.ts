@@ -26,18 +26,22 @@ export const salesRulesStore = createStore<SalesRulesState>()((set) => {
   let unsent: ReadonlyArray<Partial<SalesRules>> = [];
   let last: Promise<unknown> = Promise.resolve();
   const show = () => set({ rules: Object.assign({}, confirmed, ...unsent) as SalesRules });
+
   const receive = (rules: unknown) => {
     confirmed = readSalesRules(rules);
     storage.setJson(KEY, confirmed);
     show();
   };
+
   onRestaurantReload(() => {
     confirmed = readSalesRules(storage.getJson(KEY));
     unsent = [];
     show();
   });
+
   const send = async (changes: Partial<SalesRules>, isHere: () => boolean): Promise<boolean> => {
     if (!isHere()) return false;
+
     try {
       const { data } = await getClient().put(URL, withStart({ ...confirmed, ...changes }, confirmed));
       unsent = unsent.filter((other) => other !== changes);
@@ -50,12 +54,14 @@ export const salesRulesStore = createStore<SalesRulesState>()((set) => {
       return false;
     }
   };
+
   return {
     rules: confirmed,
     receive,
 
     load: async () => {
       const isHere = sameRestaurant();
+
       try {
         const { data } = await getClient().get(URL);
         if (isHere()) receive(data);

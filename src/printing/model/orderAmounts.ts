@@ -45,6 +45,7 @@ export function receiptItem(item: OrderItem): PrintItem {
   const price = ownDiscount?.originalUnitPrice ?? item.unitPrice;
   const options = printedOptions(item.options);
   const note = item.note?.trim();
+
   return {
     name: item.name,
     quantity: item.quantity,

@@ -34,12 +34,15 @@ export function orderSourceBadge(
   if (from.includes("KIOSK")) return badge(kioskName?.trim() || "Borne", "Borne", BLUE);
   if (from.includes("TABLE")) return badge(tr("QR table"), "QR", AMBER);
   if (from.includes("CLICK") || from.includes("COLLECT")) return badge(tr("Click & Collect"), "C&C", GREEN);
+
   if (from.includes("DELIVERY")) {
     const name = code(platform);
+
     return Object.hasOwn(MARKETPLACE_BADGES, name)
       ? (MARKETPLACE_BADGES[name] as () => OrderBadge)()
       : badge(tr("Livraison externe"), "Liv.", BLUE);
   }
+
   return badge(tr("Caisse"), tr("Caisse"), NEUTRAL);
 }
 

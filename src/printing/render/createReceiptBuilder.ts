@@ -12,10 +12,13 @@ export function createReceiptBuilder(target: ReceiptBuilder, format: ReceiptForm
   const large = format.textSize === "large";
   const localize = (text: string) => localizeReceiptText(text, format);
   const setTextNormal = () => (large ? target.setTextSize(0, 1) : target.setTextNormal());
+
   const setFont = () => {
     if (format.textSize === "small") target.setSmallFont?.(true);
   };
+
   if (large) setTextNormal();
+
   return {
     alignCenter: () => target.alignCenter(),
     alignLeft: () => target.alignLeft(),

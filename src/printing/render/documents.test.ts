@@ -39,6 +39,7 @@ const kitchen = (changes: Partial<ReceiptCustomization> = {}, more: Partial<Prin
 const bill = (): PrintPayload => {
   const { items } = receipt();
   const paid = items.map((item) => ({ ...item, price: item.price - (item.lineDiscount?.amount ?? 0) / item.quantity }));
+
   return {
     ...receipt(),
     isBill: true,
@@ -184,6 +185,7 @@ it("prints kitchen tickets in letters that are read from a metre away", async ()
     const lines = readEscPos(await printedBytes(kitchen({}, { kitchenReceiptCustomization: { textSize } })));
     const sizeOf = (text: string) =>
       lines.filter((line) => line.text.includes(text)).map(({ width, height }) => Math.min(width, height));
+
     for (const text of ["TABLE 12", "Burger", "SANS OIGNONS", "NOTE ARTICLE", "Allergie"])
       expect(sizeOf(text), `${text} ${textSize}`).toEqual([expect.toSatisfy((size: number) => size >= 2)]);
   }
@@ -193,6 +195,7 @@ it("prints large receipts taller, with every line and table as wide as before", 
   const [normal, large] = await Promise.all(
     [receipt(), receipt({ textSize: "large" })].map(async (payload) => readEscPos(await printedBytes(payload))),
   );
+
   expect(large?.map(({ text }) => text)).toEqual(normal?.map(({ text }) => text));
   expect(large?.filter(({ text }) => text).map(({ height }) => height)).toEqual(
     normal?.filter(({ text }) => text).map(({ height }) => height + 1),
@@ -201,9 +204,11 @@ it("prints large receipts taller, with every line and table as wide as before", 
 
 it("goes on without a logo that cannot be read", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => undefined);
+
   const broken = async () => {
     throw new Error("no picture");
   };
+
   const text = await printedBytes(receipt({ logoDataUrl: "data:image/png;base64,AAAA" }), broken);
   expect(text).toEqual(await printedBytes(receipt()));
   expect(warn).toHaveBeenCalledOnce();
@@ -225,6 +230,7 @@ it("shows what people typed as text, never as markup", () => {
     receiptHtmlPage(sale, { ...restaurant, address: typed }, options),
     kitchenTicketHtml({ ...sale, covers: 2, kitchenTableName: typed }, {}, typed),
   ];
+
   for (const page of pages) expect(page).not.toMatch(/<img|& Fils/);
   const logo = (logoDataUrl: string) => receiptHtmlHeader(null, { logoDataUrl });
   expect(logo("data:image/png;base64,AAAA")).toContain("<img");

@@ -22,13 +22,16 @@ export function readEscPos(bytes: Uint8Array): PrintedLine[] {
   let style = { ...plain };
   let lineStyle = style;
   let text = "";
+
   const end = (kind: PrintedLine["kind"] = "text", content = text) => {
     lines.push({ kind, text: content, ...(content ? lineStyle : style) });
     text = "";
   };
+
   for (let at = 0; at < bytes.length; at++) {
     const byte = bytes[at] ?? 0;
     const [command = 0, value = 0] = bytes.subarray(at + 1, at + 3);
+
     if (byte === LF) end();
     else if (byte === ESC) {
       at += command === 0x40 ? 1 : 2;
@@ -53,6 +56,7 @@ export function readEscPos(bytes: Uint8Array): PrintedLine[] {
       text += decodePc858(byte);
     }
   }
+
   if (text) end();
   return lines;
 }

@@ -69,6 +69,7 @@ export function resolveReceiptLocale(choice: ReceiptLocaleChoice): ReceiptFormat
       ? ({ language: "fr", charset: "accents" } as const)
       : ({ language: "en", charset: "ascii" } as const);
   const letters = charset === "accents" || charset === "ascii" ? charset : usual.charset;
+
   return {
     language: language === "fr" || language === "en" ? language : usual.language,
     charset: letters,
@@ -82,6 +83,7 @@ export function resolveReceiptFormat(payload: PrintPayload): ReceiptFormat {
   const { language, charset, textSize } = effectiveReceiptCustomization(payload);
   const isKitchen = payload.isKitchenReceipt === true;
   const kitchenSize = resolveKitchenTextSize(payload.kitchenReceiptCustomization) === "small" ? "small" : "normal";
+
   return resolveReceiptLocale({
     currency: payload.currency,
     language,

@@ -34,6 +34,7 @@ function parts(text: string) {
   const at = (start: string) => lines.findIndex((line) => line.startsWith(start));
   const amountOf = (start: string) => added([lines[at(start)] ?? ""]);
   const vat = lines.filter((line) => /^\d+\.\d% /.test(line)).map((line) => line.split(/ +/).slice(1).map(Number));
+
   return {
     toPay: added(lines.slice(0, at("VENTILATION TVA"))),
     total: amountOf("TOTAL TTC:"),
@@ -139,6 +140,7 @@ it.each<[string, object]>([
       rows.findIndex((row) => row.startsWith("Sous-total")),
     )
     .map((row) => Number(/(-?\d+\.\d\d)€$/.exec(row)?.[1]));
+
   expect(sum([...amounts(".item .amount"), ...adjustments])).toBe(sold.totalAmount);
 });
 
@@ -169,5 +171,6 @@ it("shows the tip of an offline sale apart, whose total holds it", async () => {
   const receipt = parts(
     await printedText(buildReceiptPayload(offline, { receiptCustomization: RECEIPT_LAYOUT_DEFAULTS, tip })),
   );
+
   expect(receipt).toMatchObject({ total: 24, tip: 2 });
 });

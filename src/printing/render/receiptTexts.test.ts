@@ -24,6 +24,7 @@ it("chooses language, letters and currency by the till's settings, else by its c
     receiptCustomization: PrintPayload["receiptCustomization"] = {},
     more: Partial<PrintPayload> = {},
   ) => Object.values(resolveReceiptFormat(payload({ currency, receiptCustomization, ...more }))).join(" ");
+
   expect(format(undefined)).toBe("fr accents € normal");
   expect(format("usd")).toBe("en ascii $ normal");
   expect(format("GBP", { charset: "accents", language: "fr" })).toBe("fr accents £ normal");
@@ -67,6 +68,7 @@ it("puts what templates write into English", () => {
     ["constructor", "constructor"],
     ["Burger maison", "Burger maison"],
   ];
+
   for (const [french, english] of pairs) expect(translateReceiptLine(french)).toBe(english);
 });
 
@@ -111,6 +113,7 @@ it("names options and prices lines with and without them", () => {
     { name: "Sauce", price: 0.5 },
     { name: "sans oignon", removed: true },
   ];
+
   expect(options.map((option) => optionLabel(option))).toEqual([
     "Extra: Bacon +1.00 €",
     "Sauce +0.50 €",
@@ -167,6 +170,7 @@ it("spreads an order's discount and its delivery over the VAT rates, to the cent
     [5.5, 10, 20].map((taxRate) => ({ taxRate, totalPrice: 3.33 })),
     0.01,
   );
+
   expect(Object.values(thirds.tvaBreakdown).reduce((total, { ttc }) => total + ttc, 0)).toBeCloseTo(9.98, 10);
 });
 

@@ -143,6 +143,7 @@ export function translateMovementReason(reason: string): string {
       .replace(/^Acompte imputé commande /, "Deposit applied to order ")
       .replace(/^Acompte rendu commande /, "Deposit returned for order ")
       .replace(/^Acompte commande /, "Deposit for order ");
+
   return [known, ...rest].join(" — ");
 }
 
@@ -203,6 +204,7 @@ export function translateReceiptLine(text: string): string {
   const known = lookUp(RECEIPT_DICTIONARY_EN, trimmed);
   // As a function: a "$" in the new text would mean something to `replace`.
   if (known !== undefined) return text.replace(trimmed, () => known);
+
   return RECEIPT_REWRITE_RULES.reduce(
     (line, [match, result]) => (typeof result === "string" ? line.replace(match, result) : line.replace(match, result)),
     text,

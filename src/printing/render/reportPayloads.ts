@@ -64,6 +64,7 @@ function commonFields(
 ): Omit<PrintPayload, "orderNumber"> {
   const reportedAt = reportTimestamp(report);
   const totalRevenue = toNumber(report.totalRevenue);
+
   return {
     items: [],
     total: totalRevenue,
@@ -123,6 +124,7 @@ export function buildZReportPayload(
   { grandTotal, isDuplicate }: ZReportOptions = {},
 ): PrintPayload {
   const title = zReportTitle(report.zNumber);
+
   return definedOnly<PrintPayload>({
     ...commonFields(report, layout, restaurantInfo, printerPath),
     orderNumber: title,

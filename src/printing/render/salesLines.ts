@@ -28,6 +28,7 @@ export function buildSalesLines(sales: ReportSalesFigures): SalesLine[] {
     label,
     amount: -sales.discounts[kind],
   }));
+
   return [
     { label: "Ventes brutes TTC", amount: sales.grossSales },
     ...discounts,

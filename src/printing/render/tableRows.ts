@@ -15,20 +15,24 @@ export function wrapWords(text: string, limit: number): string[] {
   const room = limit - indent.length;
   const lines: string[] = [];
   let line = "";
+
   const close = () => {
     if (line) lines.push(indent + line.trimEnd());
     line = "";
   };
+
   for (const word of text.trim().split(" ")) {
     if (line && line.length + 1 + word.length <= room) {
       line += ` ${word}`;
       continue;
     }
+
     close();
     let rest = word;
     for (; rest.length > room; rest = rest.slice(room)) lines.push(indent + rest.slice(0, room));
     line = rest;
   }
+
   close();
   return lines.length > 0 ? lines : [""];
 }
@@ -45,10 +49,12 @@ function toColumnWidths(cells: Row, width: number): Row {
   });
   // An amount is never broken: it takes from its label what it lacks.
   const [label, amount] = cells;
+
   if (cells.length === 2 && label && amount?.align === "RIGHT") {
     const needed = Math.min(amount.text.length, width - 2);
     if (needed > (columns[1] ?? 0)) columns.splice(0, 2, width - needed, needed);
   }
+
   return cells.map(({ width: _fraction, ...cell }, index) => ({ ...cell, cols: columns[index] }));
 }
 
@@ -62,6 +68,7 @@ export function layoutTableRows(cells: Row, width: number): ReceiptTableCell[][]
     return wrapWords(cell.text, Math.max(1, columns - gap));
   });
   const height = Math.max(0, ...texts.map((lines) => lines.length));
+
   return Array.from({ length: height }, (_, rank) =>
     sized.map((cell, index) => ({ ...cell, text: texts[index]?.[rank] ?? "" })),
   );
@@ -72,6 +79,7 @@ export function widenAmountColumn(cells: Row, currencyLabel: string): Row {
   const [label, amount] = cells;
   if (currencyLabel.length < 2 || cells.length !== 2 || !label?.width || !amount?.width) return cells;
   if (amount.align !== "RIGHT" || amount.width >= 0.4 || !amount.text.includes(currencyLabel)) return cells;
+
   return [
     { ...label, width: Math.max(0.1, Math.round((label.width - (0.4 - amount.width)) * 100) / 100) },
     { ...amount, width: 0.4 },

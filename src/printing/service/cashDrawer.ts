@@ -16,6 +16,7 @@ export interface DrawerOpeningOptions {
 /** By hand the drawer opens for who may: the server says so, and the till itself while the server is away. */
 async function askToOpen(note: Parameters<typeof recordDrawerOpen>[0]): Promise<void> {
   if (!getPermissions().can("open_drawer")) throw new Error(tr("Vous n'avez pas le droit de faire cette action"));
+
   try {
     await recordDrawerOpen(note);
   } catch (error) {
@@ -25,7 +26,10 @@ async function askToOpen(note: Parameters<typeof recordDrawerOpen>[0]): Promise<
   }
 }
 
-/** Opens the cash drawer and has the server note it. Does nothing on a device without a drawer; fails when the pulse does. */
+/**
+ * Opens the cash drawer and has the server note it. Does nothing on a device without a drawer; fails when the pulse
+ * does.
+ */
 export async function openCashDrawer(
   drawerPath?: string,
   { reason = "Ouverture tiroir caisse", orderId, source = "MANUAL" }: DrawerOpeningOptions = {},
@@ -34,7 +38,8 @@ export async function openCashDrawer(
   const { cashDrawerMode, cashDrawerPath, printerCaisse } = getPrinterSettings();
   if (!drawerPath && cashDrawerMode === "disabled") return;
   const isByHand = source === "MANUAL";
-  // The drawer hangs on the receipt printer. Without one a sale has none to open; by hand the till says why nothing happens.
+  // The drawer hangs on the receipt printer. Without one a sale has none to open; by hand the till says why nothing
+  // happens.
   if (!drawerPath && !isByHand && cashDrawerMode === "printer" && !printerCaisse?.trim()) return;
   const printerPath = requirePrinterPath(
     drawerPath || (cashDrawerMode === "independent" ? cashDrawerPath : printerCaisse),
@@ -43,11 +48,14 @@ export async function openCashDrawer(
   const note = { reason, orderId: orderId ?? null, source, printerPath };
   if (isByHand) await askToOpen(note);
   const { success, error } = await openDrawerOnDevice(printerPath);
+
   if (!success) {
     reportError("printer:openDrawer", error);
     throw new Error(error || tr("Ouverture tiroir caisse echouee"));
   }
+
   if (isByHand) return;
+
   try {
     await recordDrawerOpen(note);
   } catch (error) {

@@ -28,6 +28,7 @@ export async function scanPrinterNetworks(): Promise<PrinterNetworks> {
   const shell = getDesktopShell()?.printer;
   if (shell) return (await shell.scanInfo?.()) ?? none;
   if (!isAndroidPhoneShell()) return none;
+
   try {
     return await requireNativePlugin("KeloHardware").scanInfo();
   } catch {

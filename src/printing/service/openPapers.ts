@@ -1,6 +1,6 @@
 /**
- * What becomes of a customer's paper when the page is closed while it prints: it is written down before it is handed over.
- * `resumePapers` asks the shell for it again by its number, and where that cannot be, the person at the till.
+ * What becomes of a customer's paper when the page is closed while it prints: it is written down before it is handed
+ * over. `resumePapers` asks the shell for it again by its number, and where that cannot be, the person at the till.
  */
 import { uuid } from "@/core/lib/ids";
 import { isRecord } from "@/core/lib/json";
@@ -55,7 +55,10 @@ export const hasOpenPapers = (): boolean => papers.read().length > 0;
 /** Only a person can say whether it came out: it is kept until they have. */
 export const askForPaper = (paper: OpenPaper): void => void papers.put({ ...paper, isDoubted: true, isLeft: true });
 
-/** The person has answered, so the paper is forgotten. If they had it printed once more, the entry is that of the new print by now, and stays. */
+/**
+ * The person has answered, so the paper is forgotten. If they had it printed once more, the entry is that of the new
+ * print by now, and stays.
+ */
 export function endQuestion(id: string): void {
   if (find(id)?.isDoubted) papers.drop(id);
 }
@@ -79,10 +82,12 @@ export function notePaper(paper: Pick<OpenPaper, "id" | "kind" | "label" | "args
   const { number, handedOverAt } = isHandedOver ? earlier : { number: uuid(), handedOverAt: Date.now() };
   own.add(number);
   papers.put({ ...paper, restaurantId: authStore.getState().user?.restaurantId, number, handedOverAt });
+
   const forget = () => {
     own.delete(number);
     if (find(paper.id)?.number === number) papers.drop(paper.id);
   };
+
   return {
     number,
     ...(isHandedOver ? { handedOverAt } : {}),

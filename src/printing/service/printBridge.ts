@@ -22,6 +22,7 @@ async function printRaw(
   if (!printerPath.trim()) return { success: false, error: "Aucune imprimante configuree" };
   const { address, isLabelPrinter, paperWidth = layoutWidth } = readPrinterAddress(printerPath.trim());
   if (isLabelPrinter) return { success: false, error: "Imprimante etiquette TSPL non prise en charge sur Android" };
+
   return requireNativePlugin("KeloHardware").printRaw({
     printerPath: address,
     data: encodeBase64Bytes(await render(paperWidth)),
@@ -38,6 +39,7 @@ export async function sendPrintPayload(
   if (shell) return asPrintResult(() => (number ? shell.print(priced, number, handedOverAt) : shell.print(priced)));
   if (!isAndroidPhoneShell())
     return { success: false, error: tr("Impression materielle indisponible sur cette plateforme") };
+
   return asPrintResult(() =>
     printRaw(priced.printerPath ?? "", effectiveReceiptCustomization(priced).paperWidth, (width) =>
       receiptBytes(priced, width),
@@ -74,15 +76,18 @@ export const webPrint = (body: string, layout: ReceiptCustomization): Promise<vo
 
 function openDialogue(body: string, layout: ReceiptCustomization, end: () => void): void {
   const frame = document.createElement("iframe");
+
   const fail = (error: unknown) => {
     reportError("printer:webPrint", error);
     frame.remove();
     end();
   };
+
   try {
     frame.setAttribute("aria-hidden", "true");
     frame.style.cssText = "position:fixed;right:0;bottom:0;width:0;height:0;border:0;visibility:hidden";
     frame.srcdoc = receiptHtmlDocument(body, layout);
+
     frame.onload = () => {
       const page = frame.contentWindow;
       if (!page) return;
@@ -103,6 +108,7 @@ function openDialogue(body: string, layout: ReceiptCustomization, end: () => voi
         }
       }, PRINT_AFTER_MS);
     };
+
     document.body.append(frame);
   } catch (error) {
     fail(error);

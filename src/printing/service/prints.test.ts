@@ -267,7 +267,9 @@ it("writes the printer's bytes itself on an Android device", async () => {
   const plugins = {
     KeloHardware: { printRaw: async (job: (typeof jobs)[number]) => ({ success: jobs.push(job) > 0 }) },
   };
+
   globalThis.varnoNative = { isNative: () => true, getPlatform: () => "android", plugins: plugins as never };
+
   try {
     const payload = buildReceiptPayload(order, { receiptCustomization: { ...DEFAULT_RECEIPT_CUSTOMIZATION } });
     const to = (printerPath: string) => sendPrintPayload({ ...payload, printerPath });
@@ -286,6 +288,7 @@ it("writes the printer's bytes itself on an Android device", async () => {
 
 it("tries a print three times, but not one that may have come out", async () => {
   vi.useFakeTimers();
+
   const attempt = async (...errors: string[]) => {
     let tries = 0;
     const outcome = retryPrint(async () => {
@@ -293,9 +296,11 @@ it("tries a print three times, but not one that may have come out", async () => 
       if (error) throw new Error(error);
       return "out";
     }).catch(String);
+
     await vi.runAllTimersAsync();
     return [await outcome, tries];
   };
+
   expect([
     await attempt("a", "b"),
     await attempt("a", "b", "c", "d"),

@@ -47,6 +47,7 @@ export function paymentFields({
   cashChange,
 }: ReceiptOrder): Partial<PrintPayload> {
   const isTendered = paymentMethod === "CASH" && cashReceived !== null && cashReceived !== undefined;
+
   return {
     ...(paymentMethod ? { paymentMethod } : {}),
     ...(paymentLines?.length ? { paymentLines } : {}),
@@ -77,6 +78,7 @@ function discountFields(order: ReceiptOrder): Partial<PrintPayload> {
     promoDiscountAmount,
   } = order;
   const loyalty = orderLoyaltyDiscount(order);
+
   return {
     ...(customerGroupName && isPositive(groupDiscountAmount)
       ? {
@@ -98,6 +100,7 @@ function discountFields(order: ReceiptOrder): Partial<PrintPayload> {
 /** The detailed receipt of an order. */
 export function buildReceiptPayload(order: ReceiptOrder, options: ReceiptPayloadOptions): PrintPayload {
   const { receiptCustomization, restaurantInfo, tip, isDuplicate, isTraining, nonFiscalPaymentSlip } = options;
+
   return {
     orderNumber: getDisplayOrderNumber(order),
     items: order.items.map(receiptItem),
@@ -121,6 +124,7 @@ export function buildReceiptPayload(order: ReceiptOrder, options: ReceiptPayload
 /** The order with the name of the reward that its customer has just been given. */
 export function withLoyaltyRewardName<T extends Order>(order: T, redemption: LoyaltyRedemption | null | undefined): T {
   const name = loyaltyRewardName(redemption);
+
   return name && !order.loyaltyRewardName && isPositive(order.loyaltyDiscountAmount)
     ? { ...order, loyaltyRewardName: name }
     : order;

@@ -66,6 +66,7 @@ export async function printReceipt(
       label: getDisplayOrderNumber(order),
       args: [order, path ?? null, isDuplicate, { recordPrint, nonFiscalPaymentSlip }],
     });
+
   if (!supportsDirectPrinting()) {
     const paper = note();
     void webPrint(
@@ -80,6 +81,7 @@ export async function printReceipt(
     if (recordPrint) void recordReceiptPrint(order, "WEB");
     return;
   }
+
   const printerPath = receiptPrinterPath(path ?? undefined, printerCaisse);
   const payload = buildReceiptPayload(order, {
     receiptCustomization,
@@ -89,6 +91,7 @@ export async function printReceipt(
     isTraining,
     nonFiscalPaymentSlip,
   });
+
   requireSuccess(await sendPaper({ ...payload, printerPath }, note()), "Erreur impression");
   if (recordPrint) await recordReceiptPrint(order, "DETAILED", printerPath);
 }
@@ -105,6 +108,7 @@ export async function printSimplifiedReceipt(order: ReceiptOrder, path?: string 
       label: getDisplayOrderNumber(order),
       args: [order, path ?? null],
     });
+
   if (!supportsDirectPrinting()) {
     const paper = note();
     void webPrint(summaryReceiptHtml(order, restaurantInfo, receiptCustomization, marks), receiptCustomization).then(
@@ -113,6 +117,7 @@ export async function printSimplifiedReceipt(order: ReceiptOrder, path?: string 
     void recordReceiptPrint(order, "WEB");
     return;
   }
+
   const printerPath = receiptPrinterPath(path ?? undefined, printerCaisse);
   const tip = resolveReceiptTip(order, false);
   const payload: PrintPayload = {
@@ -131,6 +136,7 @@ export async function printSimplifiedReceipt(order: ReceiptOrder, path?: string 
     ...restaurantField(restaurantInfo),
     printerPath,
   };
+
   requireSuccess(await sendPaper(payload, note()), "Erreur impression ticket simplifie");
   await recordReceiptPrint(order, "SIMPLIFIED", printerPath);
 }

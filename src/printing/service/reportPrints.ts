@@ -13,16 +13,19 @@ import { resolveZGrandTotal } from "./receiptPayload";
 export async function printXReport(report: XReport | ReportRecord, path?: string): Promise<void> {
   const { receiptCustomization, printerCaisse } = getPrinterSettings();
   const { restaurantInfo } = authStore.getState();
+
   if (!supportsDirectPrinting()) {
     void webPrint(xReportHtml(report, restaurantInfo, receiptCustomization), receiptCustomization);
     return;
   }
+
   const payload = buildXReportPayload(
     report,
     receiptCustomization,
     restaurantInfo,
     receiptPrinterPath(path, printerCaisse),
   );
+
   requireSuccess(await sendPrintPayload(payload), "Erreur impression ticket X");
 }
 
@@ -41,10 +44,12 @@ export async function printZReport(
   const { receiptCustomization, printerCaisse } = getPrinterSettings();
   const { restaurantInfo } = authStore.getState();
   const options = { grandTotal: resolveZGrandTotal(report as Pick<ZReport, "grandTotal">, grandTotal), isDuplicate };
+
   if (!supportsDirectPrinting()) {
     void webPrint(zReportHtml(report, restaurantInfo, receiptCustomization, options), receiptCustomization);
     return;
   }
+
   const payload = buildZReportPayload(
     report,
     receiptCustomization,
@@ -52,5 +57,6 @@ export async function printZReport(
     receiptPrinterPath(path, printerCaisse),
     options,
   );
+
   requireSuccess(await sendPrintPayload(payload), "Erreur impression ticket Z");
 }

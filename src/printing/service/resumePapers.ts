@@ -15,7 +15,10 @@ const PRINTS = { detailed: printReceipt, simplified: printSimplifiedReceipt, sli
 const print = ({ kind, args }: OpenPaper): Promise<void> =>
   retryPrint(() => (PRINTS[kind] as (...args: readonly unknown[]) => Promise<void>)(...args));
 
-/** Leaves it to the person at the till, who sees the printer. The paper is kept until they have pressed or closed the message. */
+/**
+ * Leaves it to the person at the till, who sees the printer. The paper is kept until they have pressed or closed the
+ * message.
+ */
 function tell(paper: OpenPaper, message: string): void {
   const { id } = paper;
   askForPaper(paper);
@@ -28,6 +31,7 @@ function tell(paper: OpenPaper, message: string): void {
     void print(paper).catch((error: unknown) =>
       tell(paper, tr("Ticket {{p0}} non imprimé : {{p1}}", { p0: paper.label, p1: printerErrorMessage(error) })),
     );
+
   toast(message, "warning", { about: id, action: { label: tr("Imprimer"), run: printAnew } });
 }
 
@@ -35,9 +39,11 @@ async function resume(paper: OpenPaper): Promise<void> {
   const isNotKnown = tr("Le ticket {{p0}} s'imprimait au rechargement de la page : vérifiez s'il est sorti.", {
     p0: paper.label,
   });
+
   // Only a printer program that knows its tickets again can be asked a second time.
   if (!paper.hasFailed && (paper.isDoubted || !getDesktopShell()?.printer?.remembersPrints))
     return tell(paper, isNotKnown);
+
   try {
     await print(paper);
   } catch (error) {
@@ -47,7 +53,10 @@ async function resume(paper: OpenPaper): Promise<void> {
 
 const LOOK_AGAIN_MS = 30_000;
 
-/** Brings out what customers were to get from pages that are gone, each once; where that cannot be known, somebody is asked. */
+/**
+ * Brings out what customers were to get from pages that are gone, each once; where that cannot be known, somebody is
+ * asked.
+ */
 export async function resumePapers(): Promise<void> {
   const { left, isSomeBusy } = leftPapers();
   if (isSomeBusy) setTimeout(() => void resumePapers(), LOOK_AGAIN_MS);

@@ -23,11 +23,13 @@ export async function printPaymentSlip(slip: PaymentSlip): Promise<void> {
       label: slip.tableName,
       args: [slip],
     });
+
   if (!supportsDirectPrinting()) {
     const paper = note();
     void webPrint(paymentSlipHtml(slip, restaurantInfo), receiptCustomization).then(() => paper.end(true));
     return;
   }
+
   const printerPath = receiptPrinterPath(undefined, printerCaisse);
   const payload: PrintPayload = {
     orderNumber: slip.tableName,
@@ -42,6 +44,7 @@ export async function printPaymentSlip(slip: PaymentSlip): Promise<void> {
       : {}),
     printerPath,
   };
+
   requireSuccess(await sendPaper(payload, note()), "Reçu de paiement non imprimé");
 }
 
@@ -57,10 +60,12 @@ export async function printBill(bill: Bill, path?: string): Promise<void> {
   const { receiptCustomization, printerCaisse } = getPrinterSettings();
   const { restaurantInfo } = authStore.getState();
   const items = bill.items.map(printedLine);
+
   if (!supportsDirectPrinting()) {
     void webPrint(billHtml(bill, items, restaurantInfo, receiptCustomization), receiptCustomization);
     return;
   }
+
   const { tableName, total, alreadyPaid, covers, orderNumbers, date } = bill;
   const printerPath = path ?? printerCaisse;
   const result = await sendPrintPayload({
@@ -78,5 +83,6 @@ export async function printBill(bill: Bill, path?: string): Promise<void> {
     // Without a printer the bridge says so itself.
     ...(printerPath ? { printerPath } : {}),
   });
+
   requireSuccess(result, "Erreur impression addition");
 }

@@ -15,7 +15,10 @@ const line = (name: string, quantity: number, unitPrice: number, more: Partial<O
   ...more,
 });
 
-/** A table's meal as the back end priced it: options, every kind of discount on a line, two VAT rates, a mixed payment with a tip. */
+/**
+ * A table's meal as the back end priced it: options, every kind of discount on a line, two VAT rates, a mixed payment
+ * with a tip.
+ */
 export const paidSale: ReceiptOrder = {
   id: "sale",
   orderNumber: "20260314-0042",

@@ -23,10 +23,12 @@ export function openInShell(initial: ShellConfig = {}) {
       openDrawer: (path) => printers.openDrawer(path),
     },
   };
+
   globalThis.varnoShell = shell;
   const spool = (path: string) => join(folder, path.replace("virtual://", ""));
   const files = (path: string) =>
     (existsSync(spool(path)) ? readdirSync(spool(path)) : []).filter((name) => name.endsWith(".txt")).sort();
+
   return {
     shell,
     config,

@@ -8,6 +8,7 @@ import { useBarcodeScanner } from "./useBarcodeScanner";
 /** Types the keys one after the other, `gap` ms apart. */
 function type(keys: string[], gap = 10, changes: object = {}) {
   const detector = createBarcodeDetector();
+
   return keys
     .map((key, index) =>
       detector.feed({
@@ -42,6 +43,7 @@ it("starts again at the character that came too late", () => {
   const detector = createBarcodeDetector();
   const feed = (key: string, timeStamp: number) =>
     detector.feed({ key, timeStamp, ctrlKey: false, altKey: false, metaKey: false, isEditable: false });
+
   feed("9", 0);
   [..."123456"].forEach((key, index) => feed(key, 61 + index));
   expect(feed("Enter", 70)).toBe("123456");
@@ -49,16 +51,19 @@ it("starts again at the character that came too late", () => {
 
 it("hears a scan anywhere on the page, but not in a field, nor while it is off", () => {
   const onScan = vi.fn();
+
   function Screen({ isOn }: { isOn: boolean }) {
     useBarcodeScanner(onScan, isOn);
     return <input aria-label="note" />;
   }
+
   expect(lastScanLabel(scannerStore.getState().lastScanAt)).toBe("Aucun scan détecté");
   const { getByLabelText, rerender } = render(<Screen isOn />);
   const scan = (target: Element) =>
     scannedKeys("3017620422003")
       .map((event) => fireEvent(target, event))
       .at(-1);
+
   scan(getByLabelText("note"));
   expect(onScan).not.toHaveBeenCalled();
   // The Enter of a scan must not press the focused button.

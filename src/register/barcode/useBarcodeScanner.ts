@@ -15,6 +15,7 @@ export function useBarcodeScanner(onScan: (code: string) => void, enabled = true
   useEffect(() => {
     if (!enabled) return undefined;
     const detector = createBarcodeDetector();
+
     const listen = (event: KeyboardEvent) => {
       const { key, timeStamp, ctrlKey, altKey, metaKey, target } = event;
       const code = detector.feed({
@@ -25,12 +26,14 @@ export function useBarcodeScanner(onScan: (code: string) => void, enabled = true
         metaKey,
         isEditable: isEditableTarget(target) && !isForScans(target),
       });
+
       if (code === null) return;
       // The Enter that ends a scan would press whatever button has the focus.
       event.preventDefault();
       scannerStore.getState().recordScan();
       latest.current(code);
     };
+
     globalThis.addEventListener("keydown", listen);
     return () => globalThis.removeEventListener("keydown", listen);
   }, [enabled]);

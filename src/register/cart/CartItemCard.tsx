@@ -134,6 +134,7 @@ function CartThumbnail({
 }: Pick<CartItemCardProps, "image" | "fallbackInitial"> & { Mark: LucideIcon | null }) {
   const [failed, setFailed] = useState<string | null>(null);
   const sign = Mark ? <Mark size={18} /> : fallbackInitial;
+
   return (
     <span
       aria-hidden

@@ -94,6 +94,7 @@ export function CartPanel({
   const quickActions = useMemo(() => {
     // An order under edit keeps its customer, group and note: what is changed of them here would be lost.
     const chooseCustomer = isEditingOrder ? undefined : () => open("customer");
+
     return (
       <CartQuickActions
         onDiscount={() => open("discount")}
@@ -119,6 +120,7 @@ export function CartPanel({
   const due = formatMoney(amounts.restToPay, { compact: true });
 
   const { setCustomer, setCreditNote, setDiscount, setLineDiscount, setKitchenNote } = CartStore.getState();
+
   return (
     <>
       <CartPanelShell

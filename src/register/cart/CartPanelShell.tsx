@@ -38,7 +38,10 @@ export interface CartPanelShellProps {
 /** Made once: every tap on a product draws this frame again. */
 const CART_ICON = <ShoppingCart aria-hidden size={20} className="shrink-0 text-muted" />;
 
-/** Five tiles beside each other leave little room for their words. A style that counts them by itself (`:has`) would slow every tap. */
+/**
+ * Five tiles beside each other leave little room for their words. A style that counts them by itself (`:has`) would
+ * slow every tap.
+ */
 export const FIVE_TILES = "gap-0.5 *:px-0 *:text-[0.6875rem] *:tracking-tight";
 
 /** The frame of the cart column. It knows no cart: each screen fills its slots. */
@@ -95,7 +98,8 @@ export function CartPanelShell(props: CartPanelShellProps) {
               className={hasPay ? "tall:bottom-20 sideways-free:hidden" : undefined}
             />
           )}
-          {/* A customer who wants to pay does not wait for the cashier to scroll. A keyboard leaves too little height for it. */}
+          {/* A customer who wants to pay does not wait for the cashier to scroll. A keyboard leaves too little height
+              for it. */}
           <PayBlock
             {...props}
             className={cn(
@@ -127,6 +131,7 @@ function CheckoutBlock(props: CartPanelShellProps) {
     totalValue,
     secondaryAction,
   } = props;
+
   return (
     <div className="shrink-0 border-t border-border">
       {quickActions && (
@@ -176,6 +181,7 @@ function PayBlock({
 }: CartPanelShellProps & { className?: string }) {
   const hasPay = payLabel && onPay;
   if (!hasPay && !footerHint) return null;
+
   return (
     <div className={cn("flex shrink-0 flex-col gap-2 bg-surface px-3 pt-2 pb-3", className)}>
       {hasPay && (

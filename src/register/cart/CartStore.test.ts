@@ -124,10 +124,12 @@ describe("changing lines", () => {
 
   it("keeps courses between 1 and 9 and drops them with a hold; quantity 0 removes", () => {
     cart().addItem(cafe);
+
     const course = (value: number) => {
       cart().setItemCourse("cafe", value);
       return cart().items[0]?.courseNumber;
     };
+
     expect([course(0), course(10), course(9)]).toEqual([null, null, 9]);
     cart().setItemHold("cafe", true);
     expect(cart().items[0]).toMatchObject({ isHeld: true, courseNumber: null });
@@ -220,6 +222,7 @@ describe("a restart", () => {
     const draft = localStorage.getItem("caisse_cart_draft");
     const taken = (newValue: string | null) =>
       globalThis.dispatchEvent(new StorageEvent("storage", { key: "caisse_cart_taken", newValue }));
+
     taken("another cart");
     expect(names()).toEqual(["1 Café"]);
     taken(draft);

@@ -108,8 +108,8 @@ const isCheaperThanSent = (
 ): boolean => optionsPrice(selectedOptions) < (editedOrder?.sentOptionsPrice?.[originOf(cartId)] ?? 0);
 
 /**
- * What the kitchen has is taken off, made cheaper or put on hold by who may cancel it. The server refuses the rest, after
- * everything was keyed in. `quantity` is how many of the line stay as they were sent.
+ * What the kitchen has is taken off, made cheaper or put on hold by who may cancel it. The server refuses the rest,
+ * after everything was keyed in. `quantity` is how many of the line stay as they were sent.
  */
 function mayTakeOff(cart: CartState, cartId: string, quantity: number): boolean {
   const sent = cart.editedOrder?.inKitchen?.[originOf(cartId)] ?? 0;
@@ -118,6 +118,7 @@ function mayTakeOff(cart: CartState, cartId: string, quantity: number): boolean 
       (line) => line.cartId !== cartId && originOf(line.cartId) === originOf(cartId) && !isCheaperThanSent(cart, line),
     )
     .reduce((sum, line) => sum + line.quantity, 0);
+
   if (quantity + parts >= sent || getPermissions().can("void_item")) return true;
   toast(tr("La cuisine a déjà cet article : il faut le droit d’annuler un article envoyé."), "error");
   return false;
@@ -153,18 +154,22 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
     set({ ...changes, id: items.length > 0 ? id || uuid() : "" });
     saveCartDraft(get());
   };
+
   const changeAndShow = (changes: Partial<CartState>) => {
     change(changes);
     pushCartToDisplay();
   };
+
   /** Only the changed line gets a new record, so that only its row is drawn again. */
   const mapLine = (cartId: string, update: (line: CartLine) => CartLine) =>
     get().items.map((line) => (line.cartId === cartId ? update(line) : line));
+
   const mapPrices = (update: (line: CartLine) => CartLine) => {
     const { items } = get();
     const priced = items.map(update);
     if (priced.some((line, index) => line !== items[index])) changeAndShow({ items: priced });
   };
+
   const append = (line: CartLine) => changeAndShow({ items: [...get().items, line] });
 
   return {
@@ -174,10 +179,12 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
     addItem: (item) => {
       const { items } = get();
       const known = items.find((line) => isMergeableLine(line, item));
+
       if (known) {
         changeAndShow({ items: mapLine(known.cartId, (line) => ({ ...line, quantity: line.quantity + 1 })) });
         return;
       }
+
       const { menuItemId, name, price, image = null, selectedOptions, addedBy } = item;
       append({
         cartId: uniqueCartId(cartKey(menuItemId, selectedOptions), items),
@@ -260,14 +267,17 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
       const { items } = get();
       const line = items.find((candidate) => candidate.cartId === cartId);
       if (!line) return;
+
       const discounted = (part: CartLine): CartLine => {
         const { lineDiscount: _discount, ...plain } = part;
         return discount ? { ...plain, lineDiscount: granted(discount) } : plain;
       };
+
       if (!quantity || quantity >= line.quantity) {
         changeAndShow({ items: mapLine(cartId, discounted) });
         return;
       }
+
       const part = discounted({ ...line, quantity, cartId: uniqueCartId(`${cartId}-part`, items) });
       changeAndShow({
         items: items.flatMap((other) =>
@@ -308,6 +318,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
 
     removeSold: (sold) => {
       const left = withoutSold(get(), sold, EMPTY_CART);
+
       if (left === EMPTY_CART) get().clear();
       else {
         changeAndShow(left);

@@ -2,7 +2,10 @@ import { ArrowDown } from "lucide-react";
 import { tr } from "@/i18n";
 import { cn } from "@/ui/kit";
 
-/** Floats over the cart while its total is out of sight. What lies under it fades away: half a button there would be pressed by mistake. */
+/**
+ * Floats over the cart while its total is out of sight. What lies under it fades away: half a button there would be
+ * pressed by mistake.
+ */
 export function JumpToTotalButton({ onClick, className }: { onClick: () => void; className?: string | undefined }) {
   return (
     // In the scrolling column itself, so that a finger that begins here still scrolls it.

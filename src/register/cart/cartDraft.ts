@@ -28,7 +28,10 @@ export interface EditedOrder {
 /** The part of the cart that survives a restart. */
 export interface CartDraft {
   items: CartLine[];
-  /** Names this customer's cart wherever it goes: over a reload, into another window, set aside. Empty while it has no lines. */
+  /**
+   * Names this customer's cart wherever it goes: over a reload, into another window, set aside. Empty while it has no
+   * lines.
+   */
   id: string;
   kitchenNote: string;
   discount: OrderDiscount | null;
@@ -138,20 +141,24 @@ globalThis.addEventListener?.("storage", ({ key, newValue }) => {
 /** The draft on the device may be the cart of another window, which hears that it is here now. */
 function takeDeviceDraft(): string | null {
   const text = storage.get(DRAFT_KEY);
+
   if (text !== null && windowRole === "till") {
     storage.set(TAKEN_KEY, text);
     storage.remove(TAKEN_KEY);
   }
+
   return text;
 }
 
 export function loadCartDraft(): CartDraft {
   let draft: Record<string, unknown> = {};
+
   try {
     draft = asRecord(JSON.parse(windowStorage.take(DRAFT_KEY) ?? takeDeviceDraft() ?? "{}"));
   } catch (error) {
     console.error("[CartStore] Unreadable draft", error);
   }
+
   const items = parseItems(draft.items ?? storage.getJson(ITEMS_KEY));
   latest = {
     items,
@@ -215,6 +222,7 @@ export function saveCartDraft(cart: CartDraft): void {
     storage.set(DRAFT_KEY, `{"items":${lines},${storedJson(order).slice(1)}`),
     storage.set(ITEMS_KEY, lines),
   ];
+
   if (saved.includes(false)) console.error("[CartStore] The cart could not be saved on this device");
 }
 

@@ -42,6 +42,7 @@ function signIn(id: string, role: "ADMIN" | "CASHIER") {
       "",
     );
 }
+
 beforeEach(() => {
   signIn("claire", "ADMIN");
   businessStore.setState({ features: { ...features, tables: true, loyalty: true } });
@@ -76,6 +77,7 @@ async function openPanel() {
   // The restaurant has groups: their button tells that they have arrived.
   await screen.findByTitle(/^Groupe client/);
 }
+
 const sell = (menuItemId: string, price: number) => act(() => cart().addItem({ menuItemId, name: menuItemId, price }));
 const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>("button", { name });
 const press = (name: string | RegExp) => userEvent.click(button(name));
@@ -107,6 +109,7 @@ it("adds a free item, up to the price that an item may have", async () => {
   act(() => void window.dispatchEvent(new Event(FREE_ITEM_EVENT)));
   const add = button("Ajouter au panier");
   await userEvent.type(screen.getByLabelText("Nom de l'article"), " Bougie ");
+
   for (const [price, isValid] of [
     ["0", false],
     ["9999,01", false],
@@ -117,6 +120,7 @@ it("adds a free item, up to the price that an item may have", async () => {
     await userEvent.type(screen.getByLabelText("Prix TTC"), price);
     expect([price, add.disabled]).toEqual([price, !isValid]);
   }
+
   await userEvent.click(add);
   expect(cart().items).toMatchObject([{ name: "Bougie", price: 2.5 }]);
   expect(screen.queryByRole("dialog")).toBeNull();
@@ -164,6 +168,7 @@ it("lets a discount be taken off by whoever may give none any more", async () =>
     authStore.setState((state) => ({ user: state.user && { ...state.user, role: "CASHIER" } }));
     salesRulesStore.setState({ rules: { ...SALES_RULES_DEFAULTS, discountRoles: "OWNER" } });
   });
+
   for (const title of ["Remise sur cet article", "Remise"]) {
     await userEvent.click(screen.getByTitle(title));
     // The dialog stands there before what is in it has been fetched, and is another one then.
@@ -172,6 +177,7 @@ it("lets a discount be taken off by whoever may give none any more", async () =>
     await userEvent.click(takeOff);
     await waitFor(() => expect(screen.queryByTitle(title)).toBeNull());
   }
+
   expect(cartTotals()).toMatchObject({ total: 10 });
 });
 

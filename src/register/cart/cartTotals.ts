@@ -28,6 +28,7 @@ export function totalsOf(cart: CartState): OrderTotals {
     timeZone,
     Math.floor(now.getTime() / MINUTE_MS),
   ];
+
   if (!cached || inputs.some((input, index) => input !== cached?.inputs[index])) {
     cached = {
       inputs,
@@ -37,5 +38,6 @@ export function totalsOf(cart: CartState): OrderTotals {
       ),
     };
   }
+
   return cached.totals;
 }

@@ -15,7 +15,10 @@ export function hasGroupConflict(
   return cart.customerGroup !== null && !cart.customerGroup.stackable && hasOtherDiscount;
 }
 
-/** Why the cart cannot be paid as it stands; nothing when it can. The customer may have come with the payment dialog, after the discount. */
+/**
+ * Why the cart cannot be paid as it stands; nothing when it can. The customer may have come with the payment dialog,
+ * after the discount.
+ */
 export const groupConflictText = (cart: CartState): string | undefined =>
   hasGroupConflict(cart)
     ? `${tr("La remise")} ${cart.customerGroup?.name} ${tr("ne se cumule pas : retirez la remise manuelle ou la fidelite pour encaisser.")}`

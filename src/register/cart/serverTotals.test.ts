@@ -48,6 +48,7 @@ function fillMenu() {
   const records = kinds(backEnd.context.store);
   const category = (id: string, parentId: string | null = null) =>
     records.categories.put(RESTAURANT, categoryRecord(id, { parentId }));
+
   category("plats");
   category("boissons");
   category("sodas", "boissons");
@@ -86,6 +87,7 @@ function fillMenu() {
       order: 0,
       createdAt,
     });
+
   options("sauces", "MULTIPLE", 1, [item("mayo", 0.5, { isDefault: true }), item("aioli", 0.8), item("truffe", 2.35)]);
   options("suppléments", "QUANTITY", 2, [item("cheddar", 1.1), item("bacon", 1.95)]);
   options("ingrédients", "INGREDIENT", 0, [
@@ -96,6 +98,7 @@ function fillMenu() {
 
   const product = (id: string, categoryId: string, price: number, more: Partial<ProductRecord> = {}) =>
     records.products.put(RESTAURANT, productRecord(id, price, { categoryId, ...more }));
+
   product("burger", "plats", 12.9, {
     takeawayPrice: 11.45,
     tieredPricing: [
@@ -133,6 +136,7 @@ function fillMenu() {
     productIds: [],
     ...more,
   });
+
   set("midi", {
     kind: "FIXED_PRICE",
     price: 13.5,
@@ -225,6 +229,7 @@ afterAll(() => backEnd.dispose());
 
 function currentRequest() {
   const { items, loyalty, tip, customerGroup } = cart();
+
   return buildOrderInput({
     items,
     restaurantId: RESTAURANT,
@@ -255,6 +260,7 @@ function compose(product: Product, picks: Iterator<number>): { options: Selected
         if (!linked || !hasOptionGroups(linked)) return Array.from({ length: times }, () => plain);
         const inner = compose(linked, picks);
         const price = round2(item.price + inner.options.reduce((sum, option) => sum + Math.max(0, option.price), 0));
+
         return times > 0
           ? [
               {
@@ -266,10 +272,12 @@ function compose(product: Product, picks: Iterator<number>): { options: Selected
             ]
           : [];
       });
+
       return [optionGroup.id, optionGroup.type === "SINGLE" ? chosen.slice(0, 1) : chosen];
     }),
   );
   const priced = priceOptionSelections(product.optionGroups, selection);
+
   return {
     options: product.optionGroups.flatMap((optionGroup) =>
       withRemovedOptions(optionGroup, priced[optionGroup.id] ?? []),

@@ -6,6 +6,7 @@ export const originOf = (cartId: string): string => cartId.replace(/(?:-part(?:#
 
 function unsoldLines(items: readonly CartLine[], sold: readonly CartLine[]): CartLine[] {
   const soldUnits = new Map(sold.map((line) => [line.cartId, line.quantity]));
+
   return items.flatMap((line) => {
     const id = soldUnits.has(line.cartId) ? line.cartId : originOf(line.cartId);
     const units = soldUnits.get(id) ?? 0;
@@ -64,5 +65,6 @@ export function withoutSold(cart: CartState, sold: CartState, empty: Readonly<Ca
   const hasDraft = (Object.keys(left) as Array<keyof CartState>).some(
     (field) => field !== "items" && left[field] !== empty[field],
   );
+
   return left.items.length > 0 || hasDraft ? left : empty;
 }

@@ -13,16 +13,19 @@ export function useClearCart(): { clearCart: () => void; dialog: ReactElement } 
   const { confirm, dialog } = useConfirm();
   const clearCart = useCallback(async () => {
     const { editingOrder, exitEditMode } = editingOrderStore.getState();
+
     if (editingOrder) {
       const message = tr("Le panier sera vidé et la commande restera comme elle était.");
       const isSure = await confirm(tr("Abandonner la modification ?"), message, "warning", { confirm: tr("Vider") });
       // Another order may have taken its place while the question stood.
       if (!isSure || editingOrderStore.getState().editingOrder !== editingOrder) return;
     }
+
     deliveryDraftStore.getState().reset();
     CartStore.getState().clear();
     // A sale that was rung up before the order was opened comes back.
     if (editingOrder) exitEditMode();
   }, [confirm]);
+
   return { clearCart: useCallback(() => void clearCart(), [clearCart]), dialog };
 }

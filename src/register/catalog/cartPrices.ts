@@ -22,6 +22,7 @@ export function sellableProduct(product: Product, mode: ServiceMode = serviceMod
 export function withTiersInPrice(lines: readonly CartLine[]): CartLine[] {
   const { menuItemById, menuPrices } = catalogStore.getState();
   const { mode } = serviceModeStore.getState();
+
   return lines.map((line) => {
     const product = isComboLine(line) ? undefined : menuItemById.get(line.menuItemId);
     const tierDelta = product ? tierPriceDelta(product, mode, menuPrices.get(line.menuItemId), line.quantity) : 0;
@@ -30,8 +31,8 @@ export function withTiersInPrice(lines: readonly CartLine[]): CartLine[] {
 }
 
 /**
- * Whether the product still costs what it did when the line was rung up. Otherwise, with a menu that began or ended since,
- * the line keeps the price that the customer was told: the tiers of one price do not go with another.
+ * Whether the product still costs what it did when the line was rung up. Otherwise, with a menu that began or ended
+ * since, the line keeps the price that the customer was told: the tiers of one price do not go with another.
  */
 const isAtPriceOfNow = (line: CartLine, price: number | null): boolean =>
   price !== null &&
@@ -51,9 +52,11 @@ function alignCartPrices(): void {
   // Without a menu nothing is known of prices: the change of mode is made up for when it arrives.
   if (items.length === 0 || menuItemById.size === 0) return;
   isAligning = true;
+
   try {
     const previous = pricedMode;
     pricedMode = mode;
+
     if (mode !== previous) {
       repriceItems(({ menuItemId }) => {
         const product = menuItemById.get(menuItemId);
@@ -63,9 +66,11 @@ function alignCartPrices(): void {
         return typeof before === "number" && typeof after === "number" ? round2(after - before) : null;
       });
     }
+
     applyTierDeltas((line) => {
       const product = menuItemById.get(line.menuItemId);
       const override = menuPrices.get(line.menuItemId);
+
       return product && isAtPriceOfNow(line, priceForServiceMode(product, mode, override))
         ? tierPriceDelta(product, mode, override, line.quantity)
         : null;

@@ -32,6 +32,7 @@ export const findCatalogProduct = (categories: readonly MenuCategory[], id: stri
     const found = category.items.find((item) => item.id === id) ?? findCatalogProduct(category.children ?? [], id);
     if (found) return found;
   }
+
   return undefined;
 };
 

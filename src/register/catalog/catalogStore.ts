@@ -77,6 +77,7 @@ export const catalogStore = createStore<CatalogState>()((set, get) => {
       indexMenu(categories);
       set({ categories, menuItemById: new Map(flattenCatalogItems(categories).map((item) => [item.id, item])) });
     }
+
     set({ combos, offers, menus, ...inForce(menus) });
   };
 
@@ -95,14 +96,17 @@ export const catalogStore = createStore<CatalogState>()((set, get) => {
 
     loadMenu: async ({ silent = false } = {}) => {
       const restaurantId = signedInRestaurant();
+
       if (!restaurantId) {
         set({ ...EMPTY, isLoading: false, loadError: true });
         return;
       }
+
       const load = ++lastStarted;
       const isOutdated = () => load < lastApplied || restaurantId !== signedInRestaurant();
       set(silent ? { loadError: false } : { isLoading: true, loadError: false });
       if (get().categories.length === 0) showLastKnown(restaurantId);
+
       try {
         const answers = await Promise.all([
           fetchMenu(restaurantId),
@@ -110,6 +114,7 @@ export const catalogStore = createStore<CatalogState>()((set, get) => {
           fetchActiveOffers(),
           fetchMenus(),
         ]);
+
         // A slow answer must neither undo a newer one nor put another restaurant's products on sale.
         if (isOutdated()) return;
         lastApplied = load;
@@ -130,6 +135,7 @@ export const catalogStore = createStore<CatalogState>()((set, get) => {
       const isSame =
         next.activeMenus.length === activeMenus.length &&
         next.activeMenus.every((menu, index) => menu === activeMenus[index]);
+
       if (!isSame) set(next);
     },
   };

@@ -27,16 +27,19 @@ export function getDisplayedItems({
   const category = activeSubCatId
     ? activeCategory?.children?.find((child) => child.id === activeSubCatId)
     : activeCategory;
+
   return uniqueById((category?.items ?? []).filter((item) => item.active));
 }
 
 /** A combo is shown in the category of the products of its first step. */
 function homeCategories(combo: Combo): string[] {
   const steps = [...combo.steps].sort((a, b) => a.order - b.order);
+
   for (const step of steps) {
     const ids = step.products.map(({ product }) => product.categoryId).filter(Boolean);
     if (ids.length > 0) return ids;
   }
+
   return [];
 }
 
@@ -57,6 +60,7 @@ export function getDisplayedCombos({
         ),
     );
   }
+
   if (!activeCategory) return [];
   const wanted = activeSubCatId ? new Set([activeSubCatId]) : categorySubtreeIds(activeCategory);
   return combos.filter((combo) => homeCategories(combo).some((id) => wanted.has(id)));

@@ -29,14 +29,17 @@ export const readMenusCache = <T extends Menu = Menu>(): T[] => readMenus<T>(sto
 /** Every menu with its entries. Never fails: without the server, the last list received holds. */
 export async function fetchMenus<T extends Menu = Menu>(client: MenusClient = getClient()): Promise<T[]> {
   let listed: T[];
+
   try {
     listed = readMenus<T>(asRecord((await client.get("/api/admin/menus")).data).menus);
   } catch {
     return readMenusCache<T>();
   }
+
   const menus = await Promise.all(
     listed.map(async (menu) => {
       if (menu.productOverrides.length > 0 || menu.id.startsWith(TEMPORARY_ID)) return menu;
+
       try {
         const { data } = await client.get(`/api/admin/menus/${menu.id}/overrides`);
         return { ...menu, productOverrides: asList(asRecord(data).overrides) as MenuProductOverride[] };
@@ -49,6 +52,7 @@ export async function fetchMenus<T extends Menu = Menu>(client: MenusClient = ge
       }
     }),
   );
+
   storage.setJson(CACHE_KEY, menus);
   return menus;
 }

@@ -27,6 +27,7 @@ export async function fetchActiveOffers(): Promise<ActiveOffer[]> {
     const list = [offers, data].find(Array.isArray) ?? [];
     const { timeZone } = businessStore.getState();
     const today = wallClockOf(currentTime(), timeZone).date;
+
     return list.filter(
       (offer): offer is ActiveOffer => isRecord(offer) && offer.active === true && isOnToday(offer, today, timeZone),
     );

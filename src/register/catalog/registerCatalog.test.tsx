@@ -53,9 +53,11 @@ beforeAll(async () => {
     },
   });
   backEnd.addMember(RESTAURANT, "ana@example.com");
+
   for (const id of ["plats", "boissons"]) {
     records().categories.put(RESTAURANT, categoryRecord(id, { order: id === "plats" ? 0 : 1 }));
   }
+
   addProduct("burger", 12, { takeawayPrice: 10 });
   addProduct("cola", 3, {
     categoryId: "boissons",
@@ -77,6 +79,7 @@ beforeEach(async () => {
 });
 
 const product = (id: string) => catalogStore.getState().menuItemById.get(id) as Product;
+
 const add = (id: string) => {
   const { name, price, effectivePrice } = sellableProduct(product(id));
   CartStore.getState().addItem({ menuItemId: id, name, price: effectivePrice ?? price });

@@ -16,18 +16,22 @@ export function useCatalogRefresh(): void {
     tick();
     void loadMenu({ silent: categories.length > 0 });
     const reload = () => void loadMenu({ silent: true });
+
     const reloadWhenVisible = () => {
       if (document.visibilityState === "visible") reload();
     };
+
     const minute = setInterval(() => {
       tick();
       reload();
     }, REFRESH_MS);
+
     globalThis.addEventListener("focus", reload);
     document.addEventListener("visibilitychange", reloadWhenVisible);
     const stopListening = ConnectionStore.subscribe((state, previous) => {
       if (state.menuRefreshTick !== previous.menuRefreshTick) reload();
     });
+
     return () => {
       stopListening();
       clearInterval(minute);

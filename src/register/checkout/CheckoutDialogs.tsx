@@ -54,6 +54,7 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
     integratedCardReady: isIntegratedCardReady(status),
     integratedCardLabel: integratedCardStatusLabel(status),
   };
+
   switch (dialog) {
     case "payment":
       return (
@@ -124,6 +125,7 @@ function PaymentUnderWay() {
 function PayLaterDialogs() {
   const hasCustomer = useStore(CartStore, (state) => state.customer !== null);
   const close = () => checkoutStore.setState({ isPayLaterOpen: false });
+
   if (!hasCustomer) {
     return (
       <CustomerModal
@@ -134,6 +136,7 @@ function PayLaterDialogs() {
       />
     );
   }
+
   return (
     <PromptDialog
       isOpen

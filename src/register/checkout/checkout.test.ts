@@ -152,6 +152,7 @@ describe("an order request", () => {
       serviceMode: "DELIVERY",
       delivery: { zoneId: "z", address: " 1 rue A ", city: " " },
     });
+
     expect(request).toEqual({
       applyFormulas: true,
       items: [

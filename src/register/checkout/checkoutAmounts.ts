@@ -32,6 +32,7 @@ export function checkoutAmounts(
   const due = round2(grandTotal - deposit);
   const open = Math.max(0, due);
   const creditNoteApplied = creditNote ? creditNoteAppliedAmount(creditNote.available, open) : 0;
+
   return {
     grandTotal,
     deposit,

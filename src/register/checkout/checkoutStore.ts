@@ -33,8 +33,9 @@ export const checkoutStore = createStore<CheckoutState>()(() => ({
 export const closeCheckoutDialogs = (): void => checkoutStore.setState(CLOSED);
 
 /**
- * A dialog closes a moment before the next one opens or the payment begins. Only when nothing has followed by then has the
- * cashier given up; but with a part of the guests paid, they only look at another page, and the others pay what they were told.
+ * A dialog closes a moment before the next one opens or the payment begins. Only when nothing has followed by then has
+ * the cashier given up; but with a part of the guests paid, they only look at another page, and the others pay what
+ * they were told.
  */
 const releaseWhenIdle = () => {
   const { dialog, isPayLaterOpen, isProcessing } = checkoutStore.getState();
@@ -47,6 +48,7 @@ const releaseWhenIdle = () => {
   )
     endPromisedPrices();
 };
+
 checkoutStore.subscribe(() => queueMicrotask(releaseWhenIdle));
 CartStore.subscribe(({ split }, previous) => {
   if (previous.split && !split) queueMicrotask(releaseWhenIdle);

@@ -21,6 +21,7 @@ function endEarlierSale({ work: sale, isPaidAgain, isDoubted }: Collection<Sale>
   const about = { about: paid.id, link: "/history" };
   const p0 = getDisplayOrderNumber(paid);
   const p1 = formatMoney(paid.totalAmount + (paid.tip ?? 0));
+
   if (isPaidAgain) {
     return toast(
       tr(
@@ -31,11 +32,13 @@ function endEarlierSale({ work: sale, isPaidAgain, isDoubted }: Collection<Sale>
       about,
     );
   }
+
   // Paid at another till since, or ended before the device lost its notes: its tickets may be out.
   if (isDoubted || isReloaded) {
     clearSoldCart(sale);
     return tellTicketsToCheck(paid);
   }
+
   const isCustomerHere = isCartHere(sale);
   finishPaidSale(sale, booking, isCustomerHere);
   clearSoldCart(sale);
@@ -44,16 +47,20 @@ function endEarlierSale({ work: sale, isPaidAgain, isDoubted }: Collection<Sale>
   // The drawer opens only now: nobody has had their change yet.
   const change =
     isCustomerHere && paid.cashChange ? ` · ${tr("à rendre : {{p0}}", { p0: formatMoney(paid.cashChange) })}` : "";
+
   toast(withKitchenWord(message + change), "success", about);
 }
 
 function endSale(collection: Collection<Sale>, outcome: Outcome): void {
   const { work: sale, isSetAside = false, isResumed = false } = collection;
+
   const clearCart = () => {
     // The cart was emptied when this sale was set aside: what it holds now is another sale.
     if (!isSetAside || sale.cart.id) clearSoldCart(sale);
   };
+
   tellTrouble(collection, outcome);
+
   if (outcome.state === "refused") {
     const order = collection.payments[0]?.order;
     const p1 = order ? getDisplayOrderNumber(order) : "";
@@ -68,6 +75,7 @@ function endSale(collection: Collection<Sale>, outcome: Outcome): void {
       order ? { about: order.id, link: "/history" } : undefined,
     );
   }
+
   if (outcome.state !== "booked") return clearCart();
   const [booking] = outcome.bookings;
   // Cash that the server did not book may still become an offline sale: `processOrder` sees to it.
@@ -84,7 +92,10 @@ function endSale(collection: Collection<Sale>, outcome: Outcome): void {
 
 defineCollector<Sale>(SALE_COLLECTOR, { end: endSale, isWaitedFor: true });
 
-/** Takes the money of a sale. Gives back the error when the server did not book it: the order then awaits its payment, and the caller says so. */
+/**
+ * Takes the money of a sale. Gives back the error when the server did not book it: the order then awaits its payment,
+ * and the caller says so.
+ */
 export async function collectSale(
   sale: Sale,
   order: Order,

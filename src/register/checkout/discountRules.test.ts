@@ -40,6 +40,7 @@ it("lets a cashier collect what the owner discounted, and grant nothing themselv
   backEnd.knowAdditions();
   const rules = (discountRoles: string) =>
     backEnd.context.store.saveSetting(COMPTOIR.id, "sales-rules", { discountRoles });
+
   rules("OWNER");
   ring();
   CartStore.getState().setDiscount({ type: "percent", value: 10 });
@@ -89,6 +90,7 @@ it("adds no discount to a group that does not add up, whenever its customer was 
     customerGroupId: "equipe",
     discount: { type: "amount", value: 2 },
   };
+
   expect((await demoClient(backEnd, "claire")("POST", "/api/orders", both)).body.code).toBe("GROUP_NOT_STACKABLE");
   CartStore.getState().setDiscount(null);
   await processOrder("CASH");

@@ -46,10 +46,13 @@ const ask = (amount: number): Promise<EarlierAnswer> =>
       earlierPaymentStore.setState({ question: null });
       resolve(given);
     };
+
     earlierPaymentStore.setState({ question: { amount, answer } });
   });
 
-/** The customer has paid: the sale is made like one without the server, which counts it once whatever it knows of it. */
+/**
+ * The customer has paid: the sale is made like one without the server, which counts it once whatever it knows of it.
+ */
 function endWithoutServer(sale: Sale): void {
   const built = buildRegisterOrderPayload(sale);
   if ("error" in built) return toast(built.error, "error");

@@ -14,11 +14,12 @@ const isEndedSale = (value: unknown): value is EndedSale =>
 const ended = storedRecords("caisse_ended_sales", isEndedSale, ({ cart }) => cart.id, { most: MAX_KEPT });
 
 /**
- * The sale as the cart holds it: after a reload the cart has copies of its lines, and what is the same must count as the
- * same.
+ * The sale as the cart holds it: after a reload the cart has copies of its lines, and what is the same must count as
+ * the same.
  */
 export function asInCart<T extends EndedSale>(sale: T): T {
   const { discount } = CartStore.getState();
+
   return JSON.stringify(discount) === JSON.stringify(sale.cart.discount)
     ? { ...sale, cart: { ...sale.cart, discount } }
     : sale;

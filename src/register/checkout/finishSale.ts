@@ -59,7 +59,8 @@ export function printInBackground(
   failureText = paidButNotPrinted,
 ): void {
   const ready = loadedPrintRun();
-  // At once where possible: the kitchen's ticket is then written down before the sale leaves the cart, and outlives a reload.
+  // At once where possible: the kitchen's ticket is then written down before the sale leaves the cart, and outlives a
+  // reload.
   void (ready ? print(ready) : retryPrint(loadPrintRun).then(print)).catch((error: unknown) => {
     reportError("ManualOrderPage:printSetup", error);
     toast(failureText(`#${orderNumberText(order)} : ${printerErrorMessage(error)}`), "error");

@@ -70,6 +70,7 @@ describe.each([
       .list(COMPTOIR.id)
       .filter(({ orderId }) => orderId === id);
   const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
+
   const tap = (menuItemId: string) => {
     const { name = "", price = 0 } = catalogStore.getState().menuItemById.get(menuItemId) ?? {};
     CartStore.getState().addItem({ menuItemId, name, price });
@@ -85,6 +86,7 @@ describe.each([
     asked.length = 0;
     return taken;
   }
+
   const frites = { menuItemId: "frites", quantity: 1 };
   const fondant = { menuItemId: "fondant", quantity: 1, isHeld: true, holdDelayMinutes: 10 };
 

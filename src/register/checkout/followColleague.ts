@@ -36,12 +36,14 @@ function withOwnEdits(now: CartLine, mine: CartLine | undefined, was: CartLine):
   const own = EDITS.filter(
     ([field]) => !isSameJson(mine[field], was[field]) && isSameJson(was[field], now[field]),
   ).flat();
+
   return own.reduce((line, field) => ({ ...line, [field]: mine[field] }), now);
 }
 
 /** What was keyed in since the last save, when that one is in the order although its answer was lost. */
 function addedSince(sent: readonly CartLine[], mine: readonly CartLine[]): CartLine[] {
   const had = new Map(sent.map(({ cartId, quantity }) => [cartId, quantity]));
+
   return mine
     .map((line) => ({ ...line, quantity: line.quantity - (had.get(line.cartId) ?? 0) }))
     .filter(({ quantity }) => quantity > 0);
@@ -66,6 +68,7 @@ function carryOn(base: Order, now: Order): void {
     const quantity = line.quantity + (own?.quantity ?? 0) - was.quantity;
     return quantity > 0 ? [{ ...withOwnEdits(line, own, was), quantity }] : [];
   });
+
   setItems([...kept, ...mine.filter(({ cartId }) => !before.has(cartId))]);
   if (base.discountValue === now.discountValue) restoreDiscount(discount);
   if (base.tip === now.tip) setTip(tip);
@@ -93,7 +96,10 @@ function leaveSettled(order: Order): boolean {
   return true;
 }
 
-/** A colleague changed the order under edit first: goes on from theirs, and says so. False when something else was refused. */
+/**
+ * A colleague changed the order under edit first: goes on from theirs, and says so. False when something else was
+ * refused.
+ */
 export function followColleague(error: unknown, sale: Pick<Sale, "details"> = {}): boolean {
   const now = changedOrder(error);
   const { editingOrder } = editingOrderStore.getState();
@@ -114,6 +120,7 @@ export function followColleague(error: unknown, sale: Pick<Sale, "details"> = {}
 export function onEditedOrderHeard(order: Order): void {
   const isOwnMoney =
     checkoutStore.getState().isProcessing || CartStore.getState().split !== null || hasEarlierPayment();
+
   if (editingOrderStore.getState().editingOrder?.id === order.id && !isOwnMoney && leaveSettled(order))
     closeCheckoutDialogs();
 }

@@ -58,6 +58,7 @@ export async function handlePaymentChoice(method: PaymentChoice): Promise<void> 
   if (creditNoteApplied > 0 && restToPay <= 0) return processOrder("COUNTER");
   // Paid in advance, in cash: what was too much goes back out of the drawer.
   if (deposit > 0 && restToPay <= 0) return processOrder("CASH");
+
   switch (paymentChoiceAction(method)) {
     case "open-meal-voucher":
       if (restToPay <= mealVoucherCap()) return processOrder("MEAL_VOUCHER", { voucherAmount: restToPay });
@@ -80,6 +81,7 @@ export function splitFromItem(cartId: string): Promise<void> {
 
 export function confirmMealVoucher(complementMethod: "CASH" | "CARD"): Promise<void> {
   closeCheckoutDialogs();
+
   return processOrder(
     "MEAL_VOUCHER",
     mealVoucherDetails(currentAmounts().restToPay, mealVoucherCap(), complementMethod),

@@ -7,7 +7,8 @@ import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/print
 
 /**
  * Who has read in full that the kitchen hears of nothing from this till. They are reminded by a word in the message of
- * each sale: a warning that comes every time is closed unread after an hour. Empty as soon as another screen has the orders.
+ * each sale: a warning that comes every time is closed unread after an hour. Empty as soon as another screen has the
+ * orders.
  */
 export const kitchenWordStore = createStore<{ readers: readonly string[] }>()(() => ({ readers: [] }));
 

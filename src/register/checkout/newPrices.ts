@@ -29,6 +29,7 @@ export class TotalChanged extends Error {
 /** What a refused sale costs now. Nothing when it was refused for another reason. */
 export function changedPrices(error: unknown): NewPrices | null {
   const { body } = failedAnswer(error);
+
   return body.code === "TOTAL_CHANGED"
     ? { total: toNumber(body.total), unitPrices: asList(body.unitPrices).map(toNumber) }
     : null;
@@ -58,5 +59,6 @@ export async function followNewPrices(
     deliveryDraft.zoneFee,
     null,
   );
+
   return checkServerTotal({ localTotal: grandTotal, serverTotal: total }).ok;
 }

@@ -28,6 +28,7 @@ const ring = (id: string) => {
   if (!product) throw new Error(`No product ${id}`);
   CartStore.getState().addItem({ menuItemId: id, name: product.name, price: product.effectivePrice ?? product.price });
 };
+
 const arrived = async () => {
   await backEnd.restart();
   ConnectionStore.getState().markServerReachable();
@@ -38,6 +39,7 @@ const arrived = async () => {
     ]),
   );
 };
+
 const legsOf = (id: string) =>
   records()
     .payments.list(COMPTOIR.id, { state: id })
@@ -167,6 +169,7 @@ it("puts what nobody may sell before the manager, and takes no sale for an offli
       offlineCreatedAt: new Date(Date.now() - 60_000).toISOString(),
       ...more,
     });
+
   expect((await sale({})).status).toBe(200);
   expect((await journal()).slice(0, 1)).toMatchObject([
     { reason: "Vente hors-ligne sans le droit", operator: expect.stringMatching(/^Hugo/) },
@@ -182,6 +185,7 @@ it("puts what nobody may sell before the manager, and takes no sale for an offli
     paymentMethod: "MIXED",
     paymentDetails: { payments: [{ method: "CASH", amount: 0.01 }] },
   };
+
   expect((await hugo("POST", "/api/payments/counter/confirm", confirm)).body.code).toBe("PAYMENT_MISMATCH");
 });
 
@@ -198,6 +202,7 @@ it.each([
       offlineCreatedAt,
     })
   ).body;
+
   expect(Date.now() - Date.parse(order.createdAt)).toBeLessThan(60_000);
   await hugo("POST", "/api/payments/counter", { orderId: order.id });
   expect(
@@ -228,6 +233,7 @@ it("records a cash movement for the member who made it", async () => {
   const movements = backEnd.context.store
     .kind<{ id: string; userId: string; amount: number }>("cash-movement")
     .list(COMPTOIR.id);
+
   expect(movements).toMatchObject([{ userId: "claire", amount: 20 }]);
   await expect(addCashMovement({ type: "OUT", amount: 5, reason: "Rien" })).rejects.toMatchObject({
     response: { status: 403 },

@@ -78,6 +78,7 @@ const discountOf = ({ discountAmount, discountPercent, discountGrantedBy }: Orde
 export function buildOrderInput(sale: OrderSnapshot): RegisterOrderInput {
   const { customer, delivery, serviceMode } = sale;
   const loyaltyRedeem = toLoyaltyRedeem(sale.loyalty);
+
   return {
     applyFormulas: true,
     items: sale.items.map(toRequestLine),

@@ -22,6 +22,7 @@ async function sendToKitchen(order: Order, { cart }: Sale): Promise<void> {
     ({ printDeferredOrder }) => printDeferredOrder({ order, cartLines: cart.items, kitchenNote: cart.kitchenNote }),
     (p0) => tr("Bon cuisine non imprime — {{p0}}", { p0 }),
   );
+
   try {
     await updateKdsStatus(order.id, "PREPARING", "PENDING");
   } catch (error) {
@@ -32,6 +33,7 @@ async function sendToKitchen(order: Order, { cart }: Sale): Promise<void> {
 
 async function defer(sale: Sale, request: RegisterOrderInput): Promise<void> {
   let order: Order;
+
   try {
     order = await createSaleOrder(request, sale.cart.id, { pricedAt: sale.pricedAt });
     // An earlier attempt, to pay it at once, got no answer, but made the order.
@@ -41,6 +43,7 @@ async function defer(sale: Sale, request: RegisterOrderInput): Promise<void> {
     reportError("ManualOrderPage:payLater", error);
     return toast(orderErrorMessage(error), "error");
   }
+
   resetAfterOrder(sale);
   closeCheckoutDialogs();
   await sendToKitchen(order, sale);
@@ -68,6 +71,7 @@ export async function payLater(reason?: string): Promise<void> {
   const built = buildRegisterOrderPayload(sale);
   if ("error" in built) return toast(built.error, "error");
   checkoutStore.setState({ isProcessing: true });
+
   try {
     await awaitPrintRun();
     await defer(sale, { ...built.orderPayload, paymentDeferred: true, ...(reason ? { deferReason: reason } : {}) });

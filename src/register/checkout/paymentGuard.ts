@@ -73,6 +73,7 @@ export function usePaysAtTable(): boolean {
 export function openPayment(): PaymentStep {
   const step = currentPaymentStep();
   const { editingOrder } = editingOrderStore.getState();
+
   if (step === "pay" && editingOrder && owedFor(editingOrder).payAt) {
     toast(
       tr("Cette commande est ouverte à une table : enregistrez-la sans encaisser, ses clients paient là-bas."),
@@ -80,15 +81,19 @@ export function openPayment(): PaymentStep {
     );
     return "none";
   }
+
   if (step === "pay") {
     const { split } = CartStore.getState();
     if (!split || !promisedPricesStore.getState().promised) promisePrices();
+
     // Some guests have paid already: a choice for the whole bill would take their money twice.
     if (split) {
       checkoutStore.setState({ dialog: "split-payment", isPayLaterOpen: false, splitFromId: null });
       return "none";
     }
+
     checkoutStore.setState({ dialog: "payment", isPayLaterOpen: false, splitFromId: null });
   }
+
   return step;
 }

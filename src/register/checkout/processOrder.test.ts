@@ -237,6 +237,7 @@ describe("before anything is charged", () => {
       itemIds: null,
       createdAt: new Date().toISOString(),
     };
+
     records().creditNotes.put(COMPTOIR.id, { ...note, amount: 10, remainingAmount: 0.5 });
     CartStore.getState().setCreditNote({ code: note.code, available: 1 });
     await processOrder("CARD");
@@ -364,6 +365,7 @@ it("hands an order over once, although the answer was lost and the reason or the
     backEnd.faults.dropAnswer = () => false;
     expect(CartStore.getState().items).toHaveLength(1);
   };
+
   await loseAnswer();
   await payLater();
   expect(allOrders()).toMatchObject([{ status: "PREPARING", paymentDeferred: true }]);

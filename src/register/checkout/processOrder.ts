@@ -61,6 +61,7 @@ async function cardBlocker({ cart, amounts }: Sale): Promise<string | undefined>
   // The rest would be on the card already when the server refused the credit note.
   if (check?.valid && check.creditNote && check.creditNote.remainingAmount + 0.005 >= amounts.creditNoteApplied)
     return undefined;
+
   return tr("Avoir {{p0}} plus disponible pour {{p1}} : retirez-le du panier avant d'encaisser.", {
     p0: creditNote.code,
     p1: formatMoney(amounts.creditNoteApplied),
@@ -70,13 +71,15 @@ async function cardBlocker({ cart, amounts }: Sale): Promise<string | undefined>
 async function placeOrder(sale: Sale, request: RegisterOrderInput): Promise<Order> {
   const { cart, editedOrder, pricedAt, amounts } = sale;
   if (editedOrder) return writeEdit(cart, editedOrder, request);
+
   try {
     return await createSaleOrder(request, cart.id, { pricedAt, shownTotal: amounts.grandTotal });
   } catch (error) {
     const newPrices = changedPrices(error);
     if (!newPrices) throw error;
     if (await followNewPrices(sale, newPrices)) throw new TotalChanged(newPrices.total);
-    // Cart and server do not agree on what it costs: the order is kept, and collected from the list at the server's price.
+    // Cart and server do not agree on what it costs: the order is kept, and collected from the list at the server's
+    // price.
     return createSaleOrder(request, cart.id, { pricedAt });
   }
 }
@@ -85,6 +88,7 @@ async function placeOrder(sale: Sale, request: RegisterOrderInput): Promise<Orde
 async function openPaymentOf(order: Order): Promise<Order | null> {
   try {
     const isWorthIt = (error: unknown) => mayHaveBeenDone(error) && !isOrderAlreadyConfirmed(error);
+
     return (
       await retry(() => startCounterPayment(order.id), {
         attempts: OPEN_ATTEMPTS,
@@ -110,6 +114,7 @@ async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{
     localTotal: round2(sale.amounts.grandTotal - sale.amounts.deposit),
     serverTotal: amountToPay(opened),
   });
+
   if (check.ok) return collectSale(sale, opened, cardAmount);
   toast(totalMismatchMessage(getDisplayOrderNumber(opened), check), "error", { about: order.id, link: "/history" });
   resetAfterOrder(sale);
@@ -119,7 +124,10 @@ async function payOrder(sale: Sale, order: Order, cardAmount: number): Promise<{
   return undefined;
 }
 
-/** The customer stands there with the money: a sale made under an expired session waits for the next one, like one without the server. */
+/**
+ * The customer stands there with the money: a sale made under an expired session waits for the next one, like one
+ * without the server.
+ */
 const isSessionOver = (error: unknown): boolean => readFailure(error).kind === "session";
 
 const isServerGone = async (error: unknown): Promise<boolean> =>
@@ -137,6 +145,7 @@ async function afterUnpaidOrder(
     recordOfflineSale(sale, request);
     return;
   }
+
   // The right was taken away while this member was at work: another card would not help.
   const { status } = readFailure(error);
   const isForbidden = status === 403;
@@ -171,16 +180,20 @@ function afterRefusedOrder(sale: Sale, request: RegisterOrderInput, error: unkno
 
 async function submit(sale: Sale): Promise<void> {
   const { method, details, amounts } = sale;
+
   if (trainingModeStore.getState().isTraining) {
     await wait(TRAINING_MS);
     resetAfterOrder(sale);
     toast(tr("[FORMATION] Commande simulee"), "info");
     return;
   }
+
   const legs = details?.payments ?? [];
+
   if (method === "MIXED" && Math.abs(legs.reduce((sum, leg) => sum + leg.amount, 0) - amounts.restToPay) > 0.01) {
     return fail(tr("Le total a changé pendant le paiement séparé : recommencez-le. Rien n'a été encaissé."));
   }
+
   const ruleError = mixedCardRuleError(method, details);
   if (ruleError) return fail(ruleError);
   const built = buildRegisterOrderPayload(sale);
@@ -192,6 +205,7 @@ async function submit(sale: Sale): Promise<void> {
   if (!ConnectionStore.getState().isServerReachable && !(await probeServerReachable()))
     return recordOfflineSale(sale, request);
   const cardAmount = cardAmountToCharge(method, details, amounts.restToPay);
+
   if (cardAmount > 0) {
     await resumeSetAside();
     const blocker = await cardBlocker(sale);
@@ -199,6 +213,7 @@ async function submit(sale: Sale): Promise<void> {
   }
 
   let order: Order | undefined;
+
   try {
     order = await placeOrder(sale, request);
     const failure = await payOrder(sale, order, cardAmount);
@@ -231,6 +246,7 @@ async function submit(sale: Sale): Promise<void> {
 export async function processOrder(method: CheckoutMethod, details?: PaymentDetails): Promise<void> {
   if (checkoutStore.getState().isProcessing || CartStore.getState().items.length === 0) return;
   checkoutStore.setState({ isProcessing: true });
+
   try {
     const sale = takeSale(method, details);
     await awaitPrintRun();

@@ -2,12 +2,16 @@ import { round2 } from "@/core/lib/money";
 import { formatMoney, tr } from "@/i18n";
 import type { Sale } from "./sale";
 
-/** Adds to the message of a card that was refused what other guests have paid of the same bill: the next payment asks for all of it. */
+/**
+ * Adds to the message of a card that was refused what other guests have paid of the same bill: the next payment asks
+ * for all of it.
+ */
 export function withReceivedParts(message: string, { details }: Pick<Sale, "details">): string {
   const received = (details?.payments ?? []).reduce(
     (sum, { method, amount }) => (method === "CARD" ? sum : round2(sum + amount)),
     0,
   );
+
   return received > 0
     ? `${message} ${tr("{{p0}} déjà reçus pour cette commande : comptez-les dans le nouveau paiement.", { p0: formatMoney(received) })}`
     : message;

@@ -69,6 +69,7 @@ async function openPage() {
       ticks.forEach(clearInterval);
     },
   };
+
   pages.push(page);
   return page;
 }
@@ -185,6 +186,7 @@ it.each(["a paid sale", "a sale without the server", "an order to be paid later"
     const { printer } = shell.shell;
     const sent = vi.fn(() => new Promise<never>(() => undefined));
     if (printer) shell.shell.printer = { ...printer, print: sent };
+
     try {
       const before = await openPage();
       await printForKitchenOnly();
@@ -193,6 +195,7 @@ it.each(["a paid sale", "a sale without the server", "an order to be paid later"
       const isSold = new Promise<void>((resolve) =>
         before.cart.subscribe(({ items }) => items.length === 0 && resolve()),
       );
+
       if (what === "a sale without the server") before.disconnect();
       if (what === "an order to be paid later") {
         before.cart.getState().setCustomer({ id: "camille-roux", name: "Camille Roux" });
@@ -245,6 +248,7 @@ describe("cash that the server booked while the page was loaded anew", () => {
     before.close();
     backEnd.faults.dropAnswer = () => false;
   }
+
   const expresso = { menuItemId: "expresso", name: "Expresso", price: 2.2 };
 
   beforeEach(() => {
@@ -298,6 +302,7 @@ describe("cash that the server booked while the page was loaded anew", () => {
       items: [{ menuItemId: "the", quantity: 1 }],
       serviceMode: "DINE_IN",
     });
+
     page.editing.getState().enterEditMode(order);
     page.loadOrderIntoCart(order);
     await page.resumeSales();
@@ -385,11 +390,13 @@ it("an order whose payment never reached the server stays in the cart, and is pa
   const count = orders().length;
   const before = await openPage();
   before.cart.getState().addItem({ menuItemId: "creme", name: "Café crème", price: 3.8 });
+
   // The page is closed with its request on the way.
   backEnd.faults.dropAnswer = ({ url }) => {
     if (url.endsWith("/payments/counter")) before.disconnect();
     return false;
   };
+
   void before.processOrder("CASH");
   await vi.waitFor(() => expect(localStorage.getItem("caisse_open_bookings")).not.toBeNull());
   before.close();

@@ -24,7 +24,9 @@ async function resumeAll(): Promise<void> {
       if (!collection.isSetAside) await setAsideLeft(collection);
       continue;
     }
+
     checkoutStore.setState({ isProcessing: true });
+
     try {
       await awaitPrintRun();
       await resumeWaiting(collection, isWaitedFor);
@@ -32,6 +34,7 @@ async function resumeAll(): Promise<void> {
       checkoutStore.setState({ isProcessing: false });
     }
   }
+
   await resumeSetAside();
   if (leftBookings().length > 0) await awaitPrintRun();
   await endEarlierPayment();
@@ -40,8 +43,9 @@ async function resumeAll(): Promise<void> {
 }
 
 /**
- * Finds out what became of the money that earlier pages of this device were taking, and ends those sales. One whose card
- * may have been charged, and whose cart is still in the register, keeps it from being paid again until that is known.
+ * Finds out what became of the money that earlier pages of this device were taking, and ends those sales. One whose
+ * card may have been charged, and whose cart is still in the register, keeps it from being paid again until that is
+ * known.
  */
 export async function resumeSales(): Promise<void> {
   // The sale under way in this window ends by itself.

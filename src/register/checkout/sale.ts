@@ -51,6 +51,7 @@ export function buildRegisterOrderPayload(
   const isDelivery = serviceMode === "DELIVERY";
   const error = (isDelivery ? deliveryDraftError(deliveryDraft) : null) ?? groupConflictText(cart);
   if (error) return { error };
+
   return {
     orderPayload: buildOrderInput({
       items: cart.items,

@@ -27,6 +27,7 @@ function readKept(): SaleKey | null {
   const value = storage.getJson(KEY);
   if (!isRecord(value) || typeof value.signature !== "string" || typeof value.key !== "string") return null;
   const { signature, key, cartId, orderId } = value;
+
   return {
     signature,
     key,
@@ -83,13 +84,16 @@ export async function createSaleOrder(request: RegisterOrderInput, cartId: strin
   const create = async () =>
     (await createOrder({ ...request, ...shown, idempotencyKey: idempotencyKeyFor(request, cartId) })).order;
   const order = await create();
+
   if (order.status !== "CANCELLED") {
     if (current) {
       current = { ...current, orderId: order.id };
       storage.setJson(KEY, current);
     }
+
     return order;
   }
+
   // An earlier attempt to sell this cart was cancelled meanwhile: its order cannot be paid any more.
   forgetSaleKey();
   return create();

@@ -19,18 +19,23 @@ export async function saveEditWithoutPayment(): Promise<boolean> {
   const { isSavingEdit, isProcessing } = checkoutStore.getState();
   if (!editingOrder || isSavingEdit || isProcessing) return false;
   const sale = takeSale("COUNTER");
+
   if (trainingModeStore.getState().isTraining) {
     resetAfterOrder(sale);
     toast(tr("[FORMATION] Commande simulee"), "info");
     return true;
   }
+
   const built = buildRegisterOrderPayload(sale);
+
   if ("error" in built) {
     toast(built.error, "error");
     return false;
   }
+
   // Neither payment nor a second order may start from these lines before the answer.
   checkoutStore.setState({ isSavingEdit: true, isProcessing: true });
+
   try {
     const order = await writeEdit(sale.cart, editingOrder, built.orderPayload);
     resetAfterOrder(sale);

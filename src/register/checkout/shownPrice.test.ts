@@ -72,11 +72,13 @@ const ring = () => {
   CartStore.getState().addItem({ menuItemId: "crepes", name: "Crêpes", price: 7.5 });
   CartStore.getState().addItem({ menuItemId: "expresso", name: "Expresso", price: 2.2 });
 };
+
 const changeDeal = async () => {
   const { createdAt: _at, id: _id, ...deal } = records().formulas.get(COMPTOIR.id, DEAL);
   expect((await owner()("PUT", `/api/admin/formulas/${DEAL}`, { ...deal, percent: 10 })).status).toBe(200);
   await formulasStore.getState().load();
 };
+
 const changePrice = async () => {
   expect((await owner()("PUT", "/api/admin/products/expresso", { price: 9 })).status).toBe(200);
   await catalogStore.getState().loadMenu({ silent: true });
@@ -176,6 +178,7 @@ it.each([
       price: own,
       effectivePrice,
     } = sellableProduct(menuItemById.get("huitres") ?? expect.fail());
+
     for (let count = 0; count < 6; count += 1)
       CartStore.getState().addItem({ menuItemId, name, price: effectivePrice ?? own });
     wait(9);

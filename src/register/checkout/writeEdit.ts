@@ -31,6 +31,7 @@ function textOf(line: CartLine | OrderItem): string {
   const isCustom = menuItemId.startsWith(CUSTOM_ITEM_PREFIX);
   const discountValue = lineDiscount?.type === "free" ? 0 : lineDiscount?.value;
   const discount = lineDiscount && !isCustom ? [lineDiscount.type, discountValue] : null;
+
   return JSON.stringify([
     isCustom ? name : menuItemId,
     quantity,
@@ -47,7 +48,10 @@ function textOf(line: CartLine | OrderItem): string {
 const sameLines = (some: ReadonlyArray<CartLine | OrderItem>, others: ReadonlyArray<CartLine | OrderItem>): boolean =>
   some.map(textOf).sort().join() === others.map(textOf).sort().join();
 
-/** Dishes that were called for since the register took the order up: written back as they were, they would be held again. */
+/**
+ * Dishes that were called for since the register took the order up: written back as they were, they would be held
+ * again.
+ */
 function calledSince(taken: Order, now: Order | undefined): ReadonlySet<string> {
   const held = new Set(taken.items.filter(({ isHeld }) => isHeld).map(({ id }) => id));
   return new Set(now?.items.filter(({ id, isHeld }) => !isHeld && held.has(id)).map(({ id }) => id));
@@ -59,6 +63,7 @@ function isAsTaken(taken: Order, now: Order, called: ReadonlySet<string>): boole
   const discountOf = ({ discountType, discountValue }: Order) =>
     discountValue ? `${discountType} ${discountValue}` : "";
   const isSameTip = now.tip === undefined || now.tip === (taken.tip ?? 0);
+
   return (
     discountOf(taken) === discountOf(now) &&
     taken.serviceMode === now.serviceMode &&
@@ -70,6 +75,7 @@ function isAsTaken(taken: Order, now: Order, called: ReadonlySet<string>): boole
 /** Whether the last save got through although its answer was lost, and nobody has changed the order since. */
 function isAsSent(taken: Order, now: Order, { discount }: RegisterOrderInput): boolean {
   const { sent } = editingOrderStore.getState();
+
   return (
     sent !== null &&
     sameLines(sent, now.items) &&
@@ -88,8 +94,8 @@ async function readNow(id: string): Promise<Order | undefined> {
 }
 
 /**
- * Writes the order under edit back, whole. It is read just before: what others have made of it since the register took it
- * up would be undone, and the kitchen told so. Our back end compares by itself, at the moment of the write.
+ * Writes the order under edit back, whole. It is read just before: what others have made of it since the register took
+ * it up would be undone, and the kitchen told so. Our back end compares by itself, at the moment of the write.
  */
 export const writeEdit = (
   { items }: Pick<CartState, "items">,
@@ -107,6 +113,7 @@ export const writeEdit = (
     );
     const { editId, sent, noteSent } = editingOrderStore.getState();
     noteSent(items);
+
     try {
       return (await fullEditOrder(taken, { ...request, items: lines }, editId)).order;
     } catch (error) {

@@ -54,6 +54,7 @@ export function ComboComposer({ combo, onConfirm, onClose }: ComboComposerProps)
 
   const productIdOf = (product: Product) =>
     step.products.find((choice) => choice.product === product)?.productId ?? product.id;
+
   const confirmOptions = (product: Product, selectedOptions: SelectedOption[]) => {
     const pick = { productId: productIdOf(product), selectedOptions };
     choose(
@@ -177,6 +178,7 @@ function ChoiceCard({ step, choice, pick, onTap, onEditOptions }: ChoiceCardProp
   const isSellable = availability === "available";
   const canEdit = pick !== undefined && hasOptionGroups(product);
   const editLabel = hasRequiredOptions(product) ? tr("Modifier les options") : tr("Ajouter des options");
+
   return (
     <div className="relative">
       <button

@@ -65,12 +65,16 @@ export const comboPrice = (combo: Combo, picks: ComboPicks): number =>
 export const toComboChoices = (combo: Combo, picks: ComboPicks): ComboChoice[] =>
   sortedSteps(combo).flatMap((step) => (picks[step.id] ?? []).map((pick) => ({ stepId: step.id, ...pick })));
 
-/** The dishes of a combo's line with how they are wanted: by these two lunches are told apart, and read back to the customer. */
+/**
+ * The dishes of a combo's line with how they are wanted: by these two lunches are told apart, and read back to the
+ * customer.
+ */
 export function comboDishes(
   { comboMenuId, comboSelections = [] }: Pick<CartLine, "comboMenuId" | "comboSelections">,
   combos: readonly Combo[],
 ): string[] {
   const products = combos.find(({ id }) => id === comboMenuId)?.steps.flatMap((step) => step.products) ?? [];
+
   return comboSelections.flatMap(({ productId, selectedOptions }) => {
     const name = products.find((choice) => choice.productId === productId)?.product.name;
     if (!name) return [];

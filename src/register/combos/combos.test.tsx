@@ -66,9 +66,11 @@ function open(steps: ComboStep[]) {
   render(<ComboComposer combo={combo(steps)} onConfirm={onConfirm} onClose={onClose} />);
   const user = userEvent.setup();
   const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>("button", { name });
+
   const tap = async (...names: Array<string | RegExp>) => {
     for (const name of names) await user.click(button(name));
   };
+
   return { onConfirm, onClose, button, tap };
 }
 
@@ -77,6 +79,7 @@ it("walks through the steps and adds up what the choices cost", async () => {
     step("Dessert", 2, 0, 1, [product("Tarte")]),
     step("Plat", 1, 1, 1, [product("Steak", true), product("Curry")], 1.5),
   ]);
+
   expect(button("Suivant").disabled).toBe(true);
   // The only choice moves to what is tapped last; a product with options goes through its options first.
   await tap(/^Curry/, /^Steak/, /^Poivre/, /^Valider/);
@@ -92,10 +95,12 @@ it("walks through the steps and adds up what the choices cost", async () => {
 it("goes back one step at each Escape", async () => {
   const { onClose, tap } = open([step("Plat", 1, 1, 1, [product("Steak", true)])]);
   await tap(/^Steak/);
+
   const escape = () => {
     fireEvent.keyDown(document.activeElement ?? document.body, { key: "Escape" });
     return [screen.queryByRole("dialog", { name: "Options du produit" }) !== null, onClose.mock.calls.length];
   };
+
   expect([escape(), escape()]).toEqual([
     [false, 0],
     [false, 1],
@@ -109,6 +114,7 @@ it("says what was chosen, so that two of the same can be told apart", () => {
   ]);
   const dishes = (...comboSelections: ComboChoice[]) =>
     comboDishes({ comboMenuId: "midi", comboSelections }, [midi]).join(", ");
+
   expect(
     dishes(
       { stepId: "Plat", productId: "Steak", selectedOptions: [{ id: "p", name: "Poivre", price: 0.5 }] },
@@ -128,6 +134,7 @@ it("takes as many as a step has products when it sets no maximum, and no more th
       ["A1", "B1", "C1"].map((name) => product(name)),
     ),
   ]);
+
   await open5.tap(/^A1/);
   expect(open5.button(/^Ajouter/).disabled).toBe(true);
   await open5.tap(/^B1/, /^C1/, /^Ajouter/);
@@ -165,5 +172,6 @@ it("says how many to choose and what there is to choose from", () => {
       ),
     ]),
   );
+
   expect(summaries).toEqual([{ id: "Plat", name: "Plat", visible: ["A", "B", "C"], more: 2 }]);
 });

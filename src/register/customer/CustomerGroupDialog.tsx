@@ -21,6 +21,7 @@ export function CustomerGroupDialog({ groups, onClose }: CustomerGroupDialogProp
   const current = useStore(CartStore, (state) => state.customerGroup);
   const { setCustomerGroup } = CartStore.getState();
   const active = groups?.filter((group) => group.active);
+
   return (
     <ModalShell
       title={tr("Groupe client")}
@@ -48,6 +49,7 @@ export function CustomerGroupDialog({ groups, onClose }: CustomerGroupDialogProp
         <div className="flex flex-col gap-2">
           {active?.map((group) => {
             const isCurrent = group.id === current?.id;
+
             return (
               <button
                 key={group.id}

@@ -20,6 +20,7 @@ beforeAll(async () => {
     active: true,
     createdAt: new Date().toISOString(),
   } as const;
+
   kinds(backEnd.context.store).customerGroups.put("bistro", { ...group, categoryIds: [], productIds: [] });
   await signIn();
 });

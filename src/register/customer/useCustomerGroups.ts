@@ -22,6 +22,7 @@ export function useCustomerGroups(): readonly CustomerGroup[] | undefined {
       })
       // The counter can sell without the newest groups: it keeps the ones it has.
       .catch(() => undefined);
+
     return () => {
       isGone = true;
     };

@@ -26,6 +26,7 @@ export function AddressField({
   const id = useId();
   const entry =
     "flex min-h-12 w-full items-center gap-3 border-t border-border px-3 text-start first:border-t-0 can-hover:bg-surface-2 active:bg-surface-2 focus-visible:-outline-offset-2";
+
   return (
     <div>
       <label htmlFor={id} className={cn(ds.form.label, "mb-1.5 block")}>

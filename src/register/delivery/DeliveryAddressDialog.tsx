@@ -39,6 +39,7 @@ function changeCustomer(customer: CustomerRef | null) {
 
 async function saveOnRecord(customerId: string, { address, addressComplement, postalCode, city }: DeliveryDraft) {
   const { addNotif } = notifStore.getState();
+
   try {
     await updateCustomer(customerApiAdapter, customerId, {
       addressLine1: address.trim(),
@@ -62,6 +63,7 @@ interface DraftFieldProps {
 
 function DraftField({ label, placeholder, value, onChange, className }: DraftFieldProps) {
   const id = useId();
+
   return (
     <div className={className}>
       <label htmlFor={id} className={cn(ds.form.label, "mb-1.5 block")}>
@@ -103,11 +105,13 @@ export function DeliveryAddressDialog({ onConfirm, onCancel }: DeliveryAddressDi
     if (city) editByHand("city", city);
     setListOpen(false);
   };
+
   const confirm = async () => {
     if (deliveryDraftError(draft)) {
       setTried(true);
       return;
     }
+
     if (savesAddress && offersSave && customer?.id) {
       setSaving(true);
       await saveOnRecord(customer.id, draft);
@@ -115,6 +119,7 @@ export function DeliveryAddressDialog({ onConfirm, onCancel }: DeliveryAddressDi
       if (!isShown.current) return;
       setSaving(false);
     }
+
     onConfirm();
   };
 

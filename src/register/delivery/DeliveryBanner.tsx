@@ -13,6 +13,7 @@ export function DeliveryBanner({ onOpen }: { onOpen: () => void }) {
   const isSet = isDeliveryAddressSet(draft);
   const fee = draft.zoneFee > 0 ? ` · +${formatMoney(draft.zoneFee, { compact: true })}` : "";
   const text = isSet ? `${draft.address}${fee}` : tr("Adresse à renseigner");
+
   return (
     <button
       type="button"

@@ -9,6 +9,7 @@ import { deliveryZoneStore } from "./deliveryZoneStore";
 export function DeliveryZoneLine() {
   const { status, zoneName, retry } = useStore(deliveryZoneStore);
   const zoneFee = useStore(deliveryDraftStore, (state) => state.draft.zoneFee);
+
   switch (status) {
     case "searching":
       return (

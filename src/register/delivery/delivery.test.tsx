@@ -79,11 +79,13 @@ it("never gives a customer the zone that was asked for the one before", async ()
     hold = (url) => {
       if (!url.includes("Merci")) return undefined;
       resolve();
+
       return new Promise((done) => {
         release = done;
       });
     };
   });
+
   setAddress("12 rue Mercière");
   await asked;
   deliveryDraftStore.getState().reset();
@@ -112,6 +114,7 @@ it("keeps the zone and fee of an order under edit for as long as its address sta
     deliveryZoneId: "centre",
     deliveryAddress: "12 rue Mercière",
   });
+
   // Since then the zone costs more, and no longer has the street.
   deliveryZones.put(COMPTOIR.id, { ...zone, fee: 9, postalCodes: [] });
   editingOrderStore.getState().enterEditMode(order);

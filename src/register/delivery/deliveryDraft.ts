@@ -17,6 +17,7 @@ export function shouldOfferAddressSave(
 ): boolean {
   if (!customer || !isDeliveryAddressSet(draft)) return false;
   const { addressLine1, postalCode, city } = customer;
+
   return (
     !addressLine1 ||
     !same(addressLine1.toLowerCase(), draft.address.toLowerCase()) ||

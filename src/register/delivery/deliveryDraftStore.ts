@@ -56,6 +56,7 @@ const EMPTY: DeliveryDraft = {
 
 export const deliveryDraftStore = createStore<DeliveryDraftState>()((set, get) => {
   const merge = (changes: Partial<DeliveryDraft>) => set({ draft: { ...get().draft, ...changes } });
+
   return {
     draft: EMPTY,
     setField: (field, value) => merge({ [field]: value }),

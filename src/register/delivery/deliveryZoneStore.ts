@@ -49,6 +49,7 @@ async function match() {
   clearTimeout(pause);
   const request = ++latest;
   deliveryZoneStore.setState({ status: "searching", zoneName: null });
+
   try {
     const { zone } = await matchDeliveryZone(followed);
     if (request !== latest) return;
@@ -70,12 +71,14 @@ function follow(keepsZone: boolean) {
   const isDelivery = serviceModeStore.getState().mode === "DELIVERY";
   followed = isDelivery ? address : "";
   const { agreed } = deliveryDraftStore.getState().draft;
+
   // The zones may have changed since the customer was told the fee.
   if (isDelivery && agreed?.address === address) {
     setZone(agreed.zoneId, agreed.zoneFee);
     deliveryZoneStore.setState({ status: "idle", zoneName: null });
     return;
   }
+
   if (!keepsZone) setZone(null, 0);
   const isAsked = isDelivery && address.length >= ZONE_MATCH_MIN_LENGTH;
   deliveryZoneStore.setState({ status: isAsked ? "searching" : "idle", zoneName: null });
@@ -87,7 +90,10 @@ export const isFeeSought = (): boolean => deliveryZoneStore.getState().status ==
 /** Nobody waits longer for a server that is slow. */
 const PATIENCE_MS = 5000;
 
-/** Ends once the fee that is being sought is known, or nobody can tell it. Before that the customer would be told too little. */
+/**
+ * Ends once the fee that is being sought is known, or nobody can tell it. Before that the customer would be told too
+ * little.
+ */
 export function feeFound(): Promise<void> {
   const found = new Promise<void>((resolve) => {
     const stop = deliveryZoneStore.subscribe(() => {
@@ -96,6 +102,7 @@ export function feeFound(): Promise<void> {
       resolve();
     });
   });
+
   return Promise.race([found, wait(PATIENCE_MS)]);
 }
 

@@ -28,6 +28,7 @@ export function useDeliveryAddress() {
   const [isAddressOpen, setAddressOpen] = useState(isAddressWanted);
   useEffect(() => {
     prefill();
+
     return serviceModeStore.subscribe(({ mode }, previous) => {
       if (mode === previous.mode) return;
       prefill();

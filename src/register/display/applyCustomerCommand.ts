@@ -58,6 +58,7 @@ export function applyCustomerCommand(
   const text = isSuggestion
     ? tr("Écran client : le client a accepté la suggestion {{p0}}", { p0: product.name })
     : tr("Écran client : {{p0}} ajouté par le client", { p0: product.name });
+
   notifStore.getState().addNotif(text, "info");
   return true;
 }

@@ -14,6 +14,7 @@ async function findCustomer(phone: string): Promise<CustomerRef> {
     const found = (await searchCustomers(customerApiAdapter, phone)).find((customer) =>
       samePhoneFr(customer.phone, phone),
     );
+
     if (!found) return unknownCustomer(phone);
     const { id, name, email, customerGroupId } = found;
     return { id, name, phone: found.phone || phone, ...(email ? { email } : {}), customerGroupId };

@@ -13,6 +13,7 @@ function readCart(): ShownCart {
   const { total, subtotal, formulaResult, groupDiscountAmount, discountAmount } = cartTotals();
   const { grandTotal, creditNoteApplied, restToPay } = currentAmounts();
   const rewardName = loyaltyRewardName(loyalty);
+
   return {
     items,
     total: restToPay,

@@ -65,6 +65,7 @@ it("invites the customer to pay until the payment is given up", async () => {
   const { result, rerender } = renderHook((props) => useDisplayCheckoutFlow({ ...props, onReportError }), {
     initialProps: { isPaymentOpen: true, isPaying: true },
   });
+
   result.current.start();
   await vi.waitFor(() => expect(flow().step).not.toBeNull());
   flow().finish();
@@ -76,11 +77,13 @@ it("invites the customer to pay until the payment is given up", async () => {
 
 it("shows the amount that the cashier will ask for", () => {
   vi.useFakeTimers();
+
   const next = (change: () => void) => {
     change();
     vi.advanceTimersByTime(200);
     return shown.at(-1);
   };
+
   const { setMode } = serviceModeStore.getState();
   expect(next(() => cart().setTip(2))).toMatchObject({ total: 10, tip: 2, deliveryFee: 0, creditNote: 0 });
   expect(next(() => deliveryDraftStore.getState().setField("zoneFee", 3.5))).toMatchObject({ total: 10 });
@@ -338,6 +341,7 @@ describe("what the customer may do to the cart", () => {
     expect(own.price).toBe(4.5);
     const set = (cartId: string, quantity: number) =>
       applyCustomerCommand({ type: "set-quantity", cartId, quantity }, context);
+
     expect([set(own.cartId, 3), set(own.cartId, 2), set(soup.cartId, 2)]).toEqual([true, false, false]);
     await flow().start({ loyaltyEnabled: false, tipEnabled: false, onReportError: () => undefined });
     expect([set(own.cartId, 4), applyCustomerCommand(add("cola"), context)]).toEqual([false, false]);
@@ -364,6 +368,7 @@ describe("a suggestion", () => {
       item,
     ]),
   );
+
   const pick = (addedItem: Product, inCart: string[] = [], offered: string[] = []) => {
     const offer = pickUpsellOffer({
       rules,
@@ -374,8 +379,10 @@ describe("a suggestion", () => {
       alreadyOfferedRuleIds: new Set(offered),
       now: new Date(),
     });
+
     return offer && [offer.ruleId, offer.message, ...offer.products.map(({ id }) => id)];
   };
+
   const burger = product("burger", { categoryId: "burgers" });
 
   it("comes from the first rule that matches, and is made once", () => {
@@ -423,6 +430,7 @@ it("shows a product while it is composed", () => {
     activeGroupId: "i",
     totalPrice: 5,
   });
+
   expect(preview).toMatchObject({
     kind: "compose",
     basePrice: 4,

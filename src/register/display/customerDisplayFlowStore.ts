@@ -49,10 +49,12 @@ export const customerDisplayFlowStore = createStore<DisplayFlowState>()((set, ge
   const enter = (step: DisplayStep | "done") => {
     clearTimeout(timer);
     set({ step });
+
     if (step === "done") {
       setDisplayPrompt({ step: "pay" });
       return;
     }
+
     setDisplayPrompt(displayStepMessage(step));
     timer = setTimeout(() => get().skip(), DISPLAY_STEP_TIMEOUTS[step]);
   };
@@ -69,6 +71,7 @@ export const customerDisplayFlowStore = createStore<DisplayFlowState>()((set, ge
         hasCustomerPhone: Boolean(customer?.phone?.trim()),
         tipEnabled: tipEnabled && tip === 0,
       });
+
       reportError = onReportError;
       set({ steps, isConfirmed: false });
       enter(steps[0] ?? "done");
@@ -97,12 +100,14 @@ export const customerDisplayFlowStore = createStore<DisplayFlowState>()((set, ge
     handleAction: (answer) => {
       const { step, skip, stop } = get();
       if (step === null || step === "done" || !actionMatchesStep(answer, step)) return;
+
       if (answer.type === "report-error") {
         const tellCashier = reportError;
         stop();
         tellCashier?.();
         return;
       }
+
       if (answer.type === "loyalty-phone") void applyLoyaltyPhone(answer.phone);
       if (answer.type === "tip") CartStore.getState().setTip(answer.amount);
       if (answer.type === "confirm") set({ isConfirmed: true });

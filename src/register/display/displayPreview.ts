@@ -55,6 +55,7 @@ function hintOf(group: OptionGroup, count: number): string {
 function previewGroup(group: OptionGroup, selected: OptionSelectionMap, isActive: boolean): PreviewGroup {
   const chosen = selected[group.id] ?? [];
   const ingredient = isIngredientGroup(group);
+
   return {
     id: group.id,
     name: group.name,

@@ -74,19 +74,23 @@ export const actionMatchesStep = (answer: Pick<FlowAnswer, "type">, step: Displa
 /** Reads an answer that came from the customer's screen. */
 export function parseFlowAnswer(message: unknown): FlowAnswer | undefined {
   if (!isRecord(message)) return undefined;
+
   switch (message.type) {
     case "loyalty-phone": {
       const phone = normalizePhoneFr(message.phone);
       return phone === undefined ? undefined : { type: "loyalty-phone", phone };
     }
+
     case "loyalty-skip":
     case "confirm":
     case "report-error":
       return { type: message.type };
+
     case "tip": {
       const { amount } = message;
       return typeof amount === "number" && amount >= 0 && amount <= MAX_TIP ? { type: "tip", amount } : undefined;
     }
+
     default:
       return undefined;
   }
@@ -101,5 +105,6 @@ export function parseDisplayStep(prompt: unknown): DisplayPrompt | undefined {
   const options = asList(prompt.options).filter(
     (option): option is number => typeof option === "number" && Number.isFinite(option) && option > 0,
   );
+
   return { step, options: options.length > 0 ? options : [...DEFAULT_TIP_OPTIONS] };
 }

@@ -27,6 +27,7 @@ export function parseUpsellRules(body: unknown): UpsellRule[] {
     if (!isRecord(rule) || typeof rule.id !== "string") return [];
     const triggerProductId = asText(rule.triggerProductId);
     const message = asText(rule.message)?.trim();
+
     return [
       {
         id: rule.id,
@@ -45,6 +46,7 @@ function ruleMatches(
   categoryIndex: CategoryIndex,
 ): boolean {
   if (!triggerProductId && triggerCategoryIds.length === 0) return true;
+
   return (
     triggerProductId === id ||
     [categoryId, ...(categoryIndex.get(id) ?? [])].some((category) => triggerCategoryIds.includes(category))
@@ -85,6 +87,7 @@ export function pickUpsellOffer({
         isProductAvailableNow(product, now),
     )
     .slice(0, UPSELL_MAX_SUGGESTIONS);
+
   return products.length > 0 ? { ruleId: rule.id, message: rule.message ?? tr("Avec ceci ?"), products } : undefined;
 }
 

@@ -13,7 +13,9 @@ import { availableTopCategories, flattenCatalogItems } from "../catalog/catalogH
 import { applyCustomerCommand } from "./applyCustomerCommand";
 import { useUpsellOffers } from "./useUpsellOffers";
 
-/** Lets the customer order on their screen, and suggests products there. `categories` are at the prices of the moment. */
+/**
+ * Lets the customer order on their screen, and suggests products there. `categories` are at the prices of the moment.
+ */
 export function useCustomerDisplayOrdering(categories: readonly MenuCategory[]): void {
   const interactive = useStore(deviceSettingsStore, (state) => state.customerDisplayMode === "interactive");
   const itemsById = useMemo(
@@ -32,6 +34,7 @@ export function useCustomerDisplayOrdering(categories: readonly MenuCategory[]):
     if (!interactive) return undefined;
     const send = () =>
       sendDisplayCatalog(availableTopCategories(categories).map(({ id, name, items }) => ({ id, name, items })));
+
     send();
     return onDisplaySyncRequest(send);
   }, [interactive, categories]);

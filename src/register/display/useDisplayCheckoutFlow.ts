@@ -33,6 +33,7 @@ export function useDisplayCheckoutFlow({ isPaymentOpen, isPaying, onReportError 
       const answer = parseFlowAnswer(message);
       if (answer) handleAction(answer);
     });
+
     return () => {
       stopListening();
       stop();
@@ -53,5 +54,6 @@ export function useDisplayCheckoutFlow({ isPaymentOpen, isPaying, onReportError 
       onReportError: () => reportError.current(),
     });
   }, []);
+
   return { start };
 }

@@ -61,6 +61,7 @@ function useUpsellRules() {
     rules.current = [];
     if (!restaurantId) return undefined;
     let isCurrent = true;
+
     const load = async () => {
       try {
         const { data } = await getClient().get<unknown>(`/api/menu/${restaurantId}/upsell`);
@@ -69,8 +70,10 @@ function useUpsellRules() {
         // Suggestions are a bonus: the last rules stay.
       }
     };
+
     void load();
     const refresh = setInterval(() => void load(), UPSELL_REFRESH_MS);
+
     return () => {
       isCurrent = false;
       clearInterval(refresh);
@@ -91,10 +94,12 @@ export function useUpsellOffers(itemsById: ReadonlyMap<string, Product>): Upsell
   useEffect(() => {
     const stopCart = CartStore.subscribe(({ items }, previous) => {
       if (items === previous.items) return;
+
       if (items.length === 0) {
         onShow.dismiss();
         return;
       }
+
       const line = addedLine(items, previous.items);
       const addedItem = line && products.current.get(line.menuItemId);
       if (!addedItem || !businessStore.getState().features.upsell || customerDisplayFlowStore.getState().step !== null)
@@ -109,6 +114,7 @@ export function useUpsellOffers(itemsById: ReadonlyMap<string, Product>): Upsell
         alreadyOfferedRuleIds: offeredRuleIds,
         now: currentTime(),
       });
+
       if (!offer) return;
       offeredRuleIds.add(offer.ruleId);
       onShow.show(offer);
@@ -116,6 +122,7 @@ export function useUpsellOffers(itemsById: ReadonlyMap<string, Product>): Upsell
     const stopFlow = customerDisplayFlowStore.subscribe(({ step }) => {
       if (step !== null) onShow.dismiss();
     });
+
     return () => {
       stopCart();
       stopFlow();

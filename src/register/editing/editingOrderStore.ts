@@ -15,7 +15,10 @@ interface EditingOrderState {
   editingOrder: Order | null;
   /** Names this edit to the server, which tells by it a repeat from a colleague's change. */
   editId: string;
-  /** The lines of the last save that may have arrived: at a plain server they tell this till's own change from a colleague's. */
+  /**
+   * The lines of the last save that may have arrived: at a plain server they tell this till's own change from a
+   * colleague's.
+   */
   sent: readonly CartLine[] | null;
   /** How the register was selling before: it goes on so afterwards. */
   modeBefore: ServiceMode;
@@ -63,6 +66,7 @@ function keptEdit(): KeptEdit {
     modeBefore: serviceModeStore.getState().mode,
     saleBefore: null,
   };
+
   return isSame ? { ...nothing, ...(kept as unknown as KeptEdit) } : nothing;
 }
 

@@ -15,8 +15,10 @@ function itemNamed(groups: readonly OptionGroup[], name: string, groupName: stri
   for (const group of groups) {
     const item =
       !groupName || group.name === groupName ? group.items.find((candidate) => candidate.name === name) : undefined;
+
     if (item) return { group, item };
   }
+
   return undefined;
 }
 
@@ -26,6 +28,7 @@ function resolveOption(option: OrderItemOption, { optionGroups }: Product): Sele
     removed && option.name.startsWith(REMOVED_PREFIX) ? option.name.slice(REMOVED_PREFIX.length) : option.name;
   const found = itemNamed(removed ? optionGroups.filter(isRemovableGroup) : optionGroups, name, groupName);
   if (!found) return null;
+
   return {
     id: found.item.id,
     name: option.name,

@@ -26,11 +26,13 @@ export function FormulaChoiceTile({
   onUnpick,
 }: FormulaChoiceTileProps) {
   const isPicked = count > 0;
+
   const status = () => {
     if (!isSellable) return tr("Rupture");
     if (isPicked) return tr("Choisi");
     return hasOptionGroups(product) ? tr("Options ensuite") : tr("Inclus");
   };
+
   return (
     <div className="relative">
       <button

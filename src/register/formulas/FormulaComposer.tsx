@@ -50,6 +50,7 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
     setPicks(all);
     return all;
   };
+
   const pick = (product: Product) => {
     if (!group) return;
     const next = pickProduct(group, picksOf(current), product.id);
@@ -60,6 +61,7 @@ export function FormulaComposer({ formula, catalog, onConfirm, onClose }: Formul
   };
 
   const name = tr("Formule {{p0}}", { p0: formula.name });
+
   return (
     <DialogFrame label={name} onEscape={onClose} height="page">
       <div className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">
@@ -173,15 +175,18 @@ interface GroupButtonProps {
 function GroupButton({ group, label, position, isCurrent, isDone, picked, showImages, onGo }: GroupButtonProps) {
   const image = isDone && showImages ? picked[0]?.image : null;
   const mark = isDone ? <Check aria-hidden size={18} /> : position;
+
   const markClass = () => {
     if (isDone) return "bg-action text-action-foreground";
     return isCurrent ? "bg-surface text-main" : "bg-surface-2 text-muted";
   };
+
   const status = () => {
     if (picked.length > 0) return picked.map(({ name }) => name).join(", ");
     if (group.optional) return tr("Facultatif · +{{p0}}", { p0: formatMoney(group.addOnPrice ?? 0) });
     return group.quantity > 1 ? tr("{{p0}} à choisir", { p0: group.quantity }) : tr("À choisir");
   };
+
   return (
     <button
       type="button"

@@ -29,16 +29,19 @@ export function FormulaGroupChoices({ group, picks, catalog, showImages, onPick,
   const sections = useMemo(() => {
     const wanted = foldSearchText(search);
     const found = new Map<string, Product[]>();
+
     for (const product of candidates) {
       if (!foldSearchText(product.name).includes(wanted)) continue;
       const name = catalog.categoryNames.get(product.categoryId) ?? "";
       found.set(name, [...(found.get(name) ?? []), product]);
     }
+
     return found;
   }, [candidates, search, catalog]);
 
   if (candidates.length === 0)
     return <EmptyState title={tr("Aucun article dans cette étape : vérifiez la formule dans Menu › Formules.")} />;
+
   return (
     <>
       {candidates.length >= SEARCHABLE_FROM && (

@@ -14,6 +14,7 @@ export interface FormulaTileProps {
 
 export const FormulaTile = memo(function FormulaTile({ formula, onSelect }: FormulaTileProps) {
   const showImage = useStore(deviceSettingsStore, (state) => state.showProductImages);
+
   return (
     <DealTile
       label={tr("Formule {{p0}}", { p0: formula.name })}

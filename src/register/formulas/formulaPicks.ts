@@ -26,6 +26,7 @@ export function formulaCatalog(
   rules: Pick<FormulaCatalog, "categoryIndex" | "excludedProductIds">,
 ): FormulaCatalog {
   const products = flattenCatalogItems(categories);
+
   return {
     products,
     productsById: new Map(products.map((product) => [product.id, product])),
@@ -54,6 +55,7 @@ export function visibleFormulaTiles(
 ): Formula[] {
   const { day, time } = formulaClock(formulas, now, timeZone);
   const wanted = search.trim().toLowerCase();
+
   return formulas.filter(
     (formula) =>
       formula.kind === "FIXED_PRICE" &&
@@ -110,6 +112,7 @@ export function formulaPickPrice(formula: Formula, picks: FormulaPicks, catalog:
     const sum = lines.reduce((total, { price }) => total + price, 0);
     return round2(sum - computeCartFormulas(lines, [formula], catalog.categoryIndex, catalog.excludedProductIds).total);
   }
+
   const addOns = formula.groups.flatMap((group, index) =>
     group.optional
       ? pickedProducts([picks[index] ?? []], catalog).map((product) =>
@@ -117,5 +120,6 @@ export function formulaPickPrice(formula: Formula, picks: FormulaPicks, catalog:
         )
       : [],
   );
+
   return round2(addOns.reduce((sum, addOn) => sum + addOn, Number(formula.price ?? 0)));
 }

@@ -26,6 +26,7 @@ const group = (name: string, productIds: string[], rules: Partial<FormulaRecord[
   productIds,
   ...rules,
 });
+
 const addFormula = (id: string, price: number, groups: FormulaRecord["groups"]) => {
   const { formulas } = kinds(backEnd.context.store);
   const [pattern] = formulas.list(COMPTOIR.id).filter((formula) => formula.kind === "FIXED_PRICE");
@@ -57,6 +58,7 @@ afterEach(cleanup);
 /** The catalogue with the way into the cart, as the register has them. */
 function Counter() {
   const { picked, addCatalogProduct, closePicker, confirmOptions } = useProductPicker();
+
   return (
     <>
       <RegisterCatalog
@@ -82,6 +84,7 @@ async function open(formula: string) {
   await user.type(await screen.findByPlaceholderText("Rechercher un article..."), formula);
   await user.click(await screen.findByRole("button", { name: `Formule ${formula}` }));
   const dialog = screen.getByRole("dialog", { name: `Formule ${formula}` });
+
   return {
     tap: async (...names: RegExp[]) => {
       for (const name of names) await user.click(within(dialog).getByRole("button", { name }));
@@ -139,6 +142,7 @@ it("offers by its own category what a timed menu shows elsewhere", async () => {
     scheduleTo: "00:00",
     scheduleDays: [],
   };
+
   menus.put(COMPTOIR.id, {
     ...(pattern as NonNullable<typeof pattern>),
     ...schedule,

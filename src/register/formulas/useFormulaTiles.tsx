@@ -68,7 +68,7 @@ export function useFormulaTiles({
   useEffect(() => {
     const [next, ...rest] = queue;
     if (!next || optionsOpen) return;
-    // oxlint-disable-next-line react/set-state-in-effect -- the queue moves on with the picker, which belongs to the screen
+    // oxlint-disable-next-line react/set-state-in-effect -- the queue moves on with the picker of the screen
     setQueue(rest);
     onAddItem(next);
   }, [queue, optionsOpen, onAddItem]);
@@ -89,5 +89,6 @@ export function useFormulaTiles({
       }}
     />
   );
+
   return { tileCount: shown.length, tiles, modal };
 }

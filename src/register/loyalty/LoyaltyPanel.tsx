@@ -27,6 +27,7 @@ function programLabel(program: LoyaltyProgram): string | null {
 
 function LoyaltyUse({ use }: { use: LoyaltyRedemption }) {
   const what = isRewardRedemption(use) ? `${use.rewardProductName} ${tr("offert")}` : `${use.points} ${tr("pts")}`;
+
   return (
     <div className="flex items-center justify-between gap-3">
       <p className="min-w-0 font-semibold tabular-nums">{`-${formatMoney(use.redemptionEuros, { compact: true })} (${what})`}</p>
@@ -56,12 +57,14 @@ function PointsBlock({
     return `${balance} ${tr("points disponibles · utilisation impossible en modification de commande")}`;
   if (eurosPer100 === null) return `${balance} ${tr("points disponibles · taux de conversion indisponible")}`;
   const usablePoints = clampRedeemPoints(balance, loyaltyBaseAmount, eurosPer100);
+
   const use = (points: number) => {
     if (points > 0 && points <= usablePoints)
       CartStore.getState().setLoyalty(
         withRedemptionEuros({ phone, accountId, points, eurosPer100, redemptionEuros: 0 }),
       );
   };
+
   return <LoyaltyPointsPicker balance={balance} usablePoints={usablePoints} eurosPer100={eurosPer100} onUse={use} />;
 }
 
@@ -75,11 +78,13 @@ export function LoyaltyPanel() {
 
   const program = parseLoyaltyProgram(account);
   const label = account && programLabel(program);
+
   const body = (): ReactNode => {
     if (isLoading && !account) return tr("Recherche du compte…");
     if (use) return <LoyaltyUse use={use} />;
     if (!account?.id) return hasFailed ? null : tr("Aucun compte fidélité pour ce numéro");
     const common = { phone, accountId: account.id, balance: account.points, isEditingOrder };
+
     switch (program.mode) {
       case "STAMPS_UNCONFIGURED":
         return tr("Programme de visites incomplet : configurez-la dans les réglages");

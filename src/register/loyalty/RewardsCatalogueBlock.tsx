@@ -25,6 +25,7 @@ export function RewardsCatalogueBlock({
     offerReward({ id: reward.productId, name: reward.name, price: reward.price }, (context) =>
       buildRewardRedemption({ phone, accountId, reward }, context),
     );
+
   return (
     <div className="flex flex-col gap-2">
       <p className="font-semibold tabular-nums">{`${balance} ${tr("points")}`}</p>
@@ -34,6 +35,7 @@ export function RewardsCatalogueBlock({
       )}
       {offered.map((reward) => {
         const label = `${reward.name} (${reward.pointsCost} ${tr("pts)")}`;
+
         return reward.isAccessible ? (
           <POSButton
             key={reward.id}

@@ -6,6 +6,7 @@ import { offerReward } from "./offerReward";
 
 export function StampsProgress({ filled, total }: { filled: number; total: number }) {
   const label = tr("{{p0}}/{{p1}} tampons", { p0: filled, p1: total });
+
   return (
     <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
       <span role="img" aria-label={label} className="flex flex-wrap gap-1.5">
@@ -44,6 +45,7 @@ export function StampsRewardBlock({
     offerReward(rewardProduct, (context) =>
       buildStampsRedemption({ phone, accountId, stampsRequired, rewardProduct }, context),
     );
+
   return (
     <div className="flex flex-col gap-2">
       <StampsProgress filled={filled} total={stampsRequired} />

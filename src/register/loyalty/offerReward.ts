@@ -6,7 +6,9 @@ import { catalogStore } from "../catalog/catalogStore";
 import { effectivePriceOf } from "@/pricing/productPrice";
 import { findRewardLine, type LoyaltyCartContext, type LoyaltyRedemption, type RewardProduct } from "@/pricing/loyalty";
 
-/** Puts the product in the cart unless it is there, and takes its price off if the cart, as it then stands, allows it. */
+/**
+ * Puts the product in the cart unless it is there, and takes its price off if the cart, as it then stands, allows it.
+ */
 export function offerReward(
   { id, name, price }: RewardProduct,
   build: (context: LoyaltyCartContext) => LoyaltyRedemption | null,

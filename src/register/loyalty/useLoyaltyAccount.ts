@@ -22,6 +22,7 @@ export function useLoyaltyAccount(phone: string, hasUse: boolean): Omit<Lookup, 
   useEffect(() => {
     if (!phone || !restaurantId) return;
     let isOutdated = false;
+
     const update = (changes: Partial<Lookup>) => {
       if (isOutdated) return;
       setLookup((last) => ({
@@ -32,15 +33,19 @@ export function useLoyaltyAccount(phone: string, hasUse: boolean): Omit<Lookup, 
         ...changes,
       }));
     };
+
     const search = async () => {
       update({ isLoading: true });
+
       try {
         update({ account: await lookupLoyaltyAccount(customerApiAdapter, restaurantId, phone) });
       } catch {
         update({ hasFailed: true });
       }
     };
+
     void search();
+
     return () => {
       isOutdated = true;
     };

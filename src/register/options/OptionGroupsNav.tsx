@@ -19,6 +19,7 @@ export const OptionGroupsNav = ({ groups, selected, activeIndex, onGo }: OptionG
       const isActive = index === activeIndex;
       const isSatisfied = isGroupSatisfied(group, chosen);
       const names = withRemovedOptions(group, chosen).map(({ name }) => name);
+
       return (
         <button
           key={group.id}

@@ -84,10 +84,12 @@ export function OptionsModal({
     const next = tapOption(group, chosen, option);
     const product =
       group.type === "QUANTITY" || isChosen(chosen, option) || next === chosen ? undefined : linkedProduct(option);
+
     if (product) {
       setComposition({ group, item: option, product });
       return;
     }
+
     choose(group, next);
     const isFull = group.type === "MULTIPLE" && next.length > chosen.length && next.length === groupMaximum(group);
     if (isFull && activeIndex < groups.length - 1) setActiveIndex(activeIndex + 1);
@@ -103,6 +105,7 @@ export function OptionsModal({
 
   if (composition) {
     const { group, item: option, product } = composition;
+
     return (
       <OptionsModal
         item={{ ...product, name: option.name, price: 0, effectivePrice: 0 }}
@@ -119,6 +122,7 @@ export function OptionsModal({
   const isActiveSatisfied = !active || isGroupSatisfied(active, selected[active.id] ?? []);
   const isComplete = groups.every((group) => isGroupSatisfied(group, selected[group.id] ?? []));
   const hasSeveral = groups.length > 1;
+
   return (
     <DialogFrame label={tr("Options du produit")} height="page" onEscape={onClose}>
       <div className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">
@@ -205,6 +209,7 @@ function GroupHeading({ group, count, isSatisfied }: { group: OptionGroup; count
     if (group.type === "SINGLE") return tr("1 choix");
     return group.maxSelect === null ? tr("{{p0}} choix", { p0: count }) : `${count}/${group.maxSelect}`;
   };
+
   return (
     <div className="mb-3 flex items-center gap-3">
       <h3 className="font-display text-lg font-bold">{group.name}</h3>

@@ -24,6 +24,7 @@ export function ProductSummary({
       name: option.name,
     })),
   );
+
   return (
     <aside
       className={cn(

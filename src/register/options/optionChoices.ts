@@ -24,6 +24,7 @@ function chosenBefore(group: OptionGroup, line: SelectedOption): SelectedOption[
   const item = group.items.find(({ id }) => id === line.id);
   if (!item || line.removed) return [];
   const option = toOptionSelection(group, item);
+
   return [
     line.subOptions?.length ? { ...option, name: line.name, price: line.price, subOptions: line.subOptions } : option,
   ];
@@ -37,6 +38,7 @@ function initialChoice(group: OptionGroup, lines: readonly SelectedOption[]): Se
     : group.items
         .filter((item) => item.isDefault && isOptionAvailable(item))
         .map((item) => toOptionSelection(group, item));
+
   // More defaults than the group allows could never be confirmed as they stand.
   return withinUnitMaximum(group, chosen).slice(0, groupMaximum(group));
 }
@@ -90,6 +92,7 @@ export function composeOption(group: OptionGroup, item: OptionItem, subOptions: 
   const option = toOptionSelection(group, item);
   if (subOptions.length === 0) return option;
   const surcharge = subOptions.reduce((sum, { price }) => sum + Math.max(0, price), 0);
+
   return {
     ...option,
     name: `${item.name} · ${subOptions.map(({ name }) => name).join(", ")}`,

@@ -40,6 +40,7 @@ function open(item: Product, props: Partial<OptionsModalProps> = {}) {
   render(<OptionsModal item={item} onConfirm={onConfirm} onClose={() => undefined} {...props} />);
   const user = userEvent.setup();
   const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>("button", { name });
+
   return {
     button,
     tap: async (...names: Array<string | RegExp>) => {
@@ -64,6 +65,7 @@ it("leads through the groups and holds back until each has what it needs", async
   const { button, tap, heading, confirm } = open(
     product([sauces, group("Extras", [option("Bacon", { price: 2 })])], { effectivePrice: 9 }),
   );
+
   await tap(/^Mayo/);
   expect(button("Suivant").disabled).toBe(true);
   expect(button(/Ajouter au panier/).disabled).toBe(true);
@@ -105,6 +107,7 @@ it("never starts with more than a group allows", async () => {
       ),
     ]),
   );
+
   expect((await confirm()).lines.map(([name]) => name)).toEqual(["M", "A", "C"]);
 });
 
@@ -142,6 +145,7 @@ it("counts units, and takes an edited option at today's price", async () => {
   const { button, tap, confirm } = open(product([extras]), {
     initialSelectedOptions: [{ id: "Œuf", name: "Œuf", price: 0 }],
   });
+
   await tap(/^Œuf/, /^Œuf/);
   expect(button(/^Bacon/).disabled).toBe(true);
   expect((await confirm()).price).toBe(12);
@@ -175,6 +179,7 @@ it("empties an optional choice at the second tap, and keeps a required one", asy
       group("Taille", [option("Verre")], { type: "SINGLE", minSelect: 1 }),
     ]),
   );
+
   await tap(/^Rouge/, /^Rouge/, "Passer", /^Verre/, /^Verre/);
   expect(button(/^Verre/).getAttribute("aria-pressed")).toBe("true");
   expect((await confirm()).lines).toEqual([["Verre", 0]]);
@@ -185,6 +190,7 @@ it("composes an option that is a product with options, and reports only the oute
     [group("Sauces", [option("Vinaigrette", { price: 0.5 }), option("Olives", { isDefault: true })])],
     { id: "salade", name: "Salade", price: 6 },
   );
+
   indexCatalogProducts([{ id: "c", name: "C", parentId: null, image: null, items: [salad] }]);
   const side = group("Accompagnement", [option("Petite salade", { price: 2, productId: "salade" }), option("Frites")], {
     type: "SINGLE",

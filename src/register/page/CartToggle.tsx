@@ -5,10 +5,13 @@ import { CartStore } from "../cart/CartStore";
 import { PanelToggle, type PanelToggleProps } from "../cart/PanelToggle";
 import { useCheckoutAmounts } from "../checkout/checkoutAmounts";
 
-/** The way to the register's cart. It reads the cart itself, so that a tap on a product does not draw the page again. */
+/**
+ * The way to the register's cart. It reads the cart itself, so that a tap on a product does not draw the page again.
+ */
 export function CartToggle(props: Omit<PanelToggleProps, "cartLabel">) {
   const lineCount = useStore(CartStore, (state) => state.items.length);
   const { restToPay } = useCheckoutAmounts();
+
   return (
     <PanelToggle
       {...props}

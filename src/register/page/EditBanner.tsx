@@ -21,6 +21,7 @@ export function EditBanner({ order, onCancel, onSave }: EditBannerProps) {
   const isBusy = isSaving || isProcessing;
   // A message that stays until it is closed would lie on the button that saves.
   useToastsAtFoot();
+
   return (
     <div
       role="status"

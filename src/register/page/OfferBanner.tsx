@@ -6,6 +6,7 @@ import type { ActiveOffer } from "../catalog/offers";
 /** Nothing of an offer that only puts its products forward. */
 function offerValue({ discountType, discountValue }: ActiveOffer): string {
   if (!discountType || !Number(discountValue)) return "";
+
   return ["PERCENT", "PERCENT_OFF"].includes(discountType)
     ? `-${discountValue}%`
     : `-${formatMoney(discountValue, { compact: true })}`;

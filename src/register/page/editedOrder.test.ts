@@ -139,6 +139,7 @@ it("keeps the deals of the hour at which the order was taken", async () => {
     categoryIds: [],
     productIds: ["expresso"],
   };
+
   records().formulas.put(restaurantId, {
     ...deal,
     id: "hier",
@@ -165,6 +166,7 @@ it("prints for the kitchen only what it has not had when an order is changed and
   const shell = openInShell();
   deviceSettingsStore.getState().setPrinters(null, KITCHEN);
   deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: true });
+
   try {
     const { order } = await createOrder({ restaurantId, items: [{ menuItemId: "the", quantity: 1 }] });
     records().orders.patch(restaurantId, order.id, { status: "PREPARING" });
@@ -180,6 +182,7 @@ it("prints for the kitchen only what it has not had when an order is changed and
     const tickets = shell
       .tickets(KITCHEN)
       .filter((ticket) => new RegExp(`N° #?${getDisplayOrderNumber(order)}$`, "m").test(ticket));
+
     expect(tickets).toHaveLength(1);
     expect(tickets[0]).not.toMatch(/Th[ée]/);
   } finally {
@@ -194,6 +197,7 @@ it.each(["the order list", "the register"])(
     const shell = openInShell();
     deviceSettingsStore.getState().setPrinters(COUNTER, KITCHEN);
     deviceSettingsStore.setState({ autoPrintMode: "none", autoPrintKitchen: true });
+
     try {
       const placed = await getClient().post("/api/outside/orders", {
         source: "KIOSK",
@@ -229,6 +233,7 @@ it("keeps the fee of a delivery", async () => {
     deliveryZoneId: "centre",
     deliveryAddress: "3 place Sathonay",
   });
+
   editingOrderStore.getState().enterEditMode(order);
   loadOrderIntoCart(order);
   expect(currentAmounts().grandTotal).toBe(order.totalAmount);
@@ -272,6 +277,7 @@ it("goes on from what a colleague has changed of the order first", async () => {
       { menuItemId: "frites", quantity: 1 },
     ],
   });
+
   editingOrderStore.getState().enterEditMode(order);
   loadOrderIntoCart(order);
   const { updateQuantity, addItem, setItemNote, setLineDiscount, items } = CartStore.getState();
@@ -304,6 +310,7 @@ it("asks for the price less what was paid in advance, and keeps a percentage one
     discount: { type: "amount", value: 4.4, percent: 50 },
     paymentDeferred: true,
   });
+
   await createDeposit(order.id, 3);
   const live = await fetchOrder(order.id);
   editingOrderStore.getState().enterEditMode(live);

@@ -22,6 +22,7 @@ function groupOf(order: Order): CartCustomerGroup | null {
   // A plain server only names it.
   const id = order.customerGroupId ?? order.customerGroupName;
   if (!id) return null;
+
   return {
     id,
     name: order.customerGroupName ?? "",
@@ -52,6 +53,7 @@ function discountOf({ discountType: type, discountValue: value }: Order): OrderD
 
 function customerOf({ customerId, customerName, customerPhone, customerEmail }: Order): CustomerRef | null {
   if (!customerId) return null;
+
   return {
     id: customerId,
     name: customerName ?? "",
@@ -64,6 +66,7 @@ function customerOf({ customerId, customerName, customerPhone, customerEmail }: 
 function sentOf(order: Order): Pick<EditedOrder, "inKitchen" | "sentOptionsPrice"> {
   if (!isUnpaidKitchenOrder(order) && !order.paymentDeferred) return {};
   const sent = order.items.filter(({ isHeld, firedAt }) => !isHeld || firedAt !== null);
+
   return {
     inKitchen: Object.fromEntries(sent.map(({ id, quantity }) => [id, quantity])),
     sentOptionsPrice: Object.fromEntries(sent.map(({ id, options }) => [id, optionsPrice(options)])),
@@ -91,6 +94,7 @@ export function loadOrderIntoCart(order: Order): void {
   cart.setCustomer(customerOf(order));
   cart.setCustomerGroup(groupOf(order));
   if (groupOf(order)) void completeGroup(order);
+
   if (unresolvedLines.length > 0) {
     notifStore
       .getState()

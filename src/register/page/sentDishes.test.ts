@@ -28,6 +28,7 @@ async function as(id: "claire" | "lea") {
     COMPTOIR.members.find((member) => member.id === id)?.email ?? "",
     demoPassword(),
   );
+
   authStore.getState().setAuth(token, user, "");
   await refreshRights();
   await vi.waitFor(() => expect(getPermissions().can("void_item")).toBe(id === "claire"));

@@ -14,6 +14,7 @@ export function useDisplayPreviews(
     sendDisplayPreview(buildInfoPreview(shownProduct));
     return () => sendDisplayPreview(null);
   }, [shownProduct]);
+
   return useCallback(
     (report) =>
       sendDisplayPreview(report && pickedProduct ? buildComposePreview({ item: pickedProduct, ...report }) : null),

@@ -14,6 +14,7 @@ it("asks for the options of each product scanned in a row", () => {
       const { picked, confirmOptions } = result.current;
       if (picked) confirmOptions(picked, [], 5);
     });
+
   act(() => ["burger", "wrap"].forEach((id) => result.current.addCatalogProduct(product(id))));
   confirm();
   expect(result.current.picked?.product.id).toBe("wrap");

@@ -14,6 +14,7 @@ function Register({ isAsking = false }) {
     choosePayment: (method) => did.push(method),
     escape: note("escape"),
   });
+
   return (
     <>
       <input aria-label="Note" />

@@ -35,8 +35,8 @@ function actionOf(key: string, { pay, clearCart, choosePayment, escape }: Regist
 }
 
 /**
- * Whoever pays by heart goes on typing when F12 has opened nothing, as while the sale before is still being booked: their
- * Enter must not sell the dish that was touched last once more.
+ * Whoever pays by heart goes on typing when F12 has opened nothing, as while the sale before is still being booked:
+ * their Enter must not sell the dish that was touched last once more.
  */
 function leaveLastTile(): void {
   if (!isDialogOpen() && document.activeElement instanceof HTMLElement) document.activeElement.blur();
@@ -55,13 +55,16 @@ export function useRegisterHotkeys(keys: RegisterKeys): void {
       if (isTillKey(event.key)) event.preventDefault();
       if (isEditableTarget(event.target)) return;
       const action = actionOf(event.key, latest.current);
+
       if (!action) {
         if (isTillKey(event.key)) leaveLastTile();
         return;
       }
+
       event.preventDefault();
       action();
     };
+
     globalThis.addEventListener("keydown", listen);
     return () => globalThis.removeEventListener("keydown", listen);
   }, []);

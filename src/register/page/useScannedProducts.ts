@@ -13,6 +13,7 @@ import { checkoutStore } from "../checkout/checkoutStore";
 
 async function addScanned(code: string, add: (product: Product) => void) {
   const fail = (message: string) => notifStore.getState().addNotif(message, "error");
+
   try {
     // The menu on the device answers without the server. What was added since it was loaded only the server knows.
     const known = [...catalogStore.getState().menuItemById.values()].find(({ barcode }) => barcode === code);
@@ -37,9 +38,11 @@ function leaveSearch(): void {
 /** Sells what the scanner reads, as if its tile had been tapped. */
 export function useScannedProducts(add: (product: Product) => void, isPicking: boolean): void {
   const isPaying = useStore(checkoutStore, (state) => state.dialog !== null);
+
   const sell = (code: string) => {
     leaveSearch();
     void addScanned(code, add);
   };
+
   useBarcodeScanner(sell, !isPaying && !isPicking);
 }

@@ -39,6 +39,7 @@ export function buildAutoPrintPlan({
 }: Omit<AutoPrintSettings, "printerCaisse"> & { shouldAutoPrint: boolean }): AutoPrintPlan {
   if (!shouldAutoPrint) return [];
   const { detailed, simplified } = expectedReceipts(settings.autoPrintMode);
+
   return [
     ...(detailed ? (["client-detailed"] as const) : []),
     ...(simplified ? (["client-simplified"] as const) : []),
@@ -65,6 +66,7 @@ export function autoPrintConfigDiagnostic(settings: AutoPrintSettings) {
     "kitchen-route-copies": copies.some((count) => count > 1),
     "kitchen-fallback-with-routes": canCombine,
   };
+
   return {
     detailedReceiptExpected: detailed,
     simplifiedReceiptExpected: simplified,
@@ -88,6 +90,7 @@ export type AutoPrintConfigDiagnostic = ReturnType<typeof autoPrintConfigDiagnos
 function legsOf(method: string, details: PaymentDetails | null | undefined): readonly PaymentLine[] {
   if (details?.payments?.length) return details.payments;
   if (method !== "MIXED" || !details) return [];
+
   return [
     { method: "MEAL_VOUCHER", amount: details.voucherAmount ?? 0 },
     { method: "CASH", amount: details.cashAmount ?? 0 },

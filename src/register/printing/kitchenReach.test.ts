@@ -85,12 +85,14 @@ it("tells it in full once, then by a word in the message of each sale, and in fu
     kitchenPrinterRoutes: [],
   });
   kitchenWordStore.setState({ readers: [] });
+
   const sell = async () => {
     notifStore.setState({ notifs: [] });
     const end = withKitchenWord("Commande encaissee");
     await printPaidSale({ order, payment: { method: "CASH" }, cartLines: [], kitchenNote: "" });
     return [end, notifStore.getState().notifs.length];
   };
+
   const reminded = "Commande encaissee · à annoncer en cuisine";
   expect([await sell(), await sell(), await sell()]).toEqual([
     ["Commande encaissee", 1],
@@ -106,6 +108,7 @@ it("tells it in full once, then by a word in the message of each sale, and in fu
     platform: "",
     appVersion: "",
   } as never);
+
   expect([await sell(), await sell()]).toEqual([
     [reminded, 0],
     ["Commande encaissee", 0],
@@ -122,10 +125,12 @@ it("tells it in full once a service, which midnight does not end", async () => {
   businessStore.setState({ timeZone: "Europe/Paris", dayStartMinutes: 180 });
   vi.useFakeTimers({ toFake: ["Date"], now: new Date("2026-03-14T23:50:00+01:00") });
   kitchenWordStore.setState({ readers: [kitchenReader()] });
+
   const isRemindedAt = (time: string) => {
     vi.setSystemTime(new Date(time));
     return withKitchenWord("Encaissée") !== "Encaissée";
   };
+
   expect(
     ["2026-03-15T00:10:00+01:00", "2026-03-15T02:59:00+01:00", "2026-03-15T11:00:00+01:00"].map(isRemindedAt),
   ).toEqual([true, true, false]);

@@ -69,9 +69,11 @@ async function tellIfUntaken(eventId: string, place: string): Promise<void> {
 export function watchKitchenChange(eventId: string, place: string): void {
   if (!getPrinterSettings().autoPrintKitchen) return;
   clearTimeout(watched.get(eventId));
+
   const look = () => {
     watched.delete(eventId);
     tellIfUntaken(eventId, place).catch((error: unknown) => reportError("kitchenReach:change", error));
   };
+
   watched.set(eventId, setTimeout(look, TAKEN_WITHIN_MS));
 }

@@ -26,6 +26,7 @@ export function traceSlug(text: string | null | undefined, fallback: string): st
     .replace(/[^a-z0-9._-]+/g, "-")
     .replace(/-+/g, "-")
     .replace(/^[-_.]+|[-_.]+$/g, "");
+
   return slug || fallback;
 }
 
@@ -39,6 +40,7 @@ export function buildPrintTraceIds({
   printingPlan: AutoPrintPlan;
 }): PrintTraceIds {
   const orderPrintTraceId = `manual-order-print:${traceSlug(visibleOrderNumber, "no-visible-number")}:${traceSlug(orderId, "missing-order-id")}`;
+
   return {
     orderPrintTraceId,
     actionPrintTraceIds: printingPlan.map((action, actionIndex) => ({
@@ -51,6 +53,7 @@ export function buildPrintTraceIds({
 
 export function kitchenRuntimeDiagnostic(jobs: readonly KitchenTicketJob[]) {
   const totalKitchenReceipts = jobs.reduce((sum, { copies }) => sum + copies, 0);
+
   return {
     jobCount: jobs.length,
     jobs: jobs.map(({ routeName, printerPath, copies, order }) => ({
@@ -132,9 +135,11 @@ interface TracedPrint {
 /** The print as an operation whose every run is traced. */
 export function tracedPrintAction({ onTrace, print, ...fields }: TracedPrint): () => Promise<void> {
   let attempt = 0;
+
   return async () => {
     attempt += 1;
     const run = attempt;
+
     const trace = (status: PrintAttemptTrace["status"], error?: unknown) => {
       try {
         onTrace(autoPrintAttemptTrace({ ...fields, attempt: run, status, error }));
@@ -142,13 +147,16 @@ export function tracedPrintAction({ onTrace, print, ...fields }: TracedPrint): (
         // A log that fails must not keep a receipt from its customer.
       }
     };
+
     trace("started");
+
     try {
       await print();
     } catch (error) {
       trace("failed", error);
       throw error;
     }
+
     trace("succeeded");
   };
 }
@@ -164,6 +172,7 @@ export function autoPrintErrorDiagnostic({
   actionPrintTraceId?: string;
 }): DiagnosticRecord {
   const diagnostic = classifyPrintError(error);
+
   return {
     message: "[ManualOrderPage] auto-print error diagnostic",
     details: {

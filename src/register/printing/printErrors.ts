@@ -43,6 +43,7 @@ export function classifyPrintError(error: unknown): PrintErrorDiagnosis {
   const isUnnamed = message === "Erreur impression inconnue" || message === unknownText();
   const text = message.toLocaleLowerCase("fr");
   const category = (isUnnamed ? undefined : CATEGORIES.find(([, pattern]) => pattern.test(text))?.[0]) ?? "unknown";
+
   return {
     message,
     category,

@@ -41,6 +41,7 @@ export async function runPrintPlan({ printingPlan, onPrintError, ...prints }: Pr
     // Comes with tries of its own, and goes on being tried after them.
     kitchen: prints.printKitchenReceipt,
   };
+
   await Promise.all(
     printingPlan.map((action) => printOf[action]().catch((error: unknown) => onPrintError(action, error))),
   );
@@ -106,10 +107,12 @@ export async function printPaidSale({
     const visibleOrderNumber = orderNumberText(order);
     const kitchenOrder = buildKitchenOrder(order, cartLines, kitchenNote);
     const ids = buildPrintTraceIds({ orderId: order.id, visibleOrderNumber, printingPlan });
+
     const idsOf = (action: PrintAction) => {
       const actionPrintTraceId = ids.actionPrintTraceIds.find((entry) => entry.action === action)?.actionPrintTraceId;
       return { orderPrintTraceId: ids.orderPrintTraceId, ...(actionPrintTraceId ? { actionPrintTraceId } : {}) };
     };
+
     logDiagnostic(
       autoPrintDiagnostic({
         printingPlan,

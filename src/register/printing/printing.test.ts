@@ -31,6 +31,7 @@ describe("what a sale prints", () => {
       { enabled: false, printerPath: "tcp://2", copies: 1 },
       { enabled: true, printerPath: "", copies: 1 },
     ];
+
     expect(
       buildAutoPrintPlan({ ...settings, autoPrintMode: "none", kitchenPrinterRoutes: idle, shouldAutoPrint: true }),
     ).toEqual([]);
@@ -75,6 +76,7 @@ it("gives each kitchen line the note of its own cart line", () => {
     ids.map((menuItemId) => ({ menuItemId, note: menuItemId === "b" ? "du serveur" : undefined }) as OrderItem);
   const notes = (id: string, items: OrderItem[]) =>
     buildKitchenOrder({ id, items, kitchenNote: " " } as Order, cart, " vite ").items.map(({ note }) => note);
+
   expect(notes("server", lines("a", "b", "x"))).toEqual(["cuit", "du serveur", "libre"]);
   expect(notes("offline-1", lines("x", "a", "b"))).toEqual(["libre", "cuit", "du serveur"]);
   expect(
@@ -88,6 +90,7 @@ it("gives each kitchen line the note of its own cart line", () => {
     { menuItemId: "a", note: "cuit", isHeld: true, holdDelayMinutes: 20 },
     { menuItemId: "b", isHeld: true },
   ] as CartLine[];
+
   expect(
     buildKitchenOrder({ id: "o", items: lines("a", "x"), kitchenNote: null }, waiting).items.map(({ wanted, note }) => [
       wanted,
@@ -121,6 +124,7 @@ it("traces every attempt, and a failing trace stops no print", async () => {
       throw new Error("log");
     },
   });
+
   await expect(run()).rejects.toThrow("papier");
   await run();
   expect(traces).toEqual(["1 started", "1 failed", "2 started", "2 succeeded"]);

@@ -18,6 +18,7 @@ export function buildKitchenOrder<T extends Pick<Order, "id" | "items" | "kitche
   cartKitchenNote?: string,
 ): T {
   const lines = inOrderOf(order, cartLines);
+
   return {
     ...order,
     kitchenNote: order.kitchenNote?.trim() || cartKitchenNote?.trim() || null,

@@ -42,6 +42,7 @@ export function SendToTableDialog({ onClose }: SendToTableDialogProps) {
     setSending(false);
     if (isMoved) onClose();
   };
+
   const sendLabel = table ? tr("Envoyer en cuisine sur {{p0}}", { p0: table.name }) : tr("Choisis une table");
   const showsPlan = view !== "list";
   const pick = ({ id }: { id: string }) => setTableId(id);

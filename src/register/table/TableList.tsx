@@ -20,6 +20,7 @@ export function TableList({ selectedTableId, onPick, isNarrow }: TableListProps)
   const otherTills = useOtherTills();
   const listed = roomsWithTables(rooms, tables);
   if (listed.length === 0) return <EmptyState title={tr("Aucune table : crée-les dans Tables › Éditer le plan.")} />;
+
   return (
     <div className="flex flex-col gap-4">
       {listed.map(({ room, tables: own }) => (
@@ -30,6 +31,7 @@ export function TableList({ selectedTableId, onPick, isNarrow }: TableListProps)
               const isOccupied = sessions[table.id] !== undefined || otherTills.has(table.id);
               const isChosen = table.id === selectedTableId;
               const stateClass = isOccupied ? "border-info bg-info/10 text-main" : "border-border bg-surface text-main";
+
               return (
                 <button
                   key={table.id}

@@ -32,6 +32,7 @@ export function TablePlanPicker({ selectedTableId = null, onPick }: TablePlanPic
   const rooms = sortedRooms(allRooms);
   const room = rooms.find(({ id }) => id === roomId) ?? rooms[0];
   if (!room) return null;
+
   return (
     <div className="flex size-full min-h-0 flex-col gap-2">
       <SegmentedControl className="shrink-0">

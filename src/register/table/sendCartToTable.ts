@@ -37,8 +37,8 @@ const toTableLine = ({
 
 /**
  * Moves the cart onto a table, opened when it is free, and sends what is not held to the kitchen. False when nothing
- * was moved; once the lines are on the table the cart is empty, whatever the kitchen answers. `elsewhere` is the table as
- * another till has it: it comes here first, or its guests would get a bill from each till.
+ * was moved; once the lines are on the table the cart is empty, whatever the kitchen answers. `elsewhere` is the table
+ * as another till has it: it comes here first, or its guests would get a bill from each till.
  */
 export async function sendCartToTable(
   { id: tableId, name: tableName }: Pick<FloorTable, "id" | "name">,
@@ -49,6 +49,7 @@ export async function sendCartToTable(
   if (!restaurantId || CartStore.getState().items.length === 0) return false;
   // An open table outlives the training, with lines that nobody ordered.
   if (trainingGuard()) return false;
+
   if (CartStore.getState().items.some(isComboLine)) {
     notifStore
       .getState()
@@ -71,13 +72,16 @@ export async function sendCartToTable(
   openSession(tableId, covers);
   const before = tableStore.getState().sessions[tableId];
   const added = addLinesToTable(tableId, items.map(toTableLine));
+
   if (discount) {
     const merged = mergeSessionDiscounts(
       { items: before?.items ?? [], discount: before?.discount },
       { items: added, discount },
     );
+
     setSessionDiscount(tableId, merged.discount);
   }
+
   clear();
   setMode(mode);
 

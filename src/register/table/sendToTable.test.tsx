@@ -146,6 +146,7 @@ it("has the kitchen begin although the page went away once the order was there",
     restaurantId: COMPTOIR.id,
     items: [{ menuItemId: "frites", name: "Frites maison", price: 4.9, quantity: 1 }],
   });
+
   expect(order.status).toBe("PENDING");
   leaveTableSend({ tableId: "default-t7", tableName: "T7", restaurantId: COMPTOIR.id, items: [], orderId: order.id });
   await resumeTableSends();
@@ -221,6 +222,7 @@ it("goes on with a table that another till has open, so that its guests get one 
     givenUp: [],
     received: [],
   });
+
   expect(told.status).toBe(200);
   openDialog();
   await userEvent.click(await screen.findByRole("button", { name: "T10 Occupée" }));
@@ -302,6 +304,7 @@ it("lists tables as people count them, and remembers how they like to choose", a
     [room("terrasse", 2), room("salle", 1), room("vide", 0)],
     [table("T10", "terrasse"), table("T2", "terrasse"), table("1", "salle")],
   );
+
   expect(listed.map(({ room: { id }, tables }) => [id, ...tables.map(({ name }) => name)])).toEqual([
     ["salle", "1"],
     ["terrasse", "T2", "T10"],
@@ -324,6 +327,7 @@ it("opens the plan on the room of the chosen table", () => {
     height: 110,
     shape: "rect",
   } as const;
+
   tableStore.setState({ rooms: [...rooms, { id: "terrasse", name: "Terrasse", order: 5 }], tables: [...tables, far] });
   const { container } = render(<TablePlanPicker selectedTableId="far" onPick={() => undefined} />);
   expect(within(container).getByRole("button", { name: "Terrasse" }).getAttribute("aria-pressed")).toBe("true");

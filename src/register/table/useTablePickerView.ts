@@ -8,5 +8,6 @@ export function useTablePickerView(): [view: TableViewMode, setView: (view: Tabl
     setView(next);
     saveTableViewMode(next);
   }, []);
+
   return [view, choose];
 }

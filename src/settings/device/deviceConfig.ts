@@ -33,6 +33,7 @@ const PATHS = ["printerCaisse", "printerKitchen", "cashDrawerPath"] as const;
 export function readLegacyDeviceSettings(): DeviceSettingsPatch {
   const text = (field: keyof typeof SETTING_KEYS) => storage.get(SETTING_KEYS[field]);
   const paths = PATHS.map((field) => [field, text(field)] as const).filter(([, path]) => path !== null);
+
   return {
     ...Object.fromEntries(paths),
     autoPrintMode: (text("autoPrintMode") || "detailed") as AutoPrintMode,
@@ -52,6 +53,7 @@ export function writeLegacyDeviceSettings(patch: DeviceSettingsPatch): void {
     if (path) storage.set(SETTING_KEYS[field], path);
     else if (path !== undefined) storage.remove(SETTING_KEYS[field]);
   }
+
   if (patch.autoPrintMode) storage.set(SETTING_KEYS.autoPrintMode, patch.autoPrintMode);
   if (patch.cashDrawerMode) storage.set(SETTING_KEYS.cashDrawerMode, patch.cashDrawerMode);
   if (patch.autoPrintKitchen !== undefined) storage.set(SETTING_KEYS.autoPrintKitchen, String(patch.autoPrintKitchen));
@@ -76,6 +78,7 @@ export async function readDesktopDeviceConfig(): Promise<DeviceSettingsPatch | u
     ...(cashDrawerMode && normalizeCashDrawerMode(cashDrawerMode) === cashDrawerMode ? { cashDrawerMode } : {}),
     ...(isPath(cashDrawerPath) ? { cashDrawerPath } : {}),
   };
+
   return Object.keys(patch).length > 0 ? patch : undefined;
 }
 
@@ -92,5 +95,6 @@ export function writeDesktopDeviceConfig(patch: DeviceSettingsPatch): void {
     ...(autoPrintMode ? { autoPrintMode } : {}),
     ...(cashDrawerMode ? { cashDrawerMode } : {}),
   };
+
   if (Object.keys(config).length > 0) void Promise.resolve(area.write(config)).catch(() => undefined);
 }

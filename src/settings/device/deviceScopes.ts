@@ -96,5 +96,6 @@ export function settleSentSettings(context: DeviceContext, sent: DeviceSettingsP
     field in sent &&
     isSameJson(value, sent[field as keyof DeviceSettingsPatch]) &&
     !(field === "isNextOrderNumberChosen" && isNextChosenAgain);
+
   writeUnsent(key, Object.fromEntries(Object.entries(unsent).filter(([field, value]) => !isSent(field, value))));
 }

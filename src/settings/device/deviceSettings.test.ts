@@ -17,6 +17,7 @@ beforeAll(async () => {
 afterAll(() => backEnd.dispose());
 beforeEach(() => {
   puts = 0;
+
   backEnd.faults.dropAnswer = ({ method, url }) => {
     if (method === "PUT" && url.startsWith("/api/device/settings/")) puts += 1;
     return false;
@@ -40,6 +41,7 @@ async function start() {
         ]),
       15_000,
     );
+
   return {
     state,
     settled,
@@ -133,6 +135,7 @@ it("sends what the server missed, and does not let its older copy undo it", asyn
   const stored = backEnd.context.store
     .kind<{ id: string; settings: object }>("device-settings")
     .find("resto-1", JSON.stringify([getDeviceId(), ""]));
+
   expect(stored?.settings).toMatchObject({ printerCaisse: "new", printerKitchen: "new" });
   till.close();
 });
@@ -262,6 +265,7 @@ describe("whatever was stored", () => {
     const kitchen = [{ largeText: false }, { textSize: "xlarge", largeText: false }, {}].map(
       (layout) => parseKitchenReceiptCustomization(JSON.stringify(layout)).textSize,
     );
+
     expect(kitchen).toEqual(["normal", "xlarge", "large"]);
   });
 
@@ -275,6 +279,7 @@ describe("whatever was stored", () => {
         null,
       ]),
     );
+
     expect(
       zones.map(({ name, copies, enabled, categoryIds, allMenu }) => [name, copies, enabled, categoryIds, allMenu]),
     ).toEqual([

@@ -35,7 +35,10 @@ export interface PrintSettings {
 
 /** Some of them; an absent one is not set. */
 export type DeviceSettingsPatch = Partial<PrintSettings> & {
-  /** Somebody chose the next order number. Otherwise the server's is the right one: it has counted on since this till asked. */
+  /**
+   * Somebody chose the next order number. Otherwise the server's is the right one: it has counted on since this till
+   * asked.
+   */
   isNextOrderNumberChosen?: boolean;
 };
 
@@ -64,6 +67,7 @@ export const normalizeCashDrawerMode = (text: string | null | undefined): CashDr
 export function normalizeDeviceSettingsRecord(patch: JsonRecord | DeviceSettingsPatch): DeviceSettingsPatch {
   const { receiptCustomization, kitchenReceiptCustomization, kitchenPrinterRoutes, orderNumberSettings, ...others } =
     patch as JsonRecord;
+
   return {
     ...others,
     ...(Array.isArray(kitchenPrinterRoutes)
@@ -98,6 +102,7 @@ export function buildDeviceSettingsServerPayload(patch: DeviceSettingsPatch): Re
     ...NULLABLE.filter((field) => patch[field] !== undefined),
     ...FILLED.filter((field) => patch[field]),
   ].map((field) => [field, patch[field]] as const);
+
   return {
     ...Object.fromEntries(kept),
     ...(patch.orderNumberSettings

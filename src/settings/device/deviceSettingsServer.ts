@@ -13,10 +13,14 @@ import {
 /** One save runs at a time: without an end to its wait, a dead connection would hold up all the others. */
 const TIMEOUT_MS = 30_000;
 
-/** A next order number that nobody chose is where this till started from: our back end has counted on since, and keeps its own. */
+/**
+ * A next order number that nobody chose is where this till started from: our back end has counted on since, and keeps
+ * its own.
+ */
 function bodyOf(change: DeviceSettingsPatch) {
   const settings = buildDeviceSettingsServerPayload(change);
   const { next } = asRecord(settings.orderNumberSettings);
+
   return next === undefined || change.isNextOrderNumberChosen
     ? { settings }
     : { settings, startedFrom: { settings: { orderNumberSettings: { next } } } };
@@ -43,11 +47,13 @@ export async function deviceSettingsRequest(
     timeout: TIMEOUT_MS,
     validateStatus: () => true,
   });
+
   if (status === 409 && canRetry) {
     // Another till has this identifier.
     regenerateDeviceId();
     return deviceSettingsRequest(method, posId, change, false);
   }
+
   if (status < 200 || status > 299) throw new Error(tr("Synchronisation reglages impossible ({{p0}})", { p0: status }));
   return normalizeDeviceSettingsRecord(asRecord(asRecord(data).settings));
 }

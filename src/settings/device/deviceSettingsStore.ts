@@ -129,6 +129,7 @@ export const deviceSettingsStore = createStore<DeviceSettingsState>()((set, get)
       const news = Object.entries(config).filter(
         ([field, value]) => !isSameJson(value, known[field as keyof DeviceSettingsPatch]),
       );
+
       if (news.length > 0) addUnsentSettings(context, Object.fromEntries(news));
       keepPlainSettings(context);
       writeScopedDeviceSettings(context, config);

@@ -175,6 +175,7 @@ export function toggleServiceType(types: readonly string[], key: ServiceType): s
     const left = types.filter((type) => type !== key);
     return left.length > 0 ? left : null;
   }
+
   return SERVICE_TYPE_OPTIONS.map((service) => service.key).filter((type) => type === key || types.includes(type));
 }
 
@@ -182,5 +183,6 @@ export function serviceTypesSummary(types: readonly string[]): string {
   const [first, ...others] = SERVICE_TYPE_OPTIONS.filter(({ key }) => types.includes(key)).map(({ label }) =>
     label.toLowerCase(),
   );
+
   return first ? [first.charAt(0).toUpperCase() + first.slice(1), ...others].join(", ") : "—";
 }

@@ -30,22 +30,29 @@ export function createSettingsSync({ showStatus, replace }: SyncedStore) {
 
   const show = (status: DeviceSettingsSync["status"], message: string) =>
     showStatus({ status, message, updatedAt: Date.now() });
-  /** Names the session that asked. An answer that comes after somebody else has signed in is dropped: the new session asks for its own settings. */
+
+  /**
+   * Names the session that asked. An answer that comes after somebody else has signed in is dropped: the new session
+   * asks for its own settings.
+   */
   const sessionKey = () => {
     const { apiUrl, token } = authStore.getState();
     return [scopeKey(signedInContext()), apiUrl, token].join(" ");
   };
+
   const showFailure = (error: unknown) => show("error", (error instanceof Error && error.message) || FAILED);
 
   /** Sends what the server does not have yet, one request at a time and the latest values only. */
   const sendUnsent = async (): Promise<void> => {
     if (isSending) return;
     isSending = true;
+
     for (;;) {
       const context = signedInContext();
       const session = sessionKey();
       const change = authStore.getState().token ? readUnsentSettings(context) : undefined;
       if (!change) break;
+
       try {
         await deviceSettingsRequest("PUT", context.posId, change);
       } catch (error) {
@@ -53,10 +60,12 @@ export function createSettingsSync({ showStatus, replace }: SyncedStore) {
         showFailure(error);
         break;
       }
+
       settleSentSettings(context, change);
       revision += 1;
       if (session === sessionKey() && !readUnsentSettings(context)) show("synced", SYNCED);
     }
+
     isSending = false;
   };
 
@@ -82,6 +91,7 @@ export function createSettingsSync({ showStatus, replace }: SyncedStore) {
       if (!context.restaurantId) return;
       let remote: DeviceSettingsPatch | undefined;
       let asked: number;
+
       try {
         do {
           asked = revision;
@@ -92,14 +102,17 @@ export function createSettingsSync({ showStatus, replace }: SyncedStore) {
         if (session === sessionKey()) showFailure(error);
         return;
       }
+
       if (remote && Object.keys(remote).length > 0) {
         const merged = mergeDeviceSettingsRecord(readScopedDeviceSettings(context), {
           ...remote,
           ...readUnsentSettings(context),
         });
+
         writeScopedDeviceSettings(context, merged);
         replace(merged, context.posId);
       }
+
       if (readUnsentSettings(context)) void sendUnsent();
       else if (remote && Object.keys(remote).length > 0) show("synced", SYNCED);
     },

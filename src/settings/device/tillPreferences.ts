@@ -58,14 +58,17 @@ const ALL_OPTIONS: Readonly<DisplayOptions> = {
 
 function parseSwitches<T extends object>(text: string | null, defaults: T): T {
   let stored: unknown;
+
   try {
     stored = JSON.parse(text ?? "{}");
   } catch {
     return { ...defaults };
   }
+
   const known = Object.entries(asRecord(stored)).filter(
     ([name, value]) => name in defaults && typeof value === "boolean",
   );
+
   return { ...defaults, ...Object.fromEntries(known) };
 }
 
@@ -86,6 +89,7 @@ export const normalizeCustomerDisplayMode = (text: string | null | undefined): C
 export function readTillPreferences(): TillPreferences {
   const text = (field: keyof TillPreferences) => storage.get(PREFERENCE_KEYS[field]);
   const isOn = (field: keyof TillPreferences) => text(field) !== "false";
+
   return {
     catalogLayout: text("catalogLayout") === "vertical" ? "vertical" : "horizontal",
     showProductImages: isOn("showProductImages"),
@@ -118,7 +122,10 @@ export function isPaymentMethodEnabled(method: string, toggles: PaymentMethodTog
   return method === "MIXED" && moneyMethods(toggles) >= 2;
 }
 
-/** Of the ways in which something can be paid, those that the till offers. With none of them left, money could not be taken at all: then all are. */
+/**
+ * Of the ways in which something can be paid, those that the till offers. With none of them left, money could not be
+ * taken at all: then all are.
+ */
 export function offeredMethods<Method extends string>(
   methods: readonly Method[],
   toggles: PaymentMethodToggles,

@@ -32,6 +32,7 @@ export const clampCopies = (copies: unknown): number =>
 
 function readRoute(route: JsonRecord): KitchenPrinterRoute {
   const { excludedProductIds, serviceModes, labelPerItem, allMenu } = route;
+
   return {
     id: asText(route.id) ?? "",
     name: asText(route.name) ?? "",

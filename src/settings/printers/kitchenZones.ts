@@ -106,6 +106,7 @@ export function routeProductTogglePatch(
 ): Partial<KitchenPrinterRoute> {
   if (routeHoldsCategoryChain(route, chain) && !route.productIds.includes(productId))
     return { excludedProductIds: toggled(route.excludedProductIds, productId) };
+
   return {
     productIds: toggled(route.productIds, productId),
     excludedProductIds: (route.excludedProductIds ?? []).filter((id) => id !== productId),

@@ -17,6 +17,7 @@ export const MAX_KNOWN_PRINTERS = 24;
 /** The printers in whatever was stored, each address once. */
 export function sanitizeKnownPrinters(value: unknown): KnownPrinter[] {
   const known = new Map<string, KnownPrinter>();
+
   for (const entry of asList(value)) {
     if (known.size === MAX_KNOWN_PRINTERS) break;
     if (!isRecord(entry)) continue;
@@ -24,6 +25,7 @@ export function sanitizeKnownPrinters(value: unknown): KnownPrinter[] {
     if (typeof path !== "string" || path === "" || typeof name !== "string" || known.has(path)) continue;
     known.set(path, { path, name, type: typeof type === "string" ? type : "network" });
   }
+
   return [...known.values()];
 }
 
@@ -44,6 +46,7 @@ function typeOfPath(path: string) {
 /** The list with the printer at its end, in place of what it was called before. */
 export function addKnownPrinter(printers: readonly KnownPrinter[], path: string, name?: string): KnownPrinter[] {
   const type = typeOfPath(path);
+
   return [
     ...printers.filter((printer) => printer.path !== path),
     { path, name: name ?? `${DEFAULT_NAMES[type]} (${path})`, type },

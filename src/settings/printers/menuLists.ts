@@ -26,6 +26,7 @@ export function choiceProductIdsOf(product: Pick<Product, "optionGroups">): stri
   const ids = (product.optionGroups ?? [])
     .flatMap(({ items }) => items)
     .flatMap(({ productId }) => (productId ? [productId] : []));
+
   return ids.length > 0 ? [...new Set(ids)] : undefined;
 }
 
@@ -45,6 +46,7 @@ export function flattenMenuProducts(categories: readonly MenuCategory[]): FlatPr
   const isGuest = ({ product, category }: Listing) => Boolean(product.categoryId) && product.categoryId !== category.id;
   const all = listings(categories);
   const taken = new Map<string, FlatProduct>();
+
   for (const { product, category } of [...all.filter((listing) => !isGuest(listing)), ...all.filter(isGuest)]) {
     if (taken.has(product.id)) continue;
     const choiceProductIds = choiceProductIdsOf(product);
@@ -56,5 +58,6 @@ export function flattenMenuProducts(categories: readonly MenuCategory[]): FlatPr
       ...(choiceProductIds ? { choiceProductIds } : {}),
     });
   }
+
   return [...taken.values()];
 }

@@ -56,10 +56,12 @@ function assistantAddress({
 }: PrinterAssistant): string {
   const endpoint = assistantEndpoint.trim();
   if (!endpoint) return "";
+
   if (assistantConnection === "network") {
     const host = endpoint.replace(/^tcp:\/\//, "");
     return `tcp://${host}${host.includes(":") ? "" : `:${selectedPreset?.port ?? 9100}`}`;
   }
+
   if (assistantConnection === "bluetooth")
     return /^(bluetooth|bt):\/\//.test(endpoint) ? endpoint : `bluetooth://${endpoint}`;
   if (/^(\/dev\/|usb:\/\/)/.test(endpoint)) return endpoint;
@@ -80,6 +82,7 @@ export function buildManualPrinterPath(assistant: PrinterAssistant): {
 } {
   const address = assistantAddress(assistant);
   const assistantPath = withPaperWidth(address, assistant.paperWidth);
+
   return {
     assistantPath,
     assistantEndpointPlaceholder: endpointPlaceholder(assistant),

@@ -41,6 +41,7 @@ export function mergeAssignedPrinters(
       const known = list.find((printer) => printer.path === path);
       if (known) return addKnownPrinter(list, path, known.name);
       const host = networkHost(path);
+
       return host !== undefined && list.some((printer) => networkHost(printer.path) === host)
         ? list
         : addKnownPrinter(list, path, name);
@@ -118,7 +119,9 @@ export function getPrinterSettings(): DeviceSettingsState {
   return { ...settings, ...applySinglePrinterFallback(settings, knownPrinterCount()) };
 }
 
-/** Whether the zone on this printer wants one label per item. A paused zone counts only when no other has the printer. */
+/**
+ * Whether the zone on this printer wants one label per item. A paused zone counts only when no other has the printer.
+ */
 export function labelPerItemForPrinter(
   routes: readonly KitchenPrinterRoute[],
   path: string | null | undefined,
@@ -130,6 +133,7 @@ export function labelPerItemForPrinter(
 /** Whether some printer of this till gets the kitchen's tickets. */
 export function hasKitchenPrinter(): boolean {
   const { printerKitchen, kitchenPrinterRoutes } = getPrinterSettings();
+
   return (
     Boolean(printerKitchen) || kitchenPrinterRoutes.some(({ enabled, printerPath }) => enabled && Boolean(printerPath))
   );

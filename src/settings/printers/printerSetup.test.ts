@@ -52,6 +52,7 @@ it("reads printer addresses as people type them", () => {
       isAndroidHardware,
       paperWidth,
     }).assistantPath;
+
   expect([
     build("network", "tcp://10.0.0.5", false, "58"),
     build("network", " "),
@@ -73,6 +74,7 @@ it("keeps a list of printers without doubles or noise", () => {
     "tcp://10.0.0.1:9100",
     "Caisse",
   );
+
   expect(list.map(({ name, type }) => `${name} ${type}`)).toEqual(["Bar usb", "Caisse network"]);
   // The same printer on another port is no new printer.
   expect(
@@ -95,6 +97,7 @@ it("gives roles to printers and takes them away", () => {
     selectedKitchen: "q",
     kitchenPrinterRoutes: [zone(), zone({ printerPath: "tspl:p" })],
   });
+
   expect([removal.assignments, removal.kitchenPrinterRoutes.map(({ printerPath }) => printerPath)]).toEqual([
     { caisse: null, kitchen: "q" },
     ["", "tspl:p"],
@@ -104,6 +107,7 @@ it("gives roles to printers and takes them away", () => {
     printerKitchen: null,
     kitchenPrinterRoutes: [zone(), zone({ printerPath: "off", enabled: false })],
   };
+
   expect([
     applySinglePrinterFallback(onlyZone, 1).printerCaisse,
     applySinglePrinterFallback(onlyZone, 2).printerCaisse,
@@ -113,6 +117,7 @@ it("gives roles to printers and takes them away", () => {
     printerKitchen: null,
     kitchenPrinterRoutes: [zone({ printerPath: "58mm:tspl:p" })],
   };
+
   expect(applySinglePrinterFallback(labels, 1)).toEqual({ printerCaisse: null, printerKitchen: null });
   expect(["p", "58mm:p", "tspl:58mm:p", "58mm:tspl:p"].map(toggleLabelPrinterPath)).toEqual([
     "tspl:p",
@@ -158,6 +163,7 @@ it("switches a zone's products on and off", () => {
     { id: "promo", name: "Promo", items: [product("cola", "drinks"), product("kiwi", "gone")] },
     { id: "drinks", name: "Boissons", items: [product("cola", "drinks")] },
   ];
+
   expect(
     flattenMenuProducts(menu as never).map(({ id, categoryId, choiceProductIds }) => [
       id,

@@ -28,17 +28,20 @@ export function explainPrinterError(path: string, error: unknown): PrinterTroubl
     return { expected: false, message: readablePrinterText(text) || "Test imprimante impossible" };
   const host = hostOf(path);
   const own = /from \/(\d+\.\d+\.\d+\.\d+)/.exec(text)?.[1];
+
   const explain = () => {
     if (!host)
       return tr(
         "Imprimante injoignable. Verifie le branchement, l'appairage Bluetooth/USB ou la connexion au reseau local.",
       );
+
     if (isUnreachable(text) && own && networkOf(host) !== networkOf(own)) {
       return tr(
         'L\'imprimante {{p0}} n\'est pas jointe depuis la caisse ({{p1}}). Les deux appareils doivent etre sur le meme reseau Wi-Fi, et ce reseau doit autoriser les appareils a se joindre entre eux (pas de "Wi-Fi invite" ou "isolation client" cote routeur).',
         { p0: host, p1: own },
       );
     }
+
     if (isUnreachable(text))
       return tr(
         "L'imprimante {{p0}} n'est pas jointe depuis cette caisse. Verifie que les deux appareils sont sur le meme reseau Wi-Fi et que le routeur n'isole pas les appareils entre eux.",
@@ -49,10 +52,12 @@ export function explainPrinterError(path: string, error: unknown): PrinterTroubl
         "L'imprimante {{p0}} repond mais refuse la connexion. Verifie dans ses reglages que le mode impression reseau (ESC/POS) est bien active.",
         { p0: host },
       );
+
     return tr(
       "Impossible de joindre l'imprimante {{p0}}. Verifie qu'elle est allumee, connectee au Wi-Fi, et que son adresse n'a pas change.",
       { p0: host },
     );
   };
+
   return { expected: true, message: explain() };
 }

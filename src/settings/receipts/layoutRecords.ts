@@ -26,6 +26,7 @@ const textOr = (value: unknown, otherwise: string): string => (typeof value === 
 /** Each switch of the defaults: on or off only when exactly that was stored. */
 function switches<Layout extends object>(defaults: Layout, stored: JsonRecord): Partial<Layout> {
   const flags = Object.entries(defaults).filter(([, value]) => typeof value === "boolean");
+
   return Object.fromEntries(
     flags.map(([name, on]) => [name, on ? stored[name] !== false : stored[name] === true]),
   ) as Partial<Layout>;
@@ -35,6 +36,7 @@ function switches<Layout extends object>(defaults: Layout, stored: JsonRecord): 
 export function readReceiptCustomization(value: unknown): ReceiptCustomization {
   const defaults: ReceiptCustomization = { ...DEFAULT_RECEIPT_CUSTOMIZATION };
   if (!isRecord(value)) return defaults;
+
   return {
     ...defaults,
     ...value,

@@ -114,10 +114,12 @@ function copyOf<T extends FloorTable | FloorDecor>(item: T, id: string): T {
 /** How far things that move together must be pushed back so that all of them stay in the room. */
 function shiftIntoRoom(items: readonly Rect[], room: FloorRoom | undefined): Point {
   const plan = roomSize(room);
+
   const along = (starts: readonly number[], ends: readonly number[], length: number) => {
     const over = Math.max(0, Math.max(...ends) - length);
     return Math.max(-Math.min(...starts), -over);
   };
+
   return {
     x: along(
       items.map(({ x }) => x),
@@ -154,6 +156,7 @@ export function floorEditActions(
 
   const changed = <T extends FloorRoom | FloorTable | FloorDecor>(kind: FloorKind, item: T, changes: Partial<T>): T =>
     isShared() ? edited(kind, item, changes) : { ...item, ...changes };
+
   const edit = <K extends FloorKind>(kind: K, id: string, changes: Partial<FloorItems[K]>) => {
     change(withItem(latest(), kind, id, (item) => changed(kind, item, changes)));
     void sync.send(kind, id);
@@ -174,6 +177,7 @@ export function floorEditActions(
     const others = itemsIn(floor, item.roomId);
     return collidesWithOthers({ ...item, ...place }, item.id, others) ? findFreeTableSlot(others, item) : place;
   };
+
   const duplicate = <K extends "tables" | "decor">(kind: K, id: string): string | null => {
     const floor = latest();
     const source = itemOf(floor, kind, currentId(id));
@@ -214,6 +218,7 @@ export function floorEditActions(
         decor: data.decor.filter((item) => item.roomId !== id),
         currentRoomId: data.currentRoomId === id ? (rooms[0]?.id ?? null) : data.currentRoomId,
       };
+
       change(withServedTables(data, floor));
       void sync.removed("rooms", id);
     },
@@ -225,6 +230,7 @@ export function floorEditActions(
       const back: FloorRoom = { ...known, id: returningId("rooms", room.id) };
       const ownTables: FloorTable[] = [];
       let next: TableData = data;
+
       for (const table of tables) {
         const before = currentId(table.id);
         const id = returningId("tables", table.id);
@@ -232,9 +238,11 @@ export function floorEditActions(
         if (itemOf(next, "tables", before)) next = { ...next, ...renamed(next, "tables", before, id) };
         ownTables.push({ ...copyOf(table, id), roomId: back.id, ...(isShared() ? { pendingSync: true } : {}) });
       }
+
       const ownDecor = decor.map((item) => ({ ...copyOf(item, returningId("decor", item.id)), roomId: back.id }));
       const others = <T extends { id: string }>(items: readonly T[], own: readonly T[]) =>
         items.filter(({ id }) => !own.some((item) => item.id === id));
+
       change({
         sessions: next.sessions,
         history: next.history,
@@ -278,6 +286,7 @@ export function floorEditActions(
         canvasWidth: width,
         ...(room.canvasHeight ? { canvasHeight: Math.round(room.canvasHeight * ratio) } : {}),
       };
+
       change({
         ...withItem(data, "rooms", room.id, (item) => changed("rooms", item, plan)),
         tables: scaled("tables") as FloorTable[],
@@ -309,6 +318,7 @@ export function floorEditActions(
         ...TABLE_BOX,
         shape,
       };
+
       add("tables", [table]);
       return table.id;
     },
@@ -316,6 +326,7 @@ export function floorEditActions(
     addTablesBulk: (tables) => {
       const floor = latest();
       const added: FloorTable[] = [];
+
       for (const { name, seats, roomId } of tables) {
         const room = roomFor(floor, roomId);
         if (!room) return;
@@ -323,8 +334,10 @@ export function floorEditActions(
           ...tablesIn(floor, room.id),
           ...added.filter((table) => table.roomId === room.id),
         ]);
+
         added.push({ id: newEntityId("tables"), name, seats, roomId: room.id, ...place, ...TABLE_BOX, shape: "rect" });
       }
+
       add("tables", added);
     },
 
@@ -370,13 +383,16 @@ export function floorEditActions(
       const room = roomFor(floor, roomId);
       if (!room) return null;
       const id = newEntityId("decor");
+
       if (type === "polywall" && points && points.length > 0) {
         add("decor", [{ id, roomId: room.id, type, ...polywallBounds(points) }]);
         return id;
       }
+
       const { width, height, label } = { ...decorDefaultsFor(type), ...definedOnly(given) };
       const place =
         x !== undefined && y !== undefined ? { x, y } : findFreeTableSlot(itemsIn(floor, room.id), { width, height });
+
       add("decor", [{ id, roomId: room.id, type, ...place, width, height, ...(label ? { label } : {}) }]);
       return id;
     },
@@ -423,10 +439,12 @@ export function floorEditActions(
         before.map((item) => ({ ...item, ...wanted.get(item.id) })),
         roomFor(data, roomId),
       );
+
       const placeOf = (id: string): Point | undefined => {
         const place = wanted.get(id);
         return place && { x: Math.round(place.x + shift.x), y: Math.round(place.y + shift.y) };
       };
+
       const moved = before.map((item) => ({ ...item, ...placeOf(item.id) }));
       if (
         layoutHasOverlap(
@@ -440,6 +458,7 @@ export function floorEditActions(
         (data[kind] as ReadonlyArray<FloorTable | FloorDecor>).map((item) =>
           wanted.has(item.id) ? changed(kind, item, { ...placeOf(item.id) }) : item,
         );
+
       change({ tables: inPlace("tables") as FloorTable[], decor: inPlace("decor") as FloorDecor[] });
       void sync.sendAll();
       return true;

@@ -38,6 +38,7 @@ export function floorActions(
       reportError("tableStore:writeOverviewBackground", new Error("The overview image could not be stored"));
     publish({ overviewBackgroundUrl: url });
   };
+
   const plan = new SharedPlan({ latest, change }, setOverview);
 
   return {

@@ -34,6 +34,7 @@ function present<T>(record: JsonRecord, fields: readonly (keyof T & string)[]): 
 export function roomFromWire(value: unknown): FloorRoom {
   const room = asRecord(value);
   const zones = asList(room.zones) as FloorZone[];
+
   return {
     id: String(room.id),
     name: asText(room.name) ?? "",
@@ -66,6 +67,7 @@ export function decorFromWire(value: unknown): FloorDecor {
   const type = (asText(decor.kind) ?? "wall") as DecorType;
   const defaults = decorDefaultsFor(type);
   const label = asText(decor.label) ?? defaults.label;
+
   return {
     id: String(decor.id),
     roomId: asText(decor.roomId) ?? "",
@@ -84,6 +86,7 @@ export function decorFromWire(value: unknown): FloorDecor {
 export function floorFromRooms(values: readonly unknown[], currentRoomId: string | null): Floor {
   const wire = values.map(asRecord);
   const rooms = wire.map(roomFromWire);
+
   return {
     rooms,
     tables: wire.flatMap((room) => asList(room.tables)).map(tableFromWire),
@@ -99,17 +102,20 @@ export function floorFromRooms(values: readonly unknown[], currentRoomId: string
 export function mergedPlan(local: Floor, server: Floor, waitingIds: ReadonlySet<string>): Floor {
   const merge = <T extends AnyItem>(own: readonly T[], theirs: readonly T[]): T[] => {
     const byId = new Map(own.map((item) => [item.id, item]));
+
     return [
       ...theirs.map((item) => keepingUnsent(byId.get(item.id), item)),
       ...own.filter(({ id }) => waitingIds.has(id)),
     ];
   };
+
   const heights = new Map(local.rooms.map(({ id, canvasHeight }) => [id, canvasHeight]));
   const rooms = merge(local.rooms, server.rooms).map((room) =>
     heights.get(room.id) ? { ...room, canvasHeight: heights.get(room.id) } : room,
   );
   const inRooms = <T extends { roomId: string }>(items: readonly T[]) =>
     items.filter(({ roomId }) => rooms.some(({ id }) => id === roomId));
+
   return {
     rooms,
     tables: inRooms(merge(local.tables, server.tables)),
@@ -129,9 +135,11 @@ export function applyRoomEvent(floor: Floor, kind: FloorChange, payload: JsonRec
   if (kind === "created")
     return known ? null : { rooms: [...floor.rooms, roomFromWire({ id, name: payload.name, order: payload.order })] };
   if (!known) return null;
+
   if (kind === "deleted") {
     if (floor.rooms.length <= 1) return null;
     const rooms = floor.rooms.filter((room) => room.id !== id);
+
     return {
       rooms,
       tables: floor.tables.filter((table) => table.roomId !== id),
@@ -139,12 +147,14 @@ export function applyRoomEvent(floor: Floor, kind: FloorChange, payload: JsonRec
       currentRoomId: floor.currentRoomId === id ? (rooms[0]?.id ?? null) : floor.currentRoomId,
     };
   }
+
   const changes: Partial<FloorRoom> = {
     ...present<FloorRoom>(payload, ["name", "order"]),
     ...("backgroundImage" in payload ? { backgroundUrl: asText(payload.backgroundImage) } : {}),
     ...(typeof payload.canvasWidth === "number" ? { canvasWidth: payload.canvasWidth } : {}),
     ...(Array.isArray(payload.zones) ? { zones: payload.zones as FloorZone[] } : {}),
   };
+
   return { rooms: replaced(floor.rooms, id, (room) => fromServer(room, changes)) };
 }
 
@@ -155,6 +165,7 @@ export function applyTableEvent(floor: Floor, kind: FloorChange, payload: JsonRe
   const id = asText(payload.tableId);
   if (!id) return null;
   const known = floor.tables.some((table) => table.id === id);
+
   if (kind === "created") {
     if (known) return null;
     const defaults: FloorTable = {
@@ -170,11 +181,14 @@ export function applyTableEvent(floor: Floor, kind: FloorChange, payload: JsonRe
       shape: "rect",
       version: 0,
     };
+
     return { tables: [...floor.tables, { ...defaults, ...present<FloorTable>(payload, TABLE_FIELDS), id }] };
   }
+
   if (!known) return null;
   if (kind === "deleted") return { tables: floor.tables.filter((table) => table.id !== id) };
   const changes = tableChangesOf(payload);
+
   return {
     tables: replaced(floor.tables, id, (table) => ({
       ...fromServer(table, changes),

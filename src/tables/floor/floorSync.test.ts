@@ -24,6 +24,7 @@ const onServer = (id: string) => stored().tables.find(COMPTOIR.id, id);
 const table = (id: string) => store().tables.find((each) => each.id === store().currentFloorId(id));
 const toasts = () => notifStore.getState().notifs.map(({ message }) => message);
 const load = () => store().loadFloorPlanFromBackend();
+
 /** What another till does to a table. */
 const elsewhere = (id: string, changes: object) => {
   const before = stored().tables.get(COMPTOIR.id, id);
@@ -173,6 +174,7 @@ it("keeps a colleague's place whole when the table was moved on, straight down, 
     if (writes.length === 2) elsewhere("table-7", { x: 230 });
     return {};
   };
+
   store().moveTable("table-7", 220, 250);
   await vi.waitFor(() => expect(toasts()).toEqual(["Cette table a été modifiée sur un autre appareil."]));
   expect([place(table("table-7")), place(onServer("table-7"))]).toEqual([
@@ -241,12 +243,14 @@ it("takes a room away and brings it back with its guests", async () => {
     tableId: "table-t3",
     createdAt: "",
   });
+
   store().openSession("table-t2", 4);
   const room = store().rooms[1];
   const [tables, decor] = [
     store().tables.filter(({ roomId }) => roomId === "terrasse"),
     store().decor.filter(({ roomId }) => roomId === "terrasse"),
   ];
+
   store().removeRoom("terrasse");
   expect(table("table-t2")).toMatchObject({ roomId: "salle", isGone: true });
   if (room) store().restoreRoom(room, 1, tables, decor);

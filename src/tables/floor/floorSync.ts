@@ -93,7 +93,8 @@ export class FloorSync {
     this.access.change(renamed(data, kind, tempId, serverId));
     if (kind === "tables") this.change(kind, serverId, (table) => ({ ...table, pendingSync: false }));
     this.onSettled();
-    // While `created` still waits for its answer, nothing is sent: that answer brings the version that a change must name, and `created` then sends what is left.
+    // While `created` still waits for its answer, nothing is sent: that answer brings the version that a change must
+    // name, and `created` then sends what is left.
     if (!this.creating.has(tempId)) void this.send(kind, serverId);
   }
 
@@ -113,6 +114,7 @@ export class FloorSync {
     const { entityKind, reports, createdUnder, newBody, read } = ON_SERVER[kind];
     const body = { ...newBody(item), ...this.formerTable(kind, item.id) };
     this.creating.add(item.id);
+
     try {
       const answer = await sendOrQueueAdminMutation<unknown>(
         "post",
@@ -125,18 +127,21 @@ export class FloorSync {
       if (isRecord(record) && record.id !== item.id) this.heard(kind, String(record.id), read(record));
     } catch (error) {
       const lost = itemOf(this.access.latest(), kind, item.id);
+
       if (kind === "tables" && lost && unsentFields(lost).length > 0) {
         reportError(
           "tableStore:syncTableCreate:abandonedPendingUpdate",
           new Error(`The table was not created: its changes are given up (${unsentFields(lost).join(", ")})`),
         );
       }
+
       reportError(reports.create, error);
       sayNotSaved(error);
       this.onSettled();
     } finally {
       this.creating.delete(item.id);
     }
+
     void this.send(kind, this.currentId(item.id));
   }
 
@@ -144,6 +149,7 @@ export class FloorSync {
     if (!this.isShared()) return;
     this.changes += 1;
     const { entityKind, reports, pathOf } = ON_SERVER[kind];
+
     try {
       await sendOrQueueAdminMutation("delete", pathOf(id), undefined, { message: "ok" }, { entityKind });
     } catch (error) {
@@ -180,8 +186,10 @@ export class FloorSync {
     this.sending.add(id);
     const restaurantId = authStore.getState().user?.restaurantId;
     const isOurs = () => authStore.getState().user?.restaurantId === restaurantId;
+
     try {
       let isMore = true;
+
       while (isMore && isOurs()) {
         const item = itemOf(this.access.latest(), kind, id);
         const isToSend = item && !isMadeHere(item) && !item.isGone && unsentFields(item).length > 0;
@@ -198,6 +206,7 @@ export class FloorSync {
     const { reports, pathOf, toWire, read } = ON_SERVER[kind];
     const values = valuesOf(item);
     const version: { version?: number } = kind === "tables" ? { version: (item as FloorTable).version ?? 0 } : {};
+
     try {
       const client = getClient();
       const body = await withUploadedPhotos(client, { ...toWire(values), ...version });
@@ -214,17 +223,20 @@ export class FloorSync {
       if (!isOurs()) return false;
       const { kind: failure, status } = readFailure(error);
       const theirs = failedAnswer(error).body.data;
+
       if (kind === "tables" && status === 409 && isRecord(theirs)) {
         const server = ON_SERVER.tables.read(theirs);
         this.takeTheirs(id, server, error);
         // Refused although it named the server's newest version: to send it again and again would never end.
         return server.version !== version.version;
       }
+
       if (failure !== "refused") {
         if (kind === "tables") this.change("tables", id, (table) => maybeSent(table, values));
         this.sendLater();
         return false;
       }
+
       reportError(reports.update, error);
       sayNotSaved(error);
       // Sent again it would be refused again. The next load of the plan shows what holds.
@@ -261,11 +273,13 @@ export class FloorSync {
   /** Sends all that waits, in the order in which it was done, so that a plan read afterwards has it. */
   async catchUp(): Promise<void> {
     await replayAdminMutations().catch((error: unknown) => reportError("tableStore:replay", error));
+
     for (const { id } of this.madeHere()) {
       // The server's id for it may have come to another window, or just before this page was closed.
       const serverId = await lookupTempIdMapping(id).catch(() => null);
       if (serverId !== null) this.adoptId(id, serverId);
     }
+
     await this.sendAll();
   }
 

@@ -72,6 +72,7 @@ it("lays out a new room inside its plan, without collisions", () => {
       ]).toEqual([count, false, []]);
     }
   }
+
   expect(generateRoomLayout("island", 4).map(({ x, y }) => [x, y])).toEqual([
     [545, 345],
     [535, 468],

@@ -40,10 +40,12 @@ export const collidesWithOthers = (rect: Rect, ownId: string | null, items: read
 /** The first free place of a grid; below everything when the grid is full. */
 export function findFreeTableSlot(items: readonly Rect[], size: Size = TABLE): Point {
   const { origin, pitch, columns, candidates } = GRID;
+
   for (let index = 0; index < candidates; index += 1) {
     const place = { x: origin + (index % columns) * pitch, y: origin + Math.floor(index / columns) * pitch };
     if (!items.some((item) => rectsOverlap({ ...place, width: size.width, height: size.height }, item))) return place;
   }
+
   const lastRow = Math.max(-1, ...items.map(({ y }) => Math.floor((y - origin) / pitch)));
   return { x: origin, y: origin + (lastRow + 1) * pitch };
 }
@@ -59,6 +61,7 @@ export function clampToRoom(
   room: Pick<FloorRoom, "canvasWidth" | "canvasHeight"> | undefined,
 ): Point {
   const plan = roomSize(room);
+
   return {
     x: Math.max(0, Math.min(plan.width - width, Math.round(x))),
     y: Math.max(0, Math.min(plan.height - height, Math.round(y))),
@@ -71,6 +74,7 @@ export const snapToGrid = (value: number, step: number): number => Math.round(va
 export function polywallBounds(points: readonly Point[]): Rect & { points: number[] } {
   const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
   const [x, y] = [Math.min(...xs), Math.min(...ys)];
+
   return {
     x,
     y,
@@ -90,10 +94,12 @@ export function layoutHasOverlap(
   before: readonly PlacedItem[] = [],
 ): boolean {
   const places = new Map(before.map((item) => [item.id, item]));
+
   const isNew = (a: PlacedItem, b: PlacedItem) => {
     const [wasA, wasB] = [places.get(a.id), places.get(b.id) ?? b];
     return rectsOverlap(a, b) && !(wasA && rectsOverlap(wasA, wasB));
   };
+
   return moved.some(
     (item, index) =>
       others.some((other) => other.id !== item.id && isNew(item, other)) ||
@@ -120,6 +126,7 @@ export function defaultZoneRect(id: string, name: string, plan: Size, index: num
   const width = Math.round(plan.width * 0.5);
   const height = Math.round(plan.height * 0.3);
   const offset = (index % 5) * 40;
+
   return {
     id,
     name,

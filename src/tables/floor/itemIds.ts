@@ -10,7 +10,9 @@ export function renamed(data: TableData, kind: FloorKind, from: string, to: stri
     items.filter(({ id }) => id !== to).map((item) => (item.id === from ? { ...item, id: to } : item));
   const inRoom = <T extends { roomId: string }>(items: readonly T[]) =>
     items.map((item) => (item.roomId === from ? { ...item, roomId: to } : item));
+
   if (kind === "decor") return { decor: change(data.decor) };
+
   if (kind === "rooms") {
     return {
       rooms: change(data.rooms),
@@ -19,7 +21,9 @@ export function renamed(data: TableData, kind: FloorKind, from: string, to: stri
       currentRoomId: data.currentRoomId === from ? to : data.currentRoomId,
     };
   }
+
   const { [from]: session, ...others } = data.sessions;
+
   return {
     tables: change(data.tables),
     history: data.history.map((closed) => (closed.tableId === from ? { ...closed, tableId: to } : closed)),
@@ -45,6 +49,7 @@ export function withServedTables(
     tables: [...after.tables],
     currentRoomId: after.currentRoomId ?? kept[0]?.id ?? null,
   };
+
   for (const table of served) {
     const roomId = kept.some(({ id }) => id === table.roomId) ? table.roomId : (kept[0]?.id ?? table.roomId);
     const others = result.tables.filter((other) => other.roomId === roomId);
@@ -52,6 +57,7 @@ export function withServedTables(
     const place = isPlaceFree ? {} : findFreeTableSlot(others, table);
     result.tables.push({ ...table, ...place, roomId, isGone: true, pendingSync: true });
   }
+
   return result;
 }
 
@@ -61,6 +67,7 @@ export function withoutLeftTables(data: TableData): TableData {
   if (!data.tables.some(hasLeft)) return data;
   const tables = data.tables.filter((table) => !hasLeft(table));
   const rooms = data.rooms.filter(({ id, isGone }) => !isGone || tables.some(({ roomId }) => roomId === id));
+
   return {
     ...data,
     tables,

@@ -19,6 +19,7 @@ type Place = Pick<Rect, "x" | "y">;
 
 function gridPlaces(count: number): Place[] {
   const columns = Math.min(COLUMNS, Math.max(1, Math.ceil(count / ROWS)));
+
   return Array.from({ length: count }, (_, index) => ({
     x: LAYOUT_MARGIN + (index % columns) * PITCH,
     y: LAYOUT_MARGIN + Math.min(Math.floor(index / columns), ROWS - 1) * PITCH,
@@ -29,6 +30,7 @@ function wallPlaces(count: number): Place[] {
   const rows = Math.max(1, Math.min(ROWS, Math.ceil(count / COLUMNS)));
   const perRow = Math.max(1, Math.ceil(count / rows));
   const spacing = rows > 1 ? (DEFAULT_CANVAS_HEIGHT - 2 * LAYOUT_MARGIN - SIZE) / (rows - 1) : 0;
+
   return Array.from({ length: count }, (_, index) => ({
     x: LAYOUT_MARGIN + (index % perRow) * PITCH,
     y: Math.round(LAYOUT_MARGIN + Math.floor(index / perRow) * spacing),
@@ -47,6 +49,7 @@ function gapBetween(placed: readonly Rect[]): Place | undefined {
       if (!placed.some((other) => rectsOverlap({ x, y, width: SIZE, height: SIZE }, other))) return { x, y };
     }
   }
+
   return undefined;
 }
 
@@ -57,13 +60,16 @@ function islandPlaces(count: number): Place[] {
   const placed: Rect[] = [];
   let radius = 0;
   let angle = 0;
+
   const turn = () => {
     angle += 0.5;
     if (radius < maxRadius) radius = Math.min(maxRadius, radius + 3);
   };
+
   for (let table = 0; table < count; table += 1) {
     let place: Rect = { x: 0, y: 0, width: SIZE, height: SIZE };
     let isFree = false;
+
     for (let attempt = 0; !isFree && attempt < MAX_ATTEMPTS; attempt += 1) {
       place = {
         ...place,
@@ -75,12 +81,14 @@ function islandPlaces(count: number): Place[] {
       turn();
       if (isAtEdge && attempt > 0 && attempt % 13 === 0) radius += 33;
     }
+
     const found = isFree ? place : gapBetween(placed);
     // So many tables fit in rows only.
     if (!found) return gridPlaces(count);
     placed.push({ ...place, ...found });
     turn();
   }
+
   return placed;
 }
 
@@ -93,6 +101,7 @@ const KINDS = {
 /** Tables to start a room with, on a plan of the usual size. */
 export function generateRoomLayout(kind: RoomLayout, count: number): TablePlace[] {
   const { places, seats, shape } = KINDS[kind];
+
   return places(count).map((place, index) => ({
     x: place.x,
     y: place.y,

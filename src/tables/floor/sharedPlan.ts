@@ -68,10 +68,12 @@ export class SharedPlan {
     const { idField, apply } = EVENTS[kind];
     const id = payload[idField];
     if (typeof id !== "string") return;
+
     if (what === "created" && this.isMaybeOwn(kind, payload)) {
       this.postponed.push([kind, payload]);
       return;
     }
+
     if (what === "updated" && kind === "tables" && !this.sync.isNews(id, tableChangesOf(payload))) return;
     this.sync.changes += 1;
     const data = this.access.latest();
@@ -95,8 +97,10 @@ export class SharedPlan {
       this.takeOwnPlanBack();
       return;
     }
+
     const load = ++this.latestLoad;
     const restaurantId = authStore.getState().user?.restaurantId;
+
     try {
       await this.sync.catchUp();
       const { plan, overview, waitingIds } = await this.readPlan();
@@ -132,6 +136,7 @@ export class SharedPlan {
     const isOwn =
       own.tables.every(({ version }) => version === undefined) &&
       !own.rooms.some(({ id }) => server.rooms.some((room) => room.id === id));
+
     if (!isOwn || storage.get(OWN_PLAN_KEY) !== null || this.sync.madeHere().length > 0) return;
     if (!storage.setJson(OWN_PLAN_KEY, own))
       storage.setJson(OWN_PLAN_KEY, { ...own, rooms: own.rooms.map(({ backgroundUrl: _photo, ...room }) => room) });

@@ -24,7 +24,10 @@ const SHARED_FIELDS: Readonly<Record<FloorKind, readonly string[]>> = {
   decor: ["x", "y", "width", "height", "rotation", "label", "points"],
 };
 
-/** These two belong together: with x from one person and y from another, the table would stand where neither of them put it. */
+/**
+ * These two belong together: with x from one person and y from another, the table would stand where neither of them put
+ * it.
+ */
 const PLACE = ["x", "y"];
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -47,6 +50,7 @@ export function edited<T extends AnyItem>(kind: FloorKind, item: T, changes: Par
   const unsent = Object.fromEntries(
     fields.map((field) => [field, item.unsent?.[field] ?? (kind === "tables" ? [fieldsOf(item)[field] ?? null] : [])]),
   );
+
   return withUnsent({ ...item, ...changes }, { ...item.unsent, ...unsent });
 }
 
@@ -79,6 +83,7 @@ export function afterSent<T extends AnyItem>(kind: FloorKind, item: T, sent: Fie
     if (together.every(isAsSent)) return [];
     return [[field, kind === "tables" ? [sent[field] ?? null] : []] as const];
   });
+
   return withUnsent(item, Object.fromEntries(left));
 }
 
@@ -87,6 +92,7 @@ export function maybeSent(table: FloorTable, sent: Fields): FloorTable {
   const unsent = Object.entries(table.unsent ?? {}).map(
     ([field, known]) => [field, field in sent ? [...known, sent[field] ?? null] : known] as const,
   );
+
   return { ...withUnsent(table, Object.fromEntries(unsent)), pendingSync: true };
 }
 
@@ -100,6 +106,7 @@ export function reconciled(table: FloorTable, server: FloorTable): { table: Floo
   const left = entries
     .filter(([field]) => !givenUp.includes(field))
     .map(([field]) => [field, [fieldsOf(server)[field] ?? null]] as const);
+
   return { table: fromServer(withUnsent(table, Object.fromEntries(left)), server), isGivenUp: theirs.length > 0 };
 }
 
@@ -111,6 +118,7 @@ export function createdAs(kind: FloorKind, item: AnyItem, news: Fields): boolean
   const isAlike = (field: string, fallback: unknown) => isSameJson(news[field] ?? fallback, asMade(field));
   if (!isOfKind) return false;
   if (kind === "rooms") return isAlike("name", "") && isAlike("order", 0);
+
   return (
     isAlike("x", 0) &&
     isAlike("y", 0) &&

@@ -34,10 +34,12 @@ const POLL_MS = 10_000;
 /** Keeps the list up to date as long as a part of the screen shows it. Gives back how to stop. */
 export function watchOtherTills(): () => void {
   watchers += 1;
+
   if (watchers === 1) {
     void readOtherTills();
     timer = setInterval(() => void readOtherTills(), POLL_MS);
   }
+
   return () => {
     watchers -= 1;
     if (watchers === 0) clearInterval(timer);
@@ -57,6 +59,7 @@ export function onOpenTablesChanged(payload: unknown): void {
 /** Reads them again. A read that fails leaves what was known. A plain server knows of none. */
 export async function readOtherTills(): Promise<void> {
   const isNews = ask();
+
   try {
     if (!(await askAdditions())) return;
     const { data } = await getClient().get<unknown>(OPEN_TABLES_PATH);
@@ -65,6 +68,7 @@ export async function readOtherTills(): Promise<void> {
     const tables = (asList(asRecord(data).data) as OtherTillsTable[]).filter(
       ({ deviceId }) => deviceId !== getDeviceId(),
     );
+
     if (JSON.stringify(tables) !== JSON.stringify(otherTillsStore.getState().tables))
       otherTillsStore.setState({ tables });
   } catch (error) {

@@ -20,7 +20,10 @@ export interface PayPlace {
   label: string;
   /** For a line of text beside it. */
   hint: string;
-  /** Opens the table, or takes it over from the other till with all that is paid there. Gives the address of its screen; null when it could not, which was told. */
+  /**
+   * Opens the table, or takes it over from the other till with all that is paid there. Gives the address of its screen;
+   * null when it could not, which was told.
+   */
   open: () => Promise<string | null>;
 }
 
@@ -29,6 +32,7 @@ const addressOf = (tableId: string) => `/tables/${tableId}`;
 async function takeTable({ tableId, tableName, deviceId }: PayAt): Promise<string | null> {
   // Its guests are real: whoever is only practising would take them from the colleague who serves them.
   if (trainingGuard()) return null;
+
   try {
     await tellTables({ isAsked: true });
     const { data } = await getClient().post<unknown>(`${OPEN_TABLES_PATH}/take`, {
@@ -50,6 +54,7 @@ async function takeTable({ tableId, tableName, deviceId }: PayAt): Promise<strin
     reportError("tables:takeTable", error);
     toast(apiErrorMessage(error, tr("Serveur injoignable : la table reste sur l’autre caisse.")), "error");
   }
+
   return null;
 }
 
@@ -57,6 +62,7 @@ export function payPlace(payAt: PayAt): PayPlace {
   const { tableId, tableName, deviceId } = payAt;
   const p0 = bareTableName(tableName);
   const isHere = deviceId === getDeviceId();
+
   return {
     isHere,
     label: isHere ? tr("Ouvrir la table {{p0}}", { p0 }) : tr("Reprendre la table {{p0}}", { p0 }),

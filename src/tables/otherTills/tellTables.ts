@@ -1,8 +1,8 @@
 /**
- * Which till has a table open, with our back end only. Each till tells the server its tables as they change, with all that
- * was ordered and paid there. An order is paid at the table that has it (`payPlace`), and another till can go on with it:
- * what the former one did afterwards comes after it (`tables/rules/takeOver.ts`), or waits on its floor plan for somebody to
- * settle it. A table that both have opened says so on its screen (`OtherTillBanner`).
+ * Which till has a table open, with our back end only. Each till tells the server its tables as they change, with all
+ * that was ordered and paid there. An order is paid at the table that has it (`payPlace`), and another till can go on
+ * with it: what the former one did afterwards comes after it (`tables/rules/takeOver.ts`), or waits on its floor plan
+ * for somebody to settle it. A table that both have opened says so on its screen (`OtherTillBanner`).
  */
 import { createStore } from "zustand/vanilla";
 import { ConnectionStore } from "@/core/connection/connectionStore";
@@ -80,7 +80,10 @@ const note = (changes: Partial<Notes>) => void storage.setJson(NOTES_KEY, { ...r
 const store = () => tableStore.getState();
 const openSessions = () => Object.values(store().sessions);
 
-/** Each visit as the server has it. Comparing the texts shows whether a table really changed: a table that another window has read again is a new object with the same content. */
+/**
+ * Each visit as the server has it. Comparing the texts shows whether a table really changed: a table that another
+ * window has read again is a new object with the same content.
+ */
 const told = new Map<string, { session: TableSession; text: string }>();
 let isFirst = true;
 
@@ -119,23 +122,31 @@ interface LostTable {
 function giveUp(visit: string, tableName: string, rest: TableRest | null): boolean {
   // Two windows of this till may do this at the same moment: by its id it is still one thing.
   const id = rest ? `${visit}|${shortHash(JSON.stringify(rest))}` : visit;
+
   if (!tableRests.put({ id, visit, tableName, rest, isOver: false })) {
     tableRests.drop(id);
     return false;
   }
-  // The next call tells the server that a told visit which is missing here was closed. This one goes on at another till.
+
+  // The next call tells the server that a told visit which is missing here was closed. This one goes on at another
+  // till.
   note({ told: readNotes().told.filter((other) => other !== visit) });
   return true;
 }
 
-/** What a guest has given here of a part that is not paid yet counts at the other till, too: as a deposit, where that one does not know of it. Gives how much it is. */
+/**
+ * What a guest has given here of a part that is not paid yet counts at the other till, too: as a deposit, where that
+ * one does not know of it. Gives how much it is.
+ */
 function passOnPart({ tableId, guestPart }: TableSession, taken: TableSession): number {
   const legs = added(taken.guestPart?.legs, guestPart?.legs);
+
   if (legs.length > 0) {
     const { recordAmountPayment, logTablePayment } = store();
     for (const leg of legs) recordAmountPayment(tableId, leg);
     logTablePayment(tableId, buildTablePaymentRecord({ legs, receipt: "off", by: currentStaff()?.name ?? null }));
   }
+
   return guestPart ? recordLegsTotal({ legs: [...guestPart.legs] }) : 0;
 }
 
@@ -144,16 +155,19 @@ function leaveTables(lost: readonly LostTable[]): number {
   const { leaveSession, leaveJoined } = store();
   let left = lost.length;
   const unknown = new Set(lost);
+
   for (const session of openSessions()) {
     const own = lost.filter(({ visit }) => visit === visitOf(session) || session.joinedVisits?.includes(visit));
     const [first] = own;
     if (!first) continue;
     for (const table of own) unknown.delete(table);
+
     if (reasonsToKeep.some((isBusy) => isBusy(session.tableId))) {
       nextLook.in(LOOK_AGAIN_MS);
       left -= own.length;
       continue;
     }
+
     const tableName = tableNameOf(session.tableId) ?? "";
     const isWhole = own.some(({ visit }) => visit === visitOf(session));
     const before = together([first.session, ...own.slice(1).map((table) => table.session)]);
@@ -162,6 +176,7 @@ function leaveTables(lost: readonly LostTable[]): number {
     const [isRestKept] = own.map(({ visit }, index) =>
       giveUp(visit, tableName, isWhole && index === 0 ? restOf(before, now) : null),
     );
+
     // Otherwise the table stays: what was paid here would be known to nobody.
     if (!isRestKept) continue;
     if (isWhole) leaveSession(session.tableId);
@@ -175,6 +190,7 @@ function leaveTables(lost: readonly LostTable[]): number {
       );
     else toast(tr("{{p0}} : la table continue sur {{p1}}", names), "info");
   }
+
   for (const { visit } of unknown) giveUp(visit, "", null);
   return left;
 }
@@ -211,8 +227,10 @@ function hear(answer: unknown): boolean {
         tableName: String(tableName),
         rest: (rest ?? null) as TableRest | null,
       };
+
       return receive(kept) ? [kept.id] : [];
     });
+
   if (received.length > 0) note({ received: [...new Set([...readNotes().received, ...received])] });
   return lost + taken.length + received.length > 0;
 }
@@ -230,7 +248,8 @@ async function tellOnce(isAsked: boolean): Promise<boolean> {
   if (!isNews && !isAsked && !isFirst) return false;
 
   const revision = Math.max(Date.now(), notes.revision + 1);
-  // Noted before the server is told: if a table is closed while the call is under way, the server must still be told to forget it.
+  // Noted before the server is told: if a table is closed while the call is under way, the server must still be told to
+  // forget it.
   note({ revision, ...(changed.length > 0 ? { told: [...new Set([...known, ...closed])] } : {}) });
   const { data } = await getClient().put<unknown>(OPEN_TABLES_PATH, {
     deviceId: getDeviceId(),
@@ -248,25 +267,30 @@ async function tellOnce(isAsked: boolean): Promise<boolean> {
     givenUp: givenUp.map(({ id, visit, tableName, rest }) => ({ id, sessionId: visit, tableName, rest })),
     received: notes.received,
   });
+
   if (authStore.getState().user?.restaurantId !== restaurantId) return false;
   isFirst = false;
   for (const table of changed) told.set(visitOf(table.session), table);
   for (const visit of closed) told.delete(visit);
   for (const { id } of givenUp) tableRests.drop(id);
   const later = readNotes();
+
   if (closed.length + notes.received.length > 0) {
     note({
       told: later.told.filter((visit) => !closed.includes(visit)),
       received: later.received.filter((id) => !notes.received.includes(id)),
     });
   }
+
   return hear(data);
 }
 
 async function tellAll(isAsked: boolean): Promise<void> {
   nextLook.stop();
+
   try {
-    // The answer may change the tables here, and then the server is told again. The limit keeps two tills from answering each other for ever.
+    // The answer may change the tables here, and then the server is told again. The limit keeps two tills from
+    // answering each other for ever.
     for (let round = 0, isMore = true; isMore && round < 5; round += 1) isMore = await tellOnce(isAsked && round === 0);
   } catch (error) {
     if (readFailure(error).kind !== "unanswered") reportError("tables:tellTables", error);
@@ -276,7 +300,10 @@ async function tellAll(isAsked: boolean): Promise<void> {
 
 let latest: Promise<void> = Promise.resolve();
 
-/** Tells the server what has changed at the tables, one call after the other. `isAsked`: it may have something to say by itself. Never fails. */
+/**
+ * Tells the server what has changed at the tables, one call after the other. `isAsked`: it may have something to say by
+ * itself. Never fails.
+ */
 export function tellTables({ isAsked = false } = {}): Promise<void> {
   latest = latest.then(() => tellAll(isAsked));
   return latest;
@@ -285,7 +312,10 @@ export function tellTables({ isAsked = false } = {}): Promise<void> {
 /** Tables that were lost together with money that a guest had just given here. */
 const passedOn = new Set<string>();
 
-/** Before money is taken: whether this till still has the table, as far as the server can be asked. "passed on": it has not, and what the guest has given counts at the other till. */
+/**
+ * Before money is taken: whether this till still has the table, as far as the server can be asked. "passed on": it has
+ * not, and what the guest has given counts at the other till.
+ */
 export async function isStillServedHere(tableId: string): Promise<boolean | "passed on"> {
   passedOn.delete(tableId);
   if (ConnectionStore.getState().isServerReachable)
@@ -306,7 +336,9 @@ export function startTellingTables(): () => void {
     clearTimeout(timer);
     timer = setTimeout(() => void tellTables(), QUIET_MS);
   });
+
   void tellTables({ isAsked: true });
+
   return () => {
     unsubscribe();
     clearTimeout(timer);

@@ -12,6 +12,7 @@ const DISCOUNT_TYPES: readonly string[] = ["percent", "amount", "free"] satisfie
 
 function optionsOf({ selectedOptions, options = [] }: TableBillItem): SelectedOption[] {
   if (!selectedOptions?.length) return options.map((text) => ({ id: text, name: text, price: 0 }));
+
   return selectedOptions.map(({ id, name, price, groupName, removed, isDefault, productId }) => ({
     id,
     name,
@@ -31,6 +32,7 @@ export function tableLineFromBackend(
   const isKnown = lineDiscount && DISCOUNT_TYPES.includes(lineDiscount.type);
   const type = lineDiscount?.type as LineDiscount["type"];
   const value = type === "free" ? 0 : (lineDiscount?.value ?? 0);
+
   return {
     ...(id ? { backendLineId: id } : {}),
     ...(productId ? { productId } : {}),
@@ -77,29 +79,37 @@ function reconcileOrder(
 ): ReconciledLines {
   const pool = lines.filter((line) => line.backendOrderId === order.id && isExternalLine(line));
   if (pool.length === 0) return { items: [...lines], removed: [], isChanged: false };
+
   const take = (isMatch: (line: TableLine) => boolean): TableLine | undefined => {
     const index = pool.findIndex(isMatch);
     return index < 0 ? undefined : pool.splice(index, 1)[0];
   };
+
   const updated = new Map<string, TableLine>();
   const unmatched: TableBillItem[] = [];
+
   for (const item of order.items) {
     const line =
       take(({ backendLineId }) => backendLineId === item.id) ??
       take(({ backendLineId, name }) => !backendLineId && name === item.name);
+
     if (!line) unmatched.push(item);
     else if (!isWaiting(line)) {
       const fields = { ...tableLineFromBackend(item), quantity: Math.max(item.quantity, line.paidQuantity) };
       if (changes(line, fields)) updated.set(line.id, { ...line, ...fields });
     }
   }
+
   const added: TableLine[] = [];
+
   for (const item of unmatched) {
     const line = take(({ name, paidQuantity }) => name === item.name && paidQuantity === 0);
     if (line) updated.set(line.id, { ...line, ...tableLineFromBackend(item), quantity: item.quantity });
     else added.push(externalLine(order, item, newId()));
   }
+
   const removed = pool.filter((line) => line.paidQuantity === 0 && !isWaiting(line));
+
   return {
     items: [...lines.filter((line) => !removed.includes(line)).map((line) => updated.get(line.id) ?? line), ...added],
     removed,
@@ -117,6 +127,7 @@ export function reconcileExternalLines(
       const { items = [] } = order;
       if (order.status === "CANCELLED" || items.length === 0 || items.some(({ id }) => !id)) return result;
       const next = reconcileOrder(result.items, { ...order, items }, newId);
+
       return {
         items: next.items,
         removed: [...result.removed, ...next.removed],
@@ -149,7 +160,10 @@ function tipFromBill(session: TableSession, bill: Pick<TableBill, "id" | "tip">)
   return tip === (session.tip ?? 0) ? undefined : tip;
 }
 
-/** What was cancelled, moved or put off is in the till's history already: taken over from the bill, it would be there twice. */
+/**
+ * What was cancelled, moved or put off is in the till's history already: taken over from the bill, it would be there
+ * twice.
+ */
 export const isAdoptableBillEvent = ({ type }: Pick<TableEvent, "type">): boolean =>
   !["DEFERRED", "ITEM_CANCELLED", "ITEM_MOVED"].includes(type);
 
@@ -159,9 +173,11 @@ function completed(line: TableLine, { orders }: Pick<TableBill, "orders">): Tabl
   const item = orders
     .find(({ id }) => id === line.backendOrderId)
     ?.items?.find(({ name, productId }) => name === line.name && productId);
+
   if (!item?.productId) return line;
   const { note, ...rest } = line;
   const isOptionsNote = note !== undefined && note === (item.options ?? []).join(" · ");
+
   return {
     ...rest,
     ...(note && !isOptionsNote ? { note } : {}),
@@ -191,6 +207,7 @@ export function withAdoptedBill(
   const news = [orders.length > 0, isHandedOn, isNewBill, isCompleted, tip !== undefined, isRequested];
   if (!news.some(Boolean)) return null;
   const paidIds = orders.filter(isPaid).map(({ id }) => id);
+
   return {
     newOrders: orders.length,
     session: {

@@ -62,6 +62,7 @@ export function mergeLineLists(first: readonly TableLine[], second: readonly Tab
       const index = lines.findIndex((known) => isMergeableLine(known, line));
       const known = lines[index];
       if (!known) return [...lines, line];
+
       return replaceAt(lines, index, {
         ...known,
         quantity: known.quantity + line.quantity,
@@ -74,6 +75,7 @@ export function mergeLineLists(first: readonly TableLine[], second: readonly Tab
 
 export function newTableLine(line: NewTableLine, id: string): TableLine {
   const { lineDiscount } = line;
+
   return {
     id,
     menuItemId: line.menuItemId,
@@ -93,14 +95,17 @@ export function newTableLine(line: NewTableLine, id: string): TableLine {
 export function withOneMore(lines: readonly TableLine[], item: NewTableItem, newId: string): TableLine[] {
   const added = newTableLine({ ...item, quantity: 1 }, newId);
   const { lineDiscount } = added;
+
   const isTarget = (line: TableLine) => {
     if (!lineDiscount) return isMergeableLine(line, added);
     const isSameDiscount =
       line.lineDiscount?.type === lineDiscount.type && line.lineDiscount.value === lineDiscount.value;
+
     return (
       isSameDiscount && isOpenForMore(line) && isSameProduct(line, added) && isSamePrice(basePrice(line), item.price)
     );
   };
+
   const index = lines.findIndex(isTarget);
   const line = lines[index];
   return line ? replaceAt(lines, index, { ...line, quantity: line.quantity + 1 }) : [...lines, added];
@@ -109,6 +114,7 @@ export function withOneMore(lines: readonly TableLine[], item: NewTableItem, new
 /** A line after its options changed, its discount kept. */
 export function withOptions(line: TableLine, selectedOptions: SelectedOption[], price: number): TableLine {
   const { lineDiscount } = line;
+
   return {
     ...line,
     selectedOptions,
@@ -119,6 +125,7 @@ export function withOptions(line: TableLine, selectedOptions: SelectedOption[], 
 
 function withDiscount({ originalPrice, ...line }: TableLine, lineDiscount: LineDiscount | null): TableLine {
   const price = originalPrice ?? line.price;
+
   return lineDiscount
     ? { ...line, lineDiscount, originalPrice: price, price: applyDiscount(price, lineDiscount) }
     : { ...line, lineDiscount: null, price };
@@ -141,10 +148,12 @@ export function withLineDiscount(
   const { pendingCancel } = line;
   const staged = pendingCancel?.quantity ?? 0;
   const stagedLeft = Math.min(staged, left - line.paidQuantity);
+
   const staging = (units: number): Pick<TableLine, "pendingCancel"> => {
     if (!pendingCancel) return {};
     return { pendingCancel: units > 0 ? { ...pendingCancel, quantity: units } : null };
   };
+
   const split: TableLine = {
     ...line,
     id: newId,
@@ -153,6 +162,7 @@ export function withLineDiscount(
     ...(backendLineId ? { backendLineId } : {}),
     ...staging(staged - stagedLeft),
   };
+
   return replaceAt(lines, index, { ...line, quantity: left, ...staging(stagedLeft) }, withDiscount(split, discount));
 }
 
@@ -163,6 +173,7 @@ export function withoutUnits(lines: readonly TableLine[], lineId: string, quanti
     const left = line.quantity - quantity;
     if (left <= 0) return [];
     const { pendingCancel } = line;
+
     return [
       {
         ...line,
@@ -179,6 +190,7 @@ export function withoutUnits(lines: readonly TableLine[], lineId: string, quanti
 export function withPaid(lines: readonly TableLine[], paid: readonly PaymentSelectionEntry[]): TableLine[] {
   return lines.map((line) => {
     const entry = paid.find(({ itemId }) => itemId === line.id);
+
     return entry
       ? { ...line, paidQuantity: Math.min(line.quantity, Math.max(0, line.paidQuantity + entry.quantity)) }
       : line;

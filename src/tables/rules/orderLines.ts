@@ -8,7 +8,10 @@ import { isExternalLine, isWaiting } from "./lines";
 const preparation = ({ options = [], note }: Pick<KitchenLine, "options" | "note">): string =>
   kitchenLineKey({ menuItemId: "", name: "", quantity: 1, options, note });
 
-/** Whether the cook reads the same of both. Table and server write options differently: default ones may be left out, and "Sans" may be part of the name or a field. */
+/**
+ * Whether the cook reads the same of both. Table and server write options differently: default ones may be left out,
+ * and "Sans" may be part of the name or a field.
+ */
 export const isPreparedAlike = (line: TableLine, item: OrderItem): boolean =>
   preparation({ options: line.selectedOptions, note: line.note }) === preparation(item);
 
@@ -17,6 +20,7 @@ const quantityOf = (lines: readonly TableLine[]) => lines.reduce((sum, { quantit
 /** What is said of the dish, apart from how many there are. */
 function fieldsOf(item: OrderItem): Pick<TableLine, "name" | "price"> & Partial<TableLine> {
   const { lineDiscount } = item;
+
   return {
     name: item.name,
     price: item.unitPrice,
@@ -44,6 +48,7 @@ function withQuantity(lines: readonly TableLine[], wanted: number): TableLine[] 
     return lines.map((line, index) =>
       index === lines.length - 1 ? { ...line, quantity: line.quantity - over } : line,
     );
+
   return lines
     .toReversed()
     .flatMap((line) => {
@@ -60,7 +65,10 @@ export interface FollowedOrder {
   gone: Array<Pick<CancelledItem, "name" | "quantity" | "price">>;
 }
 
-/** The table's lines as the order has them now, or null when they say the same. Changes that wait here for the kitchen stay as they are. */
+/**
+ * The table's lines as the order has them now, or null when they say the same. Changes that wait here for the kitchen
+ * stay as they are.
+ */
 export function followedOrder(
   { items }: Pick<TableSession, "items">,
   order: Pick<Order, "id" | "items">,
@@ -71,6 +79,7 @@ export function followedOrder(
   if (own.length === 0 || own.some((line) => !line.backendLineId || isExternalLine(line))) return null;
   const replaced = new Map<string, TableLine[]>();
   const gone: FollowedOrder["gone"] = [];
+
   for (const lineId of new Set(own.map(({ backendLineId }) => backendLineId))) {
     const lines = own.filter(({ backendLineId }) => backendLineId === lineId);
     const item = order.items.find(({ id }) => id === lineId);
@@ -84,6 +93,7 @@ export function followedOrder(
     if (lost > 0 && first) gone.push({ name: first.name, quantity: lost, price: first.price });
     if (lost !== 0 || !isAlike) replaced.set(lineId, next);
   }
+
   // An option that was changed here gives the dish another line at the server.
   const isUnsettled = own.some(isWaiting);
   const added = isUnsettled
@@ -104,6 +114,7 @@ export function followedOrder(
               },
             ],
       );
+
   if (replaced.size + added.length === 0) return null;
   const placed = new Set<string>();
   const kept = items.flatMap((line) => {
@@ -113,5 +124,6 @@ export function followedOrder(
     placed.add(line.backendLineId);
     return next;
   });
+
   return { items: [...kept, ...added], gone };
 }

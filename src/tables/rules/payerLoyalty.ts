@@ -49,6 +49,7 @@ export function defaultTablePayer(
 ): TablePayer | null {
   const phone = customer?.phone?.trim();
   if (!customer || !phone || shares.some((share) => digitsOnly(share.phone) === digitsOnly(phone))) return null;
+
   return {
     phone,
     ...(customer.name ? { name: customer.name } : {}),
@@ -56,7 +57,9 @@ export function defaultTablePayer(
   };
 }
 
-/** One unit of the product without its paid options, and never more than the share. Null when it is not among the lines. */
+/**
+ * One unit of the product without its paid options, and never more than the share. Null when it is not among the lines.
+ */
 export function rewardValueInSelection(
   lines: readonly LoyaltyShareLine[],
   productId: string,
@@ -68,6 +71,7 @@ export function rewardValueInSelection(
     (sum, { price, removed, quantity = 1 }) => (removed ? sum : sum + Math.max(0, price) * quantity),
     0,
   );
+
   return round2(Math.max(0, Math.min(line.price - options, amount)));
 }
 
@@ -78,17 +82,20 @@ export function redeemOptionsForShare(
   amount: number,
 ): RedeemOption[] {
   if (amount <= 0 || points <= 0) return [];
+
   const reward = (name: string, productId: string, cost: number, rewardId?: string): RedeemOption[] => {
     const value = points >= cost ? rewardValueInSelection(lines, productId, amount) : null;
     if (!value) return [];
     return [{ kind: "reward", name, productId, points: cost, value, ...(rewardId ? { rewardId } : {}) }];
   };
+
   switch (program.mode) {
     case "POINTS": {
       const { eurosPer100 } = program;
       const usablePoints = eurosPer100 ? clampRedeemPoints(points, amount, eurosPer100) : 0;
       return eurosPer100 && usablePoints > 0 ? [{ kind: "points", usablePoints, eurosPer100 }] : [];
     }
+
     case "STAMPS":
       return reward(program.rewardProduct.name, program.rewardProduct.id, program.stampsRequired);
     case "REWARDS":

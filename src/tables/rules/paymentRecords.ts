@@ -99,6 +99,7 @@ export function buildTablePaymentRecord({
 }: TablePaymentInput): TablePaymentRecord {
   const at = time.toISOString();
   const chosen = selection.filter(({ quantity }) => quantity > 0);
+
   return {
     id: `${at}-${Math.random().toString(36).slice(2, 8).padEnd(6, "0")}`,
     at,
@@ -115,13 +116,17 @@ export function buildTablePaymentRecord({
   };
 }
 
-/** All payments of a table, oldest first. Legs that an earlier version took without a record come first, one record each. */
+/**
+ * All payments of a table, oldest first. Legs that an earlier version took without a record come first, one record
+ * each.
+ */
 export function listTablePaymentRecords({
   paymentLog = [],
   pendingPayments = [],
 }: Pick<TableSession, "paymentLog" | "pendingPayments">): TablePaymentRecord[] {
   const recorded = paymentLog.reduce((count, { legs }) => count + legs.length, 0);
   const unrecorded = pendingPayments.slice(0, Math.max(0, pendingPayments.length - recorded));
+
   return [
     ...unrecorded.map((leg, index) => ({ id: `legacy-${index}`, at: "", legs: [leg], items: [], by: null })),
     ...paymentLog,

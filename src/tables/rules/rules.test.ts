@@ -78,6 +78,7 @@ it("adds a unit only to a line that says the same to the kitchen and to the gues
       false,
     ],
   ];
+
   expect(
     joins.filter(
       ([, known, added, isJoined]) =>
@@ -147,6 +148,7 @@ it("moves a part of a line without the cancellation that waits for the rest", ()
     "moved",
     { orderId: "new" },
   );
+
   expect(source).toMatchObject({ items: [{ quantity: 1, pendingCancel: { quantity: 1 } }], backendOrderIds: ["old"] });
   expect(target).toMatchObject({
     items: [{ id: "moved", quantity: 2, pendingCancel: null, backendOrderId: "new" }],
@@ -175,6 +177,7 @@ it("merges two tables without losing money, promises or guests", () => {
     pendingPayments: [leg],
     settledLegs: [leg],
   });
+
   expect(mergedSession(first, second)).toMatchObject({
     couverts: 4,
     status: "bill_requested",
@@ -229,6 +232,7 @@ it("spreads an amount over the orders to the cent", () => {
       bases.map((base, index) => ({ id: String(index), base })),
       amount(value),
     ).map(({ discount }) => discount?.value ?? null);
+
   expect(spread([10, 10, 10], 10)).toEqual([3.33, 3.33, 3.34]);
   expect(spread([10, 0, 5], 99)).toEqual([10, null, 5]);
 });
@@ -244,6 +248,7 @@ it("tells in one line what happened to a table", () => {
     at: new Date(2026, 2, 2, 9, 5).toISOString(),
     ...fields,
   });
+
   expect(describeTableEvent(event({ type: "TAKEN_FROM_WAITER" }))).toBe("09:05 · reprise en caisse par Léa");
   expect(describeTableEvent(event({ type: "CASHIER_CHANGED", fromName: "Hugo", byName: "Karim" }))).toBe(
     "09:05 · reprise par Léa (avant : Hugo) — par Karim",
@@ -280,6 +285,7 @@ it("records payments so that they can be read later", () => {
       { itemId: "gone", quantity: 1 },
     ],
   });
+
   expect(record.items).toMatchObject([{ quantity: 2, total: 20, detail: "Sans Oignons, Frites" }]);
   expect(recordShowsItemPrices(record)).toBe(true);
   expect(recordShowsItemPrices({ ...record, legs: [{ ...leg, amount: 19.98 }] })).toBe(false);

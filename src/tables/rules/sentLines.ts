@@ -46,10 +46,12 @@ export function splitSentLines(
   { newId, orderId, dropReason = "" }: SplitSentOptions,
 ): TableLine[] {
   const entries = new Map(sent.map((entry) => [entry.id, entry]));
+
   const chargedPrice = ({ lineDiscount }: TableLine, charged: SentQuantity["charged"]): Partial<TableLine> => {
     if (!charged) return {};
     return { price: charged.price, ...(lineDiscount ? { originalPrice: charged.originalPrice } : {}) };
   };
+
   const sentLine = (
     line: TableLine,
     { quantity, backendLineId, charged, orderedAt }: SentQuantity,
@@ -80,6 +82,7 @@ export function splitSentLines(
         sentLine(line, ordered ? entry : { ...entry, quantity: line.quantity }, ordered ? quantity - line.quantity : 0),
       ];
     const part = sentLine(line, entry);
+
     return [
       part,
       { ...line, id: newId(), quantity: line.quantity - quantity, paidQuantity: line.paidQuantity - part.paidQuantity },
@@ -89,5 +92,6 @@ export function splitSentLines(
   const removed = sent.flatMap((entry) =>
     entry.ordered && !known.has(entry.id) ? [sentLine(entry.ordered, entry, entry.quantity)] : [],
   );
+
   return [...marked, ...removed];
 }

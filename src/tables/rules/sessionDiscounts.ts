@@ -4,6 +4,7 @@ import type { TableCreditNote, TableDiscount, TableLine } from "@/tables/store/t
 /** What a discount on the whole table takes off an amount. */
 export function tableDiscountAmount(base: number, discount: TableDiscount | null | undefined): number {
   if (!discount || base <= 0) return 0;
+
   return round2(
     discount.type === "percent" ? (base * Math.min(100, discount.value)) / 100 : Math.min(discount.value, base),
   );
@@ -23,6 +24,7 @@ export function mergeSessionDiscounts(
   second: DiscountedPart,
 ): { discount: TableDiscount | null; creditNote: TableCreditNote | null } {
   const creditNote = first.creditNote ?? second.creditNote ?? null;
+
   if (
     first.discount?.type === "percent" &&
     second.discount?.type === "percent" &&
@@ -30,9 +32,11 @@ export function mergeSessionDiscounts(
   ) {
     return { discount: first.discount, creditNote };
   }
+
   const value = round2(
     tableDiscountAmount(gross(first), first.discount) + tableDiscountAmount(gross(second), second.discount),
   );
+
   if (value <= 0) return { discount: null, creditNote };
   const grantedBy = first.discount?.grantedBy ?? second.discount?.grantedBy;
   return { discount: { type: "amount", value, ...(grantedBy ? { grantedBy } : {}) }, creditNote };

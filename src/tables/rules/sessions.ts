@@ -89,6 +89,7 @@ function joinedPart(first: GuestPart | undefined, second: GuestPart | undefined)
     first && second
       ? { ...first, units: { ...second.units, ...first.units }, legs: [...first.legs, ...second.legs] }
       : (first ?? second);
+
   return guestPart ? { guestPart } : {};
 }
 
@@ -101,6 +102,7 @@ export function mergedSession(target: TableSession, source: TableSession): Table
   const externalBillIds = union(target.externalBillIds, source.externalBillIds);
   const loyaltyShares = joined(target.loyaltyShares, source.loyaltyShares);
   const billRequestedAt = target.billRequestedAt ?? source.billRequestedAt;
+
   return {
     ...target,
     items: mergeLineLists(target.items, source.items),
@@ -138,7 +140,10 @@ export function merged(sessions: Sessions, fromId: string, toId: string): Record
   return { ...withoutSession(sessions, fromId), [toId]: mergedSession(target, source) };
 }
 
-/** What a waiter took off the whole bill: a percentage holds for what is ordered after the payment too, and an amount is used up. */
+/**
+ * What a waiter took off the whole bill: a percentage holds for what is ordered after the payment too, and an amount is
+ * used up.
+ */
 function waitersDiscount({
   discount,
   discountFromApp,
@@ -147,7 +152,9 @@ function waitersDiscount({
   const terms = Object.entries(externalBillTerms).flatMap(([billId, known]) =>
     known.discount ? [[billId, { discount: known.discount }] as const] : [],
   );
+
   if (terms.length === 0) return {};
+
   return {
     externalBillTerms: Object.fromEntries(terms),
     ...(discountFromApp && discount?.type === "percent" ? { discount, discountFromApp } : {}),
@@ -169,9 +176,11 @@ export function splitPaidSession(
       .filter((line) => !items.includes(line))
       .map((line) => ({ ...line, paidQuantity: line.quantity })),
   };
+
   if (items.length === 0) return { paid, next: null };
   const { tableId, couverts, servedBy, customer, handoffs } = session;
   const backendOrderIds = [...new Set(items.flatMap(({ backendOrderId }) => backendOrderId ?? []))];
+
   return {
     paid,
     next: {
@@ -221,6 +230,7 @@ export function movedLine(
     move?.backendLineId !== undefined &&
     other.backendOrderId === move.orderId &&
     other.backendLineId === move.backendLineId;
+
   return [
     {
       ...source,
@@ -244,10 +254,14 @@ export function unbookedMoney({
 }: Pick<TableSession, "pendingPayments" | "settledLegs">): number {
   const sum = (legs: readonly PaymentLeg[]) =>
     legs.reduce((total, { method, amount }) => (method === "CREDIT_NOTE" ? total : total + amount), 0);
+
   return Math.max(0, round2(sum(pendingPayments) - sum(settledLegs)));
 }
 
-/** Whether money was taken at the table that is not booked yet. Such a table must not count as free, even without dishes. */
+/**
+ * Whether money was taken at the table that is not booked yet. Such a table must not count as free, even without
+ * dishes.
+ */
 export const hasUnbookedMoney = (session: Pick<TableSession, "pendingPayments" | "settledLegs">): boolean =>
   unbookedMoney(session) > 0;
 
@@ -265,7 +279,10 @@ export function withPaidOrder(session: TableSession, orderId: string, tip: numbe
   };
 }
 
-/** One of the table's orders was cancelled: what is paid of it stays, and the rest goes into the list of cancelled dishes. */
+/**
+ * One of the table's orders was cancelled: what is paid of it stays, and the rest goes into the list of cancelled
+ * dishes.
+ */
 export function withoutOrder(
   session: TableSession,
   orderId: string,
@@ -274,10 +291,12 @@ export function withoutOrder(
   // An order is also cancelled when its last dish has moved: that one is looked for where it is now.
   const isGone = (line: TableLine) => line.backendOrderId === orderId && !line.openMove;
   const cancelled = session.items.filter((line) => isGone(line) && line.quantity > line.paidQuantity).map(asCancelled);
+
   return {
     ...session,
     items: session.items.flatMap((line) => {
       if (!isGone(line)) return [line];
+
       return line.paidQuantity > 0
         ? [{ ...line, quantity: line.paidQuantity, pendingCancel: null, pendingOptions: null }]
         : [];

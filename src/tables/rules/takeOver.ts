@@ -19,6 +19,7 @@ export interface TableRest {
 /** What the second list has more often than the first. */
 export function added<T>(before: readonly T[] = [], after: readonly T[] = []): T[] {
   const known = [...before];
+
   return after.filter((entry) => {
     const index = known.findIndex((other) => isSameJson(other, entry));
     if (index >= 0) known.splice(index, 1);
@@ -52,6 +53,7 @@ export function restOf(before: TableSession, after: TableSession): TableRest | n
   const pendingPayments = added(before.pendingPayments, after.pendingPayments);
   const orderIds = addedIds(before.backendOrderIds, after.backendOrderIds);
   if (items.length + paid.length + pendingPayments.length + orderIds.length === 0) return null;
+
   return {
     items,
     paid,
@@ -96,6 +98,7 @@ export function withRest(
     { ...session, items: withPaid(kept, paid) },
     { ...blank(session), ...more, items: joining },
   );
+
   return {
     ...merged,
     ...(session.joinedVisits ? { joinedVisits: session.joinedVisits } : {}),
@@ -103,12 +106,17 @@ export function withRest(
   };
 }
 
-/** A table that comes from another till to one that is open here: the dishes that both took from the same order are there once. */
+/**
+ * A table that comes from another till to one that is open here: the dishes that both took from the same order are
+ * there once.
+ */
 export function withTakenTable(here: TableSession, taken: TableSession): TableSession {
   const items = taken.items.filter(
     ({ backendOrderId }) => backendOrderId === undefined || !here.backendOrderIds?.includes(backendOrderId),
   );
-  // Each dish keeps its line: should the table go on elsewhere, it is known by that. The guests are the same, seated twice.
+
+  // Each dish keeps its line: should the table go on elsewhere, it is known by that. The guests are the same, seated
+  // twice.
   return {
     ...mergedSession(here, { ...taken, items: [] }),
     couverts: Math.max(here.couverts, taken.couverts),
@@ -141,10 +149,13 @@ export function together([first, ...others]: readonly [TableSession, ...TableSes
   );
 }
 
-/** A table without another one that had joined it, and with which another till goes on. What was done here since stays. */
+/**
+ * A table without another one that had joined it, and with which another till goes on. What was done here since stays.
+ */
 export function withoutJoined(session: TableSession, joined: TableSession): TableSession {
   const visit = visitOf(joined);
   const isTheirs = (line: TableLine) => joined.items.some(({ id }) => id === line.id);
+
   return {
     ...session,
     items: session.items.filter((line) => !isTheirs(line)),

@@ -3,7 +3,10 @@ import type { PaymentSelectionEntry, TableLine, TableSession } from "@/tables/st
 import { unpaidQuantity } from "./lines";
 import { tableDiscountAmount } from "./sessionDiscounts";
 
-/** What a table comes to. Formula deals, discount and credit note count on the whole bill and are spread over every line. */
+/**
+ * What a table comes to. Formula deals, discount and credit note count on the whole bill and are spread over every
+ * line.
+ */
 export interface SessionTotals {
   /** All lines, paid ones included. */
   full: number;
@@ -35,6 +38,7 @@ export function computeSessionTotals(
     : 0;
   const ratio = full <= 0 ? 1 : Math.max(0, (full - formulaDiscount - discountAmount - creditApplied) / full);
   const amountPaid = round2(session.amountPaid ?? 0);
+
   return {
     full,
     remainingFull,
@@ -59,6 +63,7 @@ export function amountForSelection(
   const isAllChosen = session.items.every(
     (line) => line.paidQuantity + (selection.find(({ itemId }) => itemId === line.id)?.quantity ?? 0) >= line.quantity,
   );
+
   if (!isAllChosen && amount < totals.remainingToPay - 0.005) return { amount, settles: false };
   return { amount: round2(totals.remainingToPay + round2(session.tip ?? 0)), settles: true };
 }
@@ -84,6 +89,7 @@ export function owedOrderIds(
   const ofLines = session.items.flatMap((line) =>
     line.backendOrderId && unpaidQuantity(line) > 0 ? [line.backendOrderId] : [],
   );
+
   return unconfirmedOrderIds({
     ...session,
     backendOrderIds: [...new Set([...(session.backendOrderIds ?? []), ...ofLines])],

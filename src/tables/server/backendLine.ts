@@ -18,11 +18,16 @@ export interface FoundLine extends BackendLine {
 
 const isSamePrice = (item: OrderItem, line: TableLine) => Math.abs(item.unitPrice - line.price) < 0.005;
 
-/** Lines of the order that stand for other dishes of the table: a twin that a colleague cancelled must not take them along. */
+/**
+ * Lines of the order that stand for other dishes of the table: a twin that a colleague cancelled must not take them
+ * along.
+ */
 const isOthers = ({ items }: Pick<TableSession, "items">, line: TableLine, lineId: string): boolean =>
   items.some((other) => other.id !== line.id && other.backendLineId === lineId && line.backendLineId !== lineId);
 
-/** How well an order's line fits a table's, best first. A dish with other options or another note is another guest's. */
+/**
+ * How well an order's line fits a table's, best first. A dish with other options or another note is another guest's.
+ */
 function fit(item: OrderItem, line: TableLine): number {
   const isSameDish = isPreparedAlike(line, item);
   // The waiters' app names the options of its lines, and not what they are.
@@ -39,6 +44,7 @@ function lineIn(order: Order, session: TableSession, line: TableLine, quantity: 
     .map((item) => ({ item, fit: fit(item, line) }))
     .filter(({ fit: value }) => value > 0)
     .sort((a, b) => b.fit - a.fit);
+
   return best?.item;
 }
 
@@ -53,6 +59,7 @@ export async function resolveBackendLine(
     const item = order.status === "CANCELLED" ? undefined : lineIn(order, session, line, quantity);
     if (item) return { orderId, lineId: item.id, order, item };
   }
+
   return null;
 }
 
@@ -62,6 +69,7 @@ export async function isBackendLineGone(session: TableSession, line: TableLine):
   const order = await fetchOrder(line.backendOrderId);
   if (order.status === "CANCELLED") return true;
   const items = order.items.filter(({ id }) => !isOthers(session, line, id));
+
   return isExternalLine(line)
     ? !items.some(({ name }) => name === line.name)
     : Boolean(line.backendLineId) &&

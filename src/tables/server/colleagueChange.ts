@@ -10,7 +10,10 @@ import type { TableLine, TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { reconcileTableBills } from "@/tables/sync/reconcileBills";
 
-/** What the table shows of the order's line: several of its own may be one there. Lines of before the server named them cannot tell. */
+/**
+ * What the table shows of the order's line: several of its own may be one there. Lines of before the server named them
+ * cannot tell.
+ */
 export const seenLine = ({ items }: Pick<TableSession, "items">, { backendLineId }: TableLine): SeenLine | undefined =>
   backendLineId
     ? { quantity: items.reduce((sum, line) => (line.backendLineId === backendLineId ? sum + line.quantity : sum), 0) }
@@ -27,11 +30,13 @@ export function showColleagues(tableId: string, line: TableLine, order: Order): 
   setItemPendingCancel(tableId, line.id, null);
   setItemOpenMove(tableId, line.id, null);
   setItemPendingOptions(tableId, line.id, null);
+
   if (isExternalLine(line)) void reconcileTableBills();
   else {
     followOrder(order);
     if (staged) setItemPendingOptions(tableId, line.id, staged);
   }
+
   toast(
     tr("{{p0}} : un collègue l’a modifié entre-temps. Vérifie la table, puis recommence si besoin.", { p0: line.name }),
     "error",

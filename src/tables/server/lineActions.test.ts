@@ -61,9 +61,11 @@ async function serve(
     quantity,
     ...(dishes[index]?.isLost ? {} : { backendLineId: order.items[index]?.id }),
   }));
+
   store().markSentToKitchen(T1, order.id, sent);
   return lines().slice(-added.length);
 }
+
 const orderOf = (line: TableLine) => fetchOrder(line.backendOrderId ?? "");
 const inOrder = (items: readonly OrderItem[]) => items.map(({ menuItemId, quantity }) => `${quantity} ${menuItemId}`);
 
@@ -168,6 +170,7 @@ it("moves dishes to another table with their order, up to the first that cannot 
     item,
     quantity: 1,
   }));
+
   notifStore.setState({ notifs: [] });
   expect(await transferTableLines(T1, selection, T2, "T2")).toBe(false);
   expect(messages()).toEqual([

@@ -46,7 +46,9 @@ import {
 const changeKey = (change: string, line: TableLine, quantity: number) =>
   `table-${change}-${line.id}-${line.quantity}-${quantity}`;
 
-/** Writes to the line where it was last known, and looks for it when the server refuses that. Null when it is nowhere. */
+/**
+ * Writes to the line where it was last known, and looks for it when the server refuses that. Null when it is nowhere.
+ */
 async function atBackendLine<T>(
   session: TableSession,
   line: TableLine,
@@ -58,8 +60,10 @@ async function atBackendLine<T>(
     doOnce(() => change.write(at), { attempts: change.attempts ?? 1, delayMs: () => 300 });
   const { backendOrderId: orderId, backendLineId: lineId } = line;
   let refusal: unknown;
+
   if (orderId && lineId) {
     const at = { orderId, lineId };
+
     try {
       return { at, answer: await write(at) };
     } catch (error) {
@@ -68,6 +72,7 @@ async function atBackendLine<T>(
       refusal = error;
     }
   }
+
   const at = await resolveBackendLine(session, line, quantity);
   if (at && refusal && at.lineId === lineId) throw refusal;
   return at && { at, answer: await write(at) };
@@ -114,14 +119,17 @@ async function cancelNow(
   const { sessions, recordItemCancellation, setItemPendingCancel } = tableStore.getState();
   const session = sessions[tableId];
   if (!session) return false;
+
   const keepStaged = (isOpen: boolean) => {
     const staged = tableStore.getState().sessions[tableId]?.items.find(({ id }) => id === line.id)?.pendingCancel;
     if (staged) setItemPendingCancel(tableId, line.id, { quantity, reason, ...(isOpen ? { isOpen } : {}) });
   };
+
   const table = { name: tableNameOf(tableId), seen: seenLine(session, line) };
   const key = changeKey("cancel", line, quantity);
   // The page may be closed before the answer.
   keepStaged(true);
+
   try {
     const done = await atBackendLine(session, line, quantity, {
       key,
@@ -130,12 +138,15 @@ async function cancelNow(
         hasLost(before, order, quantity) ? { orderCancelled: order.status === "CANCELLED" } : undefined,
       shown: line.pendingCancel?.isOpen ? asShown(session, line) : undefined,
     });
+
     if (done) {
       recordItemCancellation(tableId, line.id, quantity, reason, done.answer.orderCancelled ? done.at.orderId : null);
       toast(tr("{{p0}} × {{p1}} annulé", { p0: quantity, p1: line.name }), "success");
       return true;
     }
+
     keepStaged(false);
+
     if (!(await isBackendLineGone(session, line))) {
       // With another note, for instance, it is another line of the order.
       if (line.backendOrderId && line.backendLineId)
@@ -143,6 +154,7 @@ async function cancelNow(
       else toast(tr("Article introuvable dans les commandes de la table : annulez-le depuis l’historique."), "error");
       return false;
     }
+
     const isOrderGone = line.backendOrderId && (await fetchOrder(line.backendOrderId)).status === "CANCELLED";
     recordItemCancellation(tableId, line.id, quantity, reason, isOrderGone ? line.backendOrderId : null);
     toast(tr("{{p0}} était déjà annulé au serveur : retiré de la table.", { p0: line.name }), "success");
@@ -169,12 +181,16 @@ export function isCancellationKnown(tableId: string, lineId: string): boolean {
 
 const changing = new Map<string, number>();
 
-/** Whether a change of a dish is on its way to the server: until it has been answered, the table says less than the order. */
+/**
+ * Whether a change of a dish is on its way to the server: until it has been answered, the table says less than the
+ * order.
+ */
 export const isTableChanging = (tableId: string): boolean => (changing.get(tableId) ?? 0) > 0;
 
 async function whileChanging<T>(tableId: string, work: () => Promise<T>): Promise<T> {
   const count = (more: number) => void changing.set(tableId, (changing.get(tableId) ?? 0) + more);
   count(1);
+
   try {
     return await work();
   } finally {
@@ -210,6 +226,7 @@ function discountedLine(
     quantity < before.quantity
       ? itemsAdded(before, order).filter((item) => item.quantity === quantity)
       : [itemNow(before, order)];
+
   return candidates.find((item) => item && hasDiscount(item, discount))?.id;
 }
 
@@ -225,14 +242,17 @@ async function discountNow(
   if (!session) return false;
   const part = partQuantity && partQuantity < unpaidQuantity(line) ? partQuantity : undefined;
   let partLineId: string | undefined;
+
   if (line.sent) {
     if (trainingGuard() || !isCancellationKnown(tableId, line.id)) return false;
     if (line.openMove && !(await finishOpenMoves(tableId))) return false;
     const known = seenLine(session, line);
     const seen = known && { ...known, lineDiscount: line.lineDiscount ?? null };
     const key = `${changeKey("discount", line, part ?? 0)}-${discount?.type ?? "none"}-${discount?.value ?? 0}`;
-    // A whole line may take the same discount again later: only a part, which splits the line, has a lasting key at the server.
+    // A whole line may take the same discount again later: only a part, which splits the line, has a lasting key at the
+    // server.
     const press = part ? key : uuid();
+
     try {
       const done = await atBackendLine(session, line, line.quantity, {
         key,
@@ -241,10 +261,12 @@ async function discountNow(
           setOrderItemDiscount(orderId, lineId, discount, press, { quantity: part, seen }),
         read: (before, order) => discountedLine(before, order, discount, part ?? before.quantity),
       });
+
       if (!done) {
         toast(tr("Article introuvable dans les commandes de la table : remise impossible."), "error");
         return false;
       }
+
       if (part) partLineId = done.answer;
     } catch (error) {
       if (goOnFromColleague(tableId, line, error)) return false;
@@ -253,6 +275,7 @@ async function discountNow(
       return false;
     }
   }
+
   setItemLineDiscount(tableId, line.id, discount, part, partLineId);
   return true;
 }
@@ -260,13 +283,18 @@ async function discountNow(
 /** The keys of the moves that this page is waiting for. */
 const moving = new Set<string>();
 
-/** Ends the moves of a table's dishes that no answer came for: they may be on another bill already. True when none is left. */
+/**
+ * Ends the moves of a table's dishes that no answer came for: they may be on another bill already. True when none is
+ * left.
+ */
 export async function finishOpenMoves(tableId: string): Promise<boolean> {
   const linesNow = () => tableStore.getState().sessions[tableId]?.items ?? [];
+
   for (const line of linesNow()) {
     if (line.openMove)
       await transferTableLine(tableId, line, line.openMove.quantity, line.openMove.targetId, line.openMove.targetName);
   }
+
   return !linesNow().some(({ openMove }) => openMove);
 }
 
@@ -309,17 +337,20 @@ async function transferNow(
   if (line.sent) {
     if (trainingGuard() || !isCancellationKnown(tableId, line.id)) return false;
     const open = session.items.find(({ id }) => id === line.id)?.openMove;
+
     if (open && (open.quantity !== quantity || open.targetId !== targetId)) {
       // Where these units are must be known before more of them go.
       if (await finishOpenMoves(tableId))
         toast(tr("Un premier transfert de {{p0}} vient d’être terminé : vérifie la table.", { p0: line.name }), "info");
       return false;
     }
+
     const key = open?.key ?? `${changeKey("move", line, quantity)}-${targetId}`;
     if (moving.has(key)) return false;
     moving.add(key);
     // The page may be closed before the answer, and the news that the order has lost the dish may come first.
     setItemOpenMove(tableId, line.id, { quantity, targetId, targetName, key });
+
     try {
       const done = await atBackendLine<Partial<SplitOrderItem>>(session, line, quantity, {
         key,
@@ -332,16 +363,20 @@ async function transferNow(
         read: (before, source) => readMove(before, source, line, quantity),
         shown: open ? asShown(session, line) : undefined,
       });
+
       // Another window of this till has ended it meanwhile.
       if (!tableStore.getState().sessions[tableId]?.items.some(({ openMove }) => openMove?.key === key))
         return done !== null;
       setItemOpenMove(tableId, line.id, null);
+
       if (!done) {
         toast(tr("Article introuvable dans les commandes de la table."), "error");
         return false;
       }
+
       const { orderId, itemId, sourceCancelled } = done.answer;
       const emptiedOrderId = sourceCancelled ? done.at.orderId : null;
+
       if (!orderId) {
         recordItemCancellation(tableId, line.id, quantity, tr("Transfert à vérifier"), emptiedOrderId);
         toast(
@@ -353,6 +388,7 @@ async function transferNow(
         );
         return false;
       }
+
       moveItemToTable(tableId, line.id, quantity, targetId, { orderId, backendLineId: itemId, emptiedOrderId });
     } catch (error) {
       if (goOnFromColleague(tableId, line, error)) return false;
@@ -385,10 +421,12 @@ export async function transferTableLines(
   targetName: string,
 ): Promise<boolean> {
   let moved = 0;
+
   for (const { item, quantity } of selection) {
     if (!(await transferTableLine(tableId, item, quantity, targetId, targetName, true))) break;
     moved += quantity;
   }
+
   if (moved > 0) toast(tr("{{p0}} article(s) transféré(s) sur {{p1}}", { p0: moved, p1: targetName }), "success");
   return moved === selection.reduce((sum, { quantity }) => sum + quantity, 0);
 }

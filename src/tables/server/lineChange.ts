@@ -54,10 +54,12 @@ export async function changeFoundLine<T>(
   { key, write, read, shown }: LineChange<T>,
 ): Promise<ChangedLine<T> | null> {
   const look = async (before: LineBefore) => read(before, await fetchOrder(before.orderId));
+
   const end = (changed: ChangedLine<T> | null) => {
     openChanges.drop(key);
     return changed;
   };
+
   const earlier = openChanges.read().find((open) => open.key === key) ?? shown;
   const done = earlier && (await look(earlier));
   if (earlier && done !== undefined) return end({ at: earlier, answer: done });
@@ -72,7 +74,9 @@ export async function changeFoundLine<T>(
     lineIds: order.items.map(({ id }) => id),
     updatedAt: order.updatedAt,
   };
+
   openChanges.put(at);
+
   try {
     return end({ at, answer: await doOnce(() => write(at), { attempts: LOOKS, read: () => look(at) }) });
   } catch (error) {
@@ -122,5 +126,6 @@ export async function findMovedOrder(
           ({ createdAt }) => Math.abs(Date.parse(createdAt) - Date.parse(source.updatedAt)) <= SAME_MOMENT_MS,
         )
       : alike;
+
   return fitting.length === 1 ? fitting[0] : undefined;
 }

@@ -21,11 +21,13 @@ afterAll(() => backEnd.dispose());
 const T1 = "default-t1";
 const PHONE = "06 99 88 77 66";
 const store = () => tableStore.getState();
+
 const session = () => {
   const open = store().sessions[T1];
   if (!open) throw new Error("The table is closed");
   return open;
 };
+
 const accounts = () => kinds(backEnd.context.store).loyaltyAccounts;
 const points = (phone = PHONE) => accounts().findByRef(phone.replace(/\D/g, ""), COMPTOIR.id)?.record.points;
 const messages = () => notifStore.getState().notifs.map(({ message }) => message);
@@ -40,10 +42,12 @@ async function order(quantity: number): Promise<string> {
   store().markSentToKitchen(T1, created.id, added);
   return created.id;
 }
+
 async function pay(orderId: string) {
   await startCounterPayment(orderId);
   return confirmCounterPayment(orderId, "CASH");
 }
+
 const register = (choice: Parameters<typeof registerShare>[1], amountPaid: number, maxValue = amountPaid) =>
   registerShare(T1, choice, { orderIds: session().backendOrderIds ?? [], amountPaid, maxValue, tableName: "T1" });
 
@@ -209,6 +213,7 @@ it("credits a paid order once, whatever day a new share names it", async () => {
   await allocateShares(T1, [orderId]);
   await pay(orderId);
   expect(points()).toBe(119);
+
   for (daysLater of [0, 1, 3]) {
     await register(payer(), 19.6);
     await settleShares(T1, [orderId]);

@@ -53,6 +53,7 @@ async function createShare(
     ...(redeem ? { redeem: { points: redeem.points, maxValue, ...rewardId } } : {}),
   });
   const created = asRecord(asRecord(asRecord(data).data).share);
+
   return {
     id: String(created.id),
     shareKey: asText(created.shareKey) ?? shareKey,
@@ -77,8 +78,10 @@ export async function registerShare(
   const known = sharesOf(tableId).find((share) => share.shareKey === shareKey);
   if (known) return { ok: true, share: known };
   const { addLoyaltyShare } = tableStore.getState();
+
   try {
     const share = await createShare(choice, request);
+
     if (redeem && Math.abs(share.redeemValue - redeem.value) > 0.01) {
       await deleteShare(share.id).catch((error: unknown) => reportError("useTablePayerLoyalty:cancel", error));
       toast(
@@ -87,10 +90,12 @@ export async function registerShare(
       );
       return { ok: false };
     }
+
     addLoyaltyShare(tableId, share);
     return { ok: true, share };
   } catch (error) {
     reportError("useTablePayerLoyalty:create", error);
+
     if (redeem) {
       const code = getLoyaltyErrorCode(error);
       toast(
@@ -109,11 +114,13 @@ export async function registerShare(
         );
       return { ok: false };
     }
+
     // Only our back end is known to take the same share once when it is sent again later.
     if (readFailure(error).kind === "refused" || !knowsAdditions()) {
       sayUncredited();
       return { ok: true };
     }
+
     // Without it, this guest would be proposed again for the next part, and credited for what somebody else paid.
     const share: TableLoyaltyShare = {
       id: uuid(),
@@ -124,6 +131,7 @@ export async function registerShare(
       redeemValue: 0,
       unsent: request,
     };
+
     addLoyaltyShare(tableId, share);
     return { ok: true, share };
   }
@@ -132,8 +140,10 @@ export async function registerShare(
 /** Tells the server of the guests who paid while it was out of reach. Fails while it still is. */
 async function sendKeptShares(tableId: string): Promise<void> {
   const { addLoyaltyShare, removeLoyaltyShare } = tableStore.getState();
+
   for (const { unsent, shareKey, ...payer } of sharesOf(tableId)) {
     if (!unsent) continue;
+
     try {
       const share = await createShare({ payer, shareKey }, unsent);
       removeLoyaltyShare(tableId, shareKey);
@@ -147,10 +157,14 @@ async function sendKeptShares(tableId: string): Promise<void> {
   }
 }
 
-/** Gives a guest's points back when they do not pay after all. If the server cannot be told, the table keeps the share, so that it is tried again. */
+/**
+ * Gives a guest's points back when they do not pay after all. If the server cannot be told, the table keeps the share,
+ * so that it is tried again.
+ */
 export async function cancelShare(tableId: string, share: TableLoyaltyShare): Promise<void> {
   // The share may have been sent to the server since, which gave it another id.
   const { id, unsent } = sharesOf(tableId).find(({ shareKey }) => shareKey === share.shareKey) ?? share;
+
   try {
     if (!unsent) await deleteShare(id);
     tableStore.getState().removeLoyaltyShare(tableId, share.shareKey);
@@ -178,8 +192,10 @@ export async function allocateShares(tableId: string, orderIds: readonly string[
 export async function settleShares(tableId: string, orderIds: readonly string[]): Promise<void> {
   const shareKeys = sharesOf(tableId).map(({ shareKey }) => shareKey);
   if (shareKeys.length === 0 || orderIds.length === 0) return;
+
   try {
     const { data } = await getClient().post<unknown>(`${SHARES}/settle`, { orderIds, shareKeys });
+
     for (const entry of asList(asRecord(data).data).map(asRecord)) {
       const text = formatLoyaltyResult(parseLoyaltyResult(entry.loyalty));
       const name = asText(entry.customerName);

@@ -17,7 +17,10 @@ import { postTableBillEvent } from "@/tables/sync/tableBills";
 
 type DiscountedTable = Pick<TableSession, "externalBillTerms">;
 
-/** A plain server does not know whose an order's discount is. So the till keeps the shares that it has given, each from before it is sent. */
+/**
+ * A plain server does not know whose an order's discount is. So the till keeps the shares that it has given, each from
+ * before it is sent.
+ */
 interface GivenShare {
   orderId: string;
   mark: string;
@@ -49,12 +52,16 @@ const isOfBill = ({ discountType, discountValue }: Order, { externalBillTerms = 
 
 const worthOf = ({ items }: Order): number => items.reduce((sum, { totalPrice }) => sum + totalPrice, 0);
 
-/** Gives an order its share of its table's discount; null takes that off. A larger one that the order got for itself stays. */
+/**
+ * Gives an order its share of its table's discount; null takes that off. A larger one that the order got for itself
+ * stays.
+ */
 async function giveShare(order: Order, share: OrderDiscount | null, table: DiscountedTable): Promise<void> {
   if (await askAdditions()) {
     await getClient().patch(`/api/orders/${order.id}/table-discount`, { discount: share });
     return;
   }
+
   const own = wasGiven(order) || isOfBill(order, table) ? 0 : (order.discountAmount ?? 0);
   // Whoever only looks at the bill again, or collects it, may have no right to give a discount.
   const isThere = wasGiven(order) && markOn(order) === markOf(share);
@@ -75,6 +82,7 @@ export async function spreadTableDiscount(
     discount,
   );
   const grantor = discount.grantedBy ? { grantedBy: discount.grantedBy } : {};
+
   for (const [index, order] of orders.entries()) {
     const share = shares[index]?.discount;
     await giveShare(order, share ? { ...share, ...grantor } : null, table);
@@ -91,12 +99,15 @@ function discountText(discount: TableDiscount | null): string {
   return discount.type === "percent" ? `-${discount.value} %` : `-${discount.value.toFixed(2)}`;
 }
 
-/** Tells the waiters' app of the discount of a table that it shares. Others get it when they are settled. Never fails. */
+/**
+ * Tells the waiters' app of the discount of a table that it shares. Others get it when they are settled. Never fails.
+ */
 export async function pushTableDiscount(tableId: string, discount: TableDiscount | null): Promise<void> {
   const session = tableStore.getState().sessions[tableId];
   if (!session || (!session.externalBillIds?.length && !session.items.some(isExternalLine))) return;
   const orderIds = owedOrderIds(session);
   if (orderIds.length === 0) return;
+
   try {
     if (discount) await spreadTableDiscount(orderIds, discount, session);
     else await takeBackTableDiscount(await Promise.all(orderIds.map(fetchOrder)), session);
@@ -105,6 +116,7 @@ export async function pushTableDiscount(tableId: string, discount: TableDiscount
     toast(tr("Remise non transmise à l’app serveurs : elle sera appliquée à l’encaissement"), "error");
     return;
   }
+
   for (const billId of session.externalBillIds ?? []) {
     await postTableBillEvent(billId, { eventId: uuid(), type: "DISCOUNT", toName: discountText(discount) }).catch(
       (error: unknown) => reportError("tableItemActions:discountEvent", error),

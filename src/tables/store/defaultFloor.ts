@@ -25,8 +25,10 @@ function placed(table: FloorTable, index: number, rooms: readonly FloorRoom[]): 
   const hasPlace = [table.x, table.y, table.width, table.height, table.shape].every(
     (value) => value !== undefined && value !== null,
   );
+
   if (hasRoom && hasPlace) return table;
   const grid = gridPosition(index);
+
   return {
     id: table.id,
     name: table.name,
@@ -46,6 +48,7 @@ export function normalizeTableData(value: unknown): TableData {
   const data: Partial<TableData> = isRecord(value) ? value : {};
   const rooms = Array.isArray(data.rooms) && data.rooms.length > 0 ? data.rooms : [DEFAULT_ROOM];
   const tables = Array.isArray(data.tables) ? data.tables : DEFAULT_TABLES;
+
   return {
     rooms,
     tables: tables.map((table, index) => placed(table, index, rooms)),

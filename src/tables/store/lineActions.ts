@@ -65,7 +65,9 @@ export interface LineActions {
   payItems: (tableId: string, paid: readonly PaymentSelectionEntry[]) => boolean;
 }
 
-/** Before the answer came, the order may have been taken over from the waiters' bill as if somebody else had made it. */
+/**
+ * Before the answer came, the order may have been taken over from the waiters' bill as if somebody else had made it.
+ */
 const withoutAdopted = (items: readonly TableLine[], orderId: string | null | undefined) =>
   items.filter((line) => !orderId || line.menuItemId !== EXTERNAL_ITEM_PREFIX + orderId);
 
@@ -142,6 +144,7 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
         by: currentStaff()?.name ?? null,
         at: now(),
       };
+
       changeSession(tableId, (session) =>
         stampCurrentUser({
           ...session,
@@ -162,6 +165,7 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
       const source = sessions[fromId];
       const line = source?.items.find(({ id }) => id === lineId);
       if (!source || !line || (fromId === toId && !move)) return;
+
       if (fromId === toId) {
         // Both tables have become one since the server moved the dish: only its order is another one.
         const [left] = movedLine(source, source, line, quantity, "", move);
@@ -169,6 +173,7 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
         change({ sessions: { ...sessions, [toId]: joined } });
         return;
       }
+
       const target = sessions[toId] ?? openedSession(toId, 1, now(), currentStaff());
       const [left, joined] = movedLine(source, target, line, quantity, uuid(), move);
       change({ sessions: { ...sessions, [fromId]: stampCurrentUser(left), [toId]: stampCurrentUser(joined) } });

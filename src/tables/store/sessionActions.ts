@@ -41,9 +41,15 @@ export interface SessionActions {
   recordHandoff: (tableId: string, event: Pick<TableEvent, "type" | "fromName">) => void;
   /** An order that was paid elsewhere is paid at its table too. A table that owes nothing more is free again. */
   markOrderPaid: (orderId: string, tip?: number) => void;
-  /** Brings the dishes of an unpaid order up to what others made of it, and says at which table. Null: nothing was different. */
+  /**
+   * Brings the dishes of an unpaid order up to what others made of it, and says at which table. Null: nothing was
+   * different.
+   */
   followOrder: (order: Pick<Order, "id" | "items">) => string | null;
-  /** Takes what was cancelled elsewhere off its table, and says which one that was. A table with nothing left is free again. */
+  /**
+   * Takes what was cancelled elsewhere off its table, and says which one that was. A table with nothing left is free
+   * again.
+   */
   releaseOrder: (orderId: string) => string | null;
 }
 
@@ -139,6 +145,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
         session && !session.booking && !session.confirmedBackendOrderIds?.includes(order.id)
           ? followedOrder(session, order, uuid)
           : null;
+
       if (!session || !followed) return null;
       const at = currentTime().toISOString();
       const cancelled = followed.gone.map((dish) => ({
@@ -148,6 +155,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
         by: null,
         at,
       }));
+
       changeSession(session.tableId, () => ({
         ...session,
         items: followed.items,
@@ -178,6 +186,7 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
         left.items.length === 0 &&
         !hasUnbookedMoney(session) &&
         !session.items.some(({ pendingCancel }) => pendingCancel);
+
       change(isOver ? closed(data, session, "forced") : { sessions: { ...data.sessions, [session.tableId]: left } });
       return session.tableId;
     },

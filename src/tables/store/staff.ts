@@ -11,7 +11,10 @@ export function currentStaff(): Staff | null {
   return user ? { id: user.id, name: user.name || user.email } : null;
 }
 
-/** A discount with whoever is at the till as the one who grants it: a cashier without that right may send and collect it later. */
+/**
+ * A discount with whoever is at the till as the one who grants it: a cashier without that right may send and collect it
+ * later.
+ */
 export function grantedNow<T extends LineDiscount | TableDiscount | null>(discount: T): T {
   const staff = currentStaff();
   return discount && staff ? { ...discount, grantedBy: staff.id } : discount;
@@ -32,6 +35,7 @@ export function takenOver(
     byName: staff.name,
     at: currentTime().toISOString(),
   };
+
   return { ...session, servedBy: staff, handoffs: [...(session.handoffs ?? []), event] };
 }
 
@@ -39,6 +43,7 @@ export function takenOver(
 export function stampCurrentUser(session: TableSession): TableSession {
   const staff = currentStaff();
   if (!staff || session.servedBy?.id === staff.id) return session;
+
   return session.servedBy
     ? takenOver(session, staff, { type: "CASHIER_CHANGED", fromName: session.servedBy.name })
     : { ...session, servedBy: staff };

@@ -168,7 +168,10 @@ export interface ExternalBillTerms {
   discount?: TableDiscount | null;
 }
 
-/** How the server is told that a table is paid: written down before it is, so that a lost answer or a reload changes nothing. */
+/**
+ * How the server is told that a table is paid: written down before it is, so that a lost answer or a reload changes
+ * nothing.
+ */
 export interface TableBooking {
   /** One entry an order, in the order in which they are paid. */
   orders: Array<{ orderId: string; method: PaymentLegMethod; payments?: PaymentLeg[]; due: number; tip: number }>;

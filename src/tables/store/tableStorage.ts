@@ -22,7 +22,10 @@ function readPhotos(): Record<string, string> {
   return isRecord(photos) ? (photos as Record<string, string>) : {};
 }
 
-/** These are tables that still have to pay: what cannot be read is kept for whoever can, before anything is written over it. */
+/**
+ * These are tables that still have to pay: what cannot be read is kept for whoever can, before anything is written over
+ * it.
+ */
 function setAside(text: string, error: unknown) {
   console.error("[TableStore]", error);
   const asideKey = `${DATA_KEY}_unreadable`;
@@ -35,6 +38,7 @@ function setAside(text: string, error: unknown) {
 function readRecord(): unknown {
   seen = storage.get(DATA_KEY);
   if (seen === null) return undefined;
+
   try {
     const record: unknown = JSON.parse(seen);
     if (!isRecord(record) || (record.sessions && !isRecord(record.sessions)))
@@ -50,6 +54,7 @@ export function loadTableData(): TableData {
   const record = readRecord();
   seenPhotos = readPhotos();
   const data = normalizeTableData(record);
+
   return {
     ...data,
     rooms: data.rooms.map((room) => (seenPhotos[room.id] ? { ...room, backgroundUrl: seenPhotos[room.id] } : room)),
@@ -78,6 +83,7 @@ export function persistTableData({ rooms, tables, decor, sessions, currentRoomId
     currentRoomId,
     history,
   });
+
   if (storage.set(DATA_KEY, text)) seen = text;
   // The change stays in memory and is written again with the next one.
   else console.error("[TableStore] The tables could not be stored");

@@ -27,6 +27,7 @@ function signIn(restaurantId: string) {
     .setAuth(sessions.open(restaurantId, account), { id, email, name: email, role, restaurantId }, "");
   return email;
 }
+
 const store = () => tableStore.getState();
 const line = { menuItemId: "burger", name: "Burger", price: 10, quantity: 2 };
 
@@ -38,6 +39,7 @@ it("keeps each restaurant's open tables apart, and brings them back", () => {
     { ...line, lineDiscount: { type: "percent", value: 10 } },
     line,
   ]);
+
   expect(discounted).toMatchObject({ price: 9, originalPrice: 10, sent: false, paidQuantity: 0 });
   expect(store().addLinesToTable("default-t2", [line])).toEqual([]);
   expect(store().sessions["default-t1"]).toMatchObject({
@@ -58,16 +60,19 @@ it("keeps each restaurant's open tables apart, and brings them back", () => {
 
 it("frees a table once all that it ordered is paid or cancelled elsewhere, unless it still holds money", () => {
   signIn("paying");
+
   const open = (orderIds: string[]) => {
     store().openSession("default-t1", 2);
     const added = store().addLinesToTable(
       "default-t1",
       orderIds.map(() => line),
     );
+
     orderIds.forEach((id, index) =>
       store().markSentToKitchen("default-t1", id, [{ id: added[index]?.id ?? "", quantity: 2 }]),
     );
   };
+
   const session = () => store().sessions["default-t1"];
   open(["order-1", "order-2"]);
   store().setSessionTip("default-t1", 5);
@@ -124,6 +129,7 @@ it("keeps the tables that another window of the till serves", async () => {
 it("sets tables aside that it cannot read, before it writes", async () => {
   signIn("damaged");
   vi.spyOn(console, "error").mockImplementation(() => undefined);
+
   for (const damaged of ['{"sessions":{"t1":', '{"sessions":[]}', "null"]) {
     localStorage.setItem("caisse_table_data", damaged);
     vi.resetModules();
@@ -158,6 +164,7 @@ it("closes a table into the history, and moves tables only where they can go", (
     moveItemToTable,
     addLinesToTable,
   } = store();
+
   openSession("default-t1", 2);
   openSession("default-t2", 3);
   setSessionCreditNote("default-t1", { code: "A", available: 5 });
@@ -228,6 +235,7 @@ it("merges the discounts of two bills", () => {
     items: [{ price: total, quantity: 1 }],
     ...(type ? { discount: { type, value } } : {}),
   });
+
   expect(mergeSessionDiscounts(part(50, "percent", 10), part(30, "percent", 10)).discount).toEqual({
     type: "percent",
     value: 10,
@@ -247,6 +255,7 @@ it("mends a stored floor without touching its sessions", () => {
     tables: [{ id: "t", name: "T", seats: 2, roomId: "gone", x: 5, y: 6, width: 1, height: 1, shape: "round" }],
     sessions,
   });
+
   expect(data).toMatchObject({ tables: [{ roomId: "r", x: 5, shape: "round" }], currentRoomId: "r", history: [] });
   expect(data.sessions).toBe(sessions);
 });

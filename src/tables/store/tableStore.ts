@@ -23,7 +23,10 @@ export interface TableStoreState
     ExternalActions,
     TakeOverActions {}
 
-/** Tables that were taken off the plan since this page was opened: at that moment somebody may be seating guests there, or moving some to it. */
+/**
+ * Tables that were taken off the plan since this page was opened: at that moment somebody may be seating guests there,
+ * or moving some to it.
+ */
 const leftPlan = new Map<string, FloorTable>();
 
 /** The floor of the restaurant and the tables open on this till: one state, shared by its windows. */
@@ -35,6 +38,7 @@ export const tableStore = createStore<TableStoreState>()((set, get) => {
     if (isDataFromElsewhere()) reload();
     return get();
   };
+
   globalThis.addEventListener?.("storage", ({ key }) => {
     if (key === DATA_KEY) latest();
     else if (key === PHOTOS_KEY) reload();
@@ -54,6 +58,7 @@ export const tableStore = createStore<TableStoreState>()((set, get) => {
   };
 
   const access: StateAccess = { latest, change, changeSession };
+
   return {
     ...loadTableData(),
     ...loadOverview(),

@@ -10,7 +10,10 @@ import type { TableData, TableSession } from "./tableData";
 
 /** How a table changes from one till to another. */
 export interface TakeOverActions {
-  /** Opens a table of another till here, as it stands there, and says where that is. Null while it cannot come: the one here is being settled. */
+  /**
+   * Opens a table of another till here, as it stands there, and says where that is. Null while it cannot come: the one
+   * here is being settled.
+   */
   takeSession: (tableName: string, session: TableSession) => string | null;
   /** Another till goes on with the table: it is not closed, and its guests have not paid here. */
   leaveSession: (tableId: string) => void;
@@ -32,6 +35,7 @@ function placeOf(
   const known =
     tables.find(({ id }) => id === tableId) ??
     tables.find(({ name }) => name.trim().toLowerCase() === tableName.trim().toLowerCase());
+
   if (known) return { id: known.id, tables };
   const roomId = rooms[0]?.id ?? "";
   const size = { width: DEFAULT_TABLE_SIZE, height: DEFAULT_TABLE_SIZE };
@@ -40,6 +44,7 @@ function placeOf(
     size,
   );
   const id = sessions[tableId] ? uuid() : tableId;
+
   return {
     id,
     tables: [

@@ -51,6 +51,7 @@ export async function pushBillDeposits(sessions: Sessions): Promise<void> {
     // The server counts by itself what its paid orders took.
     const amount = unbookedMoney(session);
     if (!billId || amount === (deposits.get(billId) ?? 0)) continue;
+
     try {
       await registerTableBillPayments(billId, amount);
       deposits.set(billId, amount);
@@ -67,6 +68,7 @@ export async function pushBillDrafts(sessions: Sessions): Promise<void> {
     const lines = tableBillDraftLines(sessions[tableId]?.items ?? []);
     const text = JSON.stringify(lines);
     if (text === (drafts.get(billId) ?? "[]")) continue;
+
     try {
       await saveTableBillDraft(billId, lines);
       drafts.set(billId, text);

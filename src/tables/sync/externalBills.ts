@@ -31,10 +31,12 @@ export function resolveBillTable<T extends NamedTable>(bill: PlacedBill, tables:
 /** What the waiters' app or other tills have, by its table on this till's plan: the first where a table has several. */
 export function byPlanTable<T extends PlacedBill>(served: readonly T[], tables: readonly NamedTable[]): Map<string, T> {
   const found = new Map<string, T>();
+
   for (const each of served) {
     const id = resolveBillTable(each, tables)?.id;
     if (id !== undefined && !found.has(id)) found.set(id, each);
   }
+
   return found;
 }
 
@@ -100,6 +102,7 @@ export async function confirmExternalBillOrders<M extends string>(
   method: M,
 ): Promise<ConfirmedOrders> {
   const confirmedIds: string[] = [];
+
   for (const { id, status } of orders) {
     try {
       if (status === "PENDING") await initiate(id);
@@ -109,6 +112,7 @@ export async function confirmExternalBillOrders<M extends string>(
       return { confirmedIds, failedId: id, error };
     }
   }
+
   return { confirmedIds, failedId: null, error: null };
 }
 
@@ -128,9 +132,11 @@ export function externalBillCancellations(
 ): ExternalCancellation[] {
   const external = lines.filter((line) => isExternalLine(line) && line.backendOrderId);
   const cancellations: ExternalCancellation[] = [];
+
   for (const orderId of new Set(external.map(({ backendOrderId }) => backendOrderId))) {
     const order = orders.find(({ id }) => id === orderId);
     const own = external.filter(({ backendOrderId }) => backendOrderId === orderId);
+
     if (order?.status === "CANCELLED") {
       const unpaid = own.filter((line) => unpaidQuantity(line) > 0);
       cancellations.push(
@@ -138,9 +144,11 @@ export function externalBillCancellations(
       );
     } else if (order?.items?.length) {
       const { items } = order;
+
       for (const name of new Set(own.map((line) => line.name))) {
         const isNamed = (line: { name: string }) => line.name === name;
         let excess = sumOf(own.filter(isNamed)) - sumOf(items.filter(isNamed));
+
         for (const line of own.filter(isNamed).toReversed()) {
           const quantity = Math.min(excess, unpaidQuantity(line));
           if (quantity <= 0) continue;
@@ -150,5 +158,6 @@ export function externalBillCancellations(
       }
     }
   }
+
   return cancellations;
 }

@@ -10,7 +10,10 @@ import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
 import { tableNameOf } from "@/tables/tableName";
 
-/** The server announces this till's own changes too, often before it answers them. So a table is only compared once nobody has touched it for this long. */
+/**
+ * The server announces this till's own changes too, often before it answers them. So a table is only compared once
+ * nobody has touched it for this long.
+ */
 const QUIET_MS = 1000;
 const MOST_LOOKS = 30;
 
@@ -38,6 +41,7 @@ export async function onTableOrderChanged(order: Order): Promise<void> {
   if (!session || looking.has(id) || !isOpen(order)) return;
   if (!followedOrder(session, order, () => "")) return;
   looking.add(id);
+
   try {
     for (let look = 0; look < MOST_LOOKS; look += 1) {
       const before = tableOf(id);

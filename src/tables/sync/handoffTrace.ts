@@ -17,7 +17,10 @@ const readTraced = () => new Set(asTexts(storage.getJson(KEY)));
 /** Stands among the traced ids from before an event is posted until the server has answered. */
 const triedMark = ({ id }: TableEvent) => `?${id}`;
 
-/** Who may not read an order's history cannot tell, and posts it again: an entry too many there does less harm than one that is missing. */
+/**
+ * Who may not read an order's history cannot tell, and posts it again: an entry too many there does less harm than one
+ * that is missing.
+ */
 async function findInTrace({ type, toName, at }: TableEvent, orderId: string): Promise<true | undefined> {
   try {
     const { data } = await getClient().get<unknown>(`/api/admin/orders/${orderId}/trace`);
@@ -25,6 +28,7 @@ async function findInTrace({ type, toName, at }: TableEvent, orderId: string): P
       [entry.action, asRecord(entry.detail).type].includes(type) &&
       asRecord(entry.detail).toName === toName &&
       String(entry.at) >= at;
+
     return (
       asList(asRecord(asRecord(data).data).entries)
         .map(asRecord)
@@ -50,6 +54,7 @@ async function post(
       { orderIds, type, fromName, toName, at, tableName },
       { headers: { "idempotency-key": `handoff-${event.id}` } },
     );
+
   await doOnce<unknown>(send, { isResumed, read: () => findInTrace(event, orderIds[0] ?? "") });
 }
 
@@ -59,14 +64,17 @@ async function traceOnce(): Promise<void> {
   const traced = readTraced();
   const keep = (id: string) => storage.setJson(KEY, [...traced.add(id)].slice(-KEPT_IDS));
   const names = new Map(tables.map((table) => [table.id, table.name]));
+
   for (const session of Object.values(sessions)) {
     const orderIds = session.backendOrderIds ?? [];
     if (orderIds.length === 0) continue;
+
     for (const event of session.handoffs ?? []) {
       if (!TRACED_HANDOFF_TYPES.includes(event.type) || traced.has(event.id)) continue;
       if (authStore.getState().user?.restaurantId !== restaurantId) return;
       const isResumed = traced.has(triedMark(event));
       keep(triedMark(event));
+
       try {
         await post(event, orderIds, names.get(session.tableId) ?? null, isResumed);
         traced.delete(triedMark(event));
@@ -97,7 +105,9 @@ export function startHandoffTrace(): () => void {
     clearTimeout(timer);
     timer = setTimeout(() => void traceStaffHandoffs(), QUIET_MS);
   });
+
   void traceStaffHandoffs();
+
   return () => {
     unsubscribe();
     clearTimeout(timer);

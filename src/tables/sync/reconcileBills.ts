@@ -60,6 +60,7 @@ export function detectMovedBills(
 
 function moveTables(tables: readonly FloorTable[], bills: readonly TableBill[]): void {
   const nameOf = (tableId: string) => tables.find(({ id }) => id === tableId)?.name ?? "?";
+
   for (const { fromId, toId } of detectMovedBills(store().sessions, tables, bills)) {
     const { sessions, mergeSessions, transferSession } = store();
     const isMoved = sessions[toId] ? mergeSessions(fromId, toId) : transferSession(fromId, toId);
@@ -76,8 +77,10 @@ async function attachOrders(
   const orderIds = backendOrderIds.filter(
     (id) => !onBills.has(id) && !confirmedBackendOrderIds.includes(id) && !attachedOrders.has(id),
   );
+
   if (orderIds.length === 0) return;
   for (const id of orderIds) attachedOrders.add(id);
+
   try {
     await attachOrdersToTableBill(billId, orderIds);
   } catch (error) {
@@ -91,6 +94,7 @@ async function postHandoffs({ handoffs = [] }: TableSession, billId: string): Pr
   for (const { id, type, fromName, toName, byName, toId } of handoffs) {
     if (!POSTED_HANDOFF_TYPES.includes(type) || postedEvents.has(id)) continue;
     postedEvents.add(id);
+
     try {
       await postTableBillEvent(billId, {
         eventId: id,
@@ -125,9 +129,11 @@ function adoptAndFollow(table: FloorTable, bill: TableBill): void {
 function followCancelledOrders(table: FloorTable, orders: TableBill["orders"]): void {
   for (const { id } of orders) if (isCancelledHere(id)) store().releaseOrder(id);
   const cancellations = externalBillCancellations(store().sessions[table.id]?.items ?? [], { orders });
+
   for (const { itemId, quantity, emptiedOrderId } of cancellations) {
     store().recordItemCancellation(table.id, itemId, quantity, tr("Annulé depuis l’app serveurs"), emptiedOrderId);
   }
+
   if (cancellations.length > 0) sayCancelled(table);
 }
 
@@ -135,8 +141,10 @@ function followCancelledOrders(table: FloorTable, orders: TableBill["orders"]): 
 async function checkDroppedWaiterOrders(tables: readonly FloorTable[], onBills: ReadonlySet<string>): Promise<void> {
   for (const table of tables) {
     const session = store().sessions[table.id];
+
     for (const orderId of session ? openExternalOrderIds(session) : []) {
       if (onBills.has(orderId) || Date.now() - (checkedOrders.get(orderId) ?? 0) <= ORDER_RECHECK_MS) continue;
+
       try {
         const { id, status, paymentStatus = "PENDING", tip } = await fetchOrder(orderId);
         if (status === "CANCELLED") followCancelledOrders(table, [{ id, status, paymentStatus, total: 0, items: [] }]);
@@ -157,6 +165,7 @@ function freeSettledTables(tables: readonly FloorTable[]): void {
   for (const { id, name } of tables) {
     const session = store().sessions[id];
     if (!session || !isSettledWaiterSession(session)) continue;
+
     // What is left was paid elsewhere.
     if (session.items.length > 0) store().payItems(id, []);
     else {
@@ -172,12 +181,14 @@ async function reconcileOnce(): Promise<void> {
   const restaurantId = authStore.getState().user?.restaurantId;
   const isLeft = () => authStore.getState().user?.restaurantId !== restaurantId;
   let active: TableBill[];
+
   try {
     active = await fetchActiveTableBills();
   } catch (error) {
     reportError("tableStatusSync:adopt", error);
     return;
   }
+
   const empty = await fetchEmptyOpenTableBills().catch((): TableBill[] => []);
   if (isLeft()) return;
 
@@ -186,6 +197,7 @@ async function reconcileOnce(): Promise<void> {
   setBillCarriedTables(opened.filter((table) => billsForTable(active, table, tables).length > 0).map(({ id }) => id));
   const onBills = new Set(active.flatMap(({ orders }) => orders.map(({ id }) => id)));
   const draftTargets = new Map<string, string>();
+
   for (const table of opened) {
     const own = billsForTable(active, table, tables).filter((bill) => !isServedElsewhere(bill));
     const [first] = own.length > 0 ? own : billsForTable(empty, table, tables);
@@ -197,6 +209,7 @@ async function reconcileOnce(): Promise<void> {
     if (isLeft()) return;
     for (const bill of own) adoptAndFollow(table, bill);
   }
+
   setDraftTargets(draftTargets);
   await pushBillDrafts(store().sessions);
   await checkDroppedWaiterOrders(tables, onBills);
@@ -217,6 +230,7 @@ export function reconcileTableBills(): Promise<void> {
       });
     return running;
   };
+
   if (!running) return run();
   next ??= running.then(run);
   return next;

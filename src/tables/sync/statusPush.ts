@@ -56,13 +56,16 @@ async function pushStatuses(): Promise<void> {
   const current = new Map(
     Object.entries(sessions).flatMap(([id, session]) => (eligible.has(id) ? [[id, statusOf(session)] as const] : [])),
   );
+
   if (isAnnouncementDue) await announce([...current.keys()]);
   void pushBillDeposits(sessions);
   void pushBillDrafts(sessions);
 
   const path = (id: string) => `/api/admin/floor/tables/${encodeURIComponent(id)}/status`;
+
   for (const [id, status] of current) {
     if (JSON.stringify(pushed.get(id)) === JSON.stringify(status)) continue;
+
     try {
       await getClient().put(path(id), { ...status, deviceId: getDeviceId() });
       pushed.set(id, status);
@@ -70,6 +73,7 @@ async function pushStatuses(): Promise<void> {
       reportError("tableStatusSync:put", error);
     }
   }
+
   for (const id of [...pushed.keys()].filter((known) => !current.has(known))) {
     try {
       await getClient().delete(path(id));

@@ -40,6 +40,7 @@ async function fetchBills(
     const bills = answers
       .flatMap(({ data }) => asList(asRecord(asRecord(data).data).bills))
       .filter(isRecord) as unknown as TableBill[];
+
     return bills.map((bill) => ({ ...bill, orders: (asList(bill.orders) as TableBillOrder[]).map(withoutOwnTable) }));
   } catch (error) {
     if (isUnknown(error)) return [];
@@ -96,6 +97,7 @@ async function forEachBill(
       return false;
     }
   }
+
   return true;
 }
 

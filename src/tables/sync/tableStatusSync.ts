@@ -24,19 +24,25 @@ export function startTableStatusSync(): () => void {
   const unsubscribe = tableStore.subscribe((state, before) => {
     if (state.sessions !== before.sessions || state.tables !== before.tables) schedulePush();
   });
+
   schedulePush();
   const passes = setInterval(() => void reconcileTableBills(), RECONCILE_INTERVAL_MS);
   void reconcileTableBills();
+
   stop = () => {
     stop = undefined;
     unsubscribe();
     clearInterval(passes);
     cancelPush();
   };
+
   return stop;
 }
 
-/** Takes a bill of the waiters' app onto a table of this till, which is opened for it. In training it stays the waiter's. */
+/**
+ * Takes a bill of the waiters' app onto a table of this till, which is opened for it. In training it stays the
+ * waiter's.
+ */
 export function adoptExternalBill(tableId: string, bill: TableBill): void {
   if (trainingModeStore.getState().isTraining) return;
   const { openSession, adoptExternalOrders, syncExternalBill, recordHandoff } = tableStore.getState();

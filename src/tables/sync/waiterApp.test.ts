@@ -41,20 +41,25 @@ let refused = "";
 async function openBill(tableId: string): Promise<string> {
   return (await waiter("POST", "/api/waiter/bills", { tableId, covers: 3 })).body.data.bill.id;
 }
+
 async function takeOrder(billId: string, ...items: object[]) {
   const { status, body } = await waiter("POST", `/api/waiter/bills/${billId}/orders`, {
     items,
     idempotencyKey: `waiter-${(keys += 1)}`,
   });
+
   expect(status).toBe(200);
   return body.order;
 }
+
 const frites = (quantity = 1) => ({ productId: "frites", quantity });
+
 const billOf = async (billId: string): Promise<TableBill> => {
   const bill = (await fetchActiveTableBills()).find(({ id }) => id === billId);
   if (!bill) throw new Error("The bill is gone");
   return bill;
 };
+
 const session = (tableId = T1) => store().sessions[tableId];
 
 beforeEach(async () => {
@@ -76,6 +81,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   const { orders } = kinds(backEnd.context.store);
+
   for (const bill of await fetchActiveTableBills()) {
     // A bill on which something is owed stays open.
     for (const { id } of bill.orders) orders.patch(COMPTOIR.id, id, { status: "CANCELLED" });
@@ -160,6 +166,7 @@ it("serves a table again of which the waiters have cancelled everything", async 
     restaurantId: COMPTOIR.id,
     items: sent ? [sent] : [],
   });
+
   await reconcileTableBills();
   expect((await billOf(billId)).orders).toMatchObject([{ status: "CANCELLED" }, { id: mine?.id }]);
 });
@@ -207,6 +214,7 @@ it("gives the waiters the till's dishes, drafts and money, also when the first a
     restaurantId: COMPTOIR.id,
     items: sent ? [sent] : [],
   });
+
   refused = "/attach-orders";
   await reconcileTableBills();
   expect(await fetchActiveTableBills()).toEqual([]);
@@ -232,6 +240,7 @@ it("does not count an order twice that it finds on the bill before it hears of i
   const [mine] = store().addLinesToTable(T1, [{ menuItemId: "curry", name: "Curry", price: 15.9, quantity: 1 }]);
   const send = () =>
     sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId: COMPTOIR.id, items: mine ? [mine] : [] });
+
   backEnd.faults.dropAnswer = ({ url }) => url === "/api/orders";
   await send();
   await reconcileTableBills();
@@ -312,6 +321,7 @@ it("finds the one table of a bill, by its name where the till does not know the 
     { id: "a", name: "Terrasse 1" },
     { id: "b", name: "T2" },
   ];
+
   expect(resolveBillTable({ tableId: "gone", tableName: " terrasse 1 " }, tables)?.id).toBe("a");
   expect(resolveBillTable({ tableId: "b", tableName: "Terrasse 1" }, tables)?.id).toBe("b");
   expect(resolveBillTable({ tableId: null, tableName: "Bar" }, tables)).toBeUndefined();

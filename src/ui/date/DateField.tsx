@@ -36,6 +36,7 @@ export function DateField({
 }: DateFieldProps) {
   const [month, setMonth] = useState(() => monthOf(isDay(value) ? value : todayKey()));
   const canClear = clearable && !disabled && value !== "";
+
   return (
     <PickerField
       icon={Calendar}
@@ -54,7 +55,9 @@ export function DateField({
           onChange(day);
           close();
         };
+
         const today = todayKey();
+
         return (
           <div className="p-3">
             <MonthCalendar

@@ -53,6 +53,7 @@ export function DateRangeField({
   const [first, last] = pending
     ? orderDateRange(pending, pointed ?? pending)
     : orderDateRange(value.from, value.to || value.from);
+
   const markOf = (day: string) => {
     if (day === first || day === last) return "end";
     return first && day > first && day < last ? "between" : undefined;
@@ -65,11 +66,13 @@ export function DateRangeField({
       onChange({ ...value, from: day, to: day });
       return;
     }
+
     const [from, to] = orderDateRange(pending, day);
     forget();
     onChange({ ...value, from, to });
     if (!withTimes) close();
   };
+
   return (
     <PickerField
       icon={CalendarRange}
@@ -89,6 +92,7 @@ export function DateRangeField({
             <div className="scrollbar-none flex gap-1 overflow-x-auto border-b border-border p-2 sm:w-44 sm:flex-col sm:border-e sm:border-b-0 sm:p-3">
               {dateRangePresets().map((preset) => {
                 const pressed = value.from === preset.from && value.to === preset.to;
+
                 return (
                   <button
                     key={preset.id}
@@ -150,6 +154,7 @@ function RangeTimes({ value, onChange }: Pick<DateRangeFieldProps, "value" | "on
       <div className="mb-2 flex flex-wrap gap-1">
         {dayTimePresets().map(({ id, label, fromTime, toTime }) => {
           const pressed = value.fromTime === fromTime && value.toTime === toTime;
+
           return (
             <button
               key={id}

@@ -14,6 +14,7 @@ export interface DateTimeFieldProps {
 
 export function DateTimeField({ value, onChange, label, className, minuteStep }: DateTimeFieldProps) {
   const [date = "", time = ""] = value.split("T");
+
   return (
     <div className={cn("flex gap-2", className)}>
       <DateField

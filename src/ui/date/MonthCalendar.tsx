@@ -30,6 +30,7 @@ function yearsFor(shown: number): number[] {
 
 function YearSelect({ month, onMonth }: Pick<MonthCalendarProps, "month" | "onMonth">) {
   const year = Number(month.slice(0, 4));
+
   return (
     <select
       aria-label={tr("Année")}
@@ -47,6 +48,7 @@ function YearSelect({ month, onMonth }: Pick<MonthCalendarProps, "month" | "onMo
 export function MonthCalendar({ month, onMonth, min, max, yearSelect, markOf, onChoose, onPoint }: MonthCalendarProps) {
   const { blanks, days } = monthGrid(month);
   const today = todayKey();
+
   return (
     <div className="w-[308px] max-w-full">
       <div className="mb-1 flex items-center justify-between">
@@ -86,6 +88,7 @@ export function MonthCalendar({ month, onMonth, min, max, yearSelect, markOf, on
         {blanks > 0 && <span style={{ gridColumn: `span ${blanks}` }} />}
         {days.map((day) => {
           const mark = markOf(day);
+
           return (
             <button
               key={day}

@@ -29,6 +29,7 @@ export function PeriodPicker({ period, withTimes = false, className }: PeriodPic
   const { startDate, startTime, endDate, endTime } = getAnalysedWindow(from, to, fromTime, toTime, dayStartMinutes);
   const day = (key: string) => formatDay(key, "period");
   const isFromMidnightToMidnight = dayStartMinutes <= 0 && !fromTime && !toTime;
+
   return (
     <div className={cn("flex flex-col gap-2", className)}>
       <div className="flex flex-wrap items-center gap-2">

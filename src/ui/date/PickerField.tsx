@@ -38,6 +38,7 @@ export function PickerField({
     setOpen(false);
     onClosed?.();
   }, [onClosed]);
+
   return (
     <div className={cn("relative", className)}>
       <button

@@ -31,6 +31,7 @@ function placeNear(anchor: HTMLElement, panel: HTMLElement): Place {
   const maxHeight = Math.min(panel.scrollHeight + 2, height - 2 * EDGE);
   const top = goesBelow ? field.bottom + GAP : field.top - GAP - maxHeight;
   const left = document.documentElement.dir === "rtl" ? field.right - panel.offsetWidth : field.left;
+
   return {
     left: Math.max(EDGE, Math.min(left, width - panel.offsetWidth - EDGE)),
     top: Math.max(EDGE, Math.min(top, height - maxHeight - EDGE)),
@@ -61,6 +62,7 @@ export function PickerPopover({ anchor, label, onClose, children }: PickerPopove
     observer.observe(element);
     window.addEventListener("resize", update);
     window.addEventListener("scroll", update, true);
+
     return () => {
       observer.disconnect();
       window.removeEventListener("resize", update);

@@ -16,6 +16,7 @@ export function RangeTimeSelect({ value, onChange, label }: RangeTimeSelectProps
   const [hour = "", minutes = ""] = value.split(":");
   const options = !minutes || QUARTERS.includes(minutes) ? QUARTERS : [minutes, ...QUARTERS];
   const look = cn(ds.select, "px-2 tabular-nums");
+
   return (
     <span dir="ltr" className="inline-flex items-center gap-1">
       <select

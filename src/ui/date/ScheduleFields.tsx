@@ -36,6 +36,7 @@ export function ScheduleFields({
     onDaysChange(
       availableDays.includes(day) ? availableDays.filter((other) => other !== day) : [...availableDays, day],
     );
+
   return (
     <div className="flex flex-col gap-4">
       <div className="grid grid-cols-2 gap-3">
@@ -53,6 +54,7 @@ export function ScheduleFields({
         <div className="grid grid-cols-7 gap-1">
           {weekdays().map(({ day, label }) => {
             const chosen = availableDays.includes(day);
+
             return (
               <button
                 key={day}

@@ -40,6 +40,7 @@ export function TimeField({
   const [pendingHour, setPendingHour] = useState("");
   const hour = pendingHour || valueHour;
   const minutes = Array.from({ length: Math.ceil(60 / minuteStep) }, (_, index) => twoDigits(index * minuteStep));
+
   return (
     <PickerField
       icon={Clock}
@@ -71,6 +72,7 @@ export function TimeField({
           <div className={cn("grid gap-0.5", minutes.length > 4 ? "grid-cols-6" : "grid-cols-4")}>
             {minutes.map((option) => {
               const chosen = value !== "" && option === valueMinutes && hour === valueHour;
+
               return (
                 <button
                   key={option}

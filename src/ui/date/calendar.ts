@@ -28,10 +28,12 @@ export function formatDay(day: string, format: keyof typeof DAY_FORMATS): string
   const locale = dateLocale();
   const key = `${locale}|${format}`;
   let formatter = formatters.get(key);
+
   if (!formatter) {
     formatter = new Intl.DateTimeFormat(locale, { ...DAY_FORMATS[format], timeZone: "UTC" });
     formatters.set(key, formatter);
   }
+
   return formatter.format(time);
 }
 
@@ -52,6 +54,7 @@ const MS_A_DAY = 86_400_000;
 export function monthGrid(month: string): { blanks: number; days: string[] } {
   const first = dayKeyToUtc(month) ?? 0;
   const count = Math.round(((dayKeyToUtc(shiftMonth(month, 1)) ?? 0) - first) / MS_A_DAY);
+
   return {
     blanks: (new Date(first).getUTCDay() + 6) % 7,
     days: Array.from({ length: count }, (_, index) => utcToDayKey(first + index * MS_A_DAY)),

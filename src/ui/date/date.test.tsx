@@ -52,6 +52,7 @@ describe("a range of days", () => {
     const [value, setValue] = useState({ ...EMPTY_RANGE, from: "2026-06-01", fromTime: "18:10" });
     return <DateRangeField label="Plage" value={value} onChange={setValue} {...props} />;
   }
+
   it("takes its two days in any order, and its hours", async () => {
     render(<Range />);
     const field = screen.getByRole("button", { name: "Plage" });
@@ -167,6 +168,7 @@ describe("a period", () => {
     function Bar() {
       return <PeriodPicker period={usePeriodRange("today")} withTimes />;
     }
+
     render(<Bar />);
     screen.getByText("Période analysée : du mer. 10 juin 04:00 au jeu. 11 juin 04:00");
     fireEvent.click(screen.getByRole("button", { name: "Heures d'ouverture : 18:00 à 04:00" }));

@@ -22,6 +22,7 @@ export interface RangePreset {
 export function dateRangePresets(today = todayKey()): RangePreset[] {
   const yesterday = shiftDateKey(today, 1);
   const month = monthOf(today);
+
   return [
     { id: "today", label: tr("Aujourd'hui"), from: today, to: today },
     { id: "yesterday", label: tr("Hier"), from: yesterday, to: yesterday },
@@ -41,5 +42,6 @@ export function describeRange({ from, to, fromTime, toTime }: DateRange, withTim
   if (!from) return "";
   const days =
     !to || to === from ? formatDay(from, "short") : `${formatDay(from, "short")} → ${formatDay(to, "short")}`;
+
   return withTimes && (fromTime || toTime) ? `${days} · ${fromTime || "00:00"}–${toTime || "23:59"}` : days;
 }

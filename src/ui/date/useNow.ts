@@ -4,8 +4,8 @@ import { currentTime } from "@/core/time/clock";
 const CLOCKS = { server: currentTime, device: () => new Date() };
 
 /**
- * The time, brought up to date at this interval while it is wanted. Whose time is the question of who has dated what it is
- * compared with: the server and `currentTime`, or this device's `Date.now()`, which may be hours off.
+ * The time, brought up to date at this interval while it is wanted. Whose time is the question of who has dated what it
+ * is compared with: the server and `currentTime`, or this device's `Date.now()`, which may be hours off.
  */
 export function useNow(clock: keyof typeof CLOCKS, intervalMs: number, isWanted = true): Date {
   const [now, setNow] = useState(CLOCKS[clock]);

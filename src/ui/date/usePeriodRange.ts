@@ -50,6 +50,7 @@ export function usePeriodRange(initialPreset: PeriodPreset = "today"): Period {
   const [from, to] = orderDateRange(...range);
   const open = openingHoursFor(openingHours, from)?.open;
   const close = openingHoursFor(openingHours, to)?.close;
+
   return {
     preset,
     range,

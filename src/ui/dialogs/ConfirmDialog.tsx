@@ -38,6 +38,7 @@ function OpenConfirmDialog({
   onCancel,
 }: ConfirmDialogProps) {
   const id = useId();
+
   return (
     <DialogFrame isAlert label={title} describedBy={id} maxWidth="max-w-sm">
       <DialogBody className="p-6">

@@ -15,7 +15,10 @@ export interface DialogFrameProps {
   describedBy?: string | undefined;
   /** A width class such as "max-w-3xl". */
   maxWidth?: `max-w-${string}`;
-  /** As high as its content; "tall" for all the height there is, the whole screen on phones; "page" in place of the page. */
+  /**
+   * As high as its content; "tall" for all the height there is, the whole screen on phones; "page" in place of the
+   * page.
+   */
   height?: "content" | "tall" | "page";
   /** Comes in from this side of the page, as high as it or, from the bottom, as wide. */
   side?: "start" | "end" | "bottom" | undefined;
@@ -90,9 +93,10 @@ export function DialogFrame({
   useCloseOnEscape(id, onEscape);
   const shape = side ?? height;
   useStayingToastsWait(shape === "page");
+
   return (
     <DialogLayer className={cn(LAYERS[shape], layerClassName)} {...(onDismiss ? { onDismiss } : {})}>
-      {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- typed digits go where the keys of a pad go */}
+      {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- typed digits go to the pad */}
       <div
         ref={trap}
         id={id}
@@ -123,7 +127,10 @@ export interface DialogHeaderProps {
   children: ReactNode;
 }
 
-/** The line at the head of a dialog: a text is its title, anything else stands as it is. A `header` would be read out as the page's own. */
+/**
+ * The line at the head of a dialog: a text is its title, anything else stands as it is. A `header` would be read out as
+ * the page's own.
+ */
 export function DialogHeader({ onClose, isBusy, className, children }: DialogHeaderProps) {
   return (
     <div

@@ -21,16 +21,19 @@ export function DialogLayer({ className, onDismiss, children }: DialogLayerProps
   const foot = useFootClearance(layer);
   useFloatingPlace({ coversPage: true, bottom: `${foot ?? 0}px` });
   const pressedInside = useRef(false);
+
   const onPointerDown = (event: PointerEvent) => {
     event.stopPropagation();
     pressedInside.current = event.target !== event.currentTarget;
   };
+
   const onClick = (event: MouseEvent) => {
     event.stopPropagation();
     // Selecting a text and letting go beside the dialog also ends as a click on the layer.
     if (event.target === event.currentTarget && !pressedInside.current) onDismiss?.();
     pressedInside.current = false;
   };
+
   return createPortal(
     // The layer is a convenience for fingers: the keyboard has the dialog's own buttons.
     // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions

@@ -20,6 +20,7 @@ export function LazyDialog<Props extends Closable>({ component, title, onClose, 
   const { component: Dialog } = useLazyComponent(component);
   const given = { ...props, onClose } as Props;
   if (Dialog) return <Dialog {...given} />;
+
   return (
     <ModalShell title={title} onClose={onClose}>
       <LazyPage component={component} props={given} />

@@ -44,6 +44,7 @@ function OpenPromptDialog({ title, fields, confirmText, cancelText, onConfirm, o
       firstInput.current?.focus();
       firstInput.current?.select();
     });
+
     return () => clearTimeout(timer);
   }, []);
 
@@ -51,6 +52,7 @@ function OpenPromptDialog({ title, fields, confirmText, cancelText, onConfirm, o
     event.preventDefault();
     onConfirm(values);
   };
+
   return (
     <DialogFrame label={title} maxWidth="max-w-sm" onDismiss={onCancel}>
       <DialogBody className="p-6">

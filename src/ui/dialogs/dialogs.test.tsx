@@ -19,6 +19,7 @@ function Asker({
 }) {
   const question = useConfirm();
   const form = usePrompt();
+
   return (
     // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-noninteractive-element-interactions
     <form onClick={() => onAnswer("tapped the row behind")} onSubmit={() => onAnswer("sent the form behind")}>
@@ -140,9 +141,11 @@ describe("the focus of what opens", () => {
       Supprimer
     </button>
   );
+
   function Panel({ focus }: { focus: "beside" | undefined }) {
     return <div ref={useFocusTrap({ focus })}>{button}</div>;
   }
+
   const page = (shown?: ReactNode) => (
     <>
       <input aria-label="Recherche" />
@@ -209,8 +212,10 @@ describe("the focus of what opens", () => {
 
 it("closes the dialog on top by Escape, and the one under it by the next", async () => {
   const closed: string[] = [];
+
   const Stack = () => {
     const [open, setOpen] = useState(["under", "over"]);
+
     return open.map((name) => (
       <DialogFrame
         key={name}
@@ -224,6 +229,7 @@ it("closes the dialog on top by Escape, and the one under it by the next", async
       </DialogFrame>
     ));
   };
+
   render(<Stack />);
   await user.keyboard("{Escape}");
   expect(closed).toEqual(["over"]);

@@ -10,6 +10,7 @@ export function useCloseOnEscape(id: string, onClose: (() => void) | undefined):
     event.preventDefault();
     onClose?.();
   });
+
   useEffect(() => {
     if (!isShown) return;
     const listener = (event: KeyboardEvent) => close(event);

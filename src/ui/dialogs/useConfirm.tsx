@@ -31,10 +31,12 @@ export function useConfirm(): { confirm: Confirm; dialog: ReactElement } {
       new Promise((answer) => setRequest({ isOpen: true, title, message, variant, labels, answer })),
     [],
   );
+
   const close = (confirmed: boolean) => {
     request.answer?.(confirmed);
     setRequest((current) => ({ ...current, isOpen: false }));
   };
+
   const dialog = (
     <ConfirmDialog
       isOpen={request.isOpen}
@@ -47,5 +49,6 @@ export function useConfirm(): { confirm: Confirm; dialog: ReactElement } {
       onCancel={() => close(false)}
     />
   );
+
   return { confirm, dialog };
 }

@@ -8,6 +8,7 @@ export function useEscapeKey(onEscape: () => void): void {
       event.stopPropagation();
       onEscape();
     };
+
     window.addEventListener("keydown", onKeyDown, true);
     return () => window.removeEventListener("keydown", onKeyDown, true);
   }, [onEscape]);

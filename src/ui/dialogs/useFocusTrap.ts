@@ -33,14 +33,18 @@ function keepInside(container: HTMLElement, event: KeyboardEvent) {
 }
 
 /**
- * "field": in the first text field, else on the dialog itself. "dialog": always there, for a dialog that hears the keys or
- * whose fields are seldom needed. "beside": the same for a panel beside a page in use, which takes the focus from nobody who types.
+ * "field": in the first text field, else on the dialog itself. "dialog": always there, for a dialog that hears the keys
+ * or whose fields are seldom needed. "beside": the same for a panel beside a page in use, which takes the focus from
+ * nobody who types.
  */
 export type OpeningFocus = "field" | "dialog" | "beside";
 
 const firstTextField = (container: HTMLElement) => focusableIn(container).find(isEditableField);
 
-/** On a touch screen the field waits for a tap, or a first key, unless the till's own keyboard is up: it would bring one up over half of the dialog. */
+/**
+ * On a touch screen the field waits for a tap, or a first key, unless the till's own keyboard is up: it would bring one
+ * up over half of the dialog.
+ */
 function typeIntoFirstField(container: HTMLElement, signal: AbortSignal) {
   const typing = createHandTyping();
   typing.listen(({ key }) => {
@@ -49,9 +53,11 @@ function typeIntoFirstField(container: HTMLElement, signal: AbortSignal) {
     field.focus();
     typeNatively(key);
   });
+
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.target === container && !event.ctrlKey && !event.altKey && !event.metaKey) typing.feed(event);
   };
+
   container.addEventListener("keydown", onKeyDown, { signal });
   signal.addEventListener("abort", typing.stop);
 }
@@ -59,14 +65,17 @@ function typeIntoFirstField(container: HTMLElement, signal: AbortSignal) {
 /** A dialog that hears the keys goes on hearing them when the button that had the focus is gone, or out of use. */
 function keepHearing(container: HTMLElement, signal: AbortSignal) {
   let last: Element | null = null;
+
   const onFocusIn = ({ target }: FocusEvent) => {
     last = target instanceof Element ? target : null;
   };
+
   const observer = new MutationObserver(() => {
     const { activeElement, body } = document;
     const isLost = last !== null && (!last.isConnected || last.matches(":disabled"));
     if (isLost && (activeElement === last || activeElement === body)) container.focus({ preventScroll: true });
   });
+
   container.addEventListener("focusin", onFocusIn, { signal });
   observer.observe(container, { subtree: true, childList: true, attributeFilter: ["disabled"] });
   signal.addEventListener("abort", () => observer.disconnect());
@@ -79,14 +88,17 @@ function trapFocus(container: HTMLElement, focus: OpeningFocus, opener: Element 
   const active = document.activeElement;
   const isPlaced = container.contains(active);
   if (!container.hasAttribute("tabindex")) container.tabIndex = -1;
+
   if (!isPlaced && (focus !== "beside" || !isEditableField(active))) {
     // Never on a button: whoever types at once would press it.
     const isField = focus === "field" && (!isTouchEditingDevice() || virtualKeyboardStore.getState().visible);
     ((isField && firstTextField(container)) || container).focus({ preventScroll: true });
     if (focus === "field" && !isField) typeIntoFirstField(container, signal);
   }
+
   if (focus === "dialog") keepHearing(container, signal);
   container.addEventListener("keydown", (event) => keepInside(container, event), { signal });
+
   return () => {
     ending.abort();
     const giveBack = isPlaced ? opener : active;
@@ -105,6 +117,7 @@ export function useFocusTrap<T extends HTMLElement = HTMLDivElement>({
 }: { focus?: OpeningFocus | undefined } = {}): RefCallback<T> {
   // A field that takes the focus by itself has it before the container is there.
   const [opening] = useState(() => ({ focus, opener: document.activeElement }));
+
   return useCallback(
     (container: T | null) => {
       if (container) return trapFocus(container, opening.focus, opening.opener);

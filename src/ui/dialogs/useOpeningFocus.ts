@@ -12,6 +12,7 @@ export function useOpeningFocus<T extends HTMLInputElement | HTMLTextAreaElement
       field.current?.focus({ preventScroll: true });
       field.current?.select();
     });
+
     return () => clearTimeout(timer);
   }, [isWanted]);
   return field;

@@ -22,10 +22,12 @@ export function usePrompt(): { prompt: Prompt; dialog: ReactElement } {
       ),
     [],
   );
+
   const close = (values: PromptValues | null) => {
     request.answer?.(values);
     setRequest((current) => ({ ...current, isOpen: false }));
   };
+
   const dialog = (
     <PromptDialog
       key={request.number}
@@ -36,5 +38,6 @@ export function usePrompt(): { prompt: Prompt; dialog: ReactElement } {
       onCancel={() => close(null)}
     />
   );
+
   return { prompt, dialog };
 }

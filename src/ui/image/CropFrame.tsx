@@ -40,10 +40,12 @@ export function CropFrame({
   useLayoutEffect(() => {
     const element = frame.current;
     if (!element) return;
+
     const measure = () => {
       const side = Math.round(element.clientWidth);
       if (side > 0) onMeasure(side);
     };
+
     measure();
     const observer = new ResizeObserver(measure);
     observer.observe(element);
@@ -55,6 +57,7 @@ export function CropFrame({
     event.currentTarget.setPointerCapture(event.pointerId);
     drag.current = { pointerId: event.pointerId, x: event.clientX, y: event.clientY, offset };
   };
+
   const move = (event: PointerEvent) => {
     const current = drag.current;
     if (!geometry || current?.pointerId !== event.pointerId) return;
@@ -65,10 +68,13 @@ export function CropFrame({
       ),
     );
   };
+
   const end = (event: PointerEvent) => {
     if (drag.current?.pointerId === event.pointerId) drag.current = undefined;
   };
+
   const corner = geometry && pictureCorner(viewport, geometry, offset);
+
   return (
     <div
       ref={frame}

@@ -28,11 +28,13 @@ const messageOf = (error: unknown, fallback: string) => (error instanceof Error 
 export function ImageCropModal(props: ImageCropModalProps) {
   const [file, setFile] = useState(props.file);
   const [generation, setGeneration] = useState(0);
+
   // Another picture starts with its own frame.
   if (file !== props.file) {
     setFile(props.file);
     setGeneration(generation + 1);
   }
+
   return <CropDialog key={generation} {...props} />;
 }
 
@@ -55,10 +57,12 @@ function CropDialog({ file, title, outputSize = 1200, onCancel, onConfirm, onSki
     if (preview) setWanted(clampOffset(offset, cropGeometry(viewport, preview, value)));
     setZoom(value);
   };
+
   const confirm = async () => {
     if (!preview || !geometry) return;
     setBusy(true);
     setFailure(undefined);
+
     try {
       await onConfirm(
         await exportCroppedImage({ preview, fileName: file.name, viewport, geometry, offset, outputSize }),
@@ -66,11 +70,14 @@ function CropDialog({ file, title, outputSize = 1200, onCancel, onConfirm, onSki
     } catch (thrown) {
       setFailure(messageOf(thrown, tr("Recadrage impossible")));
     }
+
     setBusy(false);
   };
+
   const skip = async () => {
     setBusy(true);
     setFailure(undefined);
+
     try {
       await onSkip(file);
     } catch (thrown) {
@@ -78,6 +85,7 @@ function CropDialog({ file, title, outputSize = 1200, onCancel, onConfirm, onSki
       setBusy(false);
     }
   };
+
   return (
     <DialogFrame label={title ?? tr("Recadrer la photo")} maxWidth="max-w-[420px]" layerClassName="z-80">
       <DialogHeader onClose={onCancel} isBusy={busy}>

@@ -23,11 +23,13 @@ export function ImageUpload({ compact = false, className, ...options }: ImageUpl
   const { busy } = field;
 
   const openPicker = () => picker.current?.click();
+
   const onTile = () => {
     if (busy) return;
     if (url && !compact) setSheetOpen(true);
     else openPicker();
   };
+
   const onFile = (event: ChangeEvent<HTMLInputElement>) => {
     const file = event.target.files?.[0];
     // Emptied at once: the same file can be chosen again.
@@ -35,11 +37,14 @@ export function ImageUpload({ compact = false, className, ...options }: ImageUpl
     setSheetOpen(false);
     if (file) void field.chooseFile(file);
   };
+
   const fromSheet = (action: () => unknown) => () => {
     setSheetOpen(false);
     void action();
   };
+
   const tileLabel = url ? tr("Changer l'image") : tr("Ajouter une image");
+
   return (
     <div className={className}>
       <div className={cn("relative", compact ? "size-10" : "h-36 w-full")}>
@@ -118,7 +123,9 @@ function TileContent({ url, busy, compact }: { url: string | null; busy: boolean
   ) : (
     <ImagePlus aria-hidden size={compact ? 16 : 28} />
   );
+
   if (compact) return icon;
+
   return (
     <>
       {icon}

@@ -58,15 +58,19 @@ async function withBitmap(file: File): Promise<ImageBitmap | undefined> {
 
 export async function decodeImagePreview(file: File): Promise<ImagePreview> {
   const bitmap = await withBitmap(file);
+
   if (bitmap) {
     const size = { width: bitmap.width, height: bitmap.height };
+
     try {
       return { ...size, url: URL.createObjectURL(await drawUpright(bitmap, size)) };
     } finally {
       bitmap.close();
     }
   }
+
   const address = URL.createObjectURL(file);
+
   try {
     const image = await loadImage(address);
     const size = { width: image.naturalWidth, height: image.naturalHeight };
@@ -107,10 +111,12 @@ export async function exportCroppedImage({
   const scale = outputSize / viewport;
   const corner = pictureCorner(viewport, geometry, offset);
   context.drawImage(image, corner.x * scale, corner.y * scale, geometry.width * scale, geometry.height * scale);
+
   for (const { type, quality, extension } of CROP_EXPORT_FORMATS) {
     const picture = await encode(canvas, type, quality);
     // A browser without the format answers with a PNG instead of refusing.
     if (picture?.type === type) return new File([picture], croppedFileName(fileName, extension), { type });
   }
+
   throw new Error(tr("Export image impossible"));
 }

@@ -19,9 +19,12 @@ const notValid = () => new Error(tr("Photo actuelle invalide."));
 export function dataUrlToPhotoFile(url: string): File {
   const [, type = "image/png", base64, payload = ""] =
     /^data:([^;,]+)?(?:;(?!base64,)[^;,]*)*(;base64)?,(.*)$/s.exec(url) ?? [];
+
   if (!payload) throw notValid();
+
   try {
     if (!base64) return photoFile(decodeURIComponent(payload), type);
+
     return photoFile(
       Uint8Array.from(atob(payload), (character) => character.charCodeAt(0)),
       type,
@@ -34,7 +37,7 @@ export function dataUrlToPhotoFile(url: string): File {
 /** The photo behind an address, as a file that can be cropped again. */
 export async function currentPhotoToFile(url: string): Promise<File> {
   if (url.startsWith("data:")) return dataUrlToPhotoFile(url);
-  // oxlint-disable-next-line no-restricted-globals -- a picture may lie on another server, which must not see the till's token
+  // oxlint-disable-next-line no-restricted-globals -- another server must not see the till's token
   const answer = await fetch(url, { credentials: "include" }).catch(() => undefined);
   if (!answer?.ok) throw new Error(tr("Photo actuelle impossible a charger."));
   const content = await answer.blob();

@@ -9,10 +9,12 @@ afterEach(cleanup);
 
 it("lets a picture move as far as it covers the frame", () => {
   const photo = { width: 4000, height: 3000 };
+
   const limits = (zoom: number) => {
     const { maxX, maxY } = cropGeometry(320, photo, zoom);
     return [maxX.toFixed(2), maxY.toFixed(2)];
   };
+
   expect([limits(1), limits(2)]).toEqual([
     ["53.33", "0.00"],
     ["266.67", "160.00"],

@@ -28,10 +28,12 @@ export function useImageField({ value, onChange, onUploadingChange, client }: Im
     setBusyState(next);
     onUploadingChange?.(next);
   };
+
   const begin = () => {
     setError(undefined);
     setBusy(true);
   };
+
   const fail = (thrown: unknown) => {
     setError(uploadErrorMessage(thrown));
     setBusy(false);
@@ -46,6 +48,7 @@ export function useImageField({ value, onChange, onUploadingChange, client }: Im
       setError(problem);
       if (problem) return;
       begin();
+
       try {
         setSource(await convertHeicToJpeg(file));
       } catch (thrown) {
@@ -54,6 +57,7 @@ export function useImageField({ value, onChange, onUploadingChange, client }: Im
     },
     upload: async (file: File) => {
       setBusy(true);
+
       try {
         const url = await uploadImage(file, client);
         await onChange(url);
@@ -62,6 +66,7 @@ export function useImageField({ value, onChange, onUploadingChange, client }: Im
       } catch (thrown) {
         fail(thrown);
       }
+
       setSource(undefined);
     },
     cancelCrop: () => {
@@ -71,6 +76,7 @@ export function useImageField({ value, onChange, onUploadingChange, client }: Im
     /** Starts from the whole picture when it is still at hand, not from the square made of it. */
     cropAgain: async () => {
       begin();
+
       try {
         const last = lastUpload.current;
         setSource(
@@ -84,6 +90,7 @@ export function useImageField({ value, onChange, onUploadingChange, client }: Im
     },
     remove: async () => {
       begin();
+
       try {
         await onChange(null);
         setSource(undefined);

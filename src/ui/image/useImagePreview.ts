@@ -13,9 +13,11 @@ export function useImagePreview(file: File): { preview?: ImagePreview; error?: s
   useEffect(() => {
     let url: string | undefined;
     let stopped = false;
+
     const release = () => {
       if (url) URL.revokeObjectURL(url);
     };
+
     decodeImagePreview(file).then(
       (preview) => {
         url = preview.url;
@@ -26,6 +28,7 @@ export function useImagePreview(file: File): { preview?: ImagePreview; error?: s
         if (!stopped) setState({ file, error: (error instanceof Error && error.message) || previewFailure() });
       },
     );
+
     return () => {
       stopped = true;
       release();

@@ -26,7 +26,8 @@ function Key({ onPress, label, pressed, meaning, className, children }: KeyProps
       aria-label={label}
       aria-pressed={pressed}
       data-meaning={meaning}
-      // Typed as the finger comes down: with two thumbs the second tap starts before the first ends, and gives no click.
+      // Typed as the finger comes down: with two thumbs the second tap starts before the first ends, and gives no
+      // click.
       onPointerDown={(event) => {
         if (event.button === 0) onPress();
       }}
@@ -63,6 +64,7 @@ export function VirtualKeyboard() {
     observer.observe(element);
     measure();
     planScrollIntoView();
+
     return () => {
       observer.disconnect();
       setVirtualKeyboardHeight(0);
@@ -76,8 +78,9 @@ export function VirtualKeyboard() {
       {letter(key)}
     </Key>
   );
+
   return (
-    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- it only keeps the focus in the field being typed into
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- it only keeps the focus in the field
     <div
       ref={panel}
       data-virtual-keyboard="true"

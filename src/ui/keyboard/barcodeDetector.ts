@@ -19,22 +19,27 @@ export function createBarcodeDetector({ minLength = 6, maxGapMs = 60 } = {}): {
 } {
   let buffer = "";
   let lastAt = 0;
+
   return {
     feed: ({ key, timeStamp, ctrlKey, altKey, metaKey, isEditable }) => {
       if (isEditable || ctrlKey || altKey || metaKey) {
         buffer = "";
         return null;
       }
+
       if (isShiftKey(key)) return null;
+
       if (key === "Enter") {
         const code = buffer;
         buffer = "";
         return code.length >= minLength ? code : null;
       }
+
       if (key.length !== 1) {
         buffer = "";
         return null;
       }
+
       if (timeStamp - lastAt > maxGapMs) buffer = "";
       buffer += key;
       lastAt = timeStamp;

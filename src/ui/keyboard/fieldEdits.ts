@@ -77,20 +77,26 @@ export function acceptDecimalComma(): () => void {
     event.preventDefault();
     document.execCommand("insertText", false, ".");
   };
+
   document.addEventListener("beforeinput", onBeforeInput, true);
   return () => document.removeEventListener("beforeinput", onBeforeInput, true);
 }
 
-/** What the Enter key of a real keyboard does: the event, then the form's submission unless the page took the event for itself. */
+/**
+ * What the Enter key of a real keyboard does: the event, then the form's submission unless the page took the event for
+ * itself.
+ */
 export function pressEnter(): void {
   const field = document.activeElement;
   if (!field) return;
   const isFree = field.dispatchEvent(
     new KeyboardEvent("keydown", { key: "Enter", code: "Enter", bubbles: true, cancelable: true }),
   );
+
   if (!isFree || !(field instanceof HTMLInputElement) || !field.form) return;
   const submit = [...field.form.elements].find(
     (element): element is HTMLButtonElement => element instanceof HTMLButtonElement && element.type === "submit",
   );
+
   submit?.click();
 }

@@ -51,6 +51,7 @@ export function watchFieldTaps(open: (field: TextField) => void): () => void {
   let settling: ReturnType<typeof setTimeout> | undefined;
 
   const updateInset = () => meter.update(focused !== undefined);
+
   const onResize = () => {
     meter.resized(focused !== undefined);
     updateInset();
@@ -80,9 +81,11 @@ export function watchFieldTaps(open: (field: TextField) => void): () => void {
       moved: false,
     };
   };
+
   const onPointerMove = (event: PointerEvent) => {
     if (tap?.pointerId === event.pointerId && hasMoved(tap, event)) tap.moved = true;
   };
+
   const onPointerUp = (event: PointerEvent) => {
     if (tap?.pointerId !== event.pointerId) return;
     const ended = tap;
@@ -93,13 +96,16 @@ export function watchFieldTaps(open: (field: TextField) => void): () => void {
     take(event);
     openFor(ended.field);
   };
+
   const onPointerCancel = (event: PointerEvent) => {
     if (tap?.pointerId === event.pointerId) tap = undefined;
   };
+
   const onClick = (event: MouseEvent) => {
     if (lastTapped?.opened && fieldOf(event) === lastTapped.field && Date.now() - lastTapped.at < CLICK_OF_TAP_MS)
       take(event);
   };
+
   const onFocusIn = (event: FocusEvent) => {
     const { target } = event;
     const isOfTap =
@@ -107,19 +113,24 @@ export function watchFieldTaps(open: (field: TextField) => void): () => void {
       isTouchEditingDevice() &&
       lastTapped?.field === target &&
       Date.now() - lastTapped.at < FOCUS_OF_TAP_MS;
+
     // While the finger is still down the tap may yet turn into a long press, which leaves the field to the system.
     if (isOfTap && !tap) {
       if (!lastTapped?.opened) openFor(target);
       return;
     }
+
     if (!isKeyboardTrackedField(target)) return;
     focused = target;
+
     if (target.dataset.keyboardEditor !== "true") {
       meter.grow();
       planScrollIntoView();
     }
+
     updateInset();
   };
+
   const onFocusOut = () => {
     // A button that loses the focus changes nothing, and measuring the window would lay the page out anew at every tap.
     if (!focused) return;
@@ -143,6 +154,7 @@ export function watchFieldTaps(open: (field: TextField) => void): () => void {
   window.addEventListener("resize", onResize, { signal });
   window.visualViewport?.addEventListener("resize", onResize, { signal });
   window.visualViewport?.addEventListener("scroll", updateInset, { signal });
+
   return () => {
     ending.abort();
     clearTimeout(settling);

@@ -58,6 +58,7 @@ export function fieldLabelFor(field: TextField): string {
   const labelledBy = (field.getAttribute("aria-labelledby") ?? "").split(/\s+/).filter(Boolean);
   const named = labelledBy.map((id) => textOf(document.getElementById(id))).filter(Boolean);
   const ownLabel = field.id ? document.querySelector(`label[for="${CSS.escape(field.id)}"]`) : null;
+
   return (
     named.join(" ") ||
     field.getAttribute("aria-label")?.trim() ||
@@ -87,6 +88,7 @@ export interface PopupFieldSnapshot {
 export function snapshotField(field: TextField): PopupFieldSnapshot {
   const type = field instanceof HTMLInputElement ? typeOf(field) || "text" : "text";
   const attribute = (name: string) => field.getAttribute(name) || undefined;
+
   return {
     id: Date.now(),
     label: fieldLabelFor(field).replace(/\s+/g, " "),

@@ -21,6 +21,7 @@ it.each([
 
 function Field({ readOnly = false, maxLength = 20, onEnter = () => {} }) {
   const [text, setText] = useState("");
+
   return (
     <form onSubmit={(event) => (event.preventDefault(), onEnter())}>
       <input
@@ -38,9 +39,11 @@ function Field({ readOnly = false, maxLength = 20, onEnter = () => {} }) {
 
 describe("the till's own keyboard", () => {
   const user = userEvent.setup();
+
   const press = async (...names: string[]) => {
     for (const name of names) await user.click(screen.getByRole("button", { name }));
   };
+
   const field = () => screen.getByRole("textbox", { name: "Nom" }) as HTMLInputElement;
   beforeEach(() => virtualKeyboardStore.getState().setVisible(true));
 
@@ -101,8 +104,10 @@ describe("the till's own keyboard", () => {
 
 describe("the field editor", () => {
   const onChange = vi.fn();
+
   function Page() {
     const editor = usePopupFieldEditor();
+
     return (
       <>
         <label>
@@ -116,10 +121,12 @@ describe("the field editor", () => {
       </>
     );
   }
+
   const touchScreen = (touch: boolean) =>
     vi
       .spyOn(window, "matchMedia")
       .mockImplementation((query) => ({ matches: touch && /coarse/.test(query) }) as MediaQueryList);
+
   const tap = (target: HTMLElement, { travel = 0, held = 0 } = {}) => {
     const now = Date.now();
     const clock = vi.spyOn(Date, "now").mockReturnValue(now);
@@ -129,6 +136,7 @@ describe("the field editor", () => {
     fireEvent.pointerUp(target, { pointerId: 1, clientX: 10, clientY: 10 });
     clock.mockRestore();
   };
+
   const editor = () => screen.queryByRole("dialog");
   const price = () => screen.getByRole("spinbutton");
 

@@ -10,6 +10,7 @@ const roots = () => [document.documentElement, document.body];
 /** Tells the stylesheet how much of the page the system's keyboard covers. */
 export function setKeyboardInset(height: number): void {
   const inset = Math.max(0, Math.round(height));
+
   for (const element of roots()) {
     element.style.setProperty("--keyboard-inset", `${inset}px`);
     element.classList.toggle("keyboard-open", inset > 0);
@@ -29,6 +30,7 @@ export function findScrollParent(element: Element): Element {
     if (/^(?:auto|scroll)$/.test(getComputedStyle(parent).overflowY) && parent.scrollHeight > parent.clientHeight)
       return parent;
   }
+
   return document.scrollingElement ?? document.documentElement;
 }
 
@@ -59,16 +61,20 @@ export function planScrollIntoView(): void {
   plannedScrolls = SCROLL_DELAYS.map((delay) => setTimeout(scrollFocusedFieldIntoView, delay));
 }
 
-/** Measures the system's keyboard by what is missing from the tallest window seen since it was last turned or resized. */
+/**
+ * Measures the system's keyboard by what is missing from the tallest window seen since it was last turned or resized.
+ */
 export function createInsetMeter() {
   const heights = () => [window.innerHeight, window.visualViewport?.height ?? 0];
   // No keyboard changes the width. The two may be told of a turn one after the other.
   const widths = () => `${window.innerWidth} ${window.visualViewport?.width}`;
   let tallest = Math.max(...heights());
   let wide = widths();
+
   const grow = () => {
     tallest = Math.max(tallest, ...heights());
   };
+
   return {
     grow,
     /** The window has another size: with a field in use that may be the keyboard, else it is the window. */
@@ -83,6 +89,7 @@ export function createInsetMeter() {
         setKeyboardInset(0);
         return;
       }
+
       const viewport = window.visualViewport;
       const covered = tallest - (viewport?.height ?? window.innerHeight) - (viewport?.offsetTop ?? 0);
       setKeyboardInset(covered > SMALLEST_KEYBOARD ? covered : 0);

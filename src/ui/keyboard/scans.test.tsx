@@ -18,15 +18,19 @@ it.each(KEYBOARDS)("hands a pad what a person types, however fast, and nothing o
   const onKey = vi.fn();
   const { feed, listen } = createHandTyping();
   listen(({ key }) => onKey(key));
+
   const type = (keys: string[], gap: number) => {
     onKey.mockClear();
+
     for (const key of keys) {
       for (const pressed of pressesFor(key)) feed({ key: pressed, code: "" });
       vi.advanceTimersByTime(gap);
     }
+
     vi.advanceTimersByTime(100);
     return onKey.mock.calls.flat().join(" ");
   };
+
   expect(type([..."1234"], 10)).toBe("1 2 3 4");
   expect(type([..."12", "Backspace", "Enter"], 5)).toBe("1 2 Backspace Enter");
   expect(type([..."1234567"], 80)).toBe("1 2 3 4 5 6 7");
@@ -57,19 +61,24 @@ it.each(KEYBOARDS)(
     const heard = vi.fn();
     globalThis.addEventListener("keydown", ({ key }) => key === "Enter" && heard());
     let now = 0;
+
     const press = (target: HTMLElement, key: string, gap: number) => {
       const event = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
       Object.defineProperty(event, "timeStamp", { value: (now += gap) });
       return fireEvent(target, event);
     };
+
     const scan = (target: HTMLElement, code = "421000", gap = 5, gapOfEnter = gap) => {
       now += 1000;
+
       for (const key of code) {
         for (const [index, pressed] of pressesFor(key).entries()) press(target, pressed, index === 0 ? gap : 1);
         if (target instanceof HTMLInputElement) fireEvent.input(target, { target: { value: target.value + key } });
       }
+
       return press(target, "Enter", gapOfEnter);
     };
+
     const amount = screen.getByLabelText<HTMLInputElement>("Montant");
     const text = screen.getByLabelText<HTMLInputElement>("Texte");
     const note = screen.getByLabelText<HTMLInputElement>("Note");

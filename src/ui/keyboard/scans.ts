@@ -17,6 +17,7 @@ export function createHandTyping() {
   let onKey: (key: TypedKey) => void = () => undefined;
   let run: TypedKey[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
+
   const end = (scanLength = SCAN_LENGTH): boolean => {
     clearTimeout(timer);
     const typed = run;
@@ -25,6 +26,7 @@ export function createHandTyping() {
     for (const key of typed) onKey(key);
     return true;
   };
+
   return {
     /** Who the keys are for from now on. */
     listen: (next: typeof onKey): void => void (onKey = next),
@@ -44,7 +46,10 @@ export function createHandTyping() {
 const isAmountField = (target: EventTarget | null): target is TextField =>
   isEditableField(target) && (target.type === "number" || target.inputMode === "decimal");
 
-/** A search or a note keeps the focus after typing: what is scanned meanwhile is meant for the page. Such fields say `data-scans`. */
+/**
+ * A search or a note keeps the focus after typing: what is scanned meanwhile is meant for the page. Such fields say
+ * `data-scans`.
+ */
 const isPassedByScans = (target: EventTarget | null): target is TextField =>
   isEditableField(target) && target.dataset.scans !== undefined;
 
@@ -52,6 +57,7 @@ const isPassedByScans = (target: EventTarget | null): target is TextField =>
 export function keepScansOut(): () => void {
   const detector = createBarcodeDetector({ minLength: SHORT_SCAN_LENGTH, maxGapMs: MAX_GAP_MS });
   let before = { field: null as TextField | null, value: "", lastAt: 0 };
+
   const listen = (event: KeyboardEvent) => {
     const { key, timeStamp, ctrlKey, altKey, metaKey, target } = event;
     if (isShiftKey(key)) return;
@@ -69,6 +75,7 @@ export function keepScansOut(): () => void {
       metaKey,
       isEditable: !field && isEditableTarget(target),
     });
+
     if (code === null) return;
     // A few characters and a later Enter are a quick hand's, and so are a few letters of a search.
     if (code.length < SCAN_LENGTH && (isLate || isPassedByScans(target))) return;
@@ -77,6 +84,7 @@ export function keepScansOut(): () => void {
     if (!isPassedByScans(field)) event.stopPropagation();
     writeFieldValue(field, before.value);
   };
+
   globalThis.addEventListener("keydown", listen, true);
   return () => globalThis.removeEventListener("keydown", listen, true);
 }

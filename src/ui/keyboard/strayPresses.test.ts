@@ -48,6 +48,7 @@ function tap(target: Element, { x = 100, held = 60, pointerId = 1, endsOn = targ
   send(endsOn, new PointerEvent("pointerup", { ...at, pointerId }));
   for (const type of ["mousedown", "mouseup", "click"]) send(endsOn, new MouseEvent(type, at));
 }
+
 const clicks = () => heard.filter((line) => line.startsWith("click")).map((line) => line.slice(6));
 
 it("leaves a second press undone, from its beginning to its end, where another control has come under the finger", () => {
@@ -154,6 +155,7 @@ it("does not let a touch end on what has moved under it, and leaves another fing
 it("gives Enter to what it was pressed on, and not to what has the focus since", () => {
   const key = (type: "keydown" | "keypress", id: string, more: KeyboardEventInit = {}) =>
     send(control(id), new KeyboardEvent(type, { key: "Enter", bubbles: true, cancelable: true, ...more }));
+
   expect([key("keydown", "amount"), key("keypress", "amount"), key("keypress", "tile")]).toEqual([true, true, false]);
   // Held down, or pressed again before anybody has seen where the focus is.
   now += 300;

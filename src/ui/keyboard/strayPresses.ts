@@ -27,8 +27,8 @@ const STATES = ["aria-expanded", "aria-pressed", "aria-checked"];
 const runs = new WeakMap<EventTarget, number>();
 
 /**
- * A button may stay the same element, with the focus on it, and come to mean something else: `data-meaning` says so where
- * its state does not, and stays the same where each tap counts one more.
+ * A button may stay the same element, with the focus on it, and come to mean something else: `data-meaning` says so
+ * where its state does not, and stays the same where each tap counts one more.
  */
 function meaningOf(target: EventTarget | null): string | null {
   if (!(target instanceof Element)) return null;
@@ -70,12 +70,14 @@ function watchPointers(listen: Listen): void {
   let stray: number | undefined;
   listen("pointerdown", (event) => {
     const { pointerId, clientX: x, clientY: y, timeStamp: at, target } = event;
+
     if (last && isSecondTap(last, event) && !isFor(target, last) && !isTypedAtOnce(target)) {
       stray = pointerId;
       // Not prevented: the browser would leave out the mouse's press, which is where the focus can be held.
       event.stopImmediatePropagation();
       return;
     }
+
     stray = undefined;
     const control = controlOf(target);
     last = control ? { pointerId, control, meaning: meaningOf(control), x, y, at } : undefined;
@@ -97,7 +99,10 @@ function watchPointers(listen: Listen): void {
   });
 }
 
-/** By Enter, which the browser gives to whatever has the focus by the time that it acts, and by a space that is held down. */
+/**
+ * By Enter, which the browser gives to whatever has the focus by the time that it acts, and by a space that is held
+ * down.
+ */
 function watchKeys(listen: Listen): void {
   let last: { target: EventTarget | null; meaning: string | null; at: number } | undefined;
   for (const type of ["pointerdown", "input"] as const) listen(type, () => void (last = undefined));
@@ -123,6 +128,7 @@ export function keepStrayPressesOut(): () => void {
   const ending = new AbortController();
   const listen: Listen = (type, listener) =>
     window.addEventListener(type, listener, { capture: true, passive: type === "wheel", signal: ending.signal });
+
   watchPointers(listen);
   watchKeys(listen);
   countRuns(listen);

@@ -11,6 +11,7 @@ function look() {
   const hasField = [...top.querySelectorAll("input, textarea")].some(
     (field) => isTextField(field) && (field.checkVisibility?.() ?? true),
   );
+
   if (hasField !== virtualKeyboardStore.getState().hasField) virtualKeyboardStore.setState({ hasField });
 }
 
@@ -24,6 +25,7 @@ export function useFieldWatch(): void {
         look();
       }, PAUSE_MS);
     });
+
     changes.observe(document.body, {
       subtree: true,
       childList: true,
@@ -31,6 +33,7 @@ export function useFieldWatch(): void {
       attributeFilter: ["class", "hidden"],
     });
     look();
+
     return () => {
       changes.disconnect();
       clearTimeout(next);

@@ -59,6 +59,7 @@ function FieldEditor({ snapshot, onChange, onClose }: FieldEditorProps) {
       if (!multiline && CARET_TYPES.has(inputType))
         element?.setSelectionRange(element.value.length, element.value.length);
     }, FOCUS_DELAY_MS);
+
     return () => clearTimeout(timer);
   }, [inputType, multiline]);
 
@@ -72,13 +73,15 @@ function FieldEditor({ snapshot, onChange, onClose }: FieldEditorProps) {
     autoComplete: "off",
     onChange: (event: { target: { value: string } }) => onChange(event.target.value),
   };
+
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "Enter") return;
     event.preventDefault();
     onClose();
   };
+
   return createPortal(
-    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- the keyboard closes it with Enter or its button
+    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- the keyboard closes it too
     <div
       className="fixed inset-x-0 top-0 bottom-[calc(var(--covered-bottom)+env(safe-area-inset-bottom,0px))] z-100 bg-black/50 p-3 pt-[calc(env(safe-area-inset-top,0px)+12px)] animate-fade-in"
       onPointerDown={(event) => {

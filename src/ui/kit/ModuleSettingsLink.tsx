@@ -10,6 +10,7 @@ export function ModuleSettingsLink({ section }: { section: ModuleSettingsSection
   const { can } = usePermissions();
   if (!MODULE_SETTINGS_RIGHTS[section].some(can)) return null;
   const label = tr("Réglages du module");
+
   return (
     <a
       href={`#/settings?section=${section}`}

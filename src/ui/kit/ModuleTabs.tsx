@@ -31,7 +31,10 @@ function moveFocus(event: KeyboardEvent<HTMLDivElement>) {
   tabs[(index + forward + tabs.length) % tabs.length]?.focus();
 }
 
-/** On a narrow screen the chosen tab may lie beside the visible ones. It grows when its badge arrives, and a tablet is turned. */
+/**
+ * On a narrow screen the chosen tab may lie beside the visible ones. It grows when its badge arrives, and a tablet is
+ * turned.
+ */
 function keepInView(tab: HTMLElement | null) {
   if (!tab) return undefined;
   const sizes = new ResizeObserver(() => tab.scrollIntoView?.({ block: "nearest", inline: "center" }));
@@ -57,6 +60,7 @@ export function ModuleTabs<Id extends string>({
     >
       {tabs.map((tab) => {
         const selected = tab.id === active;
+
         return (
           <button
             key={tab.id}

@@ -31,6 +31,7 @@ export function SearchInput({
   ...rest
 }: SearchInputProps) {
   const clearLabel = tr("Effacer la recherche");
+
   return (
     <div className={cn("relative", containerClassName)}>
       <Search

@@ -32,6 +32,7 @@ export function StatCard({
   ...rest
 }: StatCardProps) {
   const colours = TONES[tone];
+
   return (
     <Panel
       padding={compact ? "sm" : "lg"}

@@ -13,6 +13,7 @@ export interface StickySaveBarProps {
 export function StickySaveBar({ dirty, saving, onSave, onReset, canSave = true }: StickySaveBarProps) {
   if (!dirty && !saving) return null;
   const label = tr("Modifications non enregistrées");
+
   return (
     <section
       aria-label={label}

@@ -32,12 +32,14 @@ export function ToggleSwitch({
   id,
 }: ToggleSwitchProps) {
   const { track, knob, travel } = SIZES[size];
+
   const press = (event: MouseEvent<HTMLButtonElement>) => {
     // A switch often stands in a row that can be tapped itself.
     event.stopPropagation();
     onClick?.(event);
     if (!event.defaultPrevented) onChange(!checked);
   };
+
   return (
     <button
       type="button"

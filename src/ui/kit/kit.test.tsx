@@ -61,6 +61,7 @@ it("asks about pending edits before another tab opens", async () => {
     { id: "a", label: "Carte" },
     { id: "b", label: "Options" },
   ];
+
   render(<ModuleTabs tabs={tabs} active="a" onChange={onChange} />);
   const { setGuard, resolvePendingConfirmation } = unsavedChangesStore.getState();
   const isAsked = () => unsavedChangesStore.getState().pendingConfirmation !== null;

@@ -10,7 +10,9 @@ const keypadKey =
 const action = "bg-action text-action-foreground can-hover:bg-action-strong can-hover:text-white";
 const actionBadge = "bg-action/10 text-action-text";
 
-/** The named styles that every screen is built from. Colours and corners follow the theme and the restaurant's brand. */
+/**
+ * The named styles that every screen is built from. Colours and corners follow the theme and the restaurant's brand.
+ */
 export const ds = {
   /** The room that an on-screen or system keyboard covers stays free, so that a dialog's fields remain visible. */
   overlay:
@@ -43,7 +45,10 @@ export const ds = {
   dialogActions: "flex flex-wrap-reverse justify-end gap-2 max-sm:*:grow",
   /** A pad for amounts looks the same wherever money is typed. */
   keypad: {
-    /** A phone held sideways has no height for a pad under the amount: it stands beside it, in a dialog of this width and body. */
+    /**
+     * A phone held sideways has no height for a pad under the amount: it stands beside it, in a dialog of this width
+     * and body.
+     */
     dialog: "sideways:max-w-3xl",
     body: "sideways:grid sideways:grid-cols-2 sideways:auto-rows-max sideways:content-start sideways:gap-x-6 sideways:py-2.5",
     grid: "grid grid-cols-3 gap-2 sideways:col-start-2 sideways:row-start-1 sideways:row-span-8 sideways:mt-0 sideways:self-start",

@@ -21,6 +21,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { error: Error 
 
   override render() {
     if (!this.state.error) return this.props.children;
+
     return (
       <main
         role="alert"

@@ -20,6 +20,7 @@ export function LazyPage<Props extends object>({ component, fallback, props }: L
   const { component: Page, failed } = useLazyComponent(component, retries);
   if (Page) return <Page {...(props ?? ({} as Props))} />;
   if (!failed) return fallback ?? <LoadingScreen />;
+
   return (
     <div className="flex size-full min-h-60 flex-1 flex-col items-center justify-center gap-3 bg-background p-6">
       <ErrorRetry

@@ -29,6 +29,7 @@ export function LoadedList<T>({
   if (value === undefined) {
     return error ? <ErrorRetry message={loadFailureText(error, failure)} onRetry={reload} /> : loading;
   }
+
   return (
     <>
       {Boolean(error) && (

@@ -15,16 +15,20 @@ export function NearScreen({ height, children }: { height: number; children: Rea
   const watch = useCallback((element: HTMLElement | null) => {
     if (!element) return undefined;
     const { top, bottom } = element.getBoundingClientRect();
+
     if (top < window.innerHeight + MARGIN_PX && bottom > -MARGIN_PX) {
       setNear(true);
       return undefined;
     }
+
     const observer = new IntersectionObserver(
       (entries) => entries.some((entry) => entry.isIntersecting) && setNear(true),
       NEAR,
     );
+
     observer.observe(element);
     return () => observer.disconnect();
   }, []);
+
   return isNear ? children : <div ref={watch} style={{ height, flexShrink: 0 }} />;
 }

@@ -37,6 +37,7 @@ export class PageBoundary extends Component<PageBoundaryProps, PageBoundaryState
   override render() {
     if (!this.state.hasFailed) return this.props.children;
     const { onSell } = this.props;
+
     return (
       <div role="alert" className="flex size-full flex-col items-center justify-center bg-background">
         <EmptyState

@@ -13,6 +13,7 @@ function Export({
   told: (result: unknown) => void;
 }) {
   const file = useDownload();
+
   return (
     <>
       <button type="button" disabled={file.isRunning} onClick={() => void file.run(download).then(told, told)}>

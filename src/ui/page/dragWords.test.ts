@@ -9,6 +9,7 @@ it("tells a drag by the names of things, and says nothing about itself", () => {
     active: { id: active } as Active,
     over: over === undefined ? null : ({ id: over } as Over),
   });
+
   expect(announcements?.onDragStart(at("product:1"))).toBe("Steak : déplacement commencé");
   expect([
     announcements?.onDragOver(at("product:1", "zone:2")),

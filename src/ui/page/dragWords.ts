@@ -8,6 +8,7 @@ export function dragWords(
   const name = (thing: Active | Over) => nameOf(thing) ?? "";
   const isElsewhere = (active: Active, over: Over | null): over is Over =>
     over !== null && name(over) !== "" && name(over) !== name(active);
+
   return {
     // Nothing is dragged by keys, so there is nothing to explain.
     screenReaderInstructions: { draggable: "" },

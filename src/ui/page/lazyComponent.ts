@@ -21,10 +21,12 @@ export function lazyComponent<Props = object>(fetchCode: () => Promise<Component
   let state: LazyState<Props> = { failed: false };
   let loading: Promise<boolean> | undefined;
   const listeners = new Set<() => void>();
+
   const change = (next: LazyState<Props>) => {
     state = next;
     for (const listener of listeners) listener();
   };
+
   const fetchOnce = async () => {
     try {
       change({ component: await fetchCode(), failed: false });
@@ -36,13 +38,16 @@ export function lazyComponent<Props = object>(fetchCode: () => Promise<Component
       loading = undefined;
     }
   };
+
   return {
     load: () => {
       if (state.component) return Promise.resolve(true);
+
       if (!loading) {
         if (state.failed) change({ failed: false });
         loading = fetchOnce();
       }
+
       return loading;
     },
     getState: () => state,

@@ -10,6 +10,7 @@ afterEach(cleanup);
 
 let asked: Array<PendingAnswer<string[]>>;
 let loaded: Loaded<string[]>;
+
 function Names({ question, keepsLast = false }: { question: string; keepsLast?: boolean }) {
   const names = useLoaded(
     question,
@@ -20,15 +21,18 @@ function Names({ question, keepsLast = false }: { question: string; keepsLast?: 
     },
     { keepsLast },
   );
+
   useEffect(() => {
     loaded = names;
   });
+
   return (
     <LoadedList of={names} empty="Personne">
       {(entries) => entries.join(" ")}
     </LoadedList>
   );
 }
+
 const answer = (index: number, names: string[] | Error) =>
   act(async () => (names instanceof Error ? asked[index]?.reject(names) : asked[index]?.resolve(names)));
 

@@ -14,6 +14,7 @@ export function createLoaded<T>() {
   const store = createStore<LoadedState<T>>()(() => ({ isLoading: true }));
   let turn = 0;
   let changes = 0;
+
   return {
     getState: store.getState,
     subscribe: store.subscribe,
@@ -21,14 +22,17 @@ export function createLoaded<T>() {
       turn += 1;
       const mine = turn;
       store.setState({ isLoading: true });
+
       try {
         let known: number;
         let value: T;
+
         do {
           known = changes;
           value = await load();
           // Read before this screen's own change was saved, the answer would undo it.
         } while (mine === turn && known !== changes);
+
         if (mine === turn) store.setState({ question, value, error: undefined, isLoading: false });
       } catch (error) {
         if (mine !== turn) return;

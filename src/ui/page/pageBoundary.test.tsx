@@ -11,10 +11,12 @@ afterEach(() => {
 it("keeps a page that fails to its own place, with a way on", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   let isBroken = true;
+
   const Page = () => {
     if (isBroken) throw new Error("An answer that nobody expected");
     return <p>Le stock</p>;
   };
+
   const onSell = vi.fn();
   const till = (place: string) => (
     <>

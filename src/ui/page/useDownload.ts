@@ -12,7 +12,9 @@ export interface RunningDownload {
   run: (download: (signal: AbortSignal) => Promise<void>) => Promise<boolean>;
 }
 
-/** A file that the back end writes while it is fetched: that of years takes a moment. Shown through `<DownloadStatus>`. */
+/**
+ * A file that the back end writes while it is fetched: that of years takes a moment. Shown through `<DownloadStatus>`.
+ */
 export function useDownload(): RunningDownload {
   const [running, setRunning] = useState<AbortController>();
   const [isLong, setLong] = useState(false);
@@ -21,6 +23,7 @@ export function useDownload(): RunningDownload {
     const timer = setTimeout(() => setLong(true), LONG_MS);
     return () => clearTimeout(timer);
   }, [running]);
+
   return {
     isRunning: running !== undefined,
     isLong: running !== undefined && isLong,
@@ -29,6 +32,7 @@ export function useDownload(): RunningDownload {
       const controller = new AbortController();
       setLong(false);
       setRunning(controller);
+
       try {
         await download(controller.signal);
         return true;

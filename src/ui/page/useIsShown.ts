@@ -5,6 +5,7 @@ export function useIsShown(): Readonly<RefObject<boolean>> {
   const isShown = useRef(false);
   useEffect(() => {
     isShown.current = true;
+
     return () => {
       isShown.current = false;
     };

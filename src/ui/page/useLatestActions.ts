@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from "react";
 
-// oxlint-disable-next-line typescript/no-explicit-any -- parameters of any kind: `unknown` would refuse every real function
+// oxlint-disable-next-line typescript/no-explicit-any -- `unknown` would refuse every real function
 type Actions = Record<string, (...values: any[]) => unknown>;
 
 /**
@@ -18,5 +18,6 @@ export function useLatestActions<T extends Actions>(actions: T): T {
         Object.keys(actions).map((name) => [name, (...values: unknown[]) => latest.current[name]?.(...values)]),
       ) as T,
   );
+
   return stable;
 }

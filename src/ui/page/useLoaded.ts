@@ -35,6 +35,7 @@ export function useLoaded<T>(
   }, [loaded, question, turn]);
   const reload = useCallback(() => setTurn((current) => current + 1), []);
   const isAnswered = state.question === question;
+
   return {
     value: isAnswered || keepsLast ? state.value : undefined,
     error: isAnswered && !state.isLoading ? state.error : undefined,

@@ -13,5 +13,6 @@ export function useMediaQuery(condition: string): boolean {
     },
     [condition],
   );
+
   return useSyncExternalStore(subscribe, () => window.matchMedia(condition).matches);
 }

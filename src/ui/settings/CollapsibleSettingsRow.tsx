@@ -18,6 +18,7 @@ export function CollapsibleSettingsRow({
   children,
 }: CollapsibleSettingsRowProps) {
   const [isOpen, setOpen] = useState(defaultOpen);
+
   return (
     <div>
       <SettingsRow label={label} icon={icon} expanded={isOpen} onClick={() => setOpen(!isOpen)}>

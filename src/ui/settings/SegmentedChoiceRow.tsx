@@ -35,6 +35,7 @@ export function SegmentedChoiceRow<Value extends string | number | boolean>({
     >
       {options.map((option) => {
         const chosen = option.value === value;
+
         return (
           <button
             key={String(option.value)}
@@ -56,6 +57,7 @@ export function SegmentedChoiceRow<Value extends string | number | boolean>({
       })}
     </div>
   );
+
   if (!stacked) {
     return (
       <SettingsRow label={label} description={description} icon={icon}>
@@ -63,6 +65,7 @@ export function SegmentedChoiceRow<Value extends string | number | boolean>({
       </SettingsRow>
     );
   }
+
   return (
     <div className="flex flex-col gap-2.5 px-4 py-3">
       <div className="flex items-center gap-3">

@@ -11,9 +11,12 @@ interface SettingsLoaderProps<T> {
   children: (values: T) => ReactNode;
 }
 
-/** The rows of a section once its values are known. Without them there is nothing to edit, so nothing can be saved back. */
+/**
+ * The rows of a section once its values are known. Without them there is nothing to edit, so nothing can be saved back.
+ */
 export function SettingsLoader<T>({ of: { values, error, reload }, title, failure, children }: SettingsLoaderProps<T>) {
   if (values !== undefined) return children(values);
+
   return (
     <SettingsSection title={title}>
       {error ? (

@@ -78,7 +78,9 @@ export function SettingsRow({
       )}
     </span>
   );
+
   if (!onClick) return <div className={ROW_CLASS}>{content}</div>;
+
   return (
     <button
       type="button"

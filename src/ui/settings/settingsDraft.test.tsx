@@ -36,9 +36,11 @@ function Section({ label = "Règles" }) {
     },
     onRefused: () => (refused += 1),
   });
+
   useEffect(() => {
     if (label === "Règles") draft = rules;
   });
+
   return (
     <SettingsLoader of={rules}>
       {(values) => (
@@ -124,10 +126,12 @@ it("leaves only once every form on the screen is saved", async () => {
   );
   await user.type(await screen.findByRole("textbox", { name: "Règles" }), "1");
   await user.type(screen.getByRole("textbox", { name: "Autres" }), "2");
+
   const leave = async () => {
     act(() => guardedNavigate(() => (hasLeft = true)));
     await user.click(await screen.findByRole("button", { name: "Enregistrer et continuer" }));
   };
+
   await leave();
   await settle(0);
   await settle(1, new Error("non"));

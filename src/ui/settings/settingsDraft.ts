@@ -2,7 +2,10 @@ import { createStore } from "zustand/vanilla";
 
 export interface SettingsSource<T extends object> {
   load: () => Promise<T>;
-  /** Sends the whole record, with what the person started from (`withStart`), and gives back what the server now has, where it says so. */
+  /**
+   * Sends the whole record, with what the person started from (`withStart`), and gives back what the server now has,
+   * where it says so.
+   */
   save: (values: T, before: T) => Promise<Partial<T> | void>;
   /** Tells the person why nothing was saved. */
   onRefused: (error: unknown) => void;
@@ -50,6 +53,7 @@ export function createSettingsDraft<T extends object>(
     if (!before) return false;
     const sent = fieldsWhere(changes(), isWanted);
     if (Object.keys(sent).length === 0) return true;
+
     try {
       const answer = await source.save({ ...before, ...sent }, before);
       saved.change((value) => ({ ...value, ...sent, ...answer }));
@@ -60,6 +64,7 @@ export function createSettingsDraft<T extends object>(
       return false;
     }
   };
+
   /** One save at a time: two on their way could arrive in the other order. */
   const inTurn = async (isWanted: (field: keyof T) => boolean): Promise<boolean> => {
     waiting += 1;

@@ -28,6 +28,7 @@ export function useServiceForm<Service extends string, Form extends object>(
       Object.entries(fields).filter(([field, value]) => value !== other[field as keyof Form]),
     ) as Partial<Form>;
   const edits = without(typed, known);
+
   return {
     service,
     form: { ...known, ...typed },

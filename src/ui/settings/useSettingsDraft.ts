@@ -30,6 +30,7 @@ export function useDraftOf<T extends object>(
   useEffect(() => draft.setSource(source));
   const { edits, isSaving } = useSyncExternalStore(draft.subscribe, draft.getState);
   const changes = changedFields(value, edits);
+
   return {
     values: value && { ...value, ...changes },
     isDirty: Object.keys(changes).length > 0,
@@ -41,7 +42,10 @@ export function useDraftOf<T extends object>(
   };
 }
 
-/** Reads a settings section and keeps what is edited of it. `name` says whose settings they are: another name reads again. */
+/**
+ * Reads a settings section and keeps what is edited of it. `name` says whose settings they are: another name reads
+ * again.
+ */
 export function useSettingsDraft<T extends object>(name: string, source: SettingsSource<T>): SettingsDraft<T> {
   const { value, error, isLoading, reload, peek, change } = useLoaded(name, source.load);
   return { ...useDraftOf(value, { get: peek, change }, source), error, isLoading, reload };

@@ -45,6 +45,7 @@ export function StepperSettingRow({
   onChange,
 }: NumberRowProps & { unitOne: string; unitMany: string }) {
   const button = cn(ds.iconButton, "border border-border bg-background");
+
   return (
     <SettingsRow label={label} description={description}>
       <button
@@ -103,6 +104,7 @@ interface TextFieldRowProps {
 
 export function TextFieldRow({ label, value, onChange, placeholder, type = "text", helpText }: TextFieldRowProps) {
   const isSecret = type === "password";
+
   return (
     <InputRow
       label={label}

@@ -23,6 +23,7 @@ export function PageSteps({ page, totalPages, onOpen, children }: PageStepsProps
       <Icon aria-hidden size={20} className="rtl:-scale-x-100" />
     </button>
   );
+
   return (
     <>
       {step(tr("Page précédente"), page - 1, ChevronLeft)}

@@ -65,6 +65,7 @@ const toColor = (value: unknown): string | null =>
 
 export function normalizeBrandTheme(value: unknown): BrandTheme {
   const { accent, primary, radius } = asRecord(value);
+
   return {
     accent: toColor(accent),
     primary: toColor(primary),
@@ -91,6 +92,7 @@ function luminance(color: string): number {
     const share = channel / 255;
     return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
   }) as Rgb;
+
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 
@@ -131,6 +133,7 @@ const RADIUS_SCALES: Readonly<Record<RadiusPreset, number>> = { sharp: 0.25, def
 export function brandThemeCssVars(theme: BrandTheme): { shared: CssVars; light: CssVars } {
   const shared: CssVars = {};
   const light: CssVars = {};
+
   if (theme.accent && isHexColor(theme.accent)) {
     const strong = strongShade(theme.accent);
     setColor(shared, "--color-action", theme.accent);
@@ -138,11 +141,14 @@ export function brandThemeCssVars(theme: BrandTheme): { shared: CssVars; light: 
     setColor(shared, "--color-action-strong", strong);
     setColor(shared, "--color-link", strong);
   }
+
   if (theme.primary && isHexColor(theme.primary)) setColor(light, "--color-primary", theme.primary);
+
   if (theme.radius !== "default") {
     for (const [name, base] of Object.entries(BASE_RADII))
       shared[`--r-${name}`] = `${Math.round(base * RADIUS_SCALES[theme.radius])}px`;
   }
+
   return { shared, light };
 }
 
@@ -160,10 +166,12 @@ const STYLE_ID = "brand-theme";
 
 export function applyBrandTheme(theme: BrandTheme): void {
   let style = document.getElementById(STYLE_ID);
+
   if (!style) {
     style = document.createElement("style");
     style.id = STYLE_ID;
     document.head.append(style);
   }
+
   style.textContent = brandThemeCss(theme);
 }

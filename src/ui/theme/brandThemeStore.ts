@@ -21,6 +21,7 @@ interface BrandThemeState {
 function readCache(): BrandTheme {
   const text = storage.get(CACHE_KEY);
   if (text === null) return DEFAULT_BRAND_THEME;
+
   try {
     return normalizeBrandTheme(JSON.parse(text));
   } catch (error) {
@@ -43,16 +44,20 @@ export const brandThemeStore = createStore<BrandThemeState>()((set, get) => {
     applyBrandTheme(theme);
     set({ theme });
   };
+
   // An answer that was overtaken by a later choice must not put the earlier colours back.
   let latest = 0;
+
   const keep = (theme: BrandTheme) => {
     writeCache(theme);
     show(theme);
   };
+
   return {
     theme: readCache(),
     load: async () => {
       const request = ++latest;
+
       try {
         const theme = themeOf(await getClient().get(URL));
         if (request === latest) keep(theme);
@@ -69,6 +74,7 @@ export const brandThemeStore = createStore<BrandThemeState>()((set, get) => {
       const before = get().theme;
       const chosen = { ...before, ...changes };
       show(chosen);
+
       try {
         const stored = themeOf(await getClient().put(URL, withStart(chosen, before)));
         if (request === latest) keep(stored);

@@ -12,9 +12,11 @@ type Rgb = [number, number, number];
 
 function variables(selector: string, source: string): Vars {
   const vars: Vars = {};
+
   for (const block of source.matchAll(new RegExp(`(?:^|\\n)\\s*${selector} \\{([^}]*)\\}`, "g"))) {
     for (const [, name, value] of (block[1] ?? "").matchAll(/(--[\w-]+):\s*([^;]+);/g)) vars[name ?? ""] = value ?? "";
   }
+
   return vars;
 }
 
@@ -24,6 +26,7 @@ const plain = css.slice(0, supports) + css.slice(supportsEnd);
 const modern = css.slice(supports, supportsEnd);
 
 const toLinear = (value: number) => (value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4);
+
 const fromLinear = (value: number) => {
   const clipped = Math.min(1, Math.max(0, value));
   return clipped <= 0.0031308 ? clipped * 12.92 : 1.055 * clipped ** (1 / 2.4) - 0.055;
@@ -45,6 +48,7 @@ function fromOklch([lightness, chroma, hue]: [number, number, number]): Rgb {
   const l = (lightness + 0.3963377774 * a + 0.2158037573 * b) ** 3;
   const m = (lightness - 0.1055613458 * a - 0.0638541728 * b) ** 3;
   const s = (lightness - 0.0894841775 * a - 1.291485548 * b) ** 3;
+
   return [
     fromLinear(4.0767416621 * l - 3.3077115913 * m + 0.2309699292 * s),
     fromLinear(-1.2684380046 * l + 2.6097574011 * m - 0.3413193965 * s),
@@ -71,10 +75,12 @@ function colour(value: string, vars: Vars): Rgb {
   const mixed = /^color-mix\(in srgb, (.+) (\d+)%, (\w+)\)$/.exec(text);
   if (mixed) return blend(colour(mixed[1] ?? "", vars), colour(mixed[3] ?? "", vars), Number(mixed[2]) / 100);
   const relative = /^oklch\(from (var\([\w-]+\)) (\S+|\w+\([^)]*\)) (\S+|\w+\([^)]*\)) h\)$/.exec(text);
+
   if (relative) {
     const [l, c, h] = toOklch(colour(relative[1] ?? "", vars));
     return fromOklch([component(relative[2] ?? "", { l, c }), component(relative[3] ?? "", { l, c }), h]);
   }
+
   if (!/^#[0-9a-f]{6}$/i.test(text)) throw new Error(`Not a colour this test understands: ${text}`);
   return [1, 3, 5].map((start) => Number.parseInt(text.slice(start, start + 2), 16) / 255) as Rgb;
 }
@@ -83,6 +89,7 @@ function contrast(a: Rgb, b: Rgb): number {
   const [light, dark] = [a, b]
     .map((rgb) => 0.2126 * toLinear(rgb[0]) + 0.7152 * toLinear(rgb[1]) + 0.0722 * toLinear(rgb[2]))
     .sort((x, y) => y - x) as [number, number];
+
   return (light + 0.05) / (dark + 0.05);
 }
 
@@ -133,6 +140,7 @@ function tooFaint(vars: Vars): string[] {
     ),
     ...FILLS.map(([text = "", fill = ""]): [string, Rgb, Rgb] => [`${text} on ${fill}`, get(text), get(fill)]),
   ];
+
   return pairs.flatMap(([name, text, under]) => {
     const ratio = contrast(text, under);
     return ratio < 4.5 ? [`${name}: ${ratio.toFixed(2)}`] : [];

@@ -47,6 +47,7 @@ describe("the brand theme's colours and corners", () => {
 
 describe("with the restaurant's server", () => {
   let server: BackEnd;
+
   const signIn = (role: "ADMIN" | "CASHIER") => {
     const id = server.addMember("bistro", `${role}@bistro.example.com`, role);
     const { sessions } = server.context;
@@ -58,6 +59,7 @@ describe("with the restaurant's server", () => {
         "",
       );
   };
+
   beforeAll(async () => {
     server = await openPageOnBackEnd();
   });
@@ -92,6 +94,7 @@ it("follows the system's dark mode only when asked to", () => {
   const { setTheme } = themeStore.getState();
   const device = (globalThis as unknown as { happyDOM: { settings: { device: { prefersColorScheme: string } } } })
     .happyDOM.settings.device;
+
   device.prefersColorScheme = "dark";
   setTheme("light");
   expect(isDark()).toBe(false);

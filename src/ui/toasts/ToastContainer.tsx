@@ -11,7 +11,10 @@ interface ToastContainerProps {
   canOpen?: (link: string) => boolean;
 }
 
-/** What is said again while it still stands is shown once, at its newest place: a pile of one error would cover the page. */
+/**
+ * What is said again while it still stands is shown once, at its newest place: a pile of one error would cover the
+ * page.
+ */
 const withoutRepeats = (notifs: readonly Notif[]): Notif[] =>
   notifs.filter(
     (notif, index) =>
@@ -30,6 +33,7 @@ export function ToastContainer({ canOpen = () => true }: ToastContainerProps) {
   const isAtFoot = useStore(toastPlaceStore, ({ screensWithCorner }) => screensWithCorner > 0);
   const column = useRef<HTMLDivElement>(null);
   useColumnTop(column, notifs.length > 0);
+
   return (
     <div
       ref={column}

@@ -31,6 +31,7 @@ export function ToastItem({ notif, isLinked }: { notif: Notif; isLinked: boolean
       {notif.message}
     </span>
   );
+
   return (
     <div
       role={notif.type === "error" ? "alert" : "status"}

@@ -22,5 +22,8 @@ function useCounted(name: keyof ToastPlace, isCounted: boolean): void {
 /** Shows the messages at the foot of the page, on its start side, while the component is there. */
 export const useToastsAtFoot = (): void => useCounted("screensWithCorner", true);
 
-/** Hides the messages that stay until they are settled: on a dialog that takes the whole page they would cover what is to be touched. They are there again afterwards. */
+/**
+ * Hides the messages that stay until they are settled: on a dialog that takes the whole page they would cover what is
+ * to be touched. They are there again afterwards.
+ */
 export const useStayingToastsWait = (isFullPage: boolean): void => useCounted("fullPageDialogs", isFullPage);

@@ -67,6 +67,7 @@ it("keeps what stays up out of the way of a choice that takes the whole page", (
       …
     </DialogFrame>,
   );
+
   act(() => addNotif("Plus de citron", "warning"));
   expect([screen.queryByText("Carte débitée"), screen.queryByText("Plus de citron")]).toEqual([
     null,

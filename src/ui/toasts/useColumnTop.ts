@@ -13,7 +13,9 @@ interface Box {
   right: number;
 }
 
-/** Where the messages begin, so that they leave the head of an open dialog free: above the dialog, else under its head. */
+/**
+ * Where the messages begin, so that they leave the head of an open dialog free: above the dialog, else under its head.
+ */
 export function columnTop(column: Omit<Box, "top"> & { height: number }, dialog: Box | undefined): number {
   if (!dialog || column.right <= dialog.left || column.left >= dialog.right) return USUAL_TOP;
   if (USUAL_TOP + column.height <= dialog.top || USUAL_TOP >= dialog.top + HEAD) return USUAL_TOP;
@@ -25,6 +27,7 @@ export function columnTop(column: Omit<Box, "top"> & { height: number }, dialog:
 function boxOf(dialog: HTMLElement): Box {
   const { top, left } = dialog.offsetParent?.getBoundingClientRect() ?? { top: 0, left: 0 };
   const start = left + dialog.offsetLeft;
+
   return {
     top: top + dialog.offsetTop - (dialog.offsetParent?.scrollTop ?? 0),
     left: start,
@@ -38,19 +41,23 @@ export function useColumnTop(column: RefObject<HTMLElement | null>, hasMessages:
     const element = column.current;
     if (!element || !hasMessages) return;
     let dialog: HTMLElement | undefined;
+
     const place = () => {
       const top = topDialog();
+
       if (top !== dialog) {
         if (dialog) sizes.unobserve(dialog);
         if (top) sizes.observe(top);
         dialog = top;
       }
+
       const { left, right } = element.getBoundingClientRect();
       element.style.setProperty(
         "--toasts-top",
         `${columnTop({ left, right, height: element.offsetHeight }, top && boxOf(top))}px`,
       );
     };
+
     const sizes = new ResizeObserver(place);
     sizes.observe(element);
     // Every dialog hangs on the page itself.
@@ -58,6 +65,7 @@ export function useColumnTop(column: RefObject<HTMLElement | null>, hasMessages:
     dialogs.observe(document.body, { childList: true });
     window.addEventListener("resize", place);
     place();
+
     return () => {
       sizes.disconnect();
       dialogs.disconnect();

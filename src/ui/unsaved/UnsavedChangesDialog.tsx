@@ -26,6 +26,7 @@ export function UnsavedChangesDialog() {
     if (!isGuarded) return;
     window.addEventListener("beforeunload", askBeforeUnload);
     window.addEventListener("click", guardLink, true);
+
     return () => {
       window.removeEventListener("beforeunload", askBeforeUnload);
       window.removeEventListener("click", guardLink, true);
@@ -38,6 +39,7 @@ function Question({ message }: { message: string }) {
   const id = useId();
   const title = tr("Modifications non enregistrees");
   const answer = unsavedChangesStore.getState().resolvePendingConfirmation;
+
   return (
     <DialogFrame isAlert label={title} describedBy={id} maxWidth="max-w-sm">
       <DialogBody className="p-6">

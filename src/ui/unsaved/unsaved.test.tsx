@@ -15,6 +15,7 @@ interface FormProps {
 
 function Form({ dirty, save = async () => {}, discard, message }: FormProps) {
   useUnsavedGuard(dirty, save, discard, message);
+
   return (
     <>
       <a href="#/stock">

@@ -50,17 +50,20 @@ const together = (guards: readonly UnsavedGuard[]): UnsavedGuard | null =>
 export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get) => {
   let joined: readonly UnsavedGuard[] = [];
   let shared: UnsavedGuard | null = null;
+
   const share = (guards: readonly UnsavedGuard[]) => {
     joined = guards;
     shared = together(guards);
     set({ guard: shared });
   };
+
   return {
     guard: null,
     pendingConfirmation: null,
     setGuard: (guard) => set({ guard }),
     joinGuard: (guard) => {
       share([...joined, guard]);
+
       return () => {
         const left = joined.filter((other) => other !== guard);
         // Another form may have taken over meanwhile: its edits stay protected.
@@ -70,14 +73,17 @@ export const unsavedChangesStore = createStore<UnsavedChangesState>()((set, get)
     },
     guardedNavigate: async (navigate) => {
       const { guard, resolvePendingConfirmation } = get();
+
       if (!guard) {
         navigate();
         return;
       }
+
       resolvePendingConfirmation(null);
       const answer = await new Promise<UnsavedAnswer>((resolve) => {
         set({ pendingConfirmation: { message: guard.message, answer: resolve } });
       });
+
       if (!answer) return;
       if (answer === "discard") guard.onDiscard();
       else if ((await guard.onSave()) === false) return;

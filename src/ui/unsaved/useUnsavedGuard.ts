@@ -2,7 +2,10 @@ import { useEffect, useRef } from "react";
 import { tr } from "@/i18n";
 import { unsavedChangesStore } from "./unsavedChangesStore";
 
-/** While `active`, leaving the screen asks first; a `save` that gives false keeps the person there. The save, discard and message of the latest render are the ones used. */
+/**
+ * While `active`, leaving the screen asks first; a `save` that gives false keeps the person there. The save, discard
+ * and message of the latest render are the ones used.
+ */
 export function useUnsavedGuard(
   active: boolean,
   save: () => Promise<unknown>,
@@ -15,6 +18,7 @@ export function useUnsavedGuard(
   });
   useEffect(() => {
     if (!active) return;
+
     return unsavedChangesStore.getState().joinGuard({
       get message() {
         return latest.current.message ?? tr("Tu as des modifications non enregistrées. Que veux-tu faire ?");

@@ -10,6 +10,7 @@ export function ConnectionIndicator() {
   const isReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
   const offlineSince = useStore(ConnectionStore, (state) => state.offlineSince);
   const now = useNow("server", 1000, !isReachable).getTime();
+
   if (isReachable) {
     return (
       <span role="status" title={tr("Connecté")} className={`${headerChip} ${chipTones.quiet} max-xl:px-2`}>
@@ -18,6 +19,7 @@ export function ConnectionIndicator() {
       </span>
     );
   }
+
   return (
     <span className={`${headerChip} ${chipTones.alarm} max-sm:px-1.5`}>
       <span aria-hidden className="size-2 rounded-full bg-error-solid max-sm:group-data-[tight~=words]/header:hidden" />

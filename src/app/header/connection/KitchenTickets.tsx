@@ -25,6 +25,7 @@ function textToCheck(zones: string | undefined, isDoubted = false): string {
       "Imprimante sans confirmation ({{p0}}) : vérifie que le bon est sorti, sinon réimprime-le depuis la commande.",
       { p0: zones },
     );
+
   return isDoubted
     ? tr("Peut-être déjà sorti : vérifie en cuisine avant de l'imprimer.")
     : tr("Jamais sorti : la caisse ne réessaie plus.");
@@ -52,6 +53,7 @@ function useRows(): { rows: Row[]; canPrint: boolean } {
     text: textToCheck(zones, ticket?.isDoubted),
     onNoted: () => dropTicketToCheck(id),
   }));
+
   return {
     rows: [...lateRows, ...toCheckRows],
     canPrint: lateRows.length > 0 || toCheck.some((ticket) => isOurs(ticket) && ticket.ticket),
@@ -60,8 +62,10 @@ function useRows(): { rows: Row[]; canPrint: boolean } {
 
 function TicketsDialog({ rows, canPrint, onClose }: { rows: readonly Row[]; canPrint: boolean; onClose: () => void }) {
   const [isBusy, setBusy] = useState(false);
+
   const print = async () => {
     setBusy(true);
+
     try {
       await printKitchenBacklog();
     } catch (error) {
@@ -70,6 +74,7 @@ function TicketsDialog({ rows, canPrint, onClose }: { rows: readonly Row[]; canP
       setBusy(false);
     }
   };
+
   return (
     <ModalShell
       title={tr("Bons de cuisine à vérifier")}
@@ -115,12 +120,15 @@ function TicketsDialog({ rows, canPrint, onClose }: { rows: readonly Row[]; canP
   );
 }
 
-/** The kitchen tickets that did not come out, or may not have: shown until they are printed or somebody has taken note. */
+/**
+ * The kitchen tickets that did not come out, or may not have: shown until they are printed or somebody has taken note.
+ */
 export function KitchenTickets() {
   const [isOpen, setOpen] = useState(false);
   const { rows, canPrint } = useRows();
   if (rows.length === 0) return null;
   const text = tr("{{p0}} bon(s) cuisine non sorti(s)", { p0: rows.length });
+
   return (
     <>
       <button

@@ -25,6 +25,7 @@ function RefusedEdit({ edit, isBusy, onRetry, onDiscard }: RefusedEditProps) {
     hour: "2-digit",
     minute: "2-digit",
   });
+
   return (
     <li className="flex items-center gap-2 py-3">
       <div className="min-w-0 flex-1">
@@ -60,8 +61,10 @@ function RefusedEdit({ edit, isBusy, onRetry, onDiscard }: RefusedEditProps) {
 function RefusedEditsDialog({ kept, onClose }: { kept: readonly KeptMutation[]; onClose: () => void }) {
   const [isBusy, setIsBusy] = useState(false);
   const { confirm, dialog } = useConfirm();
+
   const retry = async (edits: readonly KeptMutation[]) => {
     setIsBusy(true);
+
     try {
       await retryKeptMutations(edits.map(({ id }) => id));
     } catch (error) {
@@ -70,16 +73,20 @@ function RefusedEditsDialog({ kept, onClose }: { kept: readonly KeptMutation[]; 
       setIsBusy(false);
     }
   };
+
   const discard = async (edit: KeptMutation) => {
     const isSure = await confirm(
       tr("Supprimer cette modification ?"),
       tr("Elle ne sera jamais envoyée au serveur."),
       "danger",
     );
+
     if (isSure) await keptMutationsStore.getState().discard(edit.id);
   };
+
   // What the server may have already is sent again one by one, by somebody who has looked.
   const refused = kept.filter(({ refusal }) => !refusal.mayBeDone);
+
   return (
     <>
       <ModalShell
@@ -119,6 +126,7 @@ function RefusedEditsDialog({ kept, onClose }: { kept: readonly KeptMutation[]; 
 function RefusedEditsButton({ kept }: { kept: readonly KeptMutation[] }) {
   const [isOpen, setIsOpen] = useState(false);
   const text = tr("{{p0}} modification(s) refusée(s)", { p0: kept.length });
+
   return (
     <>
       <button

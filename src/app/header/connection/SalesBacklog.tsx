@@ -9,6 +9,7 @@ import { chipTones, headerButton, headerChip, noNotes } from "../headerStyles";
 export function SalesBacklog() {
   const refused = useStore(ConnectionStore, (state) => state.rejectedOfflineOrders);
   const waiting = useStore(ConnectionStore, (state) => state.offlineQueue.length);
+
   return (
     <>
       {refused.length > 0 && (

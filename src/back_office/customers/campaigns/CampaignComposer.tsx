@@ -56,6 +56,7 @@ export function CampaignComposer({ channels, listed, onClose, onSent }: Campaign
   const send = async () => {
     if (problem || !isAvailable || isSending) return;
     setSending(true);
+
     try {
       const { sentCount, failedCount } = await createCampaign(form, listed);
       toast(
@@ -68,11 +69,14 @@ export function CampaignComposer({ channels, listed, onClose, onSent }: Campaign
       setSending(false);
     }
   };
+
   const title = tr("Lancer une campagne");
+
   const sendLabel = () => {
     if (isSending) return tr("Envoi en cours…");
     return recipients ? tr("Envoyer à {{p0}} client{{p1}}", { p0: recipients, p1: many(recipients) }) : tr("Envoyer");
   };
+
   return (
     // A message that is being written is not lost by a tap that missed the dialog.
     <DialogFrame

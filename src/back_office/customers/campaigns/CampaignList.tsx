@@ -14,10 +14,12 @@ export function CampaignList() {
   const campaigns = useLoaded("campaigns", listCampaigns);
   const channels = useLoaded("campaign-channels", fetchCampaignChannels);
   const [isComposing, setComposing] = useState(false);
+
   const reload = () => {
     campaigns.reload();
     channels.reload();
   };
+
   return (
     <div className="flex flex-col gap-4">
       <div className="flex flex-wrap items-center justify-between gap-3">

@@ -79,7 +79,10 @@ export async function previewCampaignRecipients(channel: CampaignChannel, segmen
   return toNumber(asRecord(data).recipients);
 }
 
-/** Sends a campaign. `listed` is how many the screen shows: until it shows another number, the same again is the same campaign. */
+/**
+ * Sends a campaign. `listed` is how many the screen shows: until it shows another number, the same again is the same
+ * campaign.
+ */
 export async function createCampaign(
   { name, channel, segment, subject, message }: CampaignForm,
   listed: number,
@@ -97,6 +100,7 @@ export async function createCampaign(
     (sent) => sent.name === body.name && sent.channel === channel,
     (data) => (data ? { data } : Promise.reject(new OutcomeUnknown())),
   );
+
   return asRecord(await bookOnce(CAMPAIGNS, body, { about: ABOUT, shown: listed }, plan)).data as Campaign;
 }
 
@@ -104,6 +108,7 @@ export function campaignFailureText(error: unknown): string {
   const said = asText(failedAnswer(error).body.message);
   if (said) return said;
   if (!(error instanceof OutcomeUnknown || mayHaveBeenDone(error))) return tr("Envoi impossible");
+
   return knowsAdditions()
     ? tr("Le serveur n'a pas répondu. Envoyez à nouveau : la campagne ne partira qu'une fois.")
     : tr(

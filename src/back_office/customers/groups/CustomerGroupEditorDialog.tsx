@@ -45,10 +45,12 @@ export function CustomerGroupEditorDialog({
     setMessage(check.isValid ? null : check.message);
     if (check.isValid) onSave(check.input);
   };
+
   const scopes = [
     { scope: "ALL", label: customerTranslate("Toute la carte") },
     { scope: "SELECTION", label: customerTranslate("Categories ou produits") },
   ] as const;
+
   return (
     // What was filled in is not lost by a tap that missed the dialog.
     <DialogFrame label={title} onDismiss={isSaving || !isSameJson(form, loaded) ? undefined : onClose}>

@@ -31,6 +31,7 @@ export function CustomerGroupSelect({
 
   const choose = async (customerGroupId: string | null) => {
     setSaving(true);
+
     try {
       onUpdated(await updateCustomer(client, customer.id, { customerGroupId }));
       notify(
@@ -43,6 +44,7 @@ export function CustomerGroupSelect({
       setSaving(false);
     }
   };
+
   return (
     <div className="flex items-center gap-3">
       <UsersRound aria-hidden size={18} className="shrink-0 text-muted" />

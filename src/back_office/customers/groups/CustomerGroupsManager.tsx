@@ -24,6 +24,7 @@ import { type CustomerGroupInput, describeGroupScope } from "./groupForm";
 function saveFailureText(error: unknown): string {
   const { status } = failedAnswer(error);
   if (status === 409) return customerTranslate("Un groupe porte deja ce nom");
+
   return status === 403
     ? customerTranslate("Reserve aux gerants")
     : customerTranslate("Erreur lors de l'enregistrement");
@@ -41,6 +42,7 @@ export function CustomerGroupsManager() {
 
   const save = async (input: CustomerGroupInput) => {
     setBusy(true);
+
     try {
       await (edited === "new" || !edited
         ? createCustomerGroup(client, input)
@@ -54,8 +56,10 @@ export function CustomerGroupsManager() {
       setBusy(false);
     }
   };
+
   const remove = async ({ id }: CustomerGroup) => {
     setBusy(true);
+
     try {
       await deleteCustomerGroup(client, id);
       notify(customerTranslate("Groupe supprime"), "success");
@@ -68,6 +72,7 @@ export function CustomerGroupsManager() {
       groups.reload();
     }
   };
+
   return (
     <div className="flex flex-col gap-4">
       <div className="flex flex-wrap items-center justify-between gap-3">
@@ -139,6 +144,7 @@ function GroupRow({ group, onEdit, onDelete }: { group: CustomerGroup; onEdit: (
   const { name, discountPercent, stackable, active, customerCount = 0 } = group;
   const edit = customerTranslate("Modifier {{p0}}", { p0: name });
   const remove = customerTranslate("Supprimer {{p0}}", { p0: name });
+
   return (
     <li className="flex items-center gap-1 py-2 ps-4 pe-2">
       <div className="min-w-0 flex-1">

@@ -28,6 +28,7 @@ export function GroupScopePicker({
   onChange,
 }: GroupScopePickerProps) {
   const [search, setSearch] = useState("");
+
   return (
     <div className="flex flex-col gap-2">
       <SearchInput
@@ -51,6 +52,7 @@ export function GroupScopePicker({
           <ul className="max-h-72 divide-y divide-border overflow-y-auto overscroll-contain rounded-md border border-border">
             {filterProductGroups(listProductGroups(categories), search).map(({ id, name, products }) => {
               const isWhole = categoryIds.includes(id);
+
               return (
                 <li key={id}>
                   <label className={row}>

@@ -54,6 +54,7 @@ export function buildCustomerGroupPayload({ percent: typed, ...form }: CustomerG
     return refuse(customerTranslate("La remise doit etre comprise entre 0 et 100 %."));
   if (isSelection && form.categoryIds.length + form.productIds.length === 0)
     return refuse(customerTranslate("Choisissez au moins une categorie ou un produit."));
+
   return {
     isValid: true,
     input: {
@@ -73,6 +74,7 @@ export function describeGroupScope({
   productIds,
 }: Pick<CustomerGroup, "scope" | "categoryIds" | "productIds">): string {
   if (scope === "ALL") return customerTranslate("Toute la carte");
+
   return [
     ...(categoryIds.length > 0 ? [customerTranslate("{{p0}} categorie(s)", { p0: categoryIds.length })] : []),
     ...(productIds.length > 0 ? [customerTranslate("{{p0}} produit(s)", { p0: productIds.length })] : []),
@@ -83,6 +85,7 @@ export function describeGroupScope({
 export function filterProductGroups(groups: readonly ProductGroup[], search: string): ProductGroup[] {
   const wanted = foldText(search.trim());
   if (!wanted) return [...groups];
+
   return groups
     .map((group) => ({ ...group, products: group.products.filter(({ name }) => foldText(name).includes(wanted)) }))
     .filter(({ name, products }) => products.length > 0 || foldText(name).includes(wanted));

@@ -4,6 +4,7 @@ import { customerTranslate } from "@/customers/i18n";
 export function ConsentMark({ isGiven }: { isGiven: boolean }) {
   const label = isGiven ? customerTranslate("Consentement RGPD donne") : customerTranslate("Pas de consentement RGPD");
   const Icon = isGiven ? ShieldCheck : ShieldAlert;
+
   return (
     <span
       role="img"

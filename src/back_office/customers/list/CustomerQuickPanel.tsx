@@ -34,6 +34,7 @@ export function CustomerQuickPanel(props: CustomerQuickPanelProps) {
     // A dialog over the panel closes first.
     if (key === "Escape" && document.querySelectorAll('[role="dialog"], [role="alertdialog"]').length === 0) onClose();
   });
+
   useEffect(() => {
     if (!inline) return;
     const listener = (event: KeyboardEvent) => closeOnEscape(event);
@@ -47,6 +48,7 @@ const WIDTH = "440px";
 
 function Column({ label, ...props }: CustomerQuickPanelProps & { label: string }) {
   useFloatingPlace({ end: WIDTH });
+
   return (
     <aside
       aria-label={label}
@@ -91,6 +93,7 @@ function Content({ customer, restaurantId, onClose, onOpenFullRecord }: Customer
   );
   const town = [postalCode, city].filter(Boolean).join(" ");
   const close = customerTranslate("Fermer");
+
   const lastOrders = () => {
     if (orders.value === undefined)
       return (
@@ -100,6 +103,7 @@ function Content({ customer, restaurantId, onClose, onOpenFullRecord }: Customer
       );
     if (orders.value.length === 0)
       return <p className="mt-2 text-sm text-muted">{customerTranslate("Aucune commande pour le moment.")}</p>;
+
     return (
       <ul className="mt-1 divide-y divide-border text-sm tabular-nums">
         {orders.value.map((order) => (
@@ -113,6 +117,7 @@ function Content({ customer, restaurantId, onClose, onOpenFullRecord }: Customer
       </ul>
     );
   };
+
   return (
     <div className="flex flex-1 flex-col gap-4">
       <div className="flex items-center gap-3">
@@ -170,6 +175,7 @@ function QuickLoyaltyCard({ account }: { account: LoyaltyAccount }) {
   const cashback = cashbackProgress(account);
   const title = cashback ? customerTranslate("Cagnotte fidélité") : customerTranslate("Fidélité");
   const percent = Math.round((cashback?.fraction ?? 0) * 100);
+
   return (
     <Panel className="flex flex-col gap-2">
       <div className="flex items-baseline justify-between gap-3">

@@ -54,6 +54,7 @@ export function CustomerRow({
   const segment = CUSTOMER_SEGMENTS.find(({ id }) => id === customerSegment(customer));
   const exportLabel = customerTranslate("Export RGPD");
   const anonymizeLabel = customerTranslate("Anonymiser (RGPD)");
+
   return (
     <li className={cn("flex items-center pe-2", isSelected ? "bg-action/8" : "can-hover:bg-surface-2")}>
       <button

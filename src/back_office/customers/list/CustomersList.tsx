@@ -85,6 +85,7 @@ export function CustomersList({
       </POSButton>
     </>
   );
+
   const results = () => {
     if (error)
       return (
@@ -101,6 +102,7 @@ export function CustomersList({
           title={list.search ? customerTranslate("Aucun client trouve") : customerTranslate("Aucun client enregistre")}
         />
       );
+
     return (
       <div
         aria-busy={isLoading}
@@ -137,6 +139,7 @@ export function CustomersList({
       </div>
     );
   };
+
   return (
     <div className="flex h-full min-h-0">
       <div className="@container flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto p-4">
@@ -221,6 +224,7 @@ function ListHead({ isCompact, total, search, actions, onOpenStats }: ListHeadPr
       </>
     );
   }
+
   return (
     <>
       <div className="flex flex-wrap items-center gap-2">
@@ -249,8 +253,10 @@ function CsvExportButton() {
   const client = useCustomerApiClient();
   const notify = useCustomerNotify();
   const [isExporting, setExporting] = useState(false);
+
   const exportAll = async () => {
     setExporting(true);
+
     try {
       await saveOrShareFile(`clients-${new Date().toISOString().slice(0, 10)}.csv`, await exportCustomersCsv(client));
       notify(customerTranslate("Export CSV telecharge"), "success");
@@ -260,6 +266,7 @@ function CsvExportButton() {
       setExporting(false);
     }
   };
+
   return (
     <POSButton variant="secondary" disabled={isExporting} onClick={() => void exportAll()}>
       <Download aria-hidden size={18} />

@@ -45,6 +45,7 @@ export function NewCustomerDialog({ draft, onChange, onClose, onCreated }: NewCu
     setErrors(problems);
     if (hasContactErrors(problems) || isCreating) return;
     setCreating(true);
+
     try {
       await createCustomer(client, {
         name,
@@ -60,6 +61,7 @@ export function NewCustomerDialog({ draft, onChange, onClose, onCreated }: NewCu
       setCreating(false);
     }
   };
+
   const field = (name: "name" | "phone" | "email", type: string, placeholder: string) => (
     <div>
       <input
@@ -82,6 +84,7 @@ export function NewCustomerDialog({ draft, onChange, onClose, onCreated }: NewCu
     </div>
   );
   const title = customerTranslate("Nouveau client");
+
   return (
     <DialogFrame label={title} maxWidth="max-w-md" onDismiss={isCreating ? undefined : onClose}>
       <DialogHeader onClose={onClose} isBusy={isCreating}>

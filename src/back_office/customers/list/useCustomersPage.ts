@@ -19,6 +19,7 @@ export function useCustomersPage(initialSearch: string) {
     source: "all",
     page: 1,
   });
+
   useEffect(() => {
     if (search === question.search) return;
     const timer = setTimeout(() => setQuestion((current) => ({ ...current, search, page: 1 })), TYPING_MS);
@@ -37,6 +38,7 @@ export function useCustomersPage(initialSearch: string) {
       }),
     { keepsLast: true },
   );
+
   return {
     search,
     setSearch,

@@ -50,6 +50,7 @@ function OpenDialog({
     setMessage(check.isValid ? null : check.message);
     if (!check.isValid || isSending) return;
     setSending(true);
+
     try {
       const result = await adjustLoyaltyPoints(client, accountId, check.points, check.reason, currentPoints);
       notify(unit === "stamps" ? customerTranslate("Tampons ajustés") : customerTranslate("Points ajustés"), "success");
@@ -61,7 +62,9 @@ function OpenDialog({
       setSending(false);
     }
   };
+
   const title = customerTranslate("Ajuster les {{p0}}", { p0: loyaltyUnitWord(unit) });
+
   return (
     <DialogFrame label={title} maxWidth="max-w-md" onDismiss={isSending ? undefined : onClose}>
       <DialogBody>

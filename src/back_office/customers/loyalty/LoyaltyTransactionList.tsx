@@ -22,6 +22,7 @@ export function LoyaltyTransactionList({
 }) {
   if (transactions.length === 0)
     return <p className="text-sm text-muted">{customerTranslate("Aucune transaction.")}</p>;
+
   return (
     <ul className="divide-y divide-border">
       {transactions.map(({ id, type, createdAt, note, points, unit = unitNow }) => (

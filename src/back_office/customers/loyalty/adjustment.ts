@@ -50,6 +50,7 @@ export function validateLoyaltyAdjustment(
 export function loyaltyAdjustErrorText(failure: unknown, unit: LoyaltyUnit = "points"): string {
   const { body } = failedAnswer(failure);
   if (body.code === "LOYALTY_NEGATIVE_BALANCE") return customerTranslate("Le solde du compte deviendrait négatif.");
+
   return (
     asText(body.message) ||
     asText(body.error) ||

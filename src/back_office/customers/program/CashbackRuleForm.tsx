@@ -6,6 +6,7 @@ import type { RuleFormProps } from "./ruleForm";
 
 export function CashbackRuleForm({ form, onChange }: Pick<RuleFormProps, "form" | "onChange">) {
   const percent = parseCashbackPercent(form);
+
   return (
     <div className="flex flex-col gap-3">
       <p>{customerTranslate("Vos clients récupèrent")}</p>

@@ -28,6 +28,7 @@ export function CustomerPreviewPanel({ restaurantName, preview, stats, eurosPer1
     { id: "ticket", label: customerTranslate("Ticket") },
     { id: "kiosk", label: customerTranslate("Borne") },
   ] as const;
+
   return (
     <aside aria-label={customerTranslate("Aperçu du programme")} className="flex min-w-0 flex-col gap-4">
       <Panel className="flex flex-col gap-3">

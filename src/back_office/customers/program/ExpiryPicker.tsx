@@ -6,6 +6,7 @@ const USUAL: ReadonlyArray<number | null> = [null, 6, 12, 24];
 export function describeExpiry(months: number | null): string {
   if (months === null) return customerTranslate("Jamais");
   if (months === 12) return customerTranslate("1 an");
+
   return months % 12 === 0
     ? customerTranslate("{{p0}} ans", { p0: months / 12 })
     : customerTranslate("{{p0}} mois", { p0: months });
@@ -22,6 +23,7 @@ export function ExpiryPicker({
   onChange: (months: number | null) => void;
 }) {
   const offered = USUAL.includes(months) ? USUAL : [...USUAL, months];
+
   return (
     <div className="flex flex-col gap-3">
       <p>{customerTranslate("Les avantages expirent :")}</p>

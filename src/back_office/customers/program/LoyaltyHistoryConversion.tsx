@@ -26,8 +26,10 @@ export function LoyaltyHistoryConversion({ mode }: { mode: LoyaltyMode }) {
   const run = async (kind: "dry" | "real") => {
     setRunning(kind);
     setError(null);
+
     try {
       const result = await (kind === "dry" ? convertLoyaltyHistory(client, months, true) : convertOnce(months));
+
       if (kind === "dry") {
         setPreview(result);
         setOutcome(null);
@@ -44,7 +46,9 @@ export function LoyaltyHistoryConversion({ mode }: { mode: LoyaltyMode }) {
       setAsking(false);
     }
   };
+
   const previewText = preview && describeConversionPreview(preview, mode);
+
   return (
     <Panel as="section" padding="lg" className="flex flex-col gap-4">
       <div>

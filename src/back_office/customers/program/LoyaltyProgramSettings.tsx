@@ -35,6 +35,7 @@ function previewInput(
     ...saved.rewards.map(({ productId, name }) => ({ id: productId, name })),
     ...(saved.rewardProduct ? [saved.rewardProduct] : []),
   ].find(({ id }) => id === given)?.name;
+
   return {
     mode: form.mode,
     cashbackPercent: readDecimal(form.cashback) || 0,
@@ -56,6 +57,7 @@ export function LoyaltyProgramSettings({ restaurantName, onSaved }: LoyaltyProgr
   const catalogue = useLoaded("menu-categories", () => listMenuCategories(client));
   const { program, hasFailed, reload, isSaving, error, confirmCount, edit, save, cancelConfirm } =
     useLoyaltyProgram(onSaved);
+
   if (hasFailed) return <ErrorRetry message={customerTranslate("Réglages fidélité indisponibles.")} onRetry={reload} />;
   if (!program) return <div aria-busy className="h-96 animate-pulse rounded-lg bg-surface-2" />;
 
@@ -63,6 +65,7 @@ export function LoyaltyProgramSettings({ restaurantName, onSaved }: LoyaltyProgr
   const groups = catalogue.value && buildRewardProductGroups(listProductGroups(catalogue.value));
   const RuleForm = RULE_FORMS[form.mode];
   const collectLabel = customerTranslate("Demander le numéro à la borne, même sans programme");
+
   return (
     <div className="grid grid-cols-1 items-start gap-4 xl:grid-cols-[minmax(0,1fr)_22rem]">
       <div className="flex min-w-0 flex-col gap-4">

@@ -7,6 +7,7 @@ import { LoyaltyProgramSettings } from "./LoyaltyProgramSettings";
 /** The program's editor. This till follows its switch at once, the others by the server's word. */
 export function LoyaltySettingsSection() {
   const restaurantName = useStore(authStore, (state) => state.restaurantInfo?.name);
+
   return (
     <CustomersScope>
       <LoyaltyProgramSettings

@@ -34,6 +34,7 @@ export function PresetPicker({
     { key: OTHER, label: customerTranslate("Autre…") },
   ];
   const select = (key: string) => (key === OTHER ? onChange(value, true) : onChange(key, false));
+
   return (
     <div className="flex flex-wrap items-center gap-2">
       <ChoiceChips label={label} choices={choices} selected={isCustom ? OTHER : value} onSelect={select} />
@@ -59,6 +60,7 @@ function TypedValue({
 }: Pick<PresetPickerProps, "label" | "value" | "suffix" | "input"> & { onChange: (value: string) => void }) {
   const field = useOpeningFocus();
   const unwanted = input === "decimal" ? /[^\d.,]/g : /\D/g;
+
   return (
     <span className="flex items-center gap-2">
       <input

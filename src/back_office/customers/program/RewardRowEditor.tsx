@@ -29,6 +29,7 @@ export function RewardRowEditor({
 }: RewardRowEditorProps) {
   const label = customerTranslate("Récompense {{p0}}", { p0: position });
   const removeLabel = customerTranslate("Supprimer la {{p0}}", { p0: label.toLowerCase() });
+
   return (
     <li className="flex flex-wrap items-center gap-2 sm:flex-nowrap">
       <ProductSelect

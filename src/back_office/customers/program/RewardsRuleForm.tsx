@@ -36,6 +36,7 @@ export function RewardsRuleForm({ form, saved, groups = [], onChange }: RuleForm
     onChange({ rewards: rewards.map((row) => ({ ...row, isUntouched: false })) });
   const changeRow = (key: string, changes: Partial<LoyaltyRewardRow>) =>
     changeRows(rows.map((row) => (row.key === key ? { ...row, ...changes } : row)));
+
   const pickProduct = ({ key, pointsCost }: LoyaltyRewardRow, productId: string) => {
     const price = products.find(({ id }) => id === productId)?.price;
     changeRow(key, {
@@ -43,6 +44,7 @@ export function RewardsRuleForm({ form, saved, groups = [], onChange }: RuleForm
       ...(!pointsCost && price ? { pointsCost: String(suggestRewardCost(price, pointsPerEuro ?? 1)) } : {}),
     });
   };
+
   const missing = saved.rewards
     .filter(({ productId, available }) => !available || !products.some(({ id }) => id === productId))
     .map(({ productId, name }) => ({
@@ -55,6 +57,7 @@ export function RewardsRuleForm({ form, saved, groups = [], onChange }: RuleForm
     const cost = parseRewardCost(pointsCost);
     return name && cost !== null ? [{ name, cost }] : [];
   });
+
   return (
     <div className="flex flex-col gap-3">
       <p>{customerTranslate("1 {{p0}} dépensé =", { p0: customerCurrencySymbol() })}</p>

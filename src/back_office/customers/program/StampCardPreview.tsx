@@ -13,6 +13,7 @@ export function ordinalSuffix(n: number): string {
 /** A card with its first stamps, as the customer collects them. */
 export function StampCardPreview({ count, rewardName }: { count: number; rewardName: string | null }) {
   const stamped = Math.min(3, count - 1);
+
   return (
     <div className="flex flex-col gap-3">
       <div
@@ -28,7 +29,9 @@ export function StampCardPreview({ count, rewardName }: { count: number; rewardN
               return { className: "border-action-text bg-action/12 text-action-text", mark: <Check size={18} /> };
             return { className: "border-dashed border-border text-muted", mark: index + 1 };
           };
+
           const { className, mark } = look();
+
           return (
             <span
               key={index}

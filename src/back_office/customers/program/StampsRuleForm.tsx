@@ -13,6 +13,7 @@ export function StampsRuleForm({ form, saved, groups = [], onChange }: RuleFormP
   const missing = rewardProduct && !products.some(({ id }) => id === rewardProduct.id) ? [rewardProduct] : [];
   const rewardName = [...products, ...missing].find(({ id }) => id === rewardProductId)?.name ?? null;
   const count = parseStampsRequired(form);
+
   return (
     <div className="flex flex-col gap-3">
       <p>{customerTranslate("Au bout de")}</p>

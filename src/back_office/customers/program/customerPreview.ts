@@ -31,6 +31,7 @@ function stampsPreview({ stampsRequired, rewardName }: CustomerPreviewInput): Cu
   const stamps = Math.min(total - 1, Math.ceil(total / 2));
   const left = total - stamps;
   const reward = rewardName ?? customerTranslate("le produit offert");
+
   return {
     headline: customerTranslate("{{p0}} / {{p1}} visites", { p0: stamps, p1: total }),
     progressText:
@@ -45,6 +46,7 @@ function rewardsPreview({ pointsPerEuro, rewardName, rewardCost }: CustomerPrevi
   const cost = rewardCost && rewardCost > 0 ? rewardCost : 100;
   const points = Math.round(SPENT * pointsPerEuro);
   const left = Math.max(0, cost - points);
+
   return {
     headline: `${points} ${customerTranslate("pts")}`,
     progressText:
@@ -62,6 +64,7 @@ function cashbackPreview({ cashbackPercent }: CustomerPreviewInput): CustomerPre
   const pot = round2((SPENT * cashbackPercent) / 100);
   const next = Math.ceil(pot);
   const missing = round2(next - pot) || 1;
+
   return {
     headline: formatPreviewMoney(pot),
     progressText: customerTranslate("Encore {{p0}} avant le prochain euro offert", { p0: formatPreviewMoney(missing) }),
@@ -85,6 +88,7 @@ export function previewStatsFigures(
     REWARDS: customerTranslate("Points en cours"),
     POINTS: customerTranslate("En cours"),
   };
+
   return {
     members: String(members),
     outstanding:

@@ -57,10 +57,12 @@ export function newRewardRow(productId = "", pointsCost = ""): LoyaltyRewardRow 
 
 export function toLoyaltyForm(saved: LoyaltySettings): LoyaltyForm {
   const { enabled, mode, expiryMonths, kioskRedeem, collectPhone } = saved;
-  // With a catalogue of rewards, points are not worth money. A percentage worked out from it would be meaningless, so the form starts with 5.
+  // With a catalogue of rewards, points are not worth money. A percentage worked out from it would be meaningless, so
+  // the form starts with 5.
   const cashback = mode !== "REWARDS" && saved.cashbackPercent > 0 ? saved.cashbackPercent : 5;
   const stamps = saved.stampsRequired ?? 10;
   const pointsPerEuro = mode === "REWARDS" && saved.pointsPerEuro > 0 ? saved.pointsPerEuro : 1;
+
   return {
     enabled,
     mode,
@@ -112,9 +114,11 @@ export function validateLoyaltyRewards(
   if (filled.length === 0) return refuse(customerTranslate("Ajoutez au moins une récompense."));
   if (filled.length > MAX_REWARDS) return refuse(customerTranslate("{{p0}} récompenses maximum.", { p0: MAX_REWARDS }));
   const value: Array<Pick<SavedReward, "productId" | "pointsCost">> = [];
+
   for (const { productId, pointsCost: typed } of filled) {
     const pointsCost = parseRewardCost(typed);
     if (!productId) return refuse(customerTranslate("Choisissez un produit pour chaque récompense."));
+
     if (pointsCost === null) {
       return refuse(
         customerTranslate("Chaque récompense coûte entre {{p0}} et {{p1}} points.", {
@@ -123,12 +127,14 @@ export function validateLoyaltyRewards(
         }),
       );
     }
+
     if (saved.some((reward) => reward.productId === productId && !reward.available))
       return refuse(customerTranslate("Remplacez les récompenses dont le produit n'est plus au menu."));
     if (value.some((earlier) => earlier.productId === productId))
       return refuse(customerTranslate("Chaque produit ne peut apparaître qu'une fois."));
     value.push({ productId, pointsCost });
   }
+
   return { isValid: true, value };
 }
 
@@ -140,6 +146,7 @@ export function buildLoyaltySettingsInput(form: LoyaltyForm, saved: LoyaltySetti
     isValid: true,
     value: { ...common, ...rules },
   });
+
   if (mode === "POINTS") {
     const cashbackPercent = parseCashbackPercent(form);
     if (cashbackPercent === null)
@@ -151,6 +158,7 @@ export function buildLoyaltySettingsInput(form: LoyaltyForm, saved: LoyaltySetti
       );
     return accept(saved.mode === "POINTS" && cashbackPercent === saved.cashbackPercent ? {} : { cashbackPercent });
   }
+
   if (mode === "REWARDS") {
     const pointsPerEuro = parsePointsPerEuro(form.pointsPerEuro);
     if (pointsPerEuro === null)
@@ -163,6 +171,7 @@ export function buildLoyaltySettingsInput(form: LoyaltyForm, saved: LoyaltySetti
     const rewards = validateLoyaltyRewards(form.rewards, saved.rewards);
     return rewards.isValid ? accept({ pointsPerEuro, rewards: rewards.value }) : rewards;
   }
+
   const stampsRequired = parseStampsRequired(form);
   if (stampsRequired === null)
     return refuse(
@@ -171,6 +180,7 @@ export function buildLoyaltySettingsInput(form: LoyaltyForm, saved: LoyaltySetti
         p1: STAMPS_RANGE.max,
       }),
     );
+
   return rewardProductId
     ? accept({ stampsRequired, rewardProductId })
     : refuse(customerTranslate("Choisissez le produit offert."));
@@ -179,12 +189,16 @@ export function buildLoyaltySettingsInput(form: LoyaltyForm, saved: LoyaltySetti
 /** A program can always be switched off, whatever its rules lack. */
 export function prepareLoyaltySave(form: LoyaltyForm, saved: LoyaltySettings): Checked<LoyaltySettingsInput> {
   const input = buildLoyaltySettingsInput(form, saved);
+
   return input.isValid || form.enabled
     ? input
     : { isValid: true, value: { enabled: false, collectPhone: form.collectPhone } };
 }
 
-/** With what it started from. A colleague may have changed the rest meanwhile: even the kind of program, at which balances start anew. */
+/**
+ * With what it started from. A colleague may have changed the rest meanwhile: even the kind of program, at which
+ * balances start anew.
+ */
 export function loyaltyEdit(input: LoyaltySettingsInput, saved: LoyaltySettings): Edit<LoyaltySettingsInput> {
   const {
     enabled,
@@ -206,6 +220,7 @@ export function loyaltyEdit(input: LoyaltySettingsInput, saved: LoyaltySettings)
     ...(rewardProduct ? { rewardProductId: rewardProduct.id } : {}),
     rewards: rewards.map(({ productId, pointsCost }) => ({ productId, pointsCost })),
   };
+
   return withStart(input, { ...common, ...rules });
 }
 

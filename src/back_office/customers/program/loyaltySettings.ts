@@ -67,6 +67,7 @@ export function normalizeLoyaltySettings(value: unknown): LoyaltySettings {
   const pointsPerEuro = toNumber(raw.pointsPerEuro, 1);
   const eurosPer100 = toNumber(raw.eurosPer100, 1);
   const stats = asRecord(raw.stats);
+
   return {
     enabled: raw.enabled === true,
     mode: mode === "STAMPS" || mode === "REWARDS" ? mode : "POINTS",
@@ -79,6 +80,7 @@ export function normalizeLoyaltySettings(value: unknown): LoyaltySettings {
       : null,
     rewards: asList(raw.rewards).map((entry) => {
       const reward = asRecord(entry);
+
       return {
         productId: asText(reward.productId) ?? "",
         name: asText(reward.name) ?? "",

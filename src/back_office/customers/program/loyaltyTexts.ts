@@ -11,6 +11,7 @@ export function describeBalanceReset(count: number, to: LoyaltyMode): string {
     POINTS: customerTranslate("à la cagnotte"),
     REWARDS: customerTranslate("aux points"),
   };
+
   return customerTranslate("{{p0}} encore {{p1}}. Passer {{p2}} remettra leurs soldes à zéro.", {
     p0: count > 1 ? customerTranslate("{{p0}} clients ont", { p0: count }) : customerTranslate("1 client a"),
     p1: to === "STAMPS" ? customerTranslate("des points") : customerTranslate("des tampons"),
@@ -29,6 +30,7 @@ export function mapLoyaltySaveError(failure: unknown): LoyaltySaveFailure {
   if (body.code === "LOYALTY_REWARDS_CONFIG_INVALID")
     return say(customerTranslate("Ajoutez au moins une récompense avec un produit encore au menu."));
   if (status === 403) return say(customerTranslate("Réservé aux gérants."));
+
   return say(
     asText(body.message) || asText(body.error) || customerTranslate("Impossible d'enregistrer les réglages fidélité."),
   );
@@ -50,6 +52,7 @@ export function describeConversionPreview(
   mode: LoyaltyMode,
 ): string {
   if (orders === 0) return customerTranslate("Aucune commande à convertir sur cette période.");
+
   return customerTranslate("{{p0}} de {{p1}} → {{p2}}{{p3}}", {
     p0: ordersPhrase(orders),
     p1: customersPhrase(customers),
@@ -66,6 +69,7 @@ export function describeConversionResult(
   mode: LoyaltyMode,
 ): string {
   if (orders === 0) return customerTranslate("Aucune commande à convertir : tout l'historique est déjà converti.");
+
   return customerTranslate("Conversion terminée : {{p0}} {{p1}} à {{p2}}.", {
     p0: unitPhrase(points, mode),
     p1: points > 1 ? customerTranslate("crédités") : customerTranslate("crédité"),
@@ -82,6 +86,7 @@ export function mapConversionError(failure: unknown): string {
   if (status === 403) return customerTranslate("Réservé aux gérants.");
   const said = asText(body.message) || asText(body.error);
   if (said) return said;
+
   return knowsAdditions() && mayHaveBeenDone(failure)
     ? customerTranslate("Le serveur n'a pas répondu. Convertissez à nouveau : rien n'est crédité deux fois.")
     : customerTranslate("Impossible de convertir l'historique.");

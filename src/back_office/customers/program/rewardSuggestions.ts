@@ -27,6 +27,7 @@ export function findCatalogProductName(catalogue: readonly CustomerCatalogCatego
     const found = products?.find((product) => product.id === id)?.name ?? findCatalogProductName(children, id);
     if (found) return found;
   }
+
   return null;
 }
 
@@ -41,8 +42,10 @@ export function suggestRewardCost(price: number, pointsPerEuro: number): number 
 export function suggestRewards(products: readonly RewardProduct[], pointsPerEuro: number): LoyaltyRewardRow[] {
   const priced = products.filter(({ price }) => price > 0).sort((a, b) => a.price - b.price);
   const last = priced.length - 1;
+
   return [...new Set([0, Math.floor(last / 2), last])].flatMap((position) => {
     const product = priced[position];
+
     return product
       ? [
           {

@@ -36,6 +36,7 @@ export function useLoyaltyProgram(onSaved?: (saved: LoyaltySettings) => void) {
     setError(null);
     program.change(({ saved, form }) => ({ saved, form: { ...form, ...changes } }));
   };
+
   /** True when everything on the screen is saved. */
   const save = async (isConfirmed = false): Promise<boolean> => {
     const current = program.peek();
@@ -44,16 +45,20 @@ export function useLoyaltyProgram(onSaved?: (saved: LoyaltySettings) => void) {
     const input = prepareLoyaltySave(sent, saved);
     setError(input.isValid ? null : input.message);
     if (!input.isValid) return false;
+
     if (!isConfirmed && input.value.mode && needsModeChangeConfirm(sent, saved)) {
       setConfirmCount(saved.accountsWithBalance);
       return false;
     }
+
     setSaving(true);
+
     try {
       const answer = await saveLoyaltySettings(client, {
         ...loyaltyEdit(input.value, saved),
         ...(isConfirmed ? { resetBalances: true } : {}),
       });
+
       program.change(({ form }) => ({ saved: answer, form: rebaseForm(answer, sent, form) }));
       setConfirmCount(null);
       notify(customerTranslate("Programme de fidélité enregistré"), "success");
@@ -68,9 +73,12 @@ export function useLoyaltyProgram(onSaved?: (saved: LoyaltySettings) => void) {
       setSaving(false);
     }
   };
+
   const isDirty = (current: Program | undefined) =>
     current !== undefined && !isSameForm(current.form, toLoyaltyForm(current.saved));
+
   useUnsavedGuard(isDirty(program.value), () => save());
+
   return {
     program: program.value,
     hasFailed: Boolean(program.error) && !program.value,

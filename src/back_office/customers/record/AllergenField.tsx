@@ -5,12 +5,14 @@ import { ALLERGENS } from "../../shared/allergens";
 
 export function AllergenField({ value, onChange }: { value: readonly string[]; onChange: (value: string[]) => void }) {
   const title = customerTranslate("Allergènes (UE 1169/2011)");
+
   return (
     <div role="group" aria-label={title}>
       <p className={cn(ds.form.label, "mb-1.5")}>{title}</p>
       <div className="flex flex-wrap gap-2">
         {ALLERGENS.map(([id, label]) => {
           const isChosen = value.includes(id);
+
           return (
             <button
               key={id}

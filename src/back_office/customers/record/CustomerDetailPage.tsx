@@ -11,6 +11,7 @@ export function CustomerDetailPage() {
   const { loyalty, reservations } = useStore(businessStore, (state) => state.features);
   const { can } = usePermissions();
   if (!restaurantId) return null;
+
   return (
     <CustomersScope>
       <CustomerRecord

@@ -42,6 +42,7 @@ export function CustomerEditForm({ customer, onSaved, onCancel }: CustomerEditFo
     setErrors(problems);
     if (hasContactErrors(problems) || isSaving) return false;
     setSaving(true);
+
     try {
       const saved = await updateCustomer(client, customer.id, withStart(payload, start));
       notify(customerTranslate("Client mis a jour"), "success");
@@ -54,6 +55,7 @@ export function CustomerEditForm({ customer, onSaved, onCancel }: CustomerEditFo
       return false;
     }
   };
+
   useUnsavedGuard(!isSameJson(payload, start), save, onCancel);
 
   const field = (
@@ -76,6 +78,7 @@ export function CustomerEditForm({ customer, onSaved, onCancel }: CustomerEditFo
   );
   const birth = customerTranslate("Date de naissance");
   const notes = customerTranslate("Notes");
+
   return (
     <Panel as="section" padding="lg">
       <form

@@ -57,6 +57,7 @@ export function CustomerRecord({
 
   if (!customer.value) {
     const isUnknown = failedAnswer(customer.error).status === 404;
+
     const reason = () => {
       if (isUnknown) {
         return (
@@ -68,6 +69,7 @@ export function CustomerRecord({
           </Panel>
         );
       }
+
       if (customer.error) {
         return (
           // Without a network nobody knows whether there is such a customer.
@@ -78,19 +80,25 @@ export function CustomerRecord({
           />
         );
       }
+
       return <PlaceholderRows count={3} />;
     };
+
     return <div className="mx-auto w-full max-w-3xl p-4 md:p-6">{reason()}</div>;
   }
+
   const record = customer.value;
+
   const isOffered = ({ id }: (typeof CUSTOMER_RECORD_TABS)[number]) => {
     if (id === "loyalty") return loyaltyFeatureEnabled;
     return id !== "reservations" || reservationsFeatureEnabled;
   };
+
   const tabs = CUSTOMER_RECORD_TABS.filter(isOffered).map((tab) => ({ id: tab.id, label: tab.label() }));
   const active = tabs.find((tab) => tab.id === query.get("tab"))?.id ?? "overview";
   const show = (tab: string) => setQuery((current) => ({ ...Object.fromEntries(current), tab }), { replace: true });
   const changed = (saved: Customer) => customer.change(() => saved);
+
   return (
     <div className="flex h-full flex-col bg-background text-main">
       <header className="shrink-0 border-b border-border bg-surface px-4 pt-3 md:px-6">
@@ -130,6 +138,7 @@ function RecordHead({
 }) {
   const back = customerTranslate("Retour aux clients");
   const source = acquisitionSourceLabel(acquisitionSource);
+
   return (
     <div className="flex items-center gap-3">
       <button type="button" aria-label={back} title={back} onClick={onBack} className={ds.iconButton}>

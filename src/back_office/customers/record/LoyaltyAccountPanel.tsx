@@ -13,14 +13,18 @@ import { stampsProgress } from "./stampsProgress";
 function waitingRewards(account: LoyaltyAccount): string | undefined {
   const { mode, points, rewards = [], rewardProduct } = account;
   const full = stampsProgress(account)?.rewards ?? 0;
+
   if (full > 0) {
     const text =
       full > 1
         ? customerTranslate("{{p0}} récompenses à utiliser", { p0: full })
         : customerTranslate("1 récompense à utiliser");
+
     return rewardProduct ? `${text} (${rewardProduct.name})` : text;
   }
+
   const within = mode === "REWARDS" ? rewards.filter(({ pointsCost }) => pointsCost <= points) : [];
+
   return within.length > 0
     ? customerTranslate("Peut obtenir : {{p0}}", { p0: within.map(({ name }) => name).join(", ") })
     : undefined;
@@ -48,6 +52,7 @@ export function LoyaltyAccountPanel({
   const unit = loyaltyUnitForMode(account.mode);
   const progress = stampsProgress(account);
   const hint = waitingRewards(account);
+
   return (
     <div className="flex flex-col gap-4">
       <div className={kpiGrid}>

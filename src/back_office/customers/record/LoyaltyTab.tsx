@@ -30,6 +30,7 @@ export function LoyaltyTab({ customer: { name, phone }, restaurantId, canAdjust 
   const transactions = useLoaded(`transactions ${accountId}`, async () =>
     accountId ? listLoyaltyTransactions(client, accountId) : [],
   );
+
   if (!phone)
     return (
       <p className="text-muted">
@@ -44,6 +45,7 @@ export function LoyaltyTab({ customer: { name, phone }, restaurantId, canAdjust 
     );
   if (!account.value?.id)
     return <p className="text-muted">{customerTranslate("Aucun compte fidelite pour ce client.")}</p>;
+
   return (
     <LoyaltyAccountPanel
       account={account.value}

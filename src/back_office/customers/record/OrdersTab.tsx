@@ -14,6 +14,7 @@ import { OrderStateBadge } from "./OrderStateBadge";
 export function OrdersTab({ orders }: { orders: Loaded<CustomerOrder[]> }) {
   const [openId, setOpenId] = useState<string | null>(null);
   if (orders.isLoading && !orders.value) return <PlaceholderRows count={4} />;
+
   return (
     <LoadedList
       of={orders}
@@ -39,6 +40,7 @@ export function OrdersTab({ orders }: { orders: Loaded<CustomerOrder[]> }) {
 function OrderCard({ order, isOpen, onToggle }: { order: CustomerOrder; isOpen: boolean; onToggle: () => void }) {
   const { displayOrderNumber, orderNumber, createdAt, total, items = [] } = order;
   const count = items.length;
+
   return (
     <Panel padding="none" overflow="hidden">
       <button

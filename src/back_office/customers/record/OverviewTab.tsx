@@ -29,6 +29,7 @@ export function OverviewTab({ customer, orders, onChanged, onShowOrders }: Overv
   const [isEditing, setEditing] = useState(false);
   const now = useNow("server", 60_000).getTime();
   const stats = orders.value && computeCustomerOrderStats(orders.value, now);
+
   return (
     <div className="flex flex-col gap-4">
       <div className={kpiGrid}>
@@ -96,6 +97,7 @@ function ContactCard({
   const edit = customerTranslate("Modifier");
   const street = [addressLine1, addressLine2].filter(Boolean).join(", ");
   const town = [postalCode, city].filter(Boolean).join(" ");
+
   return (
     <Panel as="section" className="flex flex-col gap-3">
       <div className="flex items-center justify-between">
@@ -138,6 +140,7 @@ function LastOrders({ orders, onShowOrders }: { orders: Loaded<CustomerOrder[]>;
         <PlaceholderRows count={3} />
       );
     if (orders.value.length === 0) return <p className="text-sm text-muted">{customerTranslate("Aucune commande.")}</p>;
+
     return (
       <>
         <ul className="divide-y divide-border tabular-nums">
@@ -159,6 +162,7 @@ function LastOrders({ orders, onShowOrders }: { orders: Loaded<CustomerOrder[]>;
       </>
     );
   };
+
   return (
     <Panel as="section" className="flex flex-col gap-2">
       <h2 className={ds.text.sectionTitle}>{customerTranslate("Dernieres commandes")}</h2>

@@ -18,6 +18,7 @@ interface PrivacyTabProps {
 /** What the customer agreed to, and what they may ask for. */
 export function PrivacyTab({ customer, canManagePrivacy, onChanged, onAnonymized }: PrivacyTabProps) {
   const privacy = usePrivacy(onAnonymized);
+
   return (
     <div className="grid grid-cols-1 items-start gap-4 lg:grid-cols-2">
       <ConsentCard customer={customer} onChanged={onChanged} />
@@ -52,8 +53,10 @@ function ConsentCard({
   const client = useCustomerApiClient();
   const notify = useCustomerNotify();
   const [isSaving, setSaving] = useState(false);
+
   const toggle = async () => {
     setSaving(true);
+
     try {
       const saved = await setCustomerConsent(client, id, !consentGiven);
       notify(
@@ -67,18 +70,23 @@ function ConsentCard({
       setSaving(false);
     }
   };
+
   const state = () => {
     if (!consentGiven) return customerTranslate("Pas de consentement enregistre");
+
     return consentDate
       ? customerTranslate("Consentement RGPD donne le {{p0}}", { p0: customerDay(consentDate) })
       : customerTranslate("Consentement RGPD donne");
   };
+
   const action = () => {
     if (isSaving) return consentGiven ? customerTranslate("Mise a jour...") : customerTranslate("Enregistrement...");
+
     return consentGiven
       ? customerTranslate("Retirer le consentement RGPD")
       : customerTranslate("Enregistrer le consentement RGPD");
   };
+
   return (
     <Panel as="section" className="flex flex-col items-start gap-3">
       <h2 className={ds.text.sectionTitle}>{customerTranslate("Consentement")}</h2>

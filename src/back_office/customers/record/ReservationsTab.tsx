@@ -16,6 +16,7 @@ export function ReservationsTab({ customerId }: { customerId: string }) {
   const client = useCustomerApiClient();
   const reservations = useLoaded(`reservations ${customerId}`, () => listCustomerReservations(client, customerId));
   if (reservations.isLoading && !reservations.value) return <PlaceholderRows count={3} />;
+
   return (
     <LoadedList
       of={reservations}

@@ -9,6 +9,7 @@ export type CustomerForm = Record<TextField | "name" | "birthDate", string> & { 
 
 export function toCustomerForm(customer: Customer): CustomerForm {
   const texts = Object.fromEntries(TEXTS.map((field) => [field, customer[field] ?? ""])) as Record<TextField, string>;
+
   return {
     ...texts,
     name: customer.name,

@@ -27,6 +27,7 @@ export function computeCustomerOrderStats(all: readonly CustomerOrder[], now: nu
   // Of two that are liked as much, the one that was met first.
   for (const [name, quantity] of quantities) if (quantity > favorite.quantity) favorite = { name, quantity };
   const times = orders.map(({ createdAt }) => Date.parse(createdAt)).filter((time) => !Number.isNaN(time));
+
   return {
     averageBasket:
       orders.length > 0

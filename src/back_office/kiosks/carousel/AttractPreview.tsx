@@ -12,6 +12,7 @@ interface AttractPreviewProps {
 /** A slide as the kiosk's welcome screen shows it. */
 export function AttractPreview({ slide, restaurantName, buttonText }: AttractPreviewProps) {
   const picture = resolveApiImageUrl(slide?.image);
+
   return (
     <figure className="mx-auto w-full max-w-60">
       <div

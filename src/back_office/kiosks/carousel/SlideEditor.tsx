@@ -30,10 +30,12 @@ export function SlideEditor({ slide, onTyping, onCancel, onSubmit }: SlideEditor
   const [isWaiting, setWaitingState] = useState(false);
   // The upload ends in a function of the moment when it began: what was pressed since then stands here.
   const waiting = useRef<{ image: string | null }>(undefined);
+
   const setWaiting = (isOn: boolean) => {
     waiting.current = isOn ? { image: latest.current.image } : undefined;
     setWaitingState(isOn);
   };
+
   const change = (fields: Partial<KioskSlide>) => {
     latest.current = { ...latest.current, ...fields };
     setDraft(latest.current);
@@ -41,6 +43,7 @@ export function SlideEditor({ slide, onTyping, onCancel, onSubmit }: SlideEditor
   };
 
   const submit = () => onSubmit(trimSlide(latest.current));
+
   const confirm = () => {
     const found = validateKioskSlide(latest.current);
     setFault(found);
@@ -49,6 +52,7 @@ export function SlideEditor({ slide, onTyping, onCancel, onSubmit }: SlideEditor
     if (isUploading) setWaiting(true);
     else submit();
   };
+
   const followUpload = (uploading: boolean) => {
     setUploading(uploading);
     const before = waiting.current;

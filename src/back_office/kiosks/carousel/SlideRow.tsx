@@ -39,6 +39,7 @@ export function SlideRow({
   const { title, enabled } = slide;
   const picture = resolveApiImageUrl(slide.image);
   const caption = slideCaption(slide);
+
   return (
     // Dragged with a pointer; the two arrows do the same for everybody else.
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions

@@ -36,10 +36,12 @@ export function WelcomeCarousel({ buttonText = "" }: { buttonText?: string }) {
   const [selectedId, setSelectedId] = useState<string>();
   const [edited, setEditedSlide] = useState<KioskSlide>();
   const [typed, setTyped] = useState<KioskSlide>();
+
   const setEdited = (slide: KioskSlide | undefined) => {
     setEditedSlide(slide);
     setTyped(undefined);
   };
+
   const [hasFailed, setFailed] = useState(false);
   const [isSaving, setSaving] = useState(false);
   const [dragged, setDragged] = useState<number>();
@@ -56,6 +58,7 @@ export function WelcomeCarousel({ buttonText = "" }: { buttonText?: string }) {
     );
   const readFirst = useEffectEvent(read);
   useEffect(() => void readFirst(), []);
+
   const readAgain = () => {
     setFailed(false);
     void read();
@@ -66,16 +69,20 @@ export function WelcomeCarousel({ buttonText = "" }: { buttonText?: string }) {
     latest.current = { slides, seconds };
   });
   const isDirty = reference !== undefined && isCarouselDirty(slides, reference.slides, seconds, reference.seconds);
+
   const save = async () => {
     // Whoever leaves with the form open means what stands in it too.
     const all = typed ? upsertSlide(slides, trimSlide(typed)) : slides;
     const fault = validateKioskSlides(all);
+
     if (fault) {
       toast(fault, "error");
       throw new Error(fault);
     }
+
     if (!reference) return;
     setSaving(true);
+
     try {
       const sent = { slides: [...all], seconds };
       const saved = await saveKioskSlides(sent, reference);
@@ -95,6 +102,7 @@ export function WelcomeCarousel({ buttonText = "" }: { buttonText?: string }) {
       setSaving(false);
     }
   };
+
   useUnsavedGuard(isDirty || (typed !== undefined && JSON.stringify(typed) !== JSON.stringify(edited)), save);
 
   if (hasFailed) {
@@ -111,8 +119,10 @@ export function WelcomeCarousel({ buttonText = "" }: { buttonText?: string }) {
       </p>
     );
   }
+
   if (!reference) return <div aria-busy className="h-96 animate-pulse rounded-lg bg-surface-2" />;
   const shown = slides.find(({ id }) => id === selectedId) ?? slides.find(({ enabled }) => enabled);
+
   return (
     <section aria-labelledby={headingId} className="grid items-start gap-6 lg:grid-cols-[260px_1fr]">
       <AttractPreview slide={shown} restaurantName={restaurantName} buttonText={buttonText} />

@@ -9,6 +9,7 @@ import { useKioskSettings } from "./useKioskSettings";
 export function KioskSettings() {
   const { form, loading, failed, saving, dirty, load, patch, save } = useKioskSettings();
   useUnsavedGuard(dirty, save);
+
   if (loading) {
     return (
       <SettingsSection>
@@ -16,6 +17,7 @@ export function KioskSettings() {
       </SettingsSection>
     );
   }
+
   if (failed || !form) {
     return (
       <SettingsSection>
@@ -28,6 +30,7 @@ export function KioskSettings() {
       </SettingsSection>
     );
   }
+
   return (
     <div className="flex flex-col gap-6">
       <SettingsSection

@@ -64,6 +64,7 @@ export const validateKioskDisplayForm = ({ idleTimeout }: KioskDisplayForm): str
 
 export function isKioskDisplayDirty(form: KioskDisplayForm, config: KioskConfig): boolean {
   const saved = kioskDisplayDraft(config);
+
   return Object.entries(form).some(
     ([key, value]) => String(value).trim() !== String(saved[key as keyof KioskDisplayForm]).trim(),
   );

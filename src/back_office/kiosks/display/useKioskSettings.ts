@@ -25,6 +25,7 @@ export function useKioskSettings() {
     setConfig(loaded);
     setForm(kioskDisplayDraft(loaded));
   };
+
   const read = () =>
     fetchKioskConfig()
       .then(take, (error: unknown) => {
@@ -51,11 +52,14 @@ export function useKioskSettings() {
     save: async () => {
       if (!config || !form) return;
       const fault = validateKioskDisplayForm(form);
+
       if (fault) {
         toast(fault, "error");
         throw new Error(fault);
       }
+
       setSaving(true);
+
       try {
         const saved = await saveKioskConfig(kioskDisplayPayload(config, form));
         setConfig(saved);

@@ -67,10 +67,12 @@ export function KioskProfileEditor({
   onAssign,
 }: KioskProfileEditorProps) {
   const { serviceModes, hiddenCategoryIds, flow } = input;
+
   const toggleMode = (mode: keyof typeof serviceModes) => {
     const next = { ...serviceModes, [mode]: !serviceModes[mode] };
     if (next.dineIn || next.takeaway) onChange({ ...input, serviceModes: next });
   };
+
   return (
     <>
       <Panel>
@@ -131,6 +133,7 @@ export function KioskProfileEditor({
         <div className="flex flex-wrap gap-2">
           {categories.map(({ id, name }) => {
             const isHidden = hiddenCategoryIds.includes(id);
+
             return (
               <Chip
                 key={id}

@@ -56,6 +56,7 @@ export function KioskProfilesTab({ kiosks }: { kiosks: readonly Kiosk[] }) {
     );
   const readFirst = useEffectEvent(read);
   useEffect(() => void readFirst(), []);
+
   const readAgain = () => {
     setLoaded("loading");
     void read();
@@ -63,6 +64,7 @@ export function KioskProfilesTab({ kiosks }: { kiosks: readonly Kiosk[] }) {
 
   const run = async (operation: () => Promise<void>, done: string) => {
     setBusy(true);
+
     try {
       await operation();
       toast(done, "success");
@@ -74,6 +76,7 @@ export function KioskProfilesTab({ kiosks }: { kiosks: readonly Kiosk[] }) {
       setBusy(false);
     }
   };
+
   const create = () =>
     run(async () => {
       const profile = await createKioskProfile(DEFAULT_KIOSK_PROFILE, profiles.length);
@@ -81,6 +84,7 @@ export function KioskProfilesTab({ kiosks }: { kiosks: readonly Kiosk[] }) {
       setDraft(draftOf(profile));
     }, tr("Profil créé"));
   const saved = draftOf(profiles.find(({ id }) => id === draft?.id));
+
   const save = async () => {
     if (!draft || !saved) return;
     await run(async () => {
@@ -91,6 +95,7 @@ export function KioskProfilesTab({ kiosks }: { kiosks: readonly Kiosk[] }) {
       setDraft(draftOf(found.find(({ id }) => id === draft.id)));
     }, tr("Profil enregistré"));
   };
+
   const remove = async () => {
     if (!draft) return;
     await run(async () => {
@@ -100,12 +105,14 @@ export function KioskProfilesTab({ kiosks }: { kiosks: readonly Kiosk[] }) {
       setDraft(draftOf(left[0]));
     }, tr("Profil supprimé"));
   };
+
   useUnsavedGuard(JSON.stringify(draft) !== JSON.stringify(saved), save, () => setDraft(saved));
   /** Whoever pressed hears of a failure from the toast. */
   const press = (action: () => Promise<void>) => () => void action().catch(() => undefined);
 
   if (loaded === "loading") return <Panel aria-busy className="h-64 animate-pulse" />;
   if (loaded === "failed") return <ErrorRetry message={tr("Impossible de charger les profils")} onRetry={readAgain} />;
+
   return (
     <div className="grid items-start gap-5 md:grid-cols-[280px_1fr]">
       <div className="flex flex-col gap-3">

@@ -67,13 +67,16 @@ export async function fetchKioskProfiles(): Promise<KioskProfile[]> {
   return profiles;
 }
 
-/** `listed` is how many profiles the screen shows: until it shows another number, the same again is the same profile. */
+/**
+ * `listed` is how many profiles the screen shows: until it shows another number, the same again is the same profile.
+ */
 export async function createKioskProfile(input: KioskProfileInput, listed: number): Promise<KioskProfile> {
   const plan = findsNewRecord(
     readProfiles,
     ({ name }) => name === input.name,
     (profile) => profile && { profile },
   );
+
   return ((await bookOnce(PATH, { ...input }, { about: ABOUT, shown: listed }, plan)) as Answer).profile;
 }
 

@@ -39,6 +39,7 @@ export function ArticleFilters({
 }: ArticleFiltersProps) {
   const top = topCategoryChips(categories, products);
   const below = subcategoryChips(categories, products, categoryId);
+
   return (
     <>
       <div className={chipRow}>

@@ -29,6 +29,7 @@ function AvailabilityPill({ product }: { product: AdminProduct }) {
   const status = getAvailabilityStatus(product);
   // Off sale without an end is no temporary shortage.
   const isOpenEnded = status === "temporary_unavailable" && !product.stock?.temporaryUnavailableUntil;
+
   return (
     <span
       className={cn(
@@ -54,6 +55,7 @@ export const ArticleRow = memo(function ArticleRow({
   showsHappyHour = false,
 }: ArticleRowProps) {
   const { id, name } = product;
+
   return (
     <div
       className={cn(

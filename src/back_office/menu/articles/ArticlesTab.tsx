@@ -104,6 +104,7 @@ export function ArticlesTab() {
           (known) => known.categoryId === group.categoryId && known.productIds.join() === group.productIds.join(),
         ),
     );
+
     try {
       await Promise.all(changed.map(({ categoryId, productIds }) => reorderCategoryProducts(categoryId, productIds)));
     } catch {
@@ -111,8 +112,10 @@ export function ArticlesTab() {
       void reload();
     }
   };
+
   const remove = async ({ id }: AdminProduct) => {
     if (!(await confirm(tr("Supprimer"), tr("Supprimer cet article ?"), "danger"))) return;
+
     try {
       await deleteProduct(id);
       if (editor.openedId === id) editor.close();
@@ -122,6 +125,7 @@ export function ArticlesTab() {
       toast(tr("Erreur"), "error");
     }
   };
+
   const actions = useLatestActions<ArticleActions>({
     open: (product: AdminProduct) => guardedNavigate(() => editor.open(product)),
     select: selection.toggle,
@@ -141,6 +145,7 @@ export function ArticlesTab() {
     />
   );
   const canReorder = filterCatId !== undefined && search.trim() === "" && !sort;
+
   const list = () => {
     if (status === "loading") return <PlaceholderRows count={5} />;
     if (status === "failed") return <ErrorRetry onRetry={() => void reload()} />;
@@ -150,6 +155,7 @@ export function ArticlesTab() {
       ) : (
         <EmptyState title={tr("Aucun article trouve")} />
       );
+
     return (
       <>
         <div className="flex items-center gap-1 border-b border-border ps-11 md:gap-2">
@@ -181,6 +187,7 @@ export function ArticlesTab() {
       </>
     );
   };
+
   return (
     <>
       <div className="relative flex min-w-0 flex-1 flex-col">

@@ -35,10 +35,12 @@ export function filterProducts({
   const branch = filterCatId === undefined ? undefined : categoryBranchIds(categories, filterCatId);
   const names = new Map(categories.map(({ id, name }) => [id, name]));
   const matches = searchMatcher(search);
+
   return products.filter((product) => {
     if (ofMenu && !ofMenu.products.has(product.id) && !isProductInCategories(product, ofMenu.categories)) return false;
     if (branch && !isProductInCategories(product, branch)) return false;
     if (filterStatus !== "all" && isProductAvailable(product) !== (filterStatus === "available")) return false;
+
     return matches([
       product.name,
       product.description,
@@ -90,6 +92,7 @@ function chip(
   products: readonly AdminProduct[],
 ): CategoryChip {
   const branch = categoryBranchIds(categories, category.id);
+
   return {
     id: category.id,
     name: category.name,
@@ -116,6 +119,7 @@ export function subcategoryChips(
   const items = categories
     .filter(({ parentId }) => parentId === parent.id)
     .map((category) => chip(category, categories, products));
+
   return items.length > 0 ? { parentId: parent.id, parentName: parent.name, items } : undefined;
 }
 

@@ -20,8 +20,10 @@ interface BulkOptions {
 /** What the article list does with all that is selected, shown or not. */
 export function useArticleBulkActions({ selected, products, confirm, onDone }: BulkOptions) {
   const [isBusy, setBusy] = useState(false);
+
   const run = async (context: string, work: () => Promise<string>) => {
     setBusy(true);
+
     try {
       toast(await work(), "success");
       onDone();
@@ -32,19 +34,23 @@ export function useArticleBulkActions({ selected, products, confirm, onDone }: B
       setBusy(false);
     }
   };
+
   const productIds = [...selected];
   const count = productIds.length;
+
   const setStocks = async (update: (product: AdminProduct | undefined) => StockUpdate): Promise<number> => {
     const { affected } = await bulkUpdateProducts({ action: "toggle", productIds, active: true });
     const byId = new Map(products.map((product) => [product.id, product]));
     await eachOf(productIds, (id) => updateStockQuantity(id, update(byId.get(id))));
     return affected;
   };
+
   return {
     isBusy,
     onMarkAvailable: () =>
       run("bulk:available", async () => {
         const affected = await setStocks((product) => backOnSale(product?.stock));
+
         return tr("{{p0}} article{{p1}} disponible{{p2}}", {
           p0: affected,
           p1: plural(affected),

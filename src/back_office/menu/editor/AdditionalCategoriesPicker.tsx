@@ -22,15 +22,18 @@ export function AdditionalCategoriesPicker({ form, onChange, categories }: Addit
   const [expanded, setExpanded] = useState(
     () => new Set(options.filter(({ id }) => ticked.has(id)).flatMap(({ above }) => above.map(({ id }) => id))),
   );
+
   if (!categoryId || categories.length < 2) return null;
 
   const toggle = (id: string) =>
     onChange(ticked.has(id) ? additionalCategoryIds.filter((other) => other !== id) : [...additionalCategoryIds, id]);
+
   const expand = (id: string) => {
     const next = new Set(expanded);
     if (!next.delete(id)) next.add(id);
     setExpanded(next);
   };
+
   return (
     <div>
       <p className={cn(ds.form.label, "mb-1.5")}>
@@ -42,6 +45,7 @@ export function AdditionalCategoriesPicker({ form, onChange, categories }: Addit
           .filter(({ above }) => above.every(({ id }) => expanded.has(id)))
           .map(({ id, name, depth, hasChildren }) => {
             const isMain = id === categoryId;
+
             return (
               <div key={id} style={indent(depth)} className={cn("flex items-center gap-1 pe-2", isMain && "dimmed")}>
                 <label className="flex min-h-11 min-w-0 flex-1 items-center gap-3 text-sm">

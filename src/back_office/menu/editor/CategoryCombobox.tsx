@@ -29,6 +29,7 @@ export function CategoryCombobox({ id, value, categories, onChange, isInvalid }:
   const found = options.filter(({ name }) => name.toLowerCase().includes((search ?? "").toLowerCase()));
 
   const close = () => setSearch(undefined);
+
   const toggle = () => {
     setSearch(isOpen ? undefined : "");
     setHighlight(
@@ -38,16 +39,19 @@ export function CategoryCombobox({ id, value, categories, onChange, isInvalid }:
       ),
     );
   };
+
   const pick = (picked: string | undefined) => {
     if (picked === undefined) return;
     onChange(picked);
     close();
     document.getElementById(id)?.focus();
   };
+
   useEffect(() => {
     if (!isOpen) return;
     const closeOutside = ({ target }: PointerEvent) =>
       void (root.current?.contains(target as Node) || setSearch(undefined));
+
     document.addEventListener("pointerdown", closeOutside, true);
     return () => document.removeEventListener("pointerdown", closeOutside, true);
   }, [isOpen]);
@@ -62,10 +66,12 @@ export function CategoryCombobox({ id, value, categories, onChange, isInvalid }:
       ArrowUp: () => setHighlight(Math.max(highlight - 1, 0)),
       Enter: () => pick(found[highlight]?.id),
     };
+
     if (!keys[event.key]) return;
     event.preventDefault();
     keys[event.key]?.();
   };
+
   return (
     <div ref={root} className="relative">
       <button

@@ -44,6 +44,7 @@ export function DietTab({ form, set }: ProductTabProps) {
       "allergens",
       form.allergens.includes(id) ? form.allergens.filter((other) => other !== id) : [...form.allergens, id],
     );
+
   return (
     <div className="flex flex-col gap-6">
       <section aria-label={tr("Regime alimentaire")}>

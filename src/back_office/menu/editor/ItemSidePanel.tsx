@@ -51,6 +51,7 @@ export interface ItemSidePanelProps {
 export function ItemSidePanel(props: ItemSidePanelProps) {
   const settings = useMenuVatSettings();
   const { product, defaultCategoryId = "" } = props;
+
   return (
     <ProductEditor
       key={product ? `product:${product.id}` : `new:${defaultCategoryId}`}
@@ -67,7 +68,10 @@ const MissingMark = () => (
   <span role="img" aria-label={tr("Champ obligatoire manquant")} className="size-2 rounded-full bg-error-solid" />
 );
 
-/** The default rate of a new product may be known only after the form has opened, and so may the latest record of another one: it changes what nobody has edited. */
+/**
+ * The default rate of a new product may be known only after the form has opened, and so may the latest record of
+ * another one: it changes what nobody has edited.
+ */
 function useProductForm(product: AdminProduct | undefined, defaultCategoryId: string, defaultVatRate: number) {
   const [loaded, setLoaded] = useState<ProductFormState>(() =>
     product
@@ -76,21 +80,26 @@ function useProductForm(product: AdminProduct | undefined, defaultCategoryId: st
   );
   const [form, setForm] = useState(loaded);
   const [lastDefaultRate, setLastDefaultRate] = useState(defaultVatRate);
+
   if (lastDefaultRate !== defaultVatRate) {
     setLastDefaultRate(defaultVatRate);
     if (!product && form.name === "" && form.price === "") setForm({ ...form, vatRate: String(defaultVatRate) });
   }
+
   const [lastProduct, setLastProduct] = useState(product);
+
   if (product && lastProduct !== product) {
     const latest = productForm(product);
     setLastProduct(product);
     setLoaded(latest);
     setForm(overOthers(loaded, form, latest) as ProductFormState);
   }
+
   const set: ProductTabProps["set"] = (field, value) => setForm((current) => ({ ...current, [field]: value }));
   const isDirty =
     JSON.stringify(product ? form : { ...form, vatRate: "" }) !==
     JSON.stringify(product ? loaded : { ...loaded, vatRate: "" });
+
   return { form, set, loaded, setLoaded, isDirty };
 }
 
@@ -117,17 +126,21 @@ function ProductEditor({
   });
 
   const missing = showsMissing ? validateProductForm(form) : [];
+
   const write = async (): Promise<boolean> => {
     if (isUploading || isSaving) return false;
     const first = REQUIRED_PRODUCT_FIELDS.find(({ field }) => validateProductForm(form).includes(field));
+
     if (first) {
       fieldToFocus.current = first.input;
       setShowsMissing(true);
       setTab(first.tab);
       return false;
     }
+
     return onSave({ product, fields: product ? productEdit(form, loaded) : buildPayload(form) });
   };
+
   const save = useClosingSave({ isDirty, write, onSaved: () => setLoaded(form), onClose });
 
   const tabProps: ProductTabProps = { form, set, missing };
@@ -146,12 +159,15 @@ function ProductEditor({
     ...(product ? [{ id: "stock" as const, label: tr("Stock") }] : []),
     { id: "translations", label: tr("Traductions"), badge: languageCount > 0 && <Badge>{languageCount}</Badge> },
   ];
+
   const label = (uploading: string, existing: string, fresh: string) => {
     if (isUploading) return uploading;
     if (isSaving) return tr("Enregistrement...");
     return product ? existing : fresh;
   };
+
   const createdAt = formatCreatedAt(product?.createdAt);
+
   return (
     <SidePanel
       title={product?.name || tr("Nouveau produit")}
@@ -198,7 +214,8 @@ function ProductEditor({
       }
     >
       {tab === "info" && <InfoTab {...tabProps} categories={categories} onUploadingChange={setUploading} />}
-      {/* Hidden and not taken away: prices in menus and the stock are saved by themselves, and what was typed is still to be. */}
+      {/* Hidden and not taken away: prices in menus and the stock are saved by themselves, and what was typed is still
+          to be. */}
       <div hidden={tab !== "pricing"}>
         <PricingTab {...tabProps} productId={product?.id} vatRates={settings.vatRates} />
       </div>

@@ -22,6 +22,7 @@ export function MenuPricesSection({ productId, basePrice }: MenuPricesSectionPro
         {tr("Aucun menu configure. Cree des menus dans Menus pour gerer les prix par menu.")}
       </p>
     );
+
   return (
     <div className="flex flex-col gap-2">
       <p className="text-sm text-muted">
@@ -73,6 +74,7 @@ function Row({
   const isWriting = prices.writingId !== undefined;
   const attachLabel = isAttached ? tr("Dans ce menu") : tr("Ajouter a ce menu");
   const EyeIcon = isVisible ? Eye : EyeOff;
+
   return (
     <div
       role="group"

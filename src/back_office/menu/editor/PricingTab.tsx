@@ -66,6 +66,7 @@ export function PricingTab({ form, set, missing, productId, vatRates }: PricingT
       basePrice: dineInPrice,
     },
   ];
+
   return (
     <div className="flex flex-col gap-4">
       <div role="group" aria-label={tr("Mesure")}>

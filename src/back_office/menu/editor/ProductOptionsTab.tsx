@@ -10,6 +10,7 @@ import type { ProductTabProps } from "./productForm";
 
 function GroupSummary({ group }: { group: AdminOptionGroup }) {
   const Icon = OPTION_TYPE_ICONS[group.type];
+
   return (
     <span className="flex min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-1 py-2 text-start text-sm">
       <span className="min-w-0 break-words font-semibold">{group.name}</span>
@@ -40,11 +41,13 @@ export function ProductOptionsTab({
       search,
     ),
   );
+
   const emptyText = () => {
     if (optionGroups.length === 0)
       return tr("Aucun groupe d'options dans ce restaurant. Cree-en depuis l'onglet Personnalisations.");
     return search.trim() ? tr("Aucun groupe trouve") : tr("Tous les groupes sont deja lies a cet article");
   };
+
   return (
     <div className="flex flex-col gap-6">
       <section aria-label={tr("Deja attachees a cet article")}>

@@ -14,6 +14,7 @@ interface ProductStockTabProps {
 export function ProductStockTab({ productId, stock, onStockUpdated }: ProductStockTabProps) {
   if (!productId)
     return <p className="text-sm text-muted">{tr("Le stock sera disponible apres la creation de l'article.")}</p>;
+
   return (
     <StockEditor
       stock={stock}

@@ -41,6 +41,7 @@ export interface ProductFormState {
 function carriedOf(product: Partial<AdminProduct>) {
   const { isNew = false, isPopular = false, isPromo = false, happyHourEnabled = false, tieredPricing } = product;
   const happyHour = happyHourEnabled ? product : {};
+
   return {
     isNew,
     isPopular,
@@ -117,12 +118,14 @@ export function validateProductForm(form: ProductFormState): RequiredProductFiel
     categoryId: form.categoryId !== "",
     price: parsePriceInput(form.price) >= 0,
   };
+
   return REQUIRED_PRODUCT_FIELDS.map(({ field }) => field).filter((field) => !isFilled[field]);
 }
 
 /** The whole product as a save sends it. */
 export function buildPayload(form: ProductFormState): NewProduct {
   const vatRate = parsePrice(form.vatRate);
+
   return {
     name: form.name.trim(),
     description: form.description.trim() || null,
@@ -149,6 +152,7 @@ export function buildPayload(form: ProductFormState): NewProduct {
 /** The save of a product that exists. Its option groups go only when they were touched. */
 export function productEdit(form: ProductFormState, loaded: ProductFormState): ProductChanges {
   const { optionGroupIds, ...fields } = buildPayload(form);
+
   return withStart(
     { ...fields, ...(isSameJson(optionGroupIds, loaded.optionGroupIds) ? {} : { optionGroupIds }) },
     buildPayload(loaded),

@@ -33,6 +33,7 @@ export async function createProductWithDuplicateCheck(
       tr("Fusionner sur l'existant"),
       tr("Créer quand même un doublon"),
     );
+
     if (!choice) return { status: "cancelled" };
     if (choice === "primary") return { status: "kept-existing", name: conflict.name };
     return { status: "created", product: await createProduct({ ...payload, force: true }), duplicate: true };
@@ -58,8 +59,10 @@ export interface ProductSave {
  */
 export function useProductSaves(confirmChoice: ConfirmChoice, onDone: (created?: AdminProduct) => void) {
   const [isSaving, setSaving] = useState(false);
+
   const run = async (work: () => Promise<boolean>, failure: string): Promise<boolean> => {
     setSaving(true);
+
     try {
       return await work();
     } catch {
@@ -69,6 +72,7 @@ export function useProductSaves(confirmChoice: ConfirmChoice, onDone: (created?:
       setSaving(false);
     }
   };
+
   const save = ({ product, fields }: ProductSave) =>
     run(async () => {
       if (product) {
@@ -77,6 +81,7 @@ export function useProductSaves(confirmChoice: ConfirmChoice, onDone: (created?:
         onDone();
         return true;
       }
+
       const outcome = await createProductWithDuplicateCheck(confirmChoice, fields as NewProduct);
       if (outcome.status === "cancelled") return false;
       tellOutcome(outcome);
@@ -90,5 +95,6 @@ export function useProductSaves(confirmChoice: ConfirmChoice, onDone: (created?:
       onDone();
       return true;
     }, tr("Erreur duplication"));
+
   return { isSaving, save, duplicate };
 }

@@ -38,10 +38,12 @@ const priceOf = ({ priceOverride, isVisible }: MenuProductOverride): MenuPrice =
 const fieldsOf = ({ price, isVisible }: MenuPrice) => ({ priceOverride: parseOptionalPrice(price), isVisible });
 const editsOf = ({ saved, price, isVisible }: MenuPriceRow): Partial<MenuPrice> =>
   changedFields<MenuPrice>(saved, { price, isVisible });
+
 export const isEdited = (row: MenuPriceRow): boolean => Object.keys(editsOf(row)).length > 0;
 
 async function readRow(menu: Menu, productId: string): Promise<MenuPriceRow> {
   const empty = { menu, isAttached: false, ...OWN_PRICE, saved: OWN_PRICE, isUnknown: false };
+
   try {
     const entry = (await readMenuEntries(menu)).find((candidate) => candidate.productId === productId);
     return entry ? { ...empty, isAttached: true, ...priceOf(entry), saved: priceOf(entry) } : empty;
@@ -50,7 +52,9 @@ async function readRow(menu: Menu, productId: string): Promise<MenuPriceRow> {
   }
 }
 
-/** The prices of a product in the restaurant's menus. Each is written by itself, whatever becomes of the product's form. */
+/**
+ * The prices of a product in the restaurant's menus. Each is written by itself, whatever becomes of the product's form.
+ */
 export function useMenuPrices(productId: string | undefined) {
   const [rows, setRows] = useState<MenuPriceRow[]>();
   const [hasFailed, setFailed] = useState(false);
@@ -60,6 +64,7 @@ export function useMenuPrices(productId: string | undefined) {
   useEffect(() => {
     if (!productId) return;
     let isOld = false;
+
     const load = async () => {
       try {
         const read = await Promise.all((await fetchMenus()).map((menu) => readRow(menu, productId)));
@@ -68,7 +73,9 @@ export function useMenuPrices(productId: string | undefined) {
         if (!isOld) setFailed(true);
       }
     };
+
     void load();
+
     return () => {
       isOld = true;
     };
@@ -79,9 +86,11 @@ export function useMenuPrices(productId: string | undefined) {
       setRows((current) => current?.map((row) => (row.menu.id === menuId ? { ...row, ...changes } : row))),
     [],
   );
+
   const run = async (menuId: string, work: () => Promise<void>, context: string, failure: string): Promise<boolean> => {
     if (!productId || writingId) return false;
     setWritingId(menuId);
+
     try {
       await work();
       return true;
@@ -97,6 +106,7 @@ export function useMenuPrices(productId: string | undefined) {
   const write = (written: MenuPriceRow) => {
     const { menu, isAttached } = written;
     const { price } = editsOf(written);
+
     return run(
       menu.id,
       async () => {
@@ -131,6 +141,7 @@ export function useMenuPrices(productId: string | undefined) {
       tr("Erreur sauvegarde prix menu"),
     );
   };
+
   const edited = rows?.filter(isEdited) ?? [];
   useUnsavedGuard(edited.length > 0, async () => {
     for (const row of edited) if (!(await write(row))) return false;

@@ -33,6 +33,7 @@ function Group({
 }) {
   if (entries.length === 0) return null;
   const count = entries.filter(({ isOn }) => isOn).length;
+
   return (
     <div>
       <p className="mb-1 text-sm font-semibold">
@@ -44,6 +45,7 @@ function Group({
       <div className="flex flex-wrap gap-1.5">
         {entries.map(({ id, name, isOn }) => {
           const Icon = isOn ? Check : X;
+
           return (
             <span
               key={id}
@@ -68,6 +70,7 @@ export function AvailabilitySimulator({ menus, categories, onClose }: Availabili
   const moment = momentAt(day, minutes, opened);
   const letters = dayLetters();
   const button = cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 text-sm");
+
   return (
     <section aria-label={tr("Simulateur de disponibilite")} className={cn(ds.card, "flex flex-col gap-3 p-4")}>
       <div className="flex flex-wrap items-center justify-between gap-2">

@@ -41,6 +41,7 @@ function useMenuContent(
     const before = menuSelection(menu, entries, { categories, products });
     return { before, now: before, entries };
   };
+
   const [content, setContent] = useState(() => (menu ? undefined : contentOf([])));
   const [hasFailed, setFailed] = useState(false);
   const [attempt, setAttempt] = useState(0);
@@ -51,12 +52,14 @@ function useMenuContent(
       (entries) => void (isOld || setContent((current) => current ?? contentOf(entries))),
       () => void (isOld || setFailed(true)),
     );
+
     return () => {
       isOld = true;
     };
     // The editor is made anew for another menu; a reload of the lists leaves what is being chosen alone.
     // oxlint-disable-next-line react/exhaustive-deps
   }, [attempt]);
+
   return {
     content,
     hasFailed,
@@ -105,6 +108,7 @@ export function MenuEditorPanel({ menu, categories, products, onClose, onSaved }
     if (isSaving) return "...";
     return menu ? tr("Enregistrer") : tr("Creer");
   };
+
   const box = (label: string, checked: boolean, onChange: (checked: boolean) => void) => (
     <label className="flex min-h-11 items-center gap-3 text-sm font-semibold">
       <input
@@ -116,6 +120,7 @@ export function MenuEditorPanel({ menu, categories, products, onClose, onSaved }
       {label}
     </label>
   );
+
   return (
     <SidePanel
       title={menu ? tr("Modifier le menu") : tr("Nouveau menu")}

@@ -27,6 +27,7 @@ export function MenuRow({ menu, productCount, isBusy, onOpen, onDuplicate, onDel
     { label: tr("Modifier"), icon: Pencil, onClick: onOpen },
     { label: tr("Supprimer"), icon: Trash2, onClick: onDelete },
   ];
+
   return (
     <>
       <div className={cn("flex flex-wrap items-center gap-x-3 py-2 pe-2", menuColumns)}>

@@ -15,6 +15,7 @@ interface MenuScheduleTimelineProps {
 export function MenuScheduleTimeline({ name, from, to, days }: MenuScheduleTimelineProps) {
   const names = dayNames();
   const bars = slotBars(from, to);
+
   return (
     <div
       role="img"
@@ -29,6 +30,7 @@ export function MenuScheduleTimeline({ name, from, to, days }: MenuScheduleTimel
       </p>
       {WEEK.map((day, index) => {
         const isOn = days.length === 0 || days.includes(day);
+
         return (
           <div key={day} className={cn("flex items-center gap-2", !isOn && "dimmed")}>
             <span className="w-7">{names[index]}</span>

@@ -32,6 +32,7 @@ interface RowProps {
 function Row({ row: { category, products }, chosen, isChosen, isExpanded, onExpand, onToggle, onProduct }: RowProps) {
   const count = products.filter(({ id }) => chosen.has(id)).length;
   const expandLabel = isExpanded ? tr("Plier la categorie") : tr("Deplier la categorie");
+
   return (
     <div className="border-b border-border last:border-0">
       <div className={cn("flex items-center gap-1", count > 0 && "bg-action/8")}>
@@ -92,15 +93,18 @@ export function MenuSelectionFields({ selection, onChange, categories, products 
   const allExpanded = rows.every(({ category }) => expanded.has(category.id));
   const chosen = new Set(selection.productIds);
   const known = products.filter(({ id }) => chosen.has(id)).length;
+
   const expand = (id: string) => {
     const next = new Set(expanded);
     if (!next.delete(id)) next.add(id);
     setExpanded(next);
   };
+
   const emptyText =
     categories.length === 0
       ? tr("Aucune categorie disponible.")
       : tr("Aucune categorie ou article ne correspond a la recherche.");
+
   return (
     <section aria-label={tr("Selectionner des categories - articles")}>
       <h3 className={ds.text.sectionTitle}>{tr("Selectionner des categories - articles")}</h3>

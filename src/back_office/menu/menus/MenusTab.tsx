@@ -44,6 +44,7 @@ export function MenusTab() {
 
   const run = async (work: () => Promise<unknown>, success: string, failure: string) => {
     setBusy(true);
+
     try {
       await work();
       toast(success, "success");
@@ -54,8 +55,10 @@ export function MenusTab() {
       void reload();
     }
   };
+
   const reorder = async (next: Menu[]) => {
     lists.setMenus(() => next);
+
     try {
       await reorderMenus(next.map(({ id }) => id));
     } catch {
@@ -63,15 +66,18 @@ export function MenusTab() {
       void reload();
     }
   };
+
   const remove = async ({ id, name }: Menu) => {
     const question = tr(
       'Le menu "{{p0}}" et ses liens vers les categories seront supprimes (les categories elles-memes restent).',
       { p0: name },
     );
+
     if (!(await confirm(tr("Supprimer ce menu ?"), question, "danger"))) return;
     if (target?.menu?.id === id) setTarget(undefined);
     await run(() => deleteMenu(id), tr("Menu supprime"), tr("Erreur"));
   };
+
   const duplicate = (menu: Menu) =>
     run(
       async () => duplicateMenu(menu, await readMenuEntries(menu)),
@@ -82,6 +88,7 @@ export function MenusTab() {
   const list = () => {
     if (status === "loading") return <PlaceholderRows count={4} />;
     if (status === "failed") return <ErrorRetry onRetry={() => void reload()} />;
+
     if (menus.length === 0) {
       return (
         <EmptyState
@@ -93,6 +100,7 @@ export function MenusTab() {
         />
       );
     }
+
     return (
       <div className="@container">
         <div aria-hidden className={cn("hidden ps-11 pe-2 pb-1 text-xs font-semibold text-muted", menuColumns)}>
@@ -121,6 +129,7 @@ export function MenusTab() {
       </div>
     );
   };
+
   return (
     <>
       <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">

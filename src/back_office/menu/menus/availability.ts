@@ -48,6 +48,7 @@ export function slotBars(from: string, to: string): Array<{ start: number; end: 
   const start = minutesOf(from) / DAY_MINUTES;
   const end = minutesOf(to) / DAY_MINUTES;
   if (start < end) return [{ start, end }];
+
   return [
     { start, end: 1 },
     { start: 0, end },

@@ -40,6 +40,7 @@ export function menuSelection(
     catalogue.categories,
   );
   const linked = [...productsByBranch(catalogue, categoryIds).values()].flat().map(({ id }) => id);
+
   return {
     categoryIds,
     productIds: [...new Set([...linked, ...menuVisibleProductIds({ productOverrides: [...entries] })])],
@@ -54,6 +55,7 @@ export function deriveMenuCategoryIds({ categoryIds, productIds }: MenuSelection
   const chosen = new Set(productIds);
   const ids = topCategories(catalogue.categories).map(({ id }) => id);
   const inBranch = productsByBranch(catalogue, ids);
+
   return ids.filter((id) => {
     const products = inBranch.get(id) ?? [];
     return products.length > 0 ? products.every((product) => chosen.has(product.id)) : categoryIds.includes(id);
@@ -75,6 +77,7 @@ export function menuSelectionRows(catalogue: Catalogue, search: string): Selecti
     catalogue,
     tops.map(({ id }) => id),
   );
+
   return tops
     .map((category) => ({
       category,
@@ -90,11 +93,15 @@ export function menuSelectionRows(catalogue: Catalogue, search: string): Selecti
 const toggled = (ids: readonly string[], id: string) =>
   ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
 
-/** After something was unticked, only categories that were chosen before may stay: one whose products all happen to be ticked is not added. */
+/**
+ * After something was unticked, only categories that were chosen before may stay: one whose products all happen to be
+ * ticked is not added.
+ */
 function without(selection: MenuSelection, productIds: string[], catalogue: Catalogue): MenuSelection {
   const categoryIds = deriveMenuCategoryIds({ ...selection, productIds }, catalogue).filter((id) =>
     selection.categoryIds.includes(id),
   );
+
   return { productIds, categoryIds };
 }
 

@@ -50,7 +50,10 @@ export interface MenuSave {
   menu: Menu | undefined;
   form: MenuFormState;
   loadedForm: MenuFormState;
-  /** What was chosen, and what had been chosen before. None while nobody knows what the menu holds: then nothing of it is written. */
+  /**
+   * What was chosen, and what had been chosen before. None while nobody knows what the menu holds: then nothing of it
+   * is written.
+   */
   selection: { before: MenuSelection; now: MenuSelection; entries: readonly MenuProductOverride[] } | undefined;
   /** The menu exists from here on: a try after a failure must not make a second one. */
   onCreated: (menu: Menu) => void;
@@ -61,12 +64,14 @@ const isSameChoice = (before: readonly string[], now: readonly string[]) =>
 
 export async function saveMenu({ menu, form, loadedForm, selection, onCreated }: MenuSave): Promise<void> {
   const fields = body(form);
+
   if (!menu) {
     const { categoryIds = [], productIds = [] } = selection?.now ?? {};
     const created = await createMenu({ ...fields, categoryIds, productIds });
     onCreated(created);
     return syncMenuEntries(created.id, [], productIds);
   }
+
   if (!selection) return void (await updateMenu(menu.id, withStart(fields, body(loadedForm))));
   const { before, now, entries } = selection;
   const linked = (menu.categoryLinks ?? []).map(({ categoryId }) => categoryId);
@@ -104,6 +109,7 @@ export async function duplicateMenu(source: Menu, entries: readonly MenuProductO
     categoryIds,
     productIds,
   });
+
   try {
     await eachOf(entries, ({ productId, priceOverride, isVisible }) =>
       upsertMenuOverride(copy.id, {

@@ -33,9 +33,11 @@ export function useProductEditor(
       close();
       onCreated?.(created);
     }
+
     void lists.reload();
   });
   const product = target?.product && (lists.products.find(({ id }) => id === target.product?.id) ?? target.product);
+
   return {
     open: (next) => {
       setTarget({ product: next });

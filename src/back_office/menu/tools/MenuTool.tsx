@@ -39,6 +39,7 @@ function ListTool({ name, onClose, onChanged }: MenuToolProps) {
         if (!isGone) onClose();
       },
     );
+
     return () => {
       isGone = true;
     };

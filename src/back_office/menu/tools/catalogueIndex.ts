@@ -19,6 +19,7 @@ export async function indexCatalogue(): Promise<CatalogueIndex> {
   // The back end tells names apart in the same way.
   const productKey = (categoryId: string, name: string) => `${categoryId}/${foldText(name.trim())}`;
   const known = new Set(products.map(({ categoryId, name }) => productKey(categoryId, name)));
+
   return {
     categoryId: (name) => ids.get(byName(name)),
     addCategory: ({ id, name }) => void ids.set(byName(name), id),

@@ -18,6 +18,7 @@ export function AddKindChooser({ onClose }: { onClose: () => void }) {
     onClose();
     menuAdminUiStore.getState().requestCreate(kind);
   };
+
   return (
     <ModalShell title={tr("Ajouter")} onClose={onClose} maxWidth="max-w-sm">
       <div className="flex flex-col gap-2">

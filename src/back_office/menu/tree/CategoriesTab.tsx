@@ -155,6 +155,7 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
     draggedFromId: dragged?.categoryId,
     hoverCategoryId: drag.hoverCategoryId,
   };
+
   const content = () => {
     if (status === "loading") return <PlaceholderRows count={3} />;
     if (status === "failed") return <ErrorRetry onRetry={() => void reload()} />;
@@ -167,6 +168,7 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
           onUseTemplate={() => setShowsTemplates(true)}
         />
       );
+
     return (
       <DndContext {...drag.context}>
         <TreeSortables
@@ -185,6 +187,7 @@ export function CategoriesTab({ variant }: { variant: TreeVariant }) {
       </DndContext>
     );
   };
+
   return (
     <>
       <div className="relative flex min-w-0 flex-1 flex-col">
@@ -264,6 +267,7 @@ function TreeEmptyState({ variant, menuId, onCreateCategory, onUseTemplate }: Tr
     );
   if (variant !== "overview" || !menuId)
     return <MenuEmptyState onCreateCategory={onCreateCategory} onUseTemplate={onUseTemplate} />;
+
   return (
     <section className={cn(ds.card, "mx-auto flex w-full max-w-lg flex-col items-center gap-3 p-8 text-center")}>
       <h2 className={ds.text.dialogTitle}>{tr("Selectionner des categories - articles")}</h2>

@@ -92,12 +92,14 @@ function CategoryEditor(props: CategorySidePanelProps) {
     if (category) return category.parentId ? tr("Modifier la sous-categorie") : tr("Modifier la categorie");
     return isNewSubcategory ? tr("Nouvelle sous-categorie") : tr("Nouvelle categorie");
   };
+
   const footerLabel = () => {
     if (isUploading) return tr("Upload image en cours...");
     if (isSaving) return tr("Enregistrement...");
     if (category) return tr("Enregistrer les modifications");
     return isNewSubcategory ? tr("Creer la sous-categorie") : tr("Creer la categorie");
   };
+
   const tabs: Array<{ id: Tab; label: string; badge?: ReactNode }> = [
     { id: "info", label: tr("Infos") },
     { id: "schedule", label: tr("Horaires"), badge: <Badge count={Number(form.hasSchedule)} /> },
@@ -112,10 +114,12 @@ function CategoryEditor(props: CategorySidePanelProps) {
   ];
   const createdAt = formatCreatedAt(category?.createdAt);
   const ownCount = counts.get(category?.id ?? "") ?? 0;
+
   const shortLabel = () => {
     if (isUploading) return tr("Upload...");
     return isSaving ? "..." : tr("Enregistrer");
   };
+
   return (
     <SidePanel
       title={title()}

@@ -15,6 +15,7 @@ interface MoveToCategoryDialogProps {
 
 export function MoveToCategoryDialog({ product, categories, onMove, onClose }: MoveToCategoryDialogProps) {
   useEscapeKey(onClose);
+
   return (
     <DialogFrame label={tr("Choisir la categorie de destination")} maxWidth="max-w-sm" onDismiss={onClose}>
       <DialogHeader onClose={onClose}>
@@ -26,6 +27,7 @@ export function MoveToCategoryDialog({ product, categories, onMove, onClose }: M
       <DialogBody className="p-2">
         {categoryOptions(categories).map(({ id, name, depth }) => {
           const isCurrent = id === product.categoryId;
+
           return (
             <button
               key={id}

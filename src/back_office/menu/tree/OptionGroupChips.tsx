@@ -7,6 +7,7 @@ export function OptionGroupChips({ groups, max = 2 }: { groups: readonly Categor
   if (groups.length === 0) return null;
   const names = groups.map(({ name }) => name);
   const chip = cn(ds.badge.base, ds.badge.neutral, "max-w-32 px-1.5 py-0.5");
+
   return (
     <span
       role="img"

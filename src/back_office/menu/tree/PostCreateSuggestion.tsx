@@ -12,6 +12,7 @@ interface PostCreateSuggestionProps {
 
 export function PostCreateSuggestion({ product, onAddOptions, onCreateAnother, onClose }: PostCreateSuggestionProps) {
   const button = cn(ds.button.base, ds.focusRing, "h-11 px-3 text-sm");
+
   return (
     <section
       aria-label={tr("Article cree")}

@@ -29,6 +29,7 @@ function CardHeader({
   const { showsInlineProducts } = treeVariantFlags(view.variant);
   const under = productsUnder(node);
   const expandLabel = isExpanded ? tr("Replier la categorie") : tr("Deplier la categorie");
+
   return (
     <>
       <button
@@ -107,6 +108,7 @@ export function TreeCategoryCard({ node, view }: { node: TreeNode; view: TreeVie
     id: child.category.id,
     cardId: category.id,
   }));
+
   return (
     <TreeDraggable
       item={{ kind: "card", id: category.id }}

@@ -40,6 +40,7 @@ function Draggable({ item, name, className, children }: DraggableProps) {
       <GripVertical aria-hidden size={16} />
     </button>
   );
+
   return (
     <div
       ref={setNodeRef}
@@ -62,6 +63,7 @@ export function TreeSortables({
   children: ReactNode;
 }) {
   if (!isActive) return children;
+
   return (
     <SortableContext items={items.map(dragId)} strategy={verticalListSortingStrategy}>
       {children}
@@ -73,6 +75,7 @@ export function TreeSortables({
 export function CategoryDropZone({ categoryId, isCompact = false }: { categoryId: string; isCompact?: boolean }) {
   const item: TreeItem = { kind: "zone", id: categoryId };
   const { setNodeRef, isOver } = useDroppable({ id: dragId(item), data: item });
+
   return (
     <div
       ref={setNodeRef}

@@ -12,6 +12,7 @@ function MenuFilterDropdown({ menus, selected }: { menus: readonly Menu[]; selec
   const anchor = useRef<HTMLButtonElement>(null);
   const [isOpen, setOpen] = useState(false);
   const choices = [{ id: null, name: tr("Tous les menus") }, ...menus];
+
   return (
     <>
       <button
@@ -74,6 +75,7 @@ interface TreeToolbarProps {
 
 export function TreeToolbar({ canExpand, allExpanded, onToggleAll, onAdd }: TreeToolbarProps) {
   const Icon = allExpanded ? ChevronsDownUp : ChevronsUpDown;
+
   return (
     <div className="flex items-center justify-between gap-2">
       {canExpand ? (

@@ -27,6 +27,7 @@ export const TreeProductRow = memo(function TreeProductRow({
   actions,
 }: TreeProductRowProps) {
   const { id, name, image, active } = product;
+
   return (
     <TreeDraggable
       item={{ kind: "product", id, listedIn }}

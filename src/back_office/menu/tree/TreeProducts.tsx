@@ -21,6 +21,7 @@ export const addLine = cn(
 export function TreeProducts({ node, view }: { node: TreeNode; view: TreeView }) {
   const categoryId = node.category.id;
   const items = node.products.map(({ id }): TreeItem => ({ kind: "product", id, listedIn: categoryId }));
+
   return (
     <>
       <NearScreen height={items.length * ROW_HEIGHT}>

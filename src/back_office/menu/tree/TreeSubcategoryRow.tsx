@@ -21,6 +21,7 @@ export function TreeSubcategoryRow({ node, cardId, view }: { node: TreeNode; car
   const { showsInlineProducts } = treeVariantFlags(view.variant);
   const isExpanded = view.expandedSubcategories.has(category.id);
   const target = useProductTarget(category.id);
+
   return (
     <TreeDraggable
       item={{ kind: "subcategory", id: category.id, cardId }}

@@ -43,8 +43,10 @@ function trimmed(translations: Translations): Translations | null {
       ...(name?.trim() ? { name: name.trim() } : {}),
       ...(description?.trim() ? { description: description.trim() } : {}),
     };
+
     return Object.keys(entry).length > 0 ? [[code, entry] as const] : [];
   });
+
   return entries.length > 0 ? Object.fromEntries(entries) : null;
 }
 

@@ -34,14 +34,18 @@ interface TreeInput {
   search: string;
 }
 
-/** The subcategories by what is above them. One whose parent is gone stands at the top: it must not be lost from sight. */
+/**
+ * The subcategories by what is above them. One whose parent is gone stands at the top: it must not be lost from sight.
+ */
 function byParent(categories: readonly AdminCategory[]) {
   const ids = new Set(categories.map(({ id }) => id));
   const below = new Map<string | null, AdminCategory[]>();
+
   for (const category of categories) {
     const parentId = category.parentId && ids.has(category.parentId) ? category.parentId : null;
     below.set(parentId, [...(below.get(parentId) ?? []), category]);
   }
+
   return below;
 }
 
@@ -81,6 +85,7 @@ export function categoryTree({
     );
 
   const listed = new Map<string, AdminProduct[]>();
+
   for (const product of displayedProducts) {
     for (const id of categoriesOf(product)) {
       if (selectedMenu && id !== product.categoryId && !scope.has(id)) continue;
@@ -89,6 +94,7 @@ export function categoryTree({
       else listed.set(id, [product]);
     }
   }
+
   const node = (category: AdminCategory): TreeNode => ({
     category,
     children: (below.get(category.id) ?? []).map(node),
@@ -101,6 +107,7 @@ export function categoryTree({
     variant === "children-only"
       ? (below.get(null) ?? []).flatMap(({ id }) => below.get(id) ?? [])
       : (below.get(null) ?? []);
+
   return { cards: top.map(node).filter(isShown), selectedMenu, displayedProducts };
 }
 
@@ -114,6 +121,7 @@ export const productsUnder = ({ products, children }: TreeNode): AdminProduct[] 
 /** The option groups that all the products have. */
 export function sharedOptionGroups(products: readonly AdminProduct[]): CategoryRef[] {
   const [first, ...others] = products;
+
   return (first?.optionGroups ?? []).filter(({ id }) =>
     others.every((product) => product.optionGroups.some((group) => group.id === id)),
   );

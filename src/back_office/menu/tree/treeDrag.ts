@@ -49,6 +49,7 @@ function reorderSiblings(
     id,
     targetId,
   );
+
   return moved && { kind: "sort-categories", categories: mergeShownOrder(siblings, moved) };
 }
 
@@ -66,6 +67,7 @@ export function readDrop(
     const shown = nodesIn(cards).find(({ category }) => category.id === own)?.products ?? [];
     const moved = movedTo(shown, dragged.id, over.id);
     const isOwn = (product: AdminProduct) => product.categoryId === own;
+
     // What is only listed here as well has its place in its own category.
     return (
       moved && {
@@ -75,11 +77,13 @@ export function readDrop(
       }
     );
   }
+
   if (dragged.kind === "subcategory") {
     const card = cards.find(({ category }) => category.id === dragged.cardId);
     const siblings = categories.filter(({ parentId }) => parentId === dragged.cardId);
     return card && reorderSiblings(card.children, dragged.id, over.id, siblings);
   }
+
   // The cards are the categories of the top, or all the subcategories of the restaurant.
   const all = new Set(categories.map(({ id }) => id));
   const isBelow = ({ parentId }: AdminCategory) => parentId !== null && all.has(parentId);

@@ -23,6 +23,7 @@ async function create(form: CategoryFormState): Promise<void> {
   const { translations, ...fields } = categoryBody(form);
   const { id } = await createCategory(fields);
   if (!translations) return;
+
   try {
     await updateCategory(id, { translations });
   } catch {
@@ -43,6 +44,7 @@ async function copy(category: AdminCategory): Promise<void> {
     availableTo,
     availableDays,
   });
+
   if (translations) await updateCategory(id, { translations });
 }
 
@@ -58,6 +60,7 @@ async function keepInMenus(
     const leaving = linked.has(destinationId)
       ? []
       : products.filter((product) => !own.has(product.id) && isProductInCategories(product, linked));
+
     for (const { id } of leaving)
       await upsertMenuOverride(menu.id, { productId: id, priceOverride: null, isVisible: true });
   }
@@ -87,6 +90,7 @@ export function useCategoryEditor(lists: CatalogueLists, isSubcategoryMode: bool
 
   const run = async (work: () => Promise<unknown>, success: string, failure: string): Promise<boolean> => {
     setSaving(true);
+
     try {
       await work();
       toast(success, "success");
@@ -99,6 +103,7 @@ export function useCategoryEditor(lists: CatalogueLists, isSubcategoryMode: bool
       setSaving(false);
     }
   };
+
   const save = async (category: AdminCategory | undefined, form: CategoryFormState, loaded: CategoryFormState) => {
     const isSaved = category
       ? await run(
@@ -107,9 +112,11 @@ export function useCategoryEditor(lists: CatalogueLists, isSubcategoryMode: bool
           tr("Erreur sauvegarde"),
         )
       : await run(() => create(form), tr("Categorie creee"), tr("Erreur sauvegarde"));
+
     if (isSaved) close();
     return isSaved;
   };
+
   const duplicate = async (category: AdminCategory) => {
     if (
       await run(
@@ -120,13 +127,16 @@ export function useCategoryEditor(lists: CatalogueLists, isSubcategoryMode: bool
     )
       close();
   };
+
   const others = categories.filter(({ id, parentId }) => !parentId && id !== deleted?.id);
   const destination = others.find(({ id }) => id === deleted?.parentId) ?? others[0];
+
   const remove = async (category: AdminCategory, keepsProducts: boolean) => {
     if (keepsProducts && !destination && products.some(({ categoryId }) => categoryId === category.id)) {
       toast(tr("Impossible : cree d'abord une autre categorie pour y deplacer les articles"), "error");
       return;
     }
+
     const isDone = await run(
       async () => {
         if (keepsProducts) await moveProductsAway(category.id, destination?.id, categories);
@@ -135,6 +145,7 @@ export function useCategoryEditor(lists: CatalogueLists, isSubcategoryMode: bool
       tr("Categorie supprimee"),
       tr("Erreur suppression"),
     );
+
     if (!isDone) return;
     setDeleted(undefined);
     if (target?.category?.id === category.id) close();
@@ -153,6 +164,7 @@ export function useCategoryEditor(lists: CatalogueLists, isSubcategoryMode: bool
       defaultParentId={target.defaultParentId ?? ""}
     />
   );
+
   return {
     isOpen: target !== undefined,
     open: (category: AdminCategory) => setTarget({ category }),

@@ -29,10 +29,12 @@ interface BulkOptions {
 /** What the tree does with the selected products, one after the other: one that fails stops none. */
 export function useTreeBulkActions({ selected, products, confirm, onDone }: BulkOptions) {
   const [isBusy, setBusy] = useState(false);
+
   const run = async (tag: string, work: (id: string) => Promise<unknown>) => {
     const ids = [...selected];
     let failed = 0;
     setBusy(true);
+
     for (const id of ids) {
       try {
         await work(id);
@@ -41,14 +43,17 @@ export function useTreeBulkActions({ selected, products, confirm, onDone }: Bulk
         failed += 1;
       }
     }
+
     setBusy(false);
     onDone();
     tellOutcome(ids.length, failed);
   };
+
   const setStock = (update: (product: AdminProduct | undefined) => StockUpdate) => async (id: string) => {
     await updateProduct(id, { active: true });
     await updateStockQuantity(id, update(products.find((product) => product.id === id)));
   };
+
   return {
     isBusy,
     onMarkAvailable: () =>

@@ -28,30 +28,37 @@ const itemOf = (entry: { data: { current?: unknown } } | null | undefined) =>
 /** Only what the dragged thing may be dropped on; of several under the finger, the smallest. */
 const collisionDetection: CollisionDetection = (args) => {
   const dragged = itemOf(args.active);
+
   const isTarget = (over: TreeItem | undefined) => {
     if (!dragged || !over) return false;
     if (dragged.kind === "card") return over.kind === "card";
     if (dragged.kind === "product") return true;
     return over.kind === "subcategory" && dragged.kind === "subcategory" && over.cardId === dragged.cardId;
   };
+
   const targets = {
     ...args,
     droppableContainers: args.droppableContainers.filter((container) => isTarget(itemOf(container))),
   };
+
   if (dragged?.kind !== "product") return closestCenter(targets);
+
   const area = (id: string | number) => {
     const { width = 0, height = 0 } = args.droppableRects.get(id) ?? {};
     return width * height;
   };
+
   return pointerWithin(targets).sort((a, b) => area(a.id) - area(b.id));
 };
 
 /** Saves are few and short, but two may overlap: the indicator stays until the last has ended. */
 let saves = 0;
+
 async function whileSaving(work: () => Promise<unknown>): Promise<void> {
   const { setReordering } = menuAdminUiStore.getState();
   saves += 1;
   setReordering(true);
+
   try {
     await work();
   } finally {
@@ -78,6 +85,7 @@ export function useTreeDragAndDrop(lists: CatalogueLists, cards: readonly TreeNo
       void reload();
     }
   };
+
   const handleMoveProductToCategory = async (productId: string, categoryId: string) => {
     const product = products.find(({ id }) => id === productId);
     if (!product || product.categoryId === categoryId) return;
@@ -92,10 +100,13 @@ export function useTreeDragAndDrop(lists: CatalogueLists, cards: readonly TreeNo
       toast(tr("Article deplace vers {{p0}}", { p0: category?.name ?? tr("autre categorie") }), "success");
     }, tr("Erreur deplacement"));
   };
+
   const apply = async (drop: TreeDrop) => {
     if (drop.kind === "move") return handleMoveProductToCategory(drop.productId, drop.categoryId);
+
     if (drop.kind === "sort-products") {
       setProducts((all) => mergeShownOrder(all, drop.products));
+
       return run(
         () =>
           reorderCategoryProducts(
@@ -105,16 +116,20 @@ export function useTreeDragAndDrop(lists: CatalogueLists, cards: readonly TreeNo
         tr("Erreur reorder"),
       );
     }
+
     setCategories((all) => mergeShownOrder(all, drop.categories));
+
     return run(async () => {
       await reorderCategories(drop.categories.map(({ id }) => id));
       await reload();
     }, tr("Erreur reordonnement"));
   };
+
   const resetDrag = () => {
     setActiveDrag(undefined);
     setHoverCategoryId(undefined);
   };
+
   return {
     activeDrag,
     hoverCategoryId,

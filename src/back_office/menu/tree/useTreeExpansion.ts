@@ -17,6 +17,7 @@ export function useTreeExpansion(cards: readonly TreeNode[]) {
     cards.length > 0 &&
     cardIds.every((id) => expandedCards.has(id)) &&
     childIds.every((id) => expandedSubcategories.has(id));
+
   return {
     expandedCards,
     expandedSubcategories,
@@ -30,6 +31,7 @@ export function useTreeExpansion(cards: readonly TreeNode[]) {
         const children = cards.find(({ category }) => category.id === id)?.children ?? [];
         setSubcategories((current) => new Set([...current, ...children.map(({ category }) => category.id)]));
       }
+
       setCards((current) => toggled(current, id));
     },
     toggleSubcategory: (id: string) => setSubcategories((current) => toggled(current, id)),

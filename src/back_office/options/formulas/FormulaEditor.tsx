@@ -57,6 +57,7 @@ function FormulaHead({
     />
   );
   const nameError = errorOf("name");
+
   return (
     <div className="flex flex-wrap items-start gap-3">
       <ImageUpload
@@ -132,6 +133,7 @@ export function FormulaEditor({ initialDraft, isNew, catalogue, isSaving, onSave
     if (found.section === "composition" && faulty >= 0) setOpenStep(faulty);
     return false;
   };
+
   useUnsavedGuard(JSON.stringify(draft) !== JSON.stringify(initialDraft), save);
   const close = () => guardedNavigate(onClose);
 
@@ -142,6 +144,7 @@ export function FormulaEditor({ initialDraft, isNew, catalogue, isSaving, onSave
     { id: "schedule", label: tr("Horaires") },
     { id: "settings", label: tr("Réglages") },
   ] as const;
+
   return (
     <DialogFrame label={title} maxWidth="max-w-5xl" height="tall" onDismiss={close}>
       <DialogHeader onClose={close}>{title}</DialogHeader>

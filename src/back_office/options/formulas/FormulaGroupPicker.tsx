@@ -50,6 +50,7 @@ export function FormulaGroupPicker({
       if (!next.delete(id)) next.add(id);
       return next;
     });
+
   return (
     <div>
       <SearchInput
@@ -66,6 +67,7 @@ export function FormulaGroupPicker({
           const isCovered = above.some((parent) => categoryIds.includes(parent.id));
           const isChosen = categoryIds.includes(id);
           const isUnfolded = unfolded.has(id);
+
           return (
             <div
               key={id}

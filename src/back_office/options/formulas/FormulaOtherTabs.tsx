@@ -34,6 +34,7 @@ export function FormulaSettingsTab({ draft, set }: FormulaPartProps) {
     ["stackable", tr("Cumulable"), tr("Se cumule avec une remise manuelle, une remise de groupe ou un code promo.")],
     ["active", tr("Active"), tr("Une formule désactivée ne s’applique jamais.")],
   ] as const;
+
   return (
     <div className="flex max-w-2xl flex-col gap-4">
       <Field label={tr("Description")} htmlFor={id}>

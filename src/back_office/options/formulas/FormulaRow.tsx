@@ -19,6 +19,7 @@ interface FormulaRowProps {
 function TilePlace({ formula, categories }: Pick<FormulaRowProps, "formula" | "categories">) {
   if (formula.kind !== "FIXED_PRICE") return null;
   const category = categories.find(({ id }) => id === formula.categoryId);
+
   return category ? (
     <span>{tr("Tuile dans {{p0}}", { p0: categoryLabel(category) })}</span>
   ) : (
@@ -29,6 +30,7 @@ function TilePlace({ formula, categories }: Pick<FormulaRowProps, "formula" | "c
 export function FormulaRow({ formula, categories, isBusy, onToggle, onEdit, onDelete }: FormulaRowProps) {
   const { name, kind, active } = formula;
   const Icon = KIND_ICONS[kind];
+
   return (
     <li className={cn(ds.card, "flex flex-wrap items-center gap-x-3 gap-y-1 p-3")}>
       <div className={cn("flex min-w-0 flex-1 basis-56 items-center gap-3", !active && "dimmed")}>

@@ -55,7 +55,10 @@ const Guide = () => (
   </section>
 );
 
-/** Active ones first, then by name. What was switched here counts as before: another formula would come under the finger that switches it back. */
+/**
+ * Active ones first, then by name. What was switched here counts as before: another formula would come under the finger
+ * that switches it back.
+ */
 function inOrder(formulas: readonly Formula[], activeBefore: ReadonlyMap<string, boolean>): Formula[] {
   const isFirst = ({ id, active }: Formula) => Number(activeBefore.get(id) ?? active);
   return [...formulas].sort((a, b) => isFirst(b) - isFirst(a) || a.name.localeCompare(b.name, dateLocale()));
@@ -90,6 +93,7 @@ export function FormulaRulesTab() {
     failure: (error: unknown) => string,
   ): Promise<boolean> => {
     setBusy((known) => [...known, id]);
+
     try {
       await work();
       if (success) toast(success, "success");
@@ -102,7 +106,9 @@ export function FormulaRulesTab() {
       formulas.reload();
     }
   };
+
   const notSaved = () => tr("Formule non enregistrée");
+
   const save = async (draft: FormulaDraft): Promise<boolean> => {
     if (!target) return false;
     const { id, draft: loaded, steps = loaded.groups } = target;
@@ -118,9 +124,11 @@ export function FormulaRulesTab() {
         return typeof message === "string" && message ? message : notSaved();
       },
     );
+
     if (isSaved) setTarget(undefined);
     return isSaved;
   };
+
   const remove = async ({ id, name }: Formula) => {
     if (!(await confirm(tr("Supprimer la formule"), tr("Supprimer « {{p0}} » ?", { p0: name }), "danger"))) return;
     await write(
@@ -130,12 +138,15 @@ export function FormulaRulesTab() {
       () => tr("Suppression impossible"),
     );
   };
+
   const toggle = (formula: Formula) => {
     setActiveBefore((known) => (known.has(formula.id) ? known : new Map(known).set(formula.id, formula.active)));
     void write(formula.id, () => switchFormula(formula), undefined, notSaved);
   };
+
   const edit = ({ id, ...draft }: Formula) => setTarget({ id, draft });
   const create = (kind: FormulaKind) => setTarget({ draft: FORMULA_DEFAULTS(kind) });
+
   return (
     <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
       <div className="flex flex-wrap items-center justify-between gap-2">
@@ -160,6 +171,7 @@ export function FormulaRulesTab() {
           </button>
           {(["BUY_X_GET_Y", "PERCENT"] as const).map((kind) => {
             const Icon = KIND_ICONS[kind];
+
             return (
               <button
                 key={kind}

@@ -43,6 +43,7 @@ function Quantity({ group, onChange }: Pick<FormulaStepCardProps, "group" | "onC
       <Icon aria-hidden size={16} />
     </button>
   );
+
   return (
     <Field label={tr("Nombre de choix")}>
       <div role="group" aria-label={tr("Quantité")} className="flex items-center gap-2">
@@ -112,6 +113,7 @@ function ChosenChips({ group, catalogue, onChange }: Pick<FormulaStepCardProps, 
   );
   const products = group.productIds.flatMap((id) => catalogue.products.find((product) => product.id === id) ?? []);
   if (categories.length + products.length === 0) return null;
+
   return (
     <div className="flex flex-wrap gap-2">
       {categories.map((category) =>
@@ -160,11 +162,14 @@ export function FormulaStepCard(props: FormulaStepCardProps) {
   ]
     .filter(Boolean)
     .join(" · ");
+
   const whatIsMissing = () => {
     if (isGroupEmpty(group)) return tr("Choisissez au moins une catégorie ou un article.");
     return name ? undefined : tr("Donnez un nom au groupe.");
   };
+
   const missing = isFaulty && whatIsMissing();
+
   return (
     <section aria-label={label} className={cn(ds.panel, isFaulty && "border-error")}>
       <div className="flex items-center gap-1 p-2">

@@ -20,6 +20,7 @@ const MAX_GROUPS = 10;
 const additions = (kind: FormulaPartProps["draft"]["kind"]): Array<[label: string, make: () => FormulaGroup]> => {
   if (kind === "FIXED_PRICE") return [[tr("Ajouter une étape"), () => newGroup("COMPONENT", "")]];
   if (kind === "BUY_X_GET_Y") return [];
+
   return [
     [tr("Groupe acheté"), () => newGroup("TRIGGER", tr("Acheté"))],
     [tr("Groupe remisé"), () => newGroup("TARGET", tr("Remisé"))],
@@ -30,10 +31,12 @@ export function FormulaStepsTab({ draft, set, catalogue, showsErrors, openStep, 
   const { kind, groups } = draft;
   const isFixed = kind === "FIXED_PRICE";
   const setGroups = (next: FormulaGroup[]) => set({ groups: next });
+
   const roleLabel = ({ role }: FormulaGroup) => {
     if (kind !== "PERCENT") return undefined;
     return role === "TARGET" ? tr("Remisé") : tr("Acheté");
   };
+
   const move = (index: number, by: number) => {
     const next = [...groups];
     const [moved] = next.splice(index, 1);
@@ -41,6 +44,7 @@ export function FormulaStepsTab({ draft, set, catalogue, showsErrors, openStep, 
     setGroups(next);
     if (openStep === index) onOpenStep(index + by);
   };
+
   return (
     <div className="grid gap-5 lg:grid-cols-[minmax(0,1fr)_18rem]">
       <div className="flex min-w-0 flex-col gap-3">

@@ -23,6 +23,7 @@ export function FormulaTillPreview({ draft, catalogue, step, onStep }: FormulaTi
   const image = resolveApiImageUrl(draft.image);
   const products = group ? productsOfGroup(group, catalogue) : [];
   const stepName = (index: number) => groups[index]?.name.trim() || tr("Étape {{p0}}", { p0: index + 1 });
+
   return (
     <section aria-label={tr("Aperçu caisse")} className={cn(ds.surface.inset, "flex h-fit flex-col gap-3 p-4")}>
       <h4 className={ds.text.eyebrow}>{tr("Aperçu caisse")}</h4>

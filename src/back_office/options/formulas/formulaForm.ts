@@ -31,6 +31,7 @@ export function FORMULA_DEFAULTS(kind: FormulaKind): FormulaDraft {
     kind,
     groups: [],
   };
+
   if (kind === "BUY_X_GET_Y")
     return {
       ...draft,
@@ -94,6 +95,7 @@ function numberFault({
     message,
     field,
   });
+
   if (kind === "FIXED_PRICE")
     return isAmount(price) ? undefined : fault("price", tr("Indiquez le prix de la formule."));
   if (kind === "PERCENT")
@@ -102,10 +104,12 @@ function numberFault({
     ["buyQuantity", buyQuantity],
     ["getQuantity", getQuantity],
   ] as const;
+
   for (const [field, count] of counts)
     if (isBlank(count)) return fault(field, tr("Indiquez combien sont achetés et combien sont offerts."));
   for (const [field, count] of counts)
     if (!isCount(count)) return fault(field, tr("Les articles se comptent en nombres entiers, de 1 à 100."));
+
   return isBlank(getPercent) || isPercent(getPercent)
     ? undefined
     : fault("getPercent", tr("Indiquez un pourcentage entre 1 et 100."));
@@ -152,6 +156,7 @@ export function summarizeFormula(
   if (kind === "BUY_X_GET_Y") {
     const off = plain(getPercent, 100);
     const given = off >= 100 ? tr("offert(s)") : tr("à -{{p0}} %", { p0: off });
+
     return tr("{{p0}} acheté(s) = {{p1}} {{p2}} · {{p3}}", {
       p0: plain(buyQuantity, 1),
       p1: plain(getQuantity, 1),
@@ -159,17 +164,21 @@ export function summarizeFormula(
       p3: groups[0]?.name ?? "",
     });
   }
+
   if (kind === "PERCENT") {
     const triggers = groups.filter(({ role }) => role === "TRIGGER");
     const targets = joined(groups.filter(({ role }) => role === "TARGET"));
     const off = plain(percent, 0);
+
     return triggers.length > 0
       ? tr("{{p0}} acheté = -{{p1}} % sur {{p2}}", { p0: joined(triggers), p1: off, p2: targets })
       : tr("-{{p0}} % sur {{p1}}", { p0: off, p1: targets });
   }
+
   const extras = groups
     .filter(({ optional }) => optional)
     .map(({ name, addOnPrice }) => ` (+ ${name} ${twoDecimals(addOnPrice)})`);
+
   return `${joined(groups.filter(({ optional }) => !optional))} = ${twoDecimals(price)} ${symbol}${extras.join("")}`;
 }
 

@@ -32,5 +32,6 @@ export function visiblePickerCategories(
       .filter(({ name }) => name.toLowerCase().includes(wanted))
       .flatMap(({ id, above }) => [id, ...above.map((category) => category.id)]),
   );
+
   return categories.filter(({ id }) => found.has(id));
 }

@@ -32,6 +32,7 @@ const Nothing = ({ children }: { children: string }) => <p className="py-3 text-
 
 function ByCategory({ rows, search, chosen, choose }: ChoiceProps) {
   const shown = rows.filter(({ name }) => matches(name, search));
+
   return (
     <div>
       <p className="mb-2 text-sm text-muted">
@@ -50,6 +51,7 @@ function ByCategory({ rows, search, chosen, choose }: ChoiceProps) {
       {shown.map(({ id, name, depth, treeProductIds }) => {
         const count = treeProductIds.filter((productId) => chosen.includes(productId)).length;
         const isEmpty = treeProductIds.length === 0;
+
         return (
           <label key={id} className={cn(line, isEmpty && "dimmed")} style={indent(depth)}>
             <input
@@ -78,6 +80,7 @@ function ByProduct({ rows, search, chosen, choose, products }: ChoiceProps & { p
       shown: row.productIds.flatMap((id) => byId.get(id) ?? []).filter(({ name }) => matches(name, search)),
     }))
     .filter(({ shown }) => shown.length > 0);
+
   if (sections.length === 0)
     return (
       <Nothing>
@@ -86,8 +89,10 @@ function ByProduct({ rows, search, chosen, choose, products }: ChoiceProps & { p
           : tr("Aucun article disponible. Creez d abord des articles dans l onglet Articles.")}
       </Nothing>
     );
+
   return sections.map(({ id, name, depth, shown }) => {
     const ids = shown.map((product) => product.id);
+
     return (
       <section key={id} aria-label={name} style={indent(depth)} className="mb-3">
         <div className="flex items-center justify-between gap-2">
@@ -157,6 +162,7 @@ export function OptionGroupAssignmentTab({ group, categories, products, onReload
 
   const searchLabel = mode === "category" ? tr("Rechercher une categorie") : tr("Rechercher un article");
   const choice = { rows, search, chosen, choose };
+
   return (
     <div className="flex flex-col gap-3">
       <div className="flex flex-wrap items-center gap-x-3 gap-y-1">

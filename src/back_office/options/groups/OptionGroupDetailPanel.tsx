@@ -28,9 +28,11 @@ function OtherActions({ onDuplicate, onDelete }: Pick<OptionGroupDetailPanelProp
   const frame = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!isOpen) return;
+
     const onPress = (event: PointerEvent) => {
       if (!(event.target instanceof Node && frame.current?.contains(event.target))) setOpen(false);
     };
+
     document.addEventListener("pointerdown", onPress);
     return () => document.removeEventListener("pointerdown", onPress);
   }, [isOpen]);
@@ -51,6 +53,7 @@ function OtherActions({ onDuplicate, onDelete }: Pick<OptionGroupDetailPanelProp
       {label}
     </button>
   );
+
   return (
     <div ref={frame} className="relative">
       <button
@@ -108,6 +111,7 @@ export function OptionGroupDetailPanel({
     },
     { id: "rules", label: tr("Regles"), icon: <Scale aria-hidden size={16} /> },
   ] as const;
+
   return (
     <SidePanel
       title={group.name}

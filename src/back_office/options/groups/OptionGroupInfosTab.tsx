@@ -28,6 +28,7 @@ function OptionGroupUsageCard({ group, categories, products, onManage }: OptionG
       {name}
     </li>
   );
+
   return (
     <section aria-label={tr("Utilisé par")} className={cn(ds.panel, "p-3")}>
       <div className="flex items-center justify-between">
@@ -85,6 +86,7 @@ export function OptionGroupInfosTab({
   });
   const edit = (name: keyof typeof edits) => (event: { target: { value: string } }) =>
     setEdits((current) => ({ ...current, [name]: event.target.value }));
+
   return (
     <div className="flex flex-col gap-4">
       <Field label={tr("Nom du groupe *")} htmlFor={`${id}name`}>

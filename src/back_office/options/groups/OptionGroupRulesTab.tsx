@@ -49,6 +49,7 @@ export function OptionGroupRulesTab({ group, onReload }: GroupTabProps) {
     </Field>
   );
   const hasCounts = form.type === "MULTIPLE" || form.type === "QUANTITY";
+
   return (
     <div className="flex flex-col gap-4">
       <Field label={tr("Type de selection")}>
@@ -56,6 +57,7 @@ export function OptionGroupRulesTab({ group, onReload }: GroupTabProps) {
           {OPTION_TYPE_CHOICES.map(({ value, label, description }) => {
             const Icon = OPTION_TYPE_ICONS[value];
             const isChosen = form.type === value;
+
             return (
               <button
                 key={value}

@@ -11,6 +11,7 @@ const TONES = {
 
 export function OptionTypeBadge({ type }: Pick<AdminOptionGroup, "type">) {
   const Icon = OPTION_TYPE_ICONS[type];
+
   return (
     <span className={cn(ds.badge.base, "py-0.5", TONES[type])}>
       {Icon && <Icon aria-hidden size={12} />}

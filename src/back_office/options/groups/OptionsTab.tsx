@@ -67,6 +67,7 @@ export function OptionsTab() {
   const [view, setView] = useState<GroupView>("main");
   const [isCreating, setCreating] = useState(false);
   const selected = groups.find(({ id }) => id === selectedId);
+
   const select = (id: string | undefined) => {
     setSelectedId(id);
     setView("main");
@@ -74,6 +75,7 @@ export function OptionsTab() {
 
   const create = async () => {
     setCreating(true);
+
     try {
       const group = await createOptionGroup({ name: tr("Nouveau groupe"), type: "SINGLE" });
       await reload();
@@ -84,6 +86,7 @@ export function OptionsTab() {
       setCreating(false);
     }
   };
+
   const actions = useLatestActions({ create });
   const isReady = status === "ready";
   useEffect(() => {
@@ -107,7 +110,9 @@ export function OptionsTab() {
           tr("Copie sans liens"),
         )
       : "secondary";
+
     if (!choice) return;
+
     try {
       const copy = await duplicateOptionGroup(group.id, choice === "primary", groups.length);
       await reload();
@@ -117,8 +122,10 @@ export function OptionsTab() {
       toast(tr("Erreur duplication"), "error");
     }
   };
+
   const remove = async ({ id, name }: AdminOptionGroup) => {
     if (!(await confirm(tr("Supprimer"), tr('Supprimer "{{p0}}" et tous ses choix ?', { p0: name }), "danger"))) return;
+
     try {
       await deleteOptionGroup(id);
       select(undefined);
@@ -130,10 +137,12 @@ export function OptionsTab() {
   };
 
   const shown = useMemo(() => findGroups(groups, categories, products, search), [groups, categories, products, search]);
+
   const list = () => {
     if (status === "loading") return <PlaceholderRows count={3} />;
     if (status === "failed") return <ErrorRetry onRetry={() => void reload()} />;
     if (shown.length === 0) return <EmptyState icon={<SlidersHorizontal size={40} />} title={tr("Aucun groupe")} />;
+
     return (
       <ul className="flex flex-col gap-2">
         {shown.map((group) => (
@@ -148,6 +157,7 @@ export function OptionsTab() {
       </ul>
     );
   };
+
   return (
     <>
       <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">

@@ -18,10 +18,12 @@ export function categoryTreeRows(
   const listed = new Map<string, string[]>();
   for (const product of products)
     for (const id of categoryIdsOf(product)) listed.set(id, [...(listed.get(id) ?? []), product.id]);
+
   return categories.map(({ id, name, depth }) => {
     const below = categories.filter(
       (category) => category.id === id || category.above.some((parent) => parent.id === id),
     );
+
     return {
       id,
       name,

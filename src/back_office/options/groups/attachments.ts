@@ -29,6 +29,7 @@ const MAX_ATTACHMENT_NAMES = 3;
 
 export function attachmentLabel({ categories, products }: Attachments): string {
   const names = [...categories.map((name) => `${tr("Catégorie")} ${name}`), ...products];
+
   return names.length <= MAX_ATTACHMENT_NAMES
     ? names.join(", ")
     : `${names.slice(0, 2).join(", ")} +${names.length - 2}`;
@@ -52,8 +53,10 @@ export function findGroups(
 ): AdminOptionGroup[] {
   if (search.trim() === "") return [...groups];
   const matches = searchMatcher(search);
+
   return groups.filter((group) => {
     const attached = groupAttachments(group, categories, products);
+
     return matches([
       group.name,
       group.description,

@@ -64,6 +64,7 @@ export function groupRules(form: RulesForm, storedMinimum: number): GroupRules {
   if (type === "SINGLE")
     return { type, minSelect: isRequired ? 1 : 0, maxSelect: 1, freeCount: 0, maxQtyPerItem: null };
   const maxSelect = countFrom(form.maxSelect, 1);
+
   return {
     type,
     minSelect: isRequired ? Math.min(Math.max(1, storedMinimum), maxSelect ?? Number.POSITIVE_INFINITY) : 0,

@@ -46,6 +46,7 @@ function Section({
 }) {
   const [isOpen, setOpen] = useState(isOpenAtFirst);
   const id = useId();
+
   return (
     <section className="border-b border-border last:border-0">
       <h3>
@@ -108,7 +109,9 @@ export function CatalogItemEditor({
     if (isSaving) return saving;
     return sample ? edit : create;
   };
+
   const created = formatCreatedAt(ownEntry?.createdAt);
+
   return (
     <SidePanel
       title={form.name.trim() || tr("Nouvel item")}

@@ -27,6 +27,7 @@ export function CatalogItemGroups({ form, set, sample, groups }: CatalogItemGrou
   const help = sample?.productId
     ? tr("Option liée à un article : son prix est celui de l'article, sauf si elle est incluse")
     : tr("Rattachez cet item a un ou plusieurs groupes d'options. Le prix peut etre different pour chaque groupe.");
+
   return (
     <div className="flex flex-col gap-2">
       <p className="text-sm text-muted">{help}</p>
@@ -45,6 +46,7 @@ export function CatalogItemGroups({ form, set, sample, groups }: CatalogItemGrou
         const isTicked = form.groupIds.includes(id);
         const text = form.groupPrices[id] ?? "";
         const price = current.get(id);
+
         return (
           <div
             key={id}

@@ -30,6 +30,7 @@ const stockOf = ({
 export function CatalogItemStockTab({ entry, sample, ensureEntryId, onSaved }: CatalogItemStockTabProps) {
   if (!sample)
     return <p className="text-sm text-muted">{tr("Le stock sera disponible apres la creation de l'item.")}</p>;
+
   return (
     <StockEditor
       stock={entry && stockOf(entry)}

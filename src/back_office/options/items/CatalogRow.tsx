@@ -27,6 +27,7 @@ function StatusDot({ item, entry }: Pick<CatalogRowProps, "item" | "entry">) {
   const status = catalogItemStatus(item, entry);
   if (status === "available") return null;
   const label = availabilityLabel(status);
+
   return (
     <span
       role="img"
@@ -42,8 +43,10 @@ function StatusDot({ item, entry }: Pick<CatalogRowProps, "item" | "entry">) {
 
 function Groups({ item }: Pick<CatalogRowProps, "item">) {
   if (item.usedInGroups.length === 0) return <span className="text-xs text-muted">{tr("Aucun groupe")}</span>;
+
   return item.usedInGroups.map(({ id, name, price }) => {
     const isOwnPrice = Math.abs(price - item.price) > 0.001;
+
     return (
       <span
         key={id}
@@ -75,6 +78,7 @@ export function CatalogRow({ item, entry, isSelected, isOpen, onOpen, onSelect, 
       <Icon aria-hidden size={18} />
     </button>
   );
+
   return (
     <li
       className={cn(

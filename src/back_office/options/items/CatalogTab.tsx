@@ -83,6 +83,7 @@ export function CatalogTab() {
   });
   const open = (sample?: FlatOptionItem) =>
     guardedNavigate(() => setTarget((current) => ({ ...(sample ? { sample } : {}), turn: (current?.turn ?? 0) + 1 })));
+
   const remove = async (item: FlatOptionItem) => {
     const count = item.usedInGroups.length;
     const question =
@@ -93,7 +94,9 @@ export function CatalogTab() {
             p1: count,
             p2: count > 1 ? "s" : "",
           });
+
     if (!(await confirm(tr("Supprimer"), question, "danger"))) return;
+
     try {
       await deleteItemCascade(item);
       toast(tr("Item supprime"), "success");
@@ -102,12 +105,15 @@ export function CatalogTab() {
       reportError("CatalogTab:delete", error);
       toast(tr("Suppression impossible"), "error");
     }
+
     reload();
   };
+
   const save = async (
     edited: Pick<Parameters<typeof saveCatalogItem>[0], "form" | "loaded" | "entryId" | "progress">,
   ): Promise<boolean> => {
     setSaving(true);
+
     try {
       const done = await saveCatalogItem({ ...edited, sample: target?.sample, items, entries });
       if (done === "merged")
@@ -161,10 +167,12 @@ export function CatalogTab() {
     />
   );
   const sample = target?.sample;
+
   const countText = () => {
     if (isSearching) return `${shown.length}/${searched.length}`;
     return catalog.value ? searched.length : "…";
   };
+
   return (
     <>
       <div className="relative flex min-w-0 flex-1">

@@ -60,5 +60,6 @@ export function planGroups(
     groupId,
     price: typedPrice(form, groupId) ?? known.get(groupId) ?? referencePrice(form),
   }));
+
   return { additions: assignments.filter(({ groupId }) => !known.has(groupId)), assignments };
 }

@@ -68,12 +68,15 @@ export function listedItems(
   const stoodFor = new Set(
     items.filter(({ catalogId }) => !catalogId).map((item) => resolveCatalogEntryId(item, entries)),
   );
+
   return items.filter(
     ({ catalogId, optionItemIds }) => optionItemIds.length > 0 || !stoodFor.has(catalogId ?? undefined),
   );
 }
 
-/** The item of that name; where several have it, the one with an entry, which can be changed in place of making another. */
+/**
+ * The item of that name; where several have it, the one with an entry, which can be changed in place of making another.
+ */
 export function findItemByName(items: readonly FlatOptionItem[], name: string): FlatOptionItem | undefined {
   const wanted = name.trim().toLowerCase();
   const found = wanted === "" ? [] : items.filter((item) => item.name.trim().toLowerCase() === wanted);

@@ -9,18 +9,23 @@ import { deleteProduct } from "@/back_office/shared/catalogue/products";
 import { eachOf } from "@/core/lib/eachOf";
 import { resolveCatalogEntryId } from "./catalogRows";
 
-/** The entry that carries the stock of a row. Its options are linked to it: a shortage would not reach them otherwise. */
+/**
+ * The entry that carries the stock of a row. Its options are linked to it: a shortage would not reach them otherwise.
+ */
 export async function ensureCatalogEntryId(
   row: FlatOptionItem,
   entries: readonly OptionCatalogEntry[],
 ): Promise<string> {
   if (row.catalogId) return row.catalogId;
   const known = resolveCatalogEntryId(row, entries);
+
   if (known) {
     await eachOf(row.optionItemIds, (id) => updateOptionItem(id, { catalogId: known }));
     return known;
   }
+
   const { name, price, image, optionItemIds, productId, productInOptionsCategory } = row;
+
   return (
     await promoteToCatalog({
       name,

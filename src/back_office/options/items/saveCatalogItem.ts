@@ -34,7 +34,10 @@ interface CatalogItemSave {
 const lookOf = (form: CatalogItemForm) => ({ name: form.name.trim(), price: referencePrice(form), image: form.image });
 type Look = ReturnType<typeof lookOf>;
 
-/** An option of that name that the group has already is the item from now on. What it costs there changes only where a price was filled in. */
+/**
+ * An option of that name that the group has already is the item from now on. What it costs there changes only where a
+ * price was filled in.
+ */
 async function adoptOption(
   { groupId, price }: GroupAssignment,
   form: CatalogItemForm,
@@ -53,9 +56,11 @@ async function addToGroups(
   { form, sample, progress }: CatalogItemSave,
 ): Promise<void> {
   const { name, image } = lookOf(form);
+
   for (const addition of additions) {
     const { groupId, price } = addition;
     if (progress.reached.has(groupId)) continue;
+
     try {
       await createOptionItem(groupId, {
         name,
@@ -67,6 +72,7 @@ async function addToGroups(
     } catch (error) {
       if (!getDuplicateNameConflict(error) || !(await adoptOption(addition, form, catalogId))) throw error;
     }
+
     progress.reached.add(groupId);
   }
 }
@@ -74,6 +80,7 @@ async function addToGroups(
 /** The groups that offer it by now: somebody else may have changed them since the list was read. */
 async function currentGroups(sample: FlatOptionItem): Promise<FlatOptionItem["usedInGroups"]> {
   const rows = await fetchAllOptionItemsFlat().catch(() => [sample]);
+
   return (
     rows.find(
       ({ catalogId, optionItemIds }) =>
@@ -99,10 +106,14 @@ const writeEntry = (
     ),
   );
 
-/** Gives back what was done: an item of that name that was there already is changed in what was filled in, not made again. */
+/**
+ * Gives back what was done: an item of that name that was there already is changed in what was filled in, not made
+ * again.
+ */
 export async function saveCatalogItem(save: CatalogItemSave): Promise<"created" | "changed" | "merged"> {
   const { form, loaded, sample, entryId, items, entries, progress } = save;
   const look = lookOf(form);
+
   if (sample) {
     const id = sample.catalogId ?? entryId ?? (await ensureCatalogEntryId(sample, entries));
     const current = await currentGroups(sample);
@@ -116,6 +127,7 @@ export async function saveCatalogItem(save: CatalogItemSave): Promise<"created" 
     await addToGroups(additions, id, save);
     return "changed";
   }
+
   const twin = findItemByName(items, form.name);
   const known =
     twin &&
@@ -128,6 +140,7 @@ export async function saveCatalogItem(save: CatalogItemSave): Promise<"created" 
   // Without a price of its own it costs what the item of that name does.
   const priced = known && form.price.trim() === "" ? { ...form, price: String(known.price) } : form;
   const price = referencePrice(priced);
+
   if (twin?.catalogId && known && !progress.createdId) {
     const current = await currentGroups(twin);
     const { additions, assignments } = planGroups(priced, current, { removes: false });
@@ -141,6 +154,7 @@ export async function saveCatalogItem(save: CatalogItemSave): Promise<"created" 
     await addToGroups(additions, twin.catalogId, save);
     return "merged";
   }
+
   const { additions } = planGroups(priced, [], { removes: true });
   progress.createdId ??= (
     await createCatalogEntry({ ...look, price, stock: null, lowStockThreshold: null, groupAssignments: additions })

@@ -24,8 +24,10 @@ export function useCatalogBulkActions({ selected, entries, confirm, onDone, onFa
   const [isBusy, setBusy] = useState(false);
   const count = selected.length;
   const plural = { p0: count, p1: count > 1 ? "s" : "" };
+
   const run = async (context: string, work: () => Promise<unknown>, success: string, failure: string) => {
     setBusy(true);
+
     try {
       await work();
       toast(success, "success");
@@ -38,6 +40,7 @@ export function useCatalogBulkActions({ selected, entries, confirm, onDone, onFa
       setBusy(false);
     }
   };
+
   const update = (context: string, changes: Parameters<typeof updateCatalogEntry>[1], success: string) =>
     run(
       context,
@@ -49,6 +52,7 @@ export function useCatalogBulkActions({ selected, entries, confirm, onDone, onFa
       success,
       tr("Erreur traitement en lot"),
     );
+
   return {
     isBusy,
     onMarkAvailable: () =>

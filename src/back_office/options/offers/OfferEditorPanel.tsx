@@ -36,6 +36,7 @@ function Reduction({ form, set, showsErrors }: PartProps & { showsErrors: boolea
     ["PERCENT", "% off"],
     ["FIXED", `${currencySymbol()} off`],
   ] as const;
+
   return (
     <Field label={tr("Réduction (optionnel)")} error={fault}>
       <div className="flex flex-wrap items-center gap-2">
@@ -136,6 +137,7 @@ export function OfferEditorPanel({ offer, categories, products, onClose, onSaved
     if (isSaving) return "…";
     return offer ? tr("Enregistrer") : tr("Créer");
   };
+
   return (
     <SidePanel
       title={offer ? tr("Modifier l'offre") : tr("Nouvelle offre")}

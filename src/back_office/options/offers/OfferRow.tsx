@@ -20,6 +20,7 @@ interface OfferRowProps {
 function Targets({ offer, products, categories }: Pick<OfferRowProps, "offer" | "products" | "categories">) {
   const counts = countOfferTargets(offer, products, categories);
   if (counts.products + counts.categories === 0) return <span>{tr("applicable a tout")}</span>;
+
   return (
     <>
       {counts.products > 0 && <span>{trPlural(counts.products, "{{n}} produit", "{{n}} produits")}</span>}
@@ -44,6 +45,7 @@ export function OfferRow({ offer, products, categories, isOpen, isBusy, onToggle
       <Icon aria-hidden size={18} />
     </button>
   );
+
   return (
     <li
       className={cn(

@@ -31,6 +31,7 @@ export function OffersTab() {
 
   const run = async (work: () => Promise<void>, success?: string) => {
     setBusy(true);
+
     try {
       await work();
       if (success) toast(success, "success");
@@ -41,12 +42,15 @@ export function OffersTab() {
       offers.reload();
     }
   };
+
   const remove = async ({ id, name }: Offer) => {
     if (!(await confirm(tr("Supprimer cette offre ?"), name, "danger"))) return;
     if (target?.offer?.id === id) setTarget(undefined);
     await run(() => deleteOffer(id), tr("Offre supprimee"));
   };
+
   const shown = offers.value && filterOffers(offers.value, products, categories, search);
+
   return (
     <>
       <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">

@@ -43,6 +43,7 @@ const midnight = (day: string): string => `${day}T00:00:00.000Z`;
 
 export const offerPayload = (form: OfferForm): OfferPayload => {
   const value = form.discountType && form.discountValue.trim() ? parsePriceInput(form.discountValue) : null;
+
   return {
     name: form.name.trim(),
     description: form.description.trim() || null,

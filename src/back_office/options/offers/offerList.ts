@@ -23,6 +23,7 @@ export function filterOffers(
   search: string,
 ): Offer[] {
   const matches = searchMatcher(search.trim());
+
   return offers.filter(({ name, description, badgeText, discountType, productIds, categoryIds }) =>
     matches([
       name,

@@ -17,6 +17,7 @@ export const ChoiceChips = ({ label, choices, chosen, onChange }: ChoiceChipsPro
   >
     {choices.map(({ id, name }) => {
       const isChosen = chosen.includes(id);
+
       return (
         <button
           key={id}

@@ -28,6 +28,7 @@ export function NumberField({
   const [typed, setTyped] = useState("");
   // Another value than what was typed came from elsewhere, such as another step of a list in its place.
   const text = Object.is(parseDecimalInput(typed), value ?? null) ? typed : String(value ?? "");
+
   return (
     <Field label={label} htmlFor={id} error={error} {...(className ? { className } : {})}>
       <input

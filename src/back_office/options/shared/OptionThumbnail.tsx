@@ -16,6 +16,7 @@ export function OptionThumbnail({ image }: { image: string | null | undefined })
         className="size-10 shrink-0 rounded-sm bg-white object-cover"
       />
     );
+
   return (
     <span className="flex size-10 shrink-0 items-center justify-center rounded-sm bg-surface-2 text-light">
       <ImageOff aria-hidden size={16} />

@@ -13,6 +13,7 @@ export function useCreateOnce(
   list: () => Promise<Array<Named & { id: string }>>,
 ): (body: Named) => Promise<unknown> {
   const before = useRef<ReadonlySet<string>>(undefined);
+
   return useSentOnce(
     async (body: Named, key) => {
       before.current = undefined;

@@ -29,6 +29,7 @@ function monthTitle(month: string): string {
     year: "numeric",
     timeZone: "UTC",
   });
+
   return title.charAt(0).toUpperCase() + title.slice(1);
 }
 
@@ -42,6 +43,7 @@ export function DailySpecialCalendar({
   onEdit,
 }: DailySpecialCalendarProps) {
   const today = todayKey();
+
   return (
     <section aria-label={monthTitle(month)} className={cn(ds.card, "min-w-0 p-3")}>
       <div className="mb-2 flex items-center justify-between">
@@ -74,6 +76,7 @@ export function DailySpecialCalendar({
           // oxlint-disable-next-line react/no-array-index-key -- blank cells are their places
           if (!day) return <span key={index} />;
           const found = specialsForDay(specials, day);
+
           return (
             <div
               key={day}

@@ -51,9 +51,11 @@ function ArticleChoice({
 }: PartProps & Pick<DailySpecialEditorProps, "products" | "categories">) {
   const [search, setSearch] = useState("");
   const chosen = products.find(({ id }) => id === form.productId);
+
   if (chosen) {
     const image = resolveApiImageUrl(chosen.image);
     const category = categories.find(({ id }) => id === chosen.categoryId)?.name;
+
     return (
       <div className={cn(ds.panel, "flex items-center gap-3 p-2")}>
         {image ? (
@@ -80,10 +82,12 @@ function ArticleChoice({
       </div>
     );
   }
+
   const matches = searchMatcher(search);
   const found = products
     .filter(({ name, description, category }) => matches([name, description, category?.name]))
     .slice(0, SHOWN_ARTICLES);
+
   return (
     <div>
       <SearchInput
@@ -147,6 +151,7 @@ function Amounts({
     </Field>
   );
   const isReadable = !faults.specialPrice && !faults.discountPercent;
+
   return (
     <div>
       <div className="grid grid-cols-2 gap-3">
@@ -199,6 +204,7 @@ export function DailySpecialEditor({
     onFailed: (error) => setFailure(saveFailureText(error)),
   });
   const close = () => guardedNavigate(onClose);
+
   return (
     <ModalShell
       title={isNew ? tr("Nouveau plat du jour") : tr("Modifier")}

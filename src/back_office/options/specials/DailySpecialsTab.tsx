@@ -52,21 +52,26 @@ export function DailySpecialsTab() {
     setTarget(undefined);
     specials.reload();
   };
+
   const remove = async ({ id }: DailySpecial) => {
     if (!(await confirm(tr("Supprimer le plat du jour"), tr("Cette action est definitive."), "danger"))) return;
     setTarget(undefined);
+
     try {
       await deleteDailySpecial(id);
     } catch (error) {
       reportError("DailySpecialsTab:catch", error);
       toast(tr("Suppression impossible"), "error");
     }
+
     specials.reload();
   };
+
   const create = (day?: string) => setTarget({ form: emptyDailySpecialForm(day) });
   const edit = (special: DailySpecial) => setTarget({ special, form: dailySpecialToForm(special) });
   const nameOf = (special: DailySpecial) => specialDisplayName(special, products);
   const count = specials.value?.length ?? 0;
+
   return (
     <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
       <div className="flex flex-wrap items-center justify-between gap-2">

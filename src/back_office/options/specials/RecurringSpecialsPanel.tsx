@@ -21,6 +21,7 @@ const Count = ({ label, count }: { label: string; count: number }) => (
 /** What comes back every week, and how many specials there are of each kind. */
 export function RecurringSpecialsPanel({ specials, nameOf, onEdit, onDelete }: RecurringSpecialsPanelProps) {
   const recurring = specials.filter(({ date, dayOfWeek }) => !date && dayOfWeek !== null);
+
   return (
     <div className="flex min-w-0 flex-col gap-3">
       <section aria-label={tr("Recurrents")} className={cn(ds.card, "p-3")}>

@@ -83,6 +83,7 @@ export function amountFaults({
 } {
   const price = amount(specialPrice);
   const percent = amount(discountPercent);
+
   return {
     specialPrice: price !== null && !(price >= 0) && tr("Prix illisible."),
     discountPercent:

@@ -44,6 +44,7 @@ function Suggestions({
   // What is suggested already would stand somewhere in a long list.
   const [first] = useState(() => new Set(chosen));
   const ordered = [...products.filter(({ id }) => first.has(id)), ...products.filter(({ id }) => !first.has(id))];
+
   return (
     <Field label={`${tr("Produits proposés * (")}${chosen.length}/${MAX_SUGGESTIONS})`}>
       <div
@@ -54,6 +55,7 @@ function Suggestions({
         {ordered.map(({ id, name, price }) => {
           const isChosen = chosen.includes(id);
           const isDisabled = isFull && !isChosen;
+
           return (
             <label
               key={id}
@@ -113,6 +115,7 @@ export function UpsellRuleForm({ rule, products, categories, onClose, onSaved }:
   });
 
   const title = rule ? tr("Modifier la règle") : tr("Nouvelle règle upsell");
+
   return (
     <section ref={frame} aria-label={title} className={cn(ds.card, "flex flex-col gap-4 p-4")}>
       <h3 className={ds.text.dialogTitle}>{title}</h3>

@@ -68,8 +68,10 @@ export function UpsellTab() {
   const [target, setTarget] = useState<{ rule?: UpsellRule; turn: number }>();
   const open = (rule?: UpsellRule) =>
     guardedNavigate(() => setTarget((current) => ({ ...(rule ? { rule } : {}), turn: (current?.turn ?? 0) + 1 })));
+
   const remove = async ({ id, name }: UpsellRule) => {
     if (!(await confirm(tr("Supprimer cette règle ?"), name, "danger"))) return;
+
     try {
       await deleteUpsellRule(id);
       toast(tr("Règle supprimée"), "success");
@@ -78,6 +80,7 @@ export function UpsellTab() {
       toast(tr("Erreur"), "error");
     }
   };
+
   return (
     <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
       <div className="flex flex-wrap items-center justify-between gap-2">

@@ -9,7 +9,10 @@ import { tr } from "@/i18n";
 export interface UpsellRule {
   id: string;
   name: string;
-  /** Its addition brings the suggestions up, and so does that of anything in the categories. Without either, everything does. */
+  /**
+   * Its addition brings the suggestions up, and so does that of anything in the categories. Without either, everything
+   * does.
+   */
   triggerProductId: string | null;
   triggerProduct?: { name: string };
   triggerCategoryIds: string[];

@@ -34,6 +34,7 @@ export function AccountDeletionCard() {
   ): Promise<boolean> => {
     const { addNotif } = notifStore.getState();
     setSending(true);
+
     try {
       await call();
       void hapticSuccess();
@@ -48,16 +49,19 @@ export function AccountDeletionCard() {
       setSending(false);
     }
   };
+
   const request = async (password: string) => {
     const isProgrammed = await send(
       () => requestAccountDeletion(password),
       tr("Suppression programmee dans 30 jours"),
       (error) => apiErrorMessage(error, tr("Erreur lors de la demande")),
     );
+
     if (!isProgrammed) return;
     setAsking(false);
     setTimeout(() => authStore.getState().logout(), SIGN_OUT_AFTER_MS);
   };
+
   const cancel = () => send(cancelAccountDeletion, tr("Suppression annulee"), () => tr("Erreur lors de l'annulation"));
 
   const action = () => {
@@ -71,6 +75,7 @@ export function AccountDeletionCard() {
         </>
       );
     }
+
     if (status.error) {
       return (
         <POSButton variant="secondary" onClick={status.reload} className="self-start">
@@ -78,6 +83,7 @@ export function AccountDeletionCard() {
         </POSButton>
       );
     }
+
     return (
       <POSButton
         variant="danger"
@@ -90,6 +96,7 @@ export function AccountDeletionCard() {
       </POSButton>
     );
   };
+
   return (
     <section className="flex flex-col gap-3 rounded-lg border border-error/40 bg-error/8 p-4">
       <h2 className="flex items-center gap-2 font-semibold text-error">

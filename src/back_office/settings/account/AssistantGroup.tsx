@@ -45,7 +45,9 @@ export function AssistantGroup() {
       notifStore.getState().addNotif(tr("Impossible de modifier l'assistant IA"), "error");
     },
   });
+
   if (!values) return null;
+
   return (
     <SettingsSection
       title={tr("Assistant")}

@@ -11,10 +11,12 @@ interface DeleteAccountDialogProps {
 
 export function DeleteAccountDialog({ isSending, onClose, onConfirm }: DeleteAccountDialogProps) {
   const [password, setPassword] = useState("");
+
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (password && !isSending) onConfirm(password);
   };
+
   return (
     <DialogFrame
       label={tr("Confirmation suppression compte")}

@@ -22,6 +22,7 @@ function openExternalLink(url: string) {
 
 export function HelpSection() {
   const navigate = useNavigate();
+
   return (
     <>
       <SettingsSection title={tr("Aide")}>
@@ -43,6 +44,7 @@ export function HelpSection() {
       <SettingsSection title={tr("Documents et contact")}>
         {getLegalLinks().map(({ url, label, icon }) => {
           const Icon = ICONS[icon];
+
           return (
             <SettingsRow
               key={icon}

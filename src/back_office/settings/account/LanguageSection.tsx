@@ -7,6 +7,7 @@ import { SettingsRow, SettingsSection, SettingsToggleRow } from "@/ui/settings";
 
 export function LanguageMenuToggle() {
   const isOn = useStore(deviceSettingsStore, (state) => state.showLanguageSwitcher);
+
   return (
     <SettingsToggleRow
       label={tr("Sélecteur de langue dans l'en-tête")}
@@ -18,6 +19,7 @@ export function LanguageMenuToggle() {
 
 export function LanguageSection() {
   const current = getLanguage(i18n.language);
+
   return (
     <>
       <SettingsSection

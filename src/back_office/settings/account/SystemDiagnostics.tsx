@@ -24,16 +24,21 @@ export function SystemDiagnostics() {
 
   useEffect(() => {
     let isCurrent = true;
+
     const check = async () => {
       let checks: DiagnosticCheck[] = [];
+
       for await (const next of runDiagnostics()) {
         if (!isCurrent) return;
         checks = [...checks, next];
         setResult({ run, checks, isDone: false });
       }
+
       if (isCurrent) setResult({ run, checks, isDone: true });
     };
+
     void check();
+
     return () => {
       isCurrent = false;
     };
@@ -42,6 +47,7 @@ export function SystemDiagnostics() {
   const checks = result?.checks ?? [];
   const isRunning = result?.run !== run || !result.isDone;
   const label = tr("Actualiser");
+
   return (
     <div>
       <header className="flex items-center justify-between gap-2 py-1 ps-4 pe-1">

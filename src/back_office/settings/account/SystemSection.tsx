@@ -17,6 +17,7 @@ export function SystemSection() {
       authStore.getState().logout();
       void navigate("/login");
     });
+
   return (
     <>
       <SettingsSection title={tr("Mon compte")}>

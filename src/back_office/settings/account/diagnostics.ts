@@ -29,8 +29,10 @@ async function serverChecks(): Promise<DiagnosticCheck[]> {
   const url = absoluteApiUrl(authStore.getState().apiUrl);
   const server = { label: tr("Serveur API"), icon: Server };
   const database = { label: tr("Base de donnees"), icon: Database };
+
   try {
     const health = await fetchHealth(AbortSignal.timeout(TIMEOUT_MS));
+
     return [
       {
         ...server,
@@ -55,6 +57,7 @@ async function sessionCheck(): Promise<DiagnosticCheck> {
   const check = { label: tr("Authentification"), icon: KeyRound };
   if (!authStore.getState().token)
     return { ...check, status: "warning", detail: tr("Non connecte — allez sur la page de login") };
+
   try {
     await getClient().get("/api/auth/me", { signal: AbortSignal.timeout(TIMEOUT_MS) });
     return { ...check, status: "ok", detail: tr("Token valide") };
@@ -71,6 +74,7 @@ async function printerCheck(): Promise<DiagnosticCheck> {
       status: "ok",
       detail: tr("Mode web/tablette — impression via le navigateur (AirPrint / Google Cloud Print)"),
     };
+
   try {
     const count = (await detectPrinters({ networkScan: "quick" })).length;
     const { printerCaisse } = getPrinterSettings();
@@ -80,6 +84,7 @@ async function printerCheck(): Promise<DiagnosticCheck> {
         status: "warning",
         detail: tr("Aucune imprimante detectee — impression navigateur disponible"),
       };
+
     return printerCaisse
       ? {
           ...check,
@@ -108,6 +113,7 @@ async function offlineCheck(): Promise<DiagnosticCheck[]> {
   const found = registration
     ? ({ status: "ok", detail: tr("Service worker actif") } as const)
     : ({ status: "warning", detail: tr("Non installe — rechargez la page") } as const);
+
   return [{ label: tr("Mode hors-ligne (PWA)"), icon: CloudOff, ...found }];
 }
 

@@ -44,6 +44,7 @@ export function DeliveryCredentialsForm({
       onChange={(text) => edit({ [name]: text })}
     />
   );
+
   return (
     <>
       <SettingsSection

@@ -8,6 +8,7 @@ import { useDeliveryConfig } from "./useDeliveryConfig";
 /** The one outside platform whose orders the restaurant takes. */
 export function DeliverySection() {
   const delivery = useDeliveryConfig();
+
   return (
     <SettingsLoader
       of={delivery}

@@ -32,9 +32,11 @@ export function DeliveryWebhookPanel({
 }) {
   const { confirm, dialog } = useConfirm();
   const address = deliveryWebhookUrl(config, platform);
+
   const ask = async (title: string, message: string, work: () => Promise<void>) => {
     if (await confirm(title, message, "warning")) await work();
   };
+
   return (
     <>
       <SettingsSection

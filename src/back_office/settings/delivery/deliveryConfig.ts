@@ -17,6 +17,7 @@ export const DELIVERY_PLATFORMS = (): ReadonlyArray<{ id: DeliveryPlatform; labe
     OTTER: tr("Otter"),
     CUSTOM: tr("Personnalisé"),
   };
+
   return PLATFORMS.map((id) => ({ id, label: labels[id] }));
 };
 
@@ -68,6 +69,7 @@ export const connectionOf = (config: DeliveryConfig | null, platform: DeliveryPl
 
 export const toDeliveryForm = (config: DeliveryConfig | null, platform: DeliveryPlatform): DeliveryConfigForm => {
   const { externalStoreId, callbackUrl, apiBaseUrl, clientId } = connectionOf(config, platform);
+
   return {
     active: config?.active ?? true,
     externalStoreId: externalStoreId ?? "",
@@ -91,7 +93,10 @@ const connectionFields = ({ active, externalStoreId, callbackUrl, apiBaseUrl, cl
   clientId: clientId.trim() || null,
 });
 
-/** An emptied text goes as none, an empty secret not at all. The platform has no start: it says whose connection the rest is. */
+/**
+ * An emptied text goes as none, an empty secret not at all. The platform has no start: it says whose connection the
+ * rest is.
+ */
 export const toDeliveryPayload = (
   source: DeliveryPlatform,
   form: DeliveryConfigForm,
@@ -113,6 +118,7 @@ export function hasDeliveryCredentials(
 ): boolean {
   const has = (field: "clientId" | "clientSecret" | "accessToken" | "webhookSecret", isStored = false) =>
     isStored || form[field].trim() !== "";
+
   if (platform === "UBER_EATS") return has("clientId") && has("clientSecret", stored.hasClientSecret);
   if (platform === "DELIVEROO")
     return has("accessToken", stored.hasAccessToken) && has("webhookSecret", stored.hasWebhookSecret);

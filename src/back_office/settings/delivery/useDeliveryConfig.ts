@@ -49,6 +49,7 @@ export function useDeliveryConfig() {
   const save = async (): Promise<boolean> => {
     if (!value || isSaving) return false;
     setSaving(true);
+
     try {
       const saved = await saveDeliveryConfig(toDeliveryPayload(platform, form, toDeliveryForm(config, platform)));
       change(() => ({ config: saved }));
@@ -62,10 +63,12 @@ export function useDeliveryConfig() {
       setSaving(false);
     }
   };
+
   useUnsavedGuard(isDirty, save, discard);
 
   const run = async (work: () => Promise<void>, done: string, failed: string) => {
     setBusy(true);
+
     try {
       await work();
       toast(done, "success");

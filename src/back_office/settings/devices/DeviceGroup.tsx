@@ -43,11 +43,13 @@ export function DeviceGroup({ title, devices, now }: { title: string; devices: r
   if (devices.length === 0) return null;
   const sorted = sortDevices(devices, now);
   const hidden = sorted.length - SHOWN_AT_FIRST;
+
   return (
     <SettingsSection title={title}>
       {(isExpanded ? sorted : sorted.slice(0, SHOWN_AT_FIRST)).map((device) => {
         const status = deviceStatus(device, now);
         const { icon, tone } = ICONS[device.type];
+
         return (
           <DeviceStatusRow
             key={device.id}

@@ -32,6 +32,7 @@ function PeripheralsOfTill() {
   const link = useSectionLink((address) => void navigate(address));
   const { printerCaisse, printerKitchen, cashDrawerMode } = useStore(deviceSettingsStore);
   const printer = (path: string | null) => (path ? tr("Imprimante choisie") : tr("Non configuré"));
+
   return (
     <SettingsSection title={tr("Périphériques")} footer={tr("Ils se règlent dans Tickets & impression et Paiement.")}>
       <SettingsRow label={tr("Ticket comptoir")} {...link("impression", "&tab=printers")}>
@@ -56,6 +57,7 @@ export function DevicesSection() {
     value && (
       <DeviceGroup title={title} devices={value.devices.filter((device) => device.type === type)} now={value.now} />
     );
+
   return (
     <>
       {error !== undefined && (
@@ -72,6 +74,7 @@ export function DevicesSection() {
         <SettingsSection title={tr("Bornes")}>
           {value.kiosks.map((kiosk) => {
             const status = kioskStatus(kiosk, value.now);
+
             return (
               <DeviceStatusRow
                 key={kiosk.id}

@@ -47,6 +47,7 @@ function nested(values: Flat): object {
         name.startsWith(`${screen}.`) ? [[name.slice(screen.length + 1), value]] : [],
       ),
     );
+
   return { ...Object.fromEntries(entries.filter(([name]) => !name.includes("."))), kds: of("kds"), cds: of("cds") };
 }
 
@@ -71,6 +72,7 @@ export function LiveTrackingSection() {
     onRefused: refusal("LiveTrackingSection:save", tr("Enregistrement impossible")),
   });
   const apply = (patch: Partial<Flat>) => void draft.apply(patch);
+
   return (
     <SettingsLoader of={draft}>
       {(values) => (

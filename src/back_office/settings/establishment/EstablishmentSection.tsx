@@ -7,10 +7,13 @@ import { OpeningHoursGroup } from "./OpeningHoursGroup";
 import { useRestaurantIdentity } from "./restaurantIdentity";
 import { SpecialClosures } from "./SpecialClosures";
 
-/** Who the restaurant is, its money and its hours. Identity and hours wait for the save bar; the rest applies at once. */
+/**
+ * Who the restaurant is, its money and its hours. Identity and hours wait for the save bar; the rest applies at once.
+ */
 export function EstablishmentSection() {
   const identity = useRestaurantIdentity();
   const hours = useOpeningHours();
+
   return (
     <>
       <SettingsLoader of={identity} title={tr("Identité")}>

@@ -23,6 +23,7 @@ export function IdentityGroups({ values, onEdit }: IdentityGroupsProps) {
       {...more}
     />
   );
+
   return (
     <>
       <SettingsSection

@@ -42,6 +42,7 @@ function useAppliedChoice<Key extends keyof MoneyAndTime>(
     },
   );
   const choose = (choice: MoneyAndTime[Key]) => void draft.apply({ [key]: choice } as Partial<Pick<MoneyAndTime, Key>>);
+
   return {
     value: draft.values?.[key] ?? value,
     choose,
@@ -55,6 +56,7 @@ export function CurrencyGroup() {
     failed: tr("Impossible d'enregistrer la devise"),
     context: "CurrencyGroup:save",
   });
+
   return (
     <SettingsSection
       title={tr("Devise")}
@@ -88,6 +90,7 @@ export function TimeZoneGroup() {
       })),
     [value],
   );
+
   return (
     <SettingsSection
       title={tr("Fuseau horaire")}

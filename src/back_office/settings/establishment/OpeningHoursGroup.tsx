@@ -14,11 +14,13 @@ interface OpeningHoursGroupProps {
 export function OpeningHoursGroup({ week, onEdit }: OpeningHoursGroupProps) {
   const names = weekdayLabels();
   const edit = (day: Weekday, patch: Partial<DayHours>) => onEdit({ [day]: { ...week[day], ...patch } });
+
   return (
     <SettingsSection title={tr("Horaires d'ouverture")} footer={openingHoursFooter(week)}>
       {WEEK_DAYS.map((day) => {
         const { open, close, closed } = week[day];
         const name = names[day];
+
         return (
           <div key={day} className="flex flex-wrap items-center gap-x-4 gap-y-1 px-4 py-2">
             <span className="w-24 text-[15px] font-medium text-main max-sm:flex-1">{name}</span>

@@ -42,6 +42,7 @@ export function SpecialClosures() {
     context: string,
   ): Promise<boolean> => {
     setBusy(true);
+
     try {
       const closures = sortClosures(await work());
       change(() => closures);
@@ -55,6 +56,7 @@ export function SpecialClosures() {
       setBusy(false);
     }
   };
+
   const add = async (known: readonly SpecialClosure[]) => {
     if (!isDateKey(date)) return toast(tr("Choisis une date valide"), "error");
     if (known.some((closure) => closure.date === date)) return toast(tr("Cette date est déjà dans la liste"), "error");
@@ -64,10 +66,12 @@ export function SpecialClosures() {
       tr("Impossible d'ajouter la fermeture"),
       "OpeningHours:addClosure",
     );
+
     if (!isAdded) return;
     setDate("");
     setReason("");
   };
+
   const remove = (closure: SpecialClosure) =>
     run(
       () => removeSpecialClosure(closure.date),

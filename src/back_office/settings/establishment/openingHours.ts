@@ -50,12 +50,14 @@ export function validateOpeningHours(week: OpeningHoursWeek): string | undefined
     if (hours.open === hours.close)
       return tr("{{p0}} : l'ouverture et la fermeture ne peuvent pas être identiques.", { p0: name });
   }
+
   return undefined;
 }
 
 /** What the hours decide, the business day among it. */
 export function openingHoursFooter(week: OpeningHoursWeek): string {
   const dayStart = computeDayStartMinutes(week);
+
   return dayStart > 0
     ? tr(
         "La borne et les plateformes de livraison s'appuient sur ces horaires. Journée de caisse : de {{p0}} à {{p0}} le lendemain (ticket Z, statistiques et rapports) — les ventes après minuit comptent pour la veille.",

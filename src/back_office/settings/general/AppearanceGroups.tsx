@@ -14,6 +14,7 @@ import { BrandDesignGroup } from "./BrandDesignGroup";
 function LanguageGroup() {
   const navigate = useNavigate();
   const language = getLanguage(i18n.language);
+
   return (
     <SettingsSection
       title={tr("Langue")}
@@ -42,6 +43,7 @@ export function AppearanceGroups() {
     showTrackingTab,
     setShowTrackingTab,
   } = useStore(deviceSettingsStore);
+
   return (
     <>
       <SettingsSection title={tr("Apparence")}>

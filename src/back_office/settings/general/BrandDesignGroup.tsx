@@ -22,10 +22,12 @@ export function BrandDesignGroup() {
   const theme = useStore(brandThemeStore, (state) => state.theme);
   const { role, can } = usePermissions();
   const mayChange = (role === "ADMIN" || role === "MANAGER") && can("access_settings");
+
   const change = async (changes: Partial<BrandTheme>) => {
     if (mayChange && !(await brandThemeStore.getState().save(changes)))
       notifStore.getState().addNotif(tr("Enregistrement impossible"), "error");
   };
+
   return (
     <SettingsSection
       title={tr("Design de la caisse")}

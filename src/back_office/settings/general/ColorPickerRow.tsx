@@ -16,15 +16,18 @@ interface ColorPickerRowProps {
 export function ColorPickerRow({ label, value, presets, onChange, disabled = false }: ColorPickerRowProps) {
   const [text, setText] = useState("");
   const isWrong = text !== "" && !isHexColor(text);
+
   const type = (typed: string) => {
     setText(typed);
     if (isHexColor(typed)) onChange(normalizeHexColor(typed));
   };
+
   return (
     <SettingsRow label={label}>
       <span className="flex flex-wrap items-center justify-end gap-2">
         {presets.map((preset) => {
           const isChosen = preset.value === value?.toUpperCase();
+
           return (
             <button
               key={preset.value}

@@ -5,6 +5,7 @@ import { SettingsRow, SettingsSection } from "@/ui/settings";
 
 export function ConnectedAccountGroup() {
   const user = useStore(authStore, (state) => state.user);
+
   return (
     <SettingsSection title={tr("Compte connecté")}>
       <SettingsRow label={tr("Email")}>

@@ -13,6 +13,7 @@ import { CollapsibleSettingsRow, InputRow, SettingsRow, SettingsSection } from "
 
 function NameRow() {
   const [text, setText] = useState(getDeviceName);
+
   return (
     <InputRow
       plain
@@ -32,11 +33,13 @@ function NameRow() {
 function TillIdRow() {
   const posId = useStore(deviceSettingsStore, (state) => state.posId);
   const [text, setText] = useState<string>();
+
   const apply = () => {
     const typed = text?.trim();
     if (typed !== undefined && typed !== (posId ?? "")) deviceSettingsStore.getState().setPosId(typed || null);
     setText(undefined);
   };
+
   return (
     <InputRow
       plain
@@ -63,15 +66,18 @@ function ServerAddress() {
     const timer = setTimeout(() => setState({}), SAVED_MS);
     return () => clearTimeout(timer);
   }, [isSaved]);
+
   const save = async () => {
     setState({ isChecking: true });
     const found = await changeServer(text);
     setState(found ? { problem: found } : { isSaved: true });
   };
+
   const saveLabel = () => {
     if (isSaved) return tr("Enregistre !");
     return isChecking ? tr("Vérification...") : tr("Enregistrer");
   };
+
   return (
     <div className="flex flex-col gap-3">
       <p className="text-sm text-warning">
@@ -109,6 +115,7 @@ function ServerAddress() {
 export function DeviceIdentityGroup() {
   const isReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
   const { can } = usePermissions();
+
   return (
     <SettingsSection title={tr("Appareil")}>
       <NameRow />

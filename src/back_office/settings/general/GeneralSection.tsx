@@ -11,6 +11,7 @@ import { TrainingModeGroup } from "./TrainingModeGroup";
 /** The till in hand. */
 export function GeneralSection() {
   const { can } = usePermissions();
+
   return (
     <>
       <DeviceIdentityGroup />

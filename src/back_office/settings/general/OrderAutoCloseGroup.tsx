@@ -39,8 +39,10 @@ export function OrderAutoCloseGroup() {
     save: saveOrderAutoClose,
     onRefused: () => setMessage({ kind: "error", text: tr("Impossible d'enregistrer la cloture automatique.") }),
   });
+
   const save = async (text: string) => {
     const orderAutoCloseHours = validateAutoCloseHours(text);
+
     if (orderAutoCloseHours === undefined) {
       setMessage({
         kind: "error",
@@ -48,11 +50,13 @@ export function OrderAutoCloseGroup() {
       });
       return;
     }
+
     setMessage(undefined);
     if (!(await draft.apply({ orderAutoCloseHours }))) return;
     setTyped(undefined);
     setMessage({ kind: "success", text: autoCloseSavedMessage(orderAutoCloseHours) });
   };
+
   return (
     <SettingsLoader
       of={draft}
@@ -62,6 +66,7 @@ export function OrderAutoCloseGroup() {
       {({ orderAutoCloseHours }) => {
         const text = typed ?? String(orderAutoCloseHours);
         const label = tr("Delai avant cloture");
+
         return (
           <SettingsSection
             title={tr("Fonctionnement")}

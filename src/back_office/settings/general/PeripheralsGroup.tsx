@@ -18,6 +18,7 @@ export function PeripheralsGroup() {
   // Wrapped: "no terminal" is an answer too.
   const { value: terminal } = useLoaded("terminal", async () => ({ config: await getTpeConfig() }));
   const link = useSectionLink((address) => void navigate(address));
+
   return (
     <SettingsSection
       title={tr("Périphériques")}

@@ -42,16 +42,20 @@ export function SecuritySettings() {
   const [presentCode, setPresentCode] = useState("");
   const [isSaving, setSaving] = useState(false);
   const [message, setMessage] = useState<Message>();
+
   const edit = (patch: Partial<OwnerAccessForm>) => {
     setForm({ ...form, ...patch });
     setMessage(undefined);
   };
+
   const save = async () => {
     setSaving(true);
     setMessage(undefined);
+
     try {
       const answer = await saveOwnerAccess(form, presentCode);
       setMessage(answer);
+
       if (answer.kind === "success") {
         setStored(getOwnerAccessState());
         setForm(formOf());
@@ -63,10 +67,12 @@ export function SecuritySettings() {
       setSaving(false);
     }
   };
+
   const keep = tr("Laisser vide pour garder");
   const asksPresentCode =
     needsPresentCode(decideOwnerAccessAction(form, stored.hasPin), stored) ||
     (stored.enabled && form.pin + form.pinConfirm !== "");
+
   return (
     <SettingsSection title={tr("Sécurité")}>
       <SettingsToggleRow

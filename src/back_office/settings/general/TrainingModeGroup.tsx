@@ -7,6 +7,7 @@ import { SettingsSection, SettingsToggleRow } from "@/ui/settings";
 
 export function TrainingModeGroup() {
   const { isTraining, toggle } = useStore(trainingModeStore);
+
   return (
     <SettingsSection
       title={tr("Mode formation")}

@@ -76,6 +76,7 @@ it("takes another till id once it is whole, and keeps the last name that was one
   const stop = deviceSettingsStore.subscribe(({ posId }) => {
     if (posId !== ids.at(-1)) ids.push(posId);
   });
+
   render(<DeviceIdentityGroup />);
   await user.type(screen.getByRole("textbox", { name: "Identifiant caisse" }), "BAR-2{Enter}");
   const name = screen.getByRole("textbox", { name: "Nom" });
@@ -137,6 +138,7 @@ it("foretells the register's product grid", () => {
   ]);
   const preview = (tablet: string, productCount: number) =>
     computeGridPreview({ device: findPreviewTablet(tablet), productCount, categoryCount: 9 });
+
   expect(preview("air", 12)).toMatchObject({
     cart: 300,
     zone: { width: 848, height: 502 },

@@ -29,6 +29,7 @@ export function decideOwnerAccessAction(
   if (hasExistingPin && !pin && !pinConfirm) return { kind: "enable-without-pin-change" };
   if (!/^\d{4}$/.test(pin))
     return { kind: "error", message: tr("Le code patron doit contenir exactement 4 chiffres.") };
+
   return pin === pinConfirm
     ? { kind: "save-pin", pin }
     : { kind: "error", message: tr("Les deux codes ne correspondent pas.") };
@@ -45,10 +46,12 @@ export async function saveOwnerAccess(form: OwnerAccessForm, presentCode: string
   if (action.kind === "error") return { kind: "error", text: action.message };
   if (needsPresentCode(action, stored) && !(await verifyOwnerPin(presentCode)))
     return { kind: "error", text: tr("Code patron incorrect") };
+
   if (action.kind === "disable") {
     disableOwnerAccess();
     return { kind: "success", text: tr("Protection patron desactivee.") };
   }
+
   if (action.kind === "save-pin") await setOwnerPin(action.pin);
   else setOwnerAccessEnabled(true);
   return { kind: "success", text: tr("Protection patron activee.") };

@@ -32,14 +32,17 @@ export function AccountingSection() {
     setPreset(next);
     if (next !== "custom") setPeriod(accountingPresetRange(next));
   };
+
   const run = async (kind: ExportKind) => {
     const problem = validateExportRange(period);
     if (problem) return toast(problem, "error");
     setRunning(kind);
+
     try {
       const isDone = await file.run((signal) =>
         kind === "fec" ? downloadFecExport(period, signal) : downloadFiscalExport({ ...period, format: "csv" }, signal),
       );
+
       if (isDone) toast(kind === "fec" ? tr("Export FEC téléchargé") : tr("Export des ventes téléchargé"), "success");
     } catch (error) {
       reportError(`AccountingSection:${kind}`, error);
@@ -48,6 +51,7 @@ export function AccountingSection() {
       setRunning(undefined);
     }
   };
+
   const exportRow = (kind: ExportKind, label: string, description: string) => (
     <SettingsRow
       label={running === kind ? tr("Export en cours...") : label}

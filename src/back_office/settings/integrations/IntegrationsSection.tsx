@@ -60,6 +60,7 @@ export function IntegrationsSection() {
   const count = countActiveIntegrations(Object.values(overview));
   const knownCount = count > 1 ? tr("{{p0}} actives", { p0: count }) : tr("{{p0}} active", { p0: count });
   const countText = isLoading ? "…" : knownCount;
+
   return (
     <>
       <p className="px-4 text-sm text-muted">
@@ -68,6 +69,7 @@ export function IntegrationsSection() {
       </p>
       {shown.map(({ id, title, section, status, providers }) => {
         const { onClick } = section ? link(section) : {};
+
         return (
           <section key={id} aria-label={title} className="overflow-hidden rounded-lg border border-border bg-surface">
             <header className="flex min-h-12 flex-wrap items-center gap-3 border-b border-border px-4 py-1">

@@ -36,5 +36,6 @@ export function validateExportRange({ from, to }: DayPeriod): string | undefined
 export function formatExportRange({ from, to }: DayPeriod): string {
   const day = (key: string) =>
     new Date(`${key}T00:00:00`).toLocaleDateString(dateLocale(), { day: "numeric", month: "short", year: "numeric" });
+
   return from === to ? day(from) : `${day(from)} → ${day(to)}`;
 }

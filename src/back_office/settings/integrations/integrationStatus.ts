@@ -13,6 +13,7 @@ export function deliveryIntegrationStatus(answer: { config: DeliveryConfig | nul
   if (!config) return { state: "off", text: tr("Non connecté") };
   const label = deliveryPlatformLabel(config.source);
   if (!config.active) return { state: "off", text: `${label} · ${tr("en pause")}` };
+
   return config.isReachable === false
     ? { state: "off", text: `${label} · ${tr("non configuré")}` }
     : { state: "on", text: label };
@@ -27,6 +28,7 @@ export function accountingIntegrationStatus(settings: ReportEmailSettings | unde
     WEEKLY: tr("Rapport hebdomadaire envoyé"),
     MONTHLY: tr("Rapport mensuel envoyé"),
   };
+
   return { state: "on", text: texts[settings.reportFrequency] };
 }
 

@@ -28,6 +28,7 @@ export function useIntegrationsOverview(seesAll: boolean) {
         seesAll ? ifRead(fetchDeliveryConfig().then((config) => ({ config }))) : undefined,
         seesAll ? ifRead(fetchReportSettings()) : undefined,
       ]);
+
       return {
         payment: tpeIntegrationStatus(terminal),
         delivery: deliveryIntegrationStatus(delivery),

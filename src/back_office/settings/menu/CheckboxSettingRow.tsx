@@ -21,6 +21,7 @@ export function CheckboxSettingRow({
   indent = 0,
 }: CheckboxSettingRowProps) {
   const id = useId();
+
   return (
     <label
       htmlFor={id}

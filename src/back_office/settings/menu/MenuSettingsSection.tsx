@@ -26,6 +26,7 @@ const rateText = (rate: number) => `${String(rate).replace(".", ",")} %`;
 function MainView({ menu, values, onView }: ViewProps) {
   const { code, name } = findVatCountry(values.country);
   const used = VAT_RATE_OPTIONS().filter(({ rate }) => values.vatRates.includes(rate));
+
   return (
     <>
       <SettingsSection
@@ -63,6 +64,7 @@ function MainView({ menu, values, onView }: ViewProps) {
 
 function CountryView({ menu, values, onView }: ViewProps) {
   const current = findVatCountry(values.country);
+
   return (
     <SettingsSubview title={tr("Pays")} parent={tr("Menu")} onBack={() => onView("main")}>
       <SettingsSection
@@ -124,6 +126,7 @@ export function MenuSettingsSection() {
   const menu = useMenuSettings();
   const [view, setView] = useState<View>("main");
   const ShownView = VIEWS[view];
+
   return (
     <SettingsLoader of={menu}>
       {(values) => (

@@ -13,10 +13,12 @@ export function useMenuSettings() {
   const savedRates = useRef<number[]>([]);
   /** Country and return to sale are saved with one tap. */
   const isOneTap = useRef(false);
+
   const received = (settings: MenuSettings): MenuSettings => {
     savedRates.current = settings.vatRates;
     return settings;
   };
+
   const draft = useSettingsDraft<MenuSettings>("menu-settings", {
     load: async () => {
       try {
@@ -39,6 +41,7 @@ export function useMenuSettings() {
         : refusal("menuSettings:save", tr("Impossible d’enregistrer les réglages du menu"))(error),
   });
   const { values, isDirty, edit, apply } = draft;
+
   return {
     ...draft,
     toggleRate: (rate: number) => {

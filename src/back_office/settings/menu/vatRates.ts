@@ -35,6 +35,7 @@ export const vatRateChoices = ({ country, vatRates }: Pick<MenuSettings, "countr
 /** The last rate stays: a product needs one. */
 export function toggleVatRate({ vatRates, defaultVatRate }: VatSettings, rate: number): VatSettings {
   const rates = vatRates.includes(rate) ? vatRates.filter((other) => other !== rate) : [...vatRates, rate];
+
   return rates.length === 0
     ? { vatRates, defaultVatRate }
     : { vatRates: rates, defaultVatRate: defaultVatRateAmong(rates, defaultVatRate) };

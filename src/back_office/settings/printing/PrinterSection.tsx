@@ -54,6 +54,7 @@ export function PrinterSection({ zonesOnly = false }: { zonesOnly?: boolean }) {
     setTab(next);
     if (isPrintFormatTab(next)) setLastFormat(next);
   };
+
   const printing: Printing = {
     menu,
     mode,
@@ -70,9 +71,11 @@ export function PrinterSection({ zonesOnly = false }: { zonesOnly?: boolean }) {
   };
   const ticketSettings = <CustomerTicketSettings receipt={draft.receipt} onReceiptChange={draft.editReceipt} />;
   const zones = <KitchenZonesView initialPage={zoneId} ticketSettings={ticketSettings} />;
+
   const subview = () => {
     if (tab === "drawer") return <DrawerSettingsView />;
     if (tab === "routing") return zones;
+
     return (
       <PrintersView
         ticketSettings={ticketSettings}
@@ -81,6 +84,7 @@ export function PrinterSection({ zonesOnly = false }: { zonesOnly?: boolean }) {
       />
     );
   };
+
   const printersHeader = {
     icon: Printer,
     tone: "reglages" as const,
@@ -89,9 +93,11 @@ export function PrinterSection({ zonesOnly = false }: { zonesOnly?: boolean }) {
       "Quelle imprimante sort le ticket client de cette caisse, et ce que fait chaque imprimante du restaurant.",
     ),
   };
+
   const page = () => {
     if (zonesOnly) return zones;
     if (isPrintFormatTab(tab)) return <PrinterDesignPage tab={tab} draft={draft} />;
+
     return (
       <SettingsSubview
         key={tab}
@@ -104,6 +110,7 @@ export function PrinterSection({ zonesOnly = false }: { zonesOnly?: boolean }) {
       </SettingsSubview>
     );
   };
+
   return (
     <PrintingContext value={printing}>
       {!isPrintFormatTab(tab) && <TicketDraftBar draft={draft} />}

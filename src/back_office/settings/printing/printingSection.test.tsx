@@ -49,10 +49,12 @@ const open = (tab: string, Section = PrinterSection) =>
       <Section />
     </MemoryRouter>,
   );
+
 const findPrinters = async () => {
   await press(/^Rechercher les imprimantes/);
   await screen.findAllByText("Imprimante virtuelle - bar");
 };
+
 const settings = () => deviceSettingsStore.getState();
 
 it("takes a new owner from nothing to a receipt and a ticket at each station", async () => {
@@ -67,12 +69,14 @@ it("takes a new owner from nothing to a receipt and a ticket at each station", a
   await press("Desserts");
   await user.type(screen.getByLabelText("Nom du poste"), "Grill{Enter}");
   await press("Suivant");
+
   for (const printer of [/- bar/, /- desserts/, /- cuisine/]) {
     expect(screen.getByRole("button", { name: "Suivant" })).toHaveProperty("disabled", true);
     await choose(printer);
     await press("Tout cocher");
     await press("Suivant");
   }
+
   // What no station takes is found before the first service.
   await user.selectOptions(await screen.findByRole("combobox", { name: /Accompagnements/ }), "Grill");
   expect(screen.queryByRole("combobox", { name: /Accompagnements/ })).toBeNull();
@@ -89,6 +93,7 @@ it("takes a new owner from nothing to a receipt and a ticket at each station", a
     name: menuItemId.slice(0, 6),
     quantity: 1,
   }));
+
   await printKitchenTickets({
     id: "1",
     orderNumber: "1",
@@ -98,6 +103,7 @@ it("takes a new owner from nothing to a receipt and a ticket at each station", a
   const dishes = ["cuisine", "bar", "desserts"].map((name) =>
     shell.tickets(`virtual://${name}`).map((ticket) => /1x +(\w+)/.exec(ticket)?.[1]),
   );
+
   expect(dishes).toEqual([["burger"], ["cola"], ["fondan"]]);
 });
 
@@ -107,6 +113,7 @@ it("shows on screen what comes out on paper", async ({ onTestFinished }) => {
   onTestFinished(() => void vi.useRealTimers());
   settings().setPrinters("virtual://comptoir", null);
   const paperText = (text: string) => text.replace(/[\s-]|cut/g, "");
+
   for (const paperWidth of ["80", "58"] as const) {
     settings().setReceiptCustomization({ ...settings().receiptCustomization, paperWidth, textSize: "large" });
     open("ticket");
@@ -211,6 +218,7 @@ it("names the only printer wherever something comes out on it, and offers no way
 
 it("tries a printer on the paper that is set", async () => {
   settings().setPrinters("virtual://bar", "virtual://bar");
+
   for (const paperWidth of ["58", "80"] as const) {
     settings().setReceiptCustomization({ ...settings().receiptCustomization, paperWidth });
     open("routing");
@@ -253,6 +261,7 @@ it("keeps a zone whose name is being typed anew", async () => {
   const whole = within(screen.getByRole("group", { name: "Ce qui part dans cette zone" })).getByRole("button", {
     name: "Toute la carte",
   });
+
   await user.click(whole);
   expect(settings().kitchenPrinterRoutes[0]?.allMenu).toBe(true);
   await press(/^Supprimer cette zone/);

@@ -23,6 +23,7 @@ export interface PrinterMenu {
 
 async function load(restaurantId: string) {
   if (!restaurantId) return [];
+
   try {
     return await fetchMenu(restaurantId);
   } catch (error) {
@@ -35,9 +36,11 @@ async function load(restaurantId: string) {
 export function usePrinterMenu(): PrinterMenu {
   const restaurantId = useStore(authStore, (state) => state.user?.restaurantId ?? "");
   const { value: menu, error, reload } = useLoaded(restaurantId, () => load(restaurantId));
+
   return useMemo(() => {
     const categories = flattenMenuCategories(menu ?? []);
     const products = flattenMenuProducts(menu ?? []);
+
     return {
       categories,
       products,

@@ -52,11 +52,14 @@ export function usePrinterTests(): PrinterTests {
     explain = (reason: string) => reason,
   ) => {
     if (running) return;
+
     if (!supportsDirectPrinting()) {
       toast(tr(PRINTING_UNAVAILABLE_IN_BROWSER), "error");
       return;
     }
+
     setRunning(kind);
+
     try {
       await print();
       if (done) toast(done, "success");
@@ -68,6 +71,7 @@ export function usePrinterTests(): PrinterTests {
       setRunning(null);
     }
   };
+
   const { printerCaisse, cashDrawerMode, cashDrawerPath } = getPrinterSettings();
 
   return {
@@ -93,6 +97,7 @@ export function usePrinterTests(): PrinterTests {
         covers: PREVIEW_COVERS,
         orderNumbers: [getDisplayOrderNumber(order)],
       };
+
       void run(
         "bill",
         printerCaisse ?? "",
@@ -114,6 +119,7 @@ export function usePrinterTests(): PrinterTests {
           ),
           "",
         );
+
       if (path) void run("kitchen", path, "test", print, tr("Test imprimante reussi"));
     },
     testKitchenTicket: (path) => {

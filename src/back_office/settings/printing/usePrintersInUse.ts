@@ -5,11 +5,12 @@ import { knownPrintersStore } from "@/settings/printers/knownPrintersStore";
 import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
 
 /**
- * Where receipts and the kitchen's tickets come out, whatever was ticked: a till with one printer prints everything on it.
- * There the one cannot be switched off while the other has the printer.
+ * Where receipts and the kitchen's tickets come out, whatever was ticked: a till with one printer prints everything on
+ * it. There the one cannot be switched off while the other has the printer.
  */
 export function usePrintersInUse() {
   const known = useStore(knownPrintersStore, ({ printers }) => printers.length);
+
   return useStore(
     deviceSettingsStore,
     useShallow((settings) => ({

@@ -8,6 +8,7 @@ import { REPORT_FORMATS, REPORT_FREQUENCIES } from "./reportEmails";
 function accountNote({ lastError, lastSentAt }: GoogleDriveStatus): string {
   if (lastError) return lastError;
   if (!lastSentAt) return tr("Premier dépôt dans l’heure qui suit la fin de la journée.");
+
   return tr("Dernier dépôt : {{date}}", {
     date: new Date(lastSentAt).toLocaleString(undefined, { dateStyle: "medium", timeStyle: "short" }),
   });
@@ -20,6 +21,7 @@ export function GoogleDrive() {
   const help = tr(
     "Les rapports sont créés puis déposés automatiquement dans votre Google Drive, rangés dans un dossier par année (ex. 2026) : VARNO n’en garde aucune copie. VARNO n’a accès qu’au dossier qu’il crée, jamais au reste de votre Drive.",
   );
+
   if (!status.connected) {
     return (
       <SettingsSection title="Google Drive" footer={help}>
@@ -37,7 +39,9 @@ export function GoogleDrive() {
       </SettingsSection>
     );
   }
+
   const { accountEmail, folderUrl, needsReconnect, frequencies, formats, lastError } = status;
+
   return (
     <SettingsSection title="Google Drive" footer={help}>
       <SettingsRow

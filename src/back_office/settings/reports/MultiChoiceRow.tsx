@@ -24,11 +24,13 @@ export function MultiChoiceRow<Value extends string>({
         .map((option) => option.value)
         .filter((other) => (other === value ? !values.includes(value) : values.includes(other))),
     );
+
   return (
     <SettingsRow label={label} description={description}>
       <span role="group" aria-label={label} className="flex flex-wrap justify-end gap-1.5">
         {options.map((option) => {
           const isPressed = values.includes(option.value);
+
           return (
             <button
               key={option.value}

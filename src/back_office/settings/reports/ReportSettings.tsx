@@ -119,10 +119,12 @@ function ReportGroups({ values, onEdit }: ReportGroupsProps) {
 export function ReportSettings() {
   const { reports, alerts, both } = useReportSettings();
   const values = reports.values && alerts.values && { reports: reports.values, alerts: alerts.values };
+
   const reload = () => {
     if (!reports.values) reports.reload();
     if (!alerts.values) alerts.reload();
   };
+
   return (
     <SettingsLoader of={{ values, error: reports.error ?? alerts.error, reload }}>
       {({ reports: known, alerts: { aiAlertsEnabled, aiAlertsEmail } }) => (

@@ -47,6 +47,7 @@ const normalizeReportFormats = (value: unknown): ReportFormat[] =>
 
 export function normalizeReportEmailSettings(raw: unknown): ReportEmailSettings {
   const given = asRecord(raw);
+
   return {
     reportsEnabled: given.reportsEnabled === true,
     reportEmail: asText(given.reportEmail) ?? "",

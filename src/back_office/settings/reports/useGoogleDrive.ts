@@ -56,12 +56,15 @@ export function useGoogleDrive() {
   // The connection ends in another window, which tells this one nothing.
   useEffect(() => {
     if (!isWaiting) return;
+
     const look = () => {
       if (document.visibilityState === "visible") reload();
     };
+
     const timer = setInterval(look, POLL_MS);
     window.addEventListener("focus", look);
     document.addEventListener("visibilitychange", look);
+
     return () => {
       clearInterval(timer);
       window.removeEventListener("focus", look);
@@ -71,6 +74,7 @@ export function useGoogleDrive() {
 
   const run = async <T>(work: () => Promise<T>, failed: string): Promise<T | undefined> => {
     setBusy(true);
+
     try {
       return await work();
     } catch (error) {
@@ -81,6 +85,7 @@ export function useGoogleDrive() {
       setBusy(false);
     }
   };
+
   const take = (next: GoogleDriveStatus | undefined, done?: string) => {
     if (!next) return;
     change(() => next);

@@ -26,7 +26,9 @@ const requireAddresses = (...problems: ReadonlyArray<string | undefined>) => {
   if (problem) throw new RefusedEntry(problem);
 };
 
-/** What is sent by itself: each of the two is saved for itself, so that one refused address does not hold up the other. */
+/**
+ * What is sent by itself: each of the two is saved for itself, so that one refused address does not hold up the other.
+ */
 export function useReportSettings() {
   const reports = useSettingsDraft<ReportEmailSettings>("report-emails", {
     load: () => told(fetchReportSettings()),
@@ -47,11 +49,13 @@ export function useReportSettings() {
     },
     onRefused: refusal("ReportSettings:saveAlerts", tr("Impossible d'enregistrer les alertes")),
   });
+
   const save = async (): Promise<boolean> => {
     const isAllSaved = (await Promise.all([reports.save(), alerts.save()])).every(Boolean);
     if (isAllSaved) toast(tr("Réglages enregistrés"), "success");
     return isAllSaved;
   };
+
   return {
     reports,
     alerts,

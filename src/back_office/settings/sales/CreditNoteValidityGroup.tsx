@@ -14,6 +14,7 @@ export function CreditNoteValidityGroup() {
     save: async ({ months }) => ({ months: await setCreditNoteValidity(months) }),
     onRefused: refusal("SalesSettings:creditNotes", tr("Impossible d'enregistrer ce réglage")),
   });
+
   return (
     <SettingsLoader of={draft} title={tr("Avoirs")}>
       {({ months }) => (

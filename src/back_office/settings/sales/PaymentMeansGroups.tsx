@@ -10,6 +10,7 @@ import type { SalesRulesDraft } from "./useSalesRules";
 /** What this till takes, and how much of an order in meal vouchers. */
 export function PaymentMeansGroups({ sales: { rules, canEdit, update } }: { sales: SalesRulesDraft }) {
   const { paymentMethods, setPaymentMethod } = useStore(deviceSettingsStore);
+
   return (
     <>
       <SettingsSection

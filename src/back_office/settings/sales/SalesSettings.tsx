@@ -24,6 +24,7 @@ export function SalesSettings() {
   const sales = useSalesRules();
   const { confirm, dialog } = useConfirm();
   const [isServiceOpen, setServiceOpen] = useState(false);
+
   const switchModule = async (key: keyof BusinessFeatures, isOn: boolean) => {
     if (key === "tables" && !isOn) await readOtherTills();
     const open =
@@ -31,13 +32,16 @@ export function SalesSettings() {
     const question = tr("Tables encore ouvertes : {{p0}}. Elles restent accessibles jusqu'à leur encaissement.", {
       p0: open,
     });
+
     if (
       open === 0 ||
       (await confirm(tr("Désactiver les tables ?"), question, "warning", { confirm: tr("Désactiver") }))
     )
       features.update({ [key]: isOn });
   };
+
   if (isServiceOpen) return <ServiceTypesView features={features} onBack={() => setServiceOpen(false)} />;
+
   return (
     <>
       <SettingsSection

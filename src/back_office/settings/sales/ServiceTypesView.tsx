@@ -17,6 +17,7 @@ export function ServiceTypesView({
     if (serviceTypes) update({ serviceTypes: serviceTypes as ServiceType[] });
     else toast(tr("Garde au moins un mode de service actif."), "info");
   };
+
   return (
     <SettingsSubview title={tr("Modes de service")} parent={tr("Ventes")} onBack={onBack}>
       <SettingsSection

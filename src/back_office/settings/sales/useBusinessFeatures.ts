@@ -19,12 +19,16 @@ async function updateBusinessFeatures(features: Partial<BusinessFeatures>): Prom
   const { data } = await getClient().put<{ data: FeaturesAnswer }>("/api/admin/settings/business-features", {
     features,
   });
+
   return data.data;
 }
 
 export const sayNotSaved = () => toast(tr("Impossible d'enregistrer ce réglage"), "error");
 
-/** Which parts of the till the restaurant has. A switch shows its new place at once; the till follows when the server has it. */
+/**
+ * Which parts of the till the restaurant has. A switch shows its new place at once; the till follows when the server
+ * has it.
+ */
 export function useBusinessFeatures() {
   const [isHere] = useState(sameRestaurant);
   const features = useStore(businessStore, (state) => state.features);
@@ -48,6 +52,7 @@ export function useBusinessFeatures() {
       onRefused: refusal("SalesSettings:update", tr("Impossible d'enregistrer ce réglage")),
     },
   );
+
   return {
     features: draft.values ?? features,
     update: (patch: Partial<BusinessFeatures>) => void draft.apply(patch),

@@ -11,9 +11,11 @@ export function useSalesRules() {
   const rules = useStore(salesRulesStore, (state) => state.rules);
   const role = useStore(authStore, (state) => state.user?.role);
   const canEdit = role !== undefined && EDITORS.includes(role);
+
   const update = async (changes: Partial<SalesRules>) => {
     if (canEdit && !(await salesRulesStore.getState().update(changes))) sayNotSaved();
   };
+
   return { rules, canEdit, update: (changes: Partial<SalesRules>) => void update(changes) };
 }
 

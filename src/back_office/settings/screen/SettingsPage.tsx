@@ -24,6 +24,7 @@ const WIDE_SECTIONS: readonly string[] = ["impression", "suivi", "reservation"];
 
 function SectionHeader({ section, onOpenModule }: { section: SettingsEntry; onOpenModule: (route: string) => void }) {
   const { moduleRoute } = section;
+
   return (
     <header className="flex flex-wrap items-center gap-4">
       <ToneIcon large tone={section.tone} icon={section.icon} />
@@ -69,6 +70,7 @@ export function SettingsPage() {
   const establishmentName = useEstablishmentName();
   const [aside, setAside] = useState<HTMLElement | null>(null);
   const go = (address: string, replace = false) => guardedNavigate(() => void navigate(address, { replace }));
+
   return (
     <div className="flex h-full min-h-0 bg-background text-main">
       <SettingsSidebar

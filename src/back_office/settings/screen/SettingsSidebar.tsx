@@ -73,6 +73,7 @@ export function SettingsSidebar({
 }: SettingsSidebarProps) {
   const [query, setQuery] = useState("");
   const groups = searchSettingsSections(sections, query);
+
   return (
     <nav
       aria-label={tr("Réglages")}

@@ -9,6 +9,7 @@ export function useSectionLink(
   go: (address: string) => void,
 ): (section: string, more?: string) => { onClick?: () => void } {
   const offered = use(OfferedSectionsContext);
+
   return (section, more = "") =>
     offered.has(section) ? { onClick: () => guardedNavigate(() => go(`/settings?section=${section}${more}`)) } : {};
 }

@@ -50,6 +50,7 @@ export function searchSettingsSections(
   const matches = ({ id, label, description }: SettingsEntry) =>
     `${label} ${description} ${SETTINGS_SEARCH_KEYWORDS[id] ?? ""}`.toLowerCase().includes(wanted);
   const groups = wanted ? [...SETTINGS_NAV_GROUPS(), SEARCH_ONLY] : SETTINGS_NAV_GROUPS();
+
   return groups
     .map(({ title, ids }) => ({
       title,

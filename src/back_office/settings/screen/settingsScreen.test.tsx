@@ -11,6 +11,7 @@ import { settingsSections } from "./sections";
 import { searchSettingsSections } from "./sectionSearch";
 
 let go: (address: string) => void;
+
 function Navigator() {
   const navigate = useNavigate();
   useEffect(() => {
@@ -18,6 +19,7 @@ function Navigator() {
   });
   return null;
 }
+
 const open = (address: string) =>
   render(
     <MemoryRouter initialEntries={[address]}>
@@ -83,6 +85,7 @@ it("asks about edits before another section opens", async () => {
 it("finds a setting by words that stand on no label, and hides the rest", () => {
   const found = (query: string) =>
     searchSettingsSections(settingsSections(), query).map(({ items }) => items.map(({ id }) => id));
+
   expect(found(" SIRET ")).toEqual([["etablissement"]]);
   expect(found("uber")).toEqual([["integrations", "livraison"]]);
   expect(found("zzz")).toEqual([]);

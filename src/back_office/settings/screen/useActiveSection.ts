@@ -5,7 +5,9 @@ import { isSettingsSectionId, type SettingsEntry, type SettingsSectionId } from 
 interface ActiveSection {
   active: SettingsEntry | undefined;
   isOpen: boolean;
-  /** Another one each time that a section is asked for: it then opens at its beginning, also when it is open already. */
+  /**
+   * Another one each time that a section is asked for: it then opens at its beginning, also when it is open already.
+   */
   visit: string;
 }
 

@@ -19,11 +19,13 @@ export function useSettingsBadges(): Partial<Record<SettingsSectionId, SectionBa
       // A badge is no place for an error.
       () => undefined,
     );
+
     return () => {
       isShown = false;
     };
   }, [mayCount]);
   const zones = useStore(deviceSettingsStore, (state) => state.kitchenPrinterRoutes.length);
+
   return {
     ...(offline > 0 ? { appareils: { text: String(offline), alert: true } } : {}),
     ...(zones > 0 ? { zones: { text: String(zones) } } : {}),

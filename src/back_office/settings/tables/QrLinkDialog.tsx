@@ -26,11 +26,13 @@ export function QrLinkDialog({ title, url, onClose }: { title: string; url: stri
     const timer = setTimeout(() => setCopied(false), COPIED_MS);
     return () => clearTimeout(timer);
   }, [copies]);
+
   const copy = async () => {
     if (!(await copyText(url))) return;
     setCopied(true);
     setCopies((count) => count + 1);
   };
+
   const download = () =>
     canvas.current?.toBlob((image) => {
       const name = `qr-${title.replace(/\s+/g, "-").toLowerCase()}.png`;
@@ -39,6 +41,7 @@ export function QrLinkDialog({ title, url, onClose }: { title: string; url: stri
           reportError("QrLinkDialog:download", error),
         );
     });
+
   return (
     <DialogFrame label={tr("Code QR")} maxWidth="max-w-sm" onDismiss={onClose}>
       <DialogHeader onClose={onClose}>{title}</DialogHeader>

@@ -14,6 +14,7 @@ interface TableEditRowProps {
 
 export function TableEditRow({ table, hasSession, onUpdate, onRemove }: TableEditRowProps) {
   const [typed, setTyped] = useState<Partial<TableForm>>();
+
   if (!typed) {
     return (
       <div className="flex min-h-[50px] items-center gap-3 px-4 py-1">
@@ -41,13 +42,17 @@ export function TableEditRow({ table, hasSession, onUpdate, onRemove }: TableEdi
       </div>
     );
   }
+
   // What is not typed here follows the table: a colleague may change it meanwhile.
   const form = { name: table.name, seats: String(table.seats), ...typed };
+
   const confirm = () => {
     onUpdate(table.id, resolveTableEdit(form, table));
     setTyped(undefined);
   };
+
   const cancelOnEscape = (event: KeyboardEvent) => event.key === "Escape" && setTyped(undefined);
+
   return (
     <form
       noValidate

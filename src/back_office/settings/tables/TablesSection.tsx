@@ -35,6 +35,7 @@ export function TablesSection() {
 
   const printAll = async () => {
     setPrinting(true);
+
     try {
       const { qrSheet } = await import("./qrSheet");
       await saveOrShareFile(

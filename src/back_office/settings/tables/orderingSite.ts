@@ -1,7 +1,10 @@
 import { absoluteApiUrl, normalizeApiUrl } from "@/core/session/serverUrl";
 import { authStore } from "@/core/session/authStore";
 
-/** Where the site stands when the build does not say: beside its server, on a port of its own for a server in the restaurant. */
+/**
+ * Where the site stands when the build does not say: beside its server, on a port of its own for a server in the
+ * restaurant.
+ */
 export const siteBesideServer = (apiUrl: string): string =>
   normalizeApiUrl(apiUrl)
     .replace(/\/api$/, "")

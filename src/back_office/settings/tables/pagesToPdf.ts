@@ -16,21 +16,26 @@ export function pagesToPdf(pages: readonly GreyPage[]): Uint8Array<ArrayBuffer> 
   const parts: Uint8Array[] = [];
   const offsets: number[] = [];
   let length = 0;
+
   const add = (part: Uint8Array | string) => {
     const bytes = typeof part === "string" ? encoder.encode(part) : part;
     parts.push(bytes);
     length += bytes.length;
   };
+
   const object = (dictionary: string, stream?: Uint8Array) => {
     offsets.push(length);
     add(`${offsets.length} 0 obj\n<< ${dictionary}${stream ? ` /Length ${stream.length}` : ""} >>\n`);
+
     if (stream) {
       add("stream\n");
       add(stream);
       add("\nendstream\n");
     }
+
     add("endobj\n");
   };
+
   // Objects 1 and 2 are the catalogue and the list of pages; each page takes three.
   const firstOf = (index: number) => 3 + index * 3;
   add("%PDF-1.4\n");
@@ -56,9 +61,11 @@ export function pagesToPdf(pages: readonly GreyPage[]): Uint8Array<ArrayBuffer> 
   add(`trailer\n<< /Size ${offsets.length + 1} /Root 1 0 R >>\nstartxref\n${start}\n%%EOF\n`);
   const file = new Uint8Array(length);
   let at = 0;
+
   for (const part of parts) {
     file.set(part, at);
     at += part.length;
   }
+
   return file;
 }

@@ -19,6 +19,7 @@ function drawCode(pen: CanvasRenderingContext2D, url: string, centre: number, to
   const { modules } = create(url, { errorCorrectionLevel: "M" });
   const dot = Math.floor(CODE_SIZE / (modules.size + 2 * QUIET_MODULES));
   const left = Math.round(centre - (dot * modules.size) / 2);
+
   for (let row = 0; row < modules.size; row++) {
     for (let column = 0; column < modules.size; column++) {
       if (modules.get(row, column)) pen.fillRect(left + column * dot, Math.round(top) + row * dot, dot, dot);
@@ -49,6 +50,7 @@ function drawPage(entries: readonly QrEntry[], subtitle: string): GreyPage {
     pen.fillText(subtitle, centre, top + CELL.height - 24, CELL.width - 40);
   });
   const { data } = pen.getImageData(0, 0, PAGE.width, PAGE.height);
+
   return {
     width: PAGE.width,
     height: PAGE.height,
@@ -62,5 +64,6 @@ export function qrSheet(entries: readonly QrEntry[], subtitle: string): Uint8Arr
   const pages = Array.from({ length: Math.ceil(entries.length / perPage) }, (_page, index) =>
     entries.slice(index * perPage, (index + 1) * perPage),
   );
+
   return pagesToPdf(pages.map((page) => drawPage(page, subtitle)));
 }

@@ -12,6 +12,7 @@ export function TPESection() {
   const terminal = useTpeConfig();
   /** Has no account and no reader of its own. */
   const isSimulated = terminal.provider === "simulator";
+
   return (
     <SettingsLoader
       of={terminal}

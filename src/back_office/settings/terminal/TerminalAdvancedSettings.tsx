@@ -16,10 +16,12 @@ export function TerminalAdvancedSettings({ terminal: { provider, form, edit } }:
       onChange={(text) => edit({ [name]: text })}
     />
   );
+
   const readerPlaceholder = () => {
     if (provider === "adyen") return tr("Identifiant de l'appareil");
     return provider === "sumup" ? tr("Identifiant du lecteur Solo") : tr("Identifiant du lecteur");
   };
+
   return (
     <SettingsSection
       title={tr("Reglages avances")}

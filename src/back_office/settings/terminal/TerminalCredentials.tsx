@@ -35,12 +35,15 @@ export function TerminalCredentials({ terminal: { provider, saved, form, edit } 
       onChange={(text) => edit({ [name]: text })}
     />
   );
+
   const merchant = (): [label: string, placeholder: string] => {
     if (isSumUp) return [tr("Code marchand"), tr("Code marchand SumUp")];
     if (provider === "adyen") return [tr("Compte marchand"), tr("Compte marchand Adyen")];
     return [tr("Identifiant marchand"), tr("Identifiant marchand")];
   };
+
   const mode = needsConfig ? ` · ${form.environment === "sandbox" ? tr("Mode test") : tr("Mode reel")}` : "";
+
   return (
     <SettingsSection
       title={tr("Connexion du terminal{{p0}}", { p0: mode })}

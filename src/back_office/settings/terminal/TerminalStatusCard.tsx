@@ -10,6 +10,7 @@ export function TerminalStatusCard({ terminal }: { terminal: TpeSettings }) {
   const { values, method, isLoading, isTesting, isOffered, reload, testConnection } = terminal;
   const status = values?.state.status;
   const count = values?.state.readers.length ?? 0;
+
   return (
     <SettingsSection
       title={tr("Terminal de paiement")}

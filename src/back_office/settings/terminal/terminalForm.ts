@@ -3,7 +3,9 @@ import { isOtherService } from "@/core/lib/serviceAddress";
 import type { SumupMode } from "./terminalMethods";
 import type { TpeConfig, TpeConfigChange, TpeProviderType } from "@/payments/terminal/tpeConfig";
 
-/** What is typed for one provider. Secrets never come back from the server: their fields are empty until somebody types. */
+/**
+ * What is typed for one provider. Secrets never come back from the server: their fields are empty until somebody types.
+ */
 export interface TerminalConfigForm {
   merchantId: string;
   locationId: string;
@@ -69,6 +71,7 @@ export function terminalChange(
   const { baseUrl, sumupAppId, saleId } = saved;
   const { environment } = edits;
   const extra = buildTpeConfigPayload(provider, form);
+
   return {
     provider,
     ...filled({ apiKey: form.apiKey }),

@@ -153,6 +153,7 @@ export function findTerminalMethod(provider: TpeProviderType, sumupMode: SumupMo
   const found =
     methods.find((method) => method.provider === provider && (method.sumupMode ?? sumupMode) === sumupMode) ??
     methods[0];
+
   if (!found) throw new Error("There is no terminal method");
   return found;
 }

@@ -56,6 +56,7 @@ export function useTpeConfig() {
   const save = async (): Promise<boolean> => {
     if (!value || isSaving) return false;
     setSaving(true);
+
     try {
       const config = await saveTpeConfig(terminalChange(provider, form, edits, saved));
       const state = await refreshTerminalStatus();
@@ -71,10 +72,12 @@ export function useTpeConfig() {
       setSaving(false);
     }
   };
+
   useUnsavedGuard(value !== undefined && fields.isDirty, save, fields.discard);
 
   const testConnection = async () => {
     setTesting(true);
+
     try {
       const state = await refreshTerminalStatus();
       change((before) => ({ ...before, state }));

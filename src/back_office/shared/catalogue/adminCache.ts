@@ -3,7 +3,10 @@ import { asRecord, isRecord, type JsonRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
 import { authStore } from "@/core/session/authStore";
 
-/** What the back office last read of the menu and the stock, changed by each edit: it is what can be seen and sold without the server. */
+/**
+ * What the back office last read of the menu and the stock, changed by each edit: it is what can be seen and sold
+ * without the server.
+ */
 export const ADMIN_CACHES = {
   products: "caisse_admin_products_cache",
   categories: "caisse_admin_categories_cache",
@@ -59,7 +62,9 @@ export const appended = <T extends Identified>(list: readonly T[], record: T): T
 export const patched = <T extends Identified>(list: readonly T[], id: string, changes: object): T[] =>
   list.map((record) => (record.id === id ? { ...record, ...changes } : record));
 
-/** One list of the server. What is no list is a failure: a proxy's error page answers 200 as well, and is no empty menu. */
+/**
+ * One list of the server. What is no list is a failure: a proxy's error page answers 200 as well, and is no empty menu.
+ */
 export async function readList(path: string, field: string, absent?: []): Promise<JsonRecord[]> {
   const { data } = await getClient().get<unknown>(path);
   const list = isRecord(data) ? (data[field] ?? absent) : undefined;
@@ -76,6 +81,7 @@ export const readListOrNone = (path: string, field: string): Promise<JsonRecord[
  */
 export async function readListOrCache<T>(key: string, read: () => Promise<T[]>): Promise<T[]> {
   const isOurs = sameRestaurant();
+
   try {
     const list = await read();
     if (isOurs()) writeAdminCache(key, list);

@@ -117,6 +117,7 @@ it("keeps the order of categories that are sorted, and everything below them", a
     readAdminCache<Menu[]>("caisse_admin_categories_cache", [])
       .map(({ name }) => name)
       .filter((name) => name === "A" || name === "B");
+
   expect(names()).toEqual(["B", "A"]);
   await fetchCategories();
   expect(names()).toEqual(["B", "A"]);
@@ -176,6 +177,7 @@ it("lists an ingredient once, however often it was typed", () => {
     { ...row, sampleId: "c", name: "Chantilly", catalogId: "x", optionItemIds: ["b", "c"] },
     { ...row, sampleId: "d", name: "Crème", price: 2, optionItemIds: ["d"] },
   ]);
+
   expect(
     merged.map(({ name, optionItemIds, usedInGroups, catalogId }) => [
       name,

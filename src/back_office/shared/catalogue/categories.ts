@@ -27,6 +27,7 @@ export function findCategoryInTree(categories: readonly AdminCategory[], id: str
     const found = category.id === id ? category : findCategoryInTree(category.children ?? [], id);
     if (found) return found;
   }
+
   return undefined;
 }
 
@@ -42,6 +43,7 @@ export function upsertCategoryInTree(categories: readonly AdminCategory[], categ
   const below = mapChildren(categories, (entry) =>
     entry.id === category.parentId ? { ...entry, children: appended(entry.children ?? [], category) } : entry,
   );
+
   return appended(below, category);
 }
 
@@ -74,6 +76,7 @@ export async function createCategory(input: CategoryInput): Promise<AdminCategor
     { category: optimistic as AdminCategory },
     { entityKind: "category", tempId, responseKey: "category" },
   );
+
   change((categories) => upsertCategoryInTree(categories, answer.category));
   return answer.category;
 }

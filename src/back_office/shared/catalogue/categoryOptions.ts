@@ -14,15 +14,18 @@ export interface CategoryOption {
 export function categoryOptions(categories: readonly AdminCategory[]): CategoryOption[] {
   const ids = new Set(categories.map(({ id }) => id));
   const below = new Map<string | null, AdminCategory[]>();
+
   for (const category of categories) {
     const parentId = category.parentId && ids.has(category.parentId) ? category.parentId : null;
     below.set(parentId, [...(below.get(parentId) ?? []), category]);
   }
+
   const walk = (parentId: string | null, above: CategoryOption[]): CategoryOption[] =>
     (below.get(parentId) ?? []).flatMap(({ id, name }) => {
       const option = { id, name, depth: above.length, above, hasChildren: below.has(id) };
       return [option, ...walk(id, [...above, option])];
     });
+
   return walk(null, []);
 }
 

@@ -66,6 +66,7 @@ export async function createDailySpecial(input: DailySpecialFields): Promise<Dai
     tempId,
     responseKey: "dailySpecial",
   });
+
   change((specials) => appended(specials, dailySpecial));
   return dailySpecial;
 }
@@ -76,6 +77,7 @@ export async function updateDailySpecial(id: string, changes: Edit<DailySpecialF
   const { dailySpecial } = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, {
     dailySpecial: { ...known, ...withoutStart(changes), updatedAt: now },
   });
+
   change((specials) => specials.map((special) => (special.id === id ? dailySpecial : special)));
   return dailySpecial;
 }

@@ -20,9 +20,11 @@ export interface FlatOptionItem {
 export function mergeFlatOptionItems(rows: readonly FlatOptionItem[]): FlatOptionItem[] {
   const kept: FlatOptionItem[] = [];
   const known = new Map<string, FlatOptionItem>();
+
   for (const row of rows) {
     const keys = [optionItemKey(row), ...row.optionItemIds.map((id) => `item:${id}`)];
     let found = keys.map((key) => known.get(key)).find((entry) => entry !== undefined);
+
     if (found) {
       const { optionItemIds, usedInGroups } = found;
       optionItemIds.push(...row.optionItemIds.filter((id) => !optionItemIds.includes(id)));
@@ -35,8 +37,10 @@ export function mergeFlatOptionItems(rows: readonly FlatOptionItem[]): FlatOptio
       found = { ...row, optionItemIds: [...row.optionItemIds], usedInGroups: [...row.usedInGroups] };
       kept.push(found);
     }
+
     for (const key of keys) known.set(key, found);
   }
+
   return kept;
 }
 

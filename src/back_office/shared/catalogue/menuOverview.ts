@@ -39,5 +39,6 @@ export async function translateBatch(
     { items, targetLangs },
     { timeout: TRANSLATION_TIMEOUT_MS },
   );
+
   return asRecord(asRecord(data).translations) as Record<string, Translations>;
 }

@@ -28,11 +28,15 @@ export const fetchMenuSettings = (): Promise<MenuSettings> => remembered(getClie
 export const saveMenuSettings = (settings: Edit<MenuSettings>): Promise<MenuSettings> =>
   remembered(getClient().put<MenuSettings>(PATH, settings));
 
-/** The restaurant's rates, first as last seen here: a product made without the server must not be sold at the rate of another country. Undefined where they were never read. */
+/**
+ * The restaurant's rates, first as last seen here: a product made without the server must not be sold at the rate of
+ * another country. Undefined where they were never read.
+ */
 export function useMenuVatSettings(): MenuSettings | undefined {
   const [settings, setSettings] = useState(() =>
     readAdminCache<MenuSettings | undefined>(ADMIN_CACHES.menuSettings, undefined),
   );
+
   useEffect(() => {
     let isGone = false;
     fetchMenuSettings().then(
@@ -40,6 +44,7 @@ export function useMenuVatSettings(): MenuSettings | undefined {
       // Those of the last time serve as well.
       () => undefined,
     );
+
     return () => {
       isGone = true;
     };

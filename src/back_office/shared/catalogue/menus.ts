@@ -93,8 +93,10 @@ export async function fetchMenus(): Promise<Menu[]> {
 
 function buildMenuLinks(menuId: string, categoryIds: readonly string[]): MenuCategoryLink[] {
   const categories = readAdminCache<AdminCategory[]>(ADMIN_CACHES.categories, []);
+
   return categoryIds.map((categoryId, order) => {
     const { name = "", image = null, parentId = null } = findCategoryInTree(categories, categoryId) ?? {};
+
     return {
       id: `${OFFLINE_TEMP_PREFIX}menu-link:${menuId}:${categoryId}:${order}`,
       menuId,
@@ -115,9 +117,11 @@ function buildMenuEntries(
     readAdminCache<AdminProduct[]>(ADMIN_CACHES.products, []).map((product) => [product.id, product]),
   );
   const entries = new Map(known.map((entry) => [entry.productId, entry]));
+
   return productIds.map((productId) => {
     const entry = entries.get(productId);
     const { name = "", price = 0, image = null, categoryId = "" } = products.get(productId) ?? entry?.product ?? {};
+
     return {
       id: entry?.id ?? `${OFFLINE_TEMP_PREFIX}menu-product:${menuId}:${productId}`,
       menuId,
@@ -132,6 +136,7 @@ function buildMenuEntries(
 function buildTempMenu({ categoryIds = [], productIds = [], ...fields }: MenuInput & { name: string }): Menu {
   const id = makeOfflineTempId("menu");
   const now = new Date().toISOString();
+
   return {
     id,
     restaurantId: "",
@@ -251,7 +256,9 @@ export async function syncMenuEntries(id: string, before: readonly string[], cho
   await eachOf(removed, (productId) => deleteMenuOverride(id, productId));
 }
 
-/** The entries as the server has them, else as this menu was last seen. A menu whose entries nobody knows is a failure. */
+/**
+ * The entries as the server has them, else as this menu was last seen. A menu whose entries nobody knows is a failure.
+ */
 export async function readMenuEntries(menu: Menu): Promise<MenuProductOverride[]> {
   try {
     return await fetchMenuOverrides(menu.id);

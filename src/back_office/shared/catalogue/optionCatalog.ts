@@ -89,8 +89,8 @@ export async function createCatalogEntry(input: EntryInput & { name: string }): 
 }
 
 /**
- * A stock is named only where it was edited: sales made meanwhile stay counted. With `groupAssignments`, the groups that
- * are not among them lose the ingredient, and the others take its price there.
+ * A stock is named only where it was edited: sales made meanwhile stay counted. With `groupAssignments`, the groups
+ * that are not among them lose the ingredient, and the others take its price there.
  */
 export async function updateCatalogEntry(id: string, edit: Edit<EntryInput>): Promise<OptionCatalogEntry> {
   const { groupAssignments: _groups, ...changes } = withoutStart(edit);
@@ -121,10 +121,12 @@ export async function promoteToCatalog(input: {
     const row = (await fetchAllOptionItemsFlat()).find(({ optionItemIds }) =>
       optionItemIds.some((id) => input.optionItemIds.includes(id)),
     );
+
     return row?.catalogId
       ? { entry: (await readList(PATH, "entries")).find(({ id }) => id === row.catalogId) }
       : undefined;
   };
+
   const entry = priced(asRecord(await editOnce(`${PATH}/promote`, input, { read })).entry as OptionCatalogEntry);
   change((entries) => appended(entries, entry));
   return entry;

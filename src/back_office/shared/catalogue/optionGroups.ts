@@ -35,6 +35,7 @@ const withPrices = (group: AdminOptionGroup): AdminOptionGroup => ({
 function itemsOf(items: unknown): AdminOptionItem[] {
   const byId = new Map<unknown, JsonRecord>();
   for (const item of asList(items).map(asRecord)) byId.set(item.id, { ...byId.get(item.id), ...item });
+
   return [...byId.values()].map((item) => ({
     ...(item as unknown as AdminOptionItem),
     price: toNumber(item.price),
@@ -132,13 +133,17 @@ export async function deleteOptionGroup(id: string): Promise<void> {
   change((groups) => withoutId(groups, id));
 }
 
-/** Needs the server: only it knows all that is to be copied. `listed` is how many groups the screen shows: until it shows another number, the same again is the same copy. */
+/**
+ * Needs the server: only it knows all that is to be copied. `listed` is how many groups the screen shows: until it
+ * shows another number, the same again is the same copy.
+ */
 export async function duplicateOptionGroup(
   id: string,
   copyAssignments: boolean,
   listed: number,
 ): Promise<AdminOptionGroup> {
   const before = async () => (await readList(PATH, "groups")).map((group) => group.id);
+
   const read = async (known: unknown[]) => {
     const groups = await readList(PATH, "groups");
     const name = String(groups.find((group) => group.id === id)?.name);
@@ -148,6 +153,7 @@ export async function duplicateOptionGroup(
     if (!group && made.length > 0) throw new OutcomeUnknown();
     return group && { group };
   };
+
   return asRecord(
     await bookOnce(`${PATH}/${id}/duplicate`, { copyAssignments }, { about: COPY, shown: listed }, { before, read }),
   ).group as AdminOptionGroup;

@@ -41,6 +41,7 @@ export async function fetchAdminProducts(options: { includeSystem?: boolean } = 
     const everything = await readList(`${PATH}?includeSystem=true`, "products").catch(() => undefined);
     if (everything) return everything.map(normalizeAdminProduct);
   }
+
   const products = await readListOrCache(KEY, readAdminProducts);
   return [...products].sort((a, b) => a.order - b.order);
 }
@@ -53,6 +54,7 @@ function asRecordFields(
   const groups = readAdminCache<AdminOptionGroup[]>(ADMIN_CACHES.options, []);
   const nameOf = (id: string) =>
     groups.find((group) => group.id === id)?.name ?? before?.optionGroups.find((group) => group.id === id)?.name ?? "";
+
   return {
     ...fields,
     ...(optionGroupIds ? { optionGroups: optionGroupIds.map((id) => ({ id, name: nameOf(id) })) } : {}),
@@ -70,7 +72,10 @@ function asRecordFields(
 export const listCreated = (created: readonly AdminProduct[]): void =>
   change((products) => created.reduce(appended, products));
 
-/** Makes a product that is not listed yet: whoever makes thousands lists them together, for each time the whole menu is written anew. */
+/**
+ * Makes a product that is not listed yet: whoever makes thousands lists them together, for each time the whole menu is
+ * written anew.
+ */
 export async function createUnlisted(payload: NewProduct): Promise<AdminProduct> {
   const { tempId, product } = buildTempProduct(payload);
   const optimistic = { product: { ...product, ...asRecordFields(payload) } };
@@ -79,6 +84,7 @@ export async function createUnlisted(payload: NewProduct): Promise<AdminProduct>
     tempId,
     responseKey: "product",
   });
+
   return normalizeAdminProduct(asRecord(asRecord(answer).product));
 }
 

@@ -139,6 +139,7 @@ function optionGroupRefs(value: unknown): CategoryRef[] {
 
 function imageList(value: unknown): string[] | null {
   if (!Array.isArray(value) && typeof value !== "string") return null;
+
   return asList(unpacked(value))
     .map(image)
     .filter((url) => url !== null);
@@ -164,6 +165,7 @@ export function normalizeAdminProduct(product: JsonRecord): AdminProduct {
   const category = isRecord(product.category) ? (product.category as unknown as CategoryRef) : null;
   const translations = unpacked(product.translations);
   const tiers = unpacked(product.tieredPricing);
+
   return {
     id: product.id as string,
     name: product.name as string,
@@ -196,6 +198,7 @@ export function normalizeAdminProduct(product: JsonRecord): AdminProduct {
 
 export function normalizeAdminCategory(category: JsonRecord): AdminCategory {
   const { children } = category;
+
   return {
     ...(category as unknown as AdminCategory),
     parentId: (category.parentId ?? null) as string | null,
@@ -208,10 +211,12 @@ export function normalizeAdminCategory(category: JsonRecord): AdminCategory {
 /** Every category once, each parent before its subcategories. Screens find what is below one by `parentId`. */
 export function everyCategory(categories: readonly AdminCategory[]): AdminCategory[] {
   const byId = new Map<string, AdminCategory>();
+
   const add = ({ children, ...category }: AdminCategory) => {
     if (!byId.has(category.id)) byId.set(category.id, category);
     children?.forEach(add);
   };
+
   categories.forEach(add);
   return [...byId.values()];
 }
@@ -219,6 +224,7 @@ export function everyCategory(categories: readonly AdminCategory[]): AdminCatego
 /** The day a record was made, as people write it here; nothing for what is no date. */
 export function formatCreatedAt(iso: string | null | undefined): string | null {
   const date = new Date(iso || Number.NaN);
+
   return Number.isNaN(date.getTime())
     ? null
     : date.toLocaleDateString(dateLocale(), { day: "2-digit", month: "2-digit", year: "numeric" });
@@ -227,9 +233,11 @@ export function formatCreatedAt(iso: string | null | undefined): string | null {
 /** A category and everything below it, in a list of every category. */
 export function categoryBranchIds(categories: readonly AdminCategory[], id: string): Set<string> {
   const ids = new Set([id]);
+
   for (let size = 0; size < ids.size;) {
     size = ids.size;
     for (const category of categories) if (category.parentId && ids.has(category.parentId)) ids.add(category.id);
   }
+
   return ids;
 }

@@ -3,15 +3,19 @@ import { wordsOf } from "@/core/lib/text";
 function withinEditDistance(a: string, b: string, tolerance: number): boolean {
   if (Math.abs(a.length - b.length) > tolerance) return false;
   let previous = Array.from({ length: b.length + 1 }, (_, index) => index);
+
   for (let row = 1; row <= a.length; row++) {
     const current = [row];
+
     for (let column = 1; column <= b.length; column++) {
       const substitution = (previous[column - 1] ?? 0) + (a[row - 1] === b[column - 1] ? 0 : 1);
       current.push(Math.min(substitution, (previous[column] ?? 0) + 1, (current[column - 1] ?? 0) + 1));
     }
+
     if (Math.min(...current) > tolerance) return false;
     previous = current;
   }
+
   return (previous[b.length] ?? 0) <= tolerance;
 }
 
@@ -26,14 +30,17 @@ export function searchMatcher(query: string): (fields: ReadonlyArray<string | nu
   const wanted = wordsOf(query);
   if (wanted === "") return () => true;
   const words = wanted.split(" ");
+
   return (fields) => {
     const text = wordsOf(fields.filter(Boolean).join(" "));
     if (text === "") return false;
     if (text.includes(wanted)) return true;
     const known = text.split(" ");
+
     return words.every((word) => {
       if (text.includes(word)) return true;
       const tolerance = toleranceFor(word);
+
       return (
         tolerance > 0 &&
         known.some((other) => (other.length >= 4 && word.includes(other)) || withinEditDistance(word, other, tolerance))

@@ -28,6 +28,7 @@ export function buildTempCategory<T extends CategoryInput>(input: T) {
     availableDays: input.availableDays ?? [],
     children: [],
   };
+
   return { tempId, category };
 }
 
@@ -92,5 +93,6 @@ export function buildTempProduct(input: ProductInput) {
     happyHourDays: input.happyHourDays ?? [],
     categoryLinks: [],
   };
+
   return { tempId, product };
 }

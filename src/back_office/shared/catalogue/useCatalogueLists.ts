@@ -13,6 +13,7 @@ interface Lists {
   optionGroups: AdminOptionGroup[];
   menus: Menu[];
 }
+
 /** As the menu shows them: the places of products are counted in each category anew. */
 function inMenuOrder(products: readonly AdminProduct[], categories: readonly AdminCategory[]): AdminProduct[] {
   const places = new Map(categories.map(({ id }, place) => [id, place]));
@@ -56,6 +57,7 @@ export function useCatalogueLists(failure: string): CatalogueLists {
           fetchOptionGroups(),
           fetchMenus(),
         ]);
+
         return {
           categories: everyCategory(categories),
           products: inMenuOrder(products, everyCategory(categories)),
@@ -69,6 +71,7 @@ export function useCatalogueLists(failure: string): CatalogueLists {
       setStatus((current) => (current === "ready" ? current : "failed"));
     }
   }, [read, failure]);
+
   useEffect(() => {
     const load = async () => reload();
     void load();
@@ -80,6 +83,7 @@ export function useCatalogueLists(failure: string): CatalogueLists {
       versions.current[name] = ++versions.current.last;
       setLists((current) => ({ ...current, [name]: change(current[name]) }));
     };
+
   return {
     ...lists,
     status,

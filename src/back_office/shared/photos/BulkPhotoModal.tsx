@@ -54,12 +54,14 @@ function RowStatus({ product, entry, onPick, onCancel }: PhotoRowProps) {
       </button>
     );
   }
+
   if (entry.status === "uploading")
     return (
       <LoaderCircle role="img" aria-label={tr("Upload en cours…")} size={20} className="me-3 animate-spin text-muted" />
     );
   if (entry.status === "saved")
     return <Check role="img" aria-label={tr("Enregistré")} size={20} className="me-3 text-success" />;
+
   return (
     <>
       {entry.status === "uploaded" ? (
@@ -87,12 +89,14 @@ function PhotoRow(props: PhotoRowProps) {
   const { product, entry, onFile } = props;
   const [isOver, setOver] = useState(false);
   const picture = resolveApiImageUrl(entry?.url || product.image);
+
   const onDrop = (event: DragEvent) => {
     event.preventDefault();
     setOver(false);
     const file = event.dataTransfer.files[0];
     if (file) onFile(file);
   };
+
   return (
     // Dropping a file is a convenience for the mouse: the row's button does the same.
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions
@@ -168,13 +172,16 @@ export function BulkPhotoModal({
     if (failed === 0 && !photos.hasErrors) onClose();
     return failed === 0;
   };
+
   useUnsavedGuard(readyCount > 0 || photos.isUploading, save);
   const close = () => guardedNavigate(onClose);
+
   const onPicked = (event: ChangeEvent<HTMLInputElement>) => {
     const file = event.target.files?.[0];
     event.target.value = "";
     if (file && pickingFor) void photos.take(pickingFor, file);
   };
+
   return (
     <DialogFrame label={tr("Photos en masse")} maxWidth="max-w-2xl" height="tall">
       <DialogHeader onClose={close}>

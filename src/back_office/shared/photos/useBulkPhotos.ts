@@ -28,6 +28,7 @@ export function useBulkPhotos(write: (id: string, image: string) => Promise<unkn
     if (problem) return fail(productId, problem);
     const preview = URL.createObjectURL(file);
     put({ productId, url: preview, status: "uploading" });
+
     try {
       put({ productId, url: await uploadImage(file), status: "uploaded" });
     } catch (error) {
@@ -36,6 +37,7 @@ export function useBulkPhotos(write: (id: string, image: string) => Promise<unkn
       URL.revokeObjectURL(preview);
     }
   };
+
   return {
     entries,
     crop: crops[0],
@@ -46,6 +48,7 @@ export function useBulkPhotos(write: (id: string, image: string) => Promise<unkn
     take: async (productId: string, file: File) => {
       const problem = validateImageFile(file);
       if (problem) return fail(productId, problem);
+
       try {
         const converted = await convertHeicToJpeg(file);
         setCrops((current) => [...current, { productId, file: converted }]);
@@ -64,8 +67,10 @@ export function useBulkPhotos(write: (id: string, image: string) => Promise<unkn
     /** Gives back how many were saved and how many were not. */
     save: async () => {
       let failed = 0;
+
       for (const [index, entry] of ready.entries()) {
         setSaving({ done: index, total: ready.length });
+
         try {
           await write(entry.productId, entry.url);
           put({ ...entry, status: "saved" });
@@ -74,6 +79,7 @@ export function useBulkPhotos(write: (id: string, image: string) => Promise<unkn
           put({ ...entry, status: "error", error: apiErrorMessage(error, tr("Save echec")) });
         }
       }
+
       setSaving(undefined);
       return { saved: ready.length - failed, failed };
     },

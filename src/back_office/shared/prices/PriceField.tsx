@@ -17,6 +17,7 @@ interface PriceFieldProps {
 /** A price that becomes a field when it is pressed. */
 export function PriceField({ product, text, drafts }: PriceFieldProps) {
   const label = tr("Prix de {{p0}}", { p0: product.name });
+
   if (text !== undefined) {
     return (
       <input
@@ -32,7 +33,9 @@ export function PriceField({ product, text, drafts }: PriceFieldProps) {
       />
     );
   }
+
   const promo = product.isPromo ? product.promoPrice : null;
+
   return (
     <button
       type="button"
@@ -52,6 +55,7 @@ export function PriceDraftBar({
   drafts: Pick<PriceDrafts, "count" | "canSave" | "isSaving" | "clear"> & { save: () => Promise<unknown> };
 }) {
   if (drafts.count === 0) return null;
+
   return (
     <section aria-label={tr("Prix modifies")} className={floatingBar}>
       <p className="px-2 text-sm font-semibold tabular-nums">

@@ -67,11 +67,13 @@ export function usePriceDrafts({ menu, onProductPrice, onMenuPrice, failure }: P
 
   const write = async (draft: PriceDraft) => {
     const price = newPrice(draft);
+
     if (draft.menu) {
       // The price of an article that is hidden in the menu would not hold.
       const isHidden = draft.menu.productOverrides.some(
         ({ productId, isVisible }) => productId === draft.productId && isVisible === false,
       );
+
       onMenuPrice?.(
         draft.menu.id,
         await upsertMenuOverride(
@@ -85,6 +87,7 @@ export function usePriceDrafts({ menu, onProductPrice, onMenuPrice, failure }: P
       onProductPrice(draft.productId, price);
     }
   };
+
   const save = async (): Promise<boolean> => {
     if (changes.length === 0) return true;
     setSaving(true);
@@ -99,8 +102,10 @@ export function usePriceDrafts({ menu, onProductPrice, onMenuPrice, failure }: P
     else toast(successMessage(changes), "success");
     return failed.length === 0;
   };
+
   const clear = () => setDrafts(new Map());
   useUnsavedGuard(changes.length > 0, save, clear);
+
   return {
     count: drafts.size,
     canSave: changes.length > 0 && !isSaving,

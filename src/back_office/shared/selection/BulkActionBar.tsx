@@ -44,6 +44,7 @@ export function BulkActionBar({
 }: BulkActionBarProps) {
   const [asksEnd, setAsksEnd] = useState(false);
   if (count === 0) return null;
+
   return (
     <section aria-label={tr("Selection")} className={floatingBar}>
       <p className="px-2 text-sm font-semibold tabular-nums">
@@ -116,12 +117,15 @@ function SaleStopSheet({
   onConfirm: (until: string, reason: string) => void;
 }) {
   const [chosen, setChosen] = useState<{ until: Date; reason: string; preset?: string }>();
+
   const confirm = () => {
     if (!chosen) return;
     if (isReturnPast(chosen.until)) toast(tr("La date de retour est déjà passée."), "error");
     else onConfirm(chosen.until.toISOString(), chosen.reason);
   };
+
   const ownDate = chosen && !chosen.preset ? toDatetimeLocalValue(chosen.until.toISOString()) : "";
+
   return (
     <ModalShell
       title={tr("Rupture temporaire")}

@@ -3,6 +3,7 @@ import { useState } from "react";
 /** The records that were picked, in the order in which that happened. */
 export function useSelection() {
   const [ids, setIds] = useState<ReadonlySet<string>>(new Set());
+
   return {
     ids,
     toggle: (id: string) =>

@@ -36,6 +36,7 @@ export function ShortageForm({ shortage, onChange, dateLabel, reasonOf = (hours)
       reason: hours ? reasonOf(`${hours}h`) : "Jusqu a demain",
     });
   };
+
   return (
     <>
       <div className="grid grid-cols-4 gap-2">

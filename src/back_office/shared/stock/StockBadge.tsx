@@ -32,12 +32,14 @@ export function getStockBadge(stock: BadgeStock) {
     low: tr("Stock bas"),
     fine: tr("En stock"),
   };
+
   return { level, label: labels[level], tone: TONES[level] };
 }
 
 /** The state of a stock, the same on every screen. */
 export function StockBadge({ stock, className }: { stock: BadgeStock; className?: string }) {
   const { level, label, tone } = getStockBadge(stock);
+
   return (
     <span className={cn(ds.badge.base, ds.badge[tone], "whitespace-nowrap", className)}>
       {level === "uncounted" ? (

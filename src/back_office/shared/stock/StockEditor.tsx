@@ -21,17 +21,22 @@ interface StockEditorProps {
   children?: ReactNode;
 }
 
-/** The stock of a product or of an option, written by itself. Sales go on meanwhile: a newer record changes only the fields that nobody has edited. */
+/**
+ * The stock of a product or of an option, written by itself. Sales go on meanwhile: a newer record changes only the
+ * fields that nobody has edited.
+ */
 export function StockEditor({ stock, save, context, children }: StockEditorProps) {
   const [loaded, setLoaded] = useState(() => stockForm(stock));
   const [form, setForm] = useState(loaded);
   const [lastStock, setLastStock] = useState(() => JSON.stringify(stock));
+
   if (lastStock !== JSON.stringify(stock)) {
     const latest = stockForm(stock);
     setLastStock(JSON.stringify(stock));
     setLoaded(latest);
     setForm({ ...latest, ...changedFields(loaded, form) });
   }
+
   const id = useId();
   const set = (changes: Partial<StockForm>) => setForm((current) => ({ ...current, ...changes }));
   const quantity = parseStockInteger(form.quantity);
@@ -43,7 +48,8 @@ export function StockEditor({ stock, save, context, children }: StockEditorProps
     write: async () => {
       if (!form.isAvailable && !form.until)
         throw new RefusedEntry(tr("Choisis une date de retour pour la rupture temporaire"));
-      // Only a new end is checked. One that was saved earlier may have passed by now, and must not keep other edits from being saved.
+      // Only a new end is checked. One that was saved earlier may have passed by now, and must not keep other edits
+      // from being saved.
       const isNewEnd = loaded.isAvailable || form.until !== loaded.until;
       if (!form.isAvailable && isNewEnd && isReturnPast(form.until))
         throw new RefusedEntry(tr("La date de retour est déjà passée."));
@@ -55,6 +61,7 @@ export function StockEditor({ stock, save, context, children }: StockEditorProps
     },
     onFailed: refusal(context, tr("Erreur lors de la mise a jour du stock")),
   });
+
   return (
     <div className="flex flex-col gap-4">
       <h3 className={ds.text.sectionTitle}>{tr("Etat du stock")}</h3>

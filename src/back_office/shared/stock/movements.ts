@@ -12,7 +12,10 @@ import { inStockTurn, lastSeenStock, readOrLastSeen, stockPath } from "./product
 import type { NewStockMovement, StockMovement, StockRecord } from "./records";
 import { cacheStockMovements, patchCachedStockProduct, readCachedStockMovements } from "./stockCaches";
 
-/** Movements that failed without an answer, and the ids under which they may have been made: the same again is the same one. */
+/**
+ * Movements that failed without an answer, and the ids under which they may have been made: the same again is the same
+ * one.
+ */
 const unconfirmed = new Map<string, string>();
 
 /** Records a movement, once. The stock as it then is comes with it. */
@@ -31,6 +34,7 @@ export const addStockMovement = (
     const userId = authStore.getState().user?.id;
     const body = { id, ...movement, ...(userId ? { userId } : {}) };
     let answer;
+
     try {
       const options = { entityKind: "stockMovement", tempId, responseKey: "data", follows: stockPath(productId) };
       answer = asRecord(
@@ -47,10 +51,12 @@ export const addStockMovement = (
       if (mayHaveBeenDone(error)) unconfirmed.set(write, id);
       throw error;
     }
+
     const data = answer.data as StockMovement;
     const saved = answer.stock as StockRecord | undefined;
     const move = (stock: StockRecord): StockRecord => movedStock(stock, movement, createdAt);
     const stock = saved ?? move(lastSeenStock(productId));
+
     if (isOurs()) {
       patchCachedStockProduct(productId, saved ? () => saved : move);
       cacheStockMovements(productId, [
@@ -58,6 +64,7 @@ export const addStockMovement = (
         ...(readCachedStockMovements(productId) ?? []).filter((known) => known.id !== data.id && known.id !== tempId),
       ]);
     }
+
     return { data, stock };
   });
 

@@ -31,6 +31,7 @@ export async function readOrLastSeen<T>(
   params?: object,
 ): Promise<T> {
   const isOurs = sameRestaurant();
+
   try {
     const value = read((await getClient().get<unknown>(path, { params })).data);
     if (isOurs()) keep(value);
@@ -75,11 +76,14 @@ export async function lookupStockBarcode(code: string): Promise<{ data: StockPro
         : [found, ...known],
     );
   };
+
   const read = (body: unknown) => {
     const { data } = asRecord(body);
     return isRecord(data) ? (data as unknown as StockProduct) : null;
   };
+
   const lastSeen = () => readCachedStockProducts()?.find(({ barcode }) => barcode === code) ?? null;
+
   try {
     return { data: await readOrLastSeen(`/api/admin/stock/barcode/${encodeURIComponent(code)}`, read, keep, lastSeen) };
   } catch (error) {
@@ -119,7 +123,9 @@ export const updateStockQuantity = (productId: string, update: StockUpdate): Pro
     return { data };
   });
 
-/** Back on sale. A count of nothing would keep it off all the same, so it is no longer counted; any other count goes on. */
+/**
+ * Back on sale. A count of nothing would keep it off all the same, so it is no longer counted; any other count goes on.
+ */
 export const backOnSale = (stock: StockRecord | null | undefined): StockUpdate => ({
   isAvailable: true,
   ...(typeof stock?.quantity === "number" && stock.quantity <= 0 ? { quantity: null } : {}),

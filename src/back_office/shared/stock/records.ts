@@ -77,6 +77,7 @@ const numberOrNull = (value: unknown): number | null => (typeof value === "numbe
 
 function stockVariant(value: unknown): StockVariant {
   const variant = asRecord(value);
+
   return {
     id: asText(variant.id) ?? "",
     name: asText(variant.name) ?? "",
@@ -97,6 +98,7 @@ function stockProduct(value: unknown): StockProduct {
     isAvailable: stock.isAvailable !== false,
     temporaryUnavailableUntil: textOrNull(stock.temporaryUnavailableUntil),
   };
+
   return {
     id: asText(product.id) ?? "",
     name: asText(product.name) ?? "",
@@ -116,7 +118,9 @@ function stockProduct(value: unknown): StockProduct {
   };
 }
 
-/** The list as the server made it ready, else made of its products. What is neither is a failure, and no empty stock. */
+/**
+ * The list as the server made it ready, else made of its products. What is neither is a failure, and no empty stock.
+ */
 export function normalizeStockProducts(body: unknown): StockProduct[] {
   const { data, products } = asRecord(body);
   if (Array.isArray(data)) return data as StockProduct[];
@@ -128,8 +132,10 @@ export function normalizeStockAlerts(body: unknown): StockAlert[] {
   const { data, alerts } = asRecord(body);
   if (Array.isArray(data)) return data as StockAlert[];
   if (!Array.isArray(alerts)) throw new Error("The stock was answered without alerts");
+
   return alerts.filter(isRecord).map((alert) => {
     const product = asRecord(alert.product);
+
     return {
       productId: asText(product.id ?? alert.productId) ?? "",
       productName: asText(product.name ?? alert.productName) ?? "",

@@ -96,6 +96,7 @@ it("reads the records of a server that sends its products as they are", () => {
     },
     { id: "d", stock: { isAvailable: false } },
   ];
+
   expect(normalizeStockProducts({ products })).toMatchObject([
     { quantity: null, isAvailable: true, lowStockThreshold: 5, autoReorder: false, categoryName: "" },
     { quantity: 0, isAvailable: false },

@@ -25,11 +25,13 @@ export function PaymentRing({ methods, totalRevenue, totalOrders, size, inner, o
   const sum = methods.reduce((total, [, method]) => total + method.total, 0);
   const startOf = (index: number) =>
     (methods.slice(0, index).reduce((total, [, method]) => total + method.total, 0) / sum) * length;
+
   return (
     <div className="relative shrink-0" style={{ width: size, height: size }}>
       <svg aria-hidden viewBox={`0 0 ${size} ${size}`} className="size-full -rotate-90">
         {methods.map(([code, { total }], index) => {
           const part = (total / sum) * length;
+
           // A hair's breadth between two slices tells them apart without their colours.
           return (
             <circle

@@ -17,6 +17,7 @@ export function RevenueHeatmap({ data, loading }: { data: HourlyHeatmap | null; 
   const title = tr("Heat map CA par jour et heure");
   const matrix = data?.matrix ?? [];
   const highest = Math.max(0, ...matrix.flatMap((row) => row.map(({ revenue }) => revenue)));
+
   if (highest === 0) {
     return (
       <Panel as="section">
@@ -25,8 +26,10 @@ export function RevenueHeatmap({ data, loading }: { data: HourlyHeatmap | null; 
       </Panel>
     );
   }
+
   const days = heatmapDayLabels();
   const cell = hovered && matrix[hovered.day]?.[hovered.hour];
+
   return (
     <Panel as="section" className="overflow-x-auto">
       <div className="flex flex-wrap items-baseline justify-between gap-2">

@@ -31,6 +31,7 @@ export function StatsBarChart({
   const bars = data.slice(0, maxBars);
   const textOf = ({ value, subLabel }: BarEntry) =>
     `${unit === currencySymbol() ? fixedAmount(value) : `${value} ${unit}`}${subLabel ? ` (${subLabel})` : ""}`;
+
   return (
     <Panel as="section" aria-label={title} className="min-w-0">
       <h2 className={ds.text.sectionTitle}>{title}</h2>
@@ -48,6 +49,7 @@ export function StatsBarChart({
                   cursor={{ fill: CHART_COLORS.surface2 }}
                   content={({ active, payload, label }) => {
                     const entry = payload?.[0]?.payload as BarEntry | undefined;
+
                     return active && entry ? (
                       <div className="rounded-md border border-border bg-surface px-3 py-2 text-sm text-main shadow-float">
                         <p className="font-semibold">

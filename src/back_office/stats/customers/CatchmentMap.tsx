@@ -18,10 +18,12 @@ const MARKER = 13;
 export function CatchmentMap({ origin, zones, reach, selected, onSelect }: CatchmentMapProps) {
   const { width, height, x, y, radius } = CATCHMENT_MAP;
   const { rings, discs } = placeZones(origin, zones);
+
   const labelY = (disc: Disc) => {
     const isUnderMarker = Math.hypot(disc.x - x, disc.y - y) < MARKER;
     return isUnderMarker ? disc.y + Math.max(disc.radius - 7, MARKER + 6) : disc.y;
   };
+
   return (
     <div className="relative flex min-w-0 flex-col max-sm:flex-col-reverse">
       <svg
@@ -32,6 +34,7 @@ export function CatchmentMap({ origin, zones, reach, selected, onSelect }: Catch
       >
         {rings.map((km, index) => {
           const ring = (radius * (index + 1)) / 3;
+
           return (
             <g key={km}>
               <circle cx={x} cy={y} r={ring} fill="none" strokeDasharray="4 5" className="stroke-light/60" />

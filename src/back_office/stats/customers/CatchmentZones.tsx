@@ -21,6 +21,7 @@ export function CatchmentZones({ zones, identifiedCustomers, origin, reach }: Ca
   const selected = zones.find(({ code }) => code === tapped) ?? zones[0];
   const most = Math.max(1, ...zones.map(({ customers }) => customers));
   const hasMap = origin !== null && zones.some(({ lat }) => lat !== null);
+
   return (
     <Panel as="section" className="flex flex-col gap-4">
       <div>

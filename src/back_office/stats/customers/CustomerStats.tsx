@@ -12,6 +12,7 @@ import { SegmentTrend } from "./SegmentTrend";
 export function CustomerStats() {
   const { data, failed, loading } = useAsyncData(() => fetchCustomerStats());
   if (loading) return <Panel aria-busy className="h-64 animate-pulse" />;
+
   if (failed || !data || data.identifiedOrders === 0) {
     return (
       <Panel>
@@ -24,7 +25,9 @@ export function CustomerStats() {
       </Panel>
     );
   }
+
   const texts = new Map(customerSegments().map((segment) => [segment.id, segment]));
+
   return (
     <div className="flex flex-col gap-4">
       <div>

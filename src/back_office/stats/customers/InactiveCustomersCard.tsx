@@ -28,10 +28,12 @@ export function InactiveCustomersCard({
       </Panel>
     );
   }
+
   const facts = [
     ...(loyaltyPoints > 0 ? [tr("{{p0}} points de cagnotte non utilisés", { p0: loyaltyPoints })] : []),
     ...(topZone ? [tr("{{p0}} habitent dans le {{p1}}", { p0: topZone.customers, p1: topZone.code })] : []),
   ];
+
   return (
     <Panel as="section" className="flex flex-col items-start">
       <RecommendationBadge />

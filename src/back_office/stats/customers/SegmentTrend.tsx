@@ -16,10 +16,12 @@ export function SegmentTrend({ trend }: { trend: CustomerStatsData["trend"] }) {
   const step = (width - left - 4) / Math.max(trend.length - 1, 1);
   const yOf = (value: number) => plot - (value / max) * (plot - 12) - 2;
   const labels = [...new Set([0, Math.floor(trend.length / 3), Math.floor((2 * trend.length) / 3), trend.length - 1])];
+
   const anchorOf = (index: number) => {
     if (index === 0) return "start";
     return index === trend.length - 1 ? "end" : "middle";
   };
+
   return (
     <Panel as="section" className="min-w-0">
       <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-1">
@@ -61,6 +63,7 @@ export function SegmentTrend({ trend }: { trend: CustomerStatsData["trend"] }) {
         ))}
         {labels.map((index) => {
           const day = trend[index];
+
           return day ? (
             <text
               key={index}

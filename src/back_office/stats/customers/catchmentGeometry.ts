@@ -32,5 +32,6 @@ export function placeZones(
           },
         ],
   );
+
   return { rings: [scaleKm / 3, (2 * scaleKm) / 3, scaleKm], discs };
 }

@@ -10,6 +10,7 @@ const legacyProduct = z.object({
   category: ifKnown(text),
   subcategory: ifKnown(text),
 });
+
 export type LegacyProduct = z.infer<typeof legacyProduct>;
 
 export const legacyReport = z.object({

@@ -30,6 +30,7 @@ const topProduct = z.object({
   ),
   margin: figureOrNull,
 });
+
 export type TopProductRow = z.infer<typeof topProduct>;
 
 const hourlyRevenue = z.object({ hour: figureOrZero, ...sales });
@@ -52,6 +53,7 @@ const dailyComparison = z.object({
   yesterday: z.object(sales),
   lastWeekSameDay: z.object(sales),
 });
+
 export type DailyComparison = z.infer<typeof dailyComparison>;
 
 const periodTotals = z.object({ from: textOrEmpty, to: textOrEmpty, ...salesWithTicket });
@@ -63,6 +65,7 @@ const periodComparison = z.object({
   /** In percent; null with nothing to compare against. */
   variation: z.nullish(z.object({ revenue: figureOrNull, orders: figureOrNull, avgTicket: figureOrNull })),
 });
+
 export type PeriodComparison = z.infer<typeof periodComparison>;
 
 /** A row a weekday, Sunday first, of a cell an hour. */
@@ -77,6 +80,7 @@ const operationalRow = z.object({
   avgPreparationMinutes: ifKnown(figure),
   refundCount: ifKnown(figure),
 });
+
 export type OperationalRow = z.infer<typeof operationalRow>;
 
 const operationalStats = z.object({
@@ -86,6 +90,7 @@ const operationalStats = z.object({
   byServiceMode: listOf(operationalRow),
   rushByHour: listOf(operationalRow),
 });
+
 export type OperationalStatsData = z.infer<typeof operationalStats>;
 
 const categorySales = z.object({
@@ -97,6 +102,7 @@ const categorySales = z.object({
   revenue: figureOrZero,
   products: figureOrZero,
 });
+
 export type CategorySalesRow = z.infer<typeof categorySales>;
 
 const votes = { percent: figureOrNull, up: figureOrZero, down: figureOrZero };
@@ -121,6 +127,7 @@ const giftedLine = z.object({
   at: textOrEmpty,
   cost: figureOrZero,
 });
+
 export type GiftedLine = z.infer<typeof giftedLine>;
 
 const offerStats = z.object({
@@ -147,6 +154,7 @@ const postalCodeZone = z.object({
   lng: figureOrNull,
   distanceKm: figureOrNull,
 });
+
 export type PostalCodeZone = z.infer<typeof postalCodeZone>;
 
 const customerStats = z.object({
@@ -173,6 +181,7 @@ const customerStats = z.object({
     topZone: orNull(z.object({ customers: figureOrZero, code: textOrEmpty })),
   }),
 });
+
 export type CustomerStatsData = z.infer<typeof customerStats>;
 
 const revenueDay = z.object({ date: z.string(), revenue: figureOrZero, orders: ifKnown(figure) });

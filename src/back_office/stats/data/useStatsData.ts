@@ -73,6 +73,7 @@ export function useStatsData(from: string, to: string, fromTime = "", toTime = "
           fetchPeriodComparison(from, to, times),
           fetchHourlyHeatmap(from, to, times),
         ]);
+
       if (ticket !== latest.current) return;
       const results = {
         topProducts,
@@ -92,6 +93,7 @@ export function useStatsData(from: string, to: string, fromTime = "", toTime = "
             result.status === "fulfilled" ? result.value : others[name as keyof StatsData],
           ]),
         ) as unknown as StatsData;
+
         return {
           values,
           unread: FIGURES.filter((name) => results[name].status === "rejected" && (!silent || unread.includes(name))),
@@ -118,13 +120,15 @@ export function useStatsData(from: string, to: string, fromTime = "", toTime = "
   // The figures of another period stay until the new ones are there, and are known to be on their way.
   const question = [from, to, fromTime, toTime].join();
   const [asked, setAsked] = useState(question);
+
   if (asked !== question) {
     setAsked(question);
     setReading({ ...reading, isLoading: true });
   }
+
   useEffect(() => {
     void read(false);
-    // oxlint-disable-next-line react/exhaustive-deps -- counted, as it is by then: an answer that comes later is dropped
+    // oxlint-disable-next-line react/exhaustive-deps -- an answer that comes later is dropped
     return () => void latest.current++;
   }, [read]);
 
@@ -133,5 +137,6 @@ export function useStatsData(from: string, to: string, fromTime = "", toTime = "
     () => sortHoursFromDayStart(values.hourlyData, dayStartMinutes),
     [values.hourlyData, dayStartMinutes],
   );
+
   return { ...values, hourlyData, unread, isLoading, reload };
 }

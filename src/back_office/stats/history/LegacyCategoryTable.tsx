@@ -17,6 +17,7 @@ const wide = "max-sm:hidden";
 
 export function LegacyCategoryTable({ categories, money, total }: LegacyCategoryTableProps) {
   const [open, setOpen] = useState<string>();
+
   return (
     <section className={tableFrame}>
       <h2 className={cn(ds.text.sectionTitle, "px-4 pt-4 pb-2")}>{tr("Ventes par catégorie et par article")}</h2>

@@ -36,6 +36,7 @@ export function LegacyComparison({ reports, report, money }: LegacyComparisonPro
   const legacyOpen = report.days.filter(isOpenDay).length;
   const ownOpen = ownDays.filter(isOpenDay).length;
   const [firstDay] = ownDays;
+
   const explanation = () => {
     if (loading) return tr("Chargement des ventes VARNO…");
     if (firstDay)
@@ -46,6 +47,7 @@ export function LegacyComparison({ reports, report, money }: LegacyComparisonPro
     if (own) return tr("Pas encore de journée complète enregistrée dans VARNO après l’historique importé.");
     return tr("Les ventes VARNO n'ont pas pu être chargées : rouvrez l'onglet pour réessayer.");
   };
+
   return (
     <>
       <Panel as="section" className="flex gap-3">

@@ -16,6 +16,7 @@ interface LegacyDaySeriesChartProps {
 export function LegacyDaySeriesChart({ days, source, money }: LegacyDaySeriesChartProps) {
   const title = tr("Évolution du CA par journée");
   const empty = days.filter(({ legacy, varno }) => legacy === null && varno === null).length;
+
   return (
     <Panel as="section" aria-label={title} className="min-w-0">
       <h2 className={ds.text.sectionTitle}>{title}</h2>

@@ -20,6 +20,7 @@ export function LegacyHistory({ reports }: { reports: readonly LegacyReport[] })
   // A narrow card would else break a large amount between its thousands.
   const money = (amount: number) => formatMoney(amount, { currency: report.currency }).replaceAll(" ", "\u00a0");
   const staffTotal = sumOf(report.staff);
+
   return (
     <div className="flex flex-col gap-4">
       <Panel className="flex flex-wrap items-center gap-3">

@@ -78,8 +78,10 @@ export function weekdayAverages(days: readonly RevenueDayRow[]): WeekdayAverageR
 
 export function monthTotals(days: readonly RevenueDayRow[]): MonthTotalsRow[] {
   const months = [...new Set(days.map(({ date }) => date.slice(0, 7)))];
+
   return months.map((month) => {
     const own = days.filter(({ date }) => date.startsWith(month));
+
     return {
       month,
       days: own.filter(({ revenue }) => revenue > 0).length,
@@ -93,11 +95,13 @@ const normalizeItemName = (name: string) => name.trim().toLocaleLowerCase();
 
 export function groupByName(items: readonly NamedRevenue[]): ReadonlyMap<string, NamedRevenue> {
   const groups = new Map<string, NamedRevenue>();
+
   for (const { name, revenue } of items) {
     const key = normalizeItemName(name);
     const known = groups.get(key);
     groups.set(key, { name: known?.name ?? name.trim(), revenue: (known?.revenue ?? 0) + revenue });
   }
+
   return groups;
 }
 
@@ -113,12 +117,14 @@ export function compareByName(
   const own = groupByName(ownItems);
   const perDay = (group: NamedRevenue | undefined, days: number) =>
     group && days > 0 ? round2(group.revenue / days) : null;
+
   return [...new Set([...legacy.keys(), ...own.keys()])]
     .map((key) => {
       const legacyPerDay = perDay(legacy.get(key), legacyDayCount);
       const varnoPerDay = perDay(own.get(key), ownDayCount);
       const evolution =
         legacyPerDay && varnoPerDay !== null ? Math.round(((varnoPerDay - legacyPerDay) / legacyPerDay) * 100) : null;
+
       return { name: (legacy.get(key) ?? own.get(key))?.name ?? key, legacyPerDay, varnoPerDay, evolution };
     })
     .filter(({ legacyPerDay, varnoPerDay }) => (legacyPerDay ?? 0) > 0 || (varnoPerDay ?? 0) > 0)
@@ -128,6 +134,7 @@ export function compareByName(
 
 export function groupLegacyProducts(products: readonly LegacyProduct[]): LegacyCategoryGroup[] {
   const groups = new Map<string, LegacyCategoryGroup>();
+
   for (const product of products) {
     const name = product.subcategory || product.category || "—";
     const known = groups.get(name) ?? { name, revenue: 0, quantity: 0, products: [] };
@@ -138,6 +145,7 @@ export function groupLegacyProducts(products: readonly LegacyProduct[]): LegacyC
       products: [...known.products, product],
     });
   }
+
   return [...groups.values()]
     .map((group) => ({
       ...group,

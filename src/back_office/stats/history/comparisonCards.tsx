@@ -21,6 +21,7 @@ export function WeekdayAverageCard({ rows, money }: { rows: readonly WeekdayAver
   const names = weekdayNames();
   const max = Math.max(0, ...rows.map(({ average }) => average));
   const best = max > 0 ? rows.find(({ average }) => average === max) : undefined;
+
   return (
     <Panel as="section">
       <h2 className={ds.text.sectionTitle}>{tr("CA moyen par jour de la semaine")}</h2>
@@ -107,6 +108,7 @@ export const MonthComparisonTable = ({ rows, money }: { rows: readonly MonthRow[
 
 export function EvolutionBadge({ value }: { value: number | null }) {
   if (value === null) return <span className="text-muted">—</span>;
+
   return (
     <span className={cn("font-semibold", trendOf(value).color)}>
       {value > 0 ? "+" : ""}
@@ -126,6 +128,7 @@ interface NameComparisonTableProps {
 export function NameComparisonTable({ title, hint, rows, source, money }: NameComparisonTableProps) {
   if (rows.length === 0) return null;
   const amount = (value: number | null) => (value === null ? "—" : money(value));
+
   return (
     <Panel as="section" padding="none" className="min-w-0">
       <div className="px-4 py-3">

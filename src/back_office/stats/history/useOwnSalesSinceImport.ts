@@ -28,6 +28,7 @@ async function loadOwnSales(latestImportedDay: string, yesterday: string): Promi
     fetchTopProducts(first.date, yesterday, OWN_PRODUCTS_LIMIT),
     fetchOperationalStats(first.date, yesterday).catch(() => undefined),
   ]);
+
   return {
     days,
     products,
@@ -39,6 +40,7 @@ async function loadOwnSales(latestImportedDay: string, yesterday: string): Promi
 export function useOwnSalesSinceImport(latestImportedDay: string) {
   const timeZone = useStore(businessStore, (state) => state.timeZone);
   const dayStart = useStore(businessStore, (state) => state.dayStartMinutes);
+
   return useAsyncData(
     () => loadOwnSales(latestImportedDay, getPresetRange("yesterday", currentTime(), timeZone, dayStart)[0]),
     [latestImportedDay, timeZone, dayStart],

@@ -14,15 +14,19 @@ export function OffersStats({ range }: { range: StatsRange }) {
     () => fetchOfferStats(range),
     [range.from, range.to, range.fromTime, range.toTime],
   );
+
   if (!data) {
     if (loading) return <Panel aria-busy className="h-64 animate-pulse" />;
+
     return (
       <Panel>
         <EmptyState compact title={tr("Impossible de charger le bilan des offres")} />
       </Panel>
     );
   }
+
   const { totals, gifted, offers, promos, activeOffers } = data;
+
   return (
     <div aria-busy={loading} className={cn("flex flex-col gap-4 transition-opacity", loading && "opacity-60")}>
       <div className="grid gap-3 md:grid-cols-3">

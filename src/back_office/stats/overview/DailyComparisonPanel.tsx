@@ -23,6 +23,7 @@ export function DailyComparisonPanel({
   // At one in the night it is still yesterday's service.
   const isToday = date === businessDateOf(now, timeZone, dayStart);
   const { Icon: Trend, color } = trendOf(growth);
+
   return (
     <Panel as="section">
       <h2 className={ds.text.sectionTitle}>{tr("Comparaison journalière")}</h2>

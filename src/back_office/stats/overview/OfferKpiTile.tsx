@@ -8,10 +8,12 @@ import { KpiTile } from "./KpiTile";
 export function OfferKpiTile({ range, onOpen }: { range: StatsRange; onOpen: () => void }) {
   const { data } = useAsyncData(() => fetchOfferStats(range), [range.from, range.to, range.fromTime, range.toTime]);
   const count = data ? data.totals.uses + (data.gifted?.quantity ?? 0) : null;
+
   const subLine = () => {
     if (count === null) return undefined;
     return count > 0 ? tr("{{p0}} offre(s) et offert(s)", { p0: count }) : tr("Aucune offre sur la période");
   };
+
   return (
     <button
       type="button"

@@ -18,6 +18,7 @@ export const paymentLabel = (method: string): string =>
 export function PaymentSplitCard({ paymentMethods, totalRevenue, totalOrders }: PaymentSplitCardProps) {
   const methods = usedMethods(paymentMethods);
   const title = <h2 className={ds.text.sectionTitle}>{tr("Répartition des paiements")}</h2>;
+
   if (methods.length === 0) {
     return (
       <Panel as="section">
@@ -26,6 +27,7 @@ export function PaymentSplitCard({ paymentMethods, totalRevenue, totalOrders }: 
       </Panel>
     );
   }
+
   return (
     <Panel as="section" className="flex flex-wrap items-center gap-5">
       <PaymentRing

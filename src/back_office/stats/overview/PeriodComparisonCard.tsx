@@ -34,6 +34,7 @@ export function PeriodComparisonCard({
   if (loading) return <Panel className="text-sm text-muted">{tr("Chargement du comparatif...")}</Panel>;
   if (!comparison?.current || !comparison.previous || !comparison.variation) return null;
   const { current, previous, variation } = comparison;
+
   return (
     <Panel className="grid gap-4 xl:grid-cols-[1.2fr_2fr] xl:items-center">
       <div>

@@ -62,6 +62,7 @@ export function StatsOverview(props: StatsOverviewProps) {
       value: revenue,
       subLabel: tr("{{p0}} cmd", { p0: orders }),
     }));
+
   return (
     <div className="flex flex-col gap-4">
       <div className="grid grid-cols-2 gap-3 md:grid-cols-3 xl:grid-cols-4">

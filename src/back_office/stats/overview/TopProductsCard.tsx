@@ -20,6 +20,7 @@ export function TopProductsCard({ products, limit = 20, withToggle = true }: Top
   const [metric, setMetric] = useState<"revenue" | "quantity">("revenue");
   const best = [...products].sort((a, b) => b[metric] - a[metric]).slice(0, limit);
   const highest = best[0]?.[metric] ?? 0;
+
   return (
     <Panel as="section" className="min-w-0">
       <div className="flex flex-wrap items-center justify-between gap-2">

@@ -13,6 +13,7 @@ interface CategorySalesTableProps {
 
 export function CategorySalesTable({ rows, totalRevenue, onChoose }: CategorySalesTableProps) {
   if (rows.length === 0) return <p className="p-4 text-sm text-muted">{tr("Aucune vente sur la période.")}</p>;
+
   return (
     <table className={figuresTable}>
       <thead>
@@ -29,6 +30,7 @@ export function CategorySalesTable({ rows, totalRevenue, onChoose }: CategorySal
       <tbody>
         {rows.map((row, index) => {
           const canOpen = row.categoryIds.length > 0;
+
           return (
             <tr
               key={row.key}

@@ -12,6 +12,7 @@ export function MarginBadge({ hasMargin, margin }: { hasMargin: boolean; margin:
       </span>
     );
   }
+
   return (
     <span className={cn("font-semibold whitespace-nowrap", margin < 0 ? "text-error" : "text-success")}>
       {margin < 0 ? "" : "+"}

@@ -50,6 +50,7 @@ function useProductSales({ topProducts, from, to, fromTime, toTime }: ProductsSt
         if (isCurrent) setCategorySales("failed");
       },
     );
+
     return () => {
       isCurrent = false;
     };
@@ -66,6 +67,7 @@ export function ProductsStats(props: ProductsStatsProps) {
 
   const shown = useMemo(() => {
     const wanted = foldText(search).trim();
+
     return (allProducts.length > 0 ? allProducts : topProducts)
       .map((product, index) => ({ ...product, rank: index + 1 }))
       .filter(({ name }) => foldText(name).includes(wanted))
@@ -75,11 +77,13 @@ export function ProductsStats(props: ProductsStatsProps) {
     () => (view === "products" || !Array.isArray(categorySales) ? [] : groupCategorySales(categorySales, view)),
     [categorySales, view],
   );
+
   const openCategory = ({ label, categoryIds }: CategoryGroupRow) => {
     setFilter({ label, ids: categoryIds });
     setView("products");
     setSearch("");
   };
+
   const views: ReadonlyArray<readonly [View, string]> = [
     ["products", tr("Produits")],
     ["category", tr("Catégories")],
@@ -87,6 +91,7 @@ export function ProductsStats(props: ProductsStatsProps) {
   ];
 
   const foundNothing = view === "products" && shown.length === 0 && Boolean(search || filter);
+
   const table = () => {
     if (view === "products") return <ProductTable products={shown} totalRevenue={totalRevenue} />;
     if (categorySales === "failed")
@@ -97,6 +102,7 @@ export function ProductsStats(props: ProductsStatsProps) {
       );
     return categorySales && <CategorySalesTable rows={groups} totalRevenue={totalRevenue} onChoose={openCategory} />;
   };
+
   return (
     <div className="flex flex-col gap-4">
       <TopProductsCard products={topProducts} />

@@ -13,6 +13,7 @@ export function satisfactionTone(percent: number): "success" | "warning" | "erro
   if (percent >= 80) return "success";
   return percent >= 60 ? "warning" : "error";
 }
+
 const TEXTS = { success: "text-success", warning: "text-warning", error: "text-error" } as const;
 const BARS = { success: "bg-success", warning: "bg-warning-solid", error: "bg-error" } as const;
 
@@ -42,6 +43,7 @@ export function SatisfactionCard({ from, to }: { from: string; to: string }) {
   if (loading && !data) return <Panel aria-busy className="h-40 animate-pulse" />;
   if (!data) return null;
   const title = <h2 className={ds.text.sectionTitle}>{tr("Satisfaction par plat")}</h2>;
+
   if (data.total === 0) {
     return (
       <Panel as="section">
@@ -52,7 +54,9 @@ export function SatisfactionCard({ from, to }: { from: string; to: string }) {
       </Panel>
     );
   }
+
   const percent = data.percent ?? 0;
+
   return (
     <Panel as="section" className="grid gap-6 lg:grid-cols-[170px_1fr_1.2fr]">
       <div className="flex flex-col items-center text-center">
@@ -96,6 +100,7 @@ export function SatisfactionCard({ from, to }: { from: string; to: string }) {
         <tbody>
           {data.dishes.slice(0, DISHES_SHOWN).map((dish) => {
             const tone = satisfactionTone(dish.percent ?? 0);
+
             return (
               <tr key={dish.name}>
                 <td className="max-w-40 truncate font-medium">{dish.name}</td>

@@ -22,6 +22,7 @@ export function groupCategorySales(
   mode: "category" | "subcategory",
 ): CategoryGroupRow[] {
   const groups = new Map<string, CategoryGroupRow>();
+
   for (const row of rows) {
     const folds = mode === "category" && row.parentId !== null;
     const key = (folds ? row.parentId : row.categoryId) ?? "none";
@@ -33,6 +34,7 @@ export function groupCategorySales(
       revenue: 0,
       products: 0,
     };
+
     groups.set(key, {
       ...known,
       categoryIds: row.categoryId ? [...known.categoryIds, row.categoryId] : known.categoryIds,
@@ -41,5 +43,6 @@ export function groupCategorySales(
       products: known.products + row.products,
     });
   }
+
   return [...groups.values()].sort((a, b) => b.revenue - a.revenue);
 }

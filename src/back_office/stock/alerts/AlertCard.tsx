@@ -31,6 +31,7 @@ export function AlertCard({ alert, isBusy, onOpen, onReplenish }: AlertCardProps
   const { kind, name, entityType, detail, suggestedQuantity } = alert;
   const { icon: Icon, frame, tile, text } = LOOKS[kind];
   const action = kind === "reorder" ? tr("Commander +{{p0}}", { p0: suggestedQuantity }) : tr("Réapprovisionner");
+
   return (
     <li className={cn("flex flex-wrap items-center gap-x-3 gap-y-1 rounded-lg border bg-surface p-3", frame)}>
       <button

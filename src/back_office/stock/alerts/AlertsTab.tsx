@@ -28,6 +28,7 @@ export function AlertsTab({ stock, subTab, onSubTabChange }: AlertsTabProps) {
   const [opened, setOpened] = useState<OpenedStock>();
   const { busyId, replenishAlert } = useReplenish(stock);
   const { can } = usePermissions();
+
   return (
     <div className="relative flex min-h-0 flex-1">
       <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
@@ -39,6 +40,7 @@ export function AlertsTab({ stock, subTab, onSubTabChange }: AlertsTabProps) {
             // With the last alert the search field goes too: nobody could clear what stands in it.
             const wanted = alerts.length > 0 ? search.trim().toLowerCase() : "";
             const shown = ofTab.filter(({ name }) => name.toLowerCase().includes(wanted));
+
             return (
               <>
                 {alerts.length > 0 && (

@@ -44,6 +44,7 @@ function alertsOf(entityType: StockAlertRow["entityType"], source: StockAlertSou
   const state: StockAlertRow = isOut
     ? { ...common, kind: "out", detail: tr("En rupture"), suggestedQuantity: RESTOCKED_TO }
     : { ...common, kind: "low", detail: left, suggestedQuantity: lowStockThreshold * 2 };
+
   if (!autoReorder || quantity > lowStockThreshold) return [state];
   const detail = `${tr("Fournisseur :")} ${supplierName || tr("non renseigne")}`;
   return [state, { ...common, kind: "reorder", detail, suggestedQuantity: reorderAmount(source) }];

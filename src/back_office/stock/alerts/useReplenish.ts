@@ -12,22 +12,27 @@ import { alertsIn, replenishedCount, type StockAlertRow } from "./stockAlerts";
 async function alertNow({ entityType, id, kind }: StockAlertRow): Promise<StockAlertRow | undefined> {
   const [products, entries] =
     entityType === "product" ? [(await fetchStockProducts()).data, []] : [[], await fetchOptionCatalog()];
+
   return alertsIn({ products, entries }).find((row) => row.id === id && row.kind === kind);
 }
 
 /** Puts back what ran out, as the alert suggests. */
 export function useReplenish(stock: Stock) {
   const [busyId, setBusyId] = useState<string>();
+
   const replenishAlert = async (alert: StockAlertRow) => {
     const { entityType, id, name } = alert;
     setBusyId(id);
+
     try {
       const now = await alertNow(alert);
+
       if (!now) {
         toast(tr("{{p0}} a déjà été réapprovisionné", { p0: name }), "info");
         stock.reload();
         return;
       }
+
       const quantity = replenishedCount(now);
       if (entityType === "product")
         stock.updateProduct(id, shownStock((await updateStockQuantity(id, { quantity })).data));
@@ -40,5 +45,6 @@ export function useReplenish(stock: Stock) {
       setBusyId(undefined);
     }
   };
+
   return { busyId, replenishAlert };
 }

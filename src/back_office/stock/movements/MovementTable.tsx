@@ -24,6 +24,7 @@ const movementBadge = (type: string): readonly [label: string, tone: string] => 
     WASTE: [tr("Perte"), ds.badge.error],
     ADJUSTMENT: [tr("Ajustement"), ds.badge.neutral],
   };
+
   return badges[type] ?? [type, ds.badge.neutral];
 };
 
@@ -55,6 +56,7 @@ function columnsOf(subTab: StockSubTab): readonly Column[] {
   const reason: Column = [tr("Raison"), (row) => row.reason || "—"];
   const author: Column = [tr("Auteur"), ({ createdBy }) => <Author name={createdBy} />, true];
   if (subTab === "items") return [name, delta, reason, author, date];
+
   if (subTab === "all") {
     const kind: Column = [
       tr("Type"),
@@ -64,8 +66,10 @@ function columnsOf(subTab: StockSubTab): readonly Column[] {
         </span>
       ),
     ];
+
     return [name, kind, delta, reason, author, date];
   }
+
   return [
     date,
     [
@@ -96,6 +100,7 @@ function columnsOf(subTab: StockSubTab): readonly Column[] {
 export function MovementTable({ subTab, rows }: { subTab: StockSubTab; rows: readonly MovementRow[] }) {
   const isPhone = useMediaQuery("(max-width: 767px)");
   const columns = columnsOf(subTab).filter((column) => !isPhone || !column[2]);
+
   return (
     <SalesTable heads={columns.map(([head]) => head)}>
       {rows.map((row) => (

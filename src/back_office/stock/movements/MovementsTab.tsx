@@ -43,6 +43,7 @@ function Movements({ subTab }: { subTab: StockSubTab }) {
       () => setQuery((current) => (current.search === wanted ? current : { ...current, search: wanted, page: 1 })),
       SEARCH_DEBOUNCE_MS,
     );
+
     return () => clearTimeout(timer);
   }, [wanted]);
   const movements = useLoaded(
@@ -55,6 +56,7 @@ function Movements({ subTab }: { subTab: StockSubTab }) {
   const page = isLoading ? query.page : (value?.page ?? 1);
   const [closing, placeholder] = texts(subTab);
   const turnTo = (next: number) => setQuery((current) => ({ ...current, page: next }));
+
   return (
     <>
       {value && (

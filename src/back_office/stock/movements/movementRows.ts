@@ -19,6 +19,7 @@ export const PAGE_SIZE = 30;
 
 const products = async (query: MovementQuery): Promise<MovementPage<MovementRow>> => {
   const page = await fetchStockMovements(query);
+
   return {
     ...page,
     data: page.data.map((movement) => ({ ...movement, entityType: "product" as const, name: movement.productName })),
@@ -27,6 +28,7 @@ const products = async (query: MovementQuery): Promise<MovementPage<MovementRow>
 
 const items = async (query: MovementQuery): Promise<MovementPage<MovementRow>> => {
   const page = await fetchCatalogMovements(query);
+
   return {
     ...page,
     data: page.data.map((movement) => ({ ...movement, entityType: "item" as const, name: movement.itemName })),

@@ -34,6 +34,7 @@ export function OverviewAllTable({ stock, lists, search, opened, onOpen, scrolle
   );
   const summary = summarizeStock(rows);
   const shown = useMemo(() => filterStockRows(rows, search, status), [rows, search, status]);
+
   const track = async ({ entityType, id }: StockOverviewRow) => {
     try {
       if (entityType === "product")
@@ -45,6 +46,7 @@ export function OverviewAllTable({ stock, lists, search, opened, onOpen, scrolle
       toast(tr("Erreur"), "error");
     }
   };
+
   return (
     <>
       <StockSummaryCards

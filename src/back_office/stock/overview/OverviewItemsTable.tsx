@@ -24,6 +24,7 @@ import { StockTable } from "./StockTable";
 function TypedCount({ row, onSave }: { row: StockOverviewRow; onSave: (stock: number | null) => Promise<unknown> }) {
   const [isTyping, setTyping] = useState(false);
   if (row.quantity === null) return "—";
+
   if (!isTyping) {
     return (
       <button
@@ -36,6 +37,7 @@ function TypedCount({ row, onSave }: { row: StockOverviewRow; onSave: (stock: nu
       </button>
     );
   }
+
   return (
     <CountField
       value={row.quantity}
@@ -59,6 +61,7 @@ export function OverviewItemsTable({ stock, lists, search, opened, onOpen, scrol
     () => sortStockItems(filterStockRows(rows, search, status), sort),
     [rows, search, status, sort],
   );
+
   const save = async (id: string, count: number | null) => {
     try {
       stock.updateEntry(id, await updateCatalogEntry(id, { stock: count }));
@@ -68,6 +71,7 @@ export function OverviewItemsTable({ stock, lists, search, opened, onOpen, scrol
       toast(tr("Erreur"), "error");
     }
   };
+
   return (
     <>
       <StockSummaryCards

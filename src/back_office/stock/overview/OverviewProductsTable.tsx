@@ -54,6 +54,7 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
   const find = async (code: string) => {
     setBarcode("");
     if (code.trim() === "") return;
+
     try {
       const { data } = await lookupStockBarcode(code.trim());
       if (!data) return toast(tr("Code-barres inconnu : {{p0}}", { p0: code.trim() }), "error");
@@ -66,9 +67,11 @@ export function OverviewProductsTable({ stock, lists, search, onSearch, opened, 
       toast(tr("Lecture du code-barres impossible"), "error");
     }
   };
+
   useBarcodeScanner((code) => void find(code));
 
   const groupLabel = isGrouped ? tr("Par categorie") : tr("Liste");
+
   return (
     <>
       <StockSummaryCards

@@ -35,6 +35,7 @@ export function OverviewTab({ stock, subTab, onSubTabChange, actions }: Overview
     articles: value.products.length,
     items: value.entries.length,
   };
+
   return (
     <div className="relative flex min-h-0 flex-1">
       <div

@@ -15,6 +15,7 @@ export function StatusFilters({
     ["low", tr("Stock bas")],
     ["out", tr("Rupture")],
   ];
+
   return (
     <AdminSegmentedControl role="group" aria-label={tr("Statut")}>
       {filters.map(([value, label]) => (

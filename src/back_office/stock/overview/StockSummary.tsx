@@ -21,6 +21,7 @@ export function StockSummaryCards({ title, caption, summary, onFilter }: StockSu
     [summary.low, tr("stock bas"), summary.low > 0 ? "text-warning" : "text-main", "low"],
     [summary.out, tr("rupture"), summary.out > 0 ? "text-error" : "text-main", "out"],
   ];
+
   return (
     <section className="flex flex-col gap-2">
       {title && <h2 className={ds.text.dialogTitle}>{title}</h2>}
@@ -33,6 +34,7 @@ export function StockSummaryCards({ title, caption, summary, onFilter }: StockSu
               <span className="truncate text-xs text-muted">{label}</span>
             </>
           );
+
           return filter ? (
             <button
               key={label}
@@ -64,6 +66,7 @@ export function StockAlertBanner({
   onShow?: (() => void) | undefined;
 }) {
   if (alerts.length === 0) return null;
+
   return (
     <div role="status" className={cn(notice, "bg-error/10 text-error")}>
       <TriangleAlert aria-hidden size={18} className="shrink-0" />

@@ -56,6 +56,7 @@ export function StockTable({
     ) : (
       <span className={ds.text.eyebrow}>{label}</span>
     );
+
   return (
     <div className="@container">
       <div className="flex min-h-11 items-center gap-2 border-b border-border px-2 md:gap-4">

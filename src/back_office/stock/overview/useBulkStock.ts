@@ -10,6 +10,7 @@ import type { Stock } from "../useStock";
 /** Gives many products one count. Those that the server did not take stay selected. */
 export function useBulkStock(stock: Stock, onSaved: (id: string) => void) {
   const [isBusy, setBusy] = useState(false);
+
   const setCounts = async (ids: readonly string[], quantity: number) => {
     setBusy(true);
     let failed = 0;
@@ -27,5 +28,6 @@ export function useBulkStock(stock: Stock, onSaved: (id: string) => void) {
     if (failed > 0) toast(tr("Erreur lors de la mise a jour groupee"), "error");
     else toast(tr("{{p0}} produit{{p1}} mis a jour", { p0: ids.length, p1: ids.length > 1 ? "s" : "" }), "success");
   };
+
   return { isBusy, setCounts };
 }

@@ -28,8 +28,10 @@ export function CatalogEntryDetailPanel({ entry, onClose, onEntryUpdate }: Catal
       return false;
     }
   };
+
   const row = itemRow(entry);
   const isStopped = getAvailabilityStatus({ stock: row }) === "temporary_unavailable";
+
   return (
     <SidePanel
       title={entry.name}

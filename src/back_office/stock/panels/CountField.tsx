@@ -18,22 +18,27 @@ interface CountFieldProps extends Omit<ComponentPropsWithRef<"input">, "value" |
 export function CountField({ value, isOptional = false, onCommit, onEnd, className, ...input }: CountFieldProps) {
   const [draft, setDraft] = useState<string>();
   const [isSaving, setSaving] = useState(false);
+
   const end = () => {
     setDraft(undefined);
     onEnd?.();
   };
+
   const commit = async () => {
     if (isSaving) return;
     const count = draft === undefined ? value : parseStockInteger(draft);
     const isInvalid = count === undefined || (count === null && !isOptional);
     if (isInvalid && draft !== undefined) toast(tr("Quantite invalide"), "error");
+
     if (!isInvalid && count !== value) {
       setSaving(true);
       await onCommit(count);
       setSaving(false);
     }
+
     end();
   };
+
   return (
     <input
       {...input}

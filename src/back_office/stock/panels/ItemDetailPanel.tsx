@@ -51,6 +51,7 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
     toast(message, "error");
     return false;
   };
+
   const save = async (changes: StockUpdate, done: string): Promise<boolean> => {
     try {
       const { data } = await updateStockQuantity(id, changes);
@@ -61,6 +62,7 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
       return failed(error, tr("Erreur"));
     }
   };
+
   const move = async (movement: NewStockMovement, done: string | null, failure: string): Promise<boolean> => {
     try {
       const { stock } = await addStockMovement(id, movement);
@@ -73,6 +75,7 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
       return failed(error, failure);
     }
   };
+
   const step = async (type: "IN" | "OUT") => {
     const difference = type === "IN" ? 1 : -1;
     taps.current += 1;
@@ -83,6 +86,7 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
       null,
       tr("Erreur stock"),
     );
+
     taps.current -= 1;
     if (!isSaved) onQuantityChange(id, -difference);
   };
@@ -90,6 +94,7 @@ export function ItemDetailPanel({ product, onClose, onQuantityChange, onProductU
   const isStopped = getAvailabilityStatus({ stock: product }) === "temporary_unavailable";
   const hasSome = (quantity ?? 0) > 0;
   const switchTitle = hasSome ? tr("Mettre en rupture") : tr("Remettre en stock");
+
   return (
     <SidePanel
       title={product.name}

@@ -23,6 +23,7 @@ interface MovementHistoryProps {
 /** What happened to one product, newest first. */
 export function MovementHistory({ history, onMore }: MovementHistoryProps) {
   const { value, isLoading } = history;
+
   return (
     <LoadedList
       of={{ ...history, value: value?.data }}

@@ -13,6 +13,7 @@ interface PanelSectionProps {
 /** A part of a panel that opens and closes by its heading. */
 export function PanelSection({ title, count = 0, isOpenAtFirst = false, children }: PanelSectionProps) {
   const [isOpen, setOpen] = useState(isOpenAtFirst);
+
   return (
     <section className="border-t border-border">
       <h3>

@@ -23,8 +23,10 @@ export function ReorderSection({ product, save, onProductUpdate }: ReorderSectio
   const suppliers = useLoaded("stock-suppliers", fetchSuppliers);
   const [isSaving, setSaving] = useState(false);
   const id = useId();
+
   const choose = async (chosenId: string | null) => {
     setSaving(true);
+
     try {
       await assignStockSupplier(product.id, chosenId);
       onProductUpdate(product.id, {
@@ -39,12 +41,14 @@ export function ReorderSection({ product, save, onProductUpdate }: ReorderSectio
       setSaving(false);
     }
   };
+
   // What is linked stays readable while the list is on its way, or does not come.
   const offered = suppliers.value ?? (supplierId ? [{ id: supplierId, name: supplierName ?? "" }] : []);
   const hint =
     suppliers.value?.length === 0
       ? tr("Aucun fournisseur enregistre — ajoute-en un depuis l'onglet Fournisseurs.")
       : undefined;
+
   return (
     <PanelSection title={tr("Reassort & fournisseur")} count={autoReorder ? 1 : 0}>
       <div className="flex items-center justify-between gap-3">

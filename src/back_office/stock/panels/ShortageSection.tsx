@@ -22,16 +22,19 @@ const NONE: Shortage = { until: "", reason: "" };
 export function ShortageSection({ isStopped, until, reason, onSchedule, onCancel }: ShortageSectionProps) {
   const [shortage, setShortage] = useState(NONE);
   const [isSaving, setSaving] = useState(false);
+
   const save = async (write: () => Promise<boolean>) => {
     setSaving(true);
     if (await write()) setShortage(NONE);
     setSaving(false);
   };
+
   const schedule = () => {
     if (!shortage.until) toast(tr("Choisis une date de retour"), "error");
     else if (isReturnPast(shortage.until)) toast(tr("La date de retour est déjà passée."), "error");
     else void save(() => onSchedule(new Date(shortage.until).toISOString(), shortage.reason.trim() || null));
   };
+
   return (
     <PanelSection title={tr("Rupture programmee")} count={until || isStopped ? 1 : 0} isOpenAtFirst={isStopped}>
       {until || isStopped ? (

@@ -33,6 +33,7 @@ export function StockCount({
 }: StockCountProps) {
   const [isCounting, setCounting] = useState(false);
   const id = useId();
+
   if (quantity === null) {
     return (
       <div className="flex flex-col items-start gap-3 pb-4">
@@ -49,6 +50,7 @@ export function StockCount({
       </div>
     );
   }
+
   return (
     <div className="flex flex-col gap-3 pb-4">
       <div className="flex flex-wrap items-center gap-2">

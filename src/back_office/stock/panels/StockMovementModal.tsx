@@ -57,6 +57,7 @@ export function StockMovementModal({ product, onClose, onSubmit }: StockMovement
     await onSubmit({ type, quantity, reason: reason.trim() });
     setSaving(false);
   };
+
   return (
     <ModalShell
       title={tr("Mouvement de stock")}

@@ -29,6 +29,7 @@ const supplierForm = (supplier: Supplier | undefined): Form => ({
 
 const typed = ({ name, ...others }: Form): SupplierFields => {
   const orNull = (text: string) => text.trim() || null;
+
   return {
     name: name.trim(),
     contactName: orNull(others.contactName),
@@ -71,6 +72,7 @@ export function SupplierPanel({ supplier, onSaved, onClose }: SupplierPanelProps
     ["phone", tr("Telephone"), "04 00 00 00 00", "tel"],
   ];
   const action = supplier ? tr("Enregistrer") : tr("Creer");
+
   return (
     <SidePanel
       title={supplier ? tr("Modifier le fournisseur") : tr("Nouveau fournisseur")}

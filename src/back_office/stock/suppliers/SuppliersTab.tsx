@@ -21,6 +21,7 @@ interface SupplierCardProps {
 
 function SupplierCard({ supplier, isDeleting, onEdit, onDelete }: SupplierCardProps) {
   const { name, contactName, email, phone, productCount } = supplier;
+
   return (
     <li className="flex flex-col gap-2 rounded-lg border border-border bg-surface p-4">
       <div className="flex items-start gap-1">
@@ -80,8 +81,10 @@ export function SuppliersTab() {
   const [deletingId, setDeletingId] = useState<string>();
   const wanted = search.trim().toLowerCase();
   const edit = (next: Supplier | "new") => guardedNavigate(() => setEdited(next));
+
   const remove = async ({ id }: Supplier) => {
     setDeletingId(id);
+
     try {
       await deleteSupplier(id);
       suppliers.change((list) => list.filter((supplier) => supplier.id !== id));
@@ -94,6 +97,7 @@ export function SuppliersTab() {
       setDeletingId(undefined);
     }
   };
+
   return (
     <div className="relative flex min-h-0 flex-1">
       <div className="flex min-w-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
@@ -125,6 +129,7 @@ export function SuppliersTab() {
         >
           {(list) => {
             const shown = list.filter((supplier) => isFound(supplier, wanted));
+
             return (
               <>
                 <p className="text-sm text-muted">

@@ -22,6 +22,7 @@ export const fetchSuppliers = async (): Promise<Supplier[]> => (await readList(P
 export async function createSupplier(fields: SupplierFields): Promise<Supplier> {
   const tempId = makeOfflineTempId("supplier");
   const optimistic: Supplier = { ...fields, id: tempId, productCount: 0 };
+
   return (
     await sendOrQueueAdminMutation(
       "post",

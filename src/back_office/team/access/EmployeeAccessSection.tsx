@@ -35,6 +35,7 @@ export function EmployeeAccessSection({
         <ul className="mt-2 divide-y divide-border">
           {tills.map(({ identifier, name }) => {
             const isOn = selection.includes(identifier);
+
             return (
               <li key={identifier} className="flex min-h-13 items-center gap-3">
                 <MonitorSmartphone aria-hidden size={20} className="text-muted" />
@@ -62,6 +63,7 @@ export function EmployeeAccessSection({
         <div className="mt-3 grid grid-cols-4 gap-2 sm:grid-cols-7">
           {dayLabels().map((label, day) => {
             const works = workDays.includes(day);
+
             return (
               <button
                 key={label}

@@ -46,6 +46,7 @@ export function MemberAccessTab({ employee, onSaved }: MemberAccessTabProps) {
   const isScheduleChanged = workDays.join() !== savedDays.join() || !sameWorkHours(workHours, savedHours);
   const isDirty = areTillsChanged || isScheduleChanged;
   const canSave = tills.length === 0 || toStore !== null;
+
   const reset = () => {
     setEdited(undefined);
     setEditedDays(undefined);
@@ -56,11 +57,13 @@ export function MemberAccessTab({ employee, onSaved }: MemberAccessTabProps) {
     // Somebody without any till could not sign in any more: whoever leaves with that choice has to change it first.
     if (!canSave) return false;
     setSaving(true);
+
     try {
       const saved = await updateEmployee(employee.id, {
         ...(isScheduleChanged ? { workDays: [...workDays], workHours } : {}),
         ...(areTillsChanged && toStore ? { allowedDeviceIds: toStore } : {}),
       });
+
       reset();
       onSaved(saved);
       toast(tr("Accès mis à jour"), "success");
@@ -72,6 +75,7 @@ export function MemberAccessTab({ employee, onSaved }: MemberAccessTabProps) {
       setSaving(false);
     }
   };
+
   useUnsavedGuard(isDirty, save, reset);
 
   return (

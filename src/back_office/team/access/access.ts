@@ -19,7 +19,9 @@ export const visibleTills = (tills: readonly Device[], selected: readonly string
 export const selectedTillsFromAllowed = (allowed: readonly string[], listed: readonly string[]): string[] =>
   allowed.length === 0 ? [...listed] : allowed.filter((identifier) => listed.includes(identifier));
 
-/** Null when no till is chosen: saved like that, the member could not sign in anywhere. An empty list means every till. */
+/**
+ * Null when no till is chosen: saved like that, the member could not sign in anywhere. An empty list means every till.
+ */
 export function allowedDeviceIdsFromSelection(
   selection: readonly string[],
   listed: readonly string[],

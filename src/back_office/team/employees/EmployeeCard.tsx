@@ -57,6 +57,7 @@ export function EmployeeCard({ name, email, role, sales, active = true, onSelect
   );
   const frame = cn(ds.card, "flex w-full flex-col items-start p-4 text-start");
   if (!onSelect) return <div className={frame}>{content}</div>;
+
   return (
     <button
       type="button"

@@ -35,6 +35,7 @@ export function EmployeeSidePanel({ listed, onClose, onSaved }: EmployeeSidePane
     },
     onFailed: (error) => toast(apiErrorMessage(error, tr("Enregistrement impossible")), "error"),
   });
+
   return (
     <SidePanel
       title={tr("Nouveau caissier")}

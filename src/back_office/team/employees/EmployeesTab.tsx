@@ -29,6 +29,7 @@ export function EmployeesTab() {
     ...(own ? [own.role] : []),
   ]);
   const accounts = owner + manager;
+
   const team = () => {
     if (!visible)
       return error ? (
@@ -36,6 +37,7 @@ export function EmployeesTab() {
       ) : (
         <div aria-busy className="h-40 animate-pulse rounded-lg bg-surface-2" />
       );
+
     return (
       <ul className="grid grid-cols-[repeat(auto-fill,minmax(17.5rem,1fr))] gap-4">
         {own && (
@@ -75,6 +77,7 @@ export function EmployeesTab() {
       </ul>
     );
   };
+
   return (
     <div className="relative flex min-h-0 flex-1">
       <div className="min-w-0 flex-1 overflow-y-auto">

@@ -13,6 +13,7 @@ interface PinFieldProps {
 
 export function PinField({ value, onChange, label, hint }: PinFieldProps) {
   const input = useRef<HTMLInputElement>(null);
+
   return (
     <div>
       <p className={cn(ds.form.label, "mb-1.5")}>{label}</p>

@@ -35,8 +35,10 @@ const memberTabs = () =>
 function ActivityTabs({ memberId, tab }: { memberId: string; tab: "overview" | "tips" | "trace" }) {
   const period = usePeriodRange("today");
   const { data, failed, reload } = useMemberActivity(memberId, period.from, period.to);
+
   const activity = () => {
     if (failed) return <ErrorRetry message={tr("Impossible de charger l’activité.")} onRetry={reload} />;
+
     if (!data) {
       return (
         <div aria-busy className="grid grid-cols-2 gap-3 lg:grid-cols-4">
@@ -46,10 +48,12 @@ function ActivityTabs({ memberId, tab }: { memberId: string; tab: "overview" | "
         </div>
       );
     }
+
     if (tab === "overview") return <MemberOverviewTab stats={data.stats as MemberStats} />;
     if (tab === "tips") return <MemberTipsTab tips={data.tips} />;
     return <MemberTraceList key={`${period.from} ${period.to}`} entries={data.trace} />;
   };
+
   return (
     <div className="flex flex-col gap-4">
       <PeriodPicker period={period} withTimes={false} />
@@ -70,6 +74,7 @@ export function EmployeePage() {
   const back = () => guardedNavigate(() => void navigate("/team"));
 
   const person = employee ?? member;
+
   if (!person && (isNotFound || hasFailed)) {
     return (
       <div className="p-6">
@@ -86,6 +91,7 @@ export function EmployeePage() {
       </div>
     );
   }
+
   const name = employee?.name || member?.name || person?.email || "";
   const role = person?.role ?? "CASHIER";
   const mayBeChanged = role !== "ADMIN" && !isRoleAbove(role, ownRole);
@@ -100,6 +106,7 @@ export function EmployeePage() {
 
   const toggleActive = async () => {
     if (!employee) return;
+
     try {
       const saved = await updateEmployee(employee.id, { active: !employee.active });
       setEmployee(() => saved);
@@ -108,6 +115,7 @@ export function EmployeePage() {
       toast(apiErrorMessage(error, tr("Erreur lors de la mise à jour")), "error");
     }
   };
+
   const remove = async () => {
     if (
       !employee ||
@@ -118,6 +126,7 @@ export function EmployeePage() {
       ))
     )
       return;
+
     try {
       await deleteEmployee(employee.id);
       toast(tr("Employé supprimé"), "success");

@@ -27,19 +27,23 @@ export function MemberSettingsTab({ employee, roleLabel, onSaved, onToggleActive
   const isPinValid = pin === "" || pin.length === PIN_LENGTH;
   const isDirty = name.trim() !== savedName || pin !== "";
   const canSave = isDirty && isPinValid && name.trim() !== "" && !isSaving;
+
   const reset = () => {
     setName(undefined);
     setPin("");
   };
+
   const save = async () => {
     // With a PIN of three digits nothing was saved: nobody leaves as if it had been.
     if (!canSave) return false;
     setSaving(true);
+
     try {
       const saved = await updateEmployee(employee.id, {
         ...withStart({ name: name.trim() }, { name: savedName }),
         ...(pin ? { pin } : {}),
       });
+
       reset();
       onSaved(saved);
       toast(tr("Employé mis à jour"), "success");
@@ -51,7 +55,9 @@ export function MemberSettingsTab({ employee, roleLabel, onSaved, onToggleActive
       setSaving(false);
     }
   };
+
   useUnsavedGuard(isDirty, save, reset);
+
   return (
     <div className="flex flex-col gap-6">
       <SettingsSection title={tr("Identité")}>

@@ -12,6 +12,7 @@ const MOST_SENT = 500;
 export function MemberTraceList({ entries }: { entries: readonly TraceEntry[] }) {
   const [filter, setFilter] = useState<ReturnType<typeof traceFilters>[number]["id"]>("all");
   const shown = entries.filter((entry) => filter === "all" || traceCategory(entry) === filter);
+
   return (
     <div className="flex flex-col gap-3">
       <div role="group" aria-label={tr("Filtrer")} className="flex flex-wrap gap-2">
@@ -32,6 +33,7 @@ export function MemberTraceList({ entries }: { entries: readonly TraceEntry[] })
         <ul className="divide-y divide-border">
           {shown.map((entry) => {
             const detail = traceEntryDetail(entry);
+
             return (
               <li key={entry.id} className="flex gap-3 px-4 py-3 text-sm">
                 <span className="w-24 shrink-0 text-muted tabular-nums">{formatDayAndTime(entry.at)}</span>

@@ -25,6 +25,7 @@ export function useMemberActivity(memberId: string, from: string, to: string) {
   const dayStart = useStore(businessStore, (state) => state.dayStartMinutes);
   const { value, error, reload } = useLoaded(`${memberId} ${from} ${to} ${dayStart}`, async () => {
     const { start, end } = businessDayBounds(from, to, timeZone, dayStart);
+
     try {
       return await fetchMemberActivity(memberId, start.toISOString(), end.toISOString());
     } catch (failure) {
@@ -32,5 +33,6 @@ export function useMemberActivity(memberId: string, from: string, to: string) {
       throw failure;
     }
   });
+
   return { data: value, failed: Boolean(error), reload };
 }

@@ -13,6 +13,7 @@ export function useMember(memberId: string) {
       throw error;
     }
   };
+
   const employee = useLoaded(
     `employee ${memberId}`,
     async () => (await reported("team:employee", fetchEmployees())).find(({ id }) => id === memberId) ?? null,
@@ -22,6 +23,7 @@ export function useMember(memberId: string) {
     async () => (await reported("team:member", fetchTeamMembers())).find(({ id }) => id === memberId) ?? null,
   );
   const grid = useLoaded("team-permissions", () => reported("team:grid", fetchTeamPermissions()));
+
   return {
     employee: employee.value ?? undefined,
     setEmployee: employee.change,

@@ -40,6 +40,7 @@ function RoleChoice({ rights, canChangeRole }: { rights: Rights; canChangeRole: 
   const offered = (["CASHIER", "MANAGER", "ADMIN"] as const satisfies readonly GivenRole[]).filter((role) =>
     role === "ADMIN" ? isOwnerRole(ownRole) && canNameOwners() : !isRoleAbove(role, ownRole),
   );
+
   return (
     <Panel as="section">
       <h3 className={ds.text.sectionTitle}>{tr("Rôle")}</h3>
@@ -72,12 +73,14 @@ function RoleChoice({ rights, canChangeRole }: { rights: Rights; canChangeRole: 
 
 function RightsList({ rights, isOneself }: { rights: Rights; isOneself: boolean }) {
   const permissions = usePermissions();
+
   return PERMISSION_GROUPS.map((group) => (
     <section key={group.id}>
       <h3 className={cn(ds.text.eyebrow, "mb-2")}>{group.label}</h3>
       <ul className="divide-y divide-border rounded-lg border border-border bg-surface">
         {group.permissions.map((key) => {
           const isOn = isAllowed(rights.overrides, rights.rights, key);
+
           return (
             <li key={key} className="flex min-h-13 items-center gap-3 px-4 py-1.5">
               <span className="min-w-0 flex-1 font-medium">{permissionLabel(key)}</span>
@@ -131,6 +134,7 @@ export function MemberPermissionsModal({
       {rights.role !== "ADMIN" && <RightsList rights={rights} isOneself={isOneself} />}
     </div>
   );
+
   if (embedded) {
     return (
       <section aria-label={title}>
@@ -140,6 +144,7 @@ export function MemberPermissionsModal({
       </section>
     );
   }
+
   return (
     <DialogFrame label={title} maxWidth="max-w-2xl" height="tall" onDismiss={onClose}>
       <DialogHeader onClose={onClose}>{title}</DialogHeader>

@@ -28,6 +28,7 @@ export function MemberRightsList({ roles, canEdit }: { roles: RoleGrid; canEdit:
       throw failure;
     }
   });
+
   return (
     <Panel as="section" padding="none">
       <div className="px-4 py-3">

@@ -44,6 +44,7 @@ export function RolePermissionsGrid() {
   const save = async () => {
     if (!grid || !value) return;
     setSaving(true);
+
     try {
       const { roles: now } = await fetchTeamPermissions();
       const rightsOf = (role: Column) => editedRights(now[role], value.roles[role], grid[role]);
@@ -61,6 +62,7 @@ export function RolePermissionsGrid() {
       setSaving(false);
     }
   };
+
   useUnsavedGuard(isDirty, save, () => setEdited(undefined));
 
   if (!grid || !value)
@@ -69,9 +71,11 @@ export function RolePermissionsGrid() {
     ) : (
       <p className="text-sm text-muted">{tr("Chargement...")}</p>
     );
+
   const box = (role: Column, key: PermissionKey) => {
     const isTicked = grid[role].includes(key);
     const mayTick = isTicked || mayGive(permissions, key, permissions.role === role);
+
     return (
       <td key={role} className="w-24 text-center">
         <label className="inline-flex size-11 cursor-pointer items-center justify-center">
@@ -87,6 +91,7 @@ export function RolePermissionsGrid() {
       </td>
     );
   };
+
   return (
     <div className="flex flex-col gap-6">
       <div className="flex flex-wrap items-center gap-3">

@@ -13,6 +13,7 @@ export function TeamSection() {
   const user = useStore(authStore, (state) => state.user);
   const { employees } = useEmployees();
   const [showsRights, setShowsRights] = useState(false);
+
   if (showsRights) {
     return (
       <SettingsSubview
@@ -24,6 +25,7 @@ export function TeamSection() {
       </SettingsSubview>
     );
   }
+
   const counts =
     employees &&
     countRoles([
@@ -31,6 +33,7 @@ export function TeamSection() {
       ...(user && !employees.some(({ email }) => email === user.email) ? [user.role] : []),
     ]);
   const open = () => setShowsRights(true);
+
   return (
     <div className="flex flex-col gap-6">
       <SettingsSection title={tr("Rôles")} footer={tr("Les employés eux-mêmes se gèrent dans le module Équipes.")}>

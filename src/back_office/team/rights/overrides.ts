@@ -30,15 +30,20 @@ export function switchRight(
   return next;
 }
 
-/** What was edited, over the exceptions as they are now: a right that somebody else took away meanwhile does not come back. */
+/**
+ * What was edited, over the exceptions as they are now: a right that somebody else took away meanwhile does not come
+ * back.
+ */
 export function editedOverrides(now: OverrideMap, loaded: OverrideMap, edited: OverrideMap): OverrideMap {
   const next = new Map(now);
+
   for (const key of new Set([...loaded.keys(), ...edited.keys()])) {
     const wanted = edited.get(key);
     if (wanted === loaded.get(key)) continue;
     if (wanted) next.set(key, wanted);
     else next.delete(key);
   }
+
   return next;
 }
 

@@ -27,6 +27,7 @@ export function useMemberRights(
   const [isSaving, setSaving] = useState(false);
   const rights = role === "ADMIN" ? PERMISSION_KEYS : (roles?.[role] ?? roleRights);
   const { granted, revoked } = overridesOf(overrides);
+
   return {
     role,
     rights,
@@ -50,6 +51,7 @@ export function useMemberRights(
     },
     save: async () => {
       setSaving(true);
+
       try {
         if (role === baseRole) {
           const now = (await fetchTeamMembers()).find(({ id }) => id === member.id)?.overrides ?? member.overrides;

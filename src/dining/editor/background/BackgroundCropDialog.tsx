@@ -51,6 +51,7 @@ export function BackgroundCropDialog({ source, onCancel, onConfirm, onError }: B
         return size;
       });
     });
+
     observer.observe(image);
     return () => observer.disconnect();
   };
@@ -73,6 +74,7 @@ export function BackgroundCropDialog({ source, onCancel, onConfirm, onError }: B
   const confirm = async () => {
     if (!frame || !bounds) return;
     setBusy(true);
+
     try {
       const image = await loadImage(source);
       const factor = image.naturalWidth / bounds.width;
@@ -82,6 +84,7 @@ export function BackgroundCropDialog({ source, onCancel, onConfirm, onError }: B
         width: Math.round(frame.width * factor),
         height: Math.round(frame.height * factor),
       };
+
       onConfirm(compressBackgroundImage(image, crop));
     } catch {
       onError();
@@ -89,6 +92,7 @@ export function BackgroundCropDialog({ source, onCancel, onConfirm, onError }: B
   };
 
   const place = frame ? { left: frame.x, top: frame.y, width: frame.width, height: frame.height } : {};
+
   return (
     <ModalShell
       title={tr("Recadrer le fond du plan")}

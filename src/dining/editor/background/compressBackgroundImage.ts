@@ -27,9 +27,11 @@ export function compressBackgroundImage(image: HTMLImageElement, crop?: Rect): s
   context.fillStyle = "#ffffff";
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.drawImage(image, part.x, part.y, part.width, part.height, 0, 0, canvas.width, canvas.height);
+
   for (const quality of QUALITIES) {
     const url = canvas.toDataURL("image/jpeg", quality);
     if (url.length <= MAX_LENGTH) return url;
   }
+
   throw new Error("Image trop lourde");
 }

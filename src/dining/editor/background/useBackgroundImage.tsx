@@ -27,6 +27,7 @@ export function useBackgroundImage(room: FloorRoom | undefined): BackgroundImage
   const field = useRef<HTMLInputElement>(null);
   const [request, setRequest] = useState<CropRequest | null>(null);
   const ask = (file: Blob, roomId: string) => setRequest({ source: URL.createObjectURL(file), roomId });
+
   const close = () => {
     if (request) URL.revokeObjectURL(request.source);
     setRequest(null);

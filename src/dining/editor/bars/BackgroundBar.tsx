@@ -16,10 +16,12 @@ export interface BackgroundBarProps {
 /** The picture of the room on which its tables are placed. */
 export function BackgroundBar({ room, tables, onImport, onCrop, onClear }: BackgroundBarProps) {
   const width = room.canvasWidth ?? DEFAULT_CANVAS_WIDTH;
+
   const resize = (direction: 1 | -1) => {
     const next = nextCanvasWidth(width, direction, tables);
     if (next !== width) tableStore.getState().resizeRoomPlan(room.id, next);
   };
+
   return (
     <div className="flex shrink-0 flex-wrap items-center gap-2 text-sm">
       <BarButton

@@ -19,6 +19,7 @@ const MIN_HEIGHT = 8;
 
 export function DecorBar({ item, onChange, onDuplicate, onRemove, onClose }: DecorBarProps) {
   const { type, label = "", width, height, rotation } = item;
+
   return (
     <EditBar label={`${tr("Decor :")} ${kindWord(type)}`} onClose={onClose}>
       {hasLabel(item) && (

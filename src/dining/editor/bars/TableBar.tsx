@@ -23,6 +23,7 @@ const SHAPES = [
 
 export function TableBar({ table, hasSession, onChange, onDuplicate, onRemove, onClose }: TableBarProps) {
   const { name, seats, shape, width, height, rotation } = table;
+
   return (
     <EditBar label={tr("Editer :")} onClose={onClose}>
       <CommittedInput value={name} placeholder={tr("Nom")} onCommit={(text) => text && onChange({ name: text })} />

@@ -73,18 +73,23 @@ function useEditorView(
     const element = box.current;
     if (!element) return;
     let frame = 0;
+
     const fit = () => {
       const view = fitToViewport(
         { width: element.clientWidth, height: element.clientHeight - coveredByNavigation(element) },
         { width, height },
       );
+
       void setViewport({ zoom: view.zoom, x: view.x - x * view.zoom, y: view.y - y * view.zoom });
     };
+
     const observer = new ResizeObserver(() => {
       cancelAnimationFrame(frame);
       frame = requestAnimationFrame(fit);
     });
+
     observer.observe(element);
+
     return () => {
       observer.disconnect();
       cancelAnimationFrame(frame);
@@ -107,6 +112,7 @@ function useEditorView(
       top >= 0 &&
       left + item.width * zoom <= element.clientWidth &&
       top + item.height * zoom <= element.clientHeight - coveredByNavigation(element);
+
     // Its ring is enough then: whoever adds ten tables wants to go on seeing the room.
     if (isFocusFound || !isInView)
       void setCenter(item.x + item.width / 2, item.y + item.height / 2, { zoom: 1, duration: FOCUS_MS });
@@ -230,11 +236,13 @@ function Canvas(props: EditorCanvasProps) {
     const next = items
       .filter((other) => other.id !== item.id && collidesWithOthers(place, item.id, [other]))
       .map(({ id }) => id);
+
     if (next.length !== collidingIds.size || next.some((id) => !collidingIds.has(id))) setCollidingIds(new Set(next));
   };
 
   const commitNodeDrag = (node: FloorNode) => {
     setCollidingIds(new Set());
+
     if (node.type === "zone")
       onZoneChange({ ...node.data.zone, x: Math.round(node.position.x), y: Math.round(node.position.y) });
     else if (isGroup(node.id)) props.onGroupMove(groupMoves({ id: node.id, ...node.position }, selected, snapEnabled));
@@ -242,6 +250,7 @@ function Canvas(props: EditorCanvasProps) {
       const { x, y } = dropPlace(node.position, snapEnabled);
       (node.type === "table" ? props.onMoveTable : props.onMoveDecor)(node.id, x, y);
     }
+
     // Where it was refused, the thing goes back to its place.
     putBack();
   };
@@ -257,6 +266,7 @@ function Canvas(props: EditorCanvasProps) {
   const [wallEnd, setWallEnd] = useState<Point | null>(null);
   const pointAt = (event: { clientX: number; clientY: number }) =>
     snapped(screenToFlowPosition({ x: event.clientX, y: event.clientY }), snapEnabled);
+
   const onPaneClick = (event: MouseEvent) => {
     if (!isDrawing) props.onCanvasClick();
     else if (event.detail > 1) props.onWallDrawingFinish();
@@ -269,6 +279,7 @@ function Canvas(props: EditorCanvasProps) {
       : shown.nodes.map((node) =>
           collidingIds.has(node.id) ? { ...node, className: "ring-6 ring-error rounded-lg" } : node,
         );
+
   return (
     // The plan is a map: its left stays left in every language.
     <div

@@ -5,6 +5,7 @@ import type { Point } from "@/tables/floor/geometry";
 export function WallDrawingOverlay({ points, end }: { points: readonly Point[]; end: Point | null }) {
   const last = points.at(-1);
   if (!last) return null;
+
   return (
     <ViewportPortal>
       <svg className="pointer-events-none absolute start-0 top-0 z-10 size-px overflow-visible stroke-action">

@@ -12,7 +12,9 @@ const inPlan = ({ x, y }: Point): Point => ({ x: Math.max(0, x), y: Math.max(0, 
 /** Where a thing that was let go there is put. */
 export const dropPlace = (place: Point, isSnapOn: boolean): Point => inPlan(snapped(place, isSnapOn));
 
-/** Where a whole selection goes when one of its things was let go `at` a place. The plan keeps it together at its edges. */
+/**
+ * Where a whole selection goes when one of its things was let go `at` a place. The plan keeps it together at its edges.
+ */
 export function groupMoves(
   dropped: Point & { id: string },
   selected: ReadonlyArray<FloorTable | FloorDecor>,
@@ -21,6 +23,7 @@ export function groupMoves(
   const from = selected.find(({ id }) => id === dropped.id);
   if (!from) return [];
   const [dx, dy] = [dropped.x - from.x, dropped.y - from.y];
+
   return selected.map((item) => ({
     id: item.id,
     kind: "seats" in item ? "table" : "decor",

@@ -28,6 +28,7 @@ const RoomFrame = memo(function RoomFrame({ data: { backgroundUrl } }: NodeProps
 
 const Table = memo(function Table({ data: { face }, selected }: NodeProps<TableNode>) {
   const { className, content } = useTableFace(face);
+
   return (
     <div
       id={`table-${face.table.id}`}
@@ -55,6 +56,7 @@ const MIN_ZONE = 60;
 const Zone = memo(function Zone({ data: { zone, onChange }, selected }: NodeProps<ZoneNode>) {
   const resized = ({ x, y, width, height }: Rect) =>
     onChange({ ...zone, x: Math.round(x), y: Math.round(y), width: Math.round(width), height: Math.round(height) });
+
   return (
     <>
       <NodeResizer
@@ -111,6 +113,7 @@ export function buildFloorNodes({
   onZoneChange,
 }: FloorNodesInput): FloorNode[] {
   const item = (id: string) => ({ id, draggable: !isLocked, selectable: true, selected: selectedIds.has(id) });
+
   return [
     {
       id: FRAME_ID,

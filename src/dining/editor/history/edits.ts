@@ -23,10 +23,12 @@ export const decorOf = (id: string): FloorDecor | undefined =>
 /** Guests who sit there have ordered: their table does not go. */
 export function removeTables(ids: readonly string[]): boolean {
   const { sessions, currentFloorId, removeTable } = store();
+
   if (ids.some((id) => sessions[currentFloorId(id)])) {
     toast(tr("Des clients sont installés à cette table : elle reste sur le plan."), "warning");
     return false;
   }
+
   for (const id of ids) removeTable(id);
   return true;
 }
@@ -41,6 +43,7 @@ const remove = ({ tables, decor }: Items) => {
   for (const { id } of decor) store().removeDecor(id);
   return true;
 };
+
 const restore = ({ tables, decor }: Items) => {
   for (const table of tables) store().restoreTable(table);
   for (const item of decor) store().restoreDecor(item);

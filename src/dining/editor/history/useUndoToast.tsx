@@ -68,5 +68,6 @@ export function useUndoToast(): UndoToast {
       </button>
     </div>
   );
+
   return { showUndo, showUndoWithHistory, toast };
 }

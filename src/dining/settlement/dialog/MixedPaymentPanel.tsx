@@ -22,6 +22,7 @@ export function MixedPaymentPanel({ share, onTake, onClose }: MixedPaymentPanelP
   const amount = round2(readDecimal(text) || 0);
   const isAcceptable = amount > 0 && share - amount > 0.005;
   const methodText = isCash ? tr("Espèces") : tr("TPE externe");
+
   return (
     <div className="flex flex-col gap-3 rounded-md border border-border p-3">
       <div className="flex items-baseline justify-between gap-3">

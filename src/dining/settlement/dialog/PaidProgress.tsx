@@ -3,6 +3,7 @@ import { tr } from "@/i18n";
 /** How much of the table is paid. */
 export function PaidProgress({ paid, total, whenNothing = 0 }: { paid: number; total: number; whenNothing?: number }) {
   const percent = total > 0 ? Math.min(100, Math.round((paid / total) * 100)) : whenNothing;
+
   return (
     <div
       role="progressbar"

@@ -28,6 +28,7 @@ export function PaidShareCard({ record, index, latest, now, onPrint }: PaidShare
   const { at, legs, items, by, remainingAfter, loyalty } = record;
   const status = receiptStatusOf(record);
   const badge = cn(ds.badge.base, "py-0.5");
+
   return (
     <article aria-label={tr("Part {{p0}}", { p0: index + 1 })} className="rounded-md border border-border p-3">
       <div className="flex items-start justify-between gap-3">
@@ -107,6 +108,7 @@ function PaidItems({ record }: { record: TablePaymentRecord }) {
       </p>
     );
   const showPrices = recordShowsItemPrices(record);
+
   return (
     <>
       <ul className="mt-2 flex flex-col gap-1 text-sm">

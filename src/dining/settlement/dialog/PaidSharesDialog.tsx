@@ -29,6 +29,7 @@ export function PaidSharesDialog({ tableName, records, remaining, onPrint, onClo
   const [now] = useState(() => currentTime().getTime());
   const paid = round2(records.reduce((sum, record) => sum + recordPaidValue(record), 0));
   const total = round2(paid + remaining);
+
   return (
     <ModalShell
       title={tr("Parts payées")}

@@ -40,12 +40,15 @@ export function PayerLoyaltyPanel(props: PayerLoyaltyPanelProps) {
   const { payer, locked, isTableCustomer = false, onPayer, onRedeem } = props;
   const isReachable = useStore(ConnectionStore, (state) => state.isServerReachable);
   const [isChoosing, setChoosing] = useState(false);
+
   const choose = (customer: CustomerRef | null) => {
     if (!customer) return;
+
     if (!customer.phone) {
       toast(tr("Ce client n’a pas de numéro de téléphone : il ne peut pas cumuler de points."), "error");
       return;
     }
+
     onRedeem(null);
     onPayer({
       phone: customer.phone,
@@ -53,10 +56,12 @@ export function PayerLoyaltyPanel(props: PayerLoyaltyPanelProps) {
       ...(customer.id ? { customerId: customer.id } : {}),
     });
   };
+
   const remove = () => {
     onRedeem(null);
     onPayer(null);
   };
+
   return (
     <section className="rounded-md border border-border px-3 py-2">
       <div className="flex items-center gap-2">
@@ -136,6 +141,7 @@ function PayerAccount({
   const program = account && parseLoyaltyProgram(account);
   const earned = program && earnedForShare(program.mode, account.pointsPerEuro, amount - (redeem?.value ?? 0));
   const options = program ? redeemOptionsForShare(program, account.points, lines, amount) : [];
+
   return (
     <div className="mt-1 flex flex-col gap-1.5 text-sm">
       {redeem ? (
@@ -176,9 +182,11 @@ function Redeeming({
 }) {
   if (!account) return <p className="text-muted">{tr("Nouveau compte fidélité")}</p>;
   if (options.length === 0) return <p className="text-muted">{tr("Solde : {{p0}} pts", { p0: account.points })}</p>;
+
   return options.map((option) => {
     if (option.kind === "points") {
       const { usablePoints, eurosPer100 } = option;
+
       return (
         <LoyaltyPointsPicker
           key="points"
@@ -190,7 +198,9 @@ function Redeeming({
         />
       );
     }
+
     const { name, points, value, productId, rewardId } = option;
+
     return (
       <button
         key={rewardId ?? productId}

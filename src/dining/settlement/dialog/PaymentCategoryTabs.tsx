@@ -14,6 +14,7 @@ export function PaymentCategoryTabs({ tops, subs, active, onChange }: PaymentCat
   if (tops.length < 2) return null;
   const total = tops.reduce((sum, { count }) => sum + count, 0);
   const ofTop = tops.find(({ id }) => id === active.top)?.count ?? 0;
+
   return (
     <div role="group" aria-label={tr("Catégories")} className="flex flex-col gap-2">
       <TabRow

@@ -23,6 +23,7 @@ export function TableBillHeader({ leftToPay, paidSoFar, paidShares, onShowPaymen
       {tr("sur {{p0}}", { p0: formatMoney(total) })}
     </>
   );
+
   return (
     <div className="flex flex-col gap-2">
       <div className="flex items-end justify-between gap-3">

@@ -116,14 +116,17 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
 
   if (guest.tender !== null)
     return <CashCalculatorModal total={guest.tender} onConfirm={guest.confirmCash} onCancel={guest.cancelCash} />;
+
   // Once all is paid, and only the server has to hear of it, the bill says so.
   if (isSharing && !(session.booking && !isPaying)) {
     const closeShares = () => {
       setSharing(false);
       noteGuestPart(session.tableId, null);
     };
+
     const amountOf = (chosen: Readonly<Record<string, number>>) =>
       amountForSelection(session, figures.totals, entriesOf(chosen)).amount;
+
     return (
       <SplitPaymentModal
         cartItems={lines.map((line) => toSplitItem(line, unpaidQuantity(line)))}
@@ -140,10 +143,12 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
           const taken = payments.map(({ method, amount }) => ({ method: toTableMethod(method), amount }));
           const last = taken.at(-1);
           if (!last) return;
+
           // What was refused stays chosen in the dialog.
           const require = (outcome: PaymentOutcome) => {
             if (outcome === "refused") throw new Error("The payment was refused");
           };
+
           if (!chosen) for (const { amount, method } of taken) require(await onPayAmount(amount, method));
           else
             require(
@@ -169,6 +174,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
   const summary = (
     <SelectionSummary selected={guest.selected} redeem={guest.redeem} showPrices={figures.totals.ratio === 1} />
   );
+
   return (
     <DialogFrame
       label={tr("Addition de la table")}
@@ -376,11 +382,13 @@ const entriesOf = (units: Readonly<Record<string, number>>): PaymentSelectionEnt
 /** Whoever asks for the bill hears of them before any money is taken. */
 function KeptDishes({ count, onSend }: { count: number; onSend: () => Promise<unknown> }) {
   const [isSending, setSending] = useState(false);
+
   const send = async () => {
     setSending(true);
     await onSend();
     setSending(false);
   };
+
   return (
     <div role="alert" className="flex flex-col gap-2 rounded-md bg-warning-solid/15 px-4 py-3 text-sm text-warning">
       <p>

@@ -17,6 +17,7 @@ export function TableTipPicker({ tip, servedBy, onChange }: TableTipPickerProps)
   const [text, setText] = useState<string | null>(null);
   const isOther = tip > 0 && !TIP_PRESETS.some((preset) => preset === tip);
   const cell = "h-11 min-w-0 px-1 text-sm";
+
   return (
     <div className="flex flex-col gap-1.5">
       <div className="flex items-baseline justify-between gap-2 text-sm">

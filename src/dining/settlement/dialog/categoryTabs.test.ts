@@ -34,6 +34,7 @@ it("counts what is to pay by category, in the order of the menu", () => {
 it("shows the dishes of the chosen tab", () => {
   const shown = (top: string | null, sub: string | null = null) =>
     ["curry", "cola", "porto", "gone"].filter((product) => matchesCategoryFilter(paths.get(product), { top, sub }));
+
   expect([shown(null), shown("boissons"), shown("boissons", "vins"), shown(OTHER_CATEGORY)]).toEqual([
     ["curry", "cola", "porto", "gone"],
     ["cola", "porto"],

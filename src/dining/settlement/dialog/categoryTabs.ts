@@ -10,13 +10,17 @@ export interface CategoryPath {
   subOrder: number;
 }
 
-/** A product that is listed several times stands where it comes first, a category's own products before those below it. */
+/**
+ * A product that is listed several times stands where it comes first, a category's own products before those below it.
+ */
 export function buildCategoryPathIndex(categories: readonly MenuCategory[]): ReadonlyMap<string, CategoryPath> {
   const index = new Map<string, CategoryPath>();
+
   const walk = (category: MenuCategory, path: CategoryPath) => {
     for (const { id } of category.items) if (!index.has(id)) index.set(id, path);
     for (const child of category.children ?? []) walk(child, path);
   };
+
   categories.forEach((top, topOrder) => {
     const path: CategoryPath = { topId: top.id, topName: top.name, topOrder, subId: null, subName: null, subOrder: -1 };
     walk({ ...top, children: [] }, path);
@@ -52,12 +56,14 @@ function countBy(
   tabOf: (path: CategoryPath | undefined) => { id: string; name: string | null; order: number } | null,
 ): CategoryTab[] {
   const tabs = new Map<string, CategoryTab & { order: number }>();
+
   for (const { path, count, selected } of lines) {
     const tab = tabOf(path);
     if (!tab) continue;
     const known = tabs.get(tab.id);
     tabs.set(tab.id, { ...tab, count: (known?.count ?? 0) + count, selected: (known?.selected ?? 0) + selected });
   }
+
   return [...tabs.values()].sort((a, b) => a.order - b.order).map(({ order: _order, ...tab }) => tab);
 }
 
@@ -78,6 +84,7 @@ export function categoryTabCounts(
       : countBy(lines, (path) =>
           path?.topId === top && path.subId ? { id: path.subId, name: path.subName, order: path.subOrder } : null,
         );
+
   return { tops, subs, active: { top, sub: subs.some(({ id }) => id === chosen.sub) ? chosen.sub : null } };
 }
 

@@ -7,6 +7,7 @@ export function relativeTimeLabel(at: string, now: number): string {
   if (minutes < 1) return tr("à l'instant");
   if (minutes < 60) return tr("il y a {{p0}} min", { p0: minutes });
   const [hours, rest] = [Math.floor(minutes / 60), minutes % 60];
+
   return rest === 0
     ? tr("il y a {{p0}} h", { p0: hours })
     : tr("il y a {{p0}} h {{p1}}", { p0: hours, p1: String(rest).padStart(2, "0") });

@@ -17,6 +17,7 @@ it("has one person pay all that is left where bills are not shared", () => {
     renderHook(() =>
       useGuestPart({ session, totals: computeSessionTotals(session), payerLoyalty: null, paysAll, onPay: vi.fn() }),
     ).result.current;
+
   expect([guest(true).personPays, guest(true).selection, guest(true).canPay]).toEqual([
     26,
     [
@@ -37,10 +38,12 @@ it("offers the last guest points for their dishes, not for the tip", () => {
   const { result } = renderHook(() =>
     useGuestPart({ session, totals: computeSessionTotals(session), payerLoyalty: null, paysAll: true, onPay: vi.fn() }),
   );
+
   const using = (value: number) => {
     act(() => result.current.setRedeem({ points: 100, value }));
     return [result.current.redeem?.value, result.current.personPays];
   };
+
   expect([result.current.personPays, result.current.pointsAmount]).toEqual([11, 8]);
   expect([using(8), using(11)]).toEqual([
     [8, 3],

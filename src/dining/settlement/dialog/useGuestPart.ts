@@ -56,10 +56,12 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
   // A card charged for a dish that the kitchen never heard of could not be booked.
   const kept = unpaid.filter(({ sent, isHeld }) => !sent && isHeld);
   const lines = unpaid.filter((line) => !kept.includes(line));
+
   const leftOf = (id: string): number => {
     const line = lines.find((candidate) => candidate.id === id);
     return line ? unpaidQuantity(line) : 0;
   };
+
   // Units may be paid or cancelled elsewhere while they are chosen here.
   const units: Units = Object.fromEntries(
     lines.map((line) => [
@@ -99,6 +101,7 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
   const pay = async (taken: readonly TableLeg[], method: TableMethod) => {
     const loyalty =
       payer && payerLoyalty ? { payer, redeem, shareKey: payerLoyalty.shareKeyFor(payer.phone) } : undefined;
+
     // Whatever comes of it, the guest has handed this over: a refusal must not ask for it again.
     setLegs(taken);
     await onPay({ selection, method, legs: taken.length > 1 ? taken : undefined, loyalty, shown: personPays });
@@ -110,6 +113,7 @@ export function useGuestPart({ session, totals, payerLoyalty, paysAll, onPay }: 
     if (personPays - sumOfLegs(taken) > 0.005) keep(taken);
     else void pay(taken, method);
   };
+
   const takeAmount = (method: TableMethod, amount: number) => {
     if (method === "CASH") setTender(amount);
     else addLeg(method, amount);

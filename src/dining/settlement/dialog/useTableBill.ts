@@ -16,7 +16,10 @@ export interface PricedBill {
   retry: () => void;
 }
 
-/** What the table owes, as the server charges it; read again whenever the table has ordered something else, or another till has changed its dishes. */
+/**
+ * What the table owes, as the server charges it; read again whenever the table has ordered something else, or another
+ * till has changed its dishes.
+ */
 export function useTableBill(session: TableSession): PricedBill {
   const bills = useStore(tableBillStore, (state) => state.bills);
   const { tableId } = session;
@@ -43,6 +46,7 @@ export function useTableBill(session: TableSession): PricedBill {
     if (isReachable && !wasReachable.current && isFailed) void readTableBill(tableId);
     wasReachable.current = isReachable;
   }, [tableId, isReachable, isFailed]);
+
   return {
     figures: billFigures(session, currentTableTotals(session), orders ?? null),
     state: isUnread ? "unread" : answer,

@@ -29,6 +29,7 @@ export const printsPartReceipts = (): boolean => getPrinterSettings().receiptCus
 /** Notes on the payment's record what became of its paper. One that failed stays failed, whatever else came out. */
 export function receiptDoneFor(tableId: string, recordId: string): Done {
   let hasFailed = false;
+
   return (isPrinted) => {
     hasFailed ||= !isPrinted;
     tableStore.getState().patchTablePayment(tableId, recordId, { receipt: hasFailed ? "failed" : "printed" });
@@ -83,7 +84,9 @@ export function printPaidItemsReceipt(
     vatRateOf,
     servedBy: session.servedBy?.name,
   });
+
   if (!receipt) return false;
+
   const print = async () => {
     try {
       await printReceipt(receipt, undefined, false, { recordPrint: false, nonFiscalPaymentSlip: isFrenchTaxContext() });
@@ -97,6 +100,7 @@ export function printPaidItemsReceipt(
       );
     }
   };
+
   void print();
   return true;
 }
@@ -111,6 +115,7 @@ export function reprintPaymentReceipt(table: ReceiptTable, record: TablePaymentR
   const leg: PaymentLeg = legs.length > 1 ? { method: "MIXED", amount: total } : only;
   const done = receiptDoneFor(session.tableId, record.id);
   let isSent = true;
+
   if (selection) isSent = printPaidItemsReceipt(table, { leg, selection, legs, ...(loyalty ? { loyalty } : {}) }, done);
   else {
     const records = listTablePaymentRecords(session);
@@ -124,6 +129,7 @@ export function reprintPaymentReceipt(table: ReceiptTable, record: TablePaymentR
       done,
     );
   }
+
   if (isSent) toast(tr("Reçu envoyé à l’imprimante"), "success");
   else toast(tr("Reçu impossible : articles introuvables"), "error");
 }

@@ -21,7 +21,9 @@ export async function printTableReceipt(
     ...(legs ? { legs } : {}),
     ...(covers === undefined ? {} : { covers }),
   });
+
   if (!receipt) return;
+
   try {
     // Both at once: one that waited for the other would be lost with the page.
     await Promise.all([

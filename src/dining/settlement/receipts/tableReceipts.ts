@@ -30,6 +30,7 @@ export interface PaidItemsReceipt {
 function paidItem(line: TableLine, quantity: number, vatRateOf: VatRateOf): OrderItem {
   const menuItemId = line.productId ?? line.menuItemId;
   const taxRate = vatRateOf(menuItemId);
+
   return {
     id: line.id,
     menuItemId,
@@ -58,6 +59,7 @@ export function buildPaidItemsReceipt(payment: PaidItemsReceipt): ReceiptOrder |
     const line = lines.find(({ id }) => id === itemId);
     return line && quantity > 0 ? [paidItem(line, quantity, vatRateOf)] : [];
   });
+
   if (items.length === 0) return null;
   const at = time.toISOString();
   const tip = round2(Math.max(0, payment.tip ?? 0));
@@ -65,6 +67,7 @@ export function buildPaidItemsReceipt(payment: PaidItemsReceipt): ReceiptOrder |
   const loyaltyValue = round2(Math.max(0, loyalty?.redeemValue ?? 0));
   // Whatever made the guest pay less than their items cost: the table's discount, its credit note, a deal.
   const discount = round2(items.reduce((sum, item) => sum + item.totalPrice, 0) - totalAmount - loyaltyValue);
+
   return {
     id: `table-payment-${at}`,
     orderNumber: tableName,
@@ -121,6 +124,7 @@ export function mergeTableOrders(
   const methods = new Set(orders.flatMap(({ paymentMethod }) => paymentMethod || []));
   const paymentLines = receiptPaymentLines(legs);
   const [onlyMethod] = methods;
+
   return {
     ...first,
     ...sums,

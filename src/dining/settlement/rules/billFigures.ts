@@ -52,7 +52,8 @@ export function billFigures(
   if (session.booking) left = 0;
   else if (isExact) {
     const gross = round2(orders.reduce((sum, { total }) => sum + total, 0));
-    // A tip can only be added to an order that is still to be paid. Without one, the tip is what the orders already have.
+    // A tip can only be added to an order that is still to be paid. Without one, the tip is what the orders already
+    // have.
     if (session.tipFromApp || orders.length === 0) tip = round2(orders.reduce((sum, order) => sum + order.tip, 0));
     const settled = session.settledLegs ?? [];
     const spentCredit = sumOfLegs(settled.filter(({ method }) => method === "CREDIT_NOTE"));

@@ -14,7 +14,10 @@ const TOLERANCE_CENTS = 5;
 
 export type Allocation = { ok: true; settlements: OrderSettlement[] } | { ok: false; collected: number; due: number };
 
-/** Which money pays which order: legs and orders in their order, so that an order may take the end of one leg and the start of the next. */
+/**
+ * Which money pays which order: legs and orders in their order, so that an order may take the end of one leg and the
+ * start of the next.
+ */
 export function allocateLegsToOrders(dues: readonly OrderDue[], legs: readonly PaymentLeg[]): Allocation {
   if (dues.length === 0) return { ok: true, settlements: [] };
   const taken = legs.filter(isTaken);
@@ -33,24 +36,30 @@ export function allocateLegsToOrders(dues: readonly OrderDue[], legs: readonly P
   const settlements = dues.map((order): OrderSettlement => {
     const paid = new Map<PaymentLeg["method"], number>();
     let needed = cents(order.due);
+
     while (needed > 0 && pool[0]) {
       const [leg] = pool;
       const part = Math.min(leg.left, needed);
+
       if (part > 0) {
         paid.set(leg.method, (paid.get(leg.method) ?? 0) + part);
         leg.left -= part;
         needed -= part;
       }
+
       if (leg.left <= 0) pool.shift();
     }
+
     const [first] = paid.keys();
     if (paid.size <= 1) return { orderId: order.id, method: first ?? last };
+
     return {
       orderId: order.id,
       method: "MIXED",
       payments: [...paid].map(([method, value]) => ({ method, amount: amountOf(value) })),
     };
   });
+
   return { ok: true, settlements };
 }
 
@@ -58,6 +67,7 @@ export function allocateLegsToOrders(dues: readonly OrderDue[], legs: readonly P
 export function subtractSettledLegs(legs: readonly PaymentLeg[], settled: readonly PaymentLeg[]): PaymentLeg[] {
   const spent = new Map<PaymentLeg["method"], number>();
   for (const { method, amount } of settled) spent.set(method, (spent.get(method) ?? 0) + cents(amount));
+
   return legs.flatMap(({ method, amount }) => {
     const off = Math.min(cents(amount), spent.get(method) ?? 0);
     spent.set(method, (spent.get(method) ?? 0) - off);
@@ -70,12 +80,15 @@ export function subtractSettledLegs(legs: readonly PaymentLeg[], settled: readon
 export const settlementPayments = ({ method, payments }: OrderSettlement, due: number): PaymentLeg[] =>
   method === "MIXED" ? (payments ?? []) : [{ method, amount: due }];
 
-/** The legs of a mixed payment, of which the last takes what the others leave. Nothing when they cannot come to this. */
+/**
+ * The legs of a mixed payment, of which the last takes what the others leave. Nothing when they cannot come to this.
+ */
 export function fitLegsToAmount(legs: readonly PaymentLeg[], total: number): PaymentLeg[] | null {
   const last = legs.at(-1);
   if (!last || legs.length < 2) return null;
   const others = legs.slice(0, -1).map(({ method, amount }) => ({ method, amount: round2(amount) }));
   const rest = round2(total - sumOfLegs(others));
+
   return rest < 0 || !others.every(({ amount }) => amount > 0)
     ? null
     : [...others, { method: last.method, amount: rest }];
@@ -90,6 +103,7 @@ export function withoutRefund(legs: readonly PaymentLeg[], refund: number): Paym
       left -= off;
       return [{ ...leg, amount: amountOf(cents(leg.amount) - off) }, ...result];
     }, []);
+
   return reduce(
     reduce(legs, ({ method }) => method === "CASH"),
     ({ method }) => method !== "CREDIT_NOTE",

@@ -1,6 +1,6 @@
 /**
- * How a table is paid. Guests' parts are written down on the device, also a share that is half handed over (`guestPart` of
- * the session). The last guest's money is written down as the session's `booking` before the server hears of it, and
+ * How a table is paid. Guests' parts are written down on the device, also a share that is half handed over (`guestPart`
+ * of the session). The last guest's money is written down as the session's `booking` before the server hears of it, and
  * `resumeBookings` tells it again until it has.
  */
 import { isFrenchTaxContext } from "@/core/business/taxContext";
@@ -46,7 +46,10 @@ function detailsOf(
   return method === "CREDIT_NOTE" && creditNoteCode ? code : undefined;
 }
 
-/** An answer that was lost leaves an order paid as planned; paid otherwise, it was somebody else, and this table's money is left over. */
+/**
+ * An answer that was lost leaves an order paid as planned; paid otherwise, it was somebody else, and this table's money
+ * is left over.
+ */
 const isPaidByThis = (booking: Extract<Booking, { state: "paid" }>, { method }: BookedOrder): boolean =>
   !booking.isReloaded || booking.paid.paymentMethod === method;
 
@@ -59,12 +62,14 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
     const details = detailsOf(plan, booking.creditNoteCode);
     return [{ order, method: plan.method, expected: plan.due, tableId, ...(details ? { details } : {}) }];
   });
+
   if (payments.length === 0) return true;
   const outcome = await collect({ collector: "table", work: { tableId }, payments, attempts: CONFIRM_ATTEMPTS });
   const bookings = outcome.state === "booked" ? outcome.bookings : [];
   const { markBackendOrdersConfirmed, setSessionTip, endBooking } = tableStore.getState();
 
   const paid = bookings.filter((entry) => entry.state === "paid");
+
   for (const entry of paid) {
     const plan = planned.get(entry.order.id);
     if (!plan) continue;
@@ -76,6 +81,7 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
     // Should the table stay open, nobody is asked for this tip again.
     if (plan.tip > 0) setSessionTip(tableId, (sessionOf(tableId)?.tip ?? 0) - plan.tip);
   }
+
   const loyalty = paid.map((entry) => formatLoyaltyResult(entry.loyalty)).findLast(Boolean);
   if (loyalty) toast(loyalty, "info");
   for (const entry of bookings)
@@ -94,7 +100,10 @@ export interface LastGuest extends PaidItems {
   vatRateOf: ReceiptTable["vatRateOf"];
 }
 
-/** Until the paper is on its way to the printer, the table is not free: a page that is closed before leaves it to the next one. */
+/**
+ * Until the paper is on its way to the printer, the table is not free: a page that is closed before leaves it to the
+ * next one.
+ */
 async function beginFinalReceipt(
   session: TableSession,
   paidOrderIds: readonly string[],
@@ -106,6 +115,7 @@ async function beginFinalReceipt(
   const isOwnPaper = lastGuest && !isFrenchTaxContext() && hadPayments && printsPartReceipts() && !session.amountPaid;
   if (isOwnPaper && printPaidItemsReceipt({ session, tableName, vatRateOf: lastGuest.vatRateOf }, lastGuest)) return;
   if (getPrinterSettings().autoPrintMode === "none") return;
+
   try {
     const orders = await Promise.all(paidOrderIds.map(fetchOrder));
     void printTableReceipt(orders, tableName, legs, session.couverts);
@@ -145,8 +155,8 @@ async function closePaidTable(
 }
 
 /**
- * Ends what `startBooking` wrote down: the money is there, and only the server has to hear of it. True when the table is
- * free. Orders that the server has already are not paid again.
+ * Ends what `startBooking` wrote down: the money is there, and only the server has to hear of it. True when the table
+ * is free. Orders that the server has already are not paid again.
  */
 export async function finishBooking(
   tableId: string,
@@ -158,15 +168,18 @@ export async function finishBooking(
   const booking = session?.booking;
   if (!session || !booking) return false;
   const open = booking.orders.filter(({ orderId }) => !session.confirmedBackendOrderIds?.includes(orderId));
+
   try {
     const orders = await Promise.all(
       open.map(({ orderId }) => known.find(({ id }) => id === orderId) ?? fetchOrder(orderId)),
     );
+
     if (!(await bookOrders(tableId, booking, orders))) return false;
   } catch (error) {
     reportError("TableSessionPage:finishBooking", error);
     return false;
   }
+
   const creditNote = booking.orders
     .flatMap((order) => settlementPayments(order, order.due))
     .filter(({ method }) => method === "CREDIT_NOTE");
@@ -175,6 +188,7 @@ export async function finishBooking(
     ...(sessionOf(tableId)?.confirmedBackendOrderIds ?? []),
     ...booking.orders.map(({ orderId }) => orderId),
   ]);
+
   await closePaidTable(
     tableId,
     (sessionOf(tableId)?.backendOrderIds ?? []).filter((id) => paid.has(id)),

@@ -6,7 +6,9 @@ import { tr } from "@/i18n";
 /** The tables that are being paid right now: a second payment would ask for money that is on its way already. */
 export const payingTables = createStore<{ ids: readonly string[] }>()(() => ({ ids: [] }));
 
-/** Null when a payment of this table is running, here or in another window of the till. `isQuiet`: nobody asked for it. */
+/**
+ * Null when a payment of this table is running, here or in another window of the till. `isQuiet`: nobody asked for it.
+ */
 export async function oneAtATime<T>(
   tableId: string,
   work: () => Promise<T>,
@@ -14,6 +16,7 @@ export async function oneAtATime<T>(
 ): Promise<T | null> {
   if (payingTables.getState().ids.includes(tableId)) return null;
   payingTables.setState(({ ids }) => ({ ids: [...ids, tableId] }));
+
   try {
     const run = await withWindowLock(`table_payment_${tableId}`, work);
     if (run.done) return run.result;

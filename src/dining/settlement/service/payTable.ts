@@ -111,6 +111,7 @@ function flush(
   paidItemIds: "all" | string[],
 ): Promise<boolean> {
   const restaurantId = authStore.getState().user?.restaurantId ?? "";
+
   return flushTableChanges({
     tableId,
     tableName: nameOf(tableId),
@@ -163,6 +164,7 @@ function takePart({ table, payment, session, figures, legs, loyalty, firstOrderI
     remainingAfter: figures.left - sumOfLegs(taken) - (loyalty?.redeemValue ?? 0),
     ...(loyalty ? { loyalty } : {}),
   });
+
   for (const leg of taken) recordTablePayment(tableId, leg);
   logTablePayment(tableId, record);
   const isClosed = payItems(tableId, selection);
@@ -172,13 +174,16 @@ function takePart({ table, payment, session, figures, legs, loyalty, firstOrderI
   const receiptTable: ReceiptTable = { session, tableName, vatRateOf: table.vatRateOf };
   const done = receiptDoneFor(tableId, record.id);
   const paid = { leg: summaryLeg(taken, payment.method), selection, legs: taken, ...(loyalty ? { loyalty } : {}) };
+
   if (printsPartReceipts() && !printPaidItemsReceipt(receiptTable, paid, done)) {
     let remaining = figures.left;
+
     for (const leg of taken) {
       printPartialReceiptIfEnabled(receiptTable, leg, remaining, done);
       remaining = round2(remaining - leg.amount);
     }
   }
+
   if (loyalty)
     toast(
       tr("Part de {{p0}} réglée · ses points seront crédités à la clôture de la table", {
@@ -193,9 +198,11 @@ function takePart({ table, payment, session, figures, legs, loyalty, firstOrderI
 async function placeTip(session: TableSession, orders: readonly ChargedOrder[], tip: number): Promise<ChargedOrder[]> {
   if (session.tipFromApp) return [...orders];
   const placed = orders.map((order, index) => ({ ...order, tip: index === 0 ? tip : 0 }));
+
   for (const [index, { order, tip: wanted }] of placed.entries()) {
     if (!isSame(wanted, orders[index]?.tip ?? 0)) await setOrderTip(order.id, wanted, session.servedBy?.id);
   }
+
   return placed;
 }
 
@@ -209,13 +216,16 @@ async function settle(
   const { startBooking, payItems } = tableStore.getState();
   // What was taken for dishes that were cancelled since goes back to the guests.
   if (figures.left < -0.005) openDrawerForTableCash("CASH", nameOf(tableId), figures.left);
+
   if (orders.length === 0) {
     openDrawerFor(legs, tableId);
     await releaseShares(tableId);
     payItems(tableId, wholeRest(session));
     return "closed";
   }
+
   let placed: ChargedOrder[];
+
   try {
     placed = await placeTip(session, orders, figures.tip);
     await Promise.all(
@@ -226,11 +236,13 @@ async function settle(
     toast(apiErrorMessage(error, UNREACHABLE()), "error");
     return "refused";
   }
+
   const before = subtractSettledLegs(session.pendingPayments ?? [], session.settledLegs ?? []);
   const credit: PaymentLeg[] = figures.credit > 0 ? [{ method: "CREDIT_NOTE", amount: figures.credit }] : [];
   const collected = withoutRefund([...credit, ...before, ...legs], Math.max(0, -figures.left));
   const dues = placed.map(({ order, total, tip }) => ({ id: order.id, due: round2(total + tip), tip }));
   const allocation = allocateLegsToOrders(dues, collected);
+
   if (!allocation.ok) {
     const { collected: p0, due: p1 } = allocation;
     toast(
@@ -242,6 +254,7 @@ async function settle(
     );
     return "refused";
   }
+
   const booking = {
     orders: allocation.settlements.flatMap((settlement) => {
       const due = dues.find(({ id }) => id === settlement.orderId);
@@ -259,6 +272,7 @@ async function settle(
     remainingAfter: 0,
     ...(loyalty ? { loyalty } : {}),
   });
+
   startBooking(tableId, booking, taken, taken.length > 0 ? record : undefined);
   openDrawerFor(taken, tableId);
 
@@ -277,6 +291,7 @@ async function settle(
     lastGuest,
     before.length > 0,
   );
+
   return outcomeOf(tableId, isClosed);
 }
 
@@ -318,6 +333,7 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
 
   let loyalty: TablePaymentRecord["loyalty"];
   let share: TableLoyaltyShare | undefined;
+
   if (choice) {
     const maxValue = amountForPoints(session, part);
     const answer = await registerShare(tableId, choice, {
@@ -326,10 +342,12 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
       maxValue,
       tableName: nameOf(tableId),
     });
+
     if (!answer.ok) return "refused";
     share = answer.share;
     loyalty = share ? loyaltyOf(share) : undefined;
   }
+
   const outcome = await take();
   // Whoever did not pay after all has used no points.
   if (outcome === "refused" && share && !sessionOf(tableId)?.booking) await cancelShare(tableId, share);
@@ -338,15 +356,20 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
   async function take(): Promise<PaymentOutcome> {
     const fit = (total: number): PaymentLeg[] | null =>
       payment.legs?.length ? fitLegsToAmount(payment.legs, total) : [{ method, amount: total }];
+
     const refuseLegs = (): PaymentOutcome => {
       toast(tr("Montants de ce paiement incohérents : rien n’a été encaissé."), "error");
       return "refused";
     };
+
     const charged = sessionOf(tableId);
     if (!charged || !before) return "refused";
-    // If the other dishes were cancelled or paid elsewhere meanwhile, this part pays all that is left, and the table has to be settled.
+
+    // If the other dishes were cancelled or paid elsewhere meanwhile, this part pays all that is left, and the table
+    // has to be settled.
     if (!isLast && !isWholeRest(charged, selection)) {
       const legs = fit(asked);
+
       return legs
         ? takePart({
             table,
@@ -359,19 +382,25 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
           })
         : refuseLegs();
     }
+
     const orders = await readTableBill(tableId);
+
     if (!orders) {
       toast(tableBillStore.getState().bills[tableId]?.problem ?? UNREACHABLE(), "error");
       return "refused";
     }
+
     const priced = sessionOf(tableId);
+
     if (!priced) {
       toast(tr("Cette table a déjà été encaissée ailleurs : rien n’a été encaissé."), "info");
       return "closed";
     }
+
     const figures = figuresOf(priced, orders);
     if (!isSame(figures.left, shown)) return refuseChanged(figures.left, shown);
     const legs = fit(Math.max(0, figures.left));
+
     return legs
       ? settle({ table, payment, session: priced, figures, legs, loyalty, firstOrderId: undefined }, orders)
       : refuseLegs();
@@ -412,6 +441,7 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
       by: currentStaff()?.name ?? null,
       remainingAfter: remaining,
     });
+
     recordAmountPayment(tableId, leg);
     logTablePayment(tableId, record);
     pushPartialCash(leg, unconfirmedOrderIds(session)[0], tableName, `partial-${record.id}`);
@@ -429,5 +459,6 @@ export async function payTableAmount(table: PaidTable, amount: number, method: T
     );
     return "part";
   });
+
   return outcome ?? "refused";
 }

@@ -19,16 +19,22 @@ export function resumeTableBookingsLater(): void {
   if (paidTables().length > 0) nextLook.in(LOOK_AGAIN_MS);
 }
 
-/** Tells the server of tables whose guests have paid, and of which it could not hear: the day's figures must not wait for somebody to look at them. */
+/**
+ * Tells the server of tables whose guests have paid, and of which it could not hear: the day's figures must not wait
+ * for somebody to look at them.
+ */
 export async function resumeTableBookings(): Promise<void> {
   nextLook.stop();
   if (trainingModeStore.getState().isTraining) return resumeTableBookingsLater();
+
   for (const tableId of paidTables()) {
     const name = tableStore.getState().tables.find((table) => table.id === tableId)?.name ?? "";
     const isClosed = await oneAtATime(tableId, () => finishBooking(tableId), { isQuiet: true }).catch(
       (error: unknown) => reportError("tableBookings:resume", error),
     );
+
     if (isClosed) toast(tr("{{p0}} : paiement enregistré, table libérée", { p0: name }), "success");
   }
+
   resumeTableBookingsLater();
 }

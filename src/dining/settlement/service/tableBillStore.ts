@@ -55,11 +55,13 @@ async function chargedBill(tableId: string): Promise<ChargedBill | null> {
   const before = sessionOf(tableId);
   if (!before) return null;
   const orders = await Promise.all(unconfirmedOrderIds(before).map(fetchOrder));
+
   for (const order of orders) {
     if (isPaid(order)) markOrderPaid(order.id, order.tip);
     else if (isCancelled(order)) releaseOrder(order.id);
     else followTableOrder(order);
   }
+
   const session = sessionOf(tableId);
   if (!session) return null;
   // The kitchen got something meanwhile: it belongs on the same bill.
@@ -71,6 +73,7 @@ async function chargedBill(tableId: string): Promise<ChargedBill | null> {
   const priced = (await Promise.all(unpaid.map(({ id }) => fetchOrder(id).then(withDue)))).filter(
     (order) => !isPaid(order),
   );
+
   // What was given in advance for an order is there already.
   return {
     key,
@@ -93,6 +96,7 @@ export async function readTableBill(tableId: string): Promise<ChargedOrder[] | n
     if (session && billKey(session) === bill.key)
       tableBillStore.setState(({ bills }) => ({ bills: { ...bills, [tableId]: bill } }));
   };
+
   try {
     const bill = await readUnsettled(() => chargedBill(tableId));
     if (bill) keep(bill);
@@ -109,7 +113,10 @@ export async function readTableBill(tableId: string): Promise<ChargedOrder[] | n
 const dishesOf = ({ items }: Order): string =>
   items.map(({ id, quantity, unitPrice }) => `${id} ${quantity} ${unitPrice}`).join();
 
-/** The dishes of an order on a bill that was read have changed since. The table's own lines may hear of it late: those of the waiters' app only with their bill. */
+/**
+ * The dishes of an order on a bill that was read have changed since. The table's own lines may hear of it late: those
+ * of the waiters' app only with their bill.
+ */
 export const outdatesBill = (tableId: string, heard: Order): boolean =>
   tableBillStore
     .getState()

@@ -15,7 +15,9 @@ export const openDrawerForTableCash = (method: PaymentLeg["method"], tableName: 
 
 const ATTEMPTS = 3;
 
-/** Tells the cash book of cash that lies in the drawer before its table is settled. The same payment is counted once. */
+/**
+ * Tells the cash book of cash that lies in the drawer before its table is settled. The same payment is counted once.
+ */
 export function pushPartialCash(
   { method, amount }: PaymentLeg,
   orderId: string | undefined,

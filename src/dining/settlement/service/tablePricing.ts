@@ -10,7 +10,9 @@ import type { TableSession } from "@/tables/store/tableData";
 
 const SETTLED_MEANWHILE = ["ORDER_PAID", "ORDER_CANCELLED"];
 
-/** Reads a bill, and once more as it is then when an order of it was paid or cancelled elsewhere before it was priced. */
+/**
+ * Reads a bill, and once more as it is then when an order of it was paid or cancelled elsewhere before it was priced.
+ */
 export const readUnsettled = <T>(read: () => Promise<T>): Promise<T> =>
   retry(read, {
     attempts: 3,
@@ -26,10 +28,14 @@ async function givenTo(
   const earlier = await Promise.all(
     confirmedBackendOrderIds.filter((orderId) => !paidOrders.some(({ id }) => id === orderId)).map(fetchOrder),
   );
+
   return [...paidOrders, ...earlier].reduce((sum, order) => sum + (order.discountAmount ?? 0), 0);
 }
 
-/** Has the server charge what the till could only estimate: deals over all orders, the table's discount, the guests' loyalty. */
+/**
+ * Has the server charge what the till could only estimate: deals over all orders, the table's discount, the guests'
+ * loyalty.
+ */
 export async function reapplyTablePricing(
   session: Pick<TableSession, "tableId" | "discount" | "confirmedBackendOrderIds" | "externalBillTerms">,
   unpaidOrders: readonly Order[],
@@ -38,15 +44,18 @@ export async function reapplyTablePricing(
   const { discount } = session;
   const unpaidOrderIds = unpaidOrders.map(({ id }) => id);
   if (formulasStore.getState().formulas.length > 0) await reapplyFormulas(unpaidOrderIds, Boolean(discount));
+
   if (discount) {
     const value =
       discount.type === "amount"
         ? Math.max(0, round2(discount.value - (await givenTo(session, paidOrders))))
         : discount.value;
+
     await spreadTableDiscount(unpaidOrderIds, { ...discount, value }, session);
   } else {
     // One that was taken back after somebody had looked at the bill.
     await takeBackTableDiscount(unpaidOrders, session);
   }
+
   await allocateShares(session.tableId, unpaidOrderIds);
 }

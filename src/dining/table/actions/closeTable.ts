@@ -30,7 +30,10 @@ export interface LegSummary {
   other: number;
 }
 
-/** What was taken at a table so far. The money of its booked orders has been spent: it neither goes back to the guests nor stands in for others. */
+/**
+ * What was taken at a table so far. The money of its booked orders has been spent: it neither goes back to the guests
+ * nor stands in for others.
+ */
 export function summarizePendingLegs({
   pendingPayments = [],
   settledLegs = [],
@@ -55,6 +58,7 @@ export function spreadCashDeposits(cash: number, dues: ReadonlyArray<{ id: strin
     leftover = round2(leftover - amount);
     return [{ orderId: id, amount }];
   });
+
   return { deposits, leftover };
 }
 
@@ -64,6 +68,7 @@ const isPaid = ({ paymentStatus }: Order) => paymentStatus === "SUCCEEDED";
 async function priceOrders(tableId: string): Promise<string[] | null> {
   const session = sessionOf(tableId);
   if (!session) return null;
+
   try {
     const orders = await Promise.all(unconfirmedOrderIds(session).map(fetchOrder));
     const unpaid = orders.filter((order) => !isPaid(order) && order.status !== "CANCELLED");
@@ -78,12 +83,14 @@ async function priceOrders(tableId: string): Promise<string[] | null> {
 
 async function planDeposits(cash: number, orderIds: readonly string[]): Promise<SpreadDeposits["deposits"] | null> {
   if (cash <= 0) return [];
+
   try {
     const orders = await Promise.all(orderIds.map(fetchOrder));
     const { deposits, leftover } = spreadCashDeposits(
       cash,
       orders.map(({ id, totalAmount }) => ({ id, due: totalAmount })),
     );
+
     if (leftover > 0) throw new Error(`${leftover} of the cash received is more than the orders can hold`);
     return deposits;
   } catch (error) {
@@ -96,7 +103,10 @@ async function planDeposits(cash: number, orderIds: readonly string[]): Promise<
   }
 }
 
-/** The guests will pay later: their orders go to the unpaid ones, with the cash they gave, and the table is free. True when it is. */
+/**
+ * The guests will pay later: their orders go to the unpaid ones, with the cash they gave, and the table is free. True
+ * when it is.
+ */
 export async function deferTableAsUnpaid(
   tableId: string,
   { reason, customerName }: Deferral,
@@ -106,6 +116,7 @@ export async function deferTableAsUnpaid(
   if (!before || trainingGuard()) return false;
   const tableName = tableNameOf(tableId) ?? "";
   const { cash, other } = summarizePendingLegs(before);
+
   if (other > 0) {
     toast(
       tr("{{p0}} déjà payés au TPE sur cette table : encaisse le reste à la table, l'impayé n'est pas possible.", {
@@ -115,6 +126,7 @@ export async function deferTableAsUnpaid(
     );
     return false;
   }
+
   // What the server does not know, nobody would owe.
   const restaurantId = authStore.getState().user?.restaurantId ?? "";
   if (
@@ -133,10 +145,12 @@ export async function deferTableAsUnpaid(
   const deposits = orderIds && (await planDeposits(cash, orderIds));
   if (!orderIds || !deposits) return false;
   const deferrals = await Promise.allSettled(orderIds.map((id) => deferOrder(id, reason, customerName)));
+
   if (deferrals.some(({ status }) => status === "rejected")) {
     toast(tr("Impayé refusé par le serveur : la table reste ouverte."), "error");
     return false;
   }
+
   const allOrderIds = sessionOf(tableId)?.backendOrderIds ?? orderIds;
   const keep = ({ orderId, amount }: (typeof deposits)[number]) =>
     retry(() => createDeposit(orderId, amount, allOrderIds), {
@@ -146,6 +160,7 @@ export async function deferTableAsUnpaid(
     });
   const kept = await Promise.allSettled(deposits.map(keep));
   const lost = kept.find((outcome) => outcome.status === "rejected");
+
   if (lost) {
     reportError("TableSessionPage:createDeposit", lost.reason);
     toast(
@@ -155,6 +170,7 @@ export async function deferTableAsUnpaid(
       "error",
     );
   }
+
   toast(
     tr("{{p0}} mise en impayé ({{p1}}) : à encaisser dans Ventes › Impayés", { p0: tableName, p1: reason }),
     "success",
@@ -176,7 +192,10 @@ async function cancelOrder(orderId: string, table: string): Promise<Cancellation
   }
 }
 
-/** Nothing was served: what the kitchen has is cancelled there too, and the table is free. One that cannot be cancelled whole stays open. */
+/**
+ * Nothing was served: what the kitchen has is cancelled there too, and the table is free. One that cannot be cancelled
+ * whole stays open.
+ */
 export async function cancelTable(tableId: string): Promise<boolean> {
   const session = sessionOf(tableId);
   if (!session) return true;
@@ -200,11 +219,13 @@ export async function cancelTable(tableId: string): Promise<boolean> {
     return orderIds.map((): Cancellation => "refused");
   });
   const left = outcomes.filter((outcome) => outcome === "refused").length;
+
   if (left === 0) {
     await releaseShares(tableId);
     tableStore.getState().closeSession(tableId);
     return true;
   }
+
   outcomes.forEach((outcome, index) => {
     const orderId = orderIds[index];
     if (outcome === "cancelled" && orderId) tableStore.getState().releaseOrder(orderId);

@@ -29,6 +29,7 @@ export async function transferTable(tableId: string, targetId: string): Promise<
     toast(tr("Transfert impossible"), "error");
     return false;
   }
+
   if (!(await relocateWaiterBills(tableId, targetId))) return false;
   const isMoved = tableStore.getState().transferSession(tableId, targetId);
   toast(isMoved ? tr("Table transferee") : tr("Transfert impossible"), isMoved ? "success" : "error");
@@ -56,17 +57,22 @@ export async function mergeTables(tableId: string, targetId: string): Promise<bo
     toast(tr("Fusion impossible"), "error");
     return false;
   }
+
   if (!(await relocateWaiterBills(tableId, targetId))) return false;
+
   if (!tableStore.getState().mergeSessions(tableId, targetId)) {
     toast(tr("Fusion impossible"), "error");
     return false;
   }
+
   toast(tr("Tables fusionnees"), "success");
   const merged = sessionOf(targetId);
+
   if (merged?.customer?.id) {
     attachCustomerToOrders(unconfirmedOrderIds(merged), merged.customer.id).catch((error: unknown) =>
       reportError("TableSessionPage:mergeAttachCustomer", error),
     );
   }
+
   return true;
 }

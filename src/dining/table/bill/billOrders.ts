@@ -13,7 +13,9 @@ export interface TableBillOrders {
 
 const WAITER_LINE = "external:";
 
-/** The orders that a table still owes. One that cannot be read is left out: the bill can be printed without its number. */
+/**
+ * The orders that a table still owes. One that cannot be read is left out: the bill can be printed without its number.
+ */
 export async function fetchTableBillOrders(session: TableSession): Promise<TableBillOrders> {
   const ofLines = session.items.flatMap(({ backendOrderId, quantity, paidQuantity }) =>
     backendOrderId && quantity > paidQuantity ? [backendOrderId] : [],

@@ -23,6 +23,7 @@ function billLine(line: TableLine, taxRate: number): BillLine {
   const { name, price, originalPrice, lineDiscount, selectedOptions = [] } = line;
   const quantity = unpaidQuantity(line);
   const note = line.note?.trim();
+
   return {
     name,
     quantity,
@@ -47,16 +48,21 @@ function billLine(line: TableLine, taxRate: number): BillLine {
   };
 }
 
-/** The table with the bill as the server charges it: its paper must not say another sum than the guests are asked for. */
+/**
+ * The table with the bill as the server charges it: its paper must not say another sum than the guests are asked for.
+ */
 async function readBill(session: TableSession): Promise<TableSession> {
   const isWorthIt =
     ConnectionStore.getState().isServerReachable && !trainingModeStore.getState().isTraining && !session.booking;
+
   if (!isWorthIt || !session.backendOrderIds?.length || session.items.some(({ sent }) => !sent)) return session;
   await readTableBill(session.tableId);
   return tableStore.getState().sessions[session.tableId] ?? session;
 }
 
-/** Prints what the table is asked to pay, less what it has paid without choosing dishes. Says so when nothing came out. */
+/**
+ * Prints what the table is asked to pay, less what it has paid without choosing dishes. Says so when nothing came out.
+ */
 export async function printTableBill(shown: TableSession, tableName: string, vatRateOf: VatRateOf): Promise<void> {
   try {
     const session = await readBill(shown);

@@ -6,17 +6,22 @@ import { useOtherTills } from "@/tables/otherTills/useOtherTills";
 import { useIsShown } from "@/ui/page/useIsShown";
 import { cn, ds } from "@/ui/kit";
 
-/** Two waiters have opened the same table, each at a till of their own: the guests would leave without paying what stands on the other bill. */
+/**
+ * Two waiters have opened the same table, each at a till of their own: the guests would leave without paying what
+ * stands on the other bill.
+ */
 export function OtherTillBanner({ tableId }: { tableId: string }) {
   const other = useOtherTills().get(tableId);
   const isShown = useIsShown();
   const [isBusy, setBusy] = useState(false);
   if (!other) return null;
+
   const bringHere = async () => {
     setBusy(true);
     await payPlace(other).open();
     if (isShown.current) setBusy(false);
   };
+
   return (
     <div
       role="alert"

@@ -54,6 +54,7 @@ export function TableActionBar({
       : []),
     { label: tr("Fermer la table"), short: tr("Fermer"), Icon: CircleX, onClick: onClose, isDanger: true },
   ];
+
   return (
     <div className={cn("grid auto-cols-fr grid-flow-col", actions.length > 4 ? FIVE_TILES : "gap-1")}>
       {actions.map(({ label, short, Icon, onClick, disabled, isDanger }) => (

@@ -46,6 +46,7 @@ export function TableCustomerButton({ tableId, session }: { tableId: string; ses
     tableStore.getState().setSessionCustomer(tableId, next);
     void attach(session, next?.id);
   };
+
   return (
     <>
       <QuickAction

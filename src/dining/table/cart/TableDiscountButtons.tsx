@@ -24,7 +24,9 @@ export interface TableDiscountButtonsProps {
   total: number;
 }
 
-/** What is taken off the whole table: a discount, or a credit note. Both would change what guests who paid already owed. */
+/**
+ * What is taken off the whole table: a discount, or a credit note. Both would change what guests who paid already owed.
+ */
 export function TableDiscountButtons({ tableId, session, total }: TableDiscountButtonsProps) {
   const [dialog, setDialog] = useState<"discount" | "credit-note" | null>(null);
   const [isBusy, setBusy] = useState(false);
@@ -44,16 +46,20 @@ export function TableDiscountButtons({ tableId, session, total }: TableDiscountB
     close();
     void pushTableDiscount(tableId, next);
   };
+
   const applyToItems = async (selection: ItemSelection, next: LineDiscount | null) => {
     setBusy(true);
     let failed = 0;
+
     for (const { id, quantity } of selection) {
       const line = tableStore.getState().sessions[tableId]?.items.find((item) => item.id === id);
       if (line && !(await discountTableLine(tableId, line, next, quantity))) failed += 1;
     }
+
     setBusy(false);
     if (failed === 0) close();
   };
+
   const discountLabel =
     discount && (discount.type === "percent" ? `${discount.value} %` : formatMoney(discount.value, { compact: true }));
 

@@ -54,6 +54,7 @@ const stagedOptionsText = (options: readonly SelectedOption[]): string =>
 
 function discountText({ lineDiscount }: TableLine): string {
   if (!lineDiscount) return tr("Remise");
+
   return lineDiscount.type === "free"
     ? tr("Offert")
     : tr(formatDiscountLabel(lineDiscount, { currency: currencySymbol() }));
@@ -123,7 +124,8 @@ function LineActions(props: TableLineCardProps & { quantity: number; chip: React
   const { line, quantity, chip, isNoteOpen, onCancel, onTransfer, onDiscount, onEditOptions, onDiscardModification } =
     props;
   const { sent, isHeld, note, lineDiscount } = line;
-  // From the bin to the minus the colour changes at once: fading it would have every repeated tap painted eight times more.
+  // From the bin to the minus the colour changes at once: fading it would have every repeated tap painted eight times
+  // more.
   const step = cn(lineActionClass(false), "transition-none text-main");
   const action = (label: string, text: string, onClick: (() => void) | undefined, className: string) =>
     onClick && (
@@ -131,6 +133,7 @@ function LineActions(props: TableLineCardProps & { quantity: number; chip: React
         {text}
       </button>
     );
+
   return (
     <div className="flex flex-wrap items-center gap-1">
       {chip}

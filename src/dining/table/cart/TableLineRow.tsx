@@ -29,13 +29,16 @@ export interface TableLineRowProps extends LineRights {
   onRequest: (request: LineRequest) => void;
 }
 
-/** A line of the table with what can be done to it. Drawn again only when its own line changes: a large party has sixty. */
+/**
+ * A line of the table with what can be done to it. Drawn again only when its own line changes: a large party has sixty.
+ */
 export const TableLineRow = memo(function TableLineRow(props: TableLineRowProps) {
   const { tableId, line, product, isNoteOpen, canVoid, canMove, canDiscount, onNote, onShowInfo, onRequest } = props;
   const store = tableStore.getState();
   const ask = (kind: LineRequest["kind"]) => () => onRequest({ kind, lineId: line.id });
   const mayChange = !line.sent || canVoid;
   const canEditOptions = hasOptionGroups(product) && line.paidQuantity === 0 && mayChange;
+
   return (
     <TableLineCard
       line={line}

@@ -21,6 +21,7 @@ export function TableTotalRows({ session, totals, formulas, onShowPayments }: Ta
   const { discountAmount, creditApplied, amountPaid } = totals;
   const records = listTablePaymentRecords(session);
   const less = (amount: number) => `-${formatMoney(amount)}`;
+
   return (
     <>
       {records.length > 0 && (

@@ -11,6 +11,7 @@ const wanted = new Map<string, string>();
 async function attach(orderId: string, customerId: string): Promise<void> {
   wanted.set(orderId, customerId);
   const isWanted = () => wanted.get(orderId) === customerId;
+
   try {
     await retry(async () => void (isWanted() && (await setOrderCustomer(orderId, customerId))), {
       attempts: ATTEMPTS,
@@ -22,7 +23,10 @@ async function attach(orderId: string, customerId: string): Promise<void> {
   }
 }
 
-/** Names the customer on orders that the kitchen has already, and tries again when the connection was lost for a moment. Gives how many orders did not take it. */
+/**
+ * Names the customer on orders that the kitchen has already, and tries again when the connection was lost for a moment.
+ * Gives how many orders did not take it.
+ */
 export async function attachCustomerToOrders(
   orderIds: readonly string[],
   customerId: string | undefined,

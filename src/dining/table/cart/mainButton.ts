@@ -23,6 +23,7 @@ const quantityOf = (lines: readonly TableLine[]) => lines.reduce((sum, { quantit
 export function tableProgress({ items, backendOrderIds = [] }: TableSession): TableProgress {
   const ready = items.filter(({ sent, isHeld }) => !sent && !isHeld);
   const held = items.filter(({ sent, isHeld }) => !sent && isHeld);
+
   return {
     ready,
     readyQuantity: quantityOf(ready),
@@ -50,6 +51,7 @@ export function tableMainButton(
   if (isBare) return { label: tr("Libérer la table"), action: "free", isModification, disabled: false };
   const hasWork = readyQuantity > 0 || isModification;
   if (!hasWork && !isSending && !canPay) return null;
+
   const label = () => {
     if (isSending) return tr("Envoi...");
     if (isModification)
@@ -58,6 +60,8 @@ export function tableMainButton(
         : tr("Envoyer les modifications ({{p0}})", { p0: pendingCount });
     return readyQuantity > 0 ? tr("Envoyer en cuisine ({{p0}})", { p0: readyQuantity }) : tr("Appeler l'addition");
   };
-  // Also with nothing left to pay: money taken for a dish that was cancelled since is given back, and the rest is booked.
+
+  // Also with nothing left to pay: money taken for a dish that was cancelled since is given back, and the rest is
+  // booked.
   return { label: label(), action: hasWork ? "send" : "pay", isModification, disabled: isSending };
 }

@@ -46,11 +46,13 @@ export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, o
   const toTable = tables.find((table) => table.id === tableId);
   const reason = chosen ?? text.trim();
   const isReady = quantity > 0 && (isCancel ? reason !== "" : toTable !== undefined);
+
   const label = () => {
     if (busy) return tr("Envoi...");
     if (isCancel) return tr("Annuler {{p0}} article(s)", { p0: quantity });
     return toTable ? tr("Transférer sur {{p0}}", { p0: toTable.name }) : tr("Choisis une table");
   };
+
   const pickerWidth = view === "list" ? "max-w-2xl" : "max-w-6xl";
   const pick = (table: FloorTable) => setTableId(table.id);
 

@@ -18,6 +18,7 @@ export function TableChoiceList({ tables, selectedTableId, onPick, isNarrow }: T
   const rooms = useStore(tableStore, (state) => state.rooms);
   const sessions = useStore(tableStore, (state) => state.sessions);
   const groups = roomsWithTables(rooms, tables);
+
   return (
     <div className="flex flex-col gap-4">
       {groups.map(({ room, tables: own }) => (
@@ -27,6 +28,7 @@ export function TableChoiceList({ tables, selectedTableId, onPick, isNarrow }: T
             {own.map((table) => {
               const isChosen = table.id === selectedTableId;
               const covers = sessions[table.id]?.couverts;
+
               return (
                 <button
                   key={table.id}

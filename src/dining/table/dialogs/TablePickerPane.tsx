@@ -18,18 +18,22 @@ export interface TablePickerPaneProps {
 /** Chooses a table from a list, on the plan, or with both side by side. */
 export function TablePickerPane({ view, candidates, selectedTableId, onPick, list }: TablePickerPaneProps) {
   if (view === "list") return list;
+
   const pick = (table: FloorTable) => {
     const candidate = candidates.find(({ id }) => id === table.id);
     if (candidate) onPick(candidate);
     else notifStore.getState().addNotif(tr("{{p0}} ne peut pas être choisie ici", { p0: table.name }), "info");
   };
+
   // It has no height of its own: a column that shared its height out would leave it none.
   const plan = (
     <div className="h-[58dvh] min-w-0 shrink-0 md:flex-1">
       <TablePlanPicker selectedTableId={selectedTableId} onPick={pick} />
     </div>
   );
+
   if (view === "plan") return <div className="shrink-0">{plan}</div>;
+
   return (
     <div className="flex gap-4 max-md:flex-col">
       <div className="shrink-0 overflow-y-auto overscroll-contain max-md:max-h-56 md:h-[58dvh] md:w-72">{list}</div>

@@ -40,8 +40,10 @@ export function TransferItemsDialog({ lines, tables: known, busy, onConfirm, onC
   const table = tables.find(({ id }) => id === tableId);
   const pick = ({ id }: FloorTable) => setTableId(id);
   const choose = (line: TableLine, quantity: number) => setChosen((before) => ({ ...before, [line.id]: quantity }));
+
   const label = () => {
     if (busy) return tr("Envoi...");
+
     return table
       ? tr("Transférer {{p0}} article(s) sur {{p1}}", { p0: count, p1: table.name })
       : tr("Choisis une table");
@@ -83,6 +85,7 @@ export function TransferItemsDialog({ lines, tables: known, busy, onConfirm, onC
             {open.map((line) => {
               const units = unitsOf(line);
               const max = unpaidQuantity(line);
+
               return (
                 <li
                   key={line.id}

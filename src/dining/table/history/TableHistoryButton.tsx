@@ -16,6 +16,7 @@ export function TableHistoryButton({ handoffs, cancelled }: TableHistoryButtonPr
   const entries = useMemo(() => buildTableHistory(handoffs, cancelled), [handoffs, cancelled]);
   if (entries.length === 0) return null;
   const struck = entries.filter((entry) => entry.struck).length;
+
   return (
     <>
       <button

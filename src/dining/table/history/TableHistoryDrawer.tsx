@@ -29,6 +29,7 @@ export interface TableHistoryDrawerProps {
 export function TableHistoryDrawer({ entries, onClose }: TableHistoryDrawerProps) {
   const [filter, setFilter] = useState<HistoryFilter>("all");
   const shown = filterHistory(entries, filter);
+
   return (
     <DialogFrame
       label={tr("Historique de la table")}
@@ -76,6 +77,7 @@ export function TableHistoryDrawer({ entries, onClose }: TableHistoryDrawerProps
 function HistoryRow({ entry: { at, kind, title, detail, by, struck } }: { entry: HistoryEntry }) {
   const { Icon, colour } = LOOKS[kind];
   const more = [detail, by && tr("par {{p0}}", { p0: by })].filter(Boolean).join(" · ");
+
   return (
     <li className="flex items-start gap-3 px-5 py-3">
       <time dateTime={at} className="w-11 shrink-0 text-sm text-muted tabular-nums">

@@ -36,6 +36,7 @@ const UNKNOWN_TABLE = "?";
 function describe({ type, fromName, toName, quantity = 1 }: TableEvent): Pick<HistoryEntry, "kind" | "title"> {
   const times = quantity > 1 ? ` ×${quantity}` : "";
   const route = { p0: fromName || UNKNOWN_TABLE, p1: toName };
+
   switch (type) {
     case "ITEM_CANCELLED":
       return { kind: "cancel", title: tr("Article annulé : {{p0}}", { p0: toName }) + times };
@@ -68,6 +69,7 @@ function describe({ type, fromName, toName, quantity = 1 }: TableEvent): Pick<Hi
 export function historyEntryFromEvent(event: TableEvent): HistoryEntry {
   const { kind, title } = describe(event);
   const before = event.fromName ? tr("avant : {{p0}}", { p0: event.fromName }) : null;
+
   return {
     id: `h-${event.id}`,
     at: event.at,
@@ -97,12 +99,16 @@ export const historyEntryFromCancelledItem = ({
   struck: true,
 });
 
-/** What happened at a table, newest first. Cancelled items say more than the events of their cancellation, and replace them. */
+/**
+ * What happened at a table, newest first. Cancelled items say more than the events of their cancellation, and replace
+ * them.
+ */
 export function buildTableHistory(
   events: readonly TableEvent[] = [],
   cancelled: readonly CancelledItem[] = [],
 ): HistoryEntry[] {
   const told = cancelled.length > 0 ? events.filter(({ type }) => type !== "ITEM_CANCELLED") : events;
+
   return [...told.map(historyEntryFromEvent), ...cancelled.map(historyEntryFromCancelledItem)].sort((a, b) =>
     compareTexts(b.at, a.at),
   );

@@ -86,6 +86,7 @@ export function AttractSlideshow({ content, restaurantName }: AttractSlideshowPr
         {draw(slide, slide === current)}
       </div>
     ));
+
   return (
     <section className="relative min-h-0 flex-1 overflow-hidden bg-black text-white">
       <div aria-hidden className="absolute inset-0 opacity-60">

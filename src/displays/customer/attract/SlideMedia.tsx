@@ -17,6 +17,7 @@ function ratioOf({ currentTarget: media }: SyntheticEvent<HTMLImageElement | HTM
     media instanceof HTMLVideoElement
       ? [media.videoWidth, media.videoHeight]
       : [media.naturalWidth, media.naturalHeight];
+
   return width > 0 && height > 0 ? width / height : 1;
 }
 
@@ -32,6 +33,7 @@ export function SlideMedia({ slide, className, whole = false, loop = false, onEn
     className: cn(whole && "absolute inset-0 m-auto rounded-xl object-contain shadow-float", className),
   };
   const measure = (event: SyntheticEvent<HTMLImageElement | HTMLVideoElement>) => setRatio(ratioOf(event));
+
   return slide.kind === "video" ? (
     // A silent film behind a welcome has nothing to caption.
     // oxlint-disable-next-line jsx-a11y/media-has-caption

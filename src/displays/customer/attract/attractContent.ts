@@ -24,6 +24,7 @@ export function attractContentFromMenu(menu: unknown, resolve: (path: string) =>
   const address = (value: unknown) => (filled(value) ? resolve(filled(value)) : null) || undefined;
   const sources = filled(attractVideo) ? [attractVideo] : asList(attractScreens);
   const logo = address(asRecord(restaurant).logo);
+
   return {
     slides: sources.flatMap((source) => {
       const src = address(source);

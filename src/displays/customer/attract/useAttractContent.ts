@@ -23,6 +23,7 @@ export function useAttractContent(): AttractContent | undefined {
   useEffect(() => {
     if (!restaurantId) return undefined;
     let isCurrent = true;
+
     const load = async () => {
       try {
         const { data } = await getClient().get<unknown>(`/api/menu/${restaurantId}`);
@@ -39,8 +40,10 @@ export function useAttractContent(): AttractContent | undefined {
         // Customers need not know: the last welcome stays.
       }
     };
+
     void load();
     const refresh = setInterval(() => void load(), REFRESH_MS);
+
     return () => {
       isCurrent = false;
       clearInterval(refresh);

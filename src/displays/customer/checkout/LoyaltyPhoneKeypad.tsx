@@ -38,6 +38,7 @@ export function LoyaltyPhoneKeypad({ disabled, onSubmit, onSkip }: LoyaltyPhoneK
       {content}
     </button>
   );
+
   return (
     <section className="display-panel-in grid min-h-0 flex-1 content-center items-center gap-x-14 gap-y-6 overflow-y-auto px-8 py-5 landscape:grid-cols-2 portrait:mx-auto portrait:w-full portrait:max-w-2xl">
       <div className="text-center landscape:ltr:text-left landscape:rtl:text-right">

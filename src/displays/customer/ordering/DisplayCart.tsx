@@ -16,6 +16,7 @@ const short = (amount: number) => formatMoney(amount, { compact: true });
 function Quantity({ item, onSetQuantity }: { item: CustomerDisplayItem; onSetQuantity: SetQuantity }) {
   const { cartId, quantity, addedByCustomer } = item;
   if (!addedByCustomer) return <span className="font-semibold text-muted tabular-nums">{`× ${quantity}`}</span>;
+
   return (
     <span className="flex items-center gap-3 text-lg font-bold tabular-nums">
       {quantity}
@@ -45,6 +46,7 @@ export function DisplayCart({ data, highlightedId, onSetQuantity }: DisplayCartP
   useEffect(() => {
     lines.current?.querySelector("[data-highlighted]")?.scrollIntoView({ block: "nearest", behavior: "smooth" });
   }, [highlightedId, items]);
+
   return (
     <CartPanelShell
       title={tr("Panier")}
@@ -56,6 +58,7 @@ export function DisplayCart({ data, highlightedId, onSetQuantity }: DisplayCartP
         <ul ref={lines}>
           {items.map((item) => {
             const isHighlighted = item.cartId === highlightedId;
+
             return (
               <li key={item.cartId} data-highlighted={isHighlighted || undefined}>
                 <CartItemCard

@@ -28,6 +28,7 @@ export function DisplayCatalog({ catalog, onPick, onShowInfo }: DisplayCatalogPr
     [search, activeCategory, visibleMenuItems],
   );
   const searched = search.trim();
+
   return (
     <CatalogPanel
       search={search}

@@ -14,7 +14,9 @@ interface MinimisedPreviewCardProps {
   onExpand: () => void;
 }
 
-/** What the cashier is at, beside the customer's own choice. It hangs above the dialogs, which hang on the page itself. */
+/**
+ * What the cashier is at, beside the customer's own choice. It hangs above the dialogs, which hang on the page itself.
+ */
 export const MinimisedPreviewCard = ({ preview, onExpand }: MinimisedPreviewCardProps) =>
   createPortal(
     <button

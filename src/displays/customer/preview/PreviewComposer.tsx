@@ -14,6 +14,7 @@ export function PreviewComposer({ preview }: { preview: DisplayPreview }) {
   const choices = groups.flatMap((group) =>
     groupSelectionLabels(group).map((label, index) => ({ key: `${group.id}:${index}`, label })),
   );
+
   return (
     <>
       <div className="flex min-h-0 flex-1">

@@ -11,10 +11,12 @@ export function PreviewGroupList({ groups }: { groups: readonly PreviewGroup[] }
   useEffect(() => {
     list.current?.querySelector("[aria-current]")?.scrollIntoView({ block: "nearest", behavior: "smooth" });
   }, [activeId]);
+
   return (
     <ol ref={list} className="flex flex-col gap-2">
       {groups.map((group) => {
         const labels = groupSelectionLabels(group);
+
         return (
           <li
             key={group.id}

@@ -23,15 +23,19 @@ const LOOKS = {
 export function PreviewOptionTile({ option: { name, price, selected, image }, ingredient }: PreviewOptionTileProps) {
   const isChosen = selected && !ingredient;
   const isRemoved = !selected && ingredient;
+
   const lookName = () => {
     if (isChosen) return "chosen";
     return isRemoved ? "removed" : "offered";
   };
+
   const look = LOOKS[lookName()];
+
   const status = () => {
     if (isRemoved) return tr("Retiré");
     return price > 0 && !ingredient ? formatMoney(price, { sign: "always" }) : tr("Inclus");
   };
+
   return (
     <li className={cn("display-spring relative flex flex-col rounded-lg border-3 bg-surface p-3", look.tile)}>
       <DisplayImage

@@ -17,6 +17,7 @@ function Summary({ orders }: { orders: readonly Order[] }) {
   const name = orders.find(({ customerName }) => customerName)?.customerName;
   const phone = orders.find(({ customerPhone }) => customerPhone)?.customerPhone;
   if (!name && !phone) return null;
+
   return (
     <div className="mb-3 flex flex-wrap items-center justify-between gap-x-4 gap-y-1 rounded-md bg-surface-2 p-3">
       <p className="min-w-0">
@@ -62,12 +63,15 @@ export function CustomerOrdersDialog({ initialSearch, onClose }: { initialSearch
     searched ? (await fetchOrders(1, SHOWN_ORDERS, searched)).orders : [],
   );
   const isSearching = searched !== "" && found.isLoading;
+
   const search = () => {
     const wanted = text.trim();
     if (wanted && wanted === searched) found.reload();
     else if (wanted) setSearched(wanted);
   };
+
   const placeholder = tr("Telephone, nom ou email...");
+
   return (
     <ModalShell title={tr("Historique client")} onClose={onClose}>
       <form

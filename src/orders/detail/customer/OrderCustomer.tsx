@@ -27,6 +27,7 @@ export function OrderCustomer({ order }: { order: Order }) {
   const assign = async (chosen: CustomerRef | null) => {
     if (!chosen?.id || isAssigning || trainingGuard()) return;
     setAssigning(true);
+
     try {
       await setOrderCustomer(order.id, chosen.id);
       setAssigned({ customer: chosen, over: order.customerId });
@@ -38,6 +39,7 @@ export function OrderCustomer({ order }: { order: Order }) {
       setAssigning(false);
     }
   };
+
   return (
     <section aria-label={tr("Client")} className="rounded-md border border-border p-3 text-sm">
       {isPicking ? (
@@ -75,6 +77,7 @@ export function OrderCustomer({ order }: { order: Order }) {
 export function CustomerHistoryButton({ order: { customerName, customerPhone, customerEmail } }: { order: Order }) {
   const [isOpen, setOpen] = useState(false);
   if (!customerName && !customerPhone && !customerEmail) return null;
+
   return (
     <>
       <POSButton variant="secondary" onClick={() => setOpen(true)} className="shrink-0">

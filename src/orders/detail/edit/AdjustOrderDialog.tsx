@@ -21,6 +21,7 @@ export function AdjustOrderDialog({ order, onSaved, onClose }: OrderEditDialogPr
   const [adjustment, setAdjustment] = useState<OrderAdjustment>();
   if (adjustment)
     return <SettleAdjustment adjustment={asOfNow(adjustment, order)} onSettled={() => onSaved(adjustment.order)} />;
+
   return (
     <OrderItemsEditor
       order={order}
@@ -32,6 +33,7 @@ export function AdjustOrderDialog({ order, onSaved, onClose }: OrderEditDialogPr
           setAdjustment(saved);
           return;
         }
+
         toast(tr("Commande modifiee"), "success");
         onSaved(saved.order);
       }}

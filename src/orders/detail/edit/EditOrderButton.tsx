@@ -26,7 +26,8 @@ interface ChangeProps {
  */
 export function EditOrderButton({ order, isBeingPaid, keepPanel, onClose }: ChangeProps & { isBeingPaid: boolean }) {
   const { can } = usePermissions();
-  // It stays the same dialog when a colleague takes the money or hands the order over meanwhile: what was chosen in it would be lost.
+  // It stays the same dialog when a colleague takes the money or hands the order over meanwhile: what was chosen in it
+  // would be lost.
   const [openMode, setOpenMode] = useState<OrderEditMode>();
   useKeptPanel(keepPanel, openMode !== undefined);
   const tableId = useStore(
@@ -43,16 +44,21 @@ export function EditOrderButton({ order, isBeingPaid, keepPanel, onClose }: Chan
       setOpenMode(mode);
       return;
     }
+
     if (!tableId) editingOrderStore.getState().enterEditMode(order);
     window.location.hash = tableId ? `#/tables/${tableId}` : "#/manual";
     onClose();
   };
+
   const close = () => setOpenMode(undefined);
+
   const finish = () => {
     close();
     onClose();
   };
+
   const dialog = { order, onSaved: finish, onClose: close };
+
   return (
     <>
       <POSButton variant="secondary" disabled={isBeingPaid} onClick={edit} className="w-full shrink-0">
@@ -72,10 +78,12 @@ export function BalanceDue({ order, keepPanel, onClose }: ChangeProps) {
   useKeptPanel(keepPanel, isOpen);
   const delta = balanceOf(order);
   if (delta <= 0) return null;
+
   const finish = () => {
     setOpen(false);
     onClose();
   };
+
   return (
     <section className="flex flex-col gap-3 rounded-md bg-warning-solid/15 p-3 text-warning">
       <p className="flex justify-between gap-3 font-semibold">

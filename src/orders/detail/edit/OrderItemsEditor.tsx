@@ -46,6 +46,7 @@ function Lines({
       {order.items.map(({ id, quantity, name, totalPrice }) => {
         const isRemoved = removed.has(id);
         const isGivenBack = order.refundedItemIds?.includes(id);
+
         return (
           <li key={id} className={row}>
             <span className={cn("min-w-0 flex-1", isRemoved && "text-muted line-through")}>
@@ -82,6 +83,7 @@ function Additions({
   onChange: (key: string, change: 1 | -1) => void;
 }) {
   if (additions.length === 0) return null;
+
   return (
     <>
       <h3 className={cn(ds.text.sectionTitle, "mt-4")}>{tr("A ajouter ({{p0}})", { p0: additions.length })}</h3>
@@ -147,10 +149,12 @@ export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose
 
   const toggle = (id: string) =>
     setMarked((current) => new Set(current.has(id) ? [...current].filter((each) => each !== id) : [...current, id]));
+
   const save = async () => {
     if (trainingGuard()) return;
     const chosen = JSON.stringify([[...marked], additions]);
-    // The order may show the change by now although its answer was lost. Worked out anew it would be another edit, and add the dish again.
+    // The order may show the change by now although its answer was lost. Worked out anew it would be another edit, and
+    // add the dish again.
     const seen = unanswered?.edit.seen ?? order.edition;
     const attemptAnew = (): Attempt => ({
       chosen,
@@ -160,15 +164,19 @@ export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose
     });
     const attempt = unanswered?.chosen === chosen ? unanswered : attemptAnew();
     let last = unanswered ?? attempt;
+
     const sendAttempt = () => {
       last = attempt;
       return send(attempt.edit, attempt.key);
     };
+
     const read = async () => {
       const changed = await findEdit(last.before, last.edit);
       return changed && recover(last.before, changed);
     };
+
     setSaving(true);
+
     try {
       const saved = await doOnce(sendAttempt, { attempts: ATTEMPTS, read, isResumed: unanswered !== undefined });
       if (last !== attempt)
@@ -188,8 +196,10 @@ export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose
         "error",
       );
     }
+
     setSaving(false);
   };
+
   return (
     <DialogFrame
       label={tr("Modifier la commande")}

@@ -39,6 +39,7 @@ export function ProductChoice({ serviceMode, onAdd }: ProductChoiceProps) {
   ) : (
     <EmptyState compact title={isLoading ? tr("Chargement...") : tr("Aucun article")} />
   );
+
   return (
     <div className="flex min-h-0 flex-col gap-3">
       <SearchInput

@@ -36,6 +36,7 @@ export function SettleAdjustment({
   const collect = async (method: BalanceMethod) => {
     if (delta <= 0 || isCollecting || trainingGuard()) return;
     setCollecting(true);
+
     try {
       if (method === "CARD" && !isIntegratedCardReady(await refreshTpeStatus()))
         toast(tr("TPE non disponible — choisir un autre moyen de paiement"), "error");
@@ -46,9 +47,11 @@ export function SettleAdjustment({
       setCollecting(false);
     }
   };
+
   // Only an order that says what is owed for it shows its balance when it is opened again.
   const isKept = order.due !== undefined;
   const leaveText = isKept ? tr("Encaisser plus tard") : tr("Quitter sans encaisser");
+
   const leave = async () => {
     const p0 = formatAmount(delta);
     const [title, question] = isKept
@@ -66,8 +69,10 @@ export function SettleAdjustment({
             { p0 },
           ),
         ];
+
     if (await confirm(title, question, "warning", { confirm: leaveText })) onSettled();
   };
+
   const outcome = () => {
     if (deltaKind === "CREDIT_NOTE_ISSUED") {
       return (
@@ -89,6 +94,7 @@ export function SettleAdjustment({
         </>
       );
     }
+
     if (delta <= 0 && !isCollecting) {
       return (
         <>
@@ -99,6 +105,7 @@ export function SettleAdjustment({
         </>
       );
     }
+
     return (
       <>
         <p>
@@ -128,6 +135,7 @@ export function SettleAdjustment({
       </>
     );
   };
+
   return (
     <DialogFrame label={tr("Regler l'ajustement")} maxWidth="max-w-md">
       <DialogHeader>{tr("Modifier commande #{{p0}}", { p0: getDisplayOrderNumber(order) })}</DialogHeader>

@@ -19,6 +19,7 @@ export async function findEdit(before: Order, { remove = [], add = [] }: OrderIt
     ...before.items.filter(({ id }) => !remove.includes(id)),
     ...add.map(({ productId, quantity }) => ({ menuItemId: productId, quantity })),
   ];
+
   // A colleague has changed it too.
   if (now.items.some(({ id }) => remove.includes(id)) || unitsApart(now.items, wanted) > 0) throw new OutcomeUnknown();
   return now;
@@ -36,5 +37,6 @@ export async function findAdjustment(before: Order, order: Order): Promise<Order
     (each) =>
       isNoteOf(order, each) && each.amount === -delta && Date.parse(each.createdAt) >= Date.parse(before.updatedAt),
   );
+
   return { order, delta, deltaKind: "CREDIT_NOTE_ISSUED", creditNoteCode: note?.code ?? null };
 }

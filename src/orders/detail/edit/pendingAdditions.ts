@@ -35,6 +35,7 @@ export function withAddition(
 ): PendingAddition[] {
   const key = keyOf(product.id, options);
   if (additions.some((each) => each.key === key)) return withQuantity(additions, key, 1);
+
   return [
     ...additions,
     {

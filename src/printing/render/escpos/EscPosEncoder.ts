@@ -72,6 +72,7 @@ export class EscPosEncoder implements ReceiptBuilder {
     const parts = this.measurable(text ?? "")
       .split("\n")
       .filter(Boolean);
+
     this.lessWide(this.fittingWidth(parts), () =>
       this.text(`${parts.flatMap((part) => wrapWords(part, this.columns)).join("\n")}\n`),
     );
@@ -106,7 +107,8 @@ export class EscPosEncoder implements ReceiptBuilder {
 
   /**
    * Very wide letters leave so few to a line that headings break, or even words: those come out less wide, at the same
-   * height. Lists keep one size as long as they can: a wider line among them would look urgent. Undefined to change nothing.
+   * height. Lists keep one size as long as they can: a wider line among them would look urgent. Undefined to change
+   * nothing.
    */
   private fittingWidth(parts: readonly string[]): number | undefined {
     const [width] = this.size;
@@ -121,6 +123,7 @@ export class EscPosEncoder implements ReceiptBuilder {
     const found =
       narrower.find((letters) => fits(isWhole || (this.isCentred && letters > 1) ? parts : words, letters)) ??
       narrower.find((letters) => fits(words, letters));
+
     return found === width ? undefined : found;
   }
 

@@ -60,10 +60,12 @@ function plainByte(character: string): number | null | undefined {
 
 function encode(text: string, upperByte: (character: string) => number | undefined): number[] {
   const bytes: number[] = [];
+
   for (const character of text) {
     const plain = plainByte(character);
     if (plain !== null) bytes.push(plain ?? upperByte(character) ?? REPLACEMENT);
   }
+
   return bytes;
 }
 

@@ -17,8 +17,10 @@ async function inflate(parts: Uint8Array<ArrayBuffer>[]): Promise<Uint8Array> {
 /** Undoes the prediction that each row was stored with. */
 function unfilter(raw: Uint8Array, height: number, rowBytes: number, pixelBytes: number): Uint8Array {
   const out = new Uint8Array(height * rowBytes);
+
   for (let y = 0; y < height; y++) {
     const filter = raw[y * (rowBytes + 1)] ?? 0;
+
     for (let x = 0; x < rowBytes; x++) {
       const at = y * rowBytes + x;
       const left = x >= pixelBytes ? (out[at - pixelBytes] ?? 0) : 0;
@@ -27,6 +29,7 @@ function unfilter(raw: Uint8Array, height: number, rowBytes: number, pixelBytes:
       out[at] = (raw[at + y + 1] ?? 0) + prediction(filter, left, up, corner);
     }
   }
+
   return out;
 }
 
@@ -57,11 +60,13 @@ function toRgba(
   const data = new Uint8Array(width * height * 4);
   const channels = CHANNELS[colour] ?? 1;
   const top = 2 ** depth - 1;
+
   const sample = (x: number, y: number, channel: number) => {
     if (depth >= 8) return samples[y * rowBytes + (x * channels + channel) * (depth / 8)] ?? 0;
     const bit = x * depth;
     return ((samples[y * rowBytes + (bit >> 3)] ?? 0) >> (8 - depth - (bit & 7))) & top;
   };
+
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
       const at = (y * width + x) * 4;
@@ -81,6 +86,7 @@ function toRgba(
       if (colour !== 3) data[at + 3] = channels % 2 === 0 ? sample(x, y, channels - 1) : 255;
     }
   }
+
   return data;
 }
 
@@ -94,12 +100,14 @@ export async function decodeLogoImage(dataUrl: string): Promise<DecodedLogo | un
     if (SIGNATURE.some((byte, index) => bytes[index] !== byte)) return undefined;
     const view = new DataView(bytes.buffer);
     const chunks = new Map<string, Uint8Array<ArrayBuffer>[]>();
+
     for (let at = 8; at + 8 <= bytes.length;) {
       const length = view.getUint32(at);
       const name = String.fromCharCode(...bytes.subarray(at + 4, at + 8));
       chunks.set(name, [...(chunks.get(name) ?? []), bytes.slice(at + 8, at + 8 + length)]);
       at += length + 12;
     }
+
     const header = chunks.get("IHDR")?.[0];
     if (!header) return undefined;
     const size = new DataView(header.buffer);
@@ -118,6 +126,7 @@ export async function decodeLogoImage(dataUrl: string): Promise<DecodedLogo | un
     const bits = channels * depth;
     const rowBytes = Math.ceil((png.width * bits) / 8);
     const raw = await inflate(chunks.get("IDAT") ?? []);
+
     return {
       width: png.width,
       height: png.height,

@@ -16,6 +16,7 @@ function written(write: (encoder: EscPosEncoder) => void, width = 48): string {
   write(encoder);
   return hex(encoder.bytes()).slice(START.length);
 }
+
 const ascii = (text: string) => Buffer.from(text, "latin1").toString("hex");
 
 describe("printer commands", () => {
@@ -55,6 +56,7 @@ describe("printer commands", () => {
           { text: "9.50 €", width: 0.3, align: "RIGHT" },
         ]);
       }, width);
+
     expect(row(32, 0, "Œuf")).toBe(`1b4501${ascii("OEuf".padEnd(22))}1b4500${ascii("    9.50 ")}d50a`);
     expect(row(32, 0, "🍔 Tarte")).toBe(`1b4501${ascii("? Tarte".padEnd(22))}1b4500${ascii("    9.50 ")}d50a`);
     // Double width leaves 16 columns: too few for both, so the letters keep their height only.
@@ -97,6 +99,7 @@ describe("logos", () => {
       Array.from({ length: width * height }, (_, at) => colourAt(at % width, Math.floor(at / width))).flat(),
     ),
   });
+
   const printed = async (width: number, logo?: DecodedLogo) => {
     const encoder = new EscPosEncoder(width, "PC858", logo && (async () => logo));
     await encoder.printLogo("data:image/png;base64,");
@@ -110,11 +113,13 @@ describe("logos", () => {
     );
     const bands = [64, 64, 64, 64, 32];
     let at = 0;
+
     for (const rows of bands) {
       expect(hex(bytes.subarray(at, at + 8))).toBe(`1d7630304800${rows.toString(16)}00`);
       expect(bytes.subarray(at + 8, at + 8 + rows * 72).every((byte) => byte === 0xff)).toBe(true);
       at += 8 + rows * 72;
     }
+
     expect(at).toBe(bytes.length);
   });
 
@@ -123,6 +128,7 @@ describe("logos", () => {
       32,
       image(10, 2, (x, y) => (x % 2 === 0 ? [20, 20, 20, 255] : y === 0 ? [0, 0, 0, 0] : [200, 200, 200, 255])),
     );
+
     expect(hex(bytes)).toBe("1d76303002000200aa80aa80");
     expect(await printed(32)).toHaveLength(0);
   });
@@ -142,6 +148,7 @@ describe("logos", () => {
     const logo = await decodeLogoImage(
       "data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAYAAAAFCAYAAABmWJ3mAAAAeElEQVR4ATSMvwpAcBSF7++yYMIr2GwGoSQxyCS7TRlMdlmVVUYTL+ABDMrDeAld+XeWU6fzfajpBjmWSUloU5G6VGce9WVAqEo8KCKCKnFPJ9MG9rACviMP47Kzdt4YfEHle7a5T2MV0tFEcHbxT7yaWycL7NFeAAAA//9VO2m5AAAABklEQVQDAEmXHDv/XmbVAAAAAElFTkSuQmCC",
     );
+
     expect(Array.from(logo?.data ?? []).join(" ")).toBe(
       "36 43 50 255 58 56 54 255 80 68 57 255 103 82 61 255 124 93 63 255 147 107 67 255 55 54 54 255 76 66 56 255 99 79 60 255 121 92 63 255 204 0 0 255 204 0 0 255 73 64 56 255 95 77 60 255 0 0 0 0 0 0 0 0 204 0 0 255 204 0 0 255 91 75 59 255 113 87 62 255 135 100 65 255 157 113 68 255 180 126 72 255 201 138 74 255 109 85 61 255 132 98 65 255 153 110 67 255 176 124 71 255 197 135 73 255 220 149 77 255",
     );
@@ -170,8 +177,10 @@ describe("logos", () => {
         chunk("IDAT", deflateSync(Buffer.from(rows.flat()))),
         chunk("IEND", []),
       ];
+
       return `data:image/png;base64,${Buffer.concat(file).toString("base64")}`;
     };
+
     const pixels = async (dataUrl: string) => Array.from((await decodeLogoImage(dataUrl))?.data ?? []);
     expect(
       await pixels(
@@ -199,6 +208,7 @@ describe("logos", () => {
         [4, 1, 1, 1],
       ]),
     );
+
     expect(greys.filter((_, index) => index % 4 === 0)).toEqual([
       10, 20, 30, 10, 20, 30, 11, 21, 31, 10, 20, 30, 11, 21, 31,
     ]);

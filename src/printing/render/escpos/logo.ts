@@ -20,21 +20,26 @@ export function rasterizeLogo({ width, height, data }: DecodedLogo, maxDots: num
   const bands = Math.ceil(rows / LOGO_BAND_ROWS);
   const out = new Uint8Array(bands * 8 + rows * rowBytes);
   let at = 0;
+
   for (let y = 0; y < rows; y++) {
     if (y % LOGO_BAND_ROWS === 0) {
       const bandRows = Math.min(LOGO_BAND_ROWS, rows - y);
       out.set([0x1d, 0x76, 0x30, 0x30, rowBytes & 0xff, rowBytes >> 8, bandRows & 0xff, bandRows >> 8], at);
       at += 8;
     }
+
     const sourceRow = Math.min(height - 1, Math.floor(y / scale)) * width;
+
     for (let x = 0; x < dots; x++) {
       const pixel = (sourceRow + Math.min(width - 1, Math.floor(x / scale))) * 4;
       const light = 0.2126 * (data[pixel] ?? 0) + 0.7152 * (data[pixel + 1] ?? 0) + 0.0722 * (data[pixel + 2] ?? 0);
       const black = (data[pixel + 3] ?? 0) > 126 && light < 128;
       if (black) out[at + (x >> 3)] = (out[at + (x >> 3)] ?? 0) | (0x80 >> (x & 7));
     }
+
     at += rowBytes;
   }
+
   return out;
 }
 
@@ -45,6 +50,7 @@ function otsuThreshold(histogram: readonly number[], pixels: number): number {
   let backgroundSum = 0;
   let best = -1;
   let threshold = 0;
+
   for (const [level, count] of histogram.entries()) {
     background += count;
     if (background === 0) continue;
@@ -53,11 +59,13 @@ function otsuThreshold(histogram: readonly number[], pixels: number): number {
     backgroundSum += level * count;
     const difference = backgroundSum / background - (total - backgroundSum) / foreground;
     const variance = background * foreground * difference * difference;
+
     if (variance > best) {
       best = variance;
       threshold = level;
     }
   }
+
   return threshold;
 }
 
@@ -70,6 +78,7 @@ export function binarizeLogo(rgba: Uint8Array | Uint8ClampedArray): boolean {
   const greys = new Uint8Array(pixels);
   const histogram: number[] = Array(256).fill(0);
   let sum = 0;
+
   for (let index = 0; index < pixels; index++) {
     const at = index * 4;
     const alpha = (rgba[at + 3] ?? 0) / 255;
@@ -80,12 +89,15 @@ export function binarizeLogo(rgba: Uint8Array | Uint8ClampedArray): boolean {
     greys[index] = grey;
     histogram[grey] = (histogram[grey] ?? 0) + 1;
   }
+
   const isDark = pixels > 0 && sum / pixels < DARK_LOGO_LEVEL;
   const threshold = otsuThreshold(histogram, pixels);
+
   for (const [index, grey] of greys.entries()) {
     const value = grey <= threshold === isDark ? 255 : 0;
     rgba.fill(value, index * 4, index * 4 + 3);
     rgba[index * 4 + 3] = 255;
   }
+
   return isDark;
 }

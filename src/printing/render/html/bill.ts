@@ -32,6 +32,7 @@ export function billHtml(
   layout: ReceiptCustomization,
 ): string {
   const orders = orderNumbers.length > 1 ? "Commandes" : "Commande";
+
   return [
     layout.billShowHeader ? receiptHtmlHeader(restaurant, layout) : "",
     htmlLine("bold", `ADDITION — ${escapeHtml(tableName)}`),

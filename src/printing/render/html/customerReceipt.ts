@@ -93,6 +93,7 @@ export function receiptHtmlItem(item: OrderItem, customization: ReceiptLayout): 
       ? `<div class="item-line"><span>Remise ${escapeHtml(lineDiscount.label)}</span><span class="amount">-${htmlAmount(lineDiscount.amount)}</span></div>`
       : "",
   ];
+
   return `<div class="item"><div class="item-line"><span>${quantity}x ${escapeHtml(name)}</span><span class="amount">${htmlAmount(amount)}</span></div>${htmlDetails(details.join(""))}</div>`;
 }
 
@@ -124,6 +125,7 @@ function adjustmentRows(order: Order): string[] {
     amount && amount > 0 ? htmlRow(escapeHtml(label), `-${htmlAmount(amount)}`) : "";
   const percent = typeof groupDiscountPercent === "number" ? ` -${round2(groupDiscountPercent)}%` : "";
   const loyalty = orderLoyaltyDiscount(order);
+
   return [
     customerGroupName ? takeOff(`dont remise ${customerGroupName}${percent}`, groupDiscountAmount) : "",
     takeOff(
@@ -139,6 +141,7 @@ function adjustmentRows(order: Order): string[] {
 function vatRows(order: Order, showBreakdown: boolean): string[] {
   const { subtotal, tax, tvaBreakdown } = orderVat(order);
   const rates = showBreakdown ? Object.entries(tvaBreakdown) : [];
+
   return [
     htmlRow("Sous-total HT", htmlAmount(subtotal)),
     htmlRow("TVA", htmlAmount(tax)),
@@ -151,6 +154,7 @@ function vatRows(order: Order, showBreakdown: boolean): string[] {
 function payment({ paymentMethod, cashReceived, cashChange }: Order): string {
   if (!paymentMethod) return "";
   const tendered = paymentMethod === "CASH" && cashReceived !== null && cashReceived !== undefined;
+
   return (
     htmlLine("gap", `Paye par : ${escapeHtml(htmlPaymentLabel(paymentMethod))}`) +
     (tendered
@@ -177,6 +181,7 @@ export function receiptHtmlBody(
   const createdAt = new Date(order.createdAt);
   const { source, service } = orderOriginLabels(order);
   const tip = resolveReceiptTip(order, options.fallbackToCartTip !== false);
+
   return [
     marks(options),
     receiptHtmlHeader(restaurant, layout),
@@ -212,6 +217,7 @@ function summaryMarks({
   isOfflineProvisional,
 }: Pick<PrintPayload, "isTraining" | "isOfflineProvisional">): string {
   if (isTraining) return TRAINING_MARK;
+
   return isOfflineProvisional
     ? htmlLine("bold", "TICKET PROVISOIRE - HORS LIGNE") + htmlLine("", "N° fiscal attribue a la transmission")
     : "";
@@ -227,6 +233,7 @@ export function summaryReceiptHtml(
   const createdAt = new Date(order.createdAt);
   const { paymentMethod, fiscalNumber } = order;
   const hasFiscalNumber = layout.showFiscalNumber && fiscalNumber !== null && fiscalNumber !== undefined;
+
   return [
     summaryMarks(marks),
     receiptHtmlHeader(restaurant, layout),

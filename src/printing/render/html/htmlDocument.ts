@@ -55,6 +55,7 @@ const paperOf = (layout: ReceiptLayout) => PAPERS[layout?.paperWidth === "58" ? 
 
 function styles(layout: ReceiptLayout): string {
   const { width, margin, logo } = paperOf(layout);
+
   return `
 * { box-sizing: border-box; }
 body { font-family: ui-monospace, "DejaVu Sans Mono", Menlo, Consolas, monospace; font-size: 12px; line-height: 1.28; max-width: ${width}mm; margin: 0 auto; padding: ${margin}mm; color: #000; background: #fff; }
@@ -126,6 +127,7 @@ export function receiptHtmlHeader(restaurant: RestaurantInfo | null | undefined,
     layout.showSiret && restaurant?.siret && `SIRET: ${restaurant.siret}`,
     layout.showTvaNumber && restaurant?.tvaNumber && `${getTaxIdLabel()}: ${restaurant.tvaNumber}`,
   ].flatMap((line) => (line ? [escapeHtml(line)] : []));
+
   if (!logo && !title && lines.length === 0) return "";
   const heading = title ? [`<span class="bold s16">${escapeHtml(title)}</span>`] : [];
   return `<div class="center">${logo}${[...heading, ...lines].join("<br>")}</div>${SEPARATOR}`;
@@ -133,6 +135,7 @@ export function receiptHtmlHeader(restaurant: RestaurantInfo | null | undefined,
 
 export function receiptHtmlFooter(customization: ReceiptLayout): string {
   const { legalNote, footerMessage, showPoweredBy } = receiptLayout(customization);
+
   return [
     SEPARATOR,
     htmlLine("s10 muted", htmlTextLines(legalNote)),

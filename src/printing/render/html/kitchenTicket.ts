@@ -21,6 +21,7 @@ export function kitchenHtmlItem({ name, quantity, options, note }: OrderItem, cu
   const rows = showOptions ? htmlOptionRows(options).map((row) => ({ ...row, priceText: "" })) : [];
   const noteText =
     showItemNotes !== false && note?.trim() ? `<div>NOTE ARTICLE : ${escapeHtml(note.trim())}</div>` : "";
+
   return `<div class="item kitchen">${htmlItemLine(`${quantity}x ${name}`)}<div class="details">${htmlOptions(rows)}${noteText}</div></div>`;
 }
 
@@ -40,6 +41,7 @@ export function kitchenTicketHtml(order: KitchenOrder, customization: KitchenLay
     isChange,
   );
   const note = order.kitchenNote?.trim();
+
   return [
     htmlLine(`heavy ${size(22, 18)}`, escapeHtml(headline)),
     htmlLine(`heavy framed ${size(15, 12)}`, `SERVICE : ${escapeHtml(service)}`),

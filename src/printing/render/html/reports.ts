@@ -46,6 +46,7 @@ const heading = (title: string): string => SEPARATOR + htmlLine("heavy s11", tit
 
 function salesSection(sales: ReportSalesFigures | null | undefined): string {
   const lines = reportSalesLines(sales);
+
   return lines
     ? heading("VENTES") +
         htmlTable(
@@ -81,6 +82,7 @@ export function xReportHtml(
 
 function cashDifferenceLine(difference: unknown): string {
   if (!isNumeric(difference)) return "";
+
   return (
     SEPARATOR +
     htmlLine("heavy framed", `Ecart caisse : ${Number(difference) >= 0 ? "+" : ""}${htmlAmount(difference)}`)
@@ -90,6 +92,7 @@ function cashDifferenceLine(difference: unknown): string {
 function grandTotalSection(grandTotal: ZReportOptions["grandTotal"]): string {
   if (!grandTotal) return "";
   const { totalRevenue, totalCash, totalCard, totalOrders, totalRefunds } = grandTotal;
+
   return (
     heading("GRAND TOTAL CUMULATIF") +
     htmlTable(
@@ -110,6 +113,7 @@ export function zReportHtml(
 ): string {
   const reportedAt = reportTimestamp(report);
   const fiscalHash = shortId(typeof report.fiscalHash === "string" ? report.fiscalHash : "");
+
   return [
     receiptHtmlHeader(restaurant, layout),
     htmlLine("heavy s18", escapeHtml(zReportTitle(report.zNumber))),

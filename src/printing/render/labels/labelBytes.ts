@@ -30,6 +30,7 @@ function labelJob(labels: ReadonlyArray<readonly LabelLine[]>): LabelJob {
     "CODEPAGE 1252",
     ...labels.flatMap(commandsOf),
   ];
+
   return {
     bytes: Uint8Array.from(commands.flatMap((command) => [...encodeWpc1252(command), 0x0d, 0x0a])),
     text: labels.map((label) => label.map(({ text }) => text).join("\n")).join("\n======== étiquette\n"),

@@ -44,6 +44,7 @@ export function wrapLabelText(text: string, width: number): string[] {
   if (text.length <= width) return [text];
   const pieces: string[] = [];
   let piece = "";
+
   for (const word of text.split(" ")) {
     const longer = piece ? `${piece} ${word}` : word;
     if (longer.length > width && piece) {
@@ -52,6 +53,7 @@ export function wrapLabelText(text: string, width: number): string[] {
     } else piece = longer;
     for (; piece.length > width; piece = piece.slice(width)) pieces.push(piece.slice(0, width));
   }
+
   return piece ? [...pieces, piece] : pieces;
 }
 
@@ -78,6 +80,7 @@ function labelHeaderLines(payload: LabelPayload): LabelLine[] {
   const details = [formatLabelDate(date), serviceLabel?.trim()].filter(Boolean).join(" · ");
   // Else a cancelled dish would be made once more.
   const titles = kitchenChangeTitles(payload).flatMap((title) => labelLine(title, true));
+
   return [
     ...titles,
     ...labelLine(labelTitle(payload), true),
@@ -101,6 +104,7 @@ export function labelItemLines(
   const removed = named
     .filter(isRemoved)
     .map((option) => `SANS ${nameOf(option).replace(/^(sans|no|without)\s+/i, "")}`.toUpperCase());
+
   return [
     ...labelLine(`${quantity}x ${name}`),
     ...[...chosen.values()].flatMap((names) => labelLine(`  > ${names.join(", ")}`)),
@@ -126,19 +130,24 @@ export function paginateLabelLines(
   const labels: LabelLine[][] = [];
   let label: LabelLine[] = [];
   const used = () => label.reduce((sum, line) => sum + heightOf(line), 0);
+
   for (const line of lines) {
     if (label.length > 0 && used() + heightOf(line) > labelPrintableHeightDots) {
       const moved: LabelLine[] = [];
       const takeBack = () => moved.unshift(...label.splice(-1));
+
       if (line.continuesPrevious) {
         while (label.length > continuationHeader.length && label.at(-1)?.continuesPrevious) takeBack();
         if (label.length > continuationHeader.length) takeBack();
       }
+
       if (label.length > 0) labels.push(label);
       label = [...continuationHeader, ...moved];
     }
+
     label.push(line);
   }
+
   return label.length > 0 ? [...labels, label] : labels;
 }
 
@@ -171,6 +180,7 @@ export const buildLabelLines = (payload: LabelPayload): LabelLine[][] =>
 /** Each line with its place on the label, in dots from its upper left corner. */
 export function placeLabelLines(label: readonly LabelLine[]): Array<{ line: LabelLine; x: number; y: number }> {
   let y = BLANK_DOTS / 2;
+
   return label.map((line) => {
     const placed = { line, x: SIDE_MARGIN_MM * DOTS_PER_MM, y };
     y += heightOf(line);

@@ -36,6 +36,7 @@ export async function renderBill(builder: ReceiptBuilder, payload: PrintPayload)
   if (layout.showCovers) printCovers(builder, payload.covers);
   builder.drawLine();
   builder.alignLeft();
+
   for (const item of items) {
     const { name, quantity, options, note, lineDiscount } = item;
     printRow(builder, `${quantity}x ${name}`, plainAmount(lineUnitPrice(item, layout.showItemOptions) * quantity));
@@ -43,17 +44,22 @@ export async function renderBill(builder: ReceiptBuilder, payload: PrintPayload)
     if (layout.showItemNotes && note) builder.println(`   * ${note}`);
     printLineDiscount(builder, lineDiscount);
   }
+
   builder.drawLine();
   if (discountAmount > 0) printRow(builder, "Remise:", `-${euros(discountAmount)}`);
+
   if (layout.billShowVat) {
     printVatTable(builder, payload);
     printVatTotals(builder, payload);
   }
+
   printTotal(builder, total);
+
   if (alreadyPaid > 0) {
     printRow(builder, "Déjà payé:", `-${euros(alreadyPaid)}`);
     printRow(builder, "Reste à payer:", euros(Math.max(0, total - alreadyPaid)));
   }
+
   builder.newLine();
   builder.alignCenter();
   printLines(builder, layout.billFooterMessage.trim() || "Merci !");

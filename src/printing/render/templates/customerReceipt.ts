@@ -54,13 +54,16 @@ function printAdjustments(builder: ReceiptBuilder, payload: PrintPayload): void 
     loyaltyDiscount,
     deliveryFee = 0,
   } = payload;
+
   const takeOff = (label: string, amount: number) => {
     if (amount > 0) printRow(builder, label, `-${euros(amount)}`);
   };
+
   if (groupDiscount) {
     const percent = typeof groupDiscount.percent === "number" ? ` -${round2(groupDiscount.percent)}%` : "";
     takeOff(`dont remise ${groupDiscount.name}${percent}:`, groupDiscount.amount);
   }
+
   takeOff(
     discountType === "percent" && discountValue ? `Remise (${round2(discountValue)}%):` : "Remise:",
     discountAmount,
@@ -74,11 +77,13 @@ function printAdjustments(builder: ReceiptBuilder, payload: PrintPayload): void 
 export async function renderDetailedReceipt(builder: ReceiptBuilder, payload: PrintPayload): Promise<void> {
   const layout = effectiveReceiptCustomization(payload);
   const { items, tip = 0, total, tvaBreakdown, paymentMethod, paymentLines } = payload;
+
   if (payload.isDuplicate) {
     builder.alignCenter();
     printLarge(builder, [1, 1], () => builder.println("*** DUPLICATA ***"));
     builder.newLine();
   }
+
   printReceiptMarks(builder, payload);
   await printReceiptHeader(builder, payload);
   builder.drawLine();
@@ -120,10 +125,12 @@ export async function renderSummaryReceipt(builder: ReceiptBuilder, payload: Pri
   builder.newLine();
   builder.drawLine();
   builder.alignLeft();
+
   if (itemCount) {
     builder.println(`${itemCount} article${plural(itemCount)}`);
     builder.newLine();
   }
+
   builder.drawLine();
   builder.alignCenter();
   printLarge(builder, [2, 1], () => builder.println(euros(total)));

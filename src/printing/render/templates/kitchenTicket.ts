@@ -58,6 +58,7 @@ export function kitchenChangeTitles({
 }: Pick<PrintPayload, "isKitchenCancellation" | "isKitchenModification" | "kitchenChangeKinds">): string[] {
   if (isKitchenCancellation) return ["ANNULATION"];
   if (!isKitchenModification) return [];
+
   return kitchenChangeKinds?.length
     ? kitchenChangeKinds.map((kind) => (kind === "ANNULATION" ? kind : "MODIFICATION"))
     : ["MODIFICATION"];
@@ -77,36 +78,46 @@ export function renderKitchenTicket(builder: ReceiptBuilder, payload: PrintPaylo
     layout.showOrderNumber,
     titles.length > 0,
   );
+
   // The number stays with its "N°" when the line breaks.
   if (headline) printLarge(builder, [2, 2], () => builder.println(headline.replace("N° ", "N°\u00a0")));
   if (layout.showCovers) printCovers(builder, payload.covers);
+
   if (serviceLabel) {
     const isSmall = layout.textSize === "normal" || layout.textSize === "small";
     printLarge(builder, isSmall ? [1, 1] : [2, 1], () => builder.println(`SERVICE : ${serviceLabel}`));
   }
+
   if (layout.showRouteDateTime) printDateLine(builder, payload.date, effectiveReceiptCustomization(payload).timeFormat);
+
   if (layout.showOrigin && sourceLabel) {
     builder.alignCenter();
     builder.println(sourceLabel);
   }
+
   builder.drawLine();
   builder.alignLeft();
+
   for (const { name, quantity, options, note } of items) {
     builder.newLine();
     printLarge(builder, KITCHEN_ITEM_SIZES[layout.textSize], () =>
       builder.println(`${isKitchenCancellation ? "-" : ""}${quantity}x  ${name}`),
     );
     if (layout.showOptions) printKitchenOptions(builder, options, layout.textSize === "xlarge" ? 2 : 1);
+
     if (layout.showItemNotes && note) {
       builder.setTextSize(1, 1);
       printBold(builder, `   NOTE ARTICLE: ${note}`);
     }
+
     builder.setTextNormal();
   }
+
   if (isKitchenCancellation && cancelReason) {
     builder.newLine();
     printReadable(builder, () => printBold(builder, `Motif: ${cancelReason}`));
   }
+
   if (layout.showKitchenNote && kitchenNote) {
     builder.newLine();
     builder.drawLine();
@@ -115,11 +126,13 @@ export function renderKitchenTicket(builder: ReceiptBuilder, payload: PrintPaylo
       builder.println(kitchenNote);
     });
   }
+
   if (layout.showFooterLineCount && items.length > 0) {
     builder.drawLine();
     builder.alignCenter();
     builder.println(`Sans prix · ${items.length} ligne${plural(items.length)}`);
     builder.alignLeft();
   }
+
   feedAndCut(builder, Math.max(layout.cutFeedLines, MIN_FEED_LINES));
 }

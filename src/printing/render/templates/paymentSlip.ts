@@ -26,6 +26,7 @@ export function renderPaymentSlip(builder: ReceiptBuilder, payload: PrintPayload
   builder.bold(false);
   builder.newLine();
   builder.alignCenter();
+
   if (slip.remaining > 0) {
     builder.println("Le ticket de caisse sera remis");
     builder.println("quand la table sera reglee.");
@@ -33,5 +34,6 @@ export function renderPaymentSlip(builder: ReceiptBuilder, payload: PrintPayload
     printBold(builder, "Table reglee");
     builder.println("Ticket de caisse sur demande.");
   }
+
   feedAndCut(builder, cutFeedLines);
 }

@@ -36,6 +36,7 @@ function printSection(builder: ReceiptBuilder, title: string): void {
 export function printSalesLines(builder: ReceiptBuilder, { salesLines }: Pick<PrintPayload, "salesLines">): void {
   if (!salesLines?.length) return;
   printSection(builder, "VENTES");
+
   for (const { label, amount, emphasis } of salesLines) {
     if (emphasis) builder.bold(true);
     printRow(builder, `${label}:`, euros(amount));
@@ -49,6 +50,7 @@ export function printCashMovements(
 ): void {
   if (!cashMovements?.length) return;
   printSection(builder, "MOUVEMENTS CAISSE");
+
   for (const { type, amount, reason, createdAt } of cashMovements) {
     builder.println(formatReportDateTime(createdAt));
     printRow(builder, `${type} ${reason}`, `${type === "IN" ? "+" : "-"}${euros(amount)}`);
@@ -92,6 +94,7 @@ function printClosing(builder: ReceiptBuilder, payload: PrintPayload): void {
     ["Hash fiscal: ", shortId(payload.fiscalHash)],
     ["Hash precedent: ", shortId(payload.previousClosureHash)],
   ];
+
   for (const [label, text] of marks) if (text) builder.println(`${label}${text}`);
 }
 
@@ -113,10 +116,12 @@ export async function renderZReport(builder: ReceiptBuilder, payload: PrintPaylo
   builder.alignCenter();
   printLarge(builder, [1, 1], () => builder.println(payload.title || "TICKET Z"));
   builder.println("Rapport definitif - cloture");
+
   if (payload.isDuplicate) {
     printBold(builder, "*** DUPLICATA ***");
     builder.println(`Reimprime le ${formatReportDateTime(new Date())}`);
   }
+
   builder.drawLine();
   builder.alignLeft();
   printClosing(builder, payload);
@@ -126,12 +131,14 @@ export async function renderZReport(builder: ReceiptBuilder, payload: PrintPaylo
     ["Fond ouverture:", payload.openingFloat],
     ["Fond fermeture:", payload.closingFloat],
   ]);
+
   if (cashDifference !== undefined && cashDifference !== null) {
     builder.drawLine();
     builder.bold(true);
     printRow(builder, "Ecart caisse:", `${cashDifference >= 0 ? "+" : ""}${euros(cashDifference)}`);
     builder.bold(false);
   }
+
   printSalesLines(builder, payload);
   printCashMovements(builder, payload);
   printGrandTotal(builder, payload);

@@ -105,10 +105,12 @@ export function printReceiptFooter(builder: ReceiptBuilder, payload: PrintPayloa
   const { legalNote, footerMessage, showPoweredBy, cutFeedLines } = effectiveReceiptCustomization(payload);
   builder.alignCenter();
   printLines(builder, legalNote);
+
   if (footerMessage) {
     builder.newLine();
     printLines(builder, footerMessage);
   }
+
   if (showPoweredBy) builder.println("Powered by VARNO");
   feedAndCut(builder, cutFeedLines);
 }
@@ -149,10 +151,12 @@ export const optionGroupName = (groupName: string | null | undefined): string =>
 
 export function optionLabel(option: PrintOption | string, withPrice = true, upperCaseRemoved = false): string {
   if (typeof option === "string") return option;
+
   if (option.removed) {
     const label = `Sans ${option.name.trim().replace(/^(sans|no|without)\s+/i, "")}`;
     return upperCaseRemoved ? label.toUpperCase() : label;
   }
+
   const group = optionGroupName(option.groupName);
   const price = toNumber(option.price);
   return `${group ? `${group}: ` : ""}${option.name}${withPrice && price > 0 ? ` +${euros(price)}` : ""}`.trim();
@@ -190,6 +194,7 @@ export function printVatTable(builder: ReceiptBuilder, { tvaBreakdown }: Pick<Pr
       { text: first, align: "LEFT", width: 0.25 },
       ...others.map((text) => ({ text, align: "RIGHT" as const, width: 0.25 })),
     ]);
+
   builder.alignCenter();
   printBold(builder, "VENTILATION TVA");
   builder.alignLeft();
@@ -223,11 +228,13 @@ export function printCashTendered(
 
 export function printPayments(builder: ReceiptBuilder, payload: PrintPayload): void {
   const legs = (payload.paymentLines ?? []).filter(({ amount }) => amount > 0);
+
   if (legs.length > 1) {
     builder.println("Paiements:");
     for (const { method, amount } of legs) printRow(builder, `  ${paymentLabel(method)}`, euros(amount));
     return;
   }
+
   const method = legs[0]?.method ?? payload.paymentMethod;
   if (!method) return;
   builder.println(`Paye par: ${paymentLabel(method)}`);

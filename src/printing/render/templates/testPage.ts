@@ -3,16 +3,20 @@ import type { ReceiptBuilder } from "../../model/receiptBuilder";
 import { formatReceiptDate, formatReceiptTime } from "../receiptTimes";
 import { feedAndCut, printLarge } from "./shared";
 
-/** Shows on paper whether accents, the euro sign and the width are right: written to the printer without any rewriting. */
+/**
+ * Shows on paper whether accents, the euro sign and the width are right: written to the printer without any rewriting.
+ */
 export function renderTestPage(encoder: ReceiptBuilder, line?: string, feedLines?: number): void {
   const now = new Date();
   encoder.alignCenter();
   printLarge(encoder, [1, 1], () => encoder.println("=== TEST IMPRESSION ==="));
   encoder.newLine();
+
   if (line) {
     encoder.println(line);
     encoder.newLine();
   }
+
   encoder.println(`Date: ${formatReceiptDate(now)}`);
   encoder.println(`Heure: ${formatReceiptTime(now)}:${String(now.getSeconds()).padStart(2, "0")}`);
   encoder.newLine();

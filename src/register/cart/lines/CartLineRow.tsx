@@ -33,12 +33,15 @@ export interface CartLineRowProps {
 
 function discountLabel(discount: LineDiscount | undefined): string {
   if (!discount) return tr("Remise");
+
   return discount.type === "free"
     ? tr("Offert")
     : `${tr("Remise")} ${tr(formatDiscountLabel(discount, { currency: currencySymbol() }))}`;
 }
 
-/** One line of the register's cart with everything that can be done to it. Drawn again only when its own line changes. */
+/**
+ * One line of the register's cart with everything that can be done to it. Drawn again only when its own line changes.
+ */
 export const CartLineRow = memo(function CartLineRow({
   item,
   editingNoteId,
@@ -67,7 +70,8 @@ export const CartLineRow = memo(function CartLineRow({
     canEditOptions && onEditItem ? () => onEditItem(cartId, menuItemId, item.selectedOptions ?? []) : undefined;
   const isWritingNote = editingNoteId === cartId;
 
-  // From the bin to the minus the colour changes at once: fading it would have every repeated tap painted eight times more.
+  // From the bin to the minus the colour changes at once: fading it would have every repeated tap painted eight times
+  // more.
   const quantityButton = cn(ds.iconButton, "transition-[background-color] border border-border bg-surface text-main");
   const quantityControls = (
     <div className="flex items-center gap-1">

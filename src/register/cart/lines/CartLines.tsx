@@ -13,6 +13,7 @@ export interface CartLinesProps extends Omit<CartLineRowProps, "item"> {
 /** The cart's lines, those of one formula together. */
 export const CartLines = memo(function CartLines({ items, applications, ...row }: CartLinesProps) {
   const rowOf = (item: CartLine) => <CartLineRow key={item.cartId} item={item} {...row} />;
+
   return groupCartLinesByFormula(items, applications, cartLineTotal).map((entry) =>
     entry.kind === "item" ? (
       rowOf(entry.item)

@@ -19,6 +19,7 @@ function placeBeside(button: DOMRect) {
   const { clientWidth, clientHeight } = document.documentElement;
   const { opensUp, maxHeight } = holdMenuPlace(button, clientHeight);
   const left = Math.max(EDGE, Math.min(button.left, clientWidth - WIDTH - EDGE));
+
   return {
     opensUp,
     style: {

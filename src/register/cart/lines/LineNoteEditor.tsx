@@ -14,6 +14,7 @@ export interface LineNoteEditorProps {
 /** What the kitchen must know of one line; every key is kept at once. */
 export function LineNoteEditor({ note, onChange, onClose }: LineNoteEditorProps) {
   const field = useOpeningFocus();
+
   return (
     <div className="relative mt-2">
       <input

@@ -25,6 +25,7 @@ export function cartLineViewModel(
   const isCombo = isComboLine(line);
   const isCustom = isFreeTextLine(line);
   const [initial] = line.name;
+
   return {
     isCombo,
     isCustom,

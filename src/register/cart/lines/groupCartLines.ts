@@ -24,6 +24,7 @@ interface FormulaShare {
 
 function sharesOf(applications: readonly FormulaApplication[]): Map<string, FormulaShare> {
   const shares = new Map<string, FormulaShare>();
+
   for (const { formulaId, name, saving, allocations } of applications) {
     const share = shares.get(formulaId) ?? { name, count: 0, saving: 0, units: new Map<string, number>() };
     share.count += 1;
@@ -31,6 +32,7 @@ function sharesOf(applications: readonly FormulaApplication[]): Map<string, Form
     for (const { key, quantity } of allocations) share.units.set(key, (share.units.get(key) ?? 0) + quantity);
     shares.set(formulaId, share);
   }
+
   return shares;
 }
 
@@ -50,12 +52,14 @@ export function groupCartLinesByFormula<Line extends { cartId: string; quantity:
 
   const ownerOf = ({ cartId, quantity }: Line): string | undefined => {
     const [formulaId, ...others] = formulasOf.get(cartId) ?? [];
+
     return formulaId !== undefined && others.length === 0 && shares.get(formulaId)?.units.get(cartId) === quantity
       ? formulaId
       : undefined;
   };
 
   const owned = new Map<string, Line[]>();
+
   for (const line of lines) {
     const owner = ownerOf(line);
     if (owner !== undefined) owned.set(owner, [...(owned.get(owner) ?? []), line]);

@@ -1,16 +1,23 @@
 import { type RefObject, useLayoutEffect } from "react";
 
-/** An element newly observed is reported after the frame's own layout: scrolled at once, it would cost each tap a second one. */
+/**
+ * An element newly observed is reported after the frame's own layout: scrolled at once, it would cost each tap a second
+ * one.
+ */
 function scrollAfterLayout(element: HTMLElement) {
   const laidOut = new ResizeObserver(() => {
     laidOut.disconnect();
     void element.scrollIntoView({ block: "nearest" });
   });
+
   laidOut.observe(element);
   return () => laidOut.disconnect();
 }
 
-/** Brings a line into view when it is new or its quantity changes: people see what the last tap did, however long the cart is. */
+/**
+ * Brings a line into view when it is new or its quantity changes: people see what the last tap did, however long the
+ * cart is.
+ */
 export function useShownWhenChanged(line: RefObject<HTMLElement | null>, quantity: number): void {
   useLayoutEffect(() => (line.current ? scrollAfterLayout(line.current) : undefined), [line, quantity]);
 }

@@ -30,6 +30,7 @@ export function CartQuickActions({ onDiscount, onCreditNote, onCustomer, onGroup
 
   const discountLabel =
     discount && (discount.type === "percent" ? `${discount.value}%` : formatMoney(discount.value, { compact: true }));
+
   return (
     <>
       {/* Whoever may give none any more can take it off, or the order could not be paid. */}

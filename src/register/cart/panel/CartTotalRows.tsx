@@ -22,6 +22,7 @@ export function CartTotalRows({ deliveryFee, creditNoteApplied, deposit, toRetur
   const totals = useCartTotals();
   const { customerGroup: group, discount, loyalty, lockedLoyaltyDiscount, creditNote } = cart;
   const { formulaResult, groupDiscountAmount, discountAmount, subtotal } = totals;
+
   return (
     <>
       {formulaResult.applications.map(({ formulaId, name, saving }, index) => (

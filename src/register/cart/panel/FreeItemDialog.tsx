@@ -22,6 +22,7 @@ export function FreeItemDialog({ onClose }: { onClose: () => void }) {
     CartStore.getState().addCustomItem(name.trim(), price);
     onClose();
   };
+
   return (
     <ModalShell title={tr("Article libre")} onClose={onClose} onEscape={onClose} maxWidth="max-w-md">
       <form

@@ -91,8 +91,10 @@ export function CatalogPanel(props: CatalogPanelProps) {
   };
 
   const sectionItemCount = sections.reduce((sum, section) => sum + section.items.length, 0);
+
   const content = () => {
     if (isLoading) return <LoadingTiles />;
+
     if (props.loadError && categories.length === 0) {
       return (
         <div className="flex flex-1 items-center justify-center p-4">
@@ -104,6 +106,7 @@ export function CatalogPanel(props: CatalogPanelProps) {
         </div>
       );
     }
+
     if (props.hasResults || sectionItemCount > 0) {
       return body && (!hasTabs || tabsSize) ? (
         <TileArea
@@ -120,6 +123,7 @@ export function CatalogPanel(props: CatalogPanelProps) {
         />
       ) : null;
     }
+
     return (
       <EmptyState className="flex-1" title={props.emptyMessage} description={props.emptyHint}>
         {searched === "" && props.emptyAction}
@@ -163,6 +167,7 @@ function SearchRow({
   }, [transcript, onSearchChange, resetTranscript]);
 
   const voiceLabel = isListening ? tr("Arreter la dictee") : tr("Rechercher a la voix");
+
   return (
     <>
       <ClearableSearchInput

@@ -39,6 +39,7 @@ export const CategoryTabs = memo(function CategoryTabs({
   useLayoutEffect(() => {
     tabs.current?.querySelector('[aria-pressed="true"]')?.scrollIntoView?.({ block: "nearest" });
   }, [activeId]);
+
   return (
     <div ref={tabs} className={cn("flex min-h-0 flex-col gap-2", isVertical && "w-36 shrink-0 lg:w-44")}>
       <ScrollShadowColumn
@@ -94,7 +95,10 @@ const SubCategoryChips = ({ subCategories, activeId, onSelect }: SubCategoryChip
   </>
 );
 
-/** All of it in one line that scrolls sideways, the open category's own parts behind it: for a screen without the height for more. */
+/**
+ * All of it in one line that scrolls sideways, the open category's own parts behind it: for a screen without the height
+ * for more.
+ */
 export const CategoryLine = memo(function CategoryLine({
   categories,
   activeId,
@@ -107,12 +111,14 @@ export const CategoryLine = memo(function CategoryLine({
   useLayoutEffect(() => {
     line.current?.querySelector("[data-open]")?.scrollIntoView?.({ block: "nearest", inline: "start" });
   }, [activeId]);
+
   return (
     <div ref={line} className="min-w-0 flex-1">
       <ScrollShadowRow className="scroll-px-10 gap-1.5">
         {categories.map((category, position) => {
           const isActive = category.id === activeId;
           const subCategories = isActive && onSelectSub ? subCategoriesOf(category) : [];
+
           return (
             <Fragment key={category.id}>
               <span data-open={isActive || undefined} className="shrink-0">
@@ -142,6 +148,7 @@ const SHORT_NAME = 16;
 function Pill({ category, position, isActive, onSelect }: TabProps) {
   const subCount = subCategoriesOf(category).length;
   const accent = categoryAccentColor(position);
+
   return (
     <button
       type="button"
@@ -169,6 +176,7 @@ function Pill({ category, position, isActive, onSelect }: TabProps) {
 
 function ColumnTab({ category, isActive, onSelect }: TabProps) {
   const subCount = subCategoriesOf(category).length;
+
   return (
     <button
       type="button"

@@ -24,6 +24,7 @@ export interface ProductTileProps {
 /** The sizes of a tile's texts, for `tiles.css`: set once on whatever holds the tiles. */
 export function tileSizes(compact: boolean, titleSize?: number): Record<`--${string}`, string> {
   const usual = compact ? { title: 11, price: 14 } : { title: 13, price: 17 };
+
   return {
     "--tile-title": `${titleSize ?? usual.title}px`,
     "--tile-price": `${titleSize ? titleSize + 2 : usual.price}px`,
@@ -34,6 +35,7 @@ export function tileSizes(compact: boolean, titleSize?: number): Record<`--${str
 /** One product to sell. */
 export function ProductTile({ compact, titleSize, ...rest }: ProductTileProps) {
   const { showProductImages, displayOptions } = useStore(deviceSettingsStore);
+
   return (
     <div className="size-full" style={tileSizes(compact, titleSize)}>
       <PlainProductTile {...rest} hasPhoto={!compact && showProductImages} options={displayOptions} />
@@ -67,6 +69,7 @@ export const PlainProductTile = memo(function PlainProductTile({
   const hasOptions = options.optionsLabel && hasOptionGroups(item);
   const hasAllergens = item.allergens.length > 0 && options.allergenBadge;
   const hasInfo = onShowInfo !== undefined && options.productInfoButton;
+
   return (
     <div className="tile">
       <button

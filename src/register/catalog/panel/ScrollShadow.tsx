@@ -21,6 +21,7 @@ const SIDES = {
 /** Says that the content goes on beyond an edge. */
 export function EdgeFade({ side, isShown }: { side: keyof typeof SIDES; isShown: boolean }) {
   const isVertical = side === "top" || side === "bottom";
+
   return (
     <span
       aria-hidden
@@ -38,8 +39,10 @@ export function EdgeFade({ side, isShown }: { side: keyof typeof SIDES; isShown:
 export function ScrollShadowRow({ children, className }: ScrollShadowProps) {
   const [watch, edges] = useScrollEdges("x");
   const frame = useRef<HTMLDivElement>(null);
+
   const arrow = (side: "left" | "right", isShown: boolean) => {
     const Icon = side === "left" ? ChevronLeft : ChevronRight;
+
     return (
       <button
         type="button"
@@ -59,6 +62,7 @@ export function ScrollShadowRow({ children, className }: ScrollShadowProps) {
       </button>
     );
   };
+
   return (
     <div ref={frame} className="relative min-w-0">
       <div
@@ -78,6 +82,7 @@ export function ScrollShadowRow({ children, className }: ScrollShadowProps) {
 
 export function ScrollShadowColumn({ children, className }: ScrollShadowProps) {
   const [watch, edges] = useScrollEdges("y");
+
   return (
     <div className="relative flex min-h-0 flex-col">
       <div ref={watch} className={cn("scrollbar-none min-h-0 overflow-y-auto overscroll-contain", className)}>

@@ -56,6 +56,7 @@ export const TileArea = memo(function TileArea({
     if (position.current > 0) scroller.current?.scrollTo({ top: 0 });
     position.current = 0;
   }, [place]);
+
   const onScroll = ({ currentTarget }: UIEvent<HTMLDivElement>) => {
     const { scrollTop } = currentTarget;
     position.current = scrollTop;
@@ -73,6 +74,7 @@ export const TileArea = memo(function TileArea({
 
   const shared = { layout, part, onAdd, onShowInfo };
   const tops = sectionTops(layout, mainCount, sections);
+
   return (
     <div className="relative min-h-0 min-w-0 flex-1 contain-strict">
       <div
@@ -109,7 +111,9 @@ function sectionTops(layout: TileGridLayout | null, mainCount: number, sections:
   if (!layout) return [];
   const heightOf = (count: number) =>
     count === 0 ? 0 : Math.ceil(count / layout.columns) * rowHeight(layout) - TILE_GAP;
+
   let bottom = heightOf(mainCount);
+
   return sections.map(({ items }) => {
     const top = bottom + HEADING_HEIGHT;
     bottom = top + heightOf(items.length);

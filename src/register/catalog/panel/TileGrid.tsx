@@ -53,6 +53,7 @@ export function TileGrid({
     />
   );
   const sizes = tileSizes(compact, layout?.titleSize);
+
   if (!layout) {
     return (
       <div className="grid" style={{ ...UNMEASURED, ...sizes, gap: TILE_GAP }}>
@@ -61,6 +62,7 @@ export function TileGrid({
       </div>
     );
   }
+
   const range = tileRange(layout, extraTileCount + items.length, top, part);
   // The extra tiles come as one piece: they are drawn all together or not at all.
   const showsExtra = range.from < extraTileCount;
@@ -73,6 +75,7 @@ export function TileGrid({
     height: range.height,
     paddingTop: showsExtra ? 0 : range.offset,
   };
+
   return (
     <div
       data-compact={layout.compact || undefined}

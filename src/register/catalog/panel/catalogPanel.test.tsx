@@ -41,6 +41,7 @@ function open(changes: Partial<CatalogPanelProps> = {}) {
     ...changes,
   } satisfies CatalogPanelProps;
   const view = render(<CatalogPanel {...props} />);
+
   return {
     props,
     view,
@@ -111,6 +112,7 @@ it("shows on its tiles what the till was set up to show", () => {
     allergens: ["gluten"],
     optionGroups: [{ id: "g", name: "G", type: "SINGLE", minSelect: 0, maxSelect: null, freeCount: 0, items: [] }],
   });
+
   open({ displayedItems: [item] });
   expect(screen.getByText("Options")).toBeDefined();
   cleanup();

@@ -42,6 +42,7 @@ function fit(
 ) {
   const fewest = Math.max(1, Math.ceil((width + gap) / (maxWidth + gap)));
   const most = Math.max(fewest, count) + 12;
+
   for (let columns = fewest; ; columns += 1) {
     const rows = Math.max(1, Math.ceil(count / columns));
     const tileWidth = (width - (columns - 1) * gap) / columns;
@@ -72,6 +73,7 @@ export function computeTileGrid({
   titleLines = 2,
 }: TileGridInput): TileGridLayout | null {
   if (itemCount <= 0 || width <= 0 || height <= 0) return null;
+
   for (const kind of showImages ? (["photo", "text"] as const) : (["text"] as const)) {
     const { columns, rows, tileWidth, tileHeight, fits } = fit(
       itemCount,
@@ -80,8 +82,10 @@ export function computeTileGrid({
       gap,
       limitsOf(kind, titleLines),
     );
+
     if (!fits) continue;
     const whole = Math.floor(tileWidth);
+
     return {
       columns,
       rows,
@@ -92,8 +96,10 @@ export function computeTileGrid({
       scrolls: false,
     };
   }
+
   const { minWidth, minHeight } = limitsOf("text", titleLines);
   const columns = Math.max(1, Math.floor((width + gap) / (minWidth + gap)));
+
   return {
     columns,
     rows: Math.ceil(itemCount / columns),

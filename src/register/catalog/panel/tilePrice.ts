@@ -32,6 +32,7 @@ export function tilePrice(item: Priced): TilePrice {
   const reference = adjusted ? item.price : item.originalPrice;
   const struck = reference !== undefined && reference > shown ? reference : null;
   const isOnOffer = item.originalPrice !== undefined && item.originalPrice > item.price;
+
   return {
     shown,
     struck,

@@ -38,6 +38,7 @@ export function tileRange(layout: TileGridLayout, count: number, blockTop: numbe
   const row = (position: number) => Math.min(rows, Math.max(0, position));
   const first = row(Math.floor((part.top - blockTop) / height));
   const last = row(Math.ceil((part.bottom - blockTop) / height));
+
   return {
     from: first * layout.columns,
     to: Math.min(count, last * layout.columns),

@@ -53,6 +53,7 @@ it("always draws the tiles in view, and never many more", () => {
   const row = layout.tileHeight + TILE_GAP;
   // A block that starts below the top, as a section does.
   const blockTop = 300;
+
   for (const isSearch of [false, true]) {
     for (let scrollTop = 0; scrollTop < layout.rows * row - area.height; scrollTop += 37) {
       const { from, to, offset } = tileRange(layout, 2000, blockTop, drawnPart(scrollTop, area.height, isSearch));
@@ -61,6 +62,7 @@ it("always draws the tiles in view, and never many more", () => {
         2000,
         Math.max(0, Math.ceil((scrollTop + area.height - blockTop) / row)) * layout.columns,
       );
+
       expect(from).toBeLessThanOrEqual(firstInView);
       expect(to).toBeGreaterThanOrEqual(endInView);
       expect(to - from).toBeLessThan(130);

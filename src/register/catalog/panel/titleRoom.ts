@@ -20,15 +20,18 @@ const wordWidth = (word: string) => [...word].reduce((sum, character) => sum + w
 export function fitsTwoLines(name: string, lineWidth: number): boolean {
   let lines = 1;
   let taken = 0;
+
   for (const word of name.toUpperCase().split(" ")) {
     const width = wordWidth(word);
     if (width > lineWidth) return false;
     const after = taken === 0 ? width : taken + widthOf(" ") + width;
+
     if (after <= lineWidth) taken = after;
     else {
       lines += 1;
       taken = width;
     }
   }
+
   return lines <= 2;
 }

@@ -11,15 +11,18 @@ export function useAreaSize(): [ref: RefCallback<HTMLElement>, size: AreaSize | 
   const [size, setSize] = useState<AreaSize | null>(null);
   const ref = useCallback((element: HTMLElement | null) => {
     if (!element) return;
+
     const measure = () => {
       const { clientWidth: width, clientHeight: height } = element;
       setSize((known) => (known?.width === width && known.height === height ? known : { width, height }));
     };
+
     // The browser tells of a new size just before it paints: laid out at once, nothing is seen to jump.
     const sizes = new ResizeObserver(() => flushSync(measure));
     sizes.observe(element);
     measure();
     return () => sizes.disconnect();
   }, []);
+
   return [ref, size];
 }

@@ -17,6 +17,7 @@ function hiddenEdges(element: HTMLElement, axis: "x" | "y"): ScrollEdges {
       after: element.scrollHeight - element.clientHeight - element.scrollTop > TOLERANCE_PX,
     };
   }
+
   const hidden = element.scrollWidth - element.clientWidth;
   // Right to left, the position counts down from zero.
   const left = getComputedStyle(element).direction === "rtl" ? hidden + element.scrollLeft : element.scrollLeft;
@@ -29,20 +30,25 @@ export function useScrollEdges(axis: "x" | "y"): [ref: RefCallback<HTMLElement>,
   const ref = useCallback(
     (element: HTMLElement | null) => {
       if (!element) return;
+
       const check = () => {
         const next = hiddenEdges(element, axis);
         setEdges((known) => (known.before === next.before && known.after === next.after ? known : next));
       };
+
       const sizes = new ResizeObserver(check);
+
       const watch = () => {
         sizes.disconnect();
         // Reports what it is given after the next layout: measuring here would cost one of its own.
         for (const watched of [element, ...element.children]) sizes.observe(watched);
       };
+
       const content = new MutationObserver(watch);
       content.observe(element, { childList: true });
       element.addEventListener("scroll", check, { passive: true });
       watch();
+
       return () => {
         sizes.disconnect();
         content.disconnect();
@@ -51,5 +57,6 @@ export function useScrollEdges(axis: "x" | "y"): [ref: RefCallback<HTMLElement>,
     },
     [axis],
   );
+
   return [ref, edges];
 }

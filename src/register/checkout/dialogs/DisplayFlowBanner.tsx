@@ -12,6 +12,7 @@ export function DisplayFlowBanner() {
   const isConfirmed = useStore(customerDisplayFlowStore, (state) => state.isConfirmed);
   if (step === null) return null;
   const line = "flex min-h-11 items-center gap-2 rounded-md px-3 text-sm font-medium";
+
   if (step === "done") {
     // A question that ran out of time is not an answer.
     return isConfirmed ? (
@@ -26,6 +27,7 @@ export function DisplayFlowBanner() {
       </p>
     );
   }
+
   return (
     <div role="status" className={cn(line, "bg-info/10 pe-1 text-info")}>
       <MonitorSmartphone aria-hidden size={18} className="shrink-0" />

@@ -9,6 +9,7 @@ export function EarlierPaymentDialog() {
   const question = useStore(earlierPaymentStore, (state) => state.question);
   if (!question) return null;
   const { amount, answer } = question;
+
   return (
     <ModalShell
       title={tr("Le client a-t-il déjà payé ?")}

@@ -81,10 +81,12 @@ export function PaymentMethods({
   const toggles = useStore(deviceSettingsStore, (state) => state.paymentMethods);
   const features = useStore(businessStore, (state) => state.features);
   const offers = (method: PaymentChoice) => isPaymentOffered(method, toggles, features);
+
   const pick = (method: PaymentChoice) => () => {
     if (method === "CASH" || method === "CARD" || method === "COUNTER") void hapticMedium();
     onPaymentChoice(method);
   };
+
   return (
     <div className="flex flex-col gap-2">
       {offers("CASH") && (

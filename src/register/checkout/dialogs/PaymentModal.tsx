@@ -50,12 +50,15 @@ function PriceButtons({ onLeave }: { onLeave: () => void }) {
   const hasGroups = (useCustomerGroups()?.some(({ active }) => active) || group !== null) && !isEditing;
   const mayDiscount = rights.discount || discount !== null;
   if (!mayDiscount && !hasGroups) return null;
+
   const open = (kind: CartPanelRequest) => () => {
     onLeave();
     cartPanelRequestStore.getState().request(kind);
   };
+
   const button = cn(ds.button.base, ds.button.secondary, ds.focusRing, "h-11 min-w-0 flex-1 px-3 text-sm");
   const value = discount && (discount.type === "percent" ? `${discount.value} %` : formatMoney(discount.value));
+
   return (
     <div className="flex gap-2">
       {mayDiscount && (
@@ -95,6 +98,7 @@ function GuestName() {
   const isAsked = useStore(salesRulesStore, (state) => state.rules.askCustomerFirstName);
   const customer = useStore(CartStore, (state) => state.customer);
   if (!isAsked || customer) return null;
+
   return (
     <label className="block">
       <span className={ds.form.label}>{tr("Prénom du client")}</span>
@@ -122,6 +126,7 @@ export function PaymentModal(props: PaymentModalProps) {
   const canSplit =
     useStore(businessStore, ({ features }) => isPaymentOffered("MIXED", toggles, features)) &&
     onSplitFromItem !== undefined;
+
   return (
     <DialogFrame
       label={tr("Encaisser")}

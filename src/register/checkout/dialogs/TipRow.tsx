@@ -12,6 +12,7 @@ export function TipRow({ tip, onTipChange }: { tip: number; onTipChange: (tip: n
   // The text while it is typed: "1." and "0.5" pass through amounts that have a button of their own.
   const [typed, setTyped] = useState<string | null>(null);
   const symbol = currencySymbol();
+
   return (
     <div className="flex items-center gap-2">
       <span id={id} className="w-20 shrink-0 text-sm font-semibold text-muted max-sm:w-auto">

@@ -91,6 +91,7 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
     setError("");
     const read = parseMenuCsv(decodeText(await file.arrayBuffer()));
     setRows(read.rows);
+
     if (read.rows.length === 0)
       setError(
         tr(
@@ -104,9 +105,11 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
       );
     }
   };
+
   const runImport = async () => {
     setBusy(true);
     setError("");
+
     try {
       const imported = await importMenuRows(rows, setDone);
       setResult(imported);
@@ -117,10 +120,12 @@ export function CsvImportModal({ onClose, onDone }: { onClose: () => void; onDon
       setBusy(false);
     }
   };
+
   const finish = () => {
     onDone();
     onClose();
   };
+
   return (
     <ModalShell
       title={tr("Importer un menu (CSV)")}

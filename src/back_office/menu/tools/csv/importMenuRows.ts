@@ -22,20 +22,25 @@ export async function importMenuRows(
 ): Promise<CsvImportResult> {
   const index = await indexCatalogue();
   const result: CsvImportResult = { categories: 0, products: 0, existing: 0, failed: 0 };
+
   for (const { category } of rows) {
     if (index.categoryId(category) !== undefined) continue;
     index.addCategory({ ...(await createCategory({ name: category })), name: category });
     result.categories += 1;
   }
+
   let unlisted: AdminProduct[] = [];
+
   const list = () => {
     listCreated(unlisted);
     unlisted = [];
   };
+
   for (const [done, { category, name, description, price, vatRate }] of rows.entries()) {
     if (done % 10 === 0) onProgress(done);
     if (unlisted.length === LISTED_TOGETHER) list();
     const categoryId = index.categoryId(category);
+
     if (categoryId === undefined) result.failed += 1;
     else if (index.hasProduct(categoryId, name)) result.existing += 1;
     else {
@@ -50,6 +55,7 @@ export async function importMenuRows(
       }
     }
   }
+
   list();
   return result;
 }

@@ -17,6 +17,7 @@ const NAMES = ["nom", "name", "produit", "article"];
 function columnsOf(header: readonly string[]) {
   const names = header.map((name) => foldText(name).trim());
   const find = (matches: (name: string) => boolean) => names.findIndex(matches);
+
   return {
     name: find((name) => NAMES.includes(name)),
     price: find((name) => name.includes("prix") || name === "price" || name === "tarif"),
@@ -40,19 +41,24 @@ function readLines(text: string): string[][] {
   const parse = (part: string) => Papa.parse<string[]>(part, { delimiter, skipEmptyLines: true });
   const whole = parse(text);
   if (whole.errors.length === 0) return whole.data;
+
   return text.split(/\r\n|\n|\r/).flatMap((line) => {
     const { data, errors } = parse(line);
     return errors.length === 0 ? data : [line.replaceAll('"', "").split(delimiter)];
   });
 }
 
-/** The products of a spreadsheet saved as text. Lines with a price or a VAT rate that cannot be read are counted and left out. */
+/**
+ * The products of a spreadsheet saved as text. Lines with a price or a VAT rate that cannot be read are counted and
+ * left out.
+ */
 export function parseMenuCsv(text: string): { rows: CsvMenuRow[]; skipped: number } {
   const [header = [], ...lines] = readLines(text.trim());
   const columns = columnsOf(header);
   const rows: CsvMenuRow[] = [];
   let skipped = 0;
   if (columns.name < 0 || columns.price < 0) return { rows, skipped };
+
   for (const line of lines) {
     const cell = (column: number) => line[column]?.trim() ?? "";
     const name = cell(columns.name);
@@ -69,6 +75,7 @@ export function parseMenuCsv(text: string): { rows: CsvMenuRow[]; skipped: numbe
       });
     else skipped += 1;
   }
+
   return { rows, skipped };
 }
 

@@ -45,20 +45,23 @@ function CatalogChooser({
 }) {
   const id = useId();
   const [isDragging, setDragging] = useState(false);
+
   const onDrop = (event: DragEvent) => {
     event.preventDefault();
     setDragging(false);
     const file = event.dataTransfer.files[0];
     if (file) onFile(file);
   };
+
   const onChoice = (event: ChangeEvent<HTMLInputElement>) => {
     const file = event.target.files?.[0];
     event.target.value = "";
     if (file) onFile(file);
   };
+
   return (
     <>
-      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- the button does the same as a dropped file */}
+      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- the button does the same */}
       <section
         aria-label={tr("Aucun catalogue charge")}
         onDragOver={(event) => {
@@ -204,6 +207,7 @@ export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; o
     setAnalysis(undefined);
     setResult(undefined);
   };
+
   const load = (text: string) => {
     const parsed = parseCatalogFile(text);
     if (!parsed.ok) return setError(parsed.error);
@@ -212,8 +216,10 @@ export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; o
     setRates({});
     setError("");
   };
+
   const loadFile = async (file: File) => {
     if (file.size > MAX_BYTES) return setError(tr("Fichier trop volumineux (10 Mo maximum)."));
+
     try {
       load(await file.text());
     } catch (failure) {
@@ -221,15 +227,18 @@ export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; o
       setError(tr("Impossible de lire ce fichier."));
     }
   };
+
   const request = (of: CatalogImportFile): CatalogImportRequest => ({
     catalog: of,
     mode,
     ...(vatRateByCategory ? { vatRateByCategory } : {}),
     ...(defaultVatRate === undefined ? {} : { defaultVatRate }),
   });
+
   const run = async (work: (of: CatalogImportFile) => Promise<void>, context: string, fallback: string) => {
     if (!catalog) return;
     setBusy(true);
+
     try {
       await work(catalog);
     } catch (failure) {
@@ -239,6 +248,7 @@ export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; o
       setBusy(false);
     }
   };
+
   const verify = () =>
     run(
       async (of) => {
@@ -248,20 +258,24 @@ export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; o
       "catalog-import:analyze",
       tr("Verification impossible"),
     );
+
   const show = (next: CatalogImportResult) => {
     setResult(next);
     setAnalysis(next.analysis);
   };
+
   const simulate = () =>
     run(
       async (of) => show(await importCatalog({ ...request(of), dryRun: true })),
       "catalog-import:dry-run",
       tr("Simulation impossible"),
     );
+
   const runImport = async () => {
     const question = tr(
       "Toute la carte actuelle sera archivee et remplacee par le contenu du fichier. Les commandes passees ne sont pas affectees.",
     );
+
     if (mode === "replace" && !(await confirm(tr("Remplacer la carte ?"), question, "danger"))) return;
     await run(
       async (of) => {
@@ -273,6 +287,7 @@ export function CatalogImportModal({ onClose, onDone }: { onClose: () => void; o
       tr("Import impossible"),
     );
   };
+
   return (
     <ModalShell title={tr("Importer un catalogue")} onClose={onClose} maxWidth="max-w-2xl">
       <div className="flex flex-col gap-4">

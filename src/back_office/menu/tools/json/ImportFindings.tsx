@@ -31,10 +31,12 @@ export function ImportResult({ result }: { result: CatalogImportResult }) {
 export function ImportAnalysis({ analysis }: { analysis: CatalogImportAnalysis }) {
   const summary = () => {
     if (!analysis.ok) return `${analysis.counts.errors} ${tr("point(s) a corriger avant de pouvoir importer.")}`;
+
     return analysis.findings.length === 0
       ? tr("Catalogue verifie, rien a signaler.")
       : tr("Aucun blocage. Les points ci-dessous sont indicatifs.");
   };
+
   return (
     <section className="flex flex-col gap-3 text-sm">
       <p role="status" className={cn("font-semibold", !analysis.ok && "text-error")}>
@@ -42,6 +44,7 @@ export function ImportAnalysis({ analysis }: { analysis: CatalogImportAnalysis }
       </p>
       {groupFindingsBySeverity(analysis).map(({ severity, label, findings }) => {
         const Icon = severity === "info" ? Info : CircleAlert;
+
         return (
           <div key={severity}>
             <h4 className="mb-1 flex items-center gap-2 font-semibold">

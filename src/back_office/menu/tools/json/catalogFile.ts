@@ -17,17 +17,20 @@ const refuse = (error: string): ParsedCatalog => ({ ok: false, error });
 export function parseCatalogFile(text: string): ParsedCatalog {
   if (text.trim() === "") return refuse(tr("Le fichier est vide."));
   let content: unknown;
+
   try {
     content = JSON.parse(text.trim().replace(/^\uFEFF/, ""));
   } catch {
     return refuse(tr("Ce n'est pas du JSON valide."));
   }
+
   // Some exports wrap the menu.
   const catalog = isRecord(content) && isRecord(content.data) && content.version === undefined ? content.data : content;
   if (typeof catalog !== "object" || catalog === null) return refuse(tr("Le contenu ne ressemble pas a un catalogue."));
   const { version, source, categories, formulas } = catalog as JsonRecord;
   if (typeof version !== "number") return refuse(tr("Il manque le numero de version du format (champ « version »)."));
   if (!Array.isArray(categories)) return refuse(tr("Il manque la liste des categories (champ « categories »)."));
+
   return {
     ok: true,
     catalog: {
@@ -53,6 +56,7 @@ export function flattenCatalogCategories(categories: readonly unknown[], above =
     const path = above ? `${above} > ${name}` : name;
     const items = asList(category.items).map(asRecord);
     const missingVatCount = items.filter(({ vatRate }) => vatRate === undefined || vatRate === null).length;
+
     return [
       { name, path, itemCount: items.length, missingVatCount },
       ...flattenCatalogCategories(asList(category.children), path),
@@ -68,6 +72,7 @@ export function catalogSummaryText(
   categories: readonly CatalogCategory[],
 ): string {
   const articles = categories.reduce((count, { itemCount }) => count + itemCount, 0);
+
   return [
     `${categories.length} ${categories.length > 1 ? tr("categories") : tr("categorie")}`,
     tr("{{p0}} article{{p1}}", { p0: articles, p1: articles > 1 ? "s" : "" }),
@@ -81,5 +86,6 @@ export function parseVatRatesByCategory(texts: Readonly<Record<string, string>>)
     const rate = parseRate(text);
     return rate === undefined ? [] : [[name, rate] as const];
   });
+
   return rates.length > 0 ? Object.fromEntries(rates) : undefined;
 }

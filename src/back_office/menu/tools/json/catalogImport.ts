@@ -54,15 +54,20 @@ export async function analyzeCatalogImport(request: CatalogImportRequest): Promi
     { ...request, requireVat: false },
     { timeout: TIMEOUT_MS },
   );
+
   return asRecord(asRecord(data).data).analysis as CatalogImportAnalysis;
 }
 
-/** Under the same `key` it is the same import. A whole menu is too long to be kept in the storage that the sales need: the screen keeps the key. */
+/**
+ * Under the same `key` it is the same import. A whole menu is too long to be kept in the storage that the sales need:
+ * the screen keeps the key.
+ */
 export async function importCatalog(request: CatalogImportRequest, key?: string): Promise<CatalogImportResult> {
   const { data } = await getClient().post<unknown>("/api/admin/menu/import", request, {
     timeout: TIMEOUT_MS,
     headers: key ? { "idempotency-key": key } : {},
   });
+
   return asRecord(data).data as CatalogImportResult;
 }
 
@@ -112,5 +117,6 @@ export function describeImportCreated({
     optionGroups > 0 && `${optionGroups} ${tr("groupe(s) d'options")}`,
     formulasAsProducts > 0 && tr("{{p0}} formule(s) converties en article", { p0: formulasAsProducts }),
   ].filter(Boolean);
+
   return parts.join(", ") || tr("Rien a creer");
 }

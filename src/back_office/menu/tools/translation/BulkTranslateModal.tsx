@@ -30,6 +30,7 @@ function ProgressBlock({
     errors > 0
       ? tr("{{p0}} traduit(s), {{p1}} echec(s).", { p0: done, p1: errors })
       : tr("{{p0}} item(s) traduit(s) avec succes.", { p0: done });
+
   return (
     <div role="status" className="rounded-md bg-surface-2 p-3 text-sm">
       <p className="flex items-center gap-2 font-semibold tabular-nums">
@@ -79,9 +80,11 @@ export function BulkTranslateModal({ products, categories, onClose, onCompleted 
       onBatchFailed: (batch, error) =>
         toast(tr("Batch {{p0}} : {{p1}}", { p0: batch, p1: apiErrorMessage(error, tr("Erreur")) }), "error"),
     });
+
     setBusy(false);
     if (result.done > 0) onCompleted();
   };
+
   const box = (label: string, checked: boolean, onChange: (checked: boolean) => void) => (
     <label className="flex min-h-11 items-center gap-3 text-sm">
       <input
@@ -94,6 +97,7 @@ export function BulkTranslateModal({ products, categories, onClose, onCompleted 
       {label}
     </label>
   );
+
   return (
     <DialogFrame label={tr("Traduction IA en masse")}>
       <DialogHeader {...(isBusy ? {} : { onClose })}>{tr("Traduction IA en masse")}</DialogHeader>
@@ -108,6 +112,7 @@ export function BulkTranslateModal({ products, categories, onClose, onCompleted 
           <div className="flex flex-wrap gap-2">
             {TRANSLATION_LANGUAGES.map(({ code, label }) => {
               const isChosen = languages.includes(code);
+
               return (
                 <button
                   key={code}

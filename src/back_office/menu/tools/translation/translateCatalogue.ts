@@ -33,6 +33,7 @@ export function translationWork({
       translations: record.translations ?? {},
     });
   const all = [...products.map(toWork("product")), ...categories.map(toWork("category"))];
+
   return onlyMissing
     ? all.filter(({ translations }) => !languages.every((code) => isTranslated(translations, code)))
     : all;
@@ -63,6 +64,7 @@ export async function translateCatalogue({
   onBatchFailed,
 }: RunOptions): Promise<TranslationProgress> {
   const progress = { done: 0, total: work.length, errors: 0 };
+
   const save = async ({ item, translations }: TranslationWork, translated: Translations | undefined) => {
     if (!translated) throw new Error("This record was not translated");
     const kept = onlyMissing
@@ -72,13 +74,16 @@ export async function translateCatalogue({
     const changes = withStart({ translations: { ...translations, ...translated, ...kept } }, { translations });
     await (item.type === "product" ? updateProduct(item.id, changes) : updateCategory(item.id, changes));
   };
+
   for (let start = 0; start < work.length; start += BATCH_SIZE) {
     const batch = work.slice(start, start + BATCH_SIZE);
+
     try {
       const answer = await translateBatch(
         batch.map(({ item }) => item),
         languages,
       );
+
       for (const entry of batch) {
         try {
           await save(entry, answer[entry.item.id]);
@@ -86,6 +91,7 @@ export async function translateCatalogue({
         } catch {
           progress.errors += 1;
         }
+
         onProgress({ ...progress });
       }
     } catch (error) {
@@ -97,5 +103,6 @@ export async function translateCatalogue({
       if (isOver) break;
     }
   }
+
   return progress;
 }

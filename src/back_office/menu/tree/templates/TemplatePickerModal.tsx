@@ -29,6 +29,7 @@ export function TemplatePickerModal({ onClose, onDone }: TemplatePickerModalProp
   const apply = async () => {
     if (!chosen) return;
     setProgress("");
+
     try {
       const created = await applyTemplate(chosen, setProgress);
       toast(tr('Template "{{p0}}" applique — {{p1}} articles crees', { p0: chosen.name(), p1: created }), "success");
@@ -39,6 +40,7 @@ export function TemplatePickerModal({ onClose, onDone }: TemplatePickerModalProp
       setProgress(undefined);
     }
   };
+
   return (
     <DialogFrame label={tr("Choisir un template")} maxWidth="max-w-2xl" onDismiss={onClose}>
       <DialogHeader onClose={onClose}>
@@ -52,6 +54,7 @@ export function TemplatePickerModal({ onClose, onDone }: TemplatePickerModalProp
           {STARTER_MENU_TEMPLATES.map((template) => {
             const { id, name, description, icon: Icon, categories } = template;
             const isChosen = id === chosenId;
+
             return (
               <button
                 key={id}

@@ -16,21 +16,26 @@ async function createUnlessThere(product: NewProduct): Promise<boolean> {
   }
 }
 
-/** Puts a template on the menu and gives back how many products it made. After a failure it goes on where it stopped. */
+/**
+ * Puts a template on the menu and gives back how many products it made. After a failure it goes on where it stopped.
+ */
 export async function applyTemplate(
   template: StarterMenuTemplate,
   onProgress: (text: string) => void,
 ): Promise<number> {
   const index = await indexCatalogue();
   let created = 0;
+
   for (const [order, { name, products }] of template.categories.entries()) {
     onProgress(tr("Création « {{p0}} »...", { p0: name }));
     let categoryId = index.categoryId(name);
+
     if (categoryId === undefined) {
       const category = await createCategory({ name, order });
       index.addCategory(category);
       categoryId = category.id;
     }
+
     for (const [place, product] of products.entries()) {
       if (index.hasProduct(categoryId, product.name)) continue;
       onProgress(tr("Ajout « {{p0}} »...", { p0: product.name }));
@@ -38,5 +43,6 @@ export async function applyTemplate(
         created += 1;
     }
   }
+
   return created;
 }

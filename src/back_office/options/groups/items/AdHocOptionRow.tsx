@@ -19,6 +19,7 @@ export function AdHocOptionRow({
   const [image, setImage] = useState<string | null>(null);
   const [isUploading, setUploading] = useState(false);
   const isBusy = isUploading || isAdding;
+
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (name.trim() === "" || isBusy) return;
@@ -26,11 +27,13 @@ export function AdHocOptionRow({
       { name: name.trim(), price: Math.max(0, parsePriceInput(price) || 0), ...(image ? { image } : {}) },
       tr("Item cree"),
     );
+
     if (!isDone) return;
     setName("");
     setPrice("0");
     setImage(null);
   };
+
   return (
     <form onSubmit={(event) => void submit(event)} className="flex items-center gap-2">
       <ImageUpload compact value={image} onChange={setImage} onUploadingChange={setUploading} />

@@ -29,6 +29,7 @@ function ItemName({ item, disabled, onChange }: Pick<OptionItemRowProps, "item" 
   const [name, setName] = useState<string>();
   // Enter, Escape and the loss of the focus that follows them end it once.
   const isEnded = useRef(false);
+
   if (name === undefined) {
     return (
       <button
@@ -44,6 +45,7 @@ function ItemName({ item, disabled, onChange }: Pick<OptionItemRowProps, "item" 
       </button>
     );
   }
+
   const commit = async () => {
     if (isEnded.current) return;
     isEnded.current = true;
@@ -51,6 +53,7 @@ function ItemName({ item, disabled, onChange }: Pick<OptionItemRowProps, "item" 
     if (next === "" || next === item.name || (await onChange({ name: next }))) setName(undefined);
     else isEnded.current = false;
   };
+
   return (
     <input
       autoFocus
@@ -74,16 +77,20 @@ function MaxQuantity({ item, group, onChange }: Pick<OptionItemRowProps, "item" 
   const stored = String(item.maxQuantity ?? "");
   const [text, setText] = useState(stored);
   const [shown, setShown] = useState(stored);
+
   if (shown !== stored) {
     setShown(stored);
     setText(stored);
   }
+
   const leave = () => {
     const next = text.trim() === "" ? null : Math.max(1, Number.parseInt(text, 10) || 1);
     setText(String(next ?? ""));
     if (next !== item.maxQuantity) void onChange({ maxQuantity: next });
   };
+
   const title = group.maxQtyPerItem ? `${tr("Defaut groupe : ")}${group.maxQtyPerItem}` : tr("Aucun max au groupe");
+
   return (
     <label className="flex items-center gap-1 text-sm text-muted" title={title}>
       ×
@@ -166,6 +173,7 @@ export function OptionItemRow({
   const [isUploading, setUploading] = useState(false);
   const { name, isDefault } = item;
   const nameField = <ItemName item={item} disabled={isUploading} onChange={onChange} />;
+
   if (subTab !== "general") {
     return (
       <div className="flex flex-wrap items-center gap-x-3 gap-y-1 py-1 pe-3">
@@ -185,7 +193,9 @@ export function OptionItemRow({
       </div>
     );
   }
+
   const defaultLabel = isDefault ? tr("Ne plus proposer par defaut") : tr("Proposer par defaut");
+
   return (
     <div className="flex flex-wrap items-center gap-x-2 py-1 pe-1">
       <ImageUpload compact value={item.image} onChange={onImage} onUploadingChange={setUploading} />

@@ -67,10 +67,12 @@ export function OptionItemSearchPanel({
   const productIds = new Set(items.map(({ productId }) => productId));
   const catalogIds = new Set(items.map(({ catalogId }) => catalogId));
   const itemIds = new Set(items.map(({ id }) => id));
+
   const isPresent = ({ productId, catalogId, optionItemIds }: FlatOptionItem) => {
     if (!productId && !catalogId) return optionItemIds.some((id) => itemIds.has(id));
     return Boolean((productId && productIds.has(productId)) || (catalogId && catalogIds.has(catalogId)));
   };
+
   const present = items.filter(({ name }) => matches([name])).slice(0, MAX_PRESENT);
   const shared = searchOptionItems(
     flatItems.filter((item) => !isPresent(item)),
@@ -96,6 +98,7 @@ export function OptionItemSearchPanel({
       </button>
     </li>
   );
+
   return (
     <div>
       <SearchInput
@@ -127,6 +130,7 @@ export function OptionItemSearchPanel({
                   ...(catalogId ? { catalogId } : {}),
                   ...(productId ? { productId } : {}),
                 };
+
                 return addRow(
                   { ...item, id: item.sampleId },
                   tr("Item"),
@@ -140,6 +144,7 @@ export function OptionItemSearchPanel({
             <Section title={tr("Articles")}>
               {articles.map((product) => {
                 const { id, name, price, image } = product;
+
                 return addRow(
                   product,
                   tr("Article"),

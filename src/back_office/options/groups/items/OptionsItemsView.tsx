@@ -54,6 +54,7 @@ export function OptionsItemsView({ group, onReload }: GroupTabProps) {
       return false;
     }
   };
+
   const setImage = async ({ id }: AdminOptionItem, image: string | null) => {
     try {
       await updateOptionItem(id, { image });
@@ -61,13 +62,16 @@ export function OptionsItemsView({ group, onReload }: GroupTabProps) {
       toast(tr("Erreur"), "error");
       throw error;
     }
+
     toast(image ? tr("Image mise a jour") : tr("Image retiree"), "success");
     await onReload();
   };
+
   const remove = async ({ id }: AdminOptionItem) => {
     if (await confirm(tr("Supprimer"), tr("Supprimer cette option ?"), "danger"))
       await change(() => deleteOptionItem(id));
   };
+
   const saveToCatalogue = ({ id, name, price, image }: AdminOptionItem) =>
     change(
       async () => {
@@ -83,6 +87,7 @@ export function OptionsItemsView({ group, onReload }: GroupTabProps) {
     { id: "prix", label: tr("Prix") },
     { id: "defaults", label: group.type === "QUANTITY" ? tr("Quantites") : tr("Defauts") },
   ] as const;
+
   return (
     <div className="flex flex-col gap-3">
       <OptionItemSearchPanel

@@ -19,10 +19,12 @@ export function useAddOption(groupId: string, confirmChoice: ConfirmChoice, onRe
       return true;
     } catch (error) {
       const conflict = option.force ? null : getDuplicateNameConflict(error);
+
       if (!conflict) {
         toast(tr("Erreur"), "error");
         return false;
       }
+
       const question = tr('Un item "{{p0}}" existe déjà dans ce groupe. Que voulez-vous faire ?', {
         p0: conflict.name,
       });
@@ -32,17 +34,20 @@ export function useAddOption(groupId: string, confirmChoice: ConfirmChoice, onRe
         tr("Fusionner sur l'existant"),
         tr("Créer quand même un doublon"),
       );
+
       if (choice === "secondary")
         return create({ ...option, force: true }, tr("{{p0}} (doublon volontaire)", { p0: success }));
       if (choice === "primary") toast(tr('"{{p0}}" existant conservé, rien à créer', { p0: conflict.name }), "info");
       return choice === "primary";
     }
   };
+
   /** Gives back whether it is done. */
   const add = async (option: NewOption, success: string): Promise<boolean> => {
     if (isRunning.current) return false;
     isRunning.current = true;
     setAdding(true);
+
     try {
       const isDone = await create(option, success);
       if (isDone) await onReload();
@@ -52,5 +57,6 @@ export function useAddOption(groupId: string, confirmChoice: ConfirmChoice, onRe
       setAdding(false);
     }
   };
+
   return { isAdding, add };
 }

@@ -13,6 +13,7 @@ export function useOptionPriceDrafts(items: readonly AdminOptionItem[], onReload
     const next = parsePriceInput(drafts.get(id));
     return next >= 0 && next !== price ? [{ id, price: next }] : [];
   });
+
   return {
     count: drafts.size,
     canSave: changes.length > 0 && !isSaving,
@@ -28,14 +29,17 @@ export function useOptionPriceDrafts(items: readonly AdminOptionItem[], onReload
       const hasFailed = results.some(({ status }) => status === "rejected");
       await onReload();
       setSaving(false);
+
       if (hasFailed) {
         toast(tr("Erreur"), "error");
         return false;
       }
+
       setDrafts(new Map());
       toast(tr("{{p0}} prix modifie{{p1}}", { p0: changes.length, p1: changes.length > 1 ? "s" : "" }), "success");
       return true;
     },
   };
 }
+
 export type OptionPriceDrafts = ReturnType<typeof useOptionPriceDrafts>;

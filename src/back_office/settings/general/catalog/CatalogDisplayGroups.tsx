@@ -9,6 +9,7 @@ import { TillPreview } from "./TillPreview";
 
 function DisplayOptionRows({ options }: { options: ReadonlyArray<SettingOption<keyof DisplayOptions>> }) {
   const { displayOptions, setDisplayOption } = useStore(deviceSettingsStore);
+
   return options.map(({ key, label, description }) => (
     <SettingsToggleRow
       key={key}
@@ -30,6 +31,7 @@ export function CatalogDisplayGroups() {
     customerDisplayTip,
     setCustomerDisplayTip,
   } = useStore(deviceSettingsStore);
+
   return (
     <>
       <TillPreview />

@@ -72,6 +72,7 @@ function Drawing({
     x: margin + (index % columns) * (tileWidth + TILE_GAP),
     y: zone.top + Math.floor(index / columns) * (tileHeight + TILE_GAP),
   }));
+
   return (
     <svg
       aria-hidden
@@ -145,6 +146,7 @@ export function GridPreviewPanel() {
   );
   const { layout, zone, cart } = preview;
   const counts = (values: readonly number[]) => values.map((value) => ({ value, label: String(value) }));
+
   return (
     <Panel className="flex flex-col gap-4">
       <div>

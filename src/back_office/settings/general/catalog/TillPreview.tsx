@@ -23,6 +23,7 @@ const nothing = () => undefined;
 /** One product and one line of the cart, drawn by the register itself. */
 export function TillPreview() {
   const showImages = useStore(deviceSettingsStore, (state) => state.showProductImages);
+
   return (
     <Panel role="group" aria-label={tr("Aperçu de la caisse")} className="flex flex-col gap-3">
       <p className={ds.text.eyebrow}>{tr("Aperçu")}</p>

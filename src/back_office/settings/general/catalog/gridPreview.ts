@@ -76,12 +76,14 @@ export function countChipRows(texts: readonly string[], width: number): number {
   const gap = GRID_PREVIEW_LAYOUT.chipGap;
   let rows = 1;
   let used = 0;
+
   for (const chip of texts.map(estimateChipWidth)) {
     if (used > 0 && used + gap + chip > width) {
       rows += 1;
       used = chip;
     } else used += (used > 0 ? gap : 0) + chip;
   }
+
   return rows;
 }
 
@@ -129,6 +131,7 @@ export function computeGridPreview({
   const height = device.height - top - bottomNav;
   const layout = computeTileGrid({ itemCount: productCount, width, height, gap: TILE_GAP, showImages });
   if (!layout) throw new Error("A preview has products and a screen");
+
   return {
     device,
     cart,

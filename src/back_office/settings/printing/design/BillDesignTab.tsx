@@ -13,6 +13,7 @@ interface BillDesignTabProps {
 /** The bill that a table gets before it pays. */
 export function BillDesignTab({ receipt, onReceiptChange }: BillDesignTabProps) {
   const { openTab } = usePrinting();
+
   return (
     <>
       <SettingsSection

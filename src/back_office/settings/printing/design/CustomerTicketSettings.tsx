@@ -13,6 +13,7 @@ interface CustomerTicketSettingsProps {
 /** Which ticket comes out after a payment, and on what paper. */
 export function CustomerTicketSettings({ receipt, onReceiptChange }: CustomerTicketSettingsProps) {
   const autoPrintMode = useStore(deviceSettingsStore, (state) => state.autoPrintMode);
+
   return (
     <SettingsSection
       title={tr("Ticket client")}

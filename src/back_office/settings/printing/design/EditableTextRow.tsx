@@ -35,6 +35,7 @@ export function EditableTextRow({
     ...(maxLength === undefined ? {} : { maxLength }),
     onChange: (event: { target: { value: string } }) => onChange(event.target.value),
   };
+
   return (
     <div>
       <button

@@ -32,6 +32,7 @@ function ZonePrinters() {
     <span className="wrap-anywhere">{printerNameForPath(printers, path && withoutLabelMark(path))}</span>
   );
   const isSplit = mode === "advanced";
+
   return (
     <SettingsSection
       title={tr("Imprimante par zone")}
@@ -65,6 +66,7 @@ function ZonePrinters() {
 /** The kitchen's ticket. Every change is stored at once. */
 export function KitchenDesignTab() {
   const { autoPrintKitchen, setAutoPrintKitchen, kitchenReceiptCustomization: layout } = useStore(deviceSettingsStore);
+
   return (
     <>
       <ZonePrinters />

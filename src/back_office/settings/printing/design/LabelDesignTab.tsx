@@ -17,6 +17,7 @@ export function LabelDesignTab() {
     isLabelPrinterPath(printerPath),
   );
   const printers = [...useStore(knownPrintersStore, (state) => state.printers)];
+
   return (
     <>
       <SettingsSection

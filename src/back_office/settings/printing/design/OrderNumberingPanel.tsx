@@ -13,12 +13,16 @@ interface OrderNumberingPanelProps {
   onChange: (patch: Partial<OrderNumberSettings>) => void;
 }
 
-/** All tills count on in the same numbers of the day, and the server does for those of a range: what this device last read is old. */
+/**
+ * All tills count on in the same numbers of the day, and the server does for those of a range: what this device last
+ * read is old.
+ */
 async function readNextOfDay(): Promise<number> {
   const [{ data }] = await Promise.all([
     getClient().get<{ nextOrderOfDay?: number }>(`/api/device/settings/${encodeURIComponent(getDeviceId())}`),
     deviceSettingsStore.getState().pullRemoteForCurrentContext(),
   ]);
+
   return data.nextOrderOfDay ?? deviceSettingsStore.getState().orderNumberSettings.next;
 }
 
@@ -27,6 +31,7 @@ function summaryOf(
   nextOfDay: number | undefined,
 ): Array<[label: string, value: string]> {
   const isCyclic = mode === "cyclic";
+
   return [
     [tr("Remise à zéro"), isCyclic ? tr("Cycle personnalisé") : tr("Chaque jour")],
     [tr("Plage"), isCyclic ? tr("De {{p0}} à {{p1}}", { p0: min, p1: max }) : tr("De 1 à [fin]")],
@@ -49,10 +54,12 @@ function NumberRow({
   onChange: (value: number) => void;
 }) {
   const [text, setText] = useState<string>();
+
   const take = () => {
     if (text !== undefined) onChange(Number(text));
     setText(undefined);
   };
+
   return (
     <InputRow
       type="number"
@@ -72,6 +79,7 @@ function NumberRow({
 export function OrderNumberingPanel({ numbers, onChange }: OrderNumberingPanelProps) {
   const [isOpen, setOpen] = useState(false);
   const { value: nextOfDay } = useLoaded("next", readNextOfDay);
+
   return (
     <section className="flex flex-col gap-3">
       <h3 className={ds.text.sectionTitle}>{tr("Numérotation des commandes")}</h3>

@@ -21,6 +21,7 @@ import type { TicketDraft } from "./useTicketDraft";
 function syncPillFor(status: DeviceSettingsSync["status"]): { text: string; look: string } {
   if (status === "synced") return { text: tr("Synchronise"), look: ds.badge.success };
   if (status === "error") return { text: tr("Erreur synchro"), look: ds.badge.error };
+
   return status === "local"
     ? { text: tr("Sauvegarde locale"), look: ds.badge.warning }
     : { text: tr("Pret"), look: ds.badge.neutral };
@@ -29,6 +30,7 @@ function syncPillFor(status: DeviceSettingsSync["status"]): { text: string; look
 function SyncLine() {
   const { status, message } = useStore(deviceSettingsStore, (state) => state.deviceSettingsSync);
   const { text, look } = syncPillFor(status);
+
   return (
     <p className="flex flex-wrap items-center gap-2 px-1 text-[13px] text-muted">
       <span className={cn(ds.badge.base, look)}>{text}</span>
@@ -47,6 +49,7 @@ export function PrinterDesignPage({ tab, draft }: { tab: PrintFormatTab; draft: 
     kitchen: <KitchenDesignTab />,
     label: <LabelDesignTab />,
   };
+
   return (
     <>
       {!canPrint && (

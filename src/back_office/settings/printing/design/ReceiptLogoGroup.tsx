@@ -15,10 +15,12 @@ export function ReceiptLogoGroup({ receipt: { logoDataUrl }, onReceiptChange }: 
   const picker = useRef<HTMLInputElement>(null);
   const [file, setFile] = useState<File>();
   const { logoError, handleLogoUpload } = useLogoUpload(onReceiptChange);
+
   const take = async (picture: File) => {
     setFile(undefined);
     await handleLogoUpload(picture);
   };
+
   return (
     <>
       <SettingsSection

@@ -39,6 +39,7 @@ function HeaderGroup({ receipt, onReceiptChange }: ReceiptTabProps) {
   const { onClick: openEstablishment } = useSectionLink((address) => guardedNavigate(() => void navigate(address)))(
     "etablissement",
   );
+
   return (
     <SettingsSection
       title={tr("En-tête")}
@@ -137,6 +138,7 @@ export function TicketDesignTab({ receipt, onReceiptChange }: ReceiptTabProps) {
   const { openTab } = usePrinting();
   const { printerCaisse } = usePrintersInUse();
   const printers = useStore(knownPrintersStore, (state) => state.printers);
+
   return (
     <>
       <SettingsSection

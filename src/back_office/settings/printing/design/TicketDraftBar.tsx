@@ -5,6 +5,7 @@ import type { TicketDraft } from "./useTicketDraft";
 /** Stays in sight while the ticket is being edited. */
 export function TicketDraftBar({ draft: { isDirty, save, discard } }: { draft: TicketDraft }) {
   if (!isDirty) return null;
+
   return (
     <section
       aria-label={tr("Personnalisation du ticket")}

@@ -7,10 +7,12 @@ import { prepareLogoFile } from "./prepareLogoFile";
 
 export function useLogoUpload(editReceipt: (patch: Partial<ReceiptCustomization>) => void) {
   const [logoError, setLogoError] = useState<string | null>(null);
+
   const handleLogoUpload = async (file: File) => {
     const problem = logoFileProblem(file);
     setLogoError(problem);
     if (problem) return;
+
     try {
       editReceipt({ logoDataUrl: await prepareLogoFile(file), showLogo: true });
     } catch (error) {
@@ -18,5 +20,6 @@ export function useLogoUpload(editReceipt: (patch: Partial<ReceiptCustomization>
       setLogoError(tr("Impossible de preparer le logo."));
     }
   };
+
   return { logoError, handleLogoUpload };
 }

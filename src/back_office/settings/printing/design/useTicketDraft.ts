@@ -37,6 +37,7 @@ export function useTicketDraft(): TicketDraft {
     setReceiptEdits({});
     setNumberEdits({});
   };
+
   const save = () => {
     const { setReceiptCustomization, setOrderNumberSettings } = deviceSettingsStore.getState();
     if (Object.keys(receiptChanges).length > 0) setReceiptCustomization(receipt);
@@ -44,12 +45,14 @@ export function useTicketDraft(): TicketDraft {
     clear();
     notifStore.getState().addNotif(tr("Reglages ticket enregistres."), "success");
   };
+
   useUnsavedGuard(
     isDirty,
     async () => save(),
     clear,
     tr("La personnalisation du ticket contient des modifications non enregistrees. Que veux-tu faire ?"),
   );
+
   return {
     receipt,
     orderNumbers,

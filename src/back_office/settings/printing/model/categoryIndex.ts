@@ -17,12 +17,15 @@ export function categoryChainIndex(
   const chains = new Map<string, readonly string[]>();
   const parents = new Set<string>();
   let open: string[] = [];
+
   for (const { id, depth } of categories) {
     open = [id, ...open.slice(open.length - depth)];
     chains.set(id, open);
     for (const ancestor of open.slice(1)) parents.add(ancestor);
   }
+
   const chainOf = ({ categoryId }: Pick<FlatProduct, "categoryId">) => chains.get(categoryId) ?? [categoryId];
+
   return {
     chainOf,
     ancestorsOf: (categoryId) => chains.get(categoryId)?.slice(1) ?? [],

@@ -98,6 +98,7 @@ export function billPreviewPayload(
   receiptCustomization: ReceiptCustomization,
 ): PrintPayload {
   const lines = previewBillLines(order);
+
   return {
     orderNumber: `Table ${TABLE}`,
     orderNumbers: [getDisplayOrderNumber(order)],

@@ -39,6 +39,7 @@ export function removePrinter(path: string): void {
       selectedKitchen: printerKitchen,
       kitchenPrinterRoutes,
     });
+
     if (assignments.caisse !== printerCaisse || assignments.kitchen !== printerKitchen)
       setPrinters(assignments.caisse, assignments.kitchen);
     if (kitchenPrinterRoutes.some(({ printerPath }) => printerPath === path)) setKitchenPrinterRoutes(zones);
@@ -54,6 +55,7 @@ export function keepPrintersInUse(): void {
       path: withoutLabelMark(path),
       name,
     }));
+
     return mergeAssignedPrinters(
       printers,
       used.filter(

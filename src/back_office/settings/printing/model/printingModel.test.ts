@@ -110,6 +110,7 @@ it("foretells what the kitchen planner prints", () => {
         serviceModes: fc.subarray<ServiceMode>(["DINE_IN", "TAKEAWAY"]),
       })
       .map((patch) => zone(name, patch));
+
   fc.assert(
     fc.property(
       anyZone("A"),
@@ -121,10 +122,12 @@ it("foretells what the kitchen planner prints", () => {
         const [row] = zoneCoverageRows(CATEGORIES, only, [a, b], main);
         const planned = (["DINE_IN", "TAKEAWAY", "DELIVERY"] as const).map((serviceMode) => {
           const order = { id: "o", items: [{ menuItemId: id, quantity: 1 }], serviceMode } as unknown as KitchenOrder;
+
           return routeKitchenTickets(order, MENU, main, [a, b]).map(({ routeName }) =>
             routeName.replace("Cuisine", "Zone principale"),
           );
         });
+
         expect([...new Set(planned.flat())].sort()).toEqual([...(row?.zones ?? [])].sort());
         expect([planned.some((names) => names.length === 0), planned.some((names) => names.length > 1)]).toEqual([
           row?.orphanCount === 1,
@@ -158,6 +161,7 @@ it("names printers so that people recognise them", () => {
     "Grill",
     path,
   );
+
   expect(usage.get(path)).toEqual(["Zone principale", "Bar"]);
 });
 
@@ -170,6 +174,7 @@ it("proposes what each station prepares", () => {
       new Set(held),
       new Set(["Formules"]),
     );
+
   expect([
     suggest("Cuisine chaude"),
     suggest("Grill", ["Burgers"]),
@@ -181,6 +186,7 @@ it("proposes what each station prepares", () => {
     { path: "a", name: "Barbecue", type: "usb" },
     { path: "b", name: "Bar (10.0.0.2)", type: "network" },
   ];
+
   expect([
     suggestStationPrinter(" bar ", printers),
     suggestStationPrinter("Grill", printers),
@@ -246,12 +252,14 @@ it("lays product labels out as the label printer does", () => {
     items: [{ name: "Burger", quantity: 1.5, price: 0, options }],
     labelPerItem: true,
   });
+
   expect(label.slice(-3).map(({ text }) => text)).toEqual(["1.5x Burger", "  SANS OIGNONS", "  SANS NOIX"]);
 });
 
 it("says what to do when a search finds nothing on the network", () => {
   const notice = (scan: Partial<Parameters<typeof scanNoticeText>[0]>) =>
     scanNoticeText({ networkPrinterCount: 0, networks: ["10.0.0.0/24"], deep: false, target: "", ...scan });
+
   expect([
     notice({ networkPrinterCount: 1, target: "x" }),
     notice({ target: " 10.0.0.9 " })?.slice(0, 30),

@@ -73,13 +73,16 @@ export function zoneCoverageRows(
       isViaChoices: false,
     };
     const addAll = (names: readonly string[]) => names.forEach((name) => coverage.zones.add(name));
+
     for (const served of byMode) {
       const taking = takers(product, served);
+
       if (taking.length > 0 || mainPath) {
         addAll(taking.length > 0 ? taking : [tr("Zone principale")]);
         if (taking.length > 1) coverage.isDuplicate = true;
         continue;
       }
+
       const choices = (product.choiceProductIds ?? [])
         .flatMap((id) => byId.get(id) ?? [])
         .flatMap((choice) => takers(choice, served));
@@ -92,6 +95,7 @@ export function zoneCoverageRows(
         addAll([coverage.fallback]);
       } else coverage.isOrphan = true;
     }
+
     return coverage;
   };
 
@@ -101,6 +105,7 @@ export function zoneCoverageRows(
       const productIds = index.productsOf(id);
       const covered = productIds.flatMap((productId) => byId.get(productId) ?? []).map(coverageOf);
       const fallen = covered.filter(({ fallback, isOrphan }) => fallback !== null && !isOrphan);
+
       return {
         categoryId: id,
         name,

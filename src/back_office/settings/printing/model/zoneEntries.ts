@@ -45,6 +45,7 @@ function categoriesLabel(zone: KitchenPrinterRoute): string {
   if (routeCoversWholeMenu(zone)) return tr("Toute la carte");
   if (categoryIds.length + productIds.length === 0) return tr("Rien pour l’instant");
   const categories = pluralCount(categoryIds.length, tr("catégorie"), tr("catégories"));
+
   return productIds.length > 0
     ? `${categories} · ${pluralCount(productIds.length, tr("produit"), tr("produits"))}`
     : categories;
@@ -66,6 +67,7 @@ export function zoneOverviewEntries(
     servicesLabel: tr("Tous les services"),
     enabled: true,
   };
+
   return [
     ...(mainPath || zones.length === 0 ? [main] : []),
     ...zones.map((zone) => ({

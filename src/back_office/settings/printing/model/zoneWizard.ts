@@ -73,6 +73,7 @@ export const isStationTaken = (zones: readonly KitchenPrinterRoute[], name: stri
 
 export function addWizardZone(state: ZoneWizardState, text: string): ZoneWizardState {
   const name = text.trim().slice(0, MAX_NAME);
+
   return !name || isStationTaken(state.zones, name)
     ? state
     : { ...state, zones: [...state.zones, { ...newKitchenRoute(), name }] };
@@ -103,10 +104,12 @@ export function choiceOnlyCategories(
 /** The printer that is called like the station. */
 export function suggestStationPrinter(name: string, printers: readonly KnownPrinter[]): string | null {
   const wanted = name.trim().toLowerCase();
+
   const isNamed = (printer: KnownPrinter) => {
     const known = printer.name.toLowerCase();
     return known.split(/[ (]/)[0] === wanted || known.startsWith(`${wanted} `);
   };
+
   return (wanted && printers.find(isNamed)?.path) || null;
 }
 
@@ -134,6 +137,7 @@ export function suggestStationCategories(
   const station = name.trim();
   if (!station) return [];
   const prepares = STATION_RULES.find(([known]) => known.test(station))?.[1];
+
   return categories
     .filter(({ id, depth }) => depth === 0 && !inOtherZones.has(id) && !formulas.has(id))
     .filter((category) => prepares?.test(category.name) || category.name.toLowerCase().includes(station.toLowerCase()))
@@ -153,5 +157,6 @@ export function withCategories(
         : { ...current, ...routeCategoryTogglePatch(current, id, index.productsOf(id)) },
     zone,
   );
+
   return { categoryIds: ticked.categoryIds, excludedProductIds: ticked.excludedProductIds ?? [], allMenu: false };
 }

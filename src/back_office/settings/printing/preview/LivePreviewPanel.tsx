@@ -93,6 +93,7 @@ export function LivePreviewPanel({
   };
   const target = targets[kind];
   const isPrinterMissing = (kind === "kitchen" || kind === "label") && !target.path;
+
   return (
     <SettingsAside>
       <aside aria-label={tr("Aperçu en direct")} className="flex flex-col gap-3 xl:sticky xl:top-0">

@@ -23,6 +23,7 @@ function layOut(lines: readonly PrintedLine[]): { placed: Array<{ line: PrintedL
     length += heightOf(line);
     return { line, y };
   });
+
   return { placed, length };
 }
 
@@ -38,6 +39,7 @@ interface PaperLinesProps {
 export function PaperLines({ lines, columns, logo, label }: PaperLinesProps) {
   const width = columns * CHARACTER_WIDTH;
   const { placed, length: paper } = layOut(lines);
+
   return (
     <svg role="img" aria-label={label} viewBox={`0 0 ${width} ${Math.max(1, paper)}`} className="w-full font-mono">
       {placed.map(({ line, y }, index) => {
@@ -59,6 +61,7 @@ export function PaperLines({ lines, columns, logo, label }: PaperLinesProps) {
         if (!text) return null;
         const length = text.length * CHARACTER_WIDTH;
         const x = line.centred ? Math.max(0, (width - length * line.width) / 2) : 0;
+
         return (
           <text
             key={index}

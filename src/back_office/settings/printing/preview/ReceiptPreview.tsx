@@ -9,6 +9,7 @@ import { usePrintedLines } from "./usePrintedLines";
 export function ReceiptPreview({ data, label }: { data: PrintPayload; label: string }) {
   const { paperWidth, logoDataUrl } = effectiveReceiptCustomization(data);
   const lines = usePrintedLines(data, paperWidth);
+
   return (
     <div
       className={cn(

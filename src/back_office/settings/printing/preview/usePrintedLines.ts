@@ -16,6 +16,7 @@ export function usePrintedLines(payload: PrintPayload, paperWidth: string): Prin
       (bytes) => isCurrent && setLines(readEscPos(bytes)),
       (error: unknown) => reportError("ReceiptPreview:render", error),
     );
+
     return () => {
       isCurrent = false;
     };

@@ -40,6 +40,7 @@ function PrinterSearch() {
       {notice}
     </p>
   );
+
   return (
     <SettingsSection
       title={tr("Ajouter une imprimante")}
@@ -107,6 +108,7 @@ export function AddPrinterSections({ paperWidth, onPaperWidthChange }: AddPrinte
     { value: "usb", label: tr("Cable USB") },
     ...(isAndroidHardware ? [{ value: "bluetooth" as const, label: tr("Bluetooth (deja appairee)") }] : []),
   ];
+
   return (
     <>
       <PrinterSearch />

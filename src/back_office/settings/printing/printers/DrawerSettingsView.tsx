@@ -39,6 +39,7 @@ export function DrawerSettingsView() {
   const status = drawerStatusText(mode, path);
   const modes = drawerModes();
   const lacksAddress = mode === "independent" && !path;
+
   return (
     <>
       <SettingsSection

@@ -28,6 +28,7 @@ export function printerRolesText(
         tr("Zone {{p0}}{{p1}}", { p0: name || "?", p1: enabled ? "" : ` ${tr("(en pause)")}` }),
       ),
   ];
+
   return roles.join(" · ") || tr("Pas utilisée");
 }
 
@@ -35,6 +36,7 @@ export function FoundPrintersList() {
   const printers = useStore(knownPrintersStore, (state) => state.printers);
   const { canDropTicketPrinter, ...roles } = usePrintersInUse();
   const settings = { ...useStore(deviceSettingsStore), ...roles };
+
   if (printers.length === 0) {
     return (
       <SettingsSection title={tr("Imprimantes trouvées")}>
@@ -47,6 +49,7 @@ export function FoundPrintersList() {
       </SettingsSection>
     );
   }
+
   return (
     <SettingsSection
       title={tr("Imprimantes trouvées")}
@@ -56,6 +59,7 @@ export function FoundPrintersList() {
     >
       {printers.map(({ path, name }) => {
         const printsTickets = path === settings.printerCaisse;
+
         return (
           <SettingsRow key={path} label={name} description={printerRolesText(path, settings)}>
             {printsTickets ? (

@@ -16,6 +16,7 @@ interface PrintersViewProps {
 /** The printers that this till knows, and how it meets others. */
 export function PrintersView({ ticketSettings, paperWidth, onPaperWidthChange }: PrintersViewProps) {
   const { openTab } = usePrinting();
+
   return (
     <>
       <TicketPrinterSummary />

@@ -12,6 +12,7 @@ export function TicketPrinterSummary() {
   const { tests, canPrint } = usePrinting();
   const { printerCaisse: path } = usePrintersInUse();
   const printers = useStore(knownPrintersStore, (state) => state.printers);
+
   return (
     <Panel className="flex flex-wrap items-center gap-4">
       <ToneIcon large tone="reglages" icon={Printer} />

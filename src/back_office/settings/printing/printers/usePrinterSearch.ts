@@ -24,6 +24,7 @@ export function usePrinterSearch() {
     const target = typed.trim();
     setSearching(true);
     setNotice(null);
+
     try {
       const found = await detectPrinters({
         networkScan: "full",
@@ -32,6 +33,7 @@ export function usePrinterSearch() {
         ...(deep ? { deepScan: true } : {}),
         ...(target ? { extraTargets: [target] } : {}),
       });
+
       addFoundPrinters(found);
       setFoundNothing(found.length === 0);
       const { networks } = await scanPrinterNetworks().catch(() => ({ networks: [] }));
@@ -50,5 +52,6 @@ export function usePrinterSearch() {
       setSearching(false);
     }
   };
+
   return { isSearching, notice, hasFoundNothing, search };
 }

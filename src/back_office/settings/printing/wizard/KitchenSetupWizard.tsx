@@ -84,10 +84,12 @@ export function KitchenSetupWizard({ onCancel, onFinish }: KitchenSetupWizardPro
       { printerCaisse: path || null, printerKitchen, kitchenPrinterRoutes: state.zones },
       known,
     ).printerCaisse ?? "";
+
   const go = (next: number) => {
     setPosition(next);
     body.current?.scrollIntoView({ block: "start" });
   };
+
   return (
     <DialogFrame label={tr("Assistant de configuration")} height="page">
       <DialogHeader>

@@ -12,6 +12,7 @@ import { ZoneCoverageTable } from "../zones/ZoneCoverageTable";
 
 function RecapLine({ name, printer, warning }: { name: string; printer: string | null; warning: string | null }) {
   const Icon = warning ? TriangleAlert : Printer;
+
   return (
     <li className="flex flex-wrap items-center gap-x-3 gap-y-1 px-4 py-3">
       <Icon aria-hidden size={20} className={warning ? "text-warning" : "text-muted"} />
@@ -40,6 +41,7 @@ export function WizardRecapStep({
     { printerCaisse: state.ticketPrinter || null, printerKitchen, kitchenPrinterRoutes: state.zones },
     printers.length,
   );
+
   return (
     <>
       <ul className="divide-y divide-border rounded-lg border border-border bg-surface">

@@ -18,11 +18,13 @@ export function WizardStationsStep({
   onChange: (state: ZoneWizardState) => void;
 }) {
   const [text, setText] = useState("");
+
   const submit = (event: FormEvent) => {
     event.preventDefault();
     onChange(addWizardZone(state, text));
     setText("");
   };
+
   return (
     <>
       {state.zones.length === 0 ? (

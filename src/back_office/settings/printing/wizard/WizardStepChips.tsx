@@ -21,12 +21,14 @@ export function WizardStepChips({ steps, state, current, onOpen }: WizardStepChi
     () => void list.current?.children[current]?.scrollIntoView({ block: "nearest", inline: "center" }),
     [current],
   );
+
   return (
     <nav aria-label={tr("Étapes")} className="shrink-0 border-b border-border bg-surface">
       <ol ref={list} className="mx-auto flex max-w-5xl gap-2 overflow-x-auto px-5 py-2.5">
         {steps.map((step, position) => {
           const isCurrent = position === current;
           const isDone = position < current && wizardStepProblem(step, state) === null;
+
           return (
             <li key={step.kind === "zone" ? step.zoneId : step.kind} className="shrink-0">
               <button

@@ -55,6 +55,7 @@ export function WizardZoneStep({ zone, state, onChange }: WizardZoneStepProps) {
       );
   const namesOf = (ids: Iterable<string>) =>
     [...ids].map((id) => menu.categories.find((category) => category.id === id)?.name).join(", ");
+
   return (
     <>
       <section className="flex flex-col gap-3">

@@ -24,6 +24,7 @@ export function CategoryTreeRow({
   onToggle,
 }: CategoryTreeRowProps) {
   const foldLabel = fold && (fold.isOpen ? tr("Replier {{p0}}", { p0: label }) : tr("Déplier {{p0}}", { p0: label }));
+
   return (
     <li className="flex items-center gap-1 pe-2">
       <label

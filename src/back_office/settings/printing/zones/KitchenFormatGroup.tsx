@@ -13,6 +13,7 @@ export function KitchenFormatGroup() {
       .getState()
       .setKitchenReceiptCustomization({ ...deviceSettingsStore.getState().kitchenReceiptCustomization, ...patch });
   const size = resolveKitchenTextSize(layout);
+
   return (
     <SettingsSection
       title={tr("Format bon cuisine")}

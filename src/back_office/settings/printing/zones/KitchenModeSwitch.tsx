@@ -8,6 +8,7 @@ export function KitchenModeSwitch({ zoneCount }: { zoneCount: number }) {
   const { mode, setMode } = usePrinting();
   const outputs = mode === "simple" ? tr("1 sortie") : pluralCount(zoneCount, tr("poste"), tr("postes"));
   const chosen = <Check role="img" aria-label={tr("Mode choisi")} size={20} className="text-action-text" />;
+
   return (
     <SettingsSection
       title={`${tr("Organisation cuisine")} · ${outputs}`}

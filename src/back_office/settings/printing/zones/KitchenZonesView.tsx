@@ -34,6 +34,7 @@ const patchZone = (id: string, patch: Partial<KitchenPrinterRoute>) =>
 
 function FormulaSwitch() {
   const isOn = useStore(deviceSettingsStore, (state) => state.splitFormulaPrinting);
+
   return (
     <SettingsSection
       footer={tr(
@@ -65,6 +66,7 @@ function ZonesOverview({
   const printerCaisse = useStore(deviceSettingsStore, (state) => state.printerCaisse);
   const printers = useStore(knownPrintersStore, (state) => state.printers);
   const { printerKitchen: mainPath } = usePrintersInUse();
+
   return (
     <>
       <div className="flex flex-wrap items-center gap-3 rounded-lg bg-info-solid/10 px-4 py-3">
@@ -120,6 +122,7 @@ export function KitchenZonesView({
     changeZones(() => routes);
     setPage(selectedRouteId);
   };
+
   const removeZone = (id: string) => {
     const { routes, mode: next } = withoutRoute(deviceSettingsStore.getState().kitchenPrinterRoutes, id);
     changeZones(() => routes);
@@ -140,6 +143,7 @@ export function KitchenZonesView({
       />
     );
   }
+
   if (mode === "simple") {
     return (
       <>
@@ -152,10 +156,12 @@ export function KitchenZonesView({
       </>
     );
   }
+
   if (page === TICKET)
     return <TicketPrinterEditor zones={zones} ticketSettings={ticketSettings} onBack={showOverview} />;
   if (page === MAIN_ZONE) return <MainZoneEditor zones={zones} onBack={showOverview} />;
   const zone = zones.find(({ id }) => id === page);
+
   if (zone) {
     return (
       <ZoneEditor
@@ -171,6 +177,7 @@ export function KitchenZonesView({
       />
     );
   }
+
   return (
     <>
       <ZonesOverview

@@ -20,11 +20,13 @@ export function MainZoneEditor({ zones, onBack }: { zones: readonly KitchenPrint
   const left = menu.products.filter(
     (product) => !active.some((zone) => zoneCoversProduct(zone, product.id, menu.index.chainOf(product))),
   ).length;
+
   const restText = () => {
     if (menu.hasFailed) return tr("La carte n'a pas pu être chargée.");
     if (left > 0) return tr("{{p0}} article(s) ne sont dans aucune autre zone", { p0: left });
     return tr("Tous les articles sont déjà dans une zone");
   };
+
   return (
     <div className="flex flex-col gap-8">
       <ZonePageHeader

@@ -7,6 +7,7 @@ import { cn, ds } from "@/ui/kit";
 export function PrinterRenameForm({ name, onDone }: { name: string; onDone: (name?: string) => void }) {
   const [text, setText] = useState(name);
   const isDone = useRef(false);
+
   const finish = () => {
     // Pressing the button leaves the field first.
     if (isDone.current) return;
@@ -14,10 +15,12 @@ export function PrinterRenameForm({ name, onDone }: { name: string; onDone: (nam
     const typed = text.trim();
     onDone(typed && typed !== name ? typed : undefined);
   };
+
   const submit = (event: FormEvent) => {
     event.preventDefault();
     finish();
   };
+
   return (
     <form onSubmit={submit} className="flex items-center gap-2">
       <input

@@ -16,6 +16,7 @@ export function SimpleKitchenSetup() {
   const { printerKitchen, canDropKitchenPrinter } = usePrintersInUse();
   const { autoPrintKitchen, setAutoPrintKitchen } = useStore(deviceSettingsStore);
   const isBlocked = !canPrint || tests.running !== null;
+
   return (
     <>
       <SettingsSection

@@ -27,6 +27,7 @@ export function TicketPrinterEditor({
   const { tests, openTab } = usePrinting();
   const { printerCaisse, printerKitchen, canDropTicketPrinter } = usePrintersInUse();
   const printers = useStore(knownPrintersStore, (state) => state.printers);
+
   return (
     <div className="flex flex-col gap-8">
       <ZonePageHeader

@@ -15,6 +15,7 @@ const card = "focus-halo flex min-h-36 flex-col gap-3 rounded-lg border p-4 text
 
 const Line = ({ isFault = false, children }: { isFault?: boolean; children: ReactNode }) => {
   const Icon = isFault ? TriangleAlert : Printer;
+
   return (
     <span className={cn("flex items-start gap-2 text-sm", isFault ? "font-semibold text-warning" : "text-muted")}>
       <Icon aria-hidden size={16} className="mt-0.5 shrink-0" />
@@ -57,6 +58,7 @@ const plainCard = cn(card, "border-border bg-surface can-hover:bg-surface-2");
 export function TicketPrinterCard({ onOpen }: { onOpen: () => void }) {
   const { printerCaisse: path } = usePrintersInUse();
   const printers = useStore(knownPrintersStore, (state) => state.printers);
+
   return (
     <button type="button" onClick={onOpen} className={plainCard}>
       <Head tone="reglages" title={tr("Ticket client")} detail={tr("Le ticket de caisse remis au client")} />
@@ -74,6 +76,7 @@ export function ZoneCard({ entry, position, onOpen }: { entry: ZoneEntry; positi
   const printsTickets =
     ticketPrinter !== null && entry.printerPath !== null && withoutLabelMark(entry.printerPath) === ticketPrinter;
   const chips = [...(entry.isMain ? [tr("Principale")] : []), ...(entry.enabled ? [] : [tr("Bons en pause")])];
+
   return (
     <button type="button" onClick={onOpen} className={cn(plainCard, !entry.enabled && "dimmed")}>
       <Head

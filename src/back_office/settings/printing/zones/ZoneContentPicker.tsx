@@ -35,17 +35,20 @@ function CategoryList({ zone, zones, onChange }: ZoneContentPickerProps) {
   const [unfolded, setUnfolded] = useState<ReadonlySet<string>>(
     () => new Set(zone.categoryIds.flatMap(index.ancestorsOf)),
   );
+
   const toggleFold = (id: string) => {
     const next = new Set(unfolded);
     if (!next.delete(id)) next.add(id);
     setUnfolded(next);
   };
+
   return (
     <List title={tr("Catégories du menu")}>
       {categories
         .filter(({ id }) => index.ancestorsOf(id).every((ancestor) => unfolded.has(ancestor)))
         .map(({ id, name, depth }) => {
           const productIds = index.productsOf(id);
+
           return (
             <CategoryTreeRow
               key={id}
@@ -65,18 +68,22 @@ function CategoryList({ zone, zones, onChange }: ZoneContentPickerProps) {
 
 function ProductList({ zone, zones, onChange }: ZoneContentPickerProps) {
   const { products, index } = usePrinting().menu;
+
   const metaOf = (product: FlatProduct, chain: readonly string[]) => {
     const category = { p0: product.categoryName };
     if (zone.productIds.includes(product.id) || !routeHoldsCategoryChain(zone, chain)) return product.categoryName;
+
     return zone.excludedProductIds?.includes(product.id)
       ? tr("{{p0}} · retiré de la catégorie", category)
       : tr("{{p0}} · via la catégorie", category);
   };
+
   return (
     <List title={tr("Articles du menu")}>
       {products.length === 0 && <li className="px-4 py-6 text-center text-sm text-muted">{tr("Menu non charge.")}</li>}
       {products.map((product) => {
         const chain = index.chainOf(product);
+
         return (
           <CategoryTreeRow
             key={product.id}
@@ -105,6 +112,7 @@ export function ZoneContentPicker({ zone, zones, onChange, categoriesOnly = fals
   const taken = menu.products.filter((product) =>
     routeTakesProduct(zone, product.id, menu.index.chainOf(product)),
   ).length;
+
   const content = () => {
     if (isWhole)
       return (
@@ -113,6 +121,7 @@ export function ZoneContentPicker({ zone, zones, onChange, categoriesOnly = fals
         </p>
       );
     if (menu.hasFailed) return <ErrorRetry message={tr("La carte n'a pas pu être chargée.")} onRetry={menu.reload} />;
+
     return (
       <>
         {!categoriesOnly && (
@@ -151,6 +160,7 @@ export function ZoneContentPicker({ zone, zones, onChange, categoriesOnly = fals
       </>
     );
   };
+
   return (
     <div className="flex flex-col gap-3">
       <div

@@ -26,6 +26,7 @@ function Summary({ rows }: { rows: readonly CoverageRow[] }) {
   ].filter(Boolean);
   const isFine = faults.length === 0;
   const Icon = isFine ? CircleCheck : TriangleAlert;
+
   return (
     <p className={cn("flex items-center gap-1.5 text-sm font-semibold", isFine ? "text-success" : "text-warning")}>
       <Icon aria-hidden size={18} className="shrink-0" />
@@ -67,6 +68,7 @@ export function ZoneCoverageTable({ zones, mainPath, onAssign }: ZoneCoverageTab
   if (rows.length === 0) return null;
   // A zone of the whole menu would lose the rest of it to the one category.
   const targets = zones.filter((zone) => zone.enabled && !routeCoversWholeMenu(zone));
+
   return (
     <section>
       <header className="mb-2 flex flex-wrap items-center justify-between gap-2 px-1">
@@ -76,6 +78,7 @@ export function ZoneCoverageTable({ zones, mainPath, onAssign }: ZoneCoverageTab
       <ul className="divide-y divide-border rounded-lg border border-border bg-surface">
         {rows.map((row) => {
           const needsZone = row.orphanCount > 0 || row.fallbackCount > 0;
+
           return (
             <li key={row.categoryId} className="flex flex-wrap items-center gap-x-3 gap-y-2 px-4 py-2.5">
               <div className="min-w-40 flex-1">

@@ -40,10 +40,12 @@ export function ZoneEditor({ zone, zones, onChange, onRemove, onBack }: ZoneEdit
     const printsLabels = isLabel || (!printerPath && looksLikeLabelPrinter(knownPrinterName(printers, path)));
     onChange({ printerPath: printsLabels ? toggleLabelPrinterPath(path) : path });
   };
+
   const status = () => {
     if (!printerPath)
       return { text: tr("Aucun bon ne sortira tant qu'une imprimante n'est pas choisie."), isFault: true };
     if (!enabled) return { text: paused(), isFault: false };
+
     return {
       text: tr("Les bons de {{p0}} sortent sur {{p1}}.", {
         p0: zone.name || tr("cette zone"),
@@ -52,6 +54,7 @@ export function ZoneEditor({ zone, zones, onChange, onRemove, onBack }: ZoneEdit
       isFault: false,
     };
   };
+
   return (
     <div className="flex flex-col gap-8">
       <ZonePageHeader

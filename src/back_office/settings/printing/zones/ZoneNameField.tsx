@@ -4,6 +4,7 @@ import { tr } from "@/i18n";
 /** Stored names are trimmed and never blank, a name that is being typed may be both: the zone must not go with it. */
 export function ZoneNameField({ name, onChange }: { name: string; onChange: (name: string) => void }) {
   const [text, setText] = useState(name);
+
   return (
     <input
       aria-label={tr("Nom de la zone")}

@@ -130,6 +130,7 @@ export function ZonePrinterPicker({
       {tr("Ajouter ou rechercher une imprimante")}
     </button>
   );
+
   if (printers.length === 0 && !isMissing) {
     return (
       <div className="rounded-lg border border-dashed border-border p-4">
@@ -141,6 +142,7 @@ export function ZonePrinterPicker({
       </div>
     );
   }
+
   return (
     <div className="flex flex-col gap-2">
       <div role="radiogroup" aria-label={label ?? tr("Imprimante du bon")} className="grid gap-2 sm:grid-cols-2">
