@@ -73,21 +73,26 @@ function read(path: string): Source {
   const counts = new Map<string, number>();
   const declare = (name: string, from?: Export["from"]) =>
     source.exports.set(name, { name, isUsedHere: false, ...(from ? { from } : {}) });
+
   const target = (specifier: ts.Expression | undefined): string | undefined => {
     if (!specifier || !ts.isStringLiteral(specifier)) return undefined;
     const found = resolve(path, specifier.text);
     if (!found && !specifier.text.startsWith(".")) source.packages.add(packageOf(specifier.text));
     return found;
   };
+
   const visit = (node: ts.Node): void => {
     if (ts.isIdentifier(node)) counts.set(node.text, (counts.get(node.text) ?? 0) + 1);
+
     if (ts.isStringLiteral(node) && !node.text.includes(" ")) {
       source.texts.add(node.text);
       const started = /\.(ts|js)$/.test(node.text)
         ? (resolve(path, node.text) ?? (known.has(node.text) ? node.text : undefined))
         : undefined;
+
       if (started) source.imports.push({ path: started, name: "" });
     }
+
     if (ts.isImportDeclaration(node)) {
       const from = target(node.moduleSpecifier);
       if (from) source.imports.push({ path: from, name: "" });
@@ -101,25 +106,31 @@ function read(path: string): Source {
           source.imports.push({ path: from, name });
       return;
     }
+
     if (ts.isExportDeclaration(node)) {
       const from = target(node.moduleSpecifier);
+
       if (!node.exportClause) {
         if (from) source.handsOn.push(from);
       } else if (ts.isNamedExports(node.exportClause)) {
         for (const { name, propertyName } of node.exportClause.elements)
           declare(name.text, from ? { path: from, name: (propertyName ?? name).text } : undefined);
       }
+
       return;
     }
+
     // `import("./x")`, `vi.mock(import("./x"))` and `typeof import("./x")`.
     if (ts.isCallExpression(node) && node.expression.kind === ts.SyntaxKind.ImportKeyword) {
       const from = target(node.arguments[0]);
       if (from) source.imports.push({ path: from, name: "*" });
     }
+
     if (ts.isImportTypeNode(node) && ts.isLiteralTypeNode(node.argument)) {
       const from = target(node.argument.literal as ts.Expression);
       if (from) source.imports.push({ path: from, name: "*" });
     }
+
     if (ts.canHaveModifiers(node) && ts.getModifiers(node)?.some(({ kind }) => kind === ts.SyntaxKind.ExportKeyword)) {
       if (ts.isVariableStatement(node)) {
         for (const { name } of node.declarationList.declarations) {
@@ -131,8 +142,10 @@ function read(path: string): Source {
       } else if ("name" in node && node.name && ts.isIdentifier(node.name as ts.Node))
         declare((node.name as ts.Identifier).text);
     }
+
     ts.forEachChild(node, visit);
   };
+
   visit(file);
   source.words = new Set(counts.keys());
   for (const one of source.exports.values()) one.isUsedHere = (counts.get(one.name) ?? 0) > 1;
@@ -143,6 +156,7 @@ const sources = new Map(sourcePaths.map((path) => [path, read(path)]));
 
 function unusedExports(): string[] {
   const used = new Set<string>();
+
   const use = (path: string, name: string): void => {
     const key = `${path} ${name}`;
     const source = sources.get(path);
@@ -152,6 +166,7 @@ function unusedExports(): string[] {
     if (from) use(from.path, from.name);
     else if (!source.exports.has(name)) for (const next of source.handsOn) use(next, name);
   };
+
   // A module fetched later is handed around before its parts are named.
   const isNamedElsewhere = (path: string, name: string) =>
     [...sources.values()].some((source) => source.path !== path && source.words.has(name));
@@ -159,12 +174,14 @@ function unusedExports(): string[] {
     ...(sources.get(path)?.exports.keys() ?? []),
     ...(sources.get(path)?.handsOn ?? []).flatMap(namesOf),
   ];
+
   for (const { imports } of sources.values()) {
     for (const { path, name } of imports) {
       if (name !== "*") use(path, name);
       else for (const each of namesOf(path)) if (isNamedElsewhere(path, each)) use(path, each);
     }
   }
+
   return [...sources.values()].flatMap(({ path, exports }) =>
     isEntry(path)
       ? []
@@ -183,16 +200,21 @@ it("depends on no package that nobody uses", () => {
     "dependencies" | "devDependencies",
     Record<string, string>
   >;
-  const styles = readFileSync(join(ROOT, "src/ui/styles/theme.css"), "utf8");
+  const others = ["src/ui/styles/theme.css", ".oxlintrc.json"]
+    .map((path) => readFileSync(join(ROOT, path), "utf8"))
+    .join();
+
   const isUsed = (name: string): boolean => {
     if (name.startsWith("@types/")) return name === "@types/node" || isUsed(name.slice("@types/".length));
+
     return (
-      styles.includes(`"${name}`) ||
+      others.includes(`"${name}`) ||
       [...sources.values()].some(
         ({ packages, texts }) => packages.has(name) || [...texts].some((text) => packageOf(text) === name),
       )
     );
   };
+
   expect(Object.keys({ ...dependencies, ...devDependencies }).filter((name) => !isUsed(name))).toEqual([]);
 });
 
@@ -204,5 +226,6 @@ it("keeps no file that nobody imports", () => {
       ...[...exports.values()].flatMap(({ from }) => (from ? [from.path] : [])),
     ]),
   );
+
   expect([...sources.keys()].filter((path) => !isEntry(path) && !imported.has(path))).toEqual([]);
 });
