@@ -78,8 +78,8 @@ export type Booking = OrderPayment &
         error: unknown;
         isLater: boolean;
         /**
-         * What the order costs more than the card has paid, when a colleague changed it meanwhile; negative when it costs
-         * less.
+         * What the order costs more than the card has paid, when a colleague changed it meanwhile; negative when it
+         * costs less.
          */
         dearerBy?: number;
         /** A balance that a plain server may have booked: only a person can find out. */
