@@ -20,6 +20,7 @@ import { onLogout } from "@/core/session/restaurantSession";
 import { currentTime } from "@/core/time/clock";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
+import { followUnbooked } from "@/payments/collect/unbookedCards";
 import { withDue } from "@/payments/credits/withDue";
 import { sendHeldDish, withDishSent } from "@/kitchen/changes/heldDishes";
 import { tableStore } from "@/tables/store/tableStore";
@@ -86,7 +87,9 @@ export function settleLinkedNotice({ id }: Pick<Order, "id">): void {
 }
 
 /** A table keeps only what is still to be paid. */
-const releaseSettled = ({ id, status, paymentStatus, tip, source }: Order) => {
+const releaseSettled = (order: Order) => {
+  const { id, status, paymentStatus, tip, source } = order;
+  followUnbooked(order);
   const { tables, markOrderPaid, releaseOrder } = tableStore.getState();
   // Paid at its table, or on another till.
   if (paymentStatus === "SUCCEEDED" || status === "CANCELLED") settleLinkedNotice({ id });

@@ -9,12 +9,14 @@ import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { adjustOrder, collectOrderAdjustment, createOrder, fetchOrder } from "@/core/orders/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
+import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { formatMoney } from "@/i18n";
 import { sendUnsentMoney } from "@/payments/closing/unsentMoney";
 import { isAllPaid } from "@/payments/collect/collection";
 import { openCharges } from "@/payments/collect/openCharges";
+import { forgetUnbooked, unbookedCards } from "@/payments/collect/unbookedCards";
 import { UnknownChargeDialog } from "@/payments/collect/UnknownChargeDialog";
 import { createDeposit } from "@/payments/credits/deposits";
 import { getTpeConfig, saveTpeConfig } from "@/payments/terminal/tpeConfig";
@@ -231,6 +233,27 @@ describe("an order that a colleague changes while its card is charged", () => {
     vi.restoreAllMocks();
   });
 
+  async function chargeWhile(open: Order, change: (order: Order) => Promise<unknown>): Promise<void> {
+    const before = chargesOf(open).length;
+    backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 1 });
+    const order = await fetchOrder(open.id);
+    const running = collectOrder({ order, method: "CARD", cardAmount: order.totalAmount });
+    await waitFor(() => expect(chargesOf(open).length).toBe(before + 1));
+    await change(open);
+    await running;
+    backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 0 });
+  }
+
+  /** The card has paid 17.00, and the server did not book it. */
+  async function chargedBut(change: (order: Order) => Promise<unknown>): Promise<Order> {
+    const open = await awaiting();
+    const later = globalThis.setTimeout;
+    vi.spyOn(globalThis, "setTimeout").mockImplementation(((run: () => void, ms = 0) =>
+      later(run, ms > 1000 && ms % 1000 === 0 && ms <= 5000 ? 0 : ms)) as typeof setTimeout);
+    await chargeWhile(open, change);
+    return open;
+  }
+
   it.each<[string, (order: Order) => Promise<unknown>, RegExp]>([
     [
       "costs more",
@@ -250,18 +273,84 @@ describe("an order that a colleague changes while its card is charged", () => {
   ])(
     "%s: the till names what the card has paid, and what is to be done about the rest",
     async (_what, change, told) => {
-      const open = await awaiting();
-      const later = globalThis.setTimeout;
-      vi.spyOn(globalThis, "setTimeout").mockImplementation(((run: () => void, ms = 0) =>
-        later(run, ms > 1000 && ms % 1000 === 0 && ms <= 5000 ? 0 : ms)) as typeof setTimeout);
-      backEnd.context.store.saveSetting(COMPTOIR.id, SIMULATOR_SETTING, { seconds: 1 });
-      const running = collectOrder({ order: open, method: "CARD", cardAmount: 17 });
-      await waitFor(() => expect(chargesOf(open)).toEqual([1700]));
-      await change(open);
-      await running;
+      const open = await chargedBut(change);
       expect([legsOf(open, "SALE"), toasts()]).toEqual([[], [expect.stringMatching(told)]]);
     },
   );
+
+  const add = ({ id }: Order) =>
+    getClient().patch(`/api/orders/${id}/items`, { add: [{ productId: "expresso", quantity: 1 }] });
+  const discount =
+    (value: number) =>
+    ({ id }: Order) =>
+      getClient().patch(`/api/orders/${id}/discount`, { discount: { type: "amount", value } });
+
+  const payCard = async ({ id }: Order) => {
+    const order = await fetchOrder(id);
+    return collectOrder({ order, method: "CARD", cardAmount: order.totalAmount });
+  };
+
+  const payShared =
+    (...payments: PaymentLine[]) =>
+    async ({ id }: Order) =>
+      collectOrder({
+        order: await fetchOrder(id),
+        method: "MIXED",
+        details: { payments },
+        cardAmount: payments.at(-1)?.amount ?? 0,
+      });
+  const share = payShared({ method: "COUNTER", amount: 17 }, { method: "CARD", amount: 2.2 });
+  const shareInCash = payShared({ method: "CASH", amount: 1 }, { method: "CARD", amount: 18.2 });
+  const payCash = async ({ id }: Order) => collectOrder({ order: await fetchOrder(id), method: "CASH" });
+  const payCounter = async ({ id }: Order) => collectOrder({ order: await fetchOrder(id), method: "COUNTER" });
+
+  const elsewhere = (method: string) => async (order: Order) => {
+    await confirmCounterPayment(order.id, method);
+    await runReconnectTasks();
+  };
+
+  const cancel = async ({ id }: Order) => {
+    await getClient().post("/api/payments/counter/reject", { orderId: id });
+    await runReconnectTasks();
+  };
+
+  const refunded = /débitée de 17,00.€ .* remboursez 17,00.€/;
+
+  it.each<[string, Array<(order: Order) => Promise<unknown>>, number[], string[], RegExp | undefined]>([
+    ["the rest, when it is charged again", [payCard], [1700, 220], ["CARD 2.2", "COUNTER 17"], undefined],
+    ["the rest, when somebody counts it by hand", [share], [1700, 220], ["CARD 2.2", "COUNTER 17"], undefined],
+    ["what cash leaves of the rest", [shareInCash], [1700, 120], ["CARD 1.2", "CASH 1", "COUNTER 17"], undefined],
+    [
+      "each rest, when a dish was added twice",
+      [(order) => chargeWhile(order, add), payCard],
+      [1700, 220, 220],
+      ["CARD 2.2", "COUNTER 17", "COUNTER 2.2"],
+      undefined,
+    ],
+    ["nothing more, when it costs what it did", [discount(2.2), payCard], [1700], ["CARD 17"], undefined],
+    ["nothing more, when it became cheaper", [discount(5), payCard], [1700], [], /2,80.€ de trop/],
+    ["nothing more at the counter", [discount(5), payCard, payCounter], [1700], ["COUNTER 14.2"], undefined],
+    ["the card's money back, when it is paid in cash", [payCash], [1700], ["CASH 19.2"], refunded],
+    ["the card's money back, when a colleague took cash", [elsewhere("CASH")], [1700], ["CASH 19.2"], refunded],
+    ["nothing back, when a colleague has counted it", [elsewhere("COUNTER")], [1700], ["COUNTER 19.2"], undefined],
+    ["the card's money back, when it is cancelled", [cancel], [1700], [], refunded],
+  ])("and that costs more by then: its customer pays %s", async (_what, acts, charged, money, told) => {
+    const open = await chargedBut(add);
+
+    for (const act of acts) {
+      closeToasts();
+      await act(open);
+    }
+
+    expect([chargesOf(open), legsOf(open, "SALE").sort()]).toEqual([charged, money]);
+    const about = notifStore.getState().notifs.filter(({ type }) => type === "error");
+    expect(about.map(({ message }) => message)).toEqual(told ? [expect.stringMatching(told)] : []);
+    // It stays on record until the customer has their money back.
+    const isOver = money.length > 0 || told === refunded;
+    if (isOver) closeToasts();
+    expect(unbookedCards().map(({ orderId }) => orderId)).toEqual(isOver ? [] : [open.id]);
+    forgetUnbooked(open.id);
+  });
 });
 
 describe("a card call that a plain server leaves unanswered", () => {

@@ -380,8 +380,16 @@ export const paymentsTexts = {
   "à l'ouverture": "at opening",
   "à relancer": "to remind",
   "— montants enregistres, non recalcules (NF525)": "— recorded amounts, not recalculated (NF525)",
-  'Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de plus. Ne relancez pas la carte : rouvrez la commande en caisse et encaissez-la en "Paiement séparé", {{p1}} en TPE externe et les {{p3}} que le client doit encore.':
-    'Order #{{p0}}: card ALREADY CHARGED {{p1}} (transaction {{p2}}), but the order now costs {{p3}} more. Do not charge the card again: open the order in the register once more and collect it as a "Split payment", {{p1}} on the external terminal and the {{p3}} that the customer still owes.',
+  'Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de plus. Sur cette caisse, "Carte" ne demande plus que ces {{p3}}. Sur une autre, ne relancez pas la carte : rouvrez la commande en caisse et encaissez-la en "Paiement séparé", {{p1}} en TPE externe et les {{p3}} que le client doit encore.':
+    'Order #{{p0}}: card ALREADY CHARGED {{p1}} (transaction {{p2}}), but the order now costs {{p3}} more. On this till, "Card" now asks for these {{p3}} only. On another one, do not charge the card again: open the order in the register once more and collect it as a "Split payment", {{p1}} on the external terminal and the {{p3}} that the customer still owes.',
+  'La carte a déjà payé {{p0}} de trop pour cette commande : remboursez-les depuis le TPE, puis confirmez-la en "paiement comptoir".':
+    'The card has already paid {{p0}} too much for this order: refund that from the payment terminal, then confirm the order as "counter payment".',
+  "La carte a déjà payé {{p0}} de cette commande : seuls {{p1}} lui sont demandés.":
+    "The card has already paid {{p0}} of this order: only {{p1}} are charged now.",
+  "Commande #{{p0}} encaissée en plusieurs fois. La carte avait déjà payé {{p1}} (transaction {{p2}}) : si cette somme n'y est pas comptée en TPE externe, remboursez-la depuis le TPE.":
+    "Order #{{p0}} was paid in several parts. The card had already paid {{p1}} (transaction {{p2}}): if that is not among them as external terminal, refund it from the payment terminal.",
+  "Commande #{{p0}} annulée ou réglée autrement, alors que la carte a été débitée de {{p1}} (transaction {{p2}}) : remboursez {{p1}} depuis le TPE.":
+    "Order #{{p0}} was cancelled or paid another way, although the card was charged {{p1}} (transaction {{p2}}): refund {{p1}} from the payment terminal.",
   'Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de moins. Remboursez {{p3}} depuis le TPE, puis confirmez-la depuis Attente paiement en "paiement comptoir".':
     'Order #{{p0}}: card ALREADY CHARGED {{p1}} (transaction {{p2}}), but the order now costs {{p3}} less. Refund {{p3}} from the payment terminal, then confirm it from Awaiting payment as "counter payment".',
   "La carte a payé {{p0}}.": "The card paid {{p0}}.",

@@ -11,6 +11,7 @@ import { confirmCounterPayment, unansweredConfirmations } from "@/core/payments/
 import { isMeansRefused, isOrderAlreadyConfirmed, isOrderNotReady } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { type Booking, type OrderPayment, termsOf } from "./collection";
+import { noteUnbooked } from "./unbookedCards";
 
 const CONFIRM_ATTEMPTS = 6;
 
@@ -68,7 +69,9 @@ async function readPaid(payment: OrderPayment, isJustLost: boolean): Promise<Boo
 
   try {
     const paid = await fetchOrder(order.id);
-    const problem = unpaidProblemText(paid) ?? otherPaymentProblem(payment, paid);
+    const otherwise = otherPaymentProblem(payment, paid);
+    const problem = unpaidProblemText(paid) ?? otherwise;
+    if (otherwise) noteUnbooked(payment);
 
     return problem
       ? { ...payment, state: "unsettled", problem }
@@ -127,6 +130,8 @@ const costOf = ({ totalAmount, tip = 0 }: Pick<Order, "totalAmount" | "tip">): n
  */
 async function afterRefusedCard(payment: OrderPayment, error: unknown): Promise<Booking> {
   const { order } = payment;
+  // Before anything else: a page that is closed now must not forget it.
+  noteUnbooked(payment);
   const now = await fetchOrder(order.id).catch(() => order);
   const problem = now.status === "CANCELLED" ? unpaidProblemText(now) : undefined;
 

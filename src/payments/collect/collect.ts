@@ -1,17 +1,19 @@
 import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import { reportError } from "@/core/errors/reportError";
 import { uuid } from "@/core/lib/ids";
+import { round2 } from "@/core/lib/money";
 import { wait } from "@/core/lib/wait";
 import { withWindowLock } from "@/core/lib/windowLock";
 import { knowsAdditions } from "@/core/http/additions";
 import { readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
+import { toast } from "@/core/notify/notifStore";
 import { stageOf } from "@/core/orders/orderActs";
 import { fetchOrder } from "@/core/orders/orderService";
 import { startCounterPayment } from "@/core/payments/counterPayments";
 import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import { authStore } from "@/core/session/authStore";
-import { tr } from "@/i18n";
+import { formatMoney, tr } from "@/i18n";
 import { type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
 import { bookPayments } from "./bookPayments";
 import { awaitCharge, chargeCard, findCharge, rememberCollection } from "./chargeCard";
@@ -19,10 +21,23 @@ import { type Collection, collectorOf, type OrderPayment, type Outcome, paidBook
 import { bookNoted, resumeBookings } from "./openBookings";
 import { forgetCharge, isKnownToPeopleOnly, openCharges } from "./openCharges";
 import { whilePaying } from "./openPayments";
+import { tellUnbookedAgain } from "./tellTrouble";
+import {
+  endUnbooked,
+  followUnbooked,
+  unbookedCardOf,
+  unbookedCards,
+  whileOrdersArePaid,
+  withoutPaid,
+} from "./unbookedCards";
+
+/** What the card pays of one of the orders. */
+const cardPartOf = ({ payments, cardAmount }: Collection, { order, method, details }: OrderPayment): number =>
+  payments.length === 1 ? cardAmount : cardAmountToCharge(method, details, order.totalAmount + (order.tip ?? 0));
 
 /** What the terminal answered goes into the books and onto the receipt of every order that the card paid for. */
 function withTransaction(
-  { payments, cardAmount }: Collection,
+  collection: Collection,
   { transactionId, providerPaymentId, cardBrand, cardLast4 }: TpePaymentResult,
 ): OrderPayment[] {
   const card = {
@@ -32,17 +47,15 @@ function withTransaction(
     ...(cardLast4 ? { cardLast4 } : {}),
   };
 
-  return payments.map((payment) => {
-    const { order, method, details } = payment;
-    const part =
-      payments.length === 1 ? cardAmount : cardAmountToCharge(method, details, order.totalAmount + (order.tip ?? 0));
-
-    return part > 0 ? { ...payment, details: { ...details, cardAmount: part, ...card } } : payment;
+  return collection.payments.map((payment) => {
+    const part = cardPartOf(collection, payment);
+    return part > 0 ? { ...payment, details: { ...payment.details, cardAmount: part, ...card } } : payment;
   });
 }
 
 async function end(collection: Collection, outcome: Outcome): Promise<Outcome> {
   await collectorOf(collection)?.end(collection, outcome);
+  for (const booking of paidBookings(outcome)) endUnbooked(booking.paid, booking.isReloaded ? undefined : booking);
   return outcome;
 }
 
@@ -72,7 +85,7 @@ async function settle(collection: Collection, result: TpePaymentResult | null): 
       "ManualOrderPage:chargedButNotConfirmed",
       new Error(`orders ${failed.map(({ order }) => order.id).join(", ")}, transaction ${transaction}`),
     );
-  // A refusal stays a refusal; after a silence the rest is booked as soon as the server can.
+  // What was refused is kept among the unbooked cards; after a silence the rest is booked as soon as the server can.
   const open = new Set(failed.flatMap((booking) => (booking.isLater ? booking.order.id : [])));
   if (open.size > 0)
     rememberCollection({
@@ -210,7 +223,8 @@ function forgetSeenCharges(outcome: Outcome): void {
  * Takes money: charges the card part on the terminal, books every order, and hands the outcome to the collector and to
  * the caller. Whatever is lost on the way, a card is charged once and an order is booked once.
  */
-export const collect = <Work>(wanted: NewCollection<Work>): Promise<Outcome> => whilePaying(() => take(wanted));
+export const collect = <Work>(wanted: NewCollection<Work>): Promise<Outcome> =>
+  whilePaying(() => whileOrdersArePaid(wanted.payments, () => take(wanted)));
 
 /**
  * A plain server keeps no other till away, and opens no payment on a paid order: the till looks whether the order is
@@ -253,11 +267,54 @@ function withdrawCharge({ payments }: Collection): void {
   for (const { order } of payments) startCounterPayment(order.id, { charging: false }).catch(() => undefined);
 }
 
-async function chargeAndSettle(collection: Collection): Promise<Outcome> {
-  const problem = await announceCharge(collection);
+/** What is left to charge where a card has paid a part already, and the server had refused to book that. */
+function withoutUnbooked(collection: Collection): Collection {
+  const parts = collection.payments.map((payment) => withoutPaid(payment, cardPartOf(collection, payment)));
+
+  return {
+    ...collection,
+    payments: parts.map(({ payment }) => payment),
+    cardAmount: round2(parts.reduce((sum, { cardAmount }) => sum + cardAmount, 0)),
+  };
+}
+
+/** No card is charged any more: what it has paid already is booked, or was too much. */
+async function bookUnbooked(collection: Collection): Promise<Outcome> {
+  const [payment] = collection.payments;
+  const transaction = payment?.details?.tpeTransactionId;
+  const p0 = formatMoney(-collection.cardAmount);
+
+  if (collection.cardAmount === 0) {
+    const outcome = await bookNoted(collection);
+    return end(collection, outcome.state === "booked" && transaction ? { ...outcome, transaction } : outcome);
+  }
+
+  const reason = tr(
+    'La carte a déjà payé {{p0}} de trop pour cette commande : remboursez-les depuis le TPE, puis confirmez-la en "paiement comptoir".',
+    { p0 },
+  );
+
+  return end(collection, { state: "refused", reason, isStale: true });
+}
+
+async function chargeAndSettle(wanted: Collection): Promise<Outcome> {
+  const problem = await announceCharge(wanted);
+  const collection = problem ? wanted : withoutUnbooked(wanted);
+
+  if (!problem && collection.cardAmount > 0 && collection.cardAmount < wanted.cardAmount)
+    toast(
+      tr("La carte a déjà payé {{p0}} de cette commande : seuls {{p1}} lui sont demandés.", {
+        p0: formatMoney(wanted.cardAmount - collection.cardAmount),
+        p1: formatMoney(collection.cardAmount),
+      }),
+      "info",
+    );
+
+  const charge = async () =>
+    collection.cardAmount > 0 ? settle(collection, await chargeCard(collection)) : bookUnbooked(collection);
   const outcome: Outcome = problem
     ? await end(collection, { state: "refused", reason: problem, isStale: true })
-    : await settle(collection, await chargeCard(collection));
+    : await charge();
 
   if (outcome.state === "refused" && knowsAdditions()) withdrawCharge(collection);
   return outcome;
@@ -280,5 +337,16 @@ async function take<Work>({ cardAmount = 0, attempts, ...wanted }: NewCollection
   return (await takeOver(collection)) ?? onlyHere(collection.id, () => chargeAndSettle(collection));
 }
 
+/** What became of the orders while this till did not hear of them. */
+async function lookAtUnbooked(): Promise<void> {
+  for (const { orderId } of unbookedCards()) {
+    const order = await fetchOrder(orderId).catch(() => null);
+    if (order) followUnbooked(order);
+    const known = unbookedCardOf(orderId);
+    if (order && known && !["paid", "cancelled"].includes(stageOf(order))) tellUnbookedAgain(known, order);
+  }
+}
+
 onReconnectFlush(async () => void (await resumeSetAside()));
+onReconnectFlush(lookAtUnbooked);
 onReconnectFlush(resumeBookings);

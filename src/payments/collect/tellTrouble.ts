@@ -1,21 +1,29 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
 import { notifStore, toast } from "@/core/notify/notifStore";
-import type { PaymentDetails } from "@/core/payments/paymentDetails";
+import { round2 } from "@/core/lib/money";
+import type { Order } from "@/core/orders/order";
+import { amountToPay } from "@/core/orders/owedFor";
 import { formatMoney, tr } from "@/i18n";
 import { numbersOf } from "./chargeCard";
-import type { Collection, Outcome } from "./collection";
+import type { Collection, OrderPayment, Outcome } from "./collection";
+import { forgetUnbooked, paidByCard, transactionsOf, type UnbookedCard, unbookedCardOf } from "./unbookedCards";
+
+interface Charged {
+  amount: number;
+  transaction: string;
+}
 
 /**
  * What is to be done with an order that a card has paid and the server has not booked. Another sum than the card's must
  * not be booked as paid.
  */
-function chargedText(p0: string, { cardAmount = 0, tpeTransactionId = "" }: PaymentDetails, dearerBy = 0): string {
-  const p = { p0, p1: formatMoney(cardAmount), p2: tpeTransactionId, p3: formatMoney(Math.abs(dearerBy)) };
+function chargedText(p0: string, { amount, transaction }: Charged, dearerBy = 0): string {
+  const p = { p0, p1: formatMoney(amount), p2: transaction, p3: formatMoney(Math.abs(dearerBy)) };
 
   if (dearerBy > 0) {
     return tr(
-      'Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de plus. Ne relancez pas la carte : rouvrez la commande en caisse et encaissez-la en "Paiement séparé", {{p1}} en TPE externe et les {{p3}} que le client doit encore.',
+      'Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de plus. Sur cette caisse, "Carte" ne demande plus que ces {{p3}}. Sur une autre, ne relancez pas la carte : rouvrez la commande en caisse et encaissez-la en "Paiement séparé", {{p1}} en TPE externe et les {{p3}} que le client doit encore.',
       p,
     );
   }
@@ -29,10 +37,31 @@ function chargedText(p0: string, { cardAmount = 0, tpeTransactionId = "" }: Paym
 
   const text = tr(
     'Commande #{{p0}} : carte DEJA DEBITEE (transaction {{p1}}) mais confirmation impossible. Ne relancez pas la carte : confirmez-la depuis Attente paiement en "paiement comptoir", ou remboursez depuis le TPE.',
-    { p0, p1: tpeTransactionId },
+    { p0, p1: transaction },
   );
 
-  return cardAmount > 0 ? `${text} ${tr("La carte a payé {{p0}}.", { p0: p.p1 })}` : text;
+  return amount > 0 ? `${text} ${tr("La carte a payé {{p0}}.", { p0: p.p1 })}` : text;
+}
+
+/** What a card has paid of the order, earlier charges that are in no book included. */
+function chargedFor({ order, details: { cardAmount = 0, tpeTransactionId = "" } = {} }: OrderPayment): Charged {
+  const known = unbookedCardOf(order.id);
+
+  return known
+    ? { amount: paidByCard(known), transaction: transactionsOf(known) }
+    : { amount: cardAmount, transaction: tpeTransactionId };
+}
+
+/** The orders whose unbooked card this page has told of. */
+const told = new Set<string>();
+
+/** After a reload: the message is shown once more, since nothing else recalls that money. */
+export function tellUnbookedAgain(known: UnbookedCard, order: Order): void {
+  if (told.has(order.id)) return;
+  told.add(order.id);
+  const charged = { amount: paidByCard(known), transaction: transactionsOf(known) };
+  const dearerBy = round2(amountToPay(order) - known.received.reduce((sum, { amount }) => sum + amount, 0));
+  toast(chargedText(getDisplayOrderNumber(order), charged, dearerBy), "error", { about: order.id });
 }
 
 /**
@@ -58,12 +87,18 @@ export function tellTrouble(collection: Collection, outcome: Outcome): void {
   for (const booking of outcome.bookings) {
     const { order } = booking;
     const p0 = getDisplayOrderNumber(order);
+
     // "Refund the card" must not stand there any more once the order is paid.
     if (booking.state === "paid") notifStore.getState().settleNotif(order.id);
     else if (booking.state === "unsettled") {
       reportError("ManualOrderPage:confirmedOrderNotSettled", new Error(booking.problem));
-      toast(tr("Commande #{{p0}} : {{p1}}", { p0, p1: booking.problem }), "error", { about: order.id });
-    } else if (booking.details?.tpeTransactionId)
-      toast(chargedText(p0, booking.details, booking.dearerBy), "error", { about: order.id });
+      toast(tr("Commande #{{p0}} : {{p1}}", { p0, p1: booking.problem }), "error", {
+        about: order.id,
+        onClosed: () => forgetUnbooked(order.id),
+      });
+    } else if (booking.details?.tpeTransactionId) {
+      told.add(order.id);
+      toast(chargedText(p0, chargedFor(booking), booking.dearerBy), "error", { about: order.id });
+    }
   }
 }
