@@ -38,7 +38,7 @@ async function orderFromTable(dish: string): Promise<void> {
 
     return (await (
       await fetch(till.server.url + path, { method: "POST", headers, body: JSON.stringify(body) })
-    ).json()) as Record<string, never>;
+    ).json()) as { token?: string; order?: object };
   };
 
   const { token } = await send("/api/auth/login", {
@@ -58,7 +58,7 @@ async function orderFromTable(dish: string): Promise<void> {
     token,
   );
 
-  till.server.context.realtime.emit(COMPTOIR.id, "order:created", { ...(order as object), source: "TABLE_QR" });
+  till.server.context.realtime.emit(COMPTOIR.id, "order:created", { ...order, source: "TABLE_QR" });
 }
 
 /** Sells one dish for cash. */

@@ -12,7 +12,7 @@ export interface DemoMember {
 
 export interface DemoRestaurant {
   id: string;
-  members: readonly DemoMember[];
+  members: readonly [DemoMember, ...DemoMember[]];
 }
 
 /** The first restaurant has a member of each role; its owner's sign-in is the one that the start shows. */
@@ -41,9 +41,9 @@ export const demoPassword = (): string => process.env.DEMO_PASSWORD || "comptoir
  */
 export function demoSignIn({ sessions }: Pick<Context, "sessions">): string | null {
   const [owner] = COMPTOIR.members;
-  const account = owner && sessions.accounts.findByRef(owner.email)?.record;
+  const account = sessions.accounts.findByRef(owner.email)?.record;
   const password = demoPassword();
-  if (!owner || !account || !secretMatches(password, account.passwordDigest)) return null;
+  if (!account || !secretMatches(password, account.passwordDigest)) return null;
   const pins = COMPTOIR.members
     .filter((member) => secretMatches(member.pin, sessions.accounts.find(COMPTOIR.id, member.id)?.pinDigest))
     .map(({ name, pin }) => `${name} ${pin}`);

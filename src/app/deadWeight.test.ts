@@ -200,7 +200,8 @@ it("depends on no package that nobody uses", () => {
     "dependencies" | "devDependencies",
     Record<string, string>
   >;
-  const others = ["src/ui/styles/theme.css", ".oxlintrc.json"]
+  // The linter finds by itself what reads the types for it, and names it among its peers.
+  const others = ["src/ui/styles/theme.css", ".oxlintrc.json", "node_modules/oxlint/package.json"]
     .map((path) => readFileSync(join(ROOT, path), "utf8"))
     .join();
 

@@ -48,8 +48,31 @@ function literals(node: ts.Expression | undefined): Array<string | null> {
   return [];
 }
 
-function translatedTexts(): { uses: Use[]; written: Set<string>; builtAtRunTime: string[] } {
+/** Attributes that somebody reads or hears. */
+const READ_OUT = /^(alt|placeholder|hint|title|subtitle|description|.*[lL]abel)$/;
+
+/** What a screen shows as it is written here, since it stands in no call. */
+function shownAsWritten(node: ts.Node | undefined): string[] {
+  if (!node) return [];
+  if (ts.isJsxText(node) || ts.isStringLiteralLike(node)) return [node.text];
+  if (ts.isJsxExpression(node) || ts.isParenthesizedExpression(node)) return shownAsWritten(node.expression);
+  if (ts.isConditionalExpression(node)) return [node.whenTrue, node.whenFalse].flatMap(shownAsWritten);
+
+  if (ts.isTemplateExpression(node)) {
+    return [
+      node.head.text,
+      ...node.templateSpans.flatMap(({ expression, literal }) => [...shownAsWritten(expression), literal.text]),
+    ];
+  }
+
+  return ts.isBinaryExpression(node) && /^(\?\?|\|\||&&|\+)$/.test(node.operatorToken.getText())
+    ? [node.left, node.right].flatMap(shownAsWritten)
+    : [];
+}
+
+function translatedTexts(): { uses: Use[]; shown: Use[]; written: Set<string>; builtAtRunTime: string[] } {
   const uses: Use[] = [];
+  const shown: Use[] = [];
   /** Every text of the code: many reach the translator by a variable. */
   const written = new Set<string>();
   const builtAtRunTime: string[] = [];
@@ -65,6 +88,16 @@ function translatedTexts(): { uses: Use[]; written: Set<string>; builtAtRunTime:
 
     const visit = (node: ts.Node) => {
       if (ts.isStringLiteralLike(node)) written.add(node.text);
+
+      if (
+        ts.isJsxText(node) ||
+        (ts.isJsxExpression(node) && !ts.isJsxAttribute(node.parent)) ||
+        (ts.isJsxAttribute(node) && READ_OUT.test(node.name.getText()))
+      ) {
+        const at = `${path}:${file.getLineAndCharacterOfPosition(node.getStart()).line + 1}`;
+        const texts = shownAsWritten(ts.isJsxAttribute(node) ? node.initializer : node);
+        shown.push(...texts.map((text) => ({ text: text.trim(), at })));
+      }
 
       if ((ts.isCallExpression(node) || ts.isNewExpression(node)) && ts.isIdentifier(node.expression)) {
         const name = node.expression.text;
@@ -99,7 +132,7 @@ function translatedTexts(): { uses: Use[]; written: Set<string>; builtAtRunTime:
     visit(file);
   }
 
-  return { uses, written, builtAtRunTime };
+  return { uses, shown, written, builtAtRunTime };
 }
 
 const placeholders = (text: string) => [
@@ -124,7 +157,7 @@ function fault(french: string, english: string): string | undefined {
   return undefined;
 }
 
-const { uses, written, builtAtRunTime } = translatedTexts();
+const { uses, shown, written, builtAtRunTime } = translatedTexts();
 
 it("has an English text for every French one", () => {
   const missing = uses
@@ -132,6 +165,30 @@ it("has an English text for every French one", () => {
     .map(({ text, at }) => `${at} ${JSON.stringify(text)}`);
 
   expect(missing).toEqual([]);
+});
+
+/** Without their accents, which some texts do without. An e-mail address is the same in every language. */
+const wordsOf = (text: string) =>
+  text
+    .replace(/\{\{\w+\}\}|\S+@\S+/g, " ")
+    .normalize("NFD")
+    .replace(/\p{M}/gu, "")
+    .toLowerCase()
+    .match(/\p{L}{2,}/gu) ?? [];
+
+it("shows no French that has not passed the translator", () => {
+  const english = new Set(Object.values(englishTexts).flatMap(wordsOf));
+  const french = new Set(
+    Object.keys(englishTexts)
+      .flatMap(wordsOf)
+      .filter((word) => !english.has(word)),
+  );
+  const isFrench = (text: string) =>
+    (Object.hasOwn(englishTexts, text) && englishTexts[text] !== text) ||
+    wordsOf(text).some((word) => french.has(word));
+
+  expect(shown.length).toBeGreaterThan(0);
+  expect(shown.filter(({ text }) => isFrench(text)).map(({ text, at }) => `${at} ${JSON.stringify(text)}`)).toEqual([]);
 });
 
 /** Stands in the records of earlier versions. */

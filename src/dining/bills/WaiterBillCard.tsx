@@ -51,7 +51,10 @@ export function WaiterBillCard({
   );
 
   return (
-    <article aria-label={`Addition ${bill.tableName}`} className={cn(ds.card, "flex flex-col gap-3 p-4")}>
+    <article
+      aria-label={tr("Addition {{table}}", { table: bill.tableName })}
+      className={cn(ds.card, "flex flex-col gap-3 p-4")}
+    >
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
         <div className="min-w-0 flex-1 basis-56">
           <h3 className="flex flex-wrap items-center gap-2 text-lg font-bold">

@@ -43,7 +43,7 @@ export function ReservationCard({ reservation, tableName, isBusy, onEdit, onStat
           </span>
           <span className="inline-flex items-center gap-1.5">
             <Users aria-hidden size={16} />
-            {partySize} pers.
+            {tr("{{n}} pers.", { n: partySize })}
           </span>
           {phone && (
             <span className="inline-flex items-center gap-1.5">

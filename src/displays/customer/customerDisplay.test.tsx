@@ -145,7 +145,7 @@ describe("the welcome", () => {
     const { container } = render(<AttractSlideshow content={{ slides }} restaurantName="Le Comptoir" />);
     const pictures = () => [...container.querySelectorAll<HTMLImageElement>("img.shadow-float")];
     const current = () => pictures().at(-1)?.getAttribute("src");
-    const pass = (ms: number) => act(() => vi.advanceTimersByTime(ms));
+    const pass = (ms: number) => act(() => void vi.advanceTimersByTime(ms));
     expect(current()).toBe("a.png");
     pass(8000);
     expect(pictures().map((picture) => picture.getAttribute("src"))).toEqual(["a.png", "b.png"]);
@@ -204,7 +204,7 @@ describe("the screen", () => {
     expect([has("Votre commande"), has("Ajouté à votre commande"), has("Retour caisse")]).toEqual([true, false, false]);
     show({ ...cart, items: [line("thé", 2)] });
     expect(has("Ajouté à votre commande")).toBe(true);
-    act(() => vi.advanceTimersByTime(2500));
+    act(() => void vi.advanceTimersByTime(2500));
     expect(has("Ajouté à votre commande")).toBe(false);
 
     show(preview);
@@ -224,7 +224,7 @@ describe("the screen", () => {
     show({ kind: "preview", product: null });
     show({ items: [], total: 0, mode: "interactive", loyaltyMessage: "12 points" });
     expect([has("Merci et à bientôt !"), has("12 points")]).toEqual([true, true]);
-    act(() => vi.advanceTimersByTime(10_000));
+    act(() => void vi.advanceTimersByTime(10_000));
     expect([has("Merci et à bientôt !"), has("Votre panier est vide")]).toEqual([false, true]);
   });
 

@@ -452,4 +452,5 @@ export const printingScreensTexts = {
   Étapes: "Steps",
   "Étiquette produit": "Product label",
   Étiquettes: "Labels",
+  "192.168.1.50 ou 192.168.1.0/24": "192.168.1.50 or 192.168.1.0/24",
 } as const satisfies Record<string, string>;

@@ -204,4 +204,5 @@ export const statsTexts = {
   "Évolution du CA par journée": "Sales by day",
   Évolution: "Change",
   "App serveurs": "Waiters' app",
+  "Code postal {{code}}": "Postal code {{code}}",
 };

@@ -412,4 +412,6 @@ export const diningTexts = {
   "{{n}} articles « Plus tard » ne sont pas encore partis en cuisine : ils se paient une fois envoyés.":
     "{{n}} “later” items have not gone to the kitchen yet: they are paid once sent.",
   "Serveur injoignable": "Server unreachable",
+  "Addition {{table}}": "Bill {{table}}",
+  "{{n}} pers.": "{{n}} guests",
 } as const satisfies Record<string, string>;

@@ -19,7 +19,6 @@ export function QuantityStepper({ value, max, min = 1, onChange, label, lessLabe
 
   return (
     // A fieldset would bring a frame and a legend of its own.
-    // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role
     <div role="group" aria-label={label} className="flex shrink-0 items-center gap-2">
       <button
         type="button"

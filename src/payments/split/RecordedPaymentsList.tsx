@@ -35,7 +35,6 @@ export function RecordedPaymentsList({ title, payments, onRemove }: RecordedPaym
       <ul className="mt-2 divide-y divide-border rounded-md border border-border">
         {payments.map((payment, position) => (
           // Payments have no id of their own, and a removal draws the whole list anew.
-          // oxlint-disable-next-line react/no-array-index-key
           <PaymentRow key={position} payment={payment}>
             {onRemove && (
               <button

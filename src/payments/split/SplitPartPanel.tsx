@@ -46,7 +46,6 @@ function PersonLegs({
     <div className="rounded-md border border-border">
       <ul className="divide-y divide-border">
         {personLegs.map((leg, position) => (
-          // oxlint-disable-next-line react/no-array-index-key
           <PaymentRow key={position} payment={leg} />
         ))}
       </ul>

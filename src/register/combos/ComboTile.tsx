@@ -1,7 +1,7 @@
 import { CirclePlus } from "lucide-react";
 import { memo } from "react";
 import type { Combo } from "@/core/menu/menu";
-import { formatMoney } from "@/i18n";
+import { formatMoney, trPlural } from "@/i18n";
 import { DealTile } from "../catalog/panel/DealTile";
 import { comboStepSummaries } from "./comboSteps";
 
@@ -23,7 +23,7 @@ export const ComboTile = memo(function ComboTile({ combo, onSelect }: ComboTileP
       details={
         <>
           {combo.description && <span className="truncate">{combo.description}</span>}
-          <span>{`${combo.steps.length} etape${combo.steps.length > 1 ? "s" : ""}`}</span>
+          <span>{trPlural(combo.steps.length, "{{n}} etape", "{{n}} etapes")}</span>
           {comboStepSummaries(combo)
             .slice(0, SHOWN_STEPS)
             .map(({ id, name, visible, more }) => (

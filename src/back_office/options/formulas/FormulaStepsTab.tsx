@@ -58,7 +58,6 @@ export function FormulaStepsTab({ draft, set, catalogue, showsErrors, openStep, 
         {groups.map((group, index) => (
           <FormulaStepCard
             // A step has no name of its own to go by: its place is what it is.
-            // oxlint-disable-next-line react/no-array-index-key
             key={index}
             group={group}
             index={index}

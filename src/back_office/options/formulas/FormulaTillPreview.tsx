@@ -51,7 +51,6 @@ export function FormulaTillPreview({ draft, catalogue, step, onStep }: FormulaTi
       <div className="flex flex-wrap gap-1.5">
         {groups.map((_, index) => (
           <button
-            // oxlint-disable-next-line react/no-array-index-key -- a step is its place
             key={index}
             type="button"
             aria-current={index === step ? "step" : undefined}

@@ -67,13 +67,11 @@ export function DailySpecialCalendar({
       </div>
       <div className="grid grid-cols-7 gap-1">
         {INITIALS.map((initial, index) => (
-          // oxlint-disable-next-line react/no-array-index-key -- two days begin with the same letter
           <span key={index} aria-hidden className="pb-1 text-center text-xs font-semibold text-muted">
             {initial}
           </span>
         ))}
         {buildMonthGrid(month).map((day, index) => {
-          // oxlint-disable-next-line react/no-array-index-key -- blank cells are their places
           if (!day) return <span key={index} />;
           const found = specialsForDay(specials, day);
 

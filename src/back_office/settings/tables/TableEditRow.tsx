@@ -63,7 +63,6 @@ export function TableEditRow({ table, hasSession, onUpdate, onRemove }: TableEdi
       }}
     >
       <input
-        // oxlint-disable-next-line jsx-a11y/no-autofocus -- the pencil was pressed to type here
         autoFocus
         aria-label={tr("Nom de la table")}
         placeholder={tr("Nom")}

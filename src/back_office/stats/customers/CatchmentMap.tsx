@@ -49,7 +49,7 @@ export function CatchmentMap({ origin, zones, reach, selected, onSelect }: Catch
             key={disc.code}
             role="button"
             tabIndex={0}
-            aria-label={`Code postal ${disc.code}`}
+            aria-label={tr("Code postal {{code}}", { code: disc.code })}
             aria-pressed={disc.code === selected}
             onClick={() => onSelect(disc.code)}
             onKeyDown={({ key }) => (key === "Enter" || key === " ") && onSelect(disc.code)}

@@ -19,7 +19,6 @@ export function WallDrawingOverlay({ points, end }: { points: readonly Point[]; 
         {end && <line x1={last.x} y1={last.y} x2={end.x} y2={end.y} strokeWidth={2} strokeDasharray="6 4" />}
         {points.map(({ x, y }, index) => (
           // The same place may be touched twice.
-          // oxlint-disable-next-line react/no-array-index-key
           <circle key={index} cx={x} cy={y} r={5} className="fill-action" />
         ))}
       </svg>

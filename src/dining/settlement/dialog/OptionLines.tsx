@@ -22,7 +22,6 @@ export const OptionLines = ({
   options && options.length > 0 ? (
     <span className="block text-xs text-muted">
       {options.map((option, index) => (
-        // oxlint-disable-next-line react/no-array-index-key -- the same option may be there twice
         <span key={index} className="block">
           {option.removed ? optionText(option) : `+ ${option.name}`}
           {showPrices && !option.removed && option.price > 0.005 && ` +${formatMoney(option.price)}`}

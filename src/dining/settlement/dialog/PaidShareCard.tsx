@@ -54,7 +54,6 @@ export function PaidShareCard({ record, index, latest, now, onPrint }: PaidShare
       <div className="mt-2 flex flex-wrap items-center justify-between gap-2 text-sm text-muted">
         <span className="flex flex-wrap gap-1.5">
           {legs.map(({ method, amount }, position) => (
-            // oxlint-disable-next-line react/no-array-index-key -- two legs may be the same
             <span key={position} className={cn(badge, ds.badge.neutral, "tabular-nums")}>
               {methodLabel(method)} {formatMoney(amount)}
             </span>
@@ -113,7 +112,6 @@ function PaidItems({ record }: { record: TablePaymentRecord }) {
     <>
       <ul className="mt-2 flex flex-col gap-1 text-sm">
         {items.map(({ name, quantity, options, detail, total }, index) => (
-          // oxlint-disable-next-line react/no-array-index-key -- the same dish may be there twice
           <li key={index} className="flex items-baseline gap-2">
             <span className="w-7 shrink-0 text-muted tabular-nums">{quantity}×</span>
             <span className="min-w-0 flex-1">

@@ -108,7 +108,6 @@ export function LineActionDialog({ mode, line, tables: known, busy, onConfirm, o
               ))}
             </div>
             {chosen === null && (
-              // oxlint-disable-next-line jsx-a11y/no-autofocus -- the button that was just pressed asks for this text
               <input
                 autoFocus
                 aria-label={tr("Motif")}

@@ -36,7 +36,6 @@ export function SlideMedia({ slide, className, whole = false, loop = false, onEn
 
   return slide.kind === "video" ? (
     // A silent film behind a welcome has nothing to caption.
-    // oxlint-disable-next-line jsx-a11y/media-has-caption
     <video {...shared} autoPlay muted playsInline loop={loop} onEnded={onEnded} onLoadedMetadata={measure} />
   ) : (
     <img {...shared} alt="" draggable={false} onLoad={measure} />
