@@ -52,11 +52,19 @@ const filesBelow = (folder) =>
 
 const isFresh = (stamp, digest) => existsSync(stamp) && readFileSync(stamp, "utf8") === digest;
 
+const packagesOf = (lock) => (existsSync(at(lock)) ? JSON.parse(readFileSync(at(lock), "utf8")).packages : {});
+
+/** npm notes what it has put there, whoever asked for it. Optional packages are for other machines too. */
+function isInstalled() {
+  const there = packagesOf("node_modules/.package-lock.json");
+  return Object.entries(packagesOf("package-lock.json")).every(
+    ([path, { version, optional }]) => path === "" || (there[path] ? there[path].version === version : optional),
+  );
+}
+
 /** Installs exactly what the lock file names, when that is not what is there. */
 export function install() {
-  const digest = digestOf(["package-lock.json"]);
-  const stamp = at("node_modules", ".varno-installed");
-  if (isFresh(stamp, digest)) return;
+  if (isInstalled()) return;
   console.log("Installing the packages that VARNO needs (once)...");
   run(
     process.platform === "win32" ? "npm.cmd" : "npm",
@@ -65,7 +73,6 @@ export function install() {
       shell: process.platform === "win32",
     },
   );
-  writeFileSync(stamp, digest);
 }
 
 /** Builds the till when its sources changed since the last build. */
