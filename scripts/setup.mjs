@@ -57,6 +57,7 @@ const packagesOf = (lock) => (existsSync(at(lock)) ? JSON.parse(readFileSync(at(
 /** npm notes what it has put there, whoever asked for it. Optional packages are for other machines too. */
 function isInstalled() {
   const there = packagesOf("node_modules/.package-lock.json");
+
   return Object.entries(packagesOf("package-lock.json")).every(
     ([path, { version, optional }]) => path === "" || (there[path] ? there[path].version === version : optional),
   );
