@@ -1,6 +1,7 @@
 /** French text → English text. Same placeholders, same spaces at both ends, € left in place. */
 export const ordersTexts = {
   "Envoyé en cuisine": "Sent to the kitchen",
+  "Bon manquant réimprimé": "Missing ticket printed again",
   "Commande servie": "Order served",
   "Commande prête": "Order ready",
   "Erreur lors du rejet": "The payment could not be rejected",

@@ -62,6 +62,7 @@ export async function printKitchenModification(changes: readonly MadeChange[]): 
     serviceMode,
     createdAt,
     kitchenModification: true,
+    changedOrderIds: [...new Set(changes.map(({ after }) => after.id))],
     items: ticketItems(id, createdAt, lines),
     ...head,
   };

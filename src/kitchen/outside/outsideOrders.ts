@@ -40,7 +40,9 @@ export function tableTicketFromOutsideOrder(
 }
 
 /** Only its bill says at which table a waiter's order is. Never fails. */
-export async function readWaiterBillOf({ externalTableBillId }: Order): Promise<ReturnType<typeof lastSeenBill>> {
+export async function readWaiterBillOf({
+  externalTableBillId,
+}: Pick<Order, "externalTableBillId">): Promise<ReturnType<typeof lastSeenBill>> {
   if (externalTableBillId)
     await fetchActiveTableBills().catch((error: unknown) => reportError("externalOrderPrinting:bill", error));
   return lastSeenBill(externalTableBillId);

@@ -3,7 +3,7 @@ import { reportError } from "@/core/errors/reportError";
 import { authStore } from "@/core/session/authStore";
 import { kitchenPrintClaims } from "./kitchenPrintClaims";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import { getKitchenPrinter } from "./kitchenPrinter";
+import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
 import { markKitchenPrintDone, printWaitingTicket, processKitchenRetryQueue } from "./kitchenRetries";
 import {
   addKitchenRetry,
@@ -14,6 +14,7 @@ import {
   retryKitchenPrintNow,
   watchKitchenRetryQueue,
 } from "./kitchenRetryQueue";
+import { type Missing, missingOf } from "./missingPapers";
 import { dropTicketToCheck, readTicketsToCheck, type TicketToCheck, watchTicketsToCheck } from "./ticketsToCheck";
 
 /** The kitchen tickets that the staff must know of: each stays here until it is printed or somebody has taken note. */
@@ -37,6 +38,21 @@ const refresh = () => kitchenBacklogStore.setState(readBacklog());
 watchKitchenRetryQueue(refresh);
 watchTicketsToCheck(refresh);
 
+/** One that was given up waits again, with what is missing of it. */
+function tryAgain({ isDoubted, order, ...ticket }: KitchenRetryEntry): void {
+  const {
+    firstFailedAt: _firstFailedAt,
+    attempts: _attempts,
+    nextAttemptAt: _nextAttemptAt,
+    sending: _sending,
+    sendingPaper: _paper,
+    ...anew
+  } = ticket;
+
+  addKitchenRetry({ ...anew, order: isDoubted ? { ...order, isReprint: true } : order });
+  dropTicketToCheck(ticket.orderId);
+}
+
 /** Prints the missing copies at once instead of at the next planned try, for when somebody has repaired the printer. */
 export async function printKitchenBacklog(): Promise<void> {
   const restaurantId = authStore.getState().user?.restaurantId;
@@ -45,41 +61,45 @@ export async function printKitchenBacklog(): Promise<void> {
   const late = backlog.late.filter(isOurs);
   const toCheck = backlog.toCheck.filter(isOurs);
 
-  for (const { ticket } of toCheck) {
-    if (!ticket) continue;
-    const {
-      firstFailedAt: _firstFailedAt,
-      attempts: _attempts,
-      nextAttemptAt: _nextAttemptAt,
-      sending: _sending,
-      sendingPaper: _paper,
-      isDoubted: _isDoubted,
-      ...anew
-    } = ticket;
-
-    addKitchenRetry(anew);
-    dropTicketToCheck(ticket.orderId);
-  }
-
+  for (const { ticket } of toCheck) if (ticket) tryAgain(ticket);
   for (const { orderId } of [...late, ...toCheck.flatMap(({ ticket }) => ticket ?? [])]) retryKitchenPrintNow(orderId);
   await processKitchenRetryQueue();
 }
 
+/** Tries each of them. Fails with the first problem. */
+async function printMissing({ waiting, toCheck }: Missing, printer: KitchenPrinter): Promise<void> {
+  const problems: unknown[] = [];
+  const givenUp = toCheck.flatMap(({ ticket }) => ticket ?? []);
+  givenUp.forEach(tryAgain);
+  const tries = [
+    ...toCheck.filter(({ papers }) => papers).map((ticket) => () => printer.reprintKitchenPapers?.(ticket)),
+    ...[...givenUp, ...waiting].map((entry) => () => printWaitingTicket(entry)),
+  ];
+
+  for (const print of tries) {
+    try {
+      await print();
+    } catch (error) {
+      problems.push(error);
+    }
+  }
+
+  if (problems.length > 0) throw problems[0];
+}
+
 /**
- * Prints the ticket of an order for somebody who asks for it. What still waited of it is settled with that: printed
- * later, it would be cooked twice.
+ * Prints the ticket of an order for somebody who asks for it. Where papers of it are missing, they come out and nothing
+ * else: the cooks who have theirs would make the dishes twice, and nobody would read that one is cancelled.
  */
 export async function reprintKitchenTicket(order: KitchenOrder): Promise<void> {
   const printer = await getKitchenPrinter();
   if (!printer) return;
+  const missing = missingOf(order);
+  if (missing.waiting.length + missing.toCheck.length > 0) return printMissing(missing, printer);
   const waiting = readKitchenRetryQueue().find(({ orderId, soldAs }) => order.id === orderId || order.id === soldAs);
-  const toCheck = readTicketsToCheck().filter(({ id }) => id === order.id || id.startsWith(`${order.id}|`));
-
-  if (waiting?.owned && !waiting.isDoubted) await printWaitingTicket(waiting);
-  else {
-    await printer.printKitchenTickets(order, undefined, printer.createPrintedCopySet());
-    if (waiting) dismissLateTicket(waiting);
-  }
+  const toCheck = readTicketsToCheck().filter(({ id }) => id.startsWith(`${order.id}|`));
+  await printer.printKitchenTickets(order, undefined, printer.createPrintedCopySet());
+  if (waiting) dismissLateTicket(waiting);
 
   // What is asked about this print itself stays.
   for (const { id, at } of readTicketsToCheck())

@@ -2,7 +2,9 @@ import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { retryPrint } from "@/printing/service/printResult";
 import { hasKitchenPrinter } from "@/settings/printers/printerRoles";
+import type { KitchenTicketJob } from "@/kitchen/tickets/kitchenPlanner";
 import type { HandedCopy } from "./kitchenRetryQueue";
+import type { TicketToCheck } from "./ticketsToCheck";
 
 /** A copy that was handed to a printer by a page that has not seen the end of it. */
 export interface LeftCopy extends HandedCopy {
@@ -17,6 +19,10 @@ export interface KitchenPrinter {
   isChosen?: () => boolean;
   /** One job for each printer or zone that takes some of the order's lines. */
   planKitchenTickets: (order: KitchenOrder) => readonly unknown[];
+  /** What a copy's key stands for, while the zones are as they were. */
+  paperOf?: (order: KitchenOrder, copy: string) => KitchenTicketJob | undefined;
+  /** Prints what may not have come out once more, as it was. */
+  reprintKitchenPapers?: (ticket: TicketToCheck) => Promise<void>;
   createPrintedCopySet: () => Set<string>;
   /**
    * Prints what the set does not hold yet, and adds each printed copy to it. Says which copy it hands to a printer
@@ -52,6 +58,8 @@ export async function getKitchenPrinter(): Promise<KitchenPrinter | undefined> {
     supportsDirectPrinting,
     isChosen: hasKitchenPrinter,
     planKitchenTickets: planner.planKitchenTickets,
+    paperOf: planner.paperOf,
+    reprintKitchenPapers: jobs.reprintKitchenPapers,
     createPrintedCopySet: planner.createPrintedCopySet,
     printKitchenTickets: jobs.printKitchenTickets,
     retryPrint,

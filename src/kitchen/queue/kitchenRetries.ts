@@ -67,7 +67,8 @@ async function printRest(entry: KitchenRetryEntry, printer: KitchenPrinter, prin
 
   if (sending && !left) {
     printed.add(sending);
-    askToCheckTicket(sending.split("|")[0] ?? "", label, orderId);
+    const paper = printer.paperOf?.(entry.order, sending);
+    askToCheckTicket(sending.split("|")[0] ?? "", label, orderId, paper && [paper]);
   }
 
   try {

@@ -243,6 +243,62 @@ it("prints once what somebody asks for while it waits, or after it was given up"
   expect([shell.tickets(KITCHEN).length, page.queue(), page.sign()]).toEqual([2, [], [0, []]]);
 });
 
+it("prints only the missing paper again, and says so, until somebody has it", async () => {
+  zones();
+  const sold = order("61");
+  const page = await openPage();
+  shell.setState(COUNTER, "maybe-sent");
+  await page.printOwnTicket(sold);
+  const first = shell.tickets(COUNTER).length;
+
+  // The bar's printer is still not sure: it is asked about again. Then it is gone, and nothing is forgotten.
+  await page.reprintKitchenTicket(sold);
+  expect(page.sign()).toEqual([0, [["61", "Bar"]]]);
+  deviceSettingsStore.getState().setPrinters(null, null);
+  shell.setState(COUNTER, "off");
+  const later = await openPage();
+  await expect(later.reprintKitchenTicket(sold)).rejects.toThrow("Imprimante non connectee");
+  shell.setState(COUNTER, "ok");
+  shell.clear(COUNTER);
+  shell.clear(KITCHEN);
+  await later.reprintKitchenTicket(sold);
+  expect(first).toBe(1);
+  expect([shell.tickets(KITCHEN).length, later.sign()]).toEqual([0, [0, []]]);
+  expect(shell.tickets(COUNTER)).toEqual([expect.stringMatching(/REIMPRESSION[\s\S]*N°\s61[\s\S]*1x {2}Tarte/)]);
+
+  // With nothing missing, it is the whole order that somebody wants.
+  await later.reprintKitchenTicket(sold);
+  expect([shell.tickets(COUNTER).length, shell.tickets(KITCHEN).length]).toEqual([2, 1]);
+  expect(shell.tickets(KITCHEN).join()).not.toContain("REIMPRESSION");
+});
+
+it("prints a missing cancellation as one, also for an order that is cancelled, and no dish that has gone", async () => {
+  const page = await openPage();
+  const { hasMissingPaper } = await import("./missingPapers");
+  const served = { ...order("62"), kitchenTableName: "7" };
+  const ticket = {
+    ...order(""),
+    id: "waiter-9",
+    kitchenTableName: "7",
+    kitchenCancellation: { reason: "Trop long" },
+    items: [{ ...dish, name: "Soupe" }],
+  };
+
+  shell.setState(KITCHEN, "maybe-sent");
+  await page.printOwnTicket(served, "Table 7");
+  await page.printGranted({ orderId: "waiter-9", label: "Table 7", order: ticket });
+  shell.setState(KITCHEN, "ok");
+  shell.clear(KITCHEN);
+  const cancelled = { ...served, status: "CANCELLED" as const, updatedAt: new Date().toISOString() };
+  const others = { ...cancelled, id: "noon", createdAt: "2020-01-01T12:00:00Z", updatedAt: "2020-01-01T13:00:00Z" };
+  expect([hasMissingPaper(cancelled), hasMissingPaper(others)]).toEqual([true, false]);
+  await page.reprintKitchenTicket(cancelled);
+  expect(shell.tickets(KITCHEN)).toEqual([
+    expect.stringMatching(/REIMPRESSION[\s\S]*ANNULATION[\s\S]*TABLE 7[\s\S]*-1x {2}Soupe[\s\S]*Trop long/),
+  ]);
+  expect(hasMissingPaper(cancelled)).toBe(false);
+});
+
 it("knows the waiting ticket of an offline sale again when the server has the sale", async () => {
   const page = await openPage();
   const { tellSaleSent } = await import("@/core/connection/sentSales");

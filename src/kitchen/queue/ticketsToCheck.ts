@@ -1,8 +1,10 @@
+import { onSaleSent } from "@/core/connection/sentSales";
 import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { toast } from "@/core/notify/notifStore";
 import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
+import type { KitchenTicketJob } from "@/kitchen/tickets/kitchenPlanner";
 import type { KitchenRetryEntry } from "./kitchenRetryQueue";
 
 /** A ticket that the till does nothing more about by itself: somebody has to look at the kitchen's printer. */
@@ -14,6 +16,10 @@ export interface TicketToCheck {
   restaurantId?: string | undefined;
   /** The zones whose printer did not confirm their copy. */
   zones?: string;
+  /** What that printer was given, each with the copies that may be missing. Older records have none. */
+  papers?: readonly KitchenTicketJob[];
+  /** The server's id of an order that was sold while the server was away. */
+  soldAs?: string;
   /** A ticket that could not be printed for so long that nobody waits for the dishes any more. */
   ticket?: KitchenRetryEntry;
 }
@@ -28,18 +34,20 @@ export const readTicketsToCheck = tickets.read;
 export const watchTicketsToCheck = tickets.watch;
 export const dropTicketToCheck = tickets.drop;
 
-/**
- * The printer received the copies of these zones and did not confirm them. Asks the staff to check whether they came
- * out.
- */
-export function askToCheckTicket(zones: string, label: string, orderId: string): void {
-  tickets.put({
-    id: `${orderId}|${zones}`,
-    label,
-    zones,
-    at: Date.now(),
-    restaurantId: authStore.getState().user?.restaurantId,
-  });
+onSaleSent((localId, { id: soldAs }) => {
+  for (const ticket of tickets.read()) if (ticket.id.startsWith(`${localId}|`)) tickets.put({ ...ticket, soldAs });
+});
+
+export const zonesOf = (papers: readonly KitchenTicketJob[]): string =>
+  [...new Set(papers.map(({ routeName }) => routeName))].join(", ");
+
+/** After another try, these papers of a ticket may still be missing. */
+export function keepMissingPapers(ticket: TicketToCheck, papers: readonly KitchenTicketJob[]): void {
+  if (papers.length > 0) tickets.put({ ...ticket, zones: zonesOf(papers), papers });
+  else tickets.drop(ticket.id);
+}
+
+export const sayToCheck = (zones: string, label: string): void =>
   toast(
     tr(
       "Imprimante sans confirmation pour : {{p0}}. Vérifie que le bon de la commande {{p1}} est sorti ; s'il manque, réimprime-le depuis la commande.",
@@ -47,6 +55,30 @@ export function askToCheckTicket(zones: string, label: string, orderId: string):
     ),
     "error",
   );
+
+/**
+ * The printer received the copies of these zones and did not confirm them. Asks the staff to check whether they came
+ * out.
+ */
+export function askToCheckTicket(
+  zones: string,
+  label: string,
+  orderId: string,
+  papers: readonly KitchenTicketJob[] = [],
+): void {
+  const id = `${orderId}|${zones}`;
+  // Of two copies for one zone, the other may be missing since an earlier try.
+  const missing = [...(tickets.read().find((ticket) => ticket.id === id)?.papers ?? []), ...papers];
+
+  tickets.put({
+    id,
+    label,
+    zones,
+    ...(missing.length > 0 ? { papers: missing } : {}),
+    at: Date.now(),
+    restaurantId: authStore.getState().user?.restaurantId,
+  });
+  sayToCheck(zones, label);
 }
 
 /**

@@ -10,7 +10,13 @@ import { createPrintedCopySet, type KitchenTicketJob, planKitchenTickets, printe
 import { sendPrintPayload } from "@/printing/service/printBridge";
 import type { LeftCopy } from "@/kitchen/queue/kitchenPrinter";
 import type { HandedCopy } from "@/kitchen/queue/kitchenRetryQueue";
-import { askToCheckTicket } from "@/kitchen/queue/ticketsToCheck";
+import {
+  askToCheckTicket,
+  keepMissingPapers,
+  sayToCheck,
+  type TicketToCheck,
+  zonesOf,
+} from "@/kitchen/queue/ticketsToCheck";
 import { tableLabel } from "@/tables/tableName";
 import { requirePrinterPath } from "@/printing/service/printerPath";
 import { isPrintMaybeSent, printErrorText, requireSuccess } from "@/printing/service/printResult";
@@ -81,7 +87,73 @@ async function endCopy(job: KitchenTicketJob, left: LeftCopy, note: Note): Promi
   }
 }
 
-const names = (routes: ReadonlySet<string>) => [...routes].join(", ");
+interface Run {
+  /** Each with the copies that may be out. */
+  unconfirmed: KitchenTicketJob[];
+  failed: KitchenTicketJob[];
+}
+
+/** Prints every copy that the set does not hold yet, and adds to it what is out, or may be. */
+async function printJobs(
+  jobs: readonly KitchenTicketJob[],
+  printed: Set<string>,
+  onSend?: (copy: string, paper: HandedCopy) => void,
+  left?: LeftCopy,
+): Promise<Run & { problem?: Error }> {
+  const keys = printedCopyKeys(jobs);
+  const unconfirmed = new Map<KitchenTicketJob, number>();
+  const onFallback = new Set<string>();
+  const failures = new Map<KitchenTicketJob, string[]>();
+
+  for (const [index, job] of jobs.entries()) {
+    for (const key of keys[index] ?? []) {
+      if (printed.has(key)) continue;
+      const note: Note = (paper) => onSend?.(key, paper);
+
+      try {
+        const outcome = await (left?.copy === key ? endCopy(job, left, note) : printCopy(job, note));
+        printed.add(key);
+        if (outcome === "unconfirmed") unconfirmed.set(job, (unconfirmed.get(job) ?? 0) + 1);
+        if (outcome === "fallback") onFallback.add(job.routeName);
+      } catch (error) {
+        failures.set(job, [...(failures.get(job) ?? []), `${job.routeName}: ${printErrorText(error)}`]);
+      }
+    }
+  }
+
+  const run: Run = {
+    unconfirmed: [...unconfirmed].map(([job, copies]) => ({ ...job, copies })),
+    failed: [...failures].map(([job, { length: copies }]) => ({ ...job, copies })),
+  };
+
+  if (failures.size > 0) {
+    // Several copies of a ticket mostly fail for one reason.
+    const details = [...new Set([...failures.values()].flat())].join(" | ");
+    const isAnyOut = keys.flat().some((key) => printed.has(key));
+
+    return {
+      ...run,
+      problem: new Error(
+        isAnyOut
+          ? `${failures.size}/${jobs.length} impression(s) cuisine en echec — ${details}`
+          : tr("Aucune impression cuisine n'a abouti — {{p0}}", { p0: details }),
+      ),
+    };
+  }
+
+  if (onFallback.size > 0)
+    toast(
+      tr("Imprimante injoignable pour : {{p0}}. Bon(s) imprime(s) sur l'imprimante cuisine generale.", {
+        p0: [...onFallback].join(", "),
+      }),
+      "info",
+    );
+
+  return run;
+}
+
+const labelOf = (order: KitchenOrder) =>
+  order.kitchenTableName ? tableLabel(order.kitchenTableName) : getDisplayOrderNumber(order);
 
 /**
  * Prints every ticket of an order that the set does not hold yet, and adds each copy that is out to it. A copy that
@@ -98,53 +170,36 @@ export async function printKitchenTickets(
   if (path) return printKitchenTicket(order, path);
   const jobs = planKitchenTickets(order);
   if (jobs.length === 0) throw new Error(tr("Aucune imprimante cuisine configuree pour cette commande"));
-  const keys = printedCopyKeys(jobs);
+  const { unconfirmed, problem } = await printJobs(jobs, printed, onSend, left);
   // Its zone has been changed since: nobody knows what became of it.
-  const unconfirmed = new Set(left && !keys.flat().includes(left.copy) ? [left.copy.split("|")[0] ?? ""] : []);
-  const onFallback = new Set<string>();
-  const failures = new Map<KitchenTicketJob, string[]>();
+  const lost = left && !printedCopyKeys(jobs).flat().includes(left.copy) ? left.copy.split("|")[0] : undefined;
+  if (lost) askToCheckTicket(lost, labelOf(order), order.id);
+  if (unconfirmed.length > 0) askToCheckTicket(zonesOf(unconfirmed), labelOf(order), order.id, unconfirmed);
+  if (problem) throw problem;
+}
 
-  for (const [index, job] of jobs.entries()) {
-    for (const key of keys[index] ?? []) {
-      if (printed.has(key)) continue;
-      const note: Note = (paper) => onSend?.(key, paper);
+/** The zone may have another printer by now, because the one that it had is broken. */
+function withPrinterOfToday(paper: KitchenTicketJob): KitchenTicketJob {
+  const { kitchenPrinterRoutes, printerKitchen } = getPrinterSettings();
+  const zone = kitchenPrinterRoutes.find(({ name, enabled }) => enabled && name === paper.routeName);
+  const printerPath = zone?.printerPath || printerKitchen || paper.printerPath;
+  const { fallbackPrinterPath: _former, ...rest } = paper;
 
-      try {
-        const outcome = await (left?.copy === key ? endCopy(job, left, note) : printCopy(job, note));
-        printed.add(key);
-        if (outcome === "unconfirmed") unconfirmed.add(job.routeName);
-        if (outcome === "fallback") onFallback.add(job.routeName);
-      } catch (error) {
-        failures.set(job, [...(failures.get(job) ?? []), `${job.routeName}: ${printErrorText(error)}`]);
-      }
-    }
-  }
+  return {
+    ...rest,
+    printerPath,
+    ...(printerKitchen && printerKitchen !== printerPath ? { fallbackPrinterPath: printerKitchen } : {}),
+    order: { ...paper.order, isReprint: true },
+  };
+}
 
-  if (unconfirmed.size > 0)
-    askToCheckTicket(
-      names(unconfirmed),
-      order.kitchenTableName ? tableLabel(order.kitchenTableName) : getDisplayOrderNumber(order),
-      order.id,
-    );
-
-  if (failures.size > 0) {
-    // Several copies of a ticket mostly fail for one reason.
-    const details = [...new Set([...failures.values()].flat())].join(" | ");
-    const isAnyOut = keys.flat().some((key) => printed.has(key));
-    throw new Error(
-      isAnyOut
-        ? `${failures.size}/${jobs.length} impression(s) cuisine en echec — ${details}`
-        : tr("Aucune impression cuisine n'a abouti — {{p0}}", { p0: details }),
-    );
-  }
-
-  if (onFallback.size > 0)
-    toast(
-      tr("Imprimante injoignable pour : {{p0}}. Bon(s) imprime(s) sur l'imprimante cuisine generale.", {
-        p0: names(onFallback),
-      }),
-      "info",
-    );
+/** Prints the papers that may not have come out once more, as they were. Those that still may not are asked about. */
+export async function reprintKitchenPapers(ticket: TicketToCheck): Promise<void> {
+  const jobs = (ticket.papers ?? []).map(withPrinterOfToday);
+  const { unconfirmed, failed, problem } = await printJobs(jobs, createPrintedCopySet());
+  keepMissingPapers(ticket, [...unconfirmed, ...failed]);
+  if (unconfirmed.length > 0) sayToCheck(zonesOf(unconfirmed), ticket.label);
+  if (problem) throw problem;
 }
 
 /** A ticket with something of everything that the layout can show. */

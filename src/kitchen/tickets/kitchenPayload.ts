@@ -30,7 +30,7 @@ export function buildKitchenPayload(
   order: KitchenOrder,
   { receiptCustomization, kitchenReceiptCustomization, labelPerItem, printerPath }: KitchenPayloadOptions,
 ): PrintPayload {
-  const { kitchenTableName, kitchenNote, covers, kitchenCancellation, kitchenModification } = order;
+  const { kitchenTableName, kitchenNote, covers, kitchenCancellation, kitchenModification, isReprint } = order;
   const note = kitchenNote?.trim();
   const wantedOf = (item: OrderItem) => item.wanted ?? (item.isHeld ? tr("Plus tard") : "");
   const isSomeWanted = order.items.some(wantedOf);
@@ -70,6 +70,7 @@ export function buildKitchenPayload(
     ...(kitchenModification
       ? { isKitchenModification: true, kitchenChangeKinds: kitchenChangeKinds(order.items) }
       : {}),
+    ...(isReprint ? { isDuplicate: true } : {}),
     printerPath,
   };
 }

@@ -197,3 +197,10 @@ export function planKitchenTickets(order: KitchenOrder): KitchenTicketJob[] {
     combos: readCombosCache() ?? [],
   });
 }
+
+/** What a copy's key stands for, in the plan of an order. */
+export function paperOf(order: KitchenOrder, copy: string): KitchenTicketJob | undefined {
+  const jobs = planKitchenTickets(order);
+  const job = jobs[printedCopyKeys(jobs).findIndex((keys) => keys.includes(copy))];
+  return job && { ...job, copies: 1 };
+}

@@ -1,5 +1,5 @@
 import { Printer } from "lucide-react";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { useStore } from "zustand";
 import { reportError } from "@/core/errors/reportError";
 import { toast } from "@/core/notify/notifStore";
@@ -12,14 +12,28 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { knownPrinterCount } from "@/settings/printers/knownPrinters";
 import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
 import { POSButton } from "@/ui/kit";
-import { reprintKitchenTicket } from "@/kitchen/queue/kitchenBacklog";
-import { ticketToReprint } from "@/kitchen/outside/outsideOrders";
+import { kitchenBacklogStore, reprintKitchenTicket } from "@/kitchen/queue/kitchenBacklog";
+import { hasMissingPaper } from "@/kitchen/queue/missingPapers";
+import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrders";
 import { ReceiptEmail } from "./ReceiptEmail";
 
 /** The kitchen has these, or should have. */
 const IN_KITCHEN: readonly string[] = ["PAID", "PREPARING", "READY"];
 
-function printsOf(order: Order) {
+/** A paper can be missing that cancels the order, or of one that was served meanwhile. */
+function useMissingPaper(order: Order): boolean {
+  const [, setBillRead] = useState<unknown>();
+  const billId = order.externalTableBillId;
+
+  // Only its bill says at which table a waiter's order is, and the paper names the table.
+  useEffect(() => {
+    if (billId) void readWaiterBillOf({ externalTableBillId: billId }).then(setBillRead);
+  }, [billId]);
+
+  return useStore(kitchenBacklogStore, () => hasMissingPaper(ticketToReprint(order)));
+}
+
+function printsOf(order: Order, isPaperMissing: boolean) {
   const receipts = () => import("@/printing/service/receipts");
   const ofCustomer = [
     {
@@ -35,13 +49,16 @@ function printsOf(order: Order) {
   ];
   const ofKitchen = {
     label: tr("Bon cuisine"),
-    done: tr("Envoyé en cuisine"),
-    print: () => reprintKitchenTicket(ticketToReprint(order)),
+    done: isPaperMissing ? tr("Bon manquant réimprimé") : tr("Envoyé en cuisine"),
+    print: async () => {
+      await readWaiterBillOf(order);
+      await reprintKitchenTicket(ticketToReprint(order));
+    },
   };
 
   return {
     ofCustomer: order.paymentStatus === "SUCCEEDED" ? ofCustomer : [],
-    ofKitchen: IN_KITCHEN.includes(order.status) ? [ofKitchen] : [],
+    ofKitchen: isPaperMissing || IN_KITCHEN.includes(order.status) ? [ofKitchen] : [],
   };
 }
 
@@ -52,7 +69,7 @@ export function Reprints({ order }: { order: Order }) {
     Boolean(applySinglePrinterFallback(settings, knownPrinterCount()).printerCaisse),
   );
   const [isPrinting, setPrinting] = useState(false);
-  const { ofCustomer, ofKitchen } = printsOf(order);
+  const { ofCustomer, ofKitchen } = printsOf(order, useMissingPaper(order));
   if (!supportsDirectPrinting() || !can("reprint_receipt") || ofCustomer.length + ofKitchen.length === 0) return null;
 
   const run = async (print: () => Promise<void>, done: string) => {

@@ -10,4 +10,8 @@ export type KitchenOrder = Pick<Order, "id" | "orderNumber" | "status" | "totalA
     kitchenCancellation?: { reason: string };
     /** The ticket changes what an earlier one asked for. */
     kitchenModification?: boolean;
+    /** The orders that such a ticket changes. */
+    changedOrderIds?: readonly string[];
+    /** An earlier paper of this ticket may have come out. */
+    isReprint?: boolean;
   };

@@ -72,6 +72,7 @@ export const RECEIPT_DICTIONARY_EN: Readonly<Record<string, string>> = {
   "VENTILATION TVA": "VAT BREAKDOWN",
   "── ADDITION ──": "── BILL ──",
   "*** DUPLICATA ***": "*** DUPLICATE ***",
+  "*** REIMPRESSION ***": "*** REPRINT ***",
   "*** ANNULATION ***": "*** CANCELLED ***",
   "*** MODIFICATION ***": "*** CHANGE ***",
   "NOTE:": "NOTE:",

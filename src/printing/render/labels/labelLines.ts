@@ -1,5 +1,5 @@
 import type { PrintItem, PrintOption, PrintPayload } from "../../model/printPayload";
-import { kitchenChangeTitles } from "../templates/kitchenTicket";
+import { kitchenChangeTitles, kitchenReprintTitles } from "../templates/kitchenTicket";
 
 /** A line of a product label, as the label printer lays it out. */
 export interface LabelLine {
@@ -18,6 +18,7 @@ export type LabelPayload = Pick<
   | "items"
   | "kitchenNote"
   | "labelPerItem"
+  | "isDuplicate"
   | "isKitchenCancellation"
   | "isKitchenModification"
   | "kitchenChangeKinds"
@@ -79,7 +80,9 @@ function labelHeaderLines(payload: LabelPayload): LabelLine[] {
   const { date, serviceLabel } = payload;
   const details = [formatLabelDate(date), serviceLabel?.trim()].filter(Boolean).join(" · ");
   // Else a cancelled dish would be made once more.
-  const titles = kitchenChangeTitles(payload).flatMap((title) => labelLine(title, true));
+  const titles = [...kitchenReprintTitles(payload), ...kitchenChangeTitles(payload)].flatMap((title) =>
+    labelLine(title, true),
+  );
 
   return [
     ...titles,

@@ -64,10 +64,15 @@ export function kitchenChangeTitles({
     : ["MODIFICATION"];
 }
 
+/** Whoever has the first paper already makes nothing twice. */
+export const kitchenReprintTitles = ({ isDuplicate }: Pick<PrintPayload, "isDuplicate">): string[] =>
+  isDuplicate ? ["REIMPRESSION"] : [];
+
 export function renderKitchenTicket(builder: ReceiptBuilder, payload: PrintPayload): void {
   const layout = effectiveKitchenCustomization(payload);
   const { items, kitchenNote, cancelReason, isKitchenCancellation, serviceLabel, sourceLabel } = payload;
-  const titles = kitchenChangeTitles(payload);
+  const changes = kitchenChangeTitles(payload);
+  const titles = [...kitchenReprintTitles(payload), ...changes];
   builder.alignCenter();
   if (titles.length > 0)
     printLarge(builder, [2, 2], () => titles.forEach((title) => builder.println(`*** ${title} ***`)));
@@ -76,7 +81,7 @@ export function renderKitchenTicket(builder: ReceiptBuilder, payload: PrintPaylo
     payload.orderNumber,
     layout.showTableNumber,
     layout.showOrderNumber,
-    titles.length > 0,
+    changes.length > 0,
   );
 
   // The number stays with its "N°" when the line breaks.

@@ -1,0 +1,88 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { ADDED_LINE_PREFIX, REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
+import { authStore } from "@/core/session/authStore";
+import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import { isTicketOfRestaurant, type KitchenRetryEntry, readKitchenRetryQueue } from "./kitchenRetryQueue";
+import { readTicketsToCheck, type TicketToCheck } from "./ticketsToCheck";
+
+/** Guests order several times, and nobody cooks what was ordered longer ago. */
+const SAME_GUESTS_MS = 2 * 3_600_000;
+const SAME_MOMENT_MS = 60_000;
+const placeOf = (order: KitchenOrder) => order.kitchenTableName ?? getDisplayOrderNumber(order);
+
+const isOf = (paper: KitchenOrder, soldAs: string | undefined, order: KitchenOrder) =>
+  [paper.id, soldAs, ...(paper.changedOrderIds ?? [])].includes(order.id);
+
+/** Messages name the table: of its orders, whoever looks for the paper may open any. */
+function isOfSameGuests(paper: KitchenOrder, order: KitchenOrder): boolean {
+  if (placeOf(paper) !== placeOf(order)) return false;
+  const at = Date.parse(paper.createdAt);
+  const isOver = order.status === "COMPLETED" || order.status === "CANCELLED";
+
+  return (
+    at >= Date.parse(order.createdAt) - SAME_GUESTS_MS &&
+    (!isOver || at <= Date.parse(order.updatedAt ?? order.createdAt) + SAME_MOMENT_MS)
+  );
+}
+
+/** The paper without the dishes that have left the order since: the kitchen has been told, and would make them. */
+function stillWanted(paper: KitchenOrder, { status, items, refundedItemIds }: KitchenOrder): KitchenOrder {
+  if (paper.kitchenCancellation) return paper;
+  const dishes = status === "CANCELLED" ? [] : items.filter(({ id }) => !refundedItemIds?.includes(id));
+  const isWanted = ({ name, menuItemId }: KitchenOrder["items"][number]) =>
+    name.startsWith(REMOVED_LINE_PREFIX) ||
+    dishes.some((dish) => dish.menuItemId === menuItemId || dish.name === name.replace(ADDED_LINE_PREFIX, ""));
+
+  return { ...paper, items: paper.items.filter(isWanted) };
+}
+
+export interface Missing {
+  waiting: KitchenRetryEntry[];
+  toCheck: TicketToCheck[];
+}
+
+/** The papers of an order that did not come out, or may not have. */
+export function missingOf(order: KitchenOrder): Missing {
+  const restaurantId = authStore.getState().user?.restaurantId;
+
+  /** What the kitchen still needs of a paper; nothing of another order's. */
+  const neededOf = (paper: KitchenOrder, soldAs?: string): KitchenOrder[] => {
+    const isOwn = isOf(paper, soldAs, order);
+    if (!isOwn && !isOfSameGuests(paper, order)) return [];
+    const needed = isOwn && (paper.changedOrderIds?.length ?? 1) === 1 ? stillWanted(paper, order) : paper;
+    return needed.items.length > 0 ? [needed] : [];
+  };
+
+  // Another till may have the first ticket of an order from outside: it is printed anew, for whoever asks.
+  const isForThisTill = ({ owned, isDoubted, order: paper }: KitchenRetryEntry) =>
+    !isDoubted && Boolean(owned || paper.kitchenModification || paper.kitchenCancellation);
+
+  return {
+    waiting: readKitchenRetryQueue().filter(
+      (entry) =>
+        isTicketOfRestaurant(entry, restaurantId) &&
+        isForThisTill(entry) &&
+        neededOf(entry.order, entry.soldAs).length > 0,
+    ),
+    toCheck: readTicketsToCheck()
+      .filter((entry) => isTicketOfRestaurant(entry, restaurantId))
+      .flatMap((entry): TicketToCheck[] => {
+        const { ticket, papers = [], soldAs } = entry;
+        if (ticket)
+          return neededOf(ticket.order, ticket.soldAs).map((part) => ({
+            ...entry,
+            ticket: { ...ticket, order: part },
+          }));
+        const needed = papers.flatMap((paper) =>
+          neededOf(paper.order, soldAs).map((part) => ({ ...paper, order: part })),
+        );
+
+        return needed.length > 0 ? [{ ...entry, papers: needed }] : [];
+      }),
+  };
+}
+
+export function hasMissingPaper(order: KitchenOrder): boolean {
+  const { waiting, toCheck } = missingOf(order);
+  return waiting.length + toCheck.length > 0;
+}
