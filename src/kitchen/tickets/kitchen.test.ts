@@ -231,6 +231,36 @@ describe("the plan of an order", () => {
     expect(plan(ticket("ANNULATION", []), [BAR], "P", false, combos)).toEqual(["Cuisine@P [midi]"]);
   });
 
+  it("has whoever makes a part of a combo read its remarks, and gives nobody else a paper", () => {
+    const remark = { name: "ALLERGIE LAIT" };
+    const burger = { name: "burger", productId: "burger" };
+    const cola = { name: "cola", productId: "cola" };
+    const midi = (...options: Array<Partial<OrderItemOption>>) => ({ ...line("midi", options), comboMenuId: "midi" });
+    const sent = (item: OrderItem, zones = [BAR, GRILL], main: string | null = "P") =>
+      plan(orderOf(item), zones, main, true).map((job) => job.replace(" or P", ""));
+    const without = { ...burger, name: "Sans oignons" };
+    const waits = { name: "Plus tard" };
+
+    expect(sent(midi(waits, burger, without, cola, remark))).toEqual([
+      "Bar@p-Bar [midi(Plus tard cola ALLERGIE LAIT)]",
+      "Grill@p-Grill [midi(Plus tard burger Sans oignons ALLERGIE LAIT)]",
+    ]);
+    const tart = { name: "tarte", productId: "tarte" };
+    expect(sent(midi(burger, cola, tart, remark), [BAR, GRILL, zone("Froid", ["Desserts"])])).toEqual([
+      "Bar@p-Bar [midi(cola ALLERGIE LAIT)]",
+      "Grill@p-Grill [midi(burger ALLERGIE LAIT)]",
+      "Froid@p-Froid [midi(tarte ALLERGIE LAIT)]",
+    ]);
+    expect(sent(midi(burger, tart, remark))).toEqual([
+      "Grill@p-Grill [midi(burger ALLERGIE LAIT)]",
+      "Cuisine@P [midi(tarte ALLERGIE LAIT)]",
+    ]);
+    expect(sent(midi(burger, tart, remark), [BAR, GRILL], null)).toEqual([
+      "Grill@p-Grill [midi(burger tarte ALLERGIE LAIT)]",
+    ]);
+    expect(sent(midi(tart, remark))).toEqual(["Cuisine@P [midi(tarte ALLERGIE LAIT)]"]);
+  });
+
   it("tells every cook of a combo what is said of the whole of it", () => {
     const held = line("menu", [...(WITH_COFFEE.options ?? []), { name: "Plus tard", isForAll: true }]);
     expect(plan(orderOf(held), [GRILL, BAR], "P", true)).toEqual([

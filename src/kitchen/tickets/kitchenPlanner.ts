@@ -93,10 +93,6 @@ function activeRoutes(routes: readonly KitchenPrinterRoute[], { serviceMode }: K
 
 type Choice = OrderItemOption["productId"];
 
-/** A change names only what is new, and goes to whoever has the dish. */
-const namedChoices = ({ choices, options }: OrderItem): Choice[] =>
-  choices ?? (options ?? []).filter(({ isForAll }) => !isForAll).map(({ productId }) => productId);
-
 const isChangeOfChoices = ({ choices, name }: OrderItem) =>
   choices !== undefined && !name.startsWith(ADDED_LINE_PREFIX) && !name.startsWith(REMOVED_LINE_PREFIX);
 
@@ -119,9 +115,20 @@ export function routeKitchenTickets(
   const comboOf = ({ comboMenuId, menuItemId }: OrderItem) =>
     combos.find(({ id }) => id === (comboMenuId || menuItemId));
 
-  /** One that is taken back may come without its choices: all who may have it hear of it. */
+  /** A dish is cooked whatever goes with it. A combo is nothing but its choices. */
+  const isCombo = (line: OrderItem) => Boolean(line.comboMenuId || comboOf(line));
+  /** What is no product in a combo is said of the whole of it: a remark, an allergy, "Plus tard". */
+  const isRemark = (line: OrderItem, { isForAll, productId }: Pick<OrderItemOption, "isForAll" | "productId">) =>
+    isForAll || (!productId && isCombo(line));
+
+  /**
+   * A change names only what is new, and goes to whoever has the dish. A combo that is taken back may come without its
+   * choices: all who may have it hear of it.
+   */
   const choicesOf = (line: OrderItem): Choice[] => {
-    const named = namedChoices(line);
+    const { choices, options = [] } = line;
+    const said = choices?.map((productId) => ({ productId })) ?? options;
+    const named = said.filter((option) => !isRemark(line, option)).map(({ productId }) => productId);
 
     return named.length > 0
       ? named
@@ -136,8 +143,6 @@ export function routeKitchenTickets(
   const isSplit = (line: OrderItem) => splitFormulas || (!mainPrinter && !isTaken(line));
   const isMadeBy = (route: KitchenPrinterRoute, line: OrderItem) =>
     takes(route, line) || (isSplit(line) && choicesOf(line).some((choice) => takesChoice(route, choice)));
-  /** A dish is cooked whatever goes with it. A combo is nothing but its choices. */
-  const isCombo = (line: OrderItem) => Boolean(line.comboMenuId || comboOf(line));
   const hasPartForMain = (line: OrderItem) => !isTaken(line) && (!isCombo(line) || choicesOf(line).some(isFree));
   const isMadeByMain = (line: OrderItem) =>
     !routes.some((route) => isMadeBy(route, line)) || (Boolean(mainPrinter) && hasPartForMain(line));
@@ -146,7 +151,7 @@ export function routeKitchenTickets(
   const partOf = (line: OrderItem, isRead: (option: OrderItemOption) => boolean): OrderItem[] => {
     const { options } = line;
     if (!options?.length || !isSplit(line)) return [line];
-    const read = options.filter((option) => option.isForAll || isRead(option));
+    const read = options.filter((option) => isRemark(line, option) || isRead(option));
     return read.length === 0 && isChangeOfChoices(line) ? [] : [{ ...line, options: read }];
   };
 
