@@ -1,4 +1,4 @@
-import { foldText } from "@/core/lib/text";
+import { finderOf } from "@/core/lib/text";
 import { type PageQuery, pageCount, pageOf } from "../kernel/paging";
 import { fieldText, type Kind, type ListQuery } from "../kernel/store";
 import type { Kinds } from "../model";
@@ -33,13 +33,12 @@ export function searchMovements<T extends { id: string; type: string }>(
   restaurantId: string,
   query: PageQuery,
 ) {
-  const search = foldText(query.search?.trim() ?? "");
-  const isFound = (id: string) =>
-    movements
-      .list(restaurantId, { state: id, order: "newest", limit: 1 })
-      .some((last) => foldText(nameOf(last)).includes(search));
+  const search = query.search?.trim() ?? "";
+  const isFound = finderOf(search);
+  const hasName = (id: string) =>
+    movements.list(restaurantId, { state: id, order: "newest", limit: 1 }).some((last) => isFound(nameOf(last)));
   const which: ListQuery = {
-    ...(search ? { state: movements.states(restaurantId).filter(isFound) } : {}),
+    ...(search ? { state: movements.states(restaurantId).filter(hasName) } : {}),
     ...(query.type ? { holding: [fieldText<T>("type", query.type)] } : {}),
   };
 

@@ -1,3 +1,4 @@
+import { finderOf } from "@/core/lib/text";
 import { asRecord, isRecord } from "@/core/lib/json";
 import { serverTime } from "@/core/time/clock";
 import { formatDayAndTime, formatTime, tr } from "@/i18n";
@@ -73,10 +74,9 @@ export function isKioskCardPaymentEnabled({ featureFlags }: Kiosk): boolean {
 export const isKiosk = ({ deviceType }: Kiosk): boolean => deviceType === "KIOSK";
 
 export function filterKiosks(records: readonly Kiosk[], query: string): Kiosk[] {
-  const wanted = query.trim().toLowerCase();
+  const isFound = finderOf(query);
 
   return records.filter(
-    (kiosk) =>
-      isKiosk(kiosk) && `${kiosk.name} ${kiosk.serialNumber} ${kiosk.ipAddress ?? ""}`.toLowerCase().includes(wanted),
+    (kiosk) => isKiosk(kiosk) && isFound(`${kiosk.name} ${kiosk.serialNumber} ${kiosk.ipAddress ?? ""}`),
   );
 }

@@ -1,3 +1,4 @@
+import { finderOf } from "@/core/lib/text";
 import type { OptionCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import type { SortState } from "@/back_office/shared/SortableColumnHeader";
 import type { StockProduct } from "@/back_office/shared/stock/records";
@@ -73,11 +74,10 @@ export function filterStockRows(
   search: string,
   status: StatusFilter,
 ): StockOverviewRow[] {
-  const wanted = search.toLowerCase();
-  const isFound = ({ name, categoryName }: StockOverviewRow) =>
-    name.toLowerCase().includes(wanted) || categoryName.toLowerCase().includes(wanted);
+  const isFound = finderOf(search);
+  const isWanted = ({ name, categoryName }: StockOverviewRow) => isFound(name) || isFound(categoryName);
 
-  return rows.filter((row) => isFound(row) && (status === "all" || (status === "low" ? isLow(row) : isOut(row))));
+  return rows.filter((row) => isWanted(row) && (status === "all" || (status === "low" ? isLow(row) : isOut(row))));
 }
 
 export const byName = (a: { name: string }, b: { name: string }): number =>

@@ -1,3 +1,4 @@
+import { finderOf } from "@/core/lib/text";
 import { useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
@@ -32,11 +33,11 @@ export function useEmployees() {
   const sales = useLoaded(`${today} ${maySeeSales}`, async () =>
     maySeeSales ? salesByMember((await fetchOperationalStats(today, today)).byEmployee) : NO_SALES,
   );
-  const wanted = search.trim().toLowerCase();
+  const isFound = finderOf(search);
 
   return {
     employees: list.value,
-    visible: list.value?.filter(({ name, email }) => `${name ?? ""} ${email}`.toLowerCase().includes(wanted)),
+    visible: list.value?.filter(({ name, email }) => isFound(`${name ?? ""} ${email}`)),
     error: list.error,
     loading: list.isLoading,
     load: list.reload,

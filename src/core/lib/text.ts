@@ -1,9 +1,18 @@
 /** Without accents and capitals, so that "cafe" finds "Café". */
 export const foldText = (text: string): string => text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
 
+/** "Œuf" has its letters on no keyboard: most people type "oeuf". */
+const asTyped = (text: string): string => foldText(text).replaceAll("œ", "oe").replaceAll("æ", "ae");
+
+/** For a search field: whether what was typed stands in a text, in whatever spelling. Nothing typed finds everything. */
+export function finderOf(typed: string): (text: string | null | undefined) => boolean {
+  const wanted = asTyped(typed.trim());
+  return (text) => asTyped(text ?? "").includes(wanted);
+}
+
 /** A text without accents, capitals, signs and the "'s" of names, as words with one space between them. */
 export const wordsOf = (text: string): string =>
-  foldText(text)
+  asTyped(text)
     .replace(/['’]s\b/g, "")
     .replace(/[^a-z0-9]+/g, " ")
     .trim();

@@ -1,3 +1,4 @@
+import { finderOf } from "@/core/lib/text";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { compareTexts } from "@/core/lib/compareTexts";
 import { asList, storedJson } from "@/core/lib/json";
@@ -177,6 +178,7 @@ export function queryCachedOrders(
   { status, origin }: OrderListFilters = {},
 ): OrderPage {
   const wanted = readOrderSearch(search ?? "");
+  const isFound = finderOf("text" in wanted ? wanted.text : "");
 
   const matches = (order: Order): boolean => {
     if (status && status !== "ALL" && order.status !== status) return false;
@@ -184,18 +186,14 @@ export function queryCachedOrders(
     const otherOrigin = isKiosk ? "MANUAL" : "KIOSK";
     if (origin === otherOrigin) return false;
     if ("number" in wanted) return Number(getDisplayOrderNumber(order)) === Number(wanted.number);
-    const text = wanted.text.toLowerCase();
 
-    return (
-      !text ||
-      [
-        String(order.orderNumber),
-        order.displayOrderNumber,
-        order.status,
-        order.customerName,
-        ...order.items.map((item) => item.name),
-      ].some((part) => part?.toLowerCase().includes(text))
-    );
+    return [
+      String(order.orderNumber),
+      order.displayOrderNumber,
+      order.status,
+      order.customerName,
+      ...order.items.map((item) => item.name),
+    ].some(isFound);
   };
 
   const found = read(history).filter(matches);

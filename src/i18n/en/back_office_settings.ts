@@ -731,4 +731,33 @@ export const settingsScreensTexts = {
     "Tables still open: {{p0}}. They stay within reach until they are paid.",
   "Désactiver les tables ?": "Switch the tables off?",
   Désactiver: "Switch off",
+  // Words that the settings are found by.
+  "tiroir clavier thème apparence son poste affichage tuiles":
+    "drawer keyboard theme appearance sound station display tiles",
+  "siret tva adresse horaires ouverture fermeture coordonnées nom":
+    "siret vat tax number address opening hours closing contact details name",
+  "imprimante tpe terminal borne kds écran réseau matériel":
+    "printer card terminal kiosk kds screen network hardware devices",
+  "ticket reçu numérotation logo pied de page bon cuisine étiquette tiroir":
+    "receipt numbering logo footer kitchen ticket label drawer printer",
+  "kds cds cuisine écran retard alerte son salle commande prête":
+    "kds cds kitchen screen late delay alert sound dining room order ready",
+  "cuisine bar desserts routage poste imprimante bon": "kitchen bar desserts routing station printer ticket",
+  "modes de service sur place emporter livraison marge remise":
+    "service modes eat in takeaway delivery margin discount",
+  "tva taux produit prix catalogue": "vat tax rate product item price catalogue",
+  "points tampons récompenses cashback groupe police vtc remise clients":
+    "points stamps rewards cashback group police drivers discount customers",
+  "rapport e-mail marge alertes ia assistant": "report e-mail margin alerts ai assistant",
+  "employé caissier pin rôles droits": "employee staff cashier pin roles rights permissions",
+  "borne kiosk attract écran veille": "kiosk attract screen saver standby",
+  "plan qr salle réservation": "floor plan qr dining room reservation",
+  "uber eats deliveroo just eat plateformes comptabilité": "uber eats deliveroo just eat platforms accounting",
+  "tpe stripe carte sumup terminal espèces ticket restaurant": "card terminal stripe sumup cash meal voucher",
+  "uber eats deliveroo livreur zones frais": "uber eats deliveroo driver courier zones fees",
+  "thefork zenchef google réserver réservation salle": "thefork zenchef google book reservation dining room",
+  "fec export période clôture z fiscal nf525": "fec export period closing z report fiscal tax nf525",
+  "sauvegarde version diagnostic formation données": "backup version diagnostics training data",
+  "assistant documentation support à propos": "assistant documentation support about",
+  "français anglais arabe espagnol traduction": "french english arabic spanish translation",
 } as const satisfies Record<string, string>;

@@ -1,3 +1,4 @@
+import { finderOf } from "@/core/lib/text";
 import { round2 } from "@/core/lib/money";
 import type { CreditNote } from "@/payments/credits/creditNotes";
 
@@ -43,7 +44,5 @@ export function creditNoteFigures(
   };
 }
 
-export function matchesNote({ code, orderNumber, reason, customer }: CreditNote, search: string): boolean {
-  const wanted = search.trim().toLowerCase();
-  return wanted === "" || [code, orderNumber, reason, customer?.name ?? ""].join(" ").toLowerCase().includes(wanted);
-}
+export const matchesNote = ({ code, orderNumber, reason, customer }: CreditNote, search: string): boolean =>
+  finderOf(search)([code, orderNumber, reason, customer?.name ?? ""].join(" "));

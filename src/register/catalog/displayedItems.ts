@@ -1,12 +1,8 @@
+import { finderOf } from "@/core/lib/text";
 import type { Combo, MenuCategory, Product } from "@/core/menu/menu";
 import { tr } from "@/i18n";
 import { uniqueById } from "./catalogHelpers";
 import { categorySubtreeIds } from "@/pricing/menuSelection";
-
-export const normalizeSearch = (text: string): string => text.trim().toLowerCase();
-
-const nameContains = (name: string | null | undefined, search: string): boolean =>
-  (name ?? "").toLowerCase().includes(search);
 
 interface Shown {
   search: string;
@@ -21,9 +17,11 @@ export function getDisplayedItems({
   activeSubCatId,
   visibleMenuItems,
 }: Shown & { visibleMenuItems: readonly Product[] }): Product[] {
-  const wanted = normalizeSearch(search);
-  if (wanted !== "")
-    return uniqueById(visibleMenuItems.filter((item) => item.active && nameContains(item.name, wanted)));
+  if (search.trim() !== "") {
+    const isFound = finderOf(search);
+    return uniqueById(visibleMenuItems.filter((item) => item.active && isFound(item.name)));
+  }
+
   const category = activeSubCatId
     ? activeCategory?.children?.find((child) => child.id === activeSubCatId)
     : activeCategory;
@@ -43,21 +41,19 @@ function homeCategories(combo: Combo): string[] {
   return [];
 }
 
-/** The search comes normalised. */
 export function getDisplayedCombos({
   combos,
   search,
   activeCategory,
   activeSubCatId,
 }: Shown & { combos: readonly Combo[] }): Combo[] {
-  if (search !== "") {
+  if (search.trim() !== "") {
+    const isFound = finderOf(search);
+
     return combos.filter(
       (combo) =>
-        nameContains(combo.name, search) ||
-        combo.steps.some(
-          (step) =>
-            nameContains(step.name, search) || step.products.some(({ product }) => nameContains(product.name, search)),
-        ),
+        isFound(combo.name) ||
+        combo.steps.some((step) => isFound(step.name) || step.products.some(({ product }) => isFound(product.name))),
     );
   }
 
@@ -74,6 +70,4 @@ export const hasCatalogResults = (counts: {
   counts.displayedItemsCount > 0 || counts.filteredCombosCount > 0 || counts.displayedSubCategoriesCount > 0;
 
 export const emptyCatalogMessage = ({ search, rawSearch }: { search: string; rawSearch: string }): string =>
-  normalizeSearch(search) === ""
-    ? tr("Aucune categorie disponible")
-    : tr('Aucun resultat pour "{{p0}}"', { p0: rawSearch });
+  search.trim() === "" ? tr("Aucune categorie disponible") : tr('Aucun resultat pour "{{p0}}"', { p0: rawSearch });

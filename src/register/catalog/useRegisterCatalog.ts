@@ -7,13 +7,7 @@ import type { ServiceMode } from "@/core/orders/order";
 import { serviceModeStore } from "@/register/serviceModeStore";
 import { activeChildCategories, type CatalogSection, categorySections, flattenCatalogItems } from "./catalogHelpers";
 import { catalogStore } from "./catalogStore";
-import {
-  emptyCatalogMessage,
-  getDisplayedCombos,
-  getDisplayedItems,
-  hasCatalogResults,
-  normalizeSearch,
-} from "./displayedItems";
+import { emptyCatalogMessage, getDisplayedCombos, getDisplayedItems, hasCatalogResults } from "./displayedItems";
 import { activeMenuCategories } from "@/pricing/menuSelection";
 import { priceCategoryTree } from "@/pricing/productPrice";
 import { useCatalogRefresh } from "./useCatalogRefresh";
@@ -47,7 +41,7 @@ export function useCatalogView(serviceMode: ServiceMode) {
   const activeCategory = pricedVisibleCategories.find((category) => category.id === activeCatId);
 
   // The field shows each key at once; the tiles may follow a moment later.
-  const searched = normalizeSearch(useDeferredValue(search));
+  const searched = useDeferredValue(search).trim();
   const displayedItems: Product[] = useMemo(
     () => getDisplayedItems({ search: searched, activeCategory, activeSubCatId, visibleMenuItems }),
     [searched, activeCategory, activeSubCatId, visibleMenuItems],

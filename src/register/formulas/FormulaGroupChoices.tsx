@@ -1,3 +1,4 @@
+import { finderOf } from "@/core/lib/text";
 import { useMemo, useState } from "react";
 import type { Product } from "@/core/menu/menu";
 import { tr } from "@/i18n";
@@ -5,7 +6,7 @@ import { EmptyState } from "@/ui/kit";
 import { ClearableSearchInput } from "../catalog/panel/ClearableSearchInput";
 import type { FormulaGroup } from "@/pricing/formulaEngine";
 import { FormulaChoiceTile } from "./FormulaChoiceTile";
-import { type FormulaCatalog, foldSearchText, formulaGroupCandidates } from "./formulaPicks";
+import { type FormulaCatalog, formulaGroupCandidates } from "./formulaPicks";
 
 interface FormulaGroupChoicesProps {
   group: FormulaGroup;
@@ -27,11 +28,11 @@ export function FormulaGroupChoices({ group, picks, catalog, showImages, onPick,
     [group, catalog],
   );
   const sections = useMemo(() => {
-    const wanted = foldSearchText(search);
+    const isFound = finderOf(search);
     const found = new Map<string, Product[]>();
 
     for (const product of candidates) {
-      if (!foldSearchText(product.name).includes(wanted)) continue;
+      if (!isFound(product.name)) continue;
       const name = catalog.categoryNames.get(product.categoryId) ?? "";
       found.set(name, [...(found.get(name) ?? []), product]);
     }

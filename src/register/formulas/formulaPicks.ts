@@ -1,4 +1,4 @@
-import { foldText } from "@/core/lib/text";
+import { finderOf } from "@/core/lib/text";
 import { round2 } from "@/core/lib/money";
 import { flattenCategories, type MenuCategory, type Product } from "@/core/menu/menu";
 import { currentTime } from "@/core/time/clock";
@@ -39,8 +39,6 @@ export function formulaCatalog(
 /** For each group of a formula, the ids of the products picked; one picked twice stands there twice. */
 export type FormulaPicks = ReadonlyArray<readonly string[]>;
 
-export const foldSearchText = (text: string): string => foldText(text).trim();
-
 interface FormulaTilesShown {
   categoryId: string | null;
   search: string;
@@ -54,7 +52,7 @@ export function visibleFormulaTiles(
   { categoryId, search, now = currentTime(), timeZone }: FormulaTilesShown,
 ): Formula[] {
   const { day, time } = formulaClock(formulas, now, timeZone);
-  const wanted = search.trim().toLowerCase();
+  const isFound = finderOf(search);
 
   return formulas.filter(
     (formula) =>
@@ -62,9 +60,7 @@ export function visibleFormulaTiles(
       formula.active &&
       formula.autoApply &&
       isFormulaAvailableAt(formula, day, time) &&
-      (wanted === ""
-        ? Boolean(formula.categoryId) && formula.categoryId === categoryId
-        : formula.name.toLowerCase().includes(wanted)),
+      (search.trim() === "" ? Boolean(formula.categoryId) && formula.categoryId === categoryId : isFound(formula.name)),
   );
 }
 

@@ -1,5 +1,5 @@
 import { readDecimal, round2 } from "@/core/lib/money";
-import { foldText } from "@/core/lib/text";
+import { finderOf } from "@/core/lib/text";
 import type { CustomerGroupBody } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
 import type { CustomerGroup } from "@/customers/records";
@@ -83,10 +83,10 @@ export function describeGroupScope({
 
 /** The categories that a search leaves, each with the products that it found in it. */
 export function filterProductGroups(groups: readonly ProductGroup[], search: string): ProductGroup[] {
-  const wanted = foldText(search.trim());
-  if (!wanted) return [...groups];
+  const isFound = finderOf(search);
+  if (!search.trim()) return [...groups];
 
   return groups
-    .map((group) => ({ ...group, products: group.products.filter(({ name }) => foldText(name).includes(wanted)) }))
-    .filter(({ name, products }) => products.length > 0 || foldText(name).includes(wanted));
+    .map((group) => ({ ...group, products: group.products.filter(({ name }) => isFound(name)) }))
+    .filter(({ name, products }) => products.length > 0 || isFound(name));
 }

@@ -1,3 +1,4 @@
+import { finderOf } from "@/core/lib/text";
 import type { Menu, MenuProductOverride } from "@/back_office/shared/catalogue/menus";
 import { type AdminCategory, type AdminProduct, categoryBranchIds } from "@/back_office/shared/catalogue/records";
 import { isProductInCategories, menuTopCategoryIds, menuVisibleProductIds } from "@/pricing/menuSelection";
@@ -69,8 +70,7 @@ export interface SelectionRow {
 }
 
 export function menuSelectionRows(catalogue: Catalogue, search: string): SelectionRow[] {
-  const wanted = search.trim().toLowerCase();
-  const includes = (name: string | undefined) => (name ?? "").toLowerCase().includes(wanted);
+  const isFound = finderOf(search);
   const names = new Map(catalogue.categories.map(({ id, name }) => [id, name]));
   const tops = topCategories(catalogue.categories);
   const inBranch = productsByBranch(
@@ -82,12 +82,10 @@ export function menuSelectionRows(catalogue: Catalogue, search: string): Selecti
     .map((category) => ({
       category,
       products: (inBranch.get(category.id) ?? [])
-        .filter(
-          (product) => includes(product.name) || includes(category.name) || includes(names.get(product.categoryId)),
-        )
+        .filter((product) => isFound(product.name) || isFound(category.name) || isFound(names.get(product.categoryId)))
         .sort((a, b) => a.order - b.order || a.name.localeCompare(b.name)),
     }))
-    .filter(({ category, products }) => wanted === "" || products.length > 0 || includes(category.name));
+    .filter(({ category, products }) => products.length > 0 || isFound(category.name));
 }
 
 const toggled = (ids: readonly string[], id: string) =>

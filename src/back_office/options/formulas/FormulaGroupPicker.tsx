@@ -1,3 +1,4 @@
+import { finderOf } from "@/core/lib/text";
 import { ChevronDown } from "lucide-react";
 import { useMemo, useState } from "react";
 import { currencySymbol, tr, trPlural } from "@/i18n";
@@ -38,12 +39,10 @@ export function FormulaGroupPicker({
       ),
   );
   const counts = useMemo(() => countArticles(catalogue), [catalogue]);
-  const wanted = search.trim().toLowerCase();
+  const isSearching = search.trim() !== "";
+  const isFound = finderOf(search);
   const categories = visiblePickerCategories(catalogue.categories, search, unfolded);
-  const products =
-    wanted === ""
-      ? []
-      : catalogue.products.filter(({ name }) => name.toLowerCase().includes(wanted)).slice(0, MAX_ARTICLES);
+  const products = isSearching ? catalogue.products.filter(({ name }) => isFound(name)).slice(0, MAX_ARTICLES) : [];
   const fold = (id: string) =>
     setUnfolded((current) => {
       const next = new Set(current);
@@ -89,7 +88,7 @@ export function FormulaGroupPicker({
                     : trPlural(counts.get(id) ?? 0, "{{n}} article", "{{n}} articles")}
                 </span>
               </label>
-              {hasChildren && wanted === "" && (
+              {hasChildren && !isSearching && (
                 <button
                   type="button"
                   aria-expanded={isUnfolded}
@@ -125,7 +124,7 @@ export function FormulaGroupPicker({
             </span>
           </label>
         ))}
-        {wanted !== "" && categories.length + products.length === 0 && (
+        {isSearching && categories.length + products.length === 0 && (
           <p className="py-3 text-sm text-muted">{tr("Aucun résultat pour « {{p0}} »", { p0: search.trim() })}</p>
         )}
       </div>

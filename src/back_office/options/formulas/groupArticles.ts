@@ -1,3 +1,4 @@
+import { finderOf } from "@/core/lib/text";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import type { FormulaGroup } from "@/pricing/formulaEngine";
 import { type CategoryOption, chainOf, type MenuCatalogue } from "../shared/catalogueTree";
@@ -25,11 +26,11 @@ export function visiblePickerCategories(
   search: string,
   unfolded: ReadonlySet<string>,
 ): CategoryOption[] {
-  const wanted = search.trim().toLowerCase();
-  if (wanted === "") return categories.filter(({ above }) => above.every(({ id }) => unfolded.has(id)));
+  if (search.trim() === "") return categories.filter(({ above }) => above.every(({ id }) => unfolded.has(id)));
+  const isFound = finderOf(search);
   const found = new Set(
     categories
-      .filter(({ name }) => name.toLowerCase().includes(wanted))
+      .filter(({ name }) => isFound(name))
       .flatMap(({ id, above }) => [id, ...above.map((category) => category.id)]),
   );
 

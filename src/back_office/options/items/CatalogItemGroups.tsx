@@ -1,3 +1,4 @@
+import { finderOf } from "@/core/lib/text";
 import { useState } from "react";
 import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
@@ -21,7 +22,8 @@ export function CatalogItemGroups({ form, set, sample, groups }: CatalogItemGrou
   const [search, setSearch] = useState("");
   const [shownCount, setShownCount] = useState(CATALOG_GROUP_PAGE_SIZE);
   const current = new Map(sample?.usedInGroups.map(({ id, price }) => [id, price]));
-  const found = groups.filter(({ name }) => name.toLowerCase().includes(search.trim().toLowerCase()));
+  const isFound = finderOf(search);
+  const found = groups.filter(({ name }) => isFound(name));
   const ordered = [...found.filter(({ id }) => current.has(id)), ...found.filter(({ id }) => !current.has(id))];
   const rest = ordered.length - shownCount;
   const help = sample?.productId

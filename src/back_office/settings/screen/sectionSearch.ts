@@ -1,3 +1,4 @@
+import { finderOf } from "@/core/lib/text";
 import { tr } from "@/i18n";
 import type { SettingsEntry, SettingsSectionId } from "./sections";
 
@@ -46,10 +47,10 @@ export function searchSettingsSections(
   sections: readonly SettingsEntry[],
   query: string,
 ): Array<{ title: string; items: SettingsEntry[] }> {
-  const wanted = query.trim().toLowerCase();
+  const isFound = finderOf(query);
   const matches = ({ id, label, description }: SettingsEntry) =>
-    `${label} ${description} ${SETTINGS_SEARCH_KEYWORDS[id] ?? ""}`.toLowerCase().includes(wanted);
-  const groups = wanted ? [...SETTINGS_NAV_GROUPS(), SEARCH_ONLY] : SETTINGS_NAV_GROUPS();
+    isFound(`${label} ${description} ${tr(SETTINGS_SEARCH_KEYWORDS[id] ?? "")}`);
+  const groups = query.trim() ? [...SETTINGS_NAV_GROUPS(), SEARCH_ONLY] : SETTINGS_NAV_GROUPS();
 
   return groups
     .map(({ title, ids }) => ({

@@ -5,6 +5,7 @@ import { HashRouter, MemoryRouter, useNavigate } from "react-router";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
 import { authStore } from "@/core/session/authStore";
+import { i18n } from "@/i18n/language";
 import { unsavedChangesStore } from "@/ui/unsaved";
 import { SettingsPage } from "./SettingsPage";
 import { settingsSections } from "./sections";
@@ -88,7 +89,22 @@ it("finds a setting by words that stand on no label, and hides the rest", () => 
 
   expect(found(" SIRET ")).toEqual([["etablissement"]]);
   expect(found("uber")).toEqual([["integrations", "livraison"]]);
+  expect(found("recu")).toEqual([["impression"]]);
   expect(found("zzz")).toEqual([]);
   expect(found("").flat()).not.toContain("langue");
   expect(found("").flat()).not.toContain("groupes");
+});
+
+it("finds a setting by English words where English is spoken", async () => {
+  await i18n.changeLanguage("en");
+  const found = (query: string) =>
+    searchSettingsSections(settingsSections(), query).flatMap(({ items }) => items.map(({ id }) => id));
+
+  expect(["margin", "printer", "tax", "opening hours"].map((word) => found(word)[0])).toEqual([
+    "ventes",
+    "appareils",
+    "menu",
+    "etablissement",
+  ]);
+  await i18n.changeLanguage("fr");
 });

@@ -1,7 +1,7 @@
 import { X } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
 import { reportError } from "@/core/errors/reportError";
-import { foldText } from "@/core/lib/text";
+import { finderOf } from "@/core/lib/text";
 import { currencySymbol, tr } from "@/i18n";
 import { cn, ds, Panel, SearchInput, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { figuresTable, nameCell } from "@/ui/tables/tableStyles";
@@ -66,11 +66,11 @@ export function ProductsStats(props: ProductsStatsProps) {
   const [filter, setFilter] = useState<{ label: string; ids: readonly string[] }>();
 
   const shown = useMemo(() => {
-    const wanted = foldText(search).trim();
+    const isFound = finderOf(search);
 
     return (allProducts.length > 0 ? allProducts : topProducts)
       .map((product, index) => ({ ...product, rank: index + 1 }))
-      .filter(({ name }) => foldText(name).includes(wanted))
+      .filter(({ name }) => isFound(name))
       .filter(({ categoryId }) => !filter || (categoryId !== null && filter.ids.includes(categoryId)));
   }, [allProducts, topProducts, search, filter]);
   const groups = useMemo(

@@ -1,3 +1,4 @@
+import { finderOf } from "@/core/lib/text";
 import { LoaderCircle, Mail, Pencil, Phone, Plus, Trash2, Truck } from "lucide-react";
 import { useState } from "react";
 import { reportError } from "@/core/errors/reportError";
@@ -70,16 +71,13 @@ function SupplierCard({ supplier, isDeleting, onEdit, onDelete }: SupplierCardPr
   );
 }
 
-const isFound = ({ name, contactName, email, phone }: Supplier, wanted: string) =>
-  [name, contactName, email, phone].some((text) => text?.toLowerCase().includes(wanted));
-
 /** Whom the restaurant orders from. */
 export function SuppliersTab() {
   const suppliers = useLoaded("suppliers", fetchSuppliers);
   const [search, setSearch] = useState("");
   const [edited, setEdited] = useState<Supplier | "new">();
   const [deletingId, setDeletingId] = useState<string>();
-  const wanted = search.trim().toLowerCase();
+  const isFound = finderOf(search);
   const edit = (next: Supplier | "new") => guardedNavigate(() => setEdited(next));
 
   const remove = async ({ id }: Supplier) => {
@@ -128,7 +126,9 @@ export function SuppliersTab() {
           }
         >
           {(list) => {
-            const shown = list.filter((supplier) => isFound(supplier, wanted));
+            const shown = list.filter(({ name, contactName, email, phone }) =>
+              [name, contactName, email, phone].some(isFound),
+            );
 
             return (
               <>

@@ -1,3 +1,4 @@
+import { finderOf } from "@/core/lib/text";
 import { ArrowRightLeft, Merge } from "lucide-react";
 import { useMemo, useState } from "react";
 import { useStore } from "zustand";
@@ -55,8 +56,8 @@ export function TableMoveDialog({ mode, sourceTableId, busy = false, onDone, onC
   const candidates = tablesHere.filter(
     ({ id }) => id !== sourceTableId && (mode === "merge" ? sessions[id] !== undefined : isFree(id)),
   );
-  const wanted = search.trim().toLowerCase();
-  const found = candidates.filter(({ name }) => name.toLowerCase().includes(wanted));
+  const isFound = finderOf(search);
+  const found = candidates.filter(({ name }) => isFound(name));
   // Another till or window may take the table meanwhile.
   const target = candidates.find(({ id }) => id === tableId);
   const pick = ({ id }: { id: string }) => setTableId(id);
