@@ -91,7 +91,7 @@ function leaveSettled(order: Order): boolean {
   toast(
     stage === "paid" ? tr("Commande #{{p0}} déjà encaissée", { p0 }) : tr("Commande #{{p0}} annulée", { p0 }),
     "warning",
-    { about: order.id, link: "/history" },
+    { link: "/history" },
   );
   return true;
 }
