@@ -24,6 +24,7 @@ const SECTIONS: Readonly<Record<StockSection, { label: () => string; icon: Lucid
 export function StockPage() {
   const { section, subTab, showSection, showSubTab } = useStockPlace();
   const [isEntering, setEntering] = useState(false);
+  const [entryCount, setEntryCount] = useState(0);
   const stock = useStock(section);
   const { value } = stock;
   const total = value && value.products.length + value.entries.length;
@@ -72,14 +73,19 @@ export function StockPage() {
         {section === "overview" && (
           <OverviewTab stock={stock} subTab={subTab} onSubTabChange={showSubTab} actions={entryButton} />
         )}
-        {section === "movements" && <MovementsTab subTab={subTab} onSubTabChange={showSubTab} />}
+        {section === "movements" && (
+          <MovementsTab subTab={subTab} onSubTabChange={showSubTab} entryCount={entryCount} />
+        )}
         {section === "suppliers" && <SuppliersTab />}
         {section === "alerts" && <AlertsTab stock={stock} subTab={subTab} onSubTabChange={showSubTab} />}
       </div>
       {isEntering && (
         <StockEntryDialog
           onClose={() => setEntering(false)}
-          onSaved={(id, counted) => stock.updateProduct(id, shownStock(counted))}
+          onSaved={(id, counted) => {
+            stock.updateProduct(id, shownStock(counted));
+            setEntryCount((count) => count + 1);
+          }}
         />
       )}
     </div>

@@ -81,6 +81,19 @@ it("says that the stock could not be read, and never that all is well", async ()
   await screen.findByText(/^Cocktail sans alcool/);
 });
 
+it("lists a delivery as soon as it is entered over the movements: who misses it enters it again", async () => {
+  setStock("frites", { quantity: 4 });
+  open("/stock?section=movements");
+  await press("Entrée de stock");
+  const dialog = within(await screen.findByRole("dialog"));
+  await dialog.findByRole("option", { name: /^Frites/ });
+  fireEvent.change(dialog.getByLabelText("Produit suivi en quantité"), { target: { value: "frites" } });
+  fireEvent.change(dialog.getByLabelText("Quantité reçue"), { target: { value: "24" } });
+  fireEvent.change(dialog.getByLabelText("Motif"), { target: { value: "Livraison du lundi" } });
+  fireEvent.click(dialog.getByRole("button", { name: "Enregistrer l’entrée" }));
+  await screen.findByRole("cell", { name: "Livraison du lundi" });
+});
+
 it("opens the article whose barcode is scanned, though the search and the filter hide it", async () => {
   open("/stock?sub=articles");
   await press("Rupture");

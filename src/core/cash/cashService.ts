@@ -1,4 +1,4 @@
-import { sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import { isCreationWaiting, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
 import { OFFLINE_TEMP_PREFIX } from "@/core/adminQueue/tempIds";
 import { getClient } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";
@@ -177,6 +177,14 @@ const newestFirst = (movements: CashMovement[]): CashMovement[] =>
 const rememberedMovements = (openedAt: string): CashMovement[] =>
   (asList(readEntry(MOVEMENTS, openedAt)) as CashMovement[]).map(normalizeMovement);
 
+const listeners = new Set<() => void>();
+
+/** Hears of every movement that this till records. */
+export function onCashMovement(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
 /** Records cash put in or taken out; without the server it waits in the queue of edits and counts as recorded here. */
 export async function addCashMovement({
   type,
@@ -224,13 +232,22 @@ export async function addCashMovement({
       openedAt,
       newestFirst([movement, ...rememberedMovements(openedAt).filter((other) => other.id !== movement.id)]),
     );
+  for (const listener of listeners) listener();
   return { movement };
+}
+
+/** What was recorded here and is still on its way: the server's list does not have it yet. */
+async function unsentMovements(openedAt: string): Promise<CashMovement[]> {
+  const own = rememberedMovements(openedAt).filter(({ id }) => id.startsWith(OFFLINE_TEMP_PREFIX));
+  const areWaiting = await Promise.all(own.map(({ id }) => isCreationWaiting(id)));
+  return own.filter((_, index) => areWaiting[index]);
 }
 
 export async function fetchCashMovements(openedAt: string): Promise<{ movements: CashMovement[] }> {
   try {
     const { data } = await getClient().get<unknown>("/api/admin/cash/movements", { params: { openedAt } });
-    const movements = parseCashMovements(asRecord(data).movements ?? []);
+    const known = parseCashMovements(asRecord(data).movements ?? []);
+    const movements = [...(await unsentMovements(openedAt)), ...known];
     writeEntry(MOVEMENTS, openedAt, newestFirst(movements));
     return { movements };
   } catch (error) {

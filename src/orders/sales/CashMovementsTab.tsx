@@ -1,6 +1,7 @@
+import { useEffect } from "react";
 import { useNavigate } from "react-router";
 import { useStore } from "zustand";
-import { fetchCashMovements, fetchXReport, listCashClosures } from "@/core/cash/cashService";
+import { fetchCashMovements, fetchXReport, listCashClosures, onCashMovement } from "@/core/cash/cashService";
 import type { CashMovement, PeriodReport } from "@/core/cash/reports";
 import { toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
@@ -115,6 +116,16 @@ export function CashMovementsTab() {
     openedAt ? (await fetchXReport(openedAt, session?.serverSessionId)).xReport : undefined,
   );
   const movements = useLoaded(question, async () => (openedAt ? (await fetchCashMovements(openedAt)).movements : []));
+  const { reload: countAgain } = x;
+  const { reload: listAgain } = movements;
+  useEffect(
+    () =>
+      onCashMovement(() => {
+        countAgain();
+        listAgain();
+      }),
+    [countAgain, listAgain],
+  );
   const seesReports = usePermissions().can("view_reports");
   const closures = useLoaded(
     `${question} ${seesReports}`,

@@ -1,6 +1,7 @@
-import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
 import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
+import { addCashMovement } from "@/core/cash/cashService";
 import { notifStore } from "@/core/notify/notifStore";
 import type { PermissionKey } from "@/core/permissions/catalogue";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
@@ -65,6 +66,16 @@ it("shows what the drawer should hold, or that it does not know", async () => {
   backEnd.faults.dropAnswer = ({ url }) => url.includes("/x-report");
   open("/sales?tab=movements");
   await vi.waitFor(async () => expect(await card("Espèces attendues")).toBe("Espèces attendues—indisponible"));
+});
+
+it("lists a movement as soon as it is recorded over it: who misses it enters it again", async () => {
+  cashSessionStore.getState().clearSession();
+  await cashSessionStore.getState().openSession(150);
+  open("/sales?tab=movements");
+  await screen.findByText("Aucun mouvement sur cette session.");
+  await act(() => addCashMovement({ type: "OUT", amount: 12, reason: "Halles" }));
+  await screen.findByText("Halles");
+  await vi.waitFor(async () => expect(await card("Espèces attendues")).toContain("138,00"));
 });
 
 it("offers each person only what they may open", async () => {

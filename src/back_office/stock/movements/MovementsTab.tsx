@@ -15,6 +15,8 @@ import { MovementTable } from "./MovementTable";
 interface MovementsTabProps {
   subTab: StockSubTab;
   onSubTabChange: (subTab: StockSubTab) => void;
+  /** How many deliveries were entered on this page: each is read at once, or somebody would enter it twice. */
+  entryCount: number;
 }
 
 const SEARCH_DEBOUNCE_MS = 350;
@@ -34,7 +36,7 @@ const texts = (subTab: StockSubTab) =>
     items: [tr("au total, tous items confondus."), tr("Rechercher un item...")],
   })[subTab];
 
-function Movements({ subTab }: { subTab: StockSubTab }) {
+function Movements({ subTab, entryCount }: Pick<MovementsTabProps, "subTab" | "entryCount">) {
   const [query, setQuery] = useState({ type: "all" as "all" | MovementType, search: "", page: 1 });
   const [search, setSearch] = useState("");
   const wanted = search.trim();
@@ -47,7 +49,7 @@ function Movements({ subTab }: { subTab: StockSubTab }) {
     return () => clearTimeout(timer);
   }, [wanted]);
   const movements = useLoaded(
-    JSON.stringify(query),
+    JSON.stringify([query, entryCount]),
     () => readMovements(subTab, { ...query, type: query.type === "all" ? undefined : query.type }),
     { keepsLast: true },
   );
@@ -125,9 +127,9 @@ function Movements({ subTab }: { subTab: StockSubTab }) {
 }
 
 /** Every delivery, sale, loss and count, as the server keeps them. */
-export const MovementsTab = ({ subTab, onSubTabChange }: MovementsTabProps) => (
+export const MovementsTab = ({ subTab, onSubTabChange, entryCount }: MovementsTabProps) => (
   <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto overscroll-contain px-4 py-3 pb-24 *:shrink-0 md:px-6">
     <SubTabs active={subTab} onChange={onSubTabChange} />
-    <Movements key={subTab} subTab={subTab} />
+    <Movements key={subTab} subTab={subTab} entryCount={entryCount} />
   </div>
 );
