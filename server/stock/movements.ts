@@ -1,4 +1,4 @@
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import { type PageQuery, pageCount, pageOf } from "../kernel/paging";
 import { fieldText, type Kind, type ListQuery } from "../kernel/store";
 import type { Kinds } from "../model";
@@ -34,7 +34,7 @@ export function searchMovements<T extends { id: string; type: string }>(
   query: PageQuery,
 ) {
   const search = query.search?.trim() ?? "";
-  const isFound = finderOf(search);
+  const isFound = textFinder(search.trim());
   const hasName = (id: string) =>
     movements.list(restaurantId, { state: id, order: "newest", limit: 1 }).some((last) => isFound(nameOf(last)));
   const which: ListQuery = {

@@ -1,4 +1,4 @@
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import { asRecord, isRecord } from "@/core/lib/json";
 import { serverTime } from "@/core/time/clock";
 import { formatDayAndTime, formatTime, tr } from "@/i18n";
@@ -74,7 +74,7 @@ export function isKioskCardPaymentEnabled({ featureFlags }: Kiosk): boolean {
 export const isKiosk = ({ deviceType }: Kiosk): boolean => deviceType === "KIOSK";
 
 export function filterKiosks(records: readonly Kiosk[], query: string): Kiosk[] {
-  const isFound = finderOf(query);
+  const isFound = textFinder(query.trim());
 
   return records.filter(
     (kiosk) => isKiosk(kiosk) && isFound(`${kiosk.name} ${kiosk.serialNumber} ${kiosk.ipAddress ?? ""}`),

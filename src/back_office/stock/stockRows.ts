@@ -1,4 +1,4 @@
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import type { OptionCatalogEntry } from "@/back_office/shared/catalogue/optionCatalog";
 import type { SortState } from "@/back_office/shared/SortableColumnHeader";
 import type { StockProduct } from "@/back_office/shared/stock/records";
@@ -74,7 +74,7 @@ export function filterStockRows(
   search: string,
   status: StatusFilter,
 ): StockOverviewRow[] {
-  const isFound = finderOf(search);
+  const isFound = textFinder(search);
   const isWanted = ({ name, categoryName }: StockOverviewRow) => isFound(name) || isFound(categoryName);
 
   return rows.filter((row) => isWanted(row) && (status === "all" || (status === "low" ? isLow(row) : isOut(row))));

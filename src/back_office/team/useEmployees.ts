@@ -1,4 +1,4 @@
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import { useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
@@ -33,7 +33,7 @@ export function useEmployees() {
   const sales = useLoaded(`${today} ${maySeeSales}`, async () =>
     maySeeSales ? salesByMember((await fetchOperationalStats(today, today)).byEmployee) : NO_SALES,
   );
-  const isFound = finderOf(search);
+  const isFound = textFinder(search.trim());
 
   return {
     employees: list.value,

@@ -5,8 +5,8 @@ export const foldText = (text: string): string => text.normalize("NFD").replace(
 const asTyped = (text: string): string => foldText(text).replaceAll("œ", "oe").replaceAll("æ", "ae");
 
 /** For a search field: whether what was typed stands in a text, in whatever spelling. Nothing typed finds everything. */
-export function finderOf(typed: string): (text: string | null | undefined) => boolean {
-  const wanted = asTyped(typed.trim());
+export function textFinder(typed: string): (text: string | null | undefined) => boolean {
+  const wanted = asTyped(typed);
   return (text) => asTyped(text ?? "").includes(wanted);
 }
 

@@ -1,4 +1,4 @@
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { compareTexts } from "@/core/lib/compareTexts";
 import { asList, storedJson } from "@/core/lib/json";
@@ -178,7 +178,7 @@ export function queryCachedOrders(
   { status, origin }: OrderListFilters = {},
 ): OrderPage {
   const wanted = readOrderSearch(search ?? "");
-  const isFound = finderOf("text" in wanted ? wanted.text : "");
+  const isFound = textFinder("text" in wanted ? wanted.text : "");
 
   const matches = (order: Order): boolean => {
     if (status && status !== "ALL" && order.status !== status) return false;

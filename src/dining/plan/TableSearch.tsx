@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useStore } from "zustand";
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import { tr } from "@/i18n";
 import type { FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -13,7 +13,7 @@ export function TableSearch({ onPick }: { onPick: (table: FloorTable) => void })
   const [search, setSearch] = useState("");
   const rooms = useStore(tableStore, (state) => state.rooms);
   const tables = useStore(tableStore, (state) => state.tables);
-  const isFound = finderOf(search);
+  const isFound = textFinder(search.trim());
   const found = search.trim() ? tables.filter(({ name }) => isFound(name)).slice(0, MOST) : [];
 
   const pick = (table: FloorTable) => {

@@ -1,4 +1,4 @@
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import { round2 } from "@/core/lib/money";
 import type { CreditNote } from "@/payments/credits/creditNotes";
 
@@ -45,4 +45,4 @@ export function creditNoteFigures(
 }
 
 export const matchesNote = ({ code, orderNumber, reason, customer }: CreditNote, search: string): boolean =>
-  finderOf(search)([code, orderNumber, reason, customer?.name ?? ""].join(" "));
+  textFinder(search.trim())([code, orderNumber, reason, customer?.name ?? ""].join(" "));

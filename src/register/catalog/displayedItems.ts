@@ -1,4 +1,4 @@
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import type { Combo, MenuCategory, Product } from "@/core/menu/menu";
 import { tr } from "@/i18n";
 import { uniqueById } from "./catalogHelpers";
@@ -18,7 +18,7 @@ export function getDisplayedItems({
   visibleMenuItems,
 }: Shown & { visibleMenuItems: readonly Product[] }): Product[] {
   if (search.trim() !== "") {
-    const isFound = finderOf(search);
+    const isFound = textFinder(search.trim());
     return uniqueById(visibleMenuItems.filter((item) => item.active && isFound(item.name)));
   }
 
@@ -48,7 +48,7 @@ export function getDisplayedCombos({
   activeSubCatId,
 }: Shown & { combos: readonly Combo[] }): Combo[] {
   if (search.trim() !== "") {
-    const isFound = finderOf(search);
+    const isFound = textFinder(search.trim());
 
     return combos.filter(
       (combo) =>

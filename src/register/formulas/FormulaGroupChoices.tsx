@@ -1,4 +1,4 @@
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import { useMemo, useState } from "react";
 import type { Product } from "@/core/menu/menu";
 import { tr } from "@/i18n";
@@ -28,7 +28,7 @@ export function FormulaGroupChoices({ group, picks, catalog, showImages, onPick,
     [group, catalog],
   );
   const sections = useMemo(() => {
-    const isFound = finderOf(search);
+    const isFound = textFinder(search.trim());
     const found = new Map<string, Product[]>();
 
     for (const product of candidates) {

@@ -1,4 +1,4 @@
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import { round2 } from "@/core/lib/money";
 import { flattenCategories, type MenuCategory, type Product } from "@/core/menu/menu";
 import { currentTime } from "@/core/time/clock";
@@ -52,7 +52,7 @@ export function visibleFormulaTiles(
   { categoryId, search, now = currentTime(), timeZone }: FormulaTilesShown,
 ): Formula[] {
   const { day, time } = formulaClock(formulas, now, timeZone);
-  const isFound = finderOf(search);
+  const isFound = textFinder(search.trim());
 
   return formulas.filter(
     (formula) =>

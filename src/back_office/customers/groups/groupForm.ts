@@ -1,5 +1,5 @@
 import { readDecimal, round2 } from "@/core/lib/money";
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import type { CustomerGroupBody } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
 import type { CustomerGroup } from "@/customers/records";
@@ -83,7 +83,7 @@ export function describeGroupScope({
 
 /** The categories that a search leaves, each with the products that it found in it. */
 export function filterProductGroups(groups: readonly ProductGroup[], search: string): ProductGroup[] {
-  const isFound = finderOf(search);
+  const isFound = textFinder(search.trim());
   if (!search.trim()) return [...groups];
 
   return groups

@@ -1,4 +1,4 @@
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import { Check, ChevronDown, CornerDownRight } from "lucide-react";
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { missingFrame } from "@/back_office/shared/Field";
@@ -27,7 +27,7 @@ export function CategoryCombobox({ id, value, categories, onChange, isInvalid }:
   const options = categoryOptions(categories);
   const chosen = options.find((option) => option.id === value);
   const isOpen = search !== undefined;
-  const isFound = finderOf(search ?? "");
+  const isFound = textFinder(search ?? "");
   const found = options.filter(({ name }) => isFound(name));
 
   const close = () => setSearch(undefined);

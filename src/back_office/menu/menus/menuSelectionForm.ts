@@ -1,4 +1,4 @@
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import type { Menu, MenuProductOverride } from "@/back_office/shared/catalogue/menus";
 import { type AdminCategory, type AdminProduct, categoryBranchIds } from "@/back_office/shared/catalogue/records";
 import { isProductInCategories, menuTopCategoryIds, menuVisibleProductIds } from "@/pricing/menuSelection";
@@ -70,7 +70,7 @@ export interface SelectionRow {
 }
 
 export function menuSelectionRows(catalogue: Catalogue, search: string): SelectionRow[] {
-  const isFound = finderOf(search);
+  const isFound = textFinder(search.trim());
   const names = new Map(catalogue.categories.map(({ id, name }) => [id, name]));
   const tops = topCategories(catalogue.categories);
   const inBranch = productsByBranch(

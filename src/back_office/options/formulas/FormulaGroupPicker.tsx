@@ -1,4 +1,4 @@
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import { ChevronDown } from "lucide-react";
 import { useMemo, useState } from "react";
 import { currencySymbol, tr, trPlural } from "@/i18n";
@@ -40,7 +40,7 @@ export function FormulaGroupPicker({
   );
   const counts = useMemo(() => countArticles(catalogue), [catalogue]);
   const isSearching = search.trim() !== "";
-  const isFound = finderOf(search);
+  const isFound = textFinder(search.trim());
   const categories = visiblePickerCategories(catalogue.categories, search, unfolded);
   const products = isSearching ? catalogue.products.filter(({ name }) => isFound(name)).slice(0, MAX_ARTICLES) : [];
   const fold = (id: string) =>

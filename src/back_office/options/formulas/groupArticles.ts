@@ -1,4 +1,4 @@
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import type { FormulaGroup } from "@/pricing/formulaEngine";
 import { type CategoryOption, chainOf, type MenuCatalogue } from "../shared/catalogueTree";
@@ -27,7 +27,7 @@ export function visiblePickerCategories(
   unfolded: ReadonlySet<string>,
 ): CategoryOption[] {
   if (search.trim() === "") return categories.filter(({ above }) => above.every(({ id }) => unfolded.has(id)));
-  const isFound = finderOf(search);
+  const isFound = textFinder(search.trim());
   const found = new Set(
     categories
       .filter(({ name }) => isFound(name))

@@ -3,7 +3,7 @@ import { useMemo, useState } from "react";
 import { setOptionGroupAssignments } from "@/back_office/shared/catalogue/optionGroups";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
 import { useGuardedSave } from "@/back_office/shared/useGuardedSave";
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import { toast } from "@/core/notify/notifStore";
 import { currencySymbol, tr } from "@/i18n";
 import { cn, POSButton, SearchInput, SegmentButton, SegmentedControl } from "@/ui/kit";
@@ -24,7 +24,7 @@ interface ChoiceProps {
   choose: (ids: string[]) => void;
 }
 
-const matches = (name: string, search: string) => finderOf(search)(name);
+const matches = (name: string, search: string) => textFinder(search.trim())(name);
 const line = "flex min-h-11 items-center gap-3 border-b border-border py-1 text-sm";
 const box = "size-5 shrink-0 accent-action";
 const indent = (depth: number) => ({ paddingInlineStart: depth * 20 });

@@ -1,4 +1,4 @@
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import { useState } from "react";
 import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import type { FlatOptionItem } from "@/back_office/shared/catalogue/flatOptionItems";
@@ -22,7 +22,7 @@ export function CatalogItemGroups({ form, set, sample, groups }: CatalogItemGrou
   const [search, setSearch] = useState("");
   const [shownCount, setShownCount] = useState(CATALOG_GROUP_PAGE_SIZE);
   const current = new Map(sample?.usedInGroups.map(({ id, price }) => [id, price]));
-  const isFound = finderOf(search);
+  const isFound = textFinder(search.trim());
   const found = groups.filter(({ name }) => isFound(name));
   const ordered = [...found.filter(({ id }) => current.has(id)), ...found.filter(({ id }) => !current.has(id))];
   const rest = ordered.length - shownCount;

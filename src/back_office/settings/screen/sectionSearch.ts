@@ -1,4 +1,4 @@
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import { tr } from "@/i18n";
 import type { SettingsEntry, SettingsSectionId } from "./sections";
 
@@ -47,7 +47,7 @@ export function searchSettingsSections(
   sections: readonly SettingsEntry[],
   query: string,
 ): Array<{ title: string; items: SettingsEntry[] }> {
-  const isFound = finderOf(query);
+  const isFound = textFinder(query.trim());
   const matches = ({ id, label, description }: SettingsEntry) =>
     isFound(`${label} ${description} ${tr(SETTINGS_SEARCH_KEYWORDS[id] ?? "")}`);
   const groups = query.trim() ? [...SETTINGS_NAV_GROUPS(), SEARCH_ONLY] : SETTINGS_NAV_GROUPS();

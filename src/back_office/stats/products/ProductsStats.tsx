@@ -1,7 +1,7 @@
 import { X } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
 import { reportError } from "@/core/errors/reportError";
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import { currencySymbol, tr } from "@/i18n";
 import { cn, ds, Panel, SearchInput, SegmentButton, SegmentedControl } from "@/ui/kit";
 import { figuresTable, nameCell } from "@/ui/tables/tableStyles";
@@ -66,7 +66,7 @@ export function ProductsStats(props: ProductsStatsProps) {
   const [filter, setFilter] = useState<{ label: string; ids: readonly string[] }>();
 
   const shown = useMemo(() => {
-    const isFound = finderOf(search);
+    const isFound = textFinder(search.trim());
 
     return (allProducts.length > 0 ? allProducts : topProducts)
       .map((product, index) => ({ ...product, rank: index + 1 }))

@@ -1,4 +1,4 @@
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import { CircleCheck, SearchX } from "lucide-react";
 import { useState } from "react";
 import { Link } from "react-router";
@@ -40,7 +40,7 @@ export function AlertsTab({ stock, subTab, onSubTabChange }: AlertsTabProps) {
             const ofTab = alerts.filter(({ entityType }) => !SHOWN[subTab] || entityType === SHOWN[subTab]);
             // With the last alert the search field goes too: nobody could clear what stands in it.
             const wanted = alerts.length > 0 ? search.trim() : "";
-            const isFound = finderOf(wanted);
+            const isFound = textFinder(wanted);
             const shown = ofTab.filter(({ name }) => isFound(name));
 
             return (

@@ -1,4 +1,4 @@
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import { LoaderCircle, Mail, Pencil, Phone, Plus, Trash2, Truck } from "lucide-react";
 import { useState } from "react";
 import { reportError } from "@/core/errors/reportError";
@@ -77,7 +77,7 @@ export function SuppliersTab() {
   const [search, setSearch] = useState("");
   const [edited, setEdited] = useState<Supplier | "new">();
   const [deletingId, setDeletingId] = useState<string>();
-  const isFound = finderOf(search);
+  const isFound = textFinder(search.trim());
   const edit = (next: Supplier | "new") => guardedNavigate(() => setEdited(next));
 
   const remove = async ({ id }: Supplier) => {

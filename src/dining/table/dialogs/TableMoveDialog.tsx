@@ -1,4 +1,4 @@
-import { finderOf } from "@/core/lib/text";
+import { textFinder } from "@/core/lib/text";
 import { ArrowRightLeft, Merge } from "lucide-react";
 import { useMemo, useState } from "react";
 import { useStore } from "zustand";
@@ -56,7 +56,7 @@ export function TableMoveDialog({ mode, sourceTableId, busy = false, onDone, onC
   const candidates = tablesHere.filter(
     ({ id }) => id !== sourceTableId && (mode === "merge" ? sessions[id] !== undefined : isFree(id)),
   );
-  const isFound = finderOf(search);
+  const isFound = textFinder(search.trim());
   const found = candidates.filter(({ name }) => isFound(name));
   // Another till or window may take the table meanwhile.
   const target = candidates.find(({ id }) => id === tableId);
