@@ -4,7 +4,7 @@ export const foldText = (text: string): string => text.normalize("NFD").replace(
 /** "Œuf" has its letters on no keyboard: most people type "oeuf". */
 const asTyped = (text: string): string => foldText(text).replaceAll("œ", "oe").replaceAll("æ", "ae");
 
-/** For a search field: whether what was typed stands in a text, in whatever spelling. Nothing typed finds everything. */
+/** For a search field: whether a text holds what was typed, in whatever spelling. Nothing typed finds everything. */
 export function textFinder(typed: string): (text: string | null | undefined) => boolean {
   const wanted = asTyped(typed);
   return (text) => asTyped(text ?? "").includes(wanted);
