@@ -40,7 +40,7 @@ export function vatFigures(
   const vat = new Map<number, { rate: number; ht: number; tva: number }>();
 
   for (const sold of orders) {
-    const taxed = soldPart(sold).lines.map(({ subtotal, taxRate }) => ({ totalPrice: subtotal, taxRate }));
+    const taxed = soldPart(sold).lines.map((line) => ({ ...line, totalPrice: line.subtotal }));
 
     for (const { rate, ht, tva } of vatShares(taxed, round2(sold.paid))) {
       const known = vat.get(rate) ?? { rate, ht: 0, tva: 0 };
@@ -66,17 +66,19 @@ export function salesFigures(orders: readonly SoldOrder[]): ReportSalesFigures {
   for (const sold of orders) {
     const { order, paid } = sold;
     const { lines, share, weight, deliveryFee } = soldPart(sold);
+    const rewards = order.items.reduce((sum, { rewardAmount = 0 }) => sum + rewardAmount, 0);
 
     for (const line of lines) {
       discounts[isOffered(line) ? "free" : "line"] += share * (line.grossUnitPrice - line.unitPrice) * line.quantity;
       discounts.offers += share * (line.offerUnitAmount ?? 0) * line.quantity;
       discounts.formula += share * line.formulaAmount;
       discounts.group += share * line.groupAmount;
+      discounts.loyalty += share * (line.rewardAmount ?? 0);
     }
 
     discounts.manual += share * weight * order.discountAmount;
     discounts.promo += share * weight * order.promoDiscountAmount;
-    discounts.loyalty += share * weight * order.loyaltyDiscountAmount;
+    discounts.loyalty += share * weight * (order.loyaltyDiscountAmount - rewards);
     deliveryFees += deliveryFee;
     total += paid;
   }

@@ -1,4 +1,5 @@
 import { round2 } from "@/core/lib/money";
+import { worthOf } from "@/pricing/vat";
 import { type OrderLine, type OrderRecord, type PaymentRecord, soldAt, type SoldVersion } from "../model/orders";
 
 /** Money for orders that are not paid yet: it is in the drawer, but does not count as turnover. */
@@ -7,7 +8,11 @@ export const isAdvance = (leg: PaymentRecord): boolean => leg.kind === "DEPOSIT"
 /** What some money was for besides the tip, which belongs to the staff and is no turnover. */
 export const withoutTip = ({ amount, tip }: Pick<PaymentRecord, "amount" | "tip">): number => amount - tip;
 
-export type TaxedLine = Pick<OrderLine, "id" | "subtotal" | "taxRate">;
+export type TaxedLine = Pick<OrderLine, "id" | "subtotal" | "taxRate" | "taxParts" | "rewardAmount">;
+
+/** What was paid for some lines before the order's own discounts. A dish that a reward paid costs nothing. */
+export const worthOfLines = (lines: readonly Pick<TaxedLine, "subtotal" | "rewardAmount">[]): number =>
+  lines.reduce((sum, line) => sum + worthOf({ ...line, totalPrice: line.subtotal }), 0);
 
 /** What of an order says how much VAT is in its money. */
 export interface TaxedOrder {

@@ -1,4 +1,5 @@
 import { wait } from "@/core/lib/wait";
+import { definedOnly } from "../kernel/definedOnly";
 import type { LongWork } from "../kernel/longWork";
 import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
@@ -23,7 +24,12 @@ export type BriefOrder = TaxedOrder &
 const soldDb = (store: Store) => store.withSchema(SOLD_ORDERS_SCHEMA);
 
 const briefLines = (lines: readonly OrderLine[]) =>
-  lines.map(({ id, subtotal, taxRate }) => ({ id, subtotal, taxRate }));
+  lines.map(({ id, subtotal, taxRate, taxParts, rewardAmount }) => ({
+    id,
+    subtotal,
+    taxRate,
+    ...definedOnly({ taxParts, rewardAmount }),
+  }));
 
 const briefOf = ({
   orderNumber,

@@ -1,5 +1,5 @@
 import { round2 } from "@/core/lib/money";
-import type { SoldOrder, TaxedLine, TaxedOrder } from "./receipts";
+import { type SoldOrder, type TaxedLine, type TaxedOrder, worthOfLines } from "./receipts";
 
 /** What a movement of money bought, or gave back. */
 export interface SoldPart<L extends TaxedLine> {
@@ -24,11 +24,10 @@ export function soldPart<O extends TaxedOrder>({
   itemIds = [],
   refundedItemIds = [],
 }: SoldOrder<O>): SoldPart<O["items"][number]> {
-  const sum = (some: readonly TaxedLine[]) => some.reduce((total, line) => total + line.subtotal, 0);
-  const all = sum(order.items);
+  const all = worthOfLines(order.items);
   const ofLines = order.total - order.deliveryFee;
   const lines = order.items.filter(({ id }) => itemIds.includes(id));
-  const weight = all > 0 ? sum(lines) / all : 0;
+  const weight = all > 0 ? worthOfLines(lines) / all : 0;
   const worth = weight * ofLines;
   const beyond = Math.max(0, round2(Math.abs(paid) - worth));
 
@@ -36,7 +35,8 @@ export function soldPart<O extends TaxedOrder>({
   // left of it.
   if (worth <= 0 || beyond > order.deliveryFee + ROUNDING) {
     const open = order.items.filter(({ id }) => !refundedItemIds.includes(id));
-    const rest = sum(open) > 0 ? { lines: open, weight: sum(open) / all } : { lines: order.items, weight: 1 };
+    const worthOfRest = worthOfLines(open);
+    const rest = worthOfRest > 0 ? { lines: open, weight: worthOfRest / all } : { lines: order.items, weight: 1 };
     const total = order.total - (1 - rest.weight) * ofLines;
     const share = total > 0 ? paid / total : 1;
     return { ...rest, share, deliveryFee: share * order.deliveryFee };

@@ -1,6 +1,7 @@
 import type { SelectedOption } from "@/core/orders/order";
 import type { OrderCharge } from "@/core/orders/orderActs";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
+import type { TaxPart } from "@/pricing/vat";
 
 export type OrderStatus = "PENDING" | "AWAITING_PAYMENT" | "PAID" | "PREPARING" | "READY" | "COMPLETED" | "CANCELLED";
 export const OPEN_ORDER_STATUSES: readonly OrderStatus[] = [
@@ -60,7 +61,10 @@ export interface OrderLine {
   unitPrice: number;
   /** The whole line, after its own discount, its formula share and the customer group. */
   subtotal: number;
+  /** Of a combo with dishes of several rates, the one that most of it has. */
   taxRate: number;
+  /** What of the price of one unit is taxed at which rate, where there are several. */
+  taxParts?: TaxPart[];
   selectedOptions?: OrderOption[] | OrderComboSelection[];
   ingredients?: KeptIngredient[];
   comboMenuId?: string;
@@ -71,6 +75,8 @@ export interface OrderLine {
   formulaName?: string;
   formulaAmount: number;
   groupAmount: number;
+  /** What the order's loyalty reward paid of this dish. It is part of the order's `loyaltyDiscountAmount`. */
+  rewardAmount?: number;
   isHeld?: boolean;
   holdDelayMinutes?: number;
   /** On a held line: the kitchen had it before it was put on hold. */

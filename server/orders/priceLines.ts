@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { round2 } from "@/core/lib/money";
 import type { SelectedOption, ServiceMode } from "@/core/orders/order";
+import { comboTaxes } from "@/pricing/comboTaxes";
 import { menuPriceOverrides, menusInForce } from "@/pricing/menuSelection";
 import { applyMenuPrice, effectivePriceOf, tierPriceDelta } from "@/pricing/productPrice";
 import {
@@ -164,14 +165,17 @@ export class LinePricer {
     const combo = this.desk.kinds.combos.find(this.desk.restaurantId, comboId);
     if (!combo) throw new ApiError(400, "PRODUCT_NOT_FOUND", "Une formule de la commande n'existe plus dans la carte.");
     const selections = (request.comboSelections ?? []).map((choice) => this.comboChoice(combo, choice));
-    const extras = selections.reduce(
-      (sum, { extraPrice, options }) => sum + extraPrice + options.reduce((total, option) => total + option.price, 0),
-      0,
-    );
-    const mainVat = selections[0] && this.desk.catalogue.product(selections[0].productId)?.vatRate;
+    const dishes = selections.map(({ productId, extraPrice, options }) => {
+      const product = this.desk.catalogue.product(productId);
+      const extra = extraPrice + options.reduce((sum, option) => sum + option.price, 0);
+      return { vatRate: product?.vatRate, menuPrice: product?.price ?? 0, extra };
+    });
+    const price = round2(combo.price + dishes.reduce((sum, { extra }) => sum + extra, 0));
+    const taxParts = comboTaxes(combo.price, dishes);
 
     return {
-      ...this.line(request, combo.name, round2(combo.price + extras), combo.vatRate ?? mainVat ?? DEFAULT_VAT),
+      ...this.line(request, combo.name, price, taxParts[0]?.rate ?? combo.vatRate ?? DEFAULT_VAT),
+      ...(taxParts.length > 1 ? { taxParts } : {}),
       productId: combo.id,
       categoryId: combo.categoryId ?? null,
       comboMenuId: combo.id,

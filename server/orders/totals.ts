@@ -10,6 +10,7 @@ import {
 } from "@/pricing/formulas";
 import type { FormulaResult } from "@/pricing/formulaEngine";
 import type { GroupRule } from "@/pricing/groupDiscount";
+import { findRewardLine } from "@/pricing/loyalty";
 import { amountDue, lineAmounts } from "@/pricing/orderTotals";
 import { ApiError } from "../kernel/errors";
 import { recordsAt } from "../menu/formerPrices";
@@ -145,7 +146,7 @@ function totalLines(desk: Desk, order: OrderRecord): OrderLine[] {
   const group = groupOf(desk, order);
   const categories = group ? groupIndex(desk, order.items) : new Map();
 
-  return order.items.map((line) => {
+  return order.items.map(({ rewardAmount: _former, ...line }) => {
     const { formula, group: groupAmount, net } = lineAmounts(asCartLine(line), line.formulaAmount, group, categories);
     const unitPrice = applyDiscount(line.grossUnitPrice, line.lineDiscount);
 
@@ -206,6 +207,15 @@ export function keepPercent(desk: Desk, order: OrderRecord, percent: number | un
   return Math.abs(byPercent.total - order.total) < 0.005 ? byPercent : order;
 }
 
+/** A reward is one of the dishes, and pays for that one alone. */
+function withReward(items: readonly OrderLine[], productId: string, value: number): OrderLine[] {
+  const rewarded = findRewardLine(items.map(asCartLine), productId)?.cartId;
+
+  return items.map((line) =>
+    line.id === rewarded && value > 0 ? { ...line, rewardAmount: Math.min(value, line.subtotal) } : line,
+  );
+}
+
 /** Adds an order up from its lines. The tip stays outside. */
 export function totalOrder(desk: Desk, order: OrderRecord): OrderRecord {
   const items = totalLines(desk, order);
@@ -213,13 +223,13 @@ export function totalOrder(desk: Desk, order: OrderRecord): OrderRecord {
   const discount = order.discountType ? { type: order.discountType, value: order.discountValue ?? 0 } : null;
   const { discountAmount, loyaltyBaseAmount } = amountDue(nets, { discount });
   const reward = order.loyaltyRedeem?.rewardProductId;
-  // A reward is one of the dishes: without that dish nothing is given.
+  // Without that dish nothing is given.
   const hasReward = !reward || order.items.some(({ productId }) => productId === reward);
   const loyaltyDiscountAmount = hasReward ? round2(Math.min(order.loyaltyDiscountAmount, loyaltyBaseAmount)) : 0;
 
   return {
     ...order,
-    items,
+    items: reward ? withReward(items, reward, loyaltyDiscountAmount) : items,
     discountAmount: round2(discountAmount),
     loyaltyDiscountAmount,
     groupDiscountAmount: round2(items.reduce((sum, line) => sum + line.groupAmount, 0)),

@@ -2,6 +2,8 @@ import { round2 } from "@/core/lib/money";
 import type { Kinds, OrderLine, OrderRecord, TraceRecord } from "../model";
 import { shownOfLine, shownOfOrder } from "../model/orderFields";
 import { dueOf } from "./money/due";
+import { isPaid } from "./money/legs";
+import { usedLoyalty } from "./money/loyalty";
 
 function discountAnswer({ grossUnitPrice, unitPrice, quantity, lineDiscount, formulaAmount, formulaName }: OrderLine) {
   if (lineDiscount) {
@@ -20,6 +22,12 @@ function discountAnswer({ grossUnitPrice, unitPrice, quantity, lineDiscount, for
 
 const lineAnswer = (line: OrderLine) => ({ ...shownOfLine(line), ...discountAnswer(line) });
 
+/** What comes back to the customer's balance when dishes are refunded. */
+function loyaltyAnswer(scope: Parameters<typeof dueOf>[0], order: OrderRecord) {
+  const used = isPaid(order) ? usedLoyalty(scope, order) : undefined;
+  return used ? { loyaltyLeft: { points: used.points, unit: used.unit, isReward: used.isReward } } : {};
+}
+
 /** An order as tills get it. What is not set is left out: they refuse a null in many places. */
 export function orderAnswer(scope: Parameters<typeof dueOf>[0], order: OrderRecord) {
   const { total, edition = 0, items, table } = order;
@@ -29,6 +37,7 @@ export function orderAnswer(scope: Parameters<typeof dueOf>[0], order: OrderReco
     totalAmount: total,
     edition,
     due: dueOf(scope, order),
+    ...loyaltyAnswer(scope, order),
     ...(table?.covers ? { covers: table.covers } : {}),
     items: items.map(lineAnswer),
   };

@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import { isOffered } from "../cash/figures";
-import { exchangedWith, isAdvance, orderAsOf, type SoldOrder, withoutTip } from "../cash/receipts";
+import { exchangedWith, isAdvance, orderAsOf, type SoldOrder, withoutTip, worthOfLines } from "../cash/receipts";
 import { soldPart } from "../cash/soldPart";
 import type { Row } from "../kernel/row";
 import type { Store } from "../kernel/store";
@@ -122,7 +122,7 @@ interface Portion {
 function portionsOf(sold: SoldOrder, eaten?: number): Portion[] {
   const { order, refundedItemIds } = sold;
   const { lines, share } = soldPart(sold);
-  const all = order.items.reduce((total, line) => total + line.subtotal, 0);
+  const all = worthOfLines(order.items);
   const rate = all > 0 ? (order.total - order.deliveryFee) / all : 1;
   const moved = order.total > 0 ? share : 0;
   // A dish comes back once, whatever is given back with it.
@@ -131,7 +131,7 @@ function portionsOf(sold: SoldOrder, eaten?: number): Portion[] {
   return lines.map((line) => ({
     line,
     quantity: line.quantity * timesOf(line),
-    cents: line.subtotal * rate * moved * 100,
+    cents: worthOfLines([line]) * rate * moved * 100,
   }));
 }
 

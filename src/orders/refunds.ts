@@ -9,6 +9,7 @@ import { fetchOrder, type Refund, refundOrder, unansweredRefunds } from "@/core/
 import { refundSince } from "@/core/orders/tracedRefunds";
 import { formatMoney, tr } from "@/i18n";
 import { openDrawerForCash } from "@/payments/collect/drawer";
+import { returnedPointsText } from "./detail/orderTexts";
 
 const TEXTS: Readonly<Record<string, (amount: string) => string>> = {
   CASH: (p0) => tr("{{p0}} à rendre en espèces", { p0 }),
@@ -21,7 +22,10 @@ const TEXTS: Readonly<Record<string, (amount: string) => string>> = {
 const refundedText = (amount: number): string => tr("Remboursement de {{p0}} effectue", { p0: formatMoney(amount) });
 
 /** A refund is written down by the till and given by people: says by whom and how, and opens the drawer for cash. */
-function tellRefund(order: Order, { refundAmount, returned }: Refund): void {
+function tellRefund(order: Order, { refundAmount, returned, returnedPoints = 0 }: Refund): void {
+  if (returnedPoints > 0) toast(returnedPointsText(order, returnedPoints), "success");
+  // A dish that points had paid.
+  if (refundAmount === 0 && returnedPoints > 0) return;
   // It had cost nothing.
   if (refundAmount === 0) return toast(tr("Commande annulée"), "info");
   if (!returned) return toast(refundedText(refundAmount), "success");

@@ -3,9 +3,30 @@ import { round2 } from "@/core/lib/money";
 /** What a line without a rate of its own is sold at. */
 export const DEFAULT_VAT_RATE = 10;
 
+/** What of the price of one unit is taxed at which rate. */
+export interface TaxPart {
+  rate: number;
+  amount: number;
+}
+
 export interface TaxedLine {
   taxRate?: number | null;
+  /** Where a line has dishes of several rates: a combo. Without it all of the line is at `taxRate`. */
+  taxParts?: readonly TaxPart[] | undefined;
+  /** What a loyalty reward paid of it: that is this dish's own, and no other dish gets cheaper by it. */
+  rewardAmount?: number;
   totalPrice: number;
+}
+
+/** What of a line the customer pays with the rest of the order. */
+export const worthOf = ({ totalPrice, rewardAmount = 0 }: Pick<TaxedLine, "totalPrice" | "rewardAmount">): number =>
+  Math.max(0, totalPrice - rewardAmount);
+
+/** What some of a line's money comes to at each of its rates. */
+function spreadOverRates({ taxRate, taxParts = [] }: Omit<TaxedLine, "totalPrice">, amount: number): TaxPart[] {
+  const whole = taxParts.reduce((sum, part) => sum + part.amount, 0);
+  if (whole <= 0) return [{ rate: taxRate ?? DEFAULT_VAT_RATE, amount }];
+  return taxParts.map((part) => ({ rate: part.rate, amount: (amount * part.amount) / whole }));
 }
 
 export interface VatShare {
@@ -17,6 +38,10 @@ export interface VatShare {
 /** By rate. */
 export type VatBreakdown = Record<string, VatShare>;
 
+/** What some of a line's money is before tax. */
+export const withoutVat = (line: Omit<TaxedLine, "totalPrice">, amount: number): number =>
+  spreadOverRates(line, amount).reduce((sum, part) => sum + part.amount / (1 + part.rate / 100), 0);
+
 /**
  * The VAT in what is paid for some lines. Whatever the whole order lost or gained is spread over their rates. Rounded
  * once for each rate, so that receipts, screens and reports all say the same; the cent that rounding loses goes to the
@@ -25,8 +50,9 @@ export type VatBreakdown = Record<string, VatShare>;
 export function vatShares(lines: readonly TaxedLine[], due: number): Array<VatShare & { rate: number }> {
   if (due < 0) return vatShares(lines, -due).map(({ rate, ht, tva, ttc }) => ({ rate, ht: -ht, tva: -tva, ttc: -ttc }));
   const gross = new Map<number, number>();
-  for (const { taxRate, totalPrice } of lines)
-    gross.set(taxRate ?? DEFAULT_VAT_RATE, (gross.get(taxRate ?? DEFAULT_VAT_RATE) ?? 0) + totalPrice);
+  for (const line of lines)
+    for (const { rate, amount } of spreadOverRates(line, worthOf(line)))
+      gross.set(rate, (gross.get(rate) ?? 0) + amount);
   const total = [...gross.values()].reduce((sum, amount) => sum + amount, 0);
   // Everything was offered, only the delivery is paid.
   if (total <= 0) gross.set(lines[0]?.taxRate ?? DEFAULT_VAT_RATE, due);

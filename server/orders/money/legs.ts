@@ -95,12 +95,14 @@ const soldWith = ({ items, total, deliveryFee }: OrderRecord): string =>
   JSON.stringify([
     total,
     deliveryFee,
-    items.map(({ productId, productName, quantity, subtotal, taxRate }) => [
+    items.map(({ productId, productName, quantity, subtotal, taxRate, taxParts, rewardAmount }) => [
       productId,
       productName,
       quantity,
       subtotal,
       taxRate,
+      taxParts,
+      rewardAmount,
     ]),
   ]);
 

@@ -8,6 +8,7 @@ import {
   pointsToEuros,
   rewardValue,
 } from "@/pricing/loyalty";
+import type { LoyaltyLeft } from "@/pricing/refundShare";
 import type { Row } from "../../kernel/row";
 import { ApiError } from "../../kernel/errors";
 import {
@@ -194,9 +195,45 @@ export function movedByOrder(
 }
 
 /** Stamps are no points: an order from before the balances were set to zero leaves the new ones alone. */
-function countingMoves(desk: Desk, orderId: string): LoyaltyTransactionRecord[] {
+function countingMoves(
+  desk: Pick<Desk, "store" | "kinds" | "restaurantId">,
+  orderId: string,
+): LoyaltyTransactionRecord[] {
   const { balancesSince = "" } = loyaltyProgram(desk);
   return movedByOrder(desk, orderId).filter(({ createdAt }) => createdAt > balancesSince);
+}
+
+interface UsedLoyalty extends LoyaltyLeft {
+  payer: LoyaltyAccountRecord;
+}
+
+/**
+ * What the customer used on an order and has not got back yet. The history of their balance tells: a part may have come
+ * back with a refunded dish.
+ */
+export function usedLoyalty(
+  desk: Pick<Desk, "store" | "kinds" | "restaurantId">,
+  { id, loyaltyRedeem }: OrderRecord,
+): UsedLoyalty | undefined {
+  const moves = loyaltyRedeem ? countingMoves(desk, id) : [];
+  const use = moves.find(({ type }) => type === "REDEEM");
+  const payer = use && desk.kinds.loyaltyAccounts.find(desk.restaurantId, use.accountId);
+  if (!payer) return undefined;
+  const points = moves
+    .filter(({ accountId, type }) => accountId === payer.id && (type === "REDEEM" || type === "REDEEM_REFUND"))
+    .reduce((left, move) => left - move.points, 0);
+
+  return points > 0
+    ? { payer, points, unit: use.unit ?? "points", isReward: Boolean(loyaltyRedeem?.rewardProductId) }
+    : undefined;
+}
+
+/** Gives the customer back what they had used on an order, or a part of it, and says how much it was. */
+export function returnPoints(desk: Desk, order: OrderRecord, wanted = Infinity): number {
+  const used = usedLoyalty(desk, order);
+  const points = Math.min(wanted, used?.points ?? 0);
+  if (used && points > 0) moveLoyaltyPoints(desk, used.payer, "REDEEM_REFUND", points, { orderId: order.id });
+  return points;
 }
 
 /**
@@ -212,19 +249,13 @@ export function releaseUnusedPoints(desk: Desk, before: OrderRecord, after: Orde
   const ofReward = after.loyaltyDiscountAmount > 0 ? used.points : 0;
   const kept = used.rewardProductId ? ofReward : stillUsed;
   if (kept === used.points) return after;
-  const use = countingMoves(desk, after.id).find(({ type }) => type === "REDEEM");
-  const payer = use && desk.kinds.loyaltyAccounts.find(desk.restaurantId, use.accountId);
-  if (payer) moveLoyaltyPoints(desk, payer, "REDEEM_REFUND", used.points - kept, { orderId: after.id });
+  returnPoints(desk, after, used.points - kept);
   return { ...after, loyaltyRedeem: { ...used, points: kept }, loyaltyPointsRedeemed: kept };
 }
 
 /** A cancelled or wholly refunded order gives back what it used and takes back what it earned. */
 export function undoLoyalty(desk: Desk, order: OrderRecord): void {
-  const used = order.loyaltyRedeem;
-  const use = used && countingMoves(desk, order.id).find(({ type }) => type === "REDEEM");
-  const payer = use && desk.kinds.loyaltyAccounts.find(desk.restaurantId, use.accountId);
-  if (used && used.points > 0 && payer)
-    moveLoyaltyPoints(desk, payer, "REDEEM_REFUND", used.points, { orderId: order.id });
+  returnPoints(desk, order);
   takeBackEarned(desk, order, 1);
 }
 

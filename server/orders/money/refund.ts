@@ -1,11 +1,12 @@
 import { z } from "zod";
 import { round2 } from "@/core/lib/money";
+import { moneyOfLines, pointsOfLines, type RefundableOrder } from "@/pricing/refundShare";
 import { ApiError } from "../../kernel/errors";
 import type { CreditNoteRecord, OrderLine, OrderRecord, PaymentRecord } from "../../model";
 import { issueCreditNote, restoreCreditNote } from "./creditNotes";
 import { changeOrder, orderFor } from "../change";
 import type { Desk } from "../desk";
-import { shareOfKept, takeBackEarned, undoLoyalty } from "./loyalty";
+import { returnPoints, shareOfKept, takeBackEarned, undoLoyalty, usedLoyalty } from "./loyalty";
 import { bookLeg, countForCustomer, keptFor, legsOf } from "./legs";
 
 export const refundRequest = z.object({
@@ -14,13 +15,11 @@ export const refundRequest = z.object({
   deviceId: z.string().max(200).nullish(),
 });
 
-/** The share of the total that belongs to some lines. The delivery was made, so its fee is never part of it. */
-function shareOfLines(order: OrderRecord, itemIds: readonly string[]): number {
-  const sum = (lines: readonly { subtotal: number }[]) => lines.reduce((total, line) => total + line.subtotal, 0);
-  const all = sum(order.items);
-  const factor = all > 0 ? Math.min(1, (order.total - order.deliveryFee) / all) : 1;
-  return round2(sum(order.items.filter(({ id }) => itemIds.includes(id))) * factor);
-}
+const refundable = ({ items, total, deliveryFee, refundedItemIds }: OrderRecord): RefundableOrder => ({
+  lines: items.map((line) => ({ ...line, totalPrice: line.subtotal })),
+  paidForLines: total - deliveryFee,
+  refundedIds: refundedItemIds,
+});
 
 const sameSource = (a: PaymentRecord, b: PaymentRecord) =>
   a.method === b.method && a.creditNoteCode === b.creditNoteCode;
@@ -46,8 +45,11 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
   const legs = legsOf(desk, order);
   const kept = keptFor(legs);
   const isWhole = chosen.length === 0;
-  const refundAmount = isWhole ? kept : Math.min(kept, shareOfLines(order, chosen));
-  if (refundAmount <= 0 && !(isWhole && order.total === 0))
+  const refundAmount = isWhole ? kept : Math.min(kept, moneyOfLines(refundable(order), chosen));
+  const used = usedLoyalty(desk, order);
+  const usedPoints = used?.points ?? 0;
+  const points = used && !isWhole ? pointsOfLines(refundable(order), chosen, used) : usedPoints;
+  if (refundAmount <= 0 && points <= 0 && !(isWhole && order.total === 0))
     throw new ApiError(400, "NOTHING_TO_REFUND", "Il n'y a plus rien à rembourser.");
 
   // What is left of an order of which some lines are settled already is the others.
@@ -78,7 +80,9 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
   }
 
   const everyLine = [...refunded, ...(isWhole ? order.items.map(({ id }) => id) : chosen)];
-  const isOver = isWhole || round2(kept - refundAmount) <= 0;
+  // A dish that points paid may be all that is left of it.
+  const isOver = isWhole || (round2(kept - refundAmount) <= 0 && points === usedPoints);
+  if (!isOver) returnPoints(desk, order, points);
   const trace = (after: OrderRecord) => ({
     action: "ORDER_REFUNDED",
     label: `#${after.displayOrderNumber}`,
@@ -96,7 +100,7 @@ export function refundOrder(desk: Desk, orderId: string, { reason, itemIds, devi
   if (isOver) undoLoyalty(desk, changed);
   else takeBackEarned(desk, changed, shareOfKept(order, refundAmount));
   if (isOver) desk.emit("order:refunded", { orderId: changed.id, refundAmount });
-  return { order: changed, refundAmount, returned };
+  return { order: changed, refundAmount, returned, ...(!isOver && points > 0 ? { returnedPoints: points } : {}) };
 }
 
 /** Gives a credit note instead of money. It counts as refunded: the same lines cannot be given back twice. */
@@ -125,6 +129,9 @@ export function creditOrder(
     ...(givenFor.length > 0 ? { itemIds: givenFor } : {}),
   });
   const refundedItemIds = [...new Set([...(order.refundedItemIds ?? []), ...itemIds])];
+  const used = usedLoyalty(desk, order);
+  if (used && itemIds.length > 0) returnPoints(desk, order, pointsOfLines(refundable(order), itemIds, used));
+  else if (note.amount === kept) returnPoints(desk, order);
   changeOrder(desk, orderId, { act: "credit", reason }, (now) => ({
     ...now,
     items: givenUp(now, refundedItemIds),

@@ -2,7 +2,18 @@ import type { JsonRecord } from "@/core/lib/json";
 import { type Differences, without } from "./difference";
 
 /** What our back end says of every order, wherever it stands. */
-const OF_AN_ORDER = ["due", "edition", "charging", "refundedAmount", "refundedItemIds", "paymentLines", "pricedAt"];
+const OF_AN_ORDER = [
+  "due",
+  "edition",
+  "charging",
+  "refundedAmount",
+  "refundedItemIds",
+  "paymentLines",
+  "pricedAt",
+  "loyaltyLeft",
+  "taxParts",
+  "rewardAmount",
+];
 /** A table's bill has fields of the same names. */
 const OF_AN_ORDER_ALONE = ["tableName", "customerGroupId"];
 
@@ -46,6 +57,6 @@ export const ORDERS: Differences = [
   },
   { at: "POST /api/payments/counter/reject", ignores: ["reason"] },
   { at: "PUT /api/admin/kds/:id/status", ignores: ["from"] },
-  { at: "POST /api/admin/orders/:id/refund", lacks: ["order", "returned"] },
+  { at: "POST /api/admin/orders/:id/refund", lacks: ["order", "returned", "returnedPoints"] },
   { at: /^\w+ \/api\/admin\/credit-notes/, ignoresInQuery: ["orderId"], lacks: ["orderId"] },
 ];

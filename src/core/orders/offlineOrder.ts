@@ -75,6 +75,7 @@ export function buildOfflineOrder(
       unitPrice,
       totalPrice: priced?.totalPrice ?? round2(unitPrice * line.quantity),
       ...(priced?.taxRate === undefined ? {} : { taxRate: priced.taxRate }),
+      ...(priced?.taxParts ? { taxParts: priced.taxParts } : {}),
       ...(priced?.lineDiscount ? { lineDiscount: priced.lineDiscount } : {}),
       ...(priced?.formula ? { formula: priced.formula } : {}),
       ...(options ? { options } : {}),

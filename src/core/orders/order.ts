@@ -77,6 +77,9 @@ export interface OrderItem {
   unitPrice: number;
   totalPrice: number;
   taxRate?: number;
+  /** A combo's dishes, each at its own rate; and what a loyalty reward paid of this dish alone. */
+  taxParts?: Array<{ rate: number; amount: number }>;
+  rewardAmount?: number;
   options?: OrderItemOption[];
   isHeld: boolean;
   /** When the kitchen is to prepare a dish that waits, as its ticket says it. */
@@ -158,6 +161,8 @@ export interface Order {
   /** What was given back of a paid order, as money or as a credit note, and the lines that it was for. */
   refundedAmount?: number;
   refundedItemIds?: string[];
+  /** What the customer had used on it, and gets back with refunded dishes. A plain server does not say. */
+  loyaltyLeft?: { points: number; unit: "points" | "stamps"; isReward: boolean };
   /** What is owed for it, as the server says. `owedFor` reads it. */
   due?: OrderDue;
   /** Grows with each change of what is in it or of what it costs: an edit says which one it started from. */

@@ -264,6 +264,8 @@ export interface Refund {
   refundAmount: number;
   /** A plain server does not say. */
   returned?: GivenBack[];
+  /** The points or stamps that went back to the customer with a part of the order. */
+  returnedPoints?: number;
 }
 
 /**
@@ -285,7 +287,11 @@ export async function refundOrder(orderId: string, reason?: string, itemIds?: st
     .map(asRecord)
     .map(({ method, amount }) => ({ method: String(method), amount: toNumber(amount) }));
 
-  return { refundAmount: toNumber(answer.refundAmount), ...(answer.returned ? { returned } : {}) };
+  return {
+    refundAmount: toNumber(answer.refundAmount),
+    ...(answer.returned ? { returned } : {}),
+    ...(answer.returnedPoints ? { returnedPoints: toNumber(answer.returnedPoints) } : {}),
+  };
 }
 
 /** Refunds of this till that no answer came for. */

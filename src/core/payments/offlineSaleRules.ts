@@ -1,6 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import { applyDiscount } from "@/core/orders/discount";
-import type { AppliedFormula, AppliedLineDiscount, LineDiscount } from "@/core/orders/order";
+import type { AppliedFormula, AppliedLineDiscount, LineDiscount, OrderItem } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import { tr } from "@/i18n";
 import type { CheckoutMethod, PaymentDetails, PaymentLine } from "./paymentDetails";
@@ -57,6 +57,7 @@ export interface OfflinePriceLine {
   unitPrice: number;
   totalPrice: number;
   taxRate?: number;
+  taxParts?: OrderItem["taxParts"];
   lineDiscount: AppliedLineDiscount | null;
   formula: AppliedFormula | null;
 }

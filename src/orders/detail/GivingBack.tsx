@@ -6,7 +6,8 @@ import { formatAmount, formatMoney, tr, trPlural } from "@/i18n";
 import { useCreditNoteIssue } from "@/payments/customer/useCreditNoteIssue";
 import { useConfirm } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
-import { creditableAmount, isPartialSelection } from "./orderMoney";
+import { creditableAmount, isPartialSelection, selectionPoints } from "./orderMoney";
+import { returnedPointsText } from "./orderTexts";
 
 interface CreditNoteFormProps {
   order: Order;
@@ -21,6 +22,7 @@ function CreditNoteForm({ order, selected, reason, onReason, onCancel, onCreated
   const [isCreating, setCreating] = useState(false);
   const { issue, dialog } = useCreditNoteIssue();
   const amount = creditableAmount(order, selected);
+  const points = selectionPoints(order, selected);
 
   const create = async () => {
     // What is issued here is owed, whoever was only practising.
@@ -63,6 +65,7 @@ function CreditNoteForm({ order, selected, reason, onReason, onCancel, onCreated
           {trPlural(selected.size, "{{n}} article sélectionné", "{{n}} articles sélectionnés")}
         </p>
       )}
+      {selected.size > 0 && points > 0 && <p className="text-sm text-muted">{returnedPointsText(order, points)}</p>}
       <input
         type="text"
         autoFocus
@@ -105,6 +108,7 @@ export function GivingBack({ order, selected, onRefund, mayCredit, onCredited }:
   const isPartial = isPartialSelection(selected, order.items.length);
 
   const refund = async () => {
+    const points = isPartial ? selectionPoints(order, selected) : 0;
     const question = isPartial
       ? tr("Rembourser {{p0}} article{{p1}} ({{p2}}) ?", {
           p0: selected.size,
@@ -113,7 +117,9 @@ export function GivingBack({ order, selected, onRefund, mayCredit, onCredited }:
         })
       : tr("Rembourser la totalite de cette commande ?");
 
-    if (await confirm(tr("Rembourser"), question, "warning")) onRefund?.(selected.size > 0 ? [...selected] : undefined);
+    const whole = points > 0 ? `${question} ${returnedPointsText(order, points)}` : question;
+
+    if (await confirm(tr("Rembourser"), whole, "warning")) onRefund?.(selected.size > 0 ? [...selected] : undefined);
   };
 
   const finish = () => {

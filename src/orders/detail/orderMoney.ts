@@ -1,6 +1,7 @@
 import { round2 } from "@/core/lib/money";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { owedFor, paidAtTable } from "@/core/orders/owedFor";
+import { moneyOfLines, pointsOfLines, type RefundableOrder } from "@/pricing/refundShare";
 import { vatOf } from "@/pricing/vat";
 
 /**
@@ -24,7 +25,7 @@ export function orderVatBreakdown({
   items,
   totalAmount,
 }: {
-  items: readonly Pick<OrderItem, "totalPrice" | "taxRate">[];
+  items: readonly Pick<OrderItem, "totalPrice" | "taxRate" | "taxParts" | "rewardAmount">[];
   totalAmount: number;
 }): OrderVat | undefined {
   if (sum(items, (item) => item.totalPrice) <= 0) return undefined;
@@ -35,19 +36,23 @@ export function orderVatBreakdown({
   return { lines, totalHt: round2(sum(lines, (line) => line.ht)), totalVat: round2(sum(lines, (line) => line.vat)) };
 }
 
-/**
- * The share of the total that belongs to some lines, or the total when none is chosen. The delivery was made: its fee
- * is in no share.
- */
-export function selectionAmount(
-  { items, totalAmount, deliveryFee }: Pick<Order, "items" | "totalAmount" | "deliveryFee">,
+type Refundable = Pick<Order, "items" | "totalAmount" | "deliveryFee" | "refundedItemIds">;
+
+const refundable = ({ items, totalAmount, deliveryFee = 0, refundedItemIds }: Refundable): RefundableOrder => ({
+  lines: items,
+  paidForLines: totalAmount - deliveryFee,
+  refundedIds: refundedItemIds,
+});
+
+/** The share of the total that belongs to some lines, or the total when none is chosen. */
+export const selectionAmount = (order: Refundable, selected: ReadonlySet<string>): number =>
+  selected.size === 0 ? order.totalAmount : moneyOfLines(refundable(order), [...selected]);
+
+/** The points or stamps that go back to the customer with some lines. A plain server does not tell. */
+export const selectionPoints = (
+  order: Refundable & Pick<Order, "loyaltyLeft">,
   selected: ReadonlySet<string>,
-): number {
-  if (selected.size === 0) return totalAmount;
-  const linesTotal = sum(items, (item) => item.totalPrice);
-  const factor = linesTotal > 0 ? Math.min(1, (totalAmount - (deliveryFee ?? 0)) / linesTotal) : 1;
-  return round2(sum(items, (item) => (selected.has(item.id) ? item.totalPrice : 0)) * factor);
-}
+): number => (order.loyaltyLeft ? pointsOfLines(refundable(order), [...selected], order.loyaltyLeft) : 0);
 
 /** What can still be given back: of some lines, or of everything that was paid. */
 export function creditableAmount(order: Order, selected: ReadonlySet<string> = new Set()): number {

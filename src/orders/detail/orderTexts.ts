@@ -1,3 +1,5 @@
+import type { Order } from "@/core/orders/order";
+import { formatSignedLoyaltyCount } from "@/customers/format";
 import { dateLocale, tr } from "@/i18n";
 
 export const articleCountText = (count: number): string =>
@@ -6,3 +8,5 @@ export const orderDateText = (moment: string): string =>
   new Date(moment).toLocaleDateString(dateLocale(), { day: "2-digit", month: "2-digit", year: "numeric" });
 export const orderTotalLabel = (isPartial: boolean, count: number): string =>
   isPartial ? `${tr("Selection (")}${articleCountText(count)})` : tr("Total TTC");
+export const returnedPointsText = ({ loyaltyLeft }: Pick<Order, "loyaltyLeft">, points: number): string =>
+  tr("Solde fidélité du client : {{p0}}", { p0: formatSignedLoyaltyCount(points, loyaltyLeft?.unit) });

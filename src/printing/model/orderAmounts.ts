@@ -52,6 +52,7 @@ export function receiptItem(item: OrderItem): PrintItem {
     price,
     basePrice: itemBasePrice(price, options),
     ...(item.taxRate === undefined ? {} : { taxRate: item.taxRate }),
+    ...(item.taxParts ? { taxParts: item.taxParts } : {}),
     options,
     ...(note ? { note } : {}),
     ...(discount ? { lineDiscount: discount } : {}),

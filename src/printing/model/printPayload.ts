@@ -1,5 +1,5 @@
 import type { PaymentLine } from "@/core/payments/paymentDetails";
-import type { VatBreakdown } from "@/pricing/vat";
+import type { TaxPart, VatBreakdown } from "@/pricing/vat";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
 
 /** One option of a printed line. */
@@ -20,6 +20,7 @@ export interface PrintItem {
   /** `price` without the options that are printed under the line. */
   basePrice?: number;
   taxRate?: number;
+  taxParts?: TaxPart[];
   /** Bill lines may hold plain texts. */
   options?: Array<PrintOption | string>;
   note?: string;
@@ -47,7 +48,10 @@ export interface PaymentSlip {
 }
 
 /** A line of a bill; its price is that of one, after the line's discount. */
-export type BillLine = Pick<PrintItem, "name" | "quantity" | "price" | "taxRate" | "options" | "note" | "lineDiscount">;
+export type BillLine = Pick<
+  PrintItem,
+  "name" | "quantity" | "price" | "taxRate" | "taxParts" | "options" | "note" | "lineDiscount"
+>;
 
 export interface Bill {
   tableName: string;

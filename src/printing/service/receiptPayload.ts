@@ -16,7 +16,7 @@ import {
   receiptItem,
   withTipApart,
 } from "../model/orderAmounts";
-import type { PrintPayload } from "../model/printPayload";
+import type { BillLine, PrintPayload } from "../model/printPayload";
 import { type VatTotals, vatBreakdownTotals } from "@/pricing/vat";
 import { printRestaurant } from "../render/reportPayloads";
 
@@ -132,10 +132,14 @@ export function withLoyaltyRewardName<T extends Order>(order: T, redemption: Loy
 
 /** The VAT of a bill whose lines may add up to more than is due. */
 export function billVatSummary(
-  lines: ReadonlyArray<{ price: number; quantity: number; taxRate?: number }>,
+  lines: ReadonlyArray<Pick<BillLine, "price" | "quantity" | "taxRate" | "taxParts">>,
   due: number,
 ): VatTotals & { discountAmount?: number } {
-  const totals = lines.map(({ price, quantity, taxRate }) => ({ taxRate, totalPrice: round2(price * quantity) }));
+  const totals = lines.map(({ price, quantity, taxRate, taxParts }) => ({
+    taxRate,
+    taxParts,
+    totalPrice: round2(price * quantity),
+  }));
   const discountAmount = Math.max(0, round2(totals.reduce((sum, { totalPrice }) => sum + totalPrice, 0) - due));
   return { ...vatBreakdownTotals(totals, discountAmount), ...(discountAmount > 0 ? { discountAmount } : {}) };
 }

@@ -11,6 +11,7 @@ import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { totalsOf } from "../cart/cartTotals";
 import { catalogStore } from "../catalog/catalogStore";
+import { comboLineTaxes } from "../combos/comboSteps";
 import { openDrawerFor, printInBackground } from "./finishSale";
 import { forgetBookingsOf } from "@/payments/collect/openBookings";
 import { normalizeCheckoutPayment } from "@/payments/collect/paymentDetails";
@@ -52,19 +53,23 @@ export function recordOfflineSale(sale: Sale, request: RegisterOrderInput): void
   const { method, details, cart, amounts } = sale;
   const payment = normalizeCheckoutPayment({ method, ...(details ? { details } : {}), restToPay: amounts.restToPay });
   const totals = totalsOf(cart);
-  const { menuItemById } = catalogStore.getState();
-  const priceLines = buildOfflinePriceLines({
+  const { menuItemById, combos } = catalogStore.getState();
+  const priced = buildOfflinePriceLines({
     items: cart.items,
     formula: totals.formulaResult,
     discountAmount: totals.discountAmount,
     total: totals.total - cart.tip,
     vatRateOf: (productId) => menuItemById.get(productId)?.vatRate,
   });
+  const lines = priced.lines.map((line, index) => {
+    const taxParts = comboLineTaxes(cart.items[index] ?? {}, combos);
+    return taxParts[0] ? { ...line, taxRate: taxParts[0].rate, taxParts } : line;
+  });
   const local = ConnectionStore.getState().addToOfflineQueue(
     { ...request, idempotencyKey: idempotencyKeyFor(request, cart.id) },
     toOfflinePaymentMethod(payment.method),
     payment.details,
-    priceLines,
+    { ...priced, lines },
   );
   // The queue books it now, whatever an earlier page had begun.
   const sent = orderIdOf(request, cart.id);

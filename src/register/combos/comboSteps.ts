@@ -5,6 +5,8 @@ import type { ComboChoice } from "@/core/orders/orderRequest";
 import { optionSummaryText } from "@/core/orders/optionText";
 import { tr } from "@/i18n";
 import { type CartLine, optionsPrice } from "@/pricing/cartLine";
+import { comboTaxes } from "@/pricing/comboTaxes";
+import type { TaxPart } from "@/pricing/vat";
 
 export interface ComboPick {
   productId: string;
@@ -64,6 +66,24 @@ export const comboPrice = (combo: Combo, picks: ComboPicks): number =>
 
 export const toComboChoices = (combo: Combo, picks: ComboPicks): ComboChoice[] =>
   sortedSteps(combo).flatMap((step) => (picks[step.id] ?? []).map((pick) => ({ stepId: step.id, ...pick })));
+
+/** What of a combo's line is taxed at which rate: as the server books it, for a receipt that cannot wait for it. */
+export function comboLineTaxes(
+  { comboMenuId, comboSelections = [] }: Pick<CartLine, "comboMenuId" | "comboSelections">,
+  combos: readonly Combo[],
+): TaxPart[] {
+  const combo = combos.find(({ id }) => id === comboMenuId);
+  if (!combo) return [];
+  const dishes = comboSelections.flatMap(({ stepId, productId, selectedOptions = [] }) => {
+    const step = combo.steps.find(({ id }) => id === stepId);
+    const product = step?.products.find((choice) => choice.productId === productId)?.product;
+    if (!step || !product) return [];
+    const { vatRate, originalPrice, price } = product;
+    return { vatRate, menuPrice: originalPrice ?? price, extra: pickSurcharge(step, { productId, selectedOptions }) };
+  });
+
+  return comboTaxes(combo.price, dishes);
+}
 
 /**
  * The dishes of a combo's line with how they are wanted: by these two lunches are told apart, and read back to the

@@ -1,6 +1,6 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { reportError } from "@/core/errors/reportError";
-import type { Order } from "@/core/orders/order";
+import type { Order, OrderItem } from "@/core/orders/order";
 import { readActiveOrdersCache } from "@/core/orders/orderCaches";
 import { fetchOrder } from "@/core/orders/orderService";
 import type { TableLine, TableSession } from "@/tables/store/tableData";
@@ -40,6 +40,18 @@ export async function fetchTableBillOrders(session: TableSession): Promise<Table
 const productOf = ({ productId, menuItemId }: TableLine): string | undefined =>
   productId ?? (menuItemId.startsWith(WAITER_LINE) ? undefined : menuItemId);
 
+/** The line of the order that it was sent with. */
+export function itemOfLine(line: TableLine, orders: readonly Order[]): OrderItem | undefined {
+  const product = productOf(line);
+  const items = orders.find(({ id }) => id === line.backendOrderId)?.items ?? [];
+
+  return (
+    items.find(({ id }) => id === line.backendLineId) ??
+    (product ? items.find(({ menuItemId }) => menuItemId === product) : undefined) ??
+    items.find(({ name }) => name === line.name)
+  );
+}
+
 /** The VAT rate of a line: that of its order, else that of the menu. */
 export function resolveLineTaxRate(
   line: TableLine,
@@ -48,11 +60,6 @@ export function resolveLineTaxRate(
   fallback: number,
 ): number {
   const product = productOf(line);
-  const items = orders.find(({ id }) => id === line.backendOrderId)?.items ?? [];
-  const item =
-    items.find(({ id }) => id === line.backendLineId) ??
-    (product ? items.find(({ menuItemId }) => menuItemId === product) : undefined) ??
-    items.find(({ name }) => name === line.name);
-  const rate = item?.taxRate ?? (product ? menuRateOf(product) : undefined);
+  const rate = itemOfLine(line, orders)?.taxRate ?? (product ? menuRateOf(product) : undefined);
   return typeof rate === "number" && Number.isFinite(rate) ? rate : fallback;
 }

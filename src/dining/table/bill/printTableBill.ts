@@ -15,11 +15,11 @@ import { tableStore } from "@/tables/store/tableStore";
 import { figuresOf } from "../../settlement/service/payTable";
 import { readTableBill } from "../../settlement/service/tableBillStore";
 import type { VatRateOf } from "../../settlement/receipts/tableReceipts";
-import { fetchTableBillOrders, resolveLineTaxRate } from "./billOrders";
+import { fetchTableBillOrders, itemOfLine, resolveLineTaxRate } from "./billOrders";
 
 const USUAL_RATE = 10;
 
-function billLine(line: TableLine, taxRate: number): BillLine {
+function billLine(line: TableLine, taxRate: number, taxParts: BillLine["taxParts"]): BillLine {
   const { name, price, originalPrice, lineDiscount, selectedOptions = [] } = line;
   const quantity = unpaidQuantity(line);
   const note = line.note?.trim();
@@ -29,6 +29,7 @@ function billLine(line: TableLine, taxRate: number): BillLine {
     quantity,
     price,
     taxRate,
+    ...(taxParts ? { taxParts } : {}),
     ...(note ? { note } : {}),
     ...(lineDiscount && originalPrice !== undefined
       ? {
@@ -74,7 +75,9 @@ export async function printTableBill(shown: TableSession, tableName: string, vat
       tableName,
       items: session.items
         .filter((line) => unpaidQuantity(line) > 0)
-        .map((line) => billLine(line, resolveLineTaxRate(line, orders, vatRateOf, usualRate))),
+        .map((line) =>
+          billLine(line, resolveLineTaxRate(line, orders, vatRateOf, usualRate), itemOfLine(line, orders)?.taxParts),
+        ),
       total: round2(totals.remainingToPay + totals.amountPaid),
       ...(totals.amountPaid > 0 ? { alreadyPaid: totals.amountPaid } : {}),
       covers: session.couverts,

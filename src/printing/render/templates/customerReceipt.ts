@@ -3,7 +3,7 @@ import { round2 } from "@/core/lib/money";
 import type { ReceiptCustomization } from "@/settings/receipts/layouts";
 import type { PrintItem, PrintPayload } from "../../model/printPayload";
 import type { ReceiptBuilder } from "../../model/receiptBuilder";
-import { DEFAULT_VAT_RATE } from "@/pricing/vat";
+import { DEFAULT_VAT_RATE, withoutVat } from "@/pricing/vat";
 import { effectiveReceiptCustomization } from "../receiptFormat";
 import { printDateLine } from "../receiptTimes";
 import {
@@ -27,7 +27,7 @@ import {
 
 /** The price comes right under the name: what follows it adds to it or takes from it. */
 function printItem(builder: ReceiptBuilder, item: PrintItem, layout: ReceiptCustomization, defaultRate: number): void {
-  const { name, quantity, options, note, allergens, lineDiscount, taxRate } = item;
+  const { name, quantity, options, note, allergens, lineDiscount, taxRate = defaultRate, taxParts } = item;
   const unitPrice = lineUnitPrice(item, layout.showItemOptions);
   const amount = euros(unitPrice * quantity);
   const title = `${quantity}x ${name}`;
@@ -36,7 +36,7 @@ function printItem(builder: ReceiptBuilder, item: PrintItem, layout: ReceiptCust
   else printRow(builder, title, amount);
   builder.bold(false);
   if (layout.showItemUnitHT)
-    printRow(builder, `   ${euros(unitPrice / (1 + (taxRate ?? defaultRate) / 100))} HT/u`, amount);
+    printRow(builder, `   ${euros(withoutVat({ taxRate, taxParts }, unitPrice))} HT/u`, amount);
   if (layout.showItemOptions) printReceiptOptions(builder, options, quantity);
   if (layout.showItemNotes && note) builder.println(`   * ${note}`);
   if (allergens?.length) builder.println(`   Allergenes: ${allergens.join(", ")}`);
