@@ -404,6 +404,71 @@ it("is the only way to write an order that exists", () => {
   expect(writers.sort()).toEqual(["orders/change.ts", "orders/create.ts"]);
 });
 
+describe("a dish of which there is none left", () => {
+  const left = () => kinds(server.context.store).products.get(restaurantId, "cola").stock?.quantity;
+
+  const count = async (quantity: number) => {
+    clock += 1000;
+    await ok(owner("PUT", "/api/admin/stock/cola", { quantity }));
+    clock += 1000;
+  };
+
+  const cancel = ({ id, items }: Order, reason = "Produit indisponible") =>
+    ok(owner("POST", `/api/orders/${id}/items/${items[0]?.id}/cancel`, { quantity: 1, reason }));
+
+  it.each<[string, number, (order: Order) => Promise<unknown>]>([
+    ["cancelled at its table", 0, cancel],
+    ["cancelled with its order", 0, ({ id }) => move(id, "CANCELLED")],
+    [
+      "refunded",
+      0,
+      async ({ id, items }) => {
+        await pay(id);
+        await ok(owner("POST", `/api/admin/orders/${id}/refund`, { itemIds: [items[0]?.id] }));
+      },
+    ],
+    [
+      "cancelled at the table that it was moved to",
+      0,
+      async ({ id, items }) => {
+        const split = owner("POST", `/api/orders/${id}/items/${items[0]?.id}/split`, { quantity: 1, toTable: "T9" });
+        const { order } = await ok(split);
+        expect(left()).toBe(0);
+        clock += 1000;
+        await cancel(order);
+      },
+    ],
+    [
+      "ordered again after a delivery, and then cancelled",
+      3,
+      async ({ id }) => {
+        await ok(owner("POST", "/api/admin/stock/cola/movements", { type: "IN", quantity: 3 }));
+        clock += 1000;
+        const { order } = await ok(owner("PATCH", `/api/orders/${id}/items`, { remove: [], add: [line("cola")] }));
+        expect(left()).toBe(2);
+        clock += 1000;
+        await cancel({ id, items: [order.items[2]] });
+      },
+    ],
+  ])("stays off sale when it is %s", async (_name, expected, act) => {
+    await count(8);
+    const order = await make([line("cola"), line("the")]);
+    await count(0);
+    await act(order);
+    expect(left()).toBe(expected);
+  });
+
+  it("comes back into a count that found some, and where the last one was only sold", async () => {
+    await count(1);
+    await cancel(await make([line("cola"), line("the")]), "Erreur de commande");
+    expect(left()).toBe(1);
+    const order = await make([line("cola"), line("the")]);
+    await count(4);
+    await cancel(order);
+    expect(left()).toBe(5);
+  });
+});
+
 it("puts back into the stock what was not handed over yet, whether it is taken off or paid back", async () => {
   const { products } = kinds(server.context.store);
   const left = () => products.get(restaurantId, "cola").stock?.quantity;

@@ -161,9 +161,10 @@ export function changeOrder(
     withGrantors(desk, before, keepSentMoments(before, withCookingResumed(before, made))),
   );
   const seenBefore = isOwn && editedBy ? editedBy.from : edition;
-  const saved = saveOrder(desk, before, isChanged ? editionAfter(after, editId, seenBefore) : after);
+  const isMoved = change.act === "moveItem";
+  const saved = saveOrder(desk, before, isChanged ? editionAfter(after, editId, seenBefore) : after, isMoved);
   // A dish that goes to another table is still being made.
-  if (change.act !== "moveItem" && !change.isPrintedAtTill) tellKitchen(desk, before, saved, change.reason);
+  if (!isMoved && !change.isPrintedAtTill) tellKitchen(desk, before, saved, change.reason);
   const told = change.trace?.(saved, before);
 
   if (told) {

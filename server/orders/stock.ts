@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { KeptIngredient, OrderComboSelection, OrderLine, OrderOption, OrderRecord } from "../model";
 import { ApiError } from "../kernel/errors";
-import { isCountedSince } from "../stock/lateCounts";
+import { isCountedSince, isFoundMissing } from "../stock/lateCounts";
 import type { Desk } from "./desk";
 
 const isStep = (entry: OrderOption | OrderComboSelection): entry is OrderComboSelection => "stepId" in entry;
@@ -93,11 +93,15 @@ export function requireStock(
   if (missing.length > 0) throw new ApiError(409, "OUT_OF_STOCK", "Il n'en reste pas assez", { errors: missing });
 }
 
-/** Brings the followed stocks in step with an order that was made, changed or cancelled. */
-export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRecord): void {
+/**
+ * Brings the followed stocks in step with an order that was made, changed or cancelled. `isMoved`: what leaves it is in
+ * another order already.
+ */
+export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRecord, isMoved: boolean): void {
   const use = useBetween(before, after, "everything");
   // What was handed over is eaten, whoever got their money back.
   const isGone = (quantity: number) => quantity === 0 || (quantity < 0 && before?.status === "COMPLETED");
+  const cancelledIn = (quantity: number) => (quantity < 0 && !isMoved ? before : null);
   const { kinds, restaurantId, now } = desk;
   // Sold without the server, and told now.
   const soldAt = before === null && after.offlineBy !== undefined ? after.createdAt : undefined;
@@ -116,6 +120,8 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
 
   for (const [id, quantity] of use.products) {
     if (isGone(quantity) || typeof desk.catalogue.product(id)?.stock?.quantity !== "number") continue;
+    const source = cancelledIn(quantity);
+    if (source && isFoundMissing(kinds.stockMovements, restaurantId, id, source)) continue;
     const product = kinds.products.find(restaurantId, id);
     const stock = product?.stock;
     if (!product || typeof stock?.quantity !== "number") continue;
@@ -134,6 +140,8 @@ export function moveStock(desk: Desk, before: OrderRecord | null, after: OrderRe
   for (const [id, quantity] of use.ingredients) {
     const entry = isGone(quantity) ? undefined : kinds.optionCatalog.find(restaurantId, id);
     if (typeof entry?.stock !== "number") continue;
+    const source = cancelledIn(quantity);
+    if (source && isFoundMissing(kinds.optionMovements, restaurantId, id, source)) continue;
     const left =
       soldAt !== undefined && isCountedSince(kinds.optionMovements, restaurantId, id, soldAt)
         ? entry.stock

@@ -1,6 +1,7 @@
 import { WAITED_HEADER } from "@/core/adminQueue/waitedHeader";
 import type { Call } from "../kernel/api";
-import type { Kind } from "../kernel/store";
+import { fieldText, type Kind } from "../kernel/store";
+import type { OrderRecord } from "../model";
 
 // Somebody counts in the cellar, where there is no network, and others go on selling. Every movement stands at the
 // moment when it happened, so that a count that comes later takes nothing back and nothing twice.
@@ -10,6 +11,7 @@ interface Movement {
   type: string;
   quantity: number;
   createdAt: string;
+  orderId?: string;
 }
 
 const LONGEST_WAIT_MS = 30 * 86_400_000;
@@ -36,6 +38,28 @@ export const isCountedSince = <T extends Movement>(
   movedAfter(movements, restaurantId, id, new Date(Date.parse(at) + SAME_TIME_MS).toISOString()).some(
     ({ type }) => type === "ADJUSTMENT",
   );
+
+/**
+ * Whether somebody found none after the order had taken its own: what is cancelled because there is none left was never
+ * there, and nobody puts it back.
+ */
+export function isFoundMissing<T extends Movement>(
+  movements: Kind<T>,
+  restaurantId: string,
+  id: string,
+  order: Pick<OrderRecord, "id" | "createdAt" | "pricedAt">,
+): boolean {
+  // What was moved to another table has been sold before its order was made.
+  const from = order.pricedAt ?? order.createdAt;
+  const counts = { state: id, from, holding: [fieldText<T>("type", "ADJUSTMENT")] };
+  const [last] = movements.list(restaurantId, { ...counts, order: "newest", limit: 1 });
+  if (!last || last.quantity > 0) return false;
+  const addedSince = last.createdAt > order.createdAt ? last.createdAt : order.createdAt;
+
+  return !movedAfter(movements, restaurantId, id, addedSince).some(
+    ({ type, orderId }) => type === "OUT" && orderId === order.id,
+  );
+}
 
 /** What is left of so many that were there at a moment. */
 export const leftOfCount = <T extends Movement>(
