@@ -59,8 +59,11 @@ export interface Call<Body = unknown> {
 export type ReadingCall = Omit<Call, "body" | "request" | "reply">;
 
 export interface EndpointOptions<Schema extends z.ZodType> {
-  /** One right, or several of which any one is enough. */
-  permission?: PermissionKey | readonly PermissionKey[];
+  /**
+   * One right, or several of which any one is enough. "anybody" is whoever is signed in. "by content" lets them in too,
+   * and the handler asks for the right that the request needs (`call.require`).
+   */
+  permission: PermissionKey | readonly PermissionKey[] | "anybody" | "by content";
   /** The right alone does not open it: how the restaurant counts its money, and who may give some of it away. */
   isForManagers?: boolean;
   body?: Schema;
@@ -380,7 +383,7 @@ export class Api {
   private requireSession(request: FastifyRequest, { permission, isForManagers }: Access): Session {
     const { sessions } = this.context;
     const session = sessions.read(bearer(request));
-    const wanted = [permission ?? []].flat();
+    const wanted = permission === "anybody" || permission === "by content" ? [] : [permission].flat();
     if (wanted.length > 0 && !wanted.some((key) => sessions.can(session, key))) throw forbidden();
     if (isForManagers && !isManagerRole(session.account.role))
       throw new ApiError(403, "FORBIDDEN", "Réservé au patron ou au manager.");

@@ -47,29 +47,33 @@ export const deviceRoutes: RouteFamily = (api, { store, sessions, dataDir }) => 
     label: "Appareil",
   });
 
-  api.post("/api/device/heartbeat", { body: heartbeat }, ({ restaurantId, session, body, now, reply }) => {
-    const known = devices.findByRef(body.identifier, restaurantId)?.record;
-    // A copied disk image or browser profile: two machines would share one cash session.
-    const isOtherHardware = known?.hardwareId && body.hardwareId && known.hardwareId !== body.hardwareId;
-    if (known && (isOtherHardware || known.type !== body.type))
-      throw new ApiError(409, "DEVICE_DUPLICATE", "Un autre appareil utilise déjà cet identifiant.");
-    const beat = { ...body, systemInfo: body.systemInfo ?? {}, lastHeartbeat: now.toISOString() };
-    if (known) devices.patch(restaurantId, known.id, beat);
-    else devices.create(restaurantId, { ...beat, active: true, createdAt: now.toISOString() });
-    const isCopy = body.type === "CAISSE" && session.deviceId !== undefined && session.deviceId !== body.identifier;
-    if (isCopy && isOwnTill({ store, sessions }, session, body.identifier))
-      void reply.header("x-renewed-token", sessions.openForCopy(session, body.identifier));
-    return { ok: true };
-  });
+  api.post(
+    "/api/device/heartbeat",
+    { permission: "anybody", body: heartbeat },
+    ({ restaurantId, session, body, now, reply }) => {
+      const known = devices.findByRef(body.identifier, restaurantId)?.record;
+      // A copied disk image or browser profile: two machines would share one cash session.
+      const isOtherHardware = known?.hardwareId && body.hardwareId && known.hardwareId !== body.hardwareId;
+      if (known && (isOtherHardware || known.type !== body.type))
+        throw new ApiError(409, "DEVICE_DUPLICATE", "Un autre appareil utilise déjà cet identifiant.");
+      const beat = { ...body, systemInfo: body.systemInfo ?? {}, lastHeartbeat: now.toISOString() };
+      if (known) devices.patch(restaurantId, known.id, beat);
+      else devices.create(restaurantId, { ...beat, active: true, createdAt: now.toISOString() });
+      const isCopy = body.type === "CAISSE" && session.deviceId !== undefined && session.deviceId !== body.identifier;
+      if (isCopy && isOwnTill({ store, sessions }, session, body.identifier))
+        void reply.header("x-renewed-token", sessions.openForCopy(session, body.identifier));
+      return { ok: true };
+    },
+  );
 
-  api.get("/api/device/settings/:deviceId", {}, ({ restaurantId, params, query, now }) => ({
+  api.get("/api/device/settings/:deviceId", { permission: "anybody" }, ({ restaurantId, params, query, now }) => ({
     settings: deviceSettings(store, restaurantId, params.deviceId ?? "", query.posId),
     nextOrderOfDay: nextOfDay({ store, restaurantId }, now),
   }));
 
   api.put(
     "/api/device/settings/:deviceId",
-    { body: settingsChange, maxBytes: LOGO_BYTES },
+    { permission: "by content", body: settingsChange, maxBytes: LOGO_BYTES },
     ({ restaurantId, session, params, query, body, require }) => {
       // A till may always save its own settings. To change those of another till needs the right.
       if (session.deviceId !== params.deviceId) require("manage_printers");
@@ -87,9 +91,11 @@ export const deviceRoutes: RouteFamily = (api, { store, sessions, dataDir }) => 
     },
   );
 
-  api.get("/api/admin/devices", {}, ({ restaurantId }) => ({ devices: devices.list(restaurantId) }));
+  api.get("/api/admin/devices", { permission: "anybody" }, ({ restaurantId }) => ({
+    devices: devices.list(restaurantId),
+  }));
 
-  api.get("/api/admin/app-update/check", {}, ({ query }) =>
+  api.get("/api/admin/app-update/check", { permission: "anybody" }, ({ query }) =>
     availableUpdate(dataDir, query.currentVersion ?? "", query.platform ?? "web"),
   );
 };

@@ -92,7 +92,7 @@ export const floorRoutes: RouteFamily = (api, { store }) => {
 
   // ── Rooms ──
 
-  api.get("/api/admin/floor/rooms", {}, ({ restaurantId }) => ({
+  api.get("/api/admin/floor/rooms", { permission: "anybody" }, ({ restaurantId }) => ({
     data: rooms
       .list(restaurantId)
       .sort((a, b) => a.order - b.order)
@@ -131,7 +131,7 @@ export const floorRoutes: RouteFamily = (api, { store }) => {
     return { message: "ok" };
   });
 
-  api.get("/api/admin/floor/overview", {}, ({ restaurantId }) => ({
+  api.get("/api/admin/floor/overview", { permission: "anybody" }, ({ restaurantId }) => ({
     data: store.setting(restaurantId, OVERVIEW, { backgroundImage: null }),
   }));
 

@@ -209,7 +209,9 @@ export const kioskRoutes: RouteFamily = (api, context) => {
     settings: saveKioskPilot(store, restaurantId, body),
   }));
 
-  api.get("/api/admin/config", {}, ({ restaurantId }) => ({ config: kioskConfig(store, restaurantId) }));
+  api.get("/api/admin/config", { permission: "anybody" }, ({ restaurantId }) => ({
+    config: kioskConfig(store, restaurantId),
+  }));
   api.put(
     "/api/admin/config",
     { permission: ["manage_kiosk", "manage_devices", "access_settings"], body: display },

@@ -23,7 +23,7 @@ export const registerRoutes: RouteFamily = (api, { store }) => {
   const shared = kinds(store);
   const rulesOf = (restaurantId: string) => readSalesRules(store.setting(restaurantId, SALES_RULES, {}));
 
-  api.get("/api/admin/settings/sales-rules", {}, ({ restaurantId }) => rulesOf(restaurantId));
+  api.get("/api/admin/settings/sales-rules", { permission: "anybody" }, ({ restaurantId }) => rulesOf(restaurantId));
 
   api.put(
     "/api/admin/settings/sales-rules",
@@ -36,7 +36,7 @@ export const registerRoutes: RouteFamily = (api, { store }) => {
     },
   );
 
-  api.get("/api/admin/stock/barcode/:code", {}, ({ restaurantId, params, now }) => {
+  api.get("/api/admin/stock/barcode/:code", { permission: "anybody" }, ({ restaurantId, params, now }) => {
     const found = shared.products.findByRef(params.code ?? "", restaurantId);
     if (!found) throw notFound("Produit");
 

@@ -61,7 +61,7 @@ export const reservationRoutes: RouteFamily = (api, { store, sessions }) => {
       mayCall ? reservation : { ...reservation, customerPhone: null, customerEmail: null };
   };
 
-  api.get("/api/admin/reservations", {}, ({ restaurantId, query, session }) => {
+  api.get("/api/admin/reservations", { permission: "anybody" }, ({ restaurantId, query, session }) => {
     const wanted = query.date
       ? reservations.list(restaurantId, dayOf(restaurantId, query.date))
       : reservations.list(restaurantId);
@@ -90,12 +90,16 @@ export const reservationRoutes: RouteFamily = (api, { store, sessions }) => {
     }),
   );
 
-  api.put("/api/admin/reservations/:id", { body: changes }, ({ restaurantId, params, body, require, session }) => {
-    // Seating the guests belongs to opening their table.
-    const { status: wanted, ...others } = body;
-    if (wanted !== "SEATED" || Object.keys(others).length > 0) require("manage_reservations");
-    return { data: shownTo(session)(reservations.patch(restaurantId, params.id ?? "", body)) };
-  });
+  api.put(
+    "/api/admin/reservations/:id",
+    { permission: "by content", body: changes },
+    ({ restaurantId, params, body, require, session }) => {
+      // Seating the guests belongs to opening their table.
+      const { status: wanted, ...others } = body;
+      if (wanted !== "SEATED" || Object.keys(others).length > 0) require("manage_reservations");
+      return { data: shownTo(session)(reservations.patch(restaurantId, params.id ?? "", body)) };
+    },
+  );
 
   api.get("/api/admin/customers/:id/reservations", { permission: "view_customers" }, ({ restaurantId, params }) => {
     const customer = shared.customers.get(restaurantId, params.id ?? "");

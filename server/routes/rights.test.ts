@@ -41,7 +41,7 @@ it("has a line in the table for every endpoint that changes something", () => {
 });
 
 describe("where the right depends on what is sent", () => {
-  const ids = { order: "", opened: "", paid: "", bill: "", line: "" };
+  const ids = { order: "", opened: "", paid: "", bill: "", line: "", drawer: "" };
   const items = [{ productId: "expresso", quantity: 1 }];
   const newOrder = (more: object = {}) => ({ restaurantId: COMPTOIR.id, items, ...more });
   const order = async () => (await owner("POST", "/api/orders", newOrder())).body.order;
@@ -50,7 +50,16 @@ describe("where the right depends on what is sent", () => {
     for (const { id: orderId } of [opened, paid]) await owner("POST", "/api/payments/counter", { orderId });
     await owner("POST", "/api/payments/counter/confirm", { orderId: paid.id, paymentMethod: "CASH" });
     const { bill } = (await owner("POST", "/api/waiter/bills", { tableName: `T${open.displayOrderNumber}` })).body.data;
-    Object.assign(ids, { order: open.id, opened: opened.id, paid: paid.id, bill: bill.id, line: open.items[0].id });
+    const opening = { openingFloat: 0, deviceId: `drawer-${open.id}` };
+    const { openedAt: drawer } = (await owner("POST", "/api/admin/cash/open", opening)).body;
+    Object.assign(ids, {
+      order: open.id,
+      opened: opened.id,
+      paid: paid.id,
+      bill: bill.id,
+      line: open.items[0].id,
+      drawer,
+    });
   });
 
   type Request = readonly [endpoint: string, body?: object];
@@ -163,6 +172,12 @@ describe("where the right depends on what is sent", () => {
     ["the journal for the tax office", () => ["GET /api/admin/fiscal/export"], ["fiscal_exports"]],
     ["the delivery platform", () => ["GET /api/delivery/admin/config"], ["manage_integrations"]],
     ["the customers", () => ["GET /api/admin/customers"], ["view_customers"]],
+    [
+      "what was put into the drawer",
+      () => [`GET /api/admin/cash/movements?openedAt=${ids.drawer}`],
+      ["cash_movements"],
+    ],
+    ["the stock of ingredients", () => ["GET /api/admin/option-catalog"], ["manage_stock"]],
   ];
 
   it.each(CASES)("%s", async (_what, request, needs) => {

@@ -54,20 +54,26 @@ export const uploadRoutes: RouteFamily = (api, { dataDir, store: records }) => {
       );
   };
 
-  api.waiting("POST", "/api/upload", { maxBytes: MAX_REQUEST_BYTES }, async ({ request, restaurantId, once }) => {
-    const file = request.isMultipart() ? await request.file() : undefined;
-    if (file?.fieldname !== "image") throw new ApiError(400, "NO_IMAGE", "Aucune image reçue");
-    const content = await file.toBuffer();
-    if (content.length > MAX_IMAGE_BYTES) throw new ApiError(413, "IMAGE_TOO_LARGE", "Fichier trop lourd (max 20 MB).");
-    const kind = imageKind(content);
-    if (!kind)
-      throw new ApiError(415, "IMAGE_FORMAT", "Format non supporte. Utilisez JPEG, PNG, WebP, GIF, AVIF ou HEIC.");
-    const name = `${randomUUID()}.${kind.extension}`;
-    await requireRoom(restaurantId, content.length);
-    await store(folder, name, content);
-    once(() => void records.saveSetting(restaurantId, USED, records.setting(restaurantId, USED, 0) + content.length));
-    return { url: `/uploads/${name}` };
-  });
+  api.waiting(
+    "POST",
+    "/api/upload",
+    { permission: "anybody", maxBytes: MAX_REQUEST_BYTES },
+    async ({ request, restaurantId, once }) => {
+      const file = request.isMultipart() ? await request.file() : undefined;
+      if (file?.fieldname !== "image") throw new ApiError(400, "NO_IMAGE", "Aucune image reçue");
+      const content = await file.toBuffer();
+      if (content.length > MAX_IMAGE_BYTES)
+        throw new ApiError(413, "IMAGE_TOO_LARGE", "Fichier trop lourd (max 20 MB).");
+      const kind = imageKind(content);
+      if (!kind)
+        throw new ApiError(415, "IMAGE_FORMAT", "Format non supporte. Utilisez JPEG, PNG, WebP, GIF, AVIF ou HEIC.");
+      const name = `${randomUUID()}.${kind.extension}`;
+      await requireRoom(restaurantId, content.length);
+      await store(folder, name, content);
+      once(() => void records.saveSetting(restaurantId, USED, records.setting(restaurantId, USED, 0) + content.length));
+      return { url: `/uploads/${name}` };
+    },
+  );
 
   // Open, because pictures are shown on the customers' screens too. The names cannot be guessed.
   api.open("GET", "/uploads/:name", {}, ({ params, reply }) => {

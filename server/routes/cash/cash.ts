@@ -61,7 +61,7 @@ export const cashRoutes: RouteFamily = (api, context) => {
     return { sessionId: id, openedAt, openingFloat };
   });
 
-  api.get("/api/admin/cash/current-session", {}, (call) => {
+  api.get("/api/admin/cash/current-session", { permission: "anybody" }, (call) => {
     const till = tillOf(call);
     const deviceId = call.query.deviceId ?? "";
     const session = till.openSession(deviceId);
@@ -99,12 +99,12 @@ export const cashRoutes: RouteFamily = (api, context) => {
     },
   );
 
-  api.get("/api/admin/cash/movements", {}, (call) => {
+  api.get("/api/admin/cash/movements", { permission: ["cash_movements", "view_history", "view_reports"] }, (call) => {
     const till = tillOf(call);
     return { movements: till.movements(till.session(undefined, call.query.openedAt)) };
   });
 
-  api.post("/api/admin/cash/movements", { body: movement }, (call) => {
+  api.post("/api/admin/cash/movements", { permission: "by content", body: movement }, (call) => {
     const sender = deskOf(call);
     const maker = sender.as(call.body.userId);
     maker.require("cash_movements");
@@ -130,7 +130,7 @@ export const cashRoutes: RouteFamily = (api, context) => {
 
   // A till asks before it opens the drawer by hand. After a payment it is open by now: refusing the note would only
   // lose its trace.
-  api.post("/api/admin/cash/drawer-open", { body: drawerOpening }, (call) => {
+  api.post("/api/admin/cash/drawer-open", { permission: "by content", body: drawerOpening }, (call) => {
     const { reason, orderId, source, printerPath } = call.body;
     if (source === "MANUAL") call.require("open_drawer");
     deskOf(call).trace("CASH_DRAWER_OPENED", orderId ? { id: orderId } : null, {

@@ -98,7 +98,7 @@ export const fiscalRoutes: RouteFamily = (api, context) => {
   api.waiting(
     "POST",
     "/api/admin/exports/xlsx",
-    { maxBytes: MAX_SHEETS_BYTES, body: z.object({ fileName: z.string().max(200), sheets }) },
+    { permission: "anybody", maxBytes: MAX_SHEETS_BYTES, body: z.object({ fileName: z.string().max(200), sheets }) },
     async (call) => {
       const file = Buffer.from(await makeFile(call.body.sheets), "base64");
       asFile(call, `${call.body.fileName.replace(/[^\w.-]/g, "_")}.xlsx`, XLSX_TYPE);

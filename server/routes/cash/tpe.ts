@@ -20,7 +20,7 @@ const NAMES = {
 export const tpeRoutes: RouteFamily = (api, { store, now }) => {
   const payments = new TpePayments(store, kinds(store), now);
 
-  api.get("/api/admin/tpe/status", {}, ({ restaurantId }) => {
+  api.get("/api/admin/tpe/status", { permission: "anybody" }, ({ restaurantId }) => {
     const { provider, own } = tpeSettings(store, restaurantId);
     const isPaymentApp = provider === "sumup" && own.sumupMode !== "cloud";
     const connected = isPaymentApp
@@ -37,7 +37,7 @@ export const tpeRoutes: RouteFamily = (api, { store, now }) => {
     };
   });
 
-  api.get("/api/admin/tpe/providers", {}, ({ restaurantId }) => ({
+  api.get("/api/admin/tpe/providers", { permission: "anybody" }, ({ restaurantId }) => ({
     data: (["manual", "sumup", ...(hasSimulator(restaurantId) ? (["simulator"] as const) : [])] as const).map(
       (type) => ({
         type,
@@ -48,7 +48,7 @@ export const tpeRoutes: RouteFamily = (api, { store, now }) => {
     ),
   }));
 
-  api.get("/api/admin/tpe/readers", {}, ({ restaurantId }) => {
+  api.get("/api/admin/tpe/readers", { permission: "anybody" }, ({ restaurantId }) => {
     const isSimulated = tpeSettings(store, restaurantId).provider === "simulator" && hasSimulator(restaurantId);
 
     return {
@@ -58,7 +58,9 @@ export const tpeRoutes: RouteFamily = (api, { store, now }) => {
     };
   });
 
-  api.get("/api/admin/tpe/config", {}, ({ restaurantId }) => ({ data: tpeConfigAnswer(store, restaurantId) }));
+  api.get("/api/admin/tpe/config", { permission: "anybody" }, ({ restaurantId }) => ({
+    data: tpeConfigAnswer(store, restaurantId),
+  }));
 
   api.put("/api/admin/tpe/config", { permission: "manage_tpe", body: tpeConfigChange }, ({ restaurantId, body }) => {
     saveTpeSettings(store, restaurantId, body);

@@ -34,7 +34,7 @@ export const customerGroupRoutes: RouteFamily = (api, { store }) => {
       throw new ApiError(409, "GROUP_EXISTS", "Un groupe porte deja ce nom");
   };
 
-  api.get("/api/admin/customer-groups", {}, ({ restaurantId }) => ({
+  api.get("/api/admin/customer-groups", { permission: "anybody" }, ({ restaurantId }) => ({
     data: customerGroups
       .list(restaurantId)
       .sort((a, b) => a.name.localeCompare(b.name, "fr"))

@@ -58,7 +58,7 @@ export const loyaltyRoutes: RouteFamily = (api, context) => {
     };
   }
 
-  api.get("/api/loyalty/lookup", {}, (call) => {
+  api.get("/api/loyalty/lookup", { permission: "anybody" }, (call) => {
     const desk = deskOf(call);
     const account = loyaltyProgram(desk).enabled ? accountOf(desk, call.query.phone) : undefined;
     return { data: account ? shown(desk, account) : null };

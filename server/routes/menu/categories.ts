@@ -43,7 +43,7 @@ export const categoryRoutes: RouteFamily = (api, { store }) => {
       .map((child) => categoryAnswer(child, all, productsOf)),
   });
 
-  api.get("/api/admin/categories", {}, ({ restaurantId }) => {
+  api.get("/api/admin/categories", { permission: "anybody" }, ({ restaurantId }) => {
     const all = categories.list(restaurantId).sort((a, b) => a.order - b.order);
     const byCategory = new Map<string, Array<{ id: string; name: string; price: number; active: boolean }>>();
 

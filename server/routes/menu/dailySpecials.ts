@@ -43,7 +43,7 @@ export const dailySpecialRoutes: RouteFamily = (api, { store }) => {
     };
   };
 
-  api.get("/api/admin/daily-specials", {}, ({ restaurantId }) => ({
+  api.get("/api/admin/daily-specials", { permission: "anybody" }, ({ restaurantId }) => ({
     dailySpecials: dailySpecials.list(restaurantId).map((special) => answer(restaurantId, special)),
   }));
 

@@ -48,7 +48,7 @@ export const formulaRoutes: RouteFamily = (api, { store }) => {
   const { formulas } = kinds(store);
   const manages = { permission: "manage_menu" } as const;
 
-  api.get("/api/admin/formulas", {}, ({ restaurantId }) => ({
+  api.get("/api/admin/formulas", { permission: "anybody" }, ({ restaurantId }) => ({
     data: formulas.list(restaurantId).sort((a, b) => a.order - b.order),
   }));
 

@@ -61,7 +61,9 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
     updatedAt: now,
   });
 
-  api.get("/api/admin/option-catalog", {}, ({ restaurantId }) => ({ entries: optionCatalog.list(restaurantId) }));
+  api.get("/api/admin/option-catalog", COUNTS, ({ restaurantId }) => ({
+    entries: optionCatalog.list(restaurantId),
+  }));
 
   /**
    * A group that is no longer named loses the ingredient. A new one gets it by an option of its own, which the editor
@@ -200,7 +202,7 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
   });
 
   /** One row an item in use; the screen merges those that are the same thing. */
-  api.get("/api/admin/option-catalog/items-flat", {}, ({ restaurantId }) => {
+  api.get("/api/admin/option-catalog/items-flat", COUNTS, ({ restaurantId }) => {
     const entries = new Map(optionCatalog.list(restaurantId).map((entry) => [entry.id, entry]));
     const items = optionGroups.list(restaurantId).flatMap((group) =>
       group.items.map((item) => {
@@ -231,7 +233,7 @@ export const ingredientRoutes: RouteFamily = (api, { store }) => {
     return { items };
   });
 
-  api.get("/api/admin/option-catalog/movements", {}, ({ restaurantId, query }) =>
+  api.get("/api/admin/option-catalog/movements", COUNTS, ({ restaurantId, query }) =>
     searchMovements(optionMovements, ({ itemName }) => itemName, restaurantId, query),
   );
 };

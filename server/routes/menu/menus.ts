@@ -81,7 +81,7 @@ export const menusRoutes: RouteFamily = (api, { store }) => {
 
   const inOrder = (restaurantId: string) => menus.list(restaurantId).sort((a, b) => a.position - b.position);
 
-  api.get("/api/admin/menus", {}, ({ restaurantId }) => ({
+  api.get("/api/admin/menus", { permission: "anybody" }, ({ restaurantId }) => ({
     menus: inOrder(restaurantId).map((record) => answer(restaurantId, record)),
   }));
 
@@ -153,7 +153,7 @@ export const menusRoutes: RouteFamily = (api, { store }) => {
     return { ok: true };
   });
 
-  api.get("/api/admin/menus/:id/overrides", {}, ({ restaurantId, params }) => {
+  api.get("/api/admin/menus/:id/overrides", { permission: "anybody" }, ({ restaurantId, params }) => {
     const { id, overrides } = menus.get(restaurantId, params.id ?? "");
     return { overrides: overrides.map((override) => entryAnswer(restaurantId, id, override)) };
   });

@@ -31,7 +31,7 @@ export const offerRoutes: RouteFamily = (api, { store }) => {
   const { offers } = kinds(store);
   const manages = { permission: "manage_offers" } as const;
 
-  api.get("/api/admin/offers", {}, ({ restaurantId }) => ({
+  api.get("/api/admin/offers", { permission: "anybody" }, ({ restaurantId }) => ({
     offers: offers.list(restaurantId).sort((a, b) => b.priority - a.priority),
   }));
 

@@ -101,7 +101,7 @@ export const optionGroupRoutes: RouteFamily = (api, { store }) => {
     createdAt,
   });
 
-  api.get("/api/admin/options", {}, ({ restaurantId }) => {
+  api.get("/api/admin/options", { permission: "anybody" }, ({ restaurantId }) => {
     // Each product is read once, however many groups there are: other tills wait for this answer.
     const productIds = new Map<string, string[]>();
 

@@ -26,7 +26,7 @@ export const menuOverviewRoutes: RouteFamily = (api, context) => {
 
   api.atStart(() => startDailyRestock(context, shared));
 
-  api.get("/api/admin/menu/counts", {}, ({ restaurantId }) => {
+  api.get("/api/admin/menu/counts", { permission: "anybody" }, ({ restaurantId }) => {
     const all = categories.list(restaurantId);
     const groups = optionGroups.list(restaurantId);
 
@@ -49,7 +49,9 @@ export const menuOverviewRoutes: RouteFamily = (api, context) => {
     };
   });
 
-  api.get("/api/admin/settings/menu", {}, ({ restaurantId }) => menuSettings(store, restaurantId));
+  api.get("/api/admin/settings/menu", { permission: "anybody" }, ({ restaurantId }) =>
+    menuSettings(store, restaurantId),
+  );
 
   api.put("/api/admin/settings/menu", { permission: "manage_menu", body: changes }, ({ restaurantId, body, emit }) => {
     if (body.country) {

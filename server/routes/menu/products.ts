@@ -120,7 +120,7 @@ export const productRoutes: RouteFamily = (api, { store }) => {
       ? {}
       : { categoryId, order: nextOrder(products.list(restaurantId, { state: categoryId })) };
 
-  api.get("/api/admin/products", {}, ({ restaurantId, query }) => {
+  api.get("/api/admin/products", { permission: "anybody" }, ({ restaurantId, query }) => {
     const catalogue = new Catalogue(store, shared, restaurantId);
     const shown = products.list(restaurantId).filter((product) => !product.isSystem || query.includeSystem === "true");
     return { products: shown.sort((a, b) => a.order - b.order).map((product) => productAnswer(catalogue, product)) };

@@ -82,7 +82,7 @@ export const menuRoutes: RouteFamily = (api, { store, now }) => {
     };
   };
 
-  api.get("/api/admin/upsell", {}, ({ restaurantId }) => ({
+  api.get("/api/admin/upsell", { permission: "anybody" }, ({ restaurantId }) => ({
     rules: upsellRules(restaurantId).map((rule) => ruleAnswer(restaurantId, rule)),
   }));
 
@@ -114,7 +114,7 @@ export const menuRoutes: RouteFamily = (api, { store, now }) => {
     return { ok: true };
   });
 
-  api.get("/api/admin/combos", {}, ({ restaurantId, now: at }) => {
+  api.get("/api/admin/combos", { permission: "anybody" }, ({ restaurantId, now: at }) => {
     const catalogue = new Catalogue(store, shared, restaurantId);
     const combos = shared.combos.list(restaurantId).sort((a, b) => a.order - b.order);
 

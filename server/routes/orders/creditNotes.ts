@@ -73,7 +73,7 @@ export const creditNoteRoutes: RouteFamily = (api, context) => {
     },
   );
 
-  api.get("/api/admin/settings/credit-notes", {}, ({ restaurantId }) => ({
+  api.get("/api/admin/settings/credit-notes", { permission: "anybody" }, ({ restaurantId }) => ({
     validityMonths: creditNoteValidity({ store, restaurantId }),
   }));
 

@@ -6,9 +6,11 @@ import { kinds } from "../../model";
 export const deliveryRoutes: RouteFamily = (api, { store }) => {
   const { deliveryZones } = kinds(store);
 
-  api.get("/api/geocoding/suggest", {}, ({ query }) => ({ data: suggestAddresses(query.q ?? "") }));
+  api.get("/api/geocoding/suggest", { permission: "anybody" }, ({ query }) => ({
+    data: suggestAddresses(query.q ?? ""),
+  }));
 
-  api.get("/api/admin/delivery-zones/match", {}, ({ restaurantId, query }) => {
+  api.get("/api/admin/delivery-zones/match", { permission: "anybody" }, ({ restaurantId, query }) => {
     const address = geocode(query.address ?? "");
     const zone =
       address &&

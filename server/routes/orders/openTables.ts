@@ -25,10 +25,10 @@ export const openTableRoutes: RouteFamily = (api, context) => {
     return tablesOf(call);
   };
 
-  api.get(PATH, {}, (call) => ({ data: tablesOf(call).list() }));
+  api.get(PATH, { permission: "anybody" }, (call) => ({ data: tablesOf(call).list() }));
 
   // Whoever is signed in: the table is open, and its guests have paid, whatever that member may do.
-  api.put(PATH, { body: toldTables, maxBytes: MAX_BYTES }, (call) => ({
+  api.put(PATH, { permission: "anybody", body: toldTables, maxBytes: MAX_BYTES }, (call) => ({
     data: tablesAt(call, call.body.deviceId).tell(call.body),
   }));
 

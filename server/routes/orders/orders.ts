@@ -64,7 +64,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
 
   // ── Made and read ──
 
-  api.post("/api/orders", { body: newOrder }, (call) => {
+  api.post("/api/orders", { permission: "by content", body: newOrder }, (call) => {
     // Whoever is signed in when an offline sale is sent need not be who made it.
     if (!call.body.offlineCreatedAt && !SELLS.permission.some((right) => sessions.can(call.session, right)))
       call.require("process_payment");
@@ -76,20 +76,25 @@ export const orderRoutes: RouteFamily = (api, context) => {
     return { ...found, orders: answers({ restaurantId }, found.orders) };
   });
 
-  api.waiting("GET", "/api/admin/orders", {}, async ({ restaurantId, query, require, session }) => {
-    if (query.unpaid === "true") {
-      if (!sessions.can(session, "view_reports")) require("view_history");
-      const owed = findUnpaidOrders(store, restaurantId, query);
-      return { ...owed, orders: answers({ restaurantId }, owed.orders) };
-    }
+  api.waiting(
+    "GET",
+    "/api/admin/orders",
+    { permission: "by content" },
+    async ({ restaurantId, query, require, session }) => {
+      if (query.unpaid === "true") {
+        if (!sessions.can(session, "view_reports")) require("view_history");
+        const owed = findUnpaidOrders(store, restaurantId, query);
+        return { ...owed, orders: answers({ restaurantId }, owed.orders) };
+      }
 
-    // The open orders are everybody's work; the history is a right of its own.
-    if (query.status !== "ACTIVE") require("view_history");
-    // A text is looked for in all orders of all years.
-    if (query.search?.trim()) return searchHistory({ restaurantId, query: { ...query } });
-    const found = findOrders(store, restaurantId, searchOf(query), pageOf(query, 30));
-    return { ...found, orders: answers({ restaurantId }, found.orders) };
-  });
+      // The open orders are everybody's work; the history is a right of its own.
+      if (query.status !== "ACTIVE") require("view_history");
+      // A text is looked for in all orders of all years.
+      if (query.search?.trim()) return searchHistory({ restaurantId, query: { ...query } });
+      const found = findOrders(store, restaurantId, searchOf(query), pageOf(query, 30));
+      return { ...found, orders: answers({ restaurantId }, found.orders) };
+    },
+  );
 
   api.longGet(
     "/api/admin/orders/export",
@@ -106,7 +111,9 @@ export const orderRoutes: RouteFamily = (api, context) => {
       ),
   );
 
-  api.get("/api/admin/orders/:id", {}, (call) => ({ order: answer(call, deskOf(call).order(call.params.id)) }));
+  api.get("/api/admin/orders/:id", { permission: "anybody" }, (call) => ({
+    order: answer(call, deskOf(call).order(call.params.id)),
+  }));
 
   api.get("/api/admin/orders/:id/trace", { permission: "view_activity_log" }, (call) => {
     const order = deskOf(call).order(call.params.id);
@@ -323,7 +330,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
 
   api.post(
     "/api/admin/orders/:id/receipt-print",
-    { body: z.object({ kind: text(100).nullish(), printerPath: text(500).nullish() }) },
+    { permission: "anybody", body: z.object({ kind: text(100).nullish(), printerPath: text(500).nullish() }) },
     (call) => {
       const desk = deskOf(call);
       const order = desk.order(call.params.id);
@@ -337,7 +344,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
 
   // ── The kitchen ──
 
-  api.get("/api/admin/kds/active", {}, ({ restaurantId }) => ({
+  api.get("/api/admin/kds/active", { permission: "anybody" }, ({ restaurantId }) => ({
     orders: answers({ restaurantId }, shared.orders.list(restaurantId, { state: OPEN_ORDER_STATUSES })).map(
       (order) => ({
         ...order,
@@ -365,7 +372,7 @@ export const orderRoutes: RouteFamily = (api, context) => {
     },
   );
 
-  api.delete("/api/orders/:id/kitchen-print-claim", {}, (call) => {
+  api.delete("/api/orders/:id/kitchen-print-claim", { permission: "anybody" }, (call) => {
     const { token } = (call.request.body ?? {}) as { token?: string };
     prints.release(deskOf(call), call.params.id ?? "", token);
     return { ok: true };

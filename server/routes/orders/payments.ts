@@ -31,12 +31,12 @@ export const paymentRoutes: RouteFamily = (api, context) => {
     return desk;
   };
 
-  api.post("/api/payments/counter", { body: opening }, (call) => {
+  api.post("/api/payments/counter", { permission: "by content", body: opening }, (call) => {
     const desk = deskFor(call, call.body.orderId);
     return { order: orderAnswer(desk, startPayment(desk, call.body)) };
   });
 
-  api.post("/api/payments/counter/confirm", { body: confirmation }, (call) => {
+  api.post("/api/payments/counter/confirm", { permission: "by content", body: confirmation }, (call) => {
     const desk = deskFor(call, call.body.orderId, call.body);
     const { order, loyalty } = confirmPayment(desk, call.body);
     return { order: orderAnswer(desk, order), loyalty };

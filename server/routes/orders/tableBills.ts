@@ -12,7 +12,7 @@ export const tableBillRoutes: RouteFamily = (api, context) => {
   const shared = kinds(context.store);
   const billsOf = (call: Call) => new TableBills(Desk.of(call, context, shared));
 
-  api.get(BILLS, {}, (call) => {
+  api.get(BILLS, { permission: "anybody" }, (call) => {
     const { status, includeEmpty } = call.query;
 
     return {

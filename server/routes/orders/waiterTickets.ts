@@ -22,18 +22,18 @@ export const waiterTicketRoutes: RouteFamily = (api, { store }) => {
   const tickets = new KitchenTickets(store);
   const path = "/api/admin/table-bill-events";
 
-  api.get(`${path}/kitchen-pending`, {}, ({ restaurantId, now }) => ({
+  api.get(`${path}/kitchen-pending`, { permission: "anybody" }, ({ restaurantId, now }) => ({
     data: { eventIds: tickets.waiting(restaurantId, now), untakenIds: tickets.untaken(restaurantId, now) },
   }));
 
   api.post(`${path}/:id/kitchen-claim`, COOKS, (call) => ({ data: tickets.claim(call) }));
 
-  api.delete(`${path}/:id/kitchen-claim`, {}, (call) => {
+  api.delete(`${path}/:id/kitchen-claim`, { permission: "anybody" }, (call) => {
     tickets.release(call);
     return { data: {} };
   });
 
-  api.post(`${path}/:id/kitchen-done`, {}, (call) => {
+  api.post(`${path}/:id/kitchen-done`, { permission: "anybody" }, (call) => {
     tickets.done(call);
     return { data: {} };
   });

@@ -40,7 +40,7 @@ export const establishmentRoutes: RouteFamily = (api, { store }) => {
   };
 
   const hoursPath = "/api/admin/settings/hours";
-  api.get(hoursPath, {}, ({ restaurantId }) => ({
+  api.get(hoursPath, { permission: "anybody" }, ({ restaurantId }) => ({
     openingHours: normalizeOpeningHours(businessSettings(store, restaurantId).openingHours),
     specialClosures: specialClosures(store, restaurantId),
   }));

@@ -33,7 +33,7 @@ export const liveTrackingRoutes: RouteFamily = (api, { store }) => {
   const path = "/api/admin/kds/settings";
   const read = (restaurantId: string) => store.setting(restaurantId, SETTING, DEFAULTS);
 
-  api.get(path, {}, ({ restaurantId }) => ({ settings: read(restaurantId) }));
+  api.get(path, { permission: "anybody" }, ({ restaurantId }) => ({ settings: read(restaurantId) }));
 
   api.put(
     path,

@@ -35,13 +35,13 @@ export const AI_ASSISTANT_SETTING = "ai-assistant";
 
 /** The settings that the whole restaurant shares. */
 export const settingsRoutes: RouteFamily = (api, { store }) => {
-  api.get("/api/admin/settings/business-config", {}, ({ restaurantId }) => ({
+  api.get("/api/admin/settings/business-config", { permission: "anybody" }, ({ restaurantId }) => ({
     data: businessSettings(store, restaurantId),
   }));
 
   api.put(
     "/api/admin/settings/business-features",
-    { body: z.object({ features: featureChanges }) },
+    { permission: "by content", body: z.object({ features: featureChanges }) },
     ({ restaurantId, body, emit, require }) => {
       // The switch of automatic preparation stands on the order board, where everybody who sells works.
       require(
@@ -56,7 +56,7 @@ export const settingsRoutes: RouteFamily = (api, { store }) => {
     },
   );
 
-  api.get("/api/admin/brand-theme", {}, ({ restaurantId }) => ({
+  api.get("/api/admin/brand-theme", { permission: "anybody" }, ({ restaurantId }) => ({
     data: { theme: store.setting(restaurantId, "brand-theme", DEFAULT_BRAND_THEME) },
   }));
 
@@ -74,7 +74,7 @@ export const settingsRoutes: RouteFamily = (api, { store }) => {
     },
   );
 
-  api.get("/api/admin/settings/order-auto-close", {}, ({ restaurantId }) => ({
+  api.get("/api/admin/settings/order-auto-close", { permission: "anybody" }, ({ restaurantId }) => ({
     orderAutoClose: store.setting(restaurantId, AUTO_CLOSE_SETTING, DEFAULT_AUTO_CLOSE),
   }));
 
@@ -86,7 +86,7 @@ export const settingsRoutes: RouteFamily = (api, { store }) => {
     }),
   );
 
-  api.get("/api/admin/settings/ai-assistant", {}, ({ restaurantId }) => ({
+  api.get("/api/admin/settings/ai-assistant", { permission: "anybody" }, ({ restaurantId }) => ({
     aiAssistantEnabled: store.setting(restaurantId, AI_ASSISTANT_SETTING, true),
   }));
 

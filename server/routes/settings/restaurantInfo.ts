@@ -11,7 +11,9 @@ const changes = z
 export const restaurantInfoRoutes: RouteFamily = (api, { store }) => {
   const path = "/api/admin/settings/restaurant-info";
 
-  api.get(path, {}, ({ restaurantId }) => ({ restaurantInfo: restaurantInfo(store, restaurantId) }));
+  api.get(path, { permission: "anybody" }, ({ restaurantId }) => ({
+    restaurantInfo: restaurantInfo(store, restaurantId),
+  }));
 
   api.put(path, { permission: "access_settings", body: changes }, ({ restaurantId, body, emit }) => {
     const saved = { restaurantInfo: saveRestaurantInfo(store, restaurantId, body) };

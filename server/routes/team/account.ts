@@ -17,12 +17,14 @@ export const accountRoutes: RouteFamily = (api, context) => {
 
   api.atStart(() => startAccountDeletions(context, remove));
 
-  api.get("/api/admin/account/delete-status", {}, ({ session }) => ({ data: deletionOf(session.account) }));
+  api.get("/api/admin/account/delete-status", { permission: "anybody" }, ({ session }) => ({
+    data: deletionOf(session.account),
+  }));
 
   api.waiting(
     "POST",
     "/api/admin/account/delete-request",
-    { body: z.object({ password: z.string().max(1000) }) },
+    { permission: "anybody", body: z.object({ password: z.string().max(1000) }) },
     async ({ restaurantId, session, body, request, once }) => {
       const { account } = session;
       const isRight = await tries.check(`password:${restaurantId}:${account.id}`, request.ip, () =>
@@ -40,7 +42,7 @@ export const accountRoutes: RouteFamily = (api, context) => {
     },
   );
 
-  api.post("/api/admin/account/delete-cancel", {}, ({ restaurantId, session }) => {
+  api.post("/api/admin/account/delete-cancel", { permission: "anybody" }, ({ restaurantId, session }) => {
     cancelDeletion(sessions, restaurantId, session.account.id);
     note(restaurantId, session.account, now(), "ACCOUNT_DELETION_CANCELLED");
   });

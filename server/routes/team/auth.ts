@@ -48,9 +48,11 @@ export const authRoutes: RouteFamily = (api, { store, sessions, realtime, now })
     });
   });
 
-  api.get("/api/auth/me", {}, ({ session, restaurantId }) => ({ user: userAnswer(session.account, restaurantId) }));
+  api.get("/api/auth/me", { permission: "anybody" }, ({ session, restaurantId }) => ({
+    user: userAnswer(session.account, restaurantId),
+  }));
 
-  api.post("/api/auth/logout", {}, ({ session }) => {
+  api.post("/api/auth/logout", { permission: "anybody" }, ({ session }) => {
     sessions.end(session);
     realtime.dropSignedOut(session.restaurantId);
   });

@@ -56,7 +56,7 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
     if (!account.active) throw new ApiError(403, "MEMBER_DISABLED", "Ce compte est désactivé.");
   };
 
-  api.get("/api/auth/staff", {}, ({ restaurantId, session }) => ({
+  api.get("/api/auth/staff", { permission: "anybody" }, ({ restaurantId, session }) => ({
     data: {
       staff: sessions.accounts
         .list(restaurantId)
@@ -77,7 +77,10 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
   api.waiting(
     "POST",
     "/api/auth/pin-login",
-    { body: z.object({ userId: z.string(), pin: z.string().max(20), deviceId: z.string().max(200).optional() }) },
+    {
+      permission: "anybody",
+      body: z.object({ userId: z.string(), pin: z.string().max(20), deviceId: z.string().max(200).optional() }),
+    },
     async (call) => {
       const { restaurantId, body } = call;
       const account = await checkPin(call, body.userId, body.pin);
@@ -106,7 +109,7 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
 
   const reset = z.object({ userId: z.string(), approverId: z.string(), approverPin: z.string().max(20), newPin: pin });
 
-  api.waiting("POST", "/api/auth/pin-reset", { body: reset }, async (call) => {
+  api.waiting("POST", "/api/auth/pin-reset", { permission: "anybody", body: reset }, async (call) => {
     const { restaurantId, body } = call;
     const approver = await checkPin(call, body.approverId, body.approverPin);
     const pinDigest = await digestInBackground(body.newPin);
@@ -129,7 +132,7 @@ export const staffRoutes: RouteFamily = (api, { store, sessions, now }) => {
   api.waiting(
     "POST",
     "/api/auth/pin-self",
-    { body: z.object({ userId: z.string(), password: z.string().max(1000), newPin: pin }) },
+    { permission: "anybody", body: z.object({ userId: z.string(), password: z.string().max(1000), newPin: pin }) },
     async ({ restaurantId, body, request }) => {
       const account = sessions.accounts.get(restaurantId, body.userId);
       requireActive(account);

@@ -56,7 +56,7 @@ export const teamRoutes: RouteFamily = (api, { store, sessions, realtime }) => {
   const grid = (restaurantId: string) =>
     store.setting<RoleGrid>(restaurantId, "role-permissions", DEFAULT_ROLE_PERMISSIONS);
 
-  api.get("/api/admin/team/permissions", {}, ({ restaurantId, session }) => ({
+  api.get("/api/admin/team/permissions", { permission: "anybody" }, ({ restaurantId, session }) => ({
     data: {
       roles: grid(restaurantId),
       defaults: DEFAULT_ROLE_PERMISSIONS,
