@@ -53,6 +53,7 @@ export default defineConfig({
           name: "journeys",
           environment: "node",
           include: ["e2e/**/*.test.ts"],
+          globalSetup: ["scripts/testing/builtTill.mjs"],
           // After the others, and few at a time: each has a back end and a browser of several processes.
           sequence: { groupOrder: 1 },
           maxWorkers: Math.max(1, Math.floor(availableParallelism() / 3)),

@@ -43,7 +43,7 @@ function restartBackEnd() {
 function watchFolder(folder) {
   if (!watched.has(folder))
     watch(folder, (_event, name) => {
-      if (!/\.ts$/.test(name ?? "") || /\.test\.ts$/.test(name)) return;
+      if (!name?.endsWith(".ts") || name.endsWith(".test.ts")) return;
       clearTimeout(soon);
       soon = setTimeout(restartBackEnd, 200);
     });

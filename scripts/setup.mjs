@@ -14,8 +14,6 @@ export function run(command, args, options = {}) {
   if (result.status !== 0) process.exit(result.status ?? 1);
 }
 
-const runTool = (name, ...args) => run(process.execPath, [at("node_modules", name.path), ...args]);
-
 export const tools = {
   vite: { path: "vite/bin/vite.js" },
   tsc: { path: "typescript/bin/tsc" },
@@ -94,7 +92,10 @@ export function build() {
   const stamp = at("dist", ".varno-built");
   if (isFresh(stamp, digest)) return;
   console.log("Building the till...");
-  runTool(tools.vite, "build", "--logLevel", "warn");
+  // The tests set NODE_ENV, and a till built with theirs would be one for developers.
+  run(process.execPath, [at("node_modules", tools.vite.path), "build", "--logLevel", "warn"], {
+    env: { ...process.env, NODE_ENV: "production" },
+  });
   mkdirSync(at("dist"), { recursive: true });
   writeFileSync(stamp, digest);
 }
