@@ -4,7 +4,7 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { initNativeUi } from "@/core/platform/nativeUi";
 import { authStore, hasSession } from "@/core/session/authStore";
-import { acceptDecimalComma, keepScansOut, usePopupFieldEditor, VirtualKeyboard } from "@/ui/keyboard";
+import { acceptDecimalComma, keepScansOut, replaceAmounts, usePopupFieldEditor, VirtualKeyboard } from "@/ui/keyboard";
 import { ErrorBoundary } from "@/ui/page/ErrorBoundary";
 import { LazyPage } from "@/ui/page/LazyPage";
 import { LazyPart } from "@/ui/page/LazyPart";
@@ -37,6 +37,7 @@ function Root() {
   useEffect(() => void initNativeUi(), []);
   useEffect(acceptDecimalComma, []);
   useEffect(keepScansOut, []);
+  useEffect(replaceAmounts, []);
   useGuardedBack();
 
   return (

@@ -58,7 +58,6 @@ export function LoyaltyPointsPicker({
           aria-label={tr("Points à utiliser")}
           // An emptied field stays empty while the next number is typed, though all points count meanwhile.
           value={isEmptied ? "" : points}
-          onFocus={(event) => event.target.select()}
           onBlur={() => setIsEmptied(false)}
           onChange={({ target }) => {
             setIsEmptied(target.value === "");

@@ -116,7 +116,6 @@ export function SplitPartPanel(props: SplitPartPanelProps) {
             max={personLeft}
             value={partInput}
             onChange={(event) => onPartChange(event.target.value)}
-            onFocus={(event) => event.target.select()}
             className={cn(ds.form.input, "mt-1.5 h-12 text-lg font-semibold tabular-nums")}
           />
           {personLegs.length === 0 && (

@@ -16,6 +16,13 @@ export const isTextField = (element: unknown): element is TextField =>
 /** A text field that accepts typing. */
 export const isEditableField = (element: unknown): element is TextField => isTextField(element) && isWritable(element);
 
+/**
+ * A field for an amount or a number of things. One for digits that name something, such as a postal code, has the input
+ * mode "numeric".
+ */
+export const isAmountField = (element: unknown): element is TextField =>
+  isEditableField(element) && (element.type === "number" || element.inputMode === "decimal");
+
 const isEditorField = (element: Element) => element instanceof HTMLElement && element.dataset.keyboardEditor === "true";
 
 /** Anything that brings up a system keyboard or wheel, and so has to stay in view. */
@@ -76,6 +83,8 @@ export interface PopupFieldSnapshot {
   label: string;
   value: string;
   placeholder: string;
+  /** What is typed at once takes the place of the value. */
+  isReplaced: boolean;
   inputType: string;
   inputMode?: string;
   multiline: boolean;
@@ -94,6 +103,8 @@ export function snapshotField(field: TextField): PopupFieldSnapshot {
     label: fieldLabelFor(field).replace(/\s+/g, " "),
     value: field.value,
     placeholder: field.placeholder,
+    // Whoever has begun to type in the field itself goes on.
+    isReplaced: isAmountField(field) && (field !== document.activeElement || String(getSelection()) !== ""),
     inputType: type === "number" ? "text" : type,
     inputMode: field.inputMode || attribute("inputmode") || (type === "number" ? "decimal" : undefined),
     multiline: field instanceof HTMLTextAreaElement,

@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { type ReactNode, useState } from "react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
@@ -170,5 +170,35 @@ describe("the field editor", () => {
     expect(input.value).toBe("8,5");
     fireEvent.keyDown(input, { key: "Enter" });
     expect(editor()).toBeNull();
+  });
+
+  it.each([
+    ["which already had the focus", true],
+    ["which never gets it", false],
+  ])("has a field that saves when it is left save once, and what was typed: one %s", async (_, hasFocus) => {
+    const saved: string[] = [];
+    touchScreen(true);
+
+    function Name() {
+      const editor = usePopupFieldEditor();
+
+      return (
+        <>
+          <input aria-label="Nom" defaultValue="1" onBlur={({ target }) => saved.push(target.value)} />
+          {editor}
+        </>
+      );
+    }
+
+    render(<Name />);
+    const field = screen.getByRole("textbox", { name: "Nom" });
+    if (hasFocus) field.focus();
+    tap(field);
+    const copy = within(screen.getByRole("dialog")).getByRole("textbox");
+    await waitFor(() => expect(document.activeElement).toBe(copy));
+    fireEvent.change(copy, { target: { value: "Fenêtre" } });
+    expect(saved).toEqual([]);
+    fireEvent.click(screen.getByRole("button", { name: "Terminer" }));
+    expect(saved).toEqual(["Fenêtre"]);
   });
 });

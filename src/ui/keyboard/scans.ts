@@ -1,5 +1,5 @@
 import { createBarcodeDetector, isEditableTarget, isShiftKey } from "./barcodeDetector";
-import { isEditableField, type TextField, writeFieldValue } from "./fields";
+import { isAmountField, isEditableField, type TextField, writeFieldValue } from "./fields";
 
 /** From this many characters on, typed faster than any hand, it is a scanner. */
 const SCAN_LENGTH = 6;
@@ -42,10 +42,6 @@ export function createHandTyping() {
   };
 }
 
-/** A field for an amount or a number of things. A scan belongs into a field for text: it may look for an article. */
-const isAmountField = (target: EventTarget | null): target is TextField =>
-  isEditableField(target) && (target.type === "number" || target.inputMode === "decimal");
-
 /**
  * A search or a note keeps the focus after typing: what is scanned meanwhile is meant for the page. Such fields say
  * `data-scans`.
@@ -53,7 +49,10 @@ const isAmountField = (target: EventTarget | null): target is TextField =>
 const isPassedByScans = (target: EventTarget | null): target is TextField =>
   isEditableField(target) && target.dataset.scans !== undefined;
 
-/** A scan presses no button, and stays in no field for an amount: 3 017 620 € would leave the drawer. */
+/**
+ * A scan presses no button, and stays in no field for an amount: 3 017 620 € would leave the drawer. It belongs into a
+ * field for text, which may look for an article.
+ */
 export function keepScansOut(): () => void {
   const detector = createBarcodeDetector({ minLength: SHORT_SCAN_LENGTH, maxGapMs: MAX_GAP_MS });
   let before = { field: null as TextField | null, value: "", lastAt: 0 };

@@ -9,17 +9,35 @@ const FOCUS_DELAY_MS = 30;
 const CARET_TYPES = new Set(["text", "search", "url", "tel"]);
 
 /**
+ * Its copy takes the focus from a field, or keeps it from getting any. Many fields save when they are left: they must
+ * hear of that once, when the copy has given them what was typed. Returns what tells them.
+ */
+function holdLeaving(field: TextField): () => void {
+  const hold = (event: FocusEvent) => event.target === field && event.stopPropagation();
+  window.addEventListener("focusout", hold, true);
+
+  return () => {
+    window.removeEventListener("focusout", hold, true);
+    if (field === document.activeElement) field.blur();
+    else field.dispatchEvent(new FocusEvent("focusout", { bubbles: true }));
+  };
+}
+
+/**
  * On tablets and phones the system's keyboard covers the lower half of the page. A tap on a text field opens a
  * copy of it at the top of the screen, and what is typed there goes into the real one.
  */
 export function usePopupFieldEditor(): ReactElement | null {
   const target = useRef<TextField | null>(null);
+  const leave = useRef<() => void>(undefined);
   const [snapshot, setSnapshot] = useState<PopupFieldSnapshot | null>(null);
 
   useEffect(
     () =>
       watchFieldTaps((field) => {
         target.current = field;
+        leave.current?.();
+        leave.current = holdLeaving(field);
         setSnapshot(snapshotField(field));
       }),
     [],
@@ -32,7 +50,8 @@ export function usePopupFieldEditor(): ReactElement | null {
 
   const close = useCallback(() => {
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    target.current?.blur();
+    leave.current?.();
+    leave.current = undefined;
     target.current = null;
     setSnapshot(null);
   }, []);
@@ -51,17 +70,18 @@ const FIELD_CLASS =
 
 function FieldEditor({ snapshot, onChange, onClose }: FieldEditorProps) {
   const field = useRef<TextField>(null);
-  const { inputType, multiline } = snapshot;
+  const { inputType, multiline, isReplaced } = snapshot;
   useEffect(() => {
     const timer = setTimeout(() => {
       const element = field.current;
       element?.focus({ preventScroll: true });
-      if (!multiline && CARET_TYPES.has(inputType))
+      if (isReplaced) element?.select();
+      else if (!multiline && CARET_TYPES.has(inputType))
         element?.setSelectionRange(element.value.length, element.value.length);
     }, FOCUS_DELAY_MS);
 
     return () => clearTimeout(timer);
-  }, [inputType, multiline]);
+  }, [inputType, multiline, isReplaced]);
 
   const shared = {
     "data-keyboard-editor": "true",

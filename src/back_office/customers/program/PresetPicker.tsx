@@ -66,7 +66,7 @@ function TypedValue({
       <input
         ref={field}
         aria-label={customerTranslate("{{p0}} (valeur personnalisée)", { p0: label })}
-        inputMode={input === "decimal" ? "decimal" : "numeric"}
+        inputMode="decimal"
         autoComplete="off"
         value={value}
         onChange={({ target }) => onChange(target.value.replace(unwanted, ""))}

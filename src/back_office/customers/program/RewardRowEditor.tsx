@@ -43,7 +43,7 @@ export function RewardRowEditor({
       />
       <input
         aria-label={customerTranslate("{{p0}} : coût en points", { p0: label })}
-        inputMode="numeric"
+        inputMode="decimal"
         autoComplete="off"
         placeholder="100"
         value={pointsCost}

@@ -41,7 +41,7 @@ export function KioskSettings() {
       >
         <InputRow
           label={tr("Retour à l'accueil après (secondes)")}
-          inputMode="numeric"
+          inputMode="decimal"
           value={form.idleTimeout}
           onChange={({ target }) => patch({ idleTimeout: target.value.replaceAll(/\D/g, "").slice(0, 4) })}
         />

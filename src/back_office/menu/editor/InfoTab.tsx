@@ -13,11 +13,12 @@ const VISIBILITY_CHANNELS = [
 ] as const;
 
 interface InfoTabProps extends ProductTabProps {
+  isNew: boolean;
   categories: readonly AdminCategory[];
   onUploadingChange: (isUploading: boolean) => void;
 }
 
-export function InfoTab({ form, set, missing, categories, onUploadingChange }: InfoTabProps) {
+export function InfoTab({ form, set, missing, isNew, categories, onUploadingChange }: InfoTabProps) {
   return (
     <div className="flex flex-col gap-4">
       <ImageUpload
@@ -32,6 +33,7 @@ export function InfoTab({ form, set, missing, categories, onUploadingChange }: I
       >
         <input
           id="product-name"
+          autoFocus={isNew && form.name === ""}
           value={form.name}
           onChange={(event) => set("name", event.target.value)}
           placeholder={tr("Ex: Burger Classic...")}

@@ -213,7 +213,9 @@ function ProductEditor({
         </POSButton>
       }
     >
-      {tab === "info" && <InfoTab {...tabProps} categories={categories} onUploadingChange={setUploading} />}
+      {tab === "info" && (
+        <InfoTab {...tabProps} isNew={!product} categories={categories} onUploadingChange={setUploading} />
+      )}
       {/* Hidden and not taken away: prices in menus and the stock are saved by themselves, and what was typed is still
           to be. */}
       <div hidden={tab !== "pricing"}>

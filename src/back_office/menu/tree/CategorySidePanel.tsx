@@ -161,6 +161,7 @@ function CategoryEditor(props: CategorySidePanelProps) {
           <Field label={tr("Nom *")} htmlFor={`${id}name`}>
             <input
               id={`${id}name`}
+              autoFocus={!category && form.name === ""}
               value={form.name}
               onChange={(event) => set({ name: event.target.value })}
               placeholder={tr("Ex: Burgers, Boissons...")}

@@ -46,13 +46,12 @@ function FormulaHead({
   onUploading: (isUploading: boolean) => void;
 }) {
   const id = useId();
-  const number = (field: Exclude<FormulaField, "name">, label: string, digits = false) => (
+  const number = (field: Exclude<FormulaField, "name">, label: string) => (
     <NumberField
       label={label}
       value={draft[field]}
       onChange={(value) => set({ [field]: value })}
       error={errorOf(field)}
-      digits={digits}
       className="w-28 flex-1 sm:max-w-44"
     />
   );
@@ -85,8 +84,8 @@ function FormulaHead({
       {draft.kind === "PERCENT" && number("percent", tr("Remise (%)"))}
       {draft.kind === "BUY_X_GET_Y" && (
         <>
-          {number("buyQuantity", tr("Achetés"), true)}
-          {number("getQuantity", tr("Remisés"), true)}
+          {number("buyQuantity", tr("Achetés"))}
+          {number("getQuantity", tr("Remisés"))}
           {number("getPercent", tr("Remise (%)"))}
         </>
       )}

@@ -144,6 +144,7 @@ export function CatalogItemEditor({
           <Field label={tr("Nom de l'item *")} htmlFor={`${id}name`}>
             <input
               id={`${id}name`}
+              autoFocus={!sample}
               value={form.name}
               onChange={(event) => set({ name: event.target.value })}
               placeholder={tr("Ex : Mangue")}

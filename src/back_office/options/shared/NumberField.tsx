@@ -9,21 +9,12 @@ interface NumberFieldProps {
   /** Null for an empty field, NaN for what is no number. */
   onChange: (value: number | null) => void;
   error?: string | false;
-  digits?: boolean;
   placeholder?: string;
   className?: string;
 }
 
 /** A number that stays as it is typed. The form hears what it comes to. */
-export function NumberField({
-  label,
-  value,
-  onChange,
-  error = false,
-  digits = false,
-  placeholder,
-  className,
-}: NumberFieldProps) {
+export function NumberField({ label, value, onChange, error = false, placeholder, className }: NumberFieldProps) {
   const id = useId();
   const [typed, setTyped] = useState("");
   // Another value than what was typed came from elsewhere, such as another step of a list in its place.
@@ -33,7 +24,7 @@ export function NumberField({
     <Field label={label} htmlFor={id} error={error} {...(className ? { className } : {})}>
       <input
         id={id}
-        inputMode={digits ? "numeric" : "decimal"}
+        inputMode="decimal"
         value={text}
         placeholder={placeholder}
         aria-invalid={Boolean(error)}

@@ -78,7 +78,7 @@ export function OrderAutoCloseGroup() {
                 <div className="flex flex-wrap items-center gap-3">
                   <input
                     aria-label={label}
-                    inputMode="numeric"
+                    inputMode="decimal"
                     disabled={!can("access_settings")}
                     value={text}
                     onChange={(event) => {

@@ -44,7 +44,6 @@ function TypedCount({ row, onSave }: { row: StockOverviewRow; onSave: (stock: nu
       isOptional
       autoFocus
       aria-label={`${tr("Quantite")} ${row.name}`}
-      onFocus={(event) => event.currentTarget.select()}
       onCommit={onSave}
       onEnd={() => setTyping(false)}
       className="relative z-1 w-full text-end"

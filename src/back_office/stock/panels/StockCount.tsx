@@ -59,7 +59,6 @@ export function StockCount({
             value={quantity}
             aria-label={tr("Quantite")}
             autoFocus
-            onFocus={(event) => event.currentTarget.select()}
             onCommit={(count) => onCount(count ?? 0)}
             onEnd={() => setCounting(false)}
             className="h-12 w-24 text-center font-display text-2xl font-bold"

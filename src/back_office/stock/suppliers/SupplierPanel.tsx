@@ -88,6 +88,7 @@ export function SupplierPanel({ supplier, onSaved, onClose }: SupplierPanelProps
           <Field key={field} label={label} htmlFor={`${id}-${field}`}>
             <input
               id={`${id}-${field}`}
+              autoFocus={!supplier && field === "name"}
               type={type}
               value={form[field]}
               placeholder={placeholder}

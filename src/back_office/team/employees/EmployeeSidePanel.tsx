@@ -50,6 +50,7 @@ export function EmployeeSidePanel({ listed, onClose, onSaved }: EmployeeSidePane
         <Field label={tr("Prénom")} htmlFor={`${id}-name`}>
           <input
             id={`${id}-name`}
+            autoFocus
             value={name}
             placeholder={`${tr("Ex.")} Camille`}
             onChange={({ target }) => setName(target.value)}

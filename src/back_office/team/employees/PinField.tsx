@@ -18,12 +18,14 @@ export function PinField({ value, onChange, label, hint }: PinFieldProps) {
     <div>
       <p className={cn(ds.form.label, "mb-1.5")}>{label}</p>
       <div className="flex items-center gap-3">
-        <div className="relative">
+        <div className="relative rounded-md focus-within:ring-4 focus-within:ring-action/20">
           <button
             type="button"
+            // Tab leads to the field itself: the boxes look like it, and digits typed on a button go nowhere.
+            tabIndex={-1}
             aria-label={tr("Saisir le code PIN")}
             onClick={() => input.current?.focus()}
-            className="focus-halo flex gap-2 rounded-md"
+            className="flex gap-2 rounded-md"
           >
             {Array.from({ length: PIN_LENGTH }, (_, index) => (
               <span

@@ -44,7 +44,6 @@ export function TableTipPicker({ tip, servedBy, onChange }: TableTipPickerProps)
           aria-label={tr("Autre montant de pourboire")}
           placeholder={tr("Autre")}
           value={text ?? (isOther ? String(tip) : "")}
-          onFocus={(event) => event.target.select()}
           onBlur={() => setText(null)}
           onChange={({ target }) => {
             setText(target.value);

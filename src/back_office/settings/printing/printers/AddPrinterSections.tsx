@@ -68,7 +68,7 @@ function PrinterSearch() {
           <InputRow
             label={tr("Adresse ou réseau à scanner")}
             placeholder={tr("192.168.1.50 ou 192.168.1.0/24")}
-            inputMode="decimal"
+            inputMode="url"
             value={target}
             onChange={(event) => setTarget(event.target.value)}
           />
