@@ -89,7 +89,16 @@ export interface OrderLine {
 export const optionNames = (line: OrderLine): string[] =>
   (line.selectedOptions ?? []).map((entry) => ("stepId" in entry ? entry.productName : entry.name));
 
-export interface OrderRecord {
+/** The discount on a whole order: it comes and goes with all of these. `server/orders/orderDiscount.ts` does both. */
+export interface OrderDiscountFields {
+  discountType?: "percent" | "amount";
+  discountValue?: number;
+  discountGrantedBy?: string;
+  /** The discount is the order's share of one on its whole table, which the table may change or take back. */
+  isDiscountOfTable?: true;
+}
+
+export interface OrderRecord extends OrderDiscountFields {
   id: string;
   /** Business day, a dash, and the number of the day. */
   orderNumber: string;
@@ -103,11 +112,7 @@ export interface OrderRecord {
   tip: number;
   tipUserId?: string;
   deliveryFee: number;
-  discountType?: "percent" | "amount";
-  discountValue?: number;
-  discountGrantedBy?: string;
-  /** The discount is the order's share of one on its whole table, which the table may change or take back. */
-  isDiscountOfTable?: true;
+  /** What the order's own discount comes to. */
   discountAmount: number;
   applyFormulas: boolean;
   customerGroupId?: string;

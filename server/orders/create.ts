@@ -8,6 +8,7 @@ import { withGrantors } from "./grantors";
 import { isUnpaid } from "./money/legs";
 import { redeemLoyalty } from "./money/loyalty";
 import { nextOrderNumber } from "./numbers";
+import { withDiscount } from "./orderDiscount";
 import { isDatedTooFarBack, requireOfflineSale, reviewOfflineSale } from "./offline";
 import { LinePricer, type Prices } from "./priceLines";
 import type { NewOrderRequest, OrderEditRequest } from "./requests";
@@ -106,9 +107,8 @@ function draftOrder(desk: Desk, request: NewOrderRequest, at: Date, prices: Pric
   const { kinds, restaurantId, now } = desk;
   const serviceMode = request.serviceMode ?? "DINE_IN";
   const group = request.customerGroupId ? kinds.customerGroups.find(restaurantId, request.customerGroupId) : undefined;
-  const discount = request.discount && request.discount.value > 0 ? request.discount : undefined;
   const pricedAt = prices === "menu-shown" ? shownMoment(at, request.pricedAt) : at;
-  const order: OrderRecord = {
+  const undiscounted: OrderRecord = {
     id: randomUUID(),
     orderNumber: "",
     displayOrderNumber: "",
@@ -120,13 +120,6 @@ function draftOrder(desk: Desk, request: NewOrderRequest, at: Date, prices: Pric
     total: 0,
     tip: request.tip ?? 0,
     deliveryFee: deliveryFeeOf(desk, serviceMode, request.deliveryZoneId),
-    ...(discount
-      ? {
-          discountType: discount.type,
-          discountValue: discount.value,
-          ...definedOnly({ discountGrantedBy: discount.grantedBy }),
-        }
-      : {}),
     discountAmount: 0,
     applyFormulas: request.applyFormulas === true,
     ...(group?.active
@@ -155,12 +148,14 @@ function draftOrder(desk: Desk, request: NewOrderRequest, at: Date, prices: Pric
     updatedAt: now.toISOString(),
     receivedAt: now.toISOString(),
   };
+  const order = withDiscount(undiscounted, request.discount);
   const withDeals = () =>
     prices === "paid"
       ? withPaidFormulas(order, request)
       : applyCartFormulas(desk, order, { formulas: formulasAt(desk, pricedAt) });
 
-  return keepPercent(desk, totalOrder(desk, order.applyFormulas ? withDeals() : order), discount?.percent);
+  const percent = order.discountType ? request.discount?.percent : undefined;
+  return keepPercent(desk, totalOrder(desk, order.applyFormulas ? withDeals() : order), percent);
 }
 
 /** The deals as the customer had them: they may have ended meanwhile. */

@@ -10,6 +10,7 @@ import type { Desk } from "./desk";
 import { balanceOf, dueOf } from "./money/due";
 import { earnOnTop, shareOfKept, takeBackEarned } from "./money/loyalty";
 import { bookLeg, countForCustomer, isPaid, keptFor, legsOf } from "./money/legs";
+import { withDiscount } from "./orderDiscount";
 import { LinePricer } from "./priceLines";
 import type { ItemsEditRequest, OrderEditRequest } from "./requests";
 import { requireRights, rightsForEdit, rightsForLines } from "./rights";
@@ -113,7 +114,6 @@ export const rewriteOrder = (desk: Desk, orderId: string | undefined, request: O
 
 function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): OrderRecord {
   const serviceMode = request.serviceMode ?? order.serviceMode;
-  const { discountType: _type, discountValue: _value, discountGrantedBy: _by, ...kept } = order;
   // An address comes whole: its zone, door code and instructions are not those of the former one.
   const delivery = request.deliveryAddress ? deliveryFields(request) : deliveryFields(order);
   const isSamePlace =
@@ -128,7 +128,7 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
     deliveryCity: _city,
     deliveryInstructions: _instructions,
     ...rest
-  } = kept;
+  } = withDiscount(order, request.discount);
   // Priced with the menu of this moment, because the register did the same when it showed the new total.
   const priced = price(
     desk,
@@ -137,13 +137,6 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
       serviceMode,
       items: keepIdentities(desk, order, priceRequest(desk, request, desk.now, serviceMode)),
       tip: request.tip ?? 0,
-      ...(request.discount && request.discount.value > 0
-        ? {
-            discountType: request.discount.type,
-            discountValue: request.discount.value,
-            ...definedOnly({ discountGrantedBy: request.discount.grantedBy }),
-          }
-        : {}),
       applyFormulas: request.applyFormulas === true,
       // The customer was told this fee, whatever the zone costs by now.
       deliveryFee: isSamePlace ? order.deliveryFee : deliveryFeeOf(desk, serviceMode, delivery.deliveryZoneId),
@@ -151,11 +144,13 @@ function rewritten(desk: Desk, order: OrderRecord, request: OrderEditRequest): O
     },
     desk.now,
   );
-  const { isDiscountOfTable, ...edited } = keepPercent(desk, priced, request.discount?.percent);
+  const edited = keepPercent(desk, priced, request.discount?.percent);
   // A discount that somebody has changed here is this order's own from now on.
   const isStillOfTable =
-    isDiscountOfTable && edited.discountType === order.discountType && edited.discountValue === order.discountValue;
-  const changed: OrderRecord = isStillOfTable ? { ...edited, isDiscountOfTable } : edited;
+    order.isDiscountOfTable &&
+    edited.discountType === order.discountType &&
+    edited.discountValue === order.discountValue;
+  const changed: OrderRecord = isStillOfTable ? { ...edited, isDiscountOfTable: true } : edited;
   requireRights(desk, rightsForEdit(order, changed), order);
   requireOneDiscount(desk, changed);
   requireStock(desk, order, changed);

@@ -1,34 +1,17 @@
 import { round2 } from "@/core/lib/money";
 import { spreadAmountDiscount } from "@/pricing/spreadDiscount";
-import { definedOnly } from "../kernel/definedOnly";
 import type { OrderRecord } from "../model";
 import type { Desk } from "./desk";
+import { withDiscount } from "./orderDiscount";
 import type { RequestedOrderDiscount } from "./requests";
 import { applyTableFormulas, formulasAt, totalOrder } from "./totals";
 
 /** An order with another discount, or without one. */
-export function withOrderDiscount(
+export const withOrderDiscount = (
   desk: Desk,
-  {
-    discountType: _type,
-    discountValue: _value,
-    discountGrantedBy: _by,
-    isDiscountOfTable: _ofTable,
-    ...order
-  }: OrderRecord,
+  order: OrderRecord,
   discount: RequestedOrderDiscount | null,
-): OrderRecord {
-  return totalOrder(desk, {
-    ...order,
-    ...(discount && discount.value > 0
-      ? {
-          discountType: discount.type,
-          discountValue: discount.value,
-          ...definedOnly({ discountGrantedBy: discount.grantedBy }),
-        }
-      : {}),
-  });
-}
+): OrderRecord => totalOrder(desk, withDiscount(order, discount));
 
 /** An order with its share of its table's discount. A larger one that a colleague gave to this order alone stays. */
 export function withTableDiscount(desk: Desk, order: OrderRecord, share: RequestedOrderDiscount | null): OrderRecord {

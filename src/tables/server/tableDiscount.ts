@@ -81,12 +81,8 @@ export async function spreadTableDiscount(
     orders.map((order) => ({ id: order.id, base: worthOf(order) })),
     discount,
   );
-  const grantor = discount.grantedBy ? { grantedBy: discount.grantedBy } : {};
 
-  for (const [index, order] of orders.entries()) {
-    const share = shares[index]?.discount;
-    await giveShare(order, share ? { ...share, ...grantor } : null, table);
-  }
+  for (const [index, order] of orders.entries()) await giveShare(order, shares[index]?.discount ?? null, table);
 }
 
 /** The table has no discount, or none any more. Its orders keep their own. */
