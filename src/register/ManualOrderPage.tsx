@@ -1,5 +1,4 @@
 import { useCallback, useEffect, useState } from "react";
-import { useNavigate } from "react-router";
 import { useStore } from "zustand";
 import type { Combo, Product } from "@/core/menu/menu";
 import { notifStore } from "@/core/notify/notifStore";
@@ -7,6 +6,7 @@ import { tr } from "@/i18n";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { LazyDialog } from "@/ui/dialogs";
 import { cn } from "@/ui/kit";
+import { useBack } from "@/ui/page/useBack";
 import { useFloatingPlace } from "@/ui/page/floatingPlace";
 import { useIsShown } from "@/ui/page/useIsShown";
 import { CartPanel } from "./cart/CartPanel";
@@ -40,7 +40,7 @@ import { useScannedProducts } from "./page/useScannedProducts";
 
 /** The counter: what the restaurant sells beside what this customer takes. */
 export function ManualOrderPage() {
-  const navigate = useNavigate();
+  const goBack = useBack();
   const { picked, addCatalogProduct, editLineOptions, closePicker, confirmOptions } = useProductPicker();
   const { isAddressOpen, openAddress, closeAddress } = useDeliveryAddress();
   const { clearCart, dialog: clearCartDialog } = useClearCart();
@@ -102,13 +102,13 @@ export function ManualOrderPage() {
   const leaveEdit = () => {
     CartStore.getState().clear();
     editingOrderStore.getState().exitEditMode();
-    void navigate(-1);
+    goBack();
   };
 
   const saveEdit = async () => {
     if (isFeeSought()) await feeFound();
     // Whoever went elsewhere meanwhile stays there.
-    if ((await saveEditWithoutPayment()) && isShown.current) void navigate(-1);
+    if ((await saveEditWithoutPayment()) && isShown.current) goBack();
   };
 
   useScannedProducts(addCatalogProduct, picked !== null);

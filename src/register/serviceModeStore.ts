@@ -1,5 +1,5 @@
 import { createStore } from "zustand/vanilla";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 import type { ServiceMode } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
 
@@ -9,7 +9,8 @@ interface ServiceModeState {
   setMode: (mode: ServiceMode) => void;
 }
 
-const KEY = "caisse_service_mode";
+/** The prices and the taxes of the cart go by it. */
+const KEY = keptKey("caisse_service_mode");
 
 /** Earlier versions wrote two of the modes in small letters. */
 const STORED_MODES: Readonly<Record<string, ServiceMode>> = {

@@ -1,10 +1,10 @@
 import { ArrowLeft, CircleHelp, ExternalLink, FileText, type LucideIcon, Mail, ShieldCheck } from "lucide-react";
 import type { ReactNode } from "react";
-import { useNavigate } from "react-router";
 import { currentYear, getLegalLinks, type LegalLink, PUBLISHER, versionOrDefault } from "@/core/product/legal";
 import { APP_VERSION, appIconUrl } from "@/core/product/product";
 import { tr } from "@/i18n";
 import { cn, ds, Panel } from "@/ui/kit";
+import { useBack } from "@/ui/page/useBack";
 import { OPEN_SOURCE_CREDITS } from "./credits";
 
 const ICONS: Readonly<Record<LegalLink["icon"], LucideIcon>> = {
@@ -51,18 +51,12 @@ const rowClass =
   "focus-halo flex min-h-12 items-center gap-3 px-4 py-2 text-start text-sm font-medium text-main transition-colors can-hover:bg-surface-2";
 
 export function AboutPage() {
-  const navigate = useNavigate();
+  const goBack = useBack();
 
   return (
     <div className="flex h-full min-h-0 flex-col bg-background">
       <header className="flex h-14 shrink-0 items-center gap-2 border-b border-border px-2">
-        <button
-          type="button"
-          aria-label={tr("Retour")}
-          title={tr("Retour")}
-          onClick={() => void navigate(-1)}
-          className={ds.iconButton}
-        >
+        <button type="button" aria-label={tr("Retour")} title={tr("Retour")} onClick={goBack} className={ds.iconButton}>
           <ArrowLeft aria-hidden size={20} className="rtl:-scale-x-100" />
         </button>
         <h1 className="font-display text-lg font-bold">{tr("A propos")}</h1>

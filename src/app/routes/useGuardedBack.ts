@@ -1,12 +1,7 @@
 import { useLayoutEffect, useRef } from "react";
 import { useLocation } from "react-router";
+import { pageNumber } from "@/ui/page/useBack";
 import { guardedNavigate, mayLeave } from "@/ui/unsaved/unsavedChangesStore";
-
-/** The router numbers the pages of its history; an address that was just set past it has no number yet. */
-const pageNumber = (): number | null => {
-  const { idx } = (window.history.state ?? {}) as { idx?: unknown };
-  return typeof idx === "number" ? idx : null;
-};
 
 /**
  * "Back" of the browser or of the phone, and every change of the address past the router, asks about pending edits

@@ -27,7 +27,9 @@ let lastSeen: { restaurantId: string | undefined; staff: readonly StaffMember[] 
 
 const restaurantOf = () => authStore.getState().user?.restaurantId;
 
-/** The team. Opens the lock by itself where nobody has a PIN to open it with. */
+/**
+ * The team. Where nobody has a PIN, the lock opens by itself, or asks for a sign-in when the session may be another's.
+ */
 export function useStaffList(): StaffList {
   const [list, setList] = useState<StaffList>(() => ({
     staff: lastSeen && lastSeen.restaurantId === restaurantOf() ? lastSeen.staff : null,
@@ -48,7 +50,9 @@ export function useStaffList(): StaffList {
         if (isOver) return;
 
         if (!staff.some((member) => member.pinSet)) {
-          staffLockStore.getState().unlock();
+          const { isUnknown, unlock } = staffLockStore.getState();
+          unlock();
+          if (isUnknown) return authStore.getState().logout();
           notifStore
             .getState()
             .addNotif(tr("Créez les codes PIN de l’équipe dans Équipe pour changer de compte à la caisse."), "info");
@@ -69,7 +73,7 @@ export function useStaffList(): StaffList {
         if (isOver) return;
         reportError("staffLock:list", error);
 
-        if (!wasPinUsed(restaurantOf())) {
+        if (!wasPinUsed(restaurantOf()) && !staffLockStore.getState().isUnknown) {
           staffLockStore.getState().unlock();
           return;
         }

@@ -1,6 +1,7 @@
 import { createRoot } from "react-dom/client";
 import { startDeviceHeartbeat } from "@/core/device/heartbeat";
 import { reportError } from "@/core/errors/reportError";
+import { leaveOutdated } from "@/core/lib/storage";
 import { wait } from "@/core/lib/wait";
 import { endSessionsAtLogout } from "@/core/session/accountService";
 import { authStore } from "@/core/session/authStore";
@@ -10,6 +11,7 @@ import { i18n } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { fetchScreenOf } from "../routes/screens";
 import { AppRoot } from "./AppRoot";
+import { askWhoIsThere } from "./askWhoIsThere";
 import { mirrorKeptValues, restoreKeptCopies } from "./keptCopies";
 import { restoreSession } from "./restoreSession";
 
@@ -26,8 +28,12 @@ async function optional(context: string, work: Promise<unknown>) {
 
 /** Brings back what the device remembers, then shows the first screen. */
 export async function bootstrap(): Promise<void> {
+  const { user } = authStore.getState();
+
   if (await restoreKeptCopies()) {
-    // The stores have read a storage that had lost something: their next write would bury what has just come back.
+    if (user) askWhoIsThere(user);
+    // The stores have read a storage that had lost something: what they write now would bury what has just come back.
+    leaveOutdated();
     globalThis.location.reload();
     return;
   }

@@ -1,29 +1,39 @@
 import { type DBSchema, openDB } from "idb";
+import { asTexts } from "@/core/lib/json";
+import { type Copies, NAMES_KEY } from "./copies";
 
 interface CopiesSchema extends DBSchema {
-  values: { key: string; value: string };
+  /** Null for what was removed. */
+  values: { key: string; value: string | null };
 }
 
 /**
  * A browser's own second copy: it is on the disk soon, which the page's storage is up to a minute later. `lastKey` is
  * written when all else is, and takes it along to the disk: a wait for the disk at each value would take too long.
  */
-export async function openBrowserCopies(lastKey: string) {
+export async function openBrowserCopies(lastKey: string): Promise<Copies> {
   const db = await openDB<CopiesSchema>("caisse-kept-copies", 1, {
     upgrade: (created) => void created.createObjectStore("values"),
   });
-
-  const write = async (key: string, value: string | null) => {
-    const { store, done } = db.transaction("values", "readwrite", {
-      durability: key === lastKey ? "strict" : "relaxed",
-    });
-
-    await Promise.all([value === null ? store.delete(key) : store.put(value, key), done]);
-  };
+  const get = async (name: string) => (await db.get("values", name)) ?? null;
 
   return {
-    get: async (key: string): Promise<string | null> => (await db.get("values", key)) ?? null,
-    set: (key: string, value: string): Promise<void> => write(key, value),
-    remove: (key: string): Promise<void> => write(key, null),
+    get,
+    names: async () => {
+      // Earlier versions deleted what was removed, and kept its name there.
+      const removedBefore = asTexts(JSON.parse((await get(NAMES_KEY)) ?? "[]"));
+      return [...new Set([...(await db.getAllKeys("values")), ...removedBefore])];
+    },
+    // All of them or none: a paid sale without its emptied cart would be sold again.
+    write: async (changes) => {
+      const durability = changes.has(lastKey) ? "strict" : "relaxed";
+      const { store, done } = db.transaction("values", "readwrite", { durability });
+      const writes = [...changes].map(([name, value]) => store.put(value, name));
+
+      return Promise.all([...writes, done]).then(
+        () => [],
+        () => [...changes.keys()],
+      );
+    },
   };
 }

@@ -161,19 +161,18 @@ it("copies what code declares that is loaded later, and another restaurant's par
  * work or money is declared with `keptKey`, or kept by `storedRecords`, and does not belong here.
  */
 const MAY_BE_LOST = `
-  caisse_active_orders_cache caisse_admin_categories_cache caisse_admin_daily_specials_cache caisse_admin_menu_settings_cache caisse_admin_menus_cache
-  caisse_admin_option_catalog_cache caisse_admin_options_cache caisse_admin_products_cache caisse_assistant_button
-  caisse_cart_taken caisse_cash_movements_cache caisse_cash_period_report_cache caisse_catalog_layout caisse_collect_view
-  caisse_combos_cache caisse_customer_display_mode caisse_customer_display_tip caisse_customers_cache caisse_customers_cache_meta caisse_device_heartbeat_conflict_identifier
-  caisse_display_options caisse_floor_overview_background caisse_formulas_cache caisse_handoffs_traced
-  caisse_history_orders_cache caisse_keyboard_button caisse_kitchen_receipt_customization caisse_language_switcher
-  caisse_last_heartbeat caisse_menu_cache caisse_offline_since caisse_order_number_settings caisse_owner_access_enabled
-  caisse_owner_access_failed_attempts caisse_owner_access_lock_until caisse_owner_access_pin_hash
-  caisse_owner_access_pin_salt caisse_owner_access_unlock_until caisse_payment_methods caisse_printer_reminder_dismissed
-  caisse_queue_board_id caisse_reservations_cache caisse_sales_rules caisse_service_mode caisse_show_product_images
-  caisse_staff_locked caisse_staff_pin_checks caisse_staff_pin_failed_attempts caisse_staff_pin_lock_until
-  caisse_stock_alerts_cache caisse_stock_movements_cache caisse_stock_products_cache caisse_table_view_mode caisse_token
-  caisse_tracking_tab caisse_training_mode caisse_update_tracking caisse_virtual_keyboard caisse_x_report_cache
+  caisse_active_orders_cache caisse_admin_categories_cache caisse_admin_daily_specials_cache
+  caisse_admin_menu_settings_cache caisse_admin_menus_cache caisse_admin_option_catalog_cache
+  caisse_admin_options_cache caisse_admin_products_cache caisse_assistant_button caisse_cart_taken
+  caisse_cash_movements_cache caisse_cash_period_report_cache caisse_catalog_layout caisse_collect_view
+  caisse_combos_cache caisse_customer_display_mode caisse_customer_display_tip caisse_customers_cache
+  caisse_customers_cache_meta caisse_device_heartbeat_conflict_identifier caisse_display_options
+  caisse_floor_overview_background caisse_formulas_cache caisse_handoffs_traced caisse_history_orders_cache
+  caisse_keyboard_button caisse_kitchen_receipt_customization caisse_language_switcher caisse_last_heartbeat
+  caisse_menu_cache caisse_offline_since caisse_order_number_settings caisse_printer_reminder_dismissed
+  caisse_queue_board_id caisse_reservations_cache caisse_sales_rules caisse_show_product_images
+  caisse_stock_alerts_cache caisse_stock_movements_cache caisse_stock_products_cache caisse_table_view_mode
+  caisse_token caisse_tracking_tab caisse_update_tracking caisse_virtual_keyboard caisse_x_report_cache
   caisse_z_reminder_snoozed_until`
   .trim()
   .split(/\s+/);
@@ -181,7 +180,7 @@ const MAY_BE_LOST = `
 it("has a word for every key of the till's storage: it is copied, or may be lost", () => {
   const src = join(import.meta.dirname, "../..");
   const files = readdirSync(src, { recursive: true, encoding: "utf8" }).filter(
-    (name) => /\.tsx?$/.test(name) && !/\.test\.|testing\/|storage\.ts$|keptCopies/.test(name),
+    (name) => /\.tsx?$/.test(name) && !/\.test\.|testing\/|storage\.ts$|[cC]opies\.ts$/.test(name),
   );
   const texts = files.map((name) => readFileSync(join(src, name), "utf8")).join("\n");
   const declared = new Set([...texts.matchAll(/(?:keptKey|storedRecords)\(\s*"(caisse_\w+)"/g)].map(([, key]) => key));

@@ -1,20 +1,20 @@
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 import { codeTries } from "./codeTries";
 
 /**
  * The owner's code in front of the back-office areas of this till. It is set and checked on the device, so
  * that it works without a server; each restaurant keeps its own (the keys travel with the restaurant).
  */
-const ENABLED = "caisse_owner_access_enabled";
-const PIN_HASH = "caisse_owner_access_pin_hash";
-const PIN_SALT = "caisse_owner_access_pin_salt";
-const UNLOCK_UNTIL = "caisse_owner_access_unlock_until";
+const ENABLED = keptKey("caisse_owner_access_enabled");
+const PIN_HASH = keptKey("caisse_owner_access_pin_hash");
+const PIN_SALT = keptKey("caisse_owner_access_pin_salt");
+const UNLOCK_UNTIL = keptKey("caisse_owner_access_unlock_until");
 
 const tries = codeTries({
-  count: "caisse_owner_access_failed_attempts",
-  lockedUntil: "caisse_owner_access_lock_until",
+  count: keptKey("caisse_owner_access_failed_attempts"),
+  lockedUntil: keptKey("caisse_owner_access_lock_until"),
 });
 
 const isCode = (code: string) => /^[0-9]{4}$/.test(code);

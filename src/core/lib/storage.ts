@@ -82,6 +82,17 @@ export const leaveSharedStorage = (): void => {
   ownWrites ??= new Map();
 };
 
+let isOutdated = false;
+
+/**
+ * For a page that has read less than the device knows by now: it changes nothing of that any more, and leaves nothing
+ * of its own to the page that comes after.
+ */
+export const leaveOutdated = (): void => {
+  leaveSharedStorage();
+  isOutdated = true;
+};
+
 function write(key: string, value: string): boolean {
   try {
     window.localStorage.setItem(key, value);
@@ -149,6 +160,8 @@ export const storage = {
 /** What a window leaves to itself over a reload: no other window of the till sees it. */
 export const windowStorage = {
   put(key: string, value: string): void {
+    if (isOutdated) return;
+
     try {
       window.sessionStorage.setItem(key, value);
     } catch {

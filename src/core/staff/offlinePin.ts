@@ -4,7 +4,7 @@ import { sha256 } from "@noble/hashes/sha2.js";
 import { bytesToHex, hexToBytes } from "@noble/hashes/utils.js";
 import { codeTries } from "@/core/access/codeTries";
 import { asRecord, isRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 import { onLogout } from "@/core/session/restaurantSession";
 import type { User } from "@/core/session/user";
 
@@ -13,13 +13,16 @@ import type { User } from "@/core/session/user";
  * digest of it, and the member's session, which only that PIN unseals. Without it, pulling the network cable would open
  * the till, or a cashier would go on with the rights of whoever was there before.
  */
-const KEY = "caisse_staff_pin_checks";
+const KEY = keptKey("caisse_staff_pin_checks");
 
 /** A third of a second on a slow tablet, in slices that leave the screen alive. */
 const COST = 2 ** 14;
 const HALF = 32;
 
-const tries = codeTries({ count: "caisse_staff_pin_failed_attempts", lockedUntil: "caisse_staff_pin_lock_until" });
+const tries = codeTries({
+  count: keptKey("caisse_staff_pin_failed_attempts"),
+  lockedUntil: keptKey("caisse_staff_pin_lock_until"),
+});
 
 interface PinCheck {
   salt: string;

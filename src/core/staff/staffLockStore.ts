@@ -1,23 +1,37 @@
 import { createStore } from "zustand/vanilla";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 
-const KEY = "caisse_staff_locked";
+const KEY = keptKey("caisse_staff_locked");
+const UNKNOWN_KEY = keptKey("caisse_staff_unknown");
 
 interface StaffLockState {
   /** The till asks who is there before it shows anything else. Survives a restart. */
   locked: boolean;
+  /**
+   * The session may be somebody else's than whoever was there last: the till does not open by itself, as it does where
+   * nobody has a PIN.
+   */
+  isUnknown: boolean;
   lock: () => void;
   unlock: () => void;
 }
 
 export const staffLockStore = createStore<StaffLockState>()((set) => ({
   locked: storage.get(KEY) === "1",
+  isUnknown: storage.get(UNKNOWN_KEY) === "1",
   lock: () => {
     storage.set(KEY, "1");
     set({ locked: true });
   },
   unlock: () => {
     storage.remove(KEY);
-    set({ locked: false });
+    storage.remove(UNKNOWN_KEY);
+    set({ locked: false, isUnknown: false });
   },
 }));
+
+/** For the page that comes after this one. */
+export function lockAsUnknown(): void {
+  storage.set(KEY, "1");
+  storage.set(UNKNOWN_KEY, "1");
+}

@@ -1,10 +1,11 @@
 import { createStore } from "zustand/vanilla";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 import { notifStore } from "@/core/notify/notifStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import { tr } from "@/i18n";
 
-const KEY = "caisse_training_mode";
+/** Were it forgotten, practice would be sold for real; were its end forgotten, real sales would be practice. */
+const KEY = keptKey("caisse_training_mode");
 
 interface TrainingModeState {
   isTraining: boolean;

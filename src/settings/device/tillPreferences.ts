@@ -1,6 +1,6 @@
 import type { CustomerDisplayMode } from "@/core/display/displayMessages";
 import { asRecord } from "@/core/lib/json";
-import { storage } from "@/core/lib/storage";
+import { keptKey, storage } from "@/core/lib/storage";
 
 /** Which ways of paying the till offers. One of cash, card and meal voucher is always on. */
 export interface PaymentMethodToggles {
@@ -41,7 +41,7 @@ export const PREFERENCE_KEYS = {
   showLanguageSwitcher: "caisse_language_switcher",
   showKeyboardButton: "caisse_keyboard_button",
   showTrackingTab: "caisse_tracking_tab",
-  paymentMethods: "caisse_payment_methods",
+  paymentMethods: keptKey("caisse_payment_methods"),
   displayOptions: "caisse_display_options",
   showAssistantButton: "caisse_assistant_button",
   customerDisplayMode: "caisse_customer_display_mode",

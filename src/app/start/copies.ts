@@ -1,0 +1,11 @@
+/** A device's second place for values, by their names. */
+export interface Copies {
+  /** Also of what was removed: a storage that has lost its last changes still has that. */
+  names: () => Promise<string[]>;
+  get: (name: string) => Promise<string | null>;
+  /** Writes them in this order; null removes one. Gives back the names of what the device refused. */
+  write: (changes: ReadonlyMap<string, string | null>) => Promise<string[]>;
+}
+
+/** The list of the names, where the store cannot be asked what it holds. */
+export const NAMES_KEY = "caisse_kept_names";
