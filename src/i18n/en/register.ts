@@ -204,6 +204,15 @@ export const registerTexts = {
   "Commande #{{p0}} : {{p1}}": "Order #{{p0}}: {{p1}}",
   "Commande encaissee": "Order paid",
   "Commande #{{p0}} annulée": "Order #{{p0}} cancelled",
+  "Ce qui n'y est pas reste dans le panier, comme une nouvelle vente":
+    "What is not in it stays in the cart, as a new sale",
+  "Les autres changements faits ici n'ont pas été enregistrés": "The other changes made here were not saved",
+  "La vente d'avant attend : reprenez-la quand le panier est vide":
+    "The sale from before is waiting: resume it when the cart is empty",
+  "{{p0}} reçus ici en paiement séparé ne sont pas comptés : rendez-les, ou voyez avec votre collègue":
+    "{{p0}} received here in a split payment are not counted: give them back, or ask your colleague",
+  "Reprendre la vente : {{n}} article": "Resume the sale: {{n}} item",
+  "Reprendre la vente : {{n}} articles": "Resume the sale: {{n}} items",
   "deja encaissee autrement, alors que la carte a ete debitee (transaction {{p0}}). Remboursez le client depuis le TPE.":
     "already paid another way, although the card was charged (transaction {{p0}}). Refund the customer from the payment terminal.",
   "TPE: {{p0}}. Commande #{{p1}} conservee en attente paiement.":

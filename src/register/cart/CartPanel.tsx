@@ -35,6 +35,7 @@ import { CartQuickActions } from "./panel/CartQuickActions";
 import { CartTotalRows } from "./panel/CartTotalRows";
 import { DeliveryBanner } from "../delivery/DeliveryBanner";
 import { FreeItemDialog } from "./panel/FreeItemDialog";
+import { ParkedSales } from "./panel/ParkedSales";
 import { useCartPanelDialogs } from "./panel/useCartPanelDialogs";
 import { useCustomerGroupSync } from "../customer/useCustomerGroupSync";
 import { useClearCart } from "./useClearCart";
@@ -149,7 +150,12 @@ export function CartPanel({
         }
         quickActions={quickActions}
         expandedPanels={hasLoyalty && <LoyaltyPanel />}
-        banner={isDelivery && <DeliveryBanner onOpen={onOpenDeliveryModal} />}
+        banner={
+          <>
+            {isDelivery && <DeliveryBanner onOpen={onOpenDeliveryModal} />}
+            {isEmpty && !isEditingOrder && <ParkedSales />}
+          </>
+        }
         note={
           <div className="px-3 pt-3">
             <input

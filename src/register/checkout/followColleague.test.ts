@@ -1,12 +1,14 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
+import { storage } from "@/core/lib/storage";
 import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import type { RequestLine } from "@/core/orders/orderRequest";
-import { createOrder, fetchOrder } from "@/core/orders/orderService";
+import { createOrder, fetchActiveOrders, fetchOrder } from "@/core/orders/orderService";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { KITCHEN, openInShell } from "@/printing/testing/shell";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
+import { parkedSalesStore, resumeParkedSale } from "@/register/editing/parkedSales";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
@@ -32,11 +34,17 @@ describe.each([
   /** Another till. */
   let colleague: DemoClient;
   const asked: string[] = [];
+  /** What happens while a save is on its way. */
+  let beforeSave: (() => Promise<unknown>) | undefined;
 
   beforeAll(async () => {
     backEnd = await openPageOnBackEnd({
       additions: !plain,
-      extend: (app) => void app.addHook("onRequest", async ({ method, url }) => void asked.push(`${method} ${url}`)),
+      extend: (app) =>
+        void app.addHook("onRequest", async ({ method, url }) => {
+          asked.push(`${method} ${url}`);
+          if (url.endsWith("/full-edit")) await beforeSave?.();
+        }),
     });
     await signIn(COMPTOIR.members[0]?.email, demoPassword());
     await catalogStore.getState().loadMenu();
@@ -50,6 +58,7 @@ describe.each([
   });
   afterEach(() => {
     backEnd.faults.dropAnswer = () => false;
+    beforeSave = undefined;
     editingOrderStore.getState().exitEditMode();
     CartStore.getState().clear();
     shell.close();
@@ -152,16 +161,18 @@ describe.each([
     ]);
   });
 
+  const collect = async ({ id }: Order) => {
+    await colleague("POST", "/api/payments/counter", { orderId: id });
+    await colleague("POST", "/api/payments/counter/confirm", { orderId: id, paymentMethod: "CASH" });
+  };
+
+  const cancel = ({ id }: Order) => colleague("POST", "/api/payments/counter/reject", { orderId: id });
+  /** As the event channel tells it. */
+  const hear = async ({ id }: Order) => onEditedOrderHeard(await fetchOrder(id));
+
   it.each<[string, (order: Order) => Promise<unknown>, string[]]>([
-    [
-      "paid",
-      async ({ id }) => {
-        await colleague("POST", "/api/payments/counter", { orderId: id });
-        await colleague("POST", "/api/payments/counter/confirm", { orderId: id, paymentMethod: "CASH" });
-      },
-      ["CASH 4.9"],
-    ],
-    ["cancelled", ({ id }) => colleague("POST", "/api/payments/counter/reject", { orderId: id }), []],
+    ["paid", collect, ["CASH 4.9"]],
+    ["cancelled", cancel, []],
   ])("an order that a colleague has %s charges nobody again, and leaves the register", async (_what, settle, money) => {
     const order = await open(frites);
     await settle(order);
@@ -188,6 +199,102 @@ describe.each([
       null,
       null,
     ]);
+  });
+
+  describe("what is in the register when a colleague ends the order", () => {
+    const { setItemNote, removeItem, updateQuantity } = CartStore.getState();
+    const line = () => CartStore.getState().items[0]?.cartId ?? "";
+
+    const endWhileSaved = async (order: Order) => {
+      beforeSave = () => collect(order);
+      expect(await saveEditWithoutPayment()).toBe(false);
+    };
+
+    const loseSave = async () => {
+      tap("cola");
+      backEnd.faults.dropAnswer = ({ url }) => url.endsWith("/full-edit");
+      await saveEditWithoutPayment();
+      backEnd.faults.dropAnswer = () => false;
+      notifStore.setState({ notifs: [] });
+    };
+
+    const add = async () => tap("expresso");
+
+    const collectAndHear = async (order: Order) => {
+      await collect(order);
+      await hear(order);
+    };
+
+    const cancelAndHear = async (order: Order) => {
+      await cancel(order);
+      await hear(order);
+    };
+
+    it.each<[string, () => Promise<unknown>, (order: Order) => Promise<unknown>, string[], RegExp]>([
+      ["a dish that was added", add, collectAndHear, ["1 expresso"], /encaissée\. Ce qui n'y est pas reste.*vente$/],
+      ["one added to a cancelled order", add, cancelAndHear, ["1 expresso"], /annulée\. Ce qui n'y est pas reste/],
+      [
+        "one added before a payment here",
+        add,
+        async (order) => collect(order).then(() => processOrder("CASH")),
+        ["1 expresso"],
+        /reste/,
+      ],
+      ["one that was being saved", add, endWhileSaved, ["1 expresso"], /reste/],
+      ["the third of two", async () => updateQuantity(line(), 3), collectAndHear, ["1 frites"], /reste dans le panier/],
+      ["nothing of a dish taken off", async () => removeItem(line()), collectAndHear, [], /encaissée\. Les autres/],
+      ["nothing of a changed dish", async () => setItemNote(line(), "Sans sel"), collectAndHear, [], /n'ont pas été/],
+      ["nothing when nothing was done", async () => undefined, collectAndHear, [], /encaissée$/],
+      ["nothing of a save without an answer", loseSave, collectAndHear, [], /encaissée$/],
+      ["only what came after such a save", () => loseSave().then(add), collectAndHear, ["1 expresso"], /vente$/],
+    ])("is a sale of its own: %s", async (_what, work, end, left, told) => {
+      const order = await open({ menuItemId: "frites", quantity: 2 });
+      checkoutStore.setState({ dialog: "payment" });
+      await work();
+      await end(order);
+      expect([inCart(), editingOrderStore.getState().editingOrder, toasts()]).toEqual([
+        left,
+        null,
+        [expect.stringMatching(told)],
+      ]);
+      if (left.length === 0) return;
+      const known = new Set(
+        records()
+          .orders.list(COMPTOIR.id)
+          .map(({ id }) => id),
+      );
+
+      await processOrder("CASH");
+      const sold = (await fetchActiveOrders()).filter(({ id }) => !known.has(id));
+      expect(sold.map(dishesOf)).toEqual([left]);
+      expect(moneyOf(order).length).toBeLessThan(2);
+    });
+
+    it("waits for nobody else's sale, which comes back when it is asked for", async () => {
+      tap("expresso");
+      const order = await open(frites);
+      await collectAndHear(order);
+      expect([inCart(), toasts()]).toEqual([[], [expect.stringMatching(/La vente d'avant attend/)]]);
+      tap("cola");
+      const [parked] = parkedSalesStore.getState().sales;
+      if (parked) resumeParkedSale(parked);
+      expect(inCart()).toEqual(["1 cola"]);
+      CartStore.getState().clear();
+      if (parked) [1, 2].forEach(() => resumeParkedSale(parked));
+      expect([inCart(), parkedSalesStore.getState().sales]).toEqual([["1 expresso"], []]);
+    });
+
+    it("names the money that guests have paid here, until somebody has closed the message", async () => {
+      const order = await open({ menuItemId: "frites", quantity: 2 });
+      const payments = [{ method: "CASH" as const, amount: 4.9, group: 1 }];
+      CartStore.getState().setSplit({ payments, legs: [{ method: "MEAL_VOUCHER", amount: 1 }], selection: {} });
+      checkoutStore.setState({ dialog: "split-payment" });
+      await collectAndHear(order);
+      expect([checkoutStore.getState().dialog, toasts()]).toEqual([null, [expect.stringMatching(/5,90.€ reçus ici/)]]);
+      expect(storage.get("caisse_received_here")).toContain(order.id);
+      notifStore.getState().notifs.forEach(({ id }) => notifStore.getState().removeNotif(id));
+      expect(storage.get("caisse_received_here")).toBeNull();
+    });
   });
 
   describe("a save whose answer was lost", () => {

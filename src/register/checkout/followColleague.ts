@@ -6,7 +6,9 @@ import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
 import { unitsApart } from "@/core/orders/unitsApart";
-import { tr } from "@/i18n";
+import type { PaymentLine } from "@/core/payments/paymentDetails";
+import { formatMoney, tr } from "@/i18n";
+import { sumOf } from "@/payments/split/splitPayment";
 import { type CartLine, dedupeCartIds } from "@/pricing/cartLine";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { orderLineToCartItem, resolveOrderLineOptions } from "@/register/editing/orderLineToCart";
@@ -15,6 +17,7 @@ import { catalogStore } from "../catalog/catalogStore";
 import { loadOrderIntoCart } from "../page/editedOrder";
 import { checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
 import { hasEarlierPayment } from "./earlierPayment";
+import { tellReceivedHere } from "./receivedHere";
 import { withReceivedParts } from "./receivedParts";
 import type { Sale } from "./sale";
 import { OrderChanged } from "./writeEdit";
@@ -49,6 +52,10 @@ function addedSince(sent: readonly CartLine[], mine: readonly CartLine[]): CartL
     .filter(({ quantity }) => quantity > 0);
 }
 
+/** Whether the last save from here is in the order, although its answer was lost. */
+const hasLastSave = ({ items }: Order, base: Order, sent: readonly CartLine[] | null): sent is readonly CartLine[] =>
+  sent !== null && unitsApart(sent, items) < unitsApart(base.items, items);
+
 /** Lays what was keyed in here over the order as a colleague has left it: changes of its lines, and new ones. */
 function carryOn(base: Order, now: Order): void {
   const { items: mine, discount, tip } = CartStore.getState();
@@ -59,8 +66,7 @@ function carryOn(base: Order, now: Order): void {
   loadOrderIntoCart(now);
   const { items, setItems, restoreDiscount, setTip } = CartStore.getState();
   // Laid over it once more, its dishes would come twice.
-  if (sent && unitsApart(sent, now.items) < unitsApart(base.items, now.items))
-    return setItems(dedupeCartIds([...items, ...addedSince(sent, mine)]));
+  if (hasLastSave(now, base, sent)) return setItems(dedupeCartIds([...items, ...addedSince(sent, mine)]));
   const kept = items.flatMap((line) => {
     const was = before.get(line.cartId);
     if (!was) return [line];
@@ -81,18 +87,54 @@ function changedOrder(error: unknown): Order | undefined {
   return body.code === "ORDER_CHANGED" && isRecord(body.order) ? normalizeOrder(body.order) : undefined;
 }
 
-/** Takes an order out of the register that is paid or cancelled, and says so. False when it is still to be paid. */
-function leaveSettled(order: Order): boolean {
+/** Something of the order's own lines was changed here and never saved. */
+const hasUnsavedEdits = (lines: readonly CartLine[], before: readonly CartLine[]): boolean =>
+  before.some((was) => {
+    const mine = lines.find(({ cartId }) => cartId === was.cartId);
+    return !mine || mine.quantity < was.quantity || EDITS.some(([field]) => !isSameJson(mine[field], was[field]));
+  });
+
+/** Guests have handed it over for a part of the order: all but the card, which is charged at the end. */
+const receivedIn = (payments: readonly PaymentLine[]): number =>
+  sumOf(payments.filter(({ method }) => method !== "CARD"));
+
+/**
+ * Takes an order out of the register that is paid or cancelled, and says so. What is not in it stays, as a sale of its
+ * own. False when it is still to be paid.
+ */
+function leaveSettled(order: Order, { details }: Pick<Sale, "details"> = {}): boolean {
   const stage = stageOf(order);
   if (stage !== "paid" && stage !== "cancelled") return false;
-  CartStore.getState().clear();
-  editingOrderStore.getState().exitEditMode();
+  const { editingOrder: base, sent, saleBefore, leaveEndedOrder } = editingOrderStore.getState();
+  const cart = CartStore.getState();
+  const isLoaded = base && cart.editedOrder?.id === order.id;
+  const before = base && !hasLastSave(order, base, sent) ? base.items.map(asLoaded) : [...(sent ?? [])];
+  const isEdited = isLoaded && hasUnsavedEdits(cart.items, before);
+  const received = receivedIn(details?.payments ?? [...(cart.split?.payments ?? []), ...(cart.split?.legs ?? [])]);
+  // Whoever takes something besides is still the customer.
+  if (isLoaded) cart.removeSold({ ...cart, items: before, customer: null, customerGroup: null, guestName: "" });
+  const hasRest = isLoaded && CartStore.getState().items.length > 0;
+  if (!hasRest) cart.clear();
+  leaveEndedOrder();
+
   const p0 = getDisplayOrderNumber(order);
-  toast(
-    stage === "paid" ? tr("Commande #{{p0}} déjà encaissée", { p0 }) : tr("Commande #{{p0}} annulée", { p0 }),
-    "warning",
-    { link: "/history" },
-  );
+  const ended =
+    stage === "paid" ? tr("Commande #{{p0}} déjà encaissée", { p0 }) : tr("Commande #{{p0}} annulée", { p0 });
+  const more = [
+    ...(hasRest ? [tr("Ce qui n'y est pas reste dans le panier, comme une nouvelle vente")] : []),
+    ...(isEdited ? [tr("Les autres changements faits ici n'ont pas été enregistrés")] : []),
+    ...(saleBefore ? [tr("La vente d'avant attend : reprenez-la quand le panier est vide")] : []),
+  ];
+
+  if (received > 0) {
+    const money = tr(
+      "{{p0}} reçus ici en paiement séparé ne sont pas comptés : rendez-les, ou voyez avec votre collègue",
+      { p0: formatMoney(received) },
+    );
+
+    tellReceivedHere({ orderId: order.id, message: `${ended}. ${money}` }, more);
+  } else toast([ended, ...more].join(". "), "warning", { link: "/history", ...(isEdited ? { about: order.id } : {}) });
+
   return true;
 }
 
@@ -104,7 +146,7 @@ export function followColleague(error: unknown, sale: Pick<Sale, "details"> = {}
   const now = changedOrder(error);
   const { editingOrder } = editingOrderStore.getState();
   if (!now || !editingOrder) return false;
-  if (leaveSettled(now)) return true;
+  if (leaveSettled(now, sale)) return true;
   carryOn(editingOrder, now);
   toast(
     withReceivedParts(
@@ -118,8 +160,7 @@ export function followColleague(error: unknown, sale: Pick<Sale, "details"> = {}
 
 /** The event channel tells of an order. While this till takes its money, the answer to that says what became of it. */
 export function onEditedOrderHeard(order: Order): void {
-  const isOwnMoney =
-    checkoutStore.getState().isProcessing || CartStore.getState().split !== null || hasEarlierPayment();
+  const isOwnMoney = checkoutStore.getState().isProcessing || hasEarlierPayment();
 
   if (editingOrderStore.getState().editingOrder?.id === order.id && !isOwnMoney && leaveSettled(order))
     closeCheckoutDialogs();

@@ -83,6 +83,8 @@ function isAsSent(taken: Order, now: Order, { discount }: RegisterOrderInput): b
   );
 }
 
+const isOver = (order: Order): boolean => ["paid", "cancelled"].includes(stageOf(order));
+
 async function readNow(id: string): Promise<Order | undefined> {
   try {
     return await fetchOrder(id);
@@ -105,9 +107,8 @@ export const writeEdit = (
   withKitchenPaper({ orderIds: [taken.id] }, async ([read]) => {
     const now = read ?? (await readNow(taken.id));
     const called = calledSince(taken, now);
-    const isOver = now && ["paid", "cancelled"].includes(stageOf(now));
     const isChanged = now && !knowsAdditions() && !isAsTaken(taken, now, called) && !isAsSent(taken, now, request);
-    if (isOver || isChanged) throw new OrderChanged(now);
+    if (now && (isOver(now) || isChanged)) throw new OrderChanged(now);
     const lines = request.items.map((line, index) =>
       called.has(originOf(items[index]?.cartId ?? "")) ? { ...line, isHeld: false } : line,
     );
@@ -117,7 +118,10 @@ export const writeEdit = (
     try {
       return (await fullEditOrder(taken, { ...request, items: lines }, editId)).order;
     } catch (error) {
-      if (!mayHaveBeenDone(error)) noteSent(sent);
-      throw error;
+      if (mayHaveBeenDone(error)) throw error;
+      noteSent(sent);
+      // A colleague took its money at that very moment, and a plain server only says no.
+      const after = await fetchOrder(taken.id).catch(() => undefined);
+      throw after && isOver(after) ? new OrderChanged(after) : error;
     }
   });

@@ -9,6 +9,7 @@ import { type CartDraft, draftOf, onCartTaken } from "@/register/cart/cartDraft"
 import { CartStore } from "@/register/cart/CartStore";
 import { deliveryDraftStore } from "../delivery/deliveryDraftStore";
 import { serviceModeStore } from "../serviceModeStore";
+import { parkSale } from "./parkedSales";
 
 interface EditingOrderState {
   /** The order that the register is rewriting. */
@@ -27,6 +28,11 @@ interface EditingOrderState {
   enterEditMode: (order: Order) => void;
   noteSent: (lines: readonly CartLine[] | null) => void;
   exitEditMode: () => void;
+  /**
+   * Somebody else has ended the order. What is left in the cart goes on as it stands, as a sale of its own. The sale
+   * that was set aside waits until it is asked for: the next dish would go to that customer.
+   */
+  leaveEndedOrder: () => void;
 }
 
 const KEY = keptKey("caisse_editing_order");
@@ -104,6 +110,15 @@ export const editingOrderStore = createStore<EditingOrderState>()((set, get) => 
     set({ editingOrder: null, saleBefore: null });
     if (editingOrder) serviceModeStore.getState().setMode(modeBefore);
     if (saleBefore) CartStore.getState().bringBack(saleBefore);
+  },
+  leaveEndedOrder: () => {
+    const { modeBefore, saleBefore, exitEditMode } = get();
+    if (saleBefore) parkSale({ sale: saleBefore, mode: modeBefore });
+    const hasSale = CartStore.getState().items.length > 0;
+    const { draft } = deliveryDraftStore.getState();
+    set({ saleBefore: null, ...(hasSale ? { modeBefore: serviceModeStore.getState().mode } : {}) });
+    exitEditMode();
+    if (hasSale) deliveryDraftStore.setState({ draft });
   },
 }));
 
