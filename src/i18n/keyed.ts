@@ -152,6 +152,10 @@ const TEXTS = {
     free: ["Libre", "Free", "شاغرة", "Libre"],
     bill: ["Addition", "Bill", "الفاتورة", "Cuenta"],
   },
+  customers: {
+    // Short for what one order comes to: the register's cart has the same name in French only.
+    averageBasket: ["Panier", "Avg. order", "متوسط السلة", "Cesta media"],
+  },
   common: {
     cancel: ["Annuler", "Cancel", "إلغاء", "Cancelar"],
     confirm: ["Confirmer", "Confirm", "تأكيد", "Confirmar"],

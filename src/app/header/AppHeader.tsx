@@ -82,7 +82,7 @@ export function AppHeader() {
         {isTraining && (
           <span
             title={tr("FORMATION")}
-            className="flex h-7 shrink-0 items-center gap-1.5 rounded-md bg-warning-solid px-2 text-xs font-bold text-varno-green-900"
+            className="flex h-7 shrink-0 items-center gap-1.5 rounded-md bg-warning-solid px-2 text-xs font-bold text-varno-green-900 max-sm:hidden"
           >
             <GraduationCap aria-hidden size={16} className="animate-pulse" />
             <span className={noWords}>{tr("FORMATION")}</span>
@@ -137,6 +137,13 @@ export function AppHeader() {
           </button>
         </div>
       </header>
+      {/* On a phone the header has no room for the word, and a sign without one tells nobody that no sale is real. */}
+      {isTraining && (
+        <p className="flex h-6 shrink-0 items-center justify-center gap-1.5 bg-warning-solid text-xs font-bold text-varno-green-900 sm:hidden">
+          <GraduationCap aria-hidden size={16} />
+          {tr("FORMATION")}
+        </p>
+      )}
       <BottomNav />
     </>
   );

@@ -44,7 +44,8 @@ export function BottomNav() {
   const requestedBills = useStore(tableStore, (state) => countRequestedBills(state.sessions));
   // Beside a column that a page keeps for itself, and beside the round buttons there.
   const column = useStore(floatingPlaceStore, ({ places }) => places[0]?.end ?? "0px");
-  const isShown = !isTyping && showsBottomNav(pathname, features.tables);
+  const isCovered = useStore(floatingPlaceStore, ({ places }) => places[0]?.coversNavigation ?? false);
+  const isShown = !isTyping && !isCovered && showsBottomNav(pathname, features.tables);
   usePageMark("bottom-nav", isShown);
   if (!isShown) return null;
 

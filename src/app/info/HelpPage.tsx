@@ -10,13 +10,11 @@ import {
 } from "lucide-react";
 import type { ReactNode } from "react";
 import { getPlatform } from "@/core/platform/platform";
-import { PUBLISHER } from "@/core/product/legal";
+import { PUBLISHER, versionOrDefault } from "@/core/product/legal";
+import { APP_VERSION } from "@/core/product/product";
 import { tr } from "@/i18n";
 import { PageHeader, Panel } from "@/ui/kit";
 import { fiscalCompliance, legalBlocks, questions, shortcuts, ticketKinds } from "./helpContent";
-
-/** The edition of these texts, not of the application. */
-const HELP_VERSION = "1.0.0";
 
 function Section({ icon: Icon, title, children }: { icon: LucideIcon; title: string; children: ReactNode }) {
   return (
@@ -98,7 +96,10 @@ export function HelpPage() {
       <div className="mx-auto flex w-full max-w-3xl flex-col gap-4 px-4 py-6">
         <PageHeader
           title={tr("Aide")}
-          subtitle={tr("Version {{p0}} — Plateforme : {{p1}}", { p0: HELP_VERSION, p1: getPlatform() })}
+          subtitle={tr("Version {{p0}} — Plateforme : {{p1}}", {
+            p0: versionOrDefault(APP_VERSION),
+            p1: getPlatform(),
+          })}
         />
         <Section icon={Keyboard} title={tr("Raccourcis clavier")}>
           <Shortcuts />

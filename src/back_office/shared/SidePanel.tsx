@@ -73,7 +73,8 @@ const Sheet = (props: SidePanelProps) => (
 function Column(props: SidePanelProps) {
   const titleId = useId();
   const width = useMediaQuery("(min-width: 1280px)") ? "min(520px, 90vw)" : "min(480px, 90vw)";
-  useFloatingPlace({ end: width });
+  // Below that it lies over the list, as the sheet does on a phone.
+  useFloatingPlace({ end: width, coversNavigation: !useMediaQuery("(min-width: 1024px)") });
 
   return (
     <aside

@@ -5,7 +5,10 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } 
 import { notifStore } from "@/core/notify/notifStore";
 import { DEFAULT_ROLE_PERMISSIONS, type PermissionKey } from "@/core/permissions/catalogue";
 import { permissionsStore } from "@/core/permissions/permissionsStore";
-import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
+import { authStore } from "@/core/session/authStore";
+import type { User } from "@/core/session/user";
+import { fetchStaff } from "@/core/staff/staffService";
+import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { traceActionLabel, traceCategory, traceEntryDetail, traceEntryTitle } from "@/orders/trace/traceTexts";
 import { unsavedChangesStore } from "@/ui/unsaved/unsavedChangesStore";
@@ -183,6 +186,28 @@ it("sends no PIN of three digits, and lets nobody leave as if it were saved", as
   fireEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
   await vi.waitFor(() => expect(said()).toContain("Employé mis à jour"));
   expect(accounts().get("bistro", id).pinDigest).toBeTruthy();
+});
+
+it("gives an owner who is alone the first code of the team", async () => {
+  const { id } = authStore.getState().user as User;
+  open("/team");
+  fireEvent.click(await screen.findByRole("button", { name: /ana@bistro\.test/ }));
+  fireEvent.click(await screen.findByRole("tab", { name: "Réglages" }));
+  fireEvent.change(screen.getByLabelText("Nouveau code PIN"), { target: { value: "4071" } });
+
+  const save = async (password: string) => {
+    fireEvent.change(screen.getByLabelText("Mot de passe de votre compte"), { target: { value: password } });
+    fireEvent.click(screen.getByRole("button", { name: "Enregistrer" }));
+    await vi.waitFor(() => expect(said()).toHaveLength(1));
+    const words = said();
+    notifStore.setState({ notifs: [] });
+    return words;
+  };
+
+  expect(await save("wrong")).toEqual(["Mot de passe incorrect"]);
+  expect(accounts().get("bistro", id).pinDigest).toBeUndefined();
+  expect(await save(PASSWORD)).toEqual(["Nouveau code enregistré"]);
+  expect((await fetchStaff()).find((member) => member.id === id)?.pinSet).toBe(true);
 });
 
 describe("a person's own rights", () => {

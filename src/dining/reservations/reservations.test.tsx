@@ -152,7 +152,7 @@ it("follows what colleagues take on other tills, and keeps the list when it cann
   }
 });
 
-it("asks before Escape throws away what was filled in", async () => {
+it("asks before Escape or a touch beside it throws away what was filled in", async () => {
   render(
     <>
       <ReservationsPage />
@@ -168,6 +168,9 @@ it("asks before Escape throws away what was filled in", async () => {
 
   open();
   fireEvent.change(screen.getByLabelText("Notes"), { target: { value: "Fenêtre" } });
+  fireEvent.click(dialog()?.parentElement as HTMLElement);
+  fireEvent.click(within(await screen.findByRole("alertdialog")).getByRole("button", { name: "Annuler" }));
+  await waitFor(() => expect(screen.queryByRole("alertdialog")).toBeNull());
   escape();
   // It cannot be saved without a name: the dialog stays.
   fireEvent.click(await screen.findByRole("button", { name: "Enregistrer et continuer" }));

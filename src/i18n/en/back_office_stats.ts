@@ -205,4 +205,5 @@ export const statsTexts = {
   Évolution: "Change",
   "App serveurs": "Waiters' app",
   "Code postal {{code}}": "Postal code {{code}}",
+  "Hors catégorie": "No category",
 };

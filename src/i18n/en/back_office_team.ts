@@ -161,4 +161,6 @@ export const teamTexts = {
   "Droits d’une personne modifiés": "Rights of a person changed",
   "Un patron a tous les droits. Ses droits ne se retirent plus ici : il est l’égal de celui qui le nomme.":
     "An owner may do everything. Nothing can be taken away here any more: they are the equal of whoever names them.",
+  "Sert à se connecter sur la caisse et à attribuer les ventes.":
+    "Signs in at the till, and tells whose sales are whose.",
 };

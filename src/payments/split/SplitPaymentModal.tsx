@@ -167,7 +167,8 @@ export function SplitPaymentModal({
         </div>
       </div>
 
-      <footer className="flex shrink-0 flex-wrap items-center gap-2 border-t border-border px-4 py-3">
+      {/* Above it the keyboard's button would lie on what takes a payment out again. */}
+      <footer data-has-room className="flex shrink-0 flex-wrap items-center gap-2 border-t border-border px-4 py-3">
         <div className="me-auto min-w-36">
           <div className="text-sm text-muted">{tr("Reste à payer")}</div>
           <div

@@ -1,3 +1,4 @@
+import { allergenLabel } from "@/core/menu/allergens";
 import { TriangleAlert } from "lucide-react";
 import type { Product } from "@/core/menu/menu";
 import { formatMoney, tr } from "@/i18n";
@@ -35,7 +36,7 @@ export function ProductInfoModal({ item, onClose }: ProductInfoModalProps) {
           <p className="mt-3 flex items-start gap-2 text-warning">
             <TriangleAlert aria-hidden size={18} className="mt-0.5 shrink-0" />
             <span>
-              {tr("Allergenes :")} {item.allergens.join(", ")}
+              {tr("Allergenes :")} {item.allergens.map(allergenLabel).join(", ")}
             </span>
           </p>
         )}

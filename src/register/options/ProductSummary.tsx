@@ -1,3 +1,4 @@
+import { allergenLabel } from "@/core/menu/allergens";
 import type { ReactNode } from "react";
 import type { Product } from "@/core/menu/menu";
 import { formatMoney, tr } from "@/i18n";
@@ -42,7 +43,7 @@ export function ProductSummary({
         </p>
         {item.allergens.length > 0 && (
           <p className="text-sm text-warning">
-            {tr("Allergenes :")} {item.allergens.join(", ")}
+            {tr("Allergenes :")} {item.allergens.map(allergenLabel).join(", ")}
           </p>
         )}
       </div>

@@ -18,8 +18,8 @@ const stop = (event: SyntheticEvent) => event.stopPropagation();
  */
 export function DialogLayer({ className, onDismiss, children }: DialogLayerProps) {
   const layer = useRef<HTMLDivElement>(null);
-  const foot = useFootClearance(layer);
-  useFloatingPlace({ coversPage: true, bottom: `${foot ?? 0}px` });
+  const { isReached, place } = useFootClearance(layer);
+  useFloatingPlace({ coversPage: true, ...place });
   const pressedInside = useRef(false);
 
   const onPointerDown = (event: PointerEvent) => {
@@ -40,7 +40,7 @@ export function DialogLayer({ className, onDismiss, children }: DialogLayerProps
     <div
       ref={layer}
       data-dialog-layer
-      data-reaches-foot={foot === null ? undefined : ""}
+      data-reaches-foot={isReached ? "" : undefined}
       className={className}
       onPointerDown={onPointerDown}
       onClick={onClick}

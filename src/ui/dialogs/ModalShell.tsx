@@ -13,7 +13,8 @@ export interface ModalShellProps extends Pick<DialogFrameProps, "maxWidth" | "he
 /** The usual dialog: a title that says what it is, a body that scrolls, buttons that stay. */
 export function ModalShell({ title, header, onClose, children, footer, ...size }: ModalShellProps) {
   return (
-    <DialogFrame label={title} onDismiss={onClose} {...size}>
+    // A touch beside it closes as Escape does: where that asks about what was typed, so does the touch.
+    <DialogFrame label={title} onDismiss={size.onEscape ?? onClose} {...size}>
       <DialogHeader onClose={onClose}>{header ?? title}</DialogHeader>
       <DialogBody>{children}</DialogBody>
       {footer && <footer className="shrink-0 border-t border-border px-5 py-3">{footer}</footer>}

@@ -100,6 +100,32 @@ describe("the till's own keyboard", () => {
     rerender(dialog(null));
     await waitFor(() => expect(keys()).not.toBeNull());
   });
+
+  it("waits until a field among buttons is touched, and goes once another thing was pressed", async () => {
+    render(
+      <DialogFrame label="Encaisser" focus="dialog">
+        <div data-keyboard-when-touched>
+          <input aria-label="Pourboire" />
+          <button type="button">Espèces</button>
+        </div>
+        <VirtualKeyboard />
+      </DialogFrame>,
+    );
+
+    const keys = () => screen.queryByRole("group", { name: "Clavier a l'ecran" });
+    await waitFor(() => expect(keys()).toBeNull());
+    await user.click(screen.getByLabelText("Pourboire"));
+    await waitFor(() => expect(keys()).not.toBeNull());
+    await press("5");
+    // Under the finger nothing moves: the field has lost the focus, and the button is not pressed yet.
+    const cash = screen.getByRole("button", { name: "Espèces" });
+    await user.pointer({ target: cash, keys: "[MouseLeft>]" });
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    expect(keys()).not.toBeNull();
+    await user.pointer({ target: cash, keys: "[/MouseLeft]" });
+    await waitFor(() => expect(keys()).toBeNull());
+    expect(screen.getByLabelText("Pourboire")).toHaveProperty("value", "5");
+  });
 });
 
 describe("the field editor", () => {

@@ -8,6 +8,8 @@ export interface FloatingPlace {
   bottom?: string;
   /** What is shown lies over the whole page, navigation included. */
   coversPage?: boolean;
+  /** What is shown at the end side leaves the page's navigation no room beside it. */
+  coversNavigation?: boolean;
   /** Wherever the buttons went, they would lie on others. */
   isFull?: boolean;
 }
@@ -24,11 +26,12 @@ export function useFloatingPlace({
   end = "0px",
   bottom = "0px",
   coversPage = false,
+  coversNavigation = false,
   isFull = false,
 }: FloatingPlace = {}): void {
   useLayoutEffect(() => {
-    const place = { end, bottom, coversPage, isFull };
+    const place = { end, bottom, coversPage, coversNavigation, isFull };
     floatingPlaceStore.setState(({ places }) => ({ places: [...places, place] }));
     return () => floatingPlaceStore.setState(({ places }) => ({ places: places.filter((other) => other !== place) }));
-  }, [end, bottom, coversPage, isFull]);
+  }, [end, bottom, coversPage, coversNavigation, isFull]);
 }

@@ -1,3 +1,4 @@
+import { keyedText } from "@/i18n/keyed";
 import { Mail, MapPin, Phone, UsersRound, X } from "lucide-react";
 import { type ReactNode, useEffect, useEffectEvent } from "react";
 import { useCustomerApiClient } from "@/customers/client/customerApiClient";
@@ -142,7 +143,7 @@ function Content({ customer, restaurantId, onClose, onOpenFullRecord }: Customer
         <Tile label={customerTranslate("Cmds")} value={orderCount} />
         <Tile label={customerTranslate("Dépensé")} value={formatCustomerAmount(totalSpent)} />
         <Tile
-          label={customerTranslate("Panier")}
+          label={keyedText("customers.averageBasket")}
           value={formatCustomerAmount(orderCount > 0 ? totalSpent / orderCount : 0)}
         />
       </div>

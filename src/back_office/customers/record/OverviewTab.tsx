@@ -9,7 +9,7 @@ import { loadFailureText } from "@/ui/page/loadFailureText";
 import type { Loaded } from "@/ui/page/useLoaded";
 import { PlaceholderRows } from "@/ui/tables/PlaceholderRows";
 import { kpiGrid, SalesKpiCard } from "@/ui/tables/SalesKpiCard";
-import { allergenLabel } from "../../shared/allergens";
+import { allergenLabel } from "@/core/menu/allergens";
 import { customerDay, customerShortDay } from "../dates";
 import { CustomerGroupSelect } from "../groups/CustomerGroupSelect";
 import { CustomerEditForm } from "./CustomerEditForm";

@@ -93,7 +93,7 @@ export function KioskProfileEditor({
             value={input.hoursFrom ?? ""}
             onChange={(time) => onChange({ ...input, hoursFrom: time || null })}
           />
-          {tr("à")}
+          {tr(" à ")}
           <TimeField
             label={tr("Heure de fin")}
             clearable

@@ -32,7 +32,7 @@ interface PartProps {
 function Reduction({ form, set, showsErrors }: PartProps & { showsErrors: boolean }) {
   const fault = showsErrors && (discountFault(form) ?? false);
   const types = [
-    [null, "Aucune"],
+    [null, tr("Aucune")],
     ["PERCENT", "% off"],
     ["FIXED", `${currencySymbol()} off`],
   ] as const;

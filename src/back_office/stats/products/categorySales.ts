@@ -1,3 +1,4 @@
+import { tr } from "@/i18n";
 import { round2 } from "@/core/lib/money";
 import type { CategorySalesRow } from "../data/statsService";
 
@@ -11,7 +12,13 @@ export interface CategoryGroupRow {
   products: number;
 }
 
-const labelOf = ({ name, parentName }: CategorySalesRow, folds: boolean, mode: "category" | "subcategory") => {
+const labelOf = (
+  { categoryId, name, parentName }: CategorySalesRow,
+  folds: boolean,
+  mode: "category" | "subcategory",
+): string => {
+  // What belongs to no category has its name from the server, which speaks French.
+  if (categoryId === null) return tr("Hors catégorie");
   if (folds) return parentName ?? name;
   return mode === "subcategory" && parentName ? `${parentName} › ${name}` : name;
 };

@@ -42,7 +42,13 @@ export function EmployeesTab() {
       <ul className="grid grid-cols-[repeat(auto-fill,minmax(17.5rem,1fr))] gap-4">
         {own && (
           <li>
-            <EmployeeCard name={own.name} email={own.email} role={own.role} sales={salesOf(own)} />
+            <EmployeeCard
+              name={own.name}
+              email={own.email}
+              role={own.role}
+              sales={salesOf(own)}
+              onSelect={() => void navigate(`/team/members/${encodeURIComponent(own.id)}`)}
+            />
           </li>
         )}
         {visible.map((employee) => (

@@ -18,6 +18,7 @@ import { MemberPermissionsModal } from "../rights/MemberPermissionsModal";
 import { MemberOverviewTab } from "./MemberOverviewTab";
 import { MemberSettingsTab } from "./MemberSettingsTab";
 import { type MemberStats, useMemberActivity } from "./memberStats";
+import { OwnPinTab } from "./OwnPinTab";
 import { MemberTipsTab } from "./MemberTipsTab";
 import { MemberTraceList } from "./MemberTraceList";
 import { useMember } from "./useMember";
@@ -67,13 +68,14 @@ export function EmployeePage() {
   const { memberId = "" } = useParams();
   const [query, setQuery] = useSearchParams();
   const navigate = useNavigate();
-  const ownId = useStore(authStore, (state) => state.user?.id);
+  const own = useStore(authStore, (state) => state.user);
   const { can, role: ownRole } = usePermissions();
   const { confirm, dialog } = useConfirm();
   const { employee, setEmployee, member, roles, isNotFound, hasFailed, reload } = useMember(memberId);
   const back = () => guardedNavigate(() => void navigate("/team"));
 
-  const person = employee ?? member;
+  // A server may list its owners nowhere: who is signed in is known all the same.
+  const person = employee ?? member ?? (own?.id === memberId ? own : undefined);
 
   if (!person && (isNotFound || hasFailed)) {
     return (
@@ -95,7 +97,9 @@ export function EmployeePage() {
   const name = employee?.name || member?.name || person?.email || "";
   const role = person?.role ?? "CASHIER";
   const mayBeChanged = role !== "ADMIN" && !isRoleAbove(role, ownRole);
+  const isOwnOwner = role === "ADMIN" && own?.id === memberId;
   const tabs = memberTabs().filter(({ id }) => {
+    if (id === "settings" && isOwnOwner) return true;
     if (id === "rights") return person !== undefined && mayBeChanged && can("manage_roles");
     if (!can("manage_employees")) return false;
     if (id === "settings" || id === "access") return employee !== undefined && mayBeChanged;
@@ -184,7 +188,8 @@ export function EmployeePage() {
         <div className={cn("mx-auto p-4 md:p-6", isActivity ? "max-w-7xl" : "max-w-3xl")}>
           {person && !active && <p className="text-muted">{tr("Vous n'avez pas accès à ces informations.")}</p>}
           {isActivity && <ActivityTabs key={memberId} memberId={memberId} tab={active} />}
-          {employee && active === "settings" && (
+          {isOwnOwner && active === "settings" && <OwnPinTab memberId={memberId} />}
+          {employee && !isOwnOwner && active === "settings" && (
             <MemberSettingsTab
               key={employee.id}
               employee={employee}
@@ -204,7 +209,7 @@ export function EmployeePage() {
               member={member}
               roles={roles}
               roleRights={roles[member.role === "MANAGER" ? "MANAGER" : "CASHIER"]}
-              canChangeRole={member.id !== ownId}
+              canChangeRole={member.id !== own?.id}
               onClose={back}
               onSaved={reload}
             />

@@ -1,3 +1,4 @@
+import { allergenLabel } from "@/core/menu/allergens";
 import { TriangleAlert } from "lucide-react";
 import { formatMoney, tr } from "@/i18n";
 import type { DisplayPreview } from "@/register/display/displayPreview";
@@ -33,7 +34,7 @@ export const PreviewInfoSheet = ({
                 key={allergen}
                 className="rounded-full bg-warning-solid/15 px-4 py-1.5 text-xl font-semibold text-warning"
               >
-                {capitalized(allergen)}
+                {capitalized(allergenLabel(allergen))}
               </li>
             ))}
           </ul>

@@ -136,7 +136,7 @@ export function PaymentModal(props: PaymentModalProps) {
       onDismiss={isProcessing ? undefined : onCancel}
       className="flex-row"
     >
-      <div className="flex w-full flex-col md:w-[27rem] md:shrink-0">
+      <div data-keyboard-when-touched className="flex w-full flex-col md:w-[27rem] md:shrink-0">
         <div className="flex shrink-0 items-center justify-between gap-4 border-b border-border px-5 py-3">
           <h2 className={ds.text.dialogTitle}>{tr("Encaisser")}</h2>
           <div className="text-end">
