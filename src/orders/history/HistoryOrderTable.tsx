@@ -15,6 +15,10 @@ import { isToday } from "./today";
 const medium = "hidden @lg:table-cell";
 const wide = "hidden @3xl:table-cell";
 
+/** The longest status must leave the amounts their place, beside an open order and on a phone. */
+const NARROW =
+  "@max-xl:[&_td]:px-2 @max-xl:[&_th]:px-2 @max-md:text-[13px] @max-md:[&_td]:not-first:not-last:px-1 @max-md:[&_th]:not-first:not-last:px-1 @max-md:[&_td>span]:px-1.5";
+
 const PAYMENTS: Readonly<Record<string, { icon: LucideIcon; label: () => string }>> = {
   CASH: { icon: Banknote, label: () => tr("Espèces") },
   CARD: { icon: CreditCard, label: () => tr("Carte") },
@@ -58,7 +62,7 @@ export function HistoryOrderTable({ orders, selectedId, onSelect }: HistoryOrder
 
   return (
     <div className={cn(tableFrame, "@container")}>
-      <table className={cn(table, "@max-md:[&_td]:px-2 @max-md:[&_th]:px-2")}>
+      <table className={cn(table, NARROW)}>
         <thead>
           <tr>
             <th>{tr("N°")}</th>
