@@ -8,12 +8,14 @@ const PAUSE_MS = 100;
 /** What a person who leaves a field does last. Heard before a dialog keeps it to itself. */
 const ENDS = ["click", "keyup"] as const;
 
-/** Among buttons that everybody needs, a field that few people use gives the keyboard its room when it is touched. */
+/** Among buttons that everybody needs, a field that few people use gets the keyboard when it is touched. */
 const isWanted = (field: Element) => field === document.activeElement || !field.closest("[data-keyboard-when-touched]");
 
 function look() {
   const top = topDialog() ?? document;
-  const hasField = [...top.querySelectorAll("input, textarea")].some(
+  // A touch opens a copy of the field at the top of the screen, outside the dialog.
+  const copies = document.querySelectorAll('[data-keyboard-editor="true"]');
+  const hasField = [...top.querySelectorAll("input, textarea"), ...copies].some(
     (field) => isTextField(field) && (field.checkVisibility?.() ?? true) && isWanted(field),
   );
 
