@@ -3,15 +3,25 @@ import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
 import { playCustomers } from "../server/demo/onlineOrders";
 import { COMPTOIR } from "../server/demo/signIn";
 import { kinds } from "../server/model";
-import { openTill, placeOf, startTill, tap, type Till } from "./harness";
+import { openTill, type Place, placeOf, startTill, tap, type Till } from "./harness";
 
 const WIDE = { width: 1280, height: 1000 };
+const TABLET = { width: 1024, height: 768 };
 const PHONE = { width: 390, height: 780 };
 
 let till: Till;
 let page: Awaited<ReturnType<typeof openTill>>;
 beforeAll(async () => {
   till = await startTill({ demo: "quick" });
+  const { formulas } = kinds(till.server.context.store);
+  const deal = formulas.get(COMPTOIR.id, "menu-enfant");
+  const groups = [
+    ["chevre-chaud", "nicoise"],
+    ["cola", "limonade"],
+    ["tarte-citron", "crepes"],
+  ].map((productIds, index) => ({ ...deal.groups[index], name: `Étape ${index + 1}`, productIds }));
+
+  formulas.put(COMPTOIR.id, { ...deal, id: "marche", name: "Menu du marché", groups } as typeof deal);
   page = await openTill(till, undefined, { viewport: WIDE, hasTouch: true });
 });
 afterAll(() => till.close());
@@ -42,15 +52,36 @@ const ring = async (...dishes: string[]) => {
   for (const dish of dishes) await tiles().filter({ hasText: dish }).click();
 };
 
-const timeOnPage = () => page.evaluate(() => performance.now());
+/** When the hands touch the screen next. They are quicker than the machine, and their time never runs back. */
+let moment = 0;
+
+const rest = async () => {
+  moment = Math.max(await page.evaluate(() => performance.now()), moment + 3000);
+};
+
+const drawn = () =>
+  page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done(null)))));
+
+/** As hands do that know the way: one place after the other, without a look at what has come there. */
+async function tapByHeart(pace: number, ...places: readonly Place[]): Promise<void> {
+  await rest();
+
+  for (const place of places) {
+    await tap(page, place, moment);
+    moment += pace;
+    await drawn();
+  }
+}
 
 /** As hands do that tap twice to be sure: what the first tap brings is there before the second one. */
-async function tapTwice(control: Locator, brings: () => Promise<unknown>): Promise<void> {
+async function tapTwice(control: Locator, brings: () => Promise<unknown>, pace = 280): Promise<void> {
   const place = await placeOf(control);
-  const at = await timeOnPage();
-  await tap(page, place, at);
+  await rest();
+  await tap(page, place, moment);
   await brings();
-  await tap(page, place, at + 280);
+  moment += pace;
+  await tap(page, place, moment);
+  await drawn();
 }
 
 /** Whatever the moves before have left in the cart is sold to this one too. */
@@ -68,9 +99,8 @@ it("sells what quick fingers tap: six dishes in two seconds, and one of them thr
   await button(/^Desserts/i).click();
   const places = [];
   for (let index = 0; index < 6; index += 1) places.push(await placeOf(tiles().nth(index)));
-  const at = await timeOnPage();
-  for (const [index, place] of places.entries()) await tap(page, place, at + 330 * index);
-  for (const again of [1, 2, 3]) await tap(page, places[5] ?? { x: 0, y: 0 }, at + 1650 + 150 * again);
+  await tapByHeart(330, ...places);
+  await tapByHeart(150, ...places.slice(5), ...places.slice(5), ...places.slice(5));
   await button(/^Encaisser/).click();
   await button(/^TPE externe/, dialog("Encaisser")).click();
   await expect.poll(() => orders().length).toBe(before + 1);
@@ -80,6 +110,124 @@ it("sells what quick fingers tap: six dishes in two seconds, and one of them thr
       ?.items.map(({ quantity }) => quantity),
   ).toEqual([1, 1, 1, 1, 1, 4]);
   await page.getByText("Panier vide").waitFor();
+});
+
+/** What is in the cart is paid, and what was sold. */
+async function sell(): Promise<readonly string[] | undefined> {
+  const known = orders().length;
+  await button(/^Encaisser/).click();
+  await button(/^TPE externe/, dialog("Encaisser")).click();
+  await expect.poll(() => orders().length).toBe(known + 1);
+  await page.getByText("Panier vide").waitFor();
+  return soldLast();
+}
+
+const PACES = [200, 400, 600];
+
+it.each(PACES)(
+  "sells the formula, the bottle and the eight beers that are tapped by heart, one tap every %i ms",
+  async (pace) => {
+    await button(/^Menu enfant/i).click();
+    const formula = await placeOf(button("Formule Menu du marché"));
+    await button("Formule Menu du marché").click();
+    const steps = dialog("Formule Menu du marché");
+    const [first, second, add] = [
+      await placeOf(button(/^Salade de chèvre/, steps)),
+      await placeOf(button(/^Salade niçoise/, steps)),
+      await placeOf(button(/^Ajouter au panier/, steps)),
+    ];
+
+    await button("Retour", steps).click();
+    await tapByHeart(pace, formula, second, second, first, add);
+    expect(await sell()).toEqual(["1 nicoise", "1 limonade", "1 tarte-citron"]);
+
+    await page.setViewportSize(PHONE);
+    await button(/^Vins/i).click();
+    const bottle = dialog("Options du produit");
+    await button(/^Saint-v/).click();
+    const [dish, option, done] = [
+      await placeOf(button(/^Saint-v/)),
+      await placeOf(button(/^Bouteille/, bottle)),
+      await placeOf(button(/^Ajouter au panier/, bottle)),
+    ];
+
+    await button("Retour", bottle).click();
+    await tapByHeart(pace, { ...dish, y: option.y }, option, done);
+    await button(/^Panier/).click();
+    await button(/^Encaisser.*27,50/).waitFor();
+    await page.setViewportSize(TABLET);
+    await sell();
+
+    await button(/^Bi.res/i).click();
+    await tiles().first().click();
+    const more = await placeOf(button("Un de plus"));
+    await tapByHeart(pace, ...Array.from({ length: 7 }, () => more));
+    expect(await sell()).toEqual([expect.stringMatching(/^8 /)]);
+  },
+);
+
+/** The key says itself when it was pressed. */
+async function enter(at: number): Promise<void> {
+  const keyboard = await page.context().newCDPSession(page);
+  const timestamp = (await page.evaluate(() => performance.timeOrigin)) + at;
+  const key = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 13, timestamp: timestamp / 1000 };
+  await keyboard.send("Input.dispatchKeyEvent", { type: "keyDown", text: "\r", ...key });
+  await keyboard.send("Input.dispatchKeyEvent", { type: "keyUp", ...key });
+  await keyboard.detach();
+}
+
+const customers = (...dishes: string[]) =>
+  Promise.all(dishes.map((dish) => playCustomers(["counter", dish], { url: till.server.url, say: () => undefined })));
+
+it.each([250, 600, 1000])("pays, cancels, refunds and sells nothing by a second press after %i ms", async (later) => {
+  await ring("Crème");
+  await page.setViewportSize(PHONE);
+  await button(/^Panier/).click();
+  await tapTwice(button(/^Encaisser/), () => dialog("Encaisser").waitFor(), later);
+  await page.keyboard.press("F1");
+  await button("Valider le paiement espèces").waitFor();
+  await page.setViewportSize(WIDE);
+  await page.keyboard.type("20", { delay: 100 });
+  await rest();
+  await enter(moment);
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await enter(moment + later);
+  await drawn();
+  await expect.poll(() => orders().slice(before)).toMatchObject([{ paymentMethod: "CASH", cashReceived: 20 }]);
+
+  // What closes with the last choice lies over the dishes.
+  await button(/^Vins/i).click();
+  await button(/^Saint-v/).click();
+  await tapTwice(
+    button(/^Ajouter au panier/, dialog("Options du produit")),
+    () => page.getByRole("dialog").waitFor({ state: "detached" }),
+    later,
+  );
+  expect(await sell()).toEqual(["1 saint-veran"]);
+
+  const sold = orders().at(-1);
+  await page.setViewportSize(PHONE);
+  await page.evaluate(() => void (location.hash = "#/history"));
+  await page.locator("main tbody tr").first().click();
+  const question = page.getByRole("alertdialog");
+  await tapTwice(button("Rembourser la commande"), () => question.waitFor(), later);
+  await button("Annuler", question).click();
+  expect(orders().find(({ id }) => id === sold?.id)).toMatchObject({ paymentStatus: "SUCCEEDED" });
+
+  await page.setViewportSize(WIDE);
+  await customers("limonade", "expresso", "cola");
+  await page.evaluate(() => void (location.hash = "#/"));
+  const unpaid = page.getByRole("group", { name: "Paiement à finaliser" });
+  await expect.poll(() => unpaid.count()).toBe(3);
+  await tapTwice(button("Espèces", unpaid.first()), () => expect.poll(() => unpaid.count()).toBe(2), later);
+  await tapTwice(button("Annuler", unpaid.first()), () => expect.poll(() => unpaid.count()).toBe(1), later);
+  await button("Annuler", unpaid).click();
+  await expect.poll(() => unpaid.count()).toBe(0);
+  const ends = orders()
+    .slice(-3)
+    .map(({ status, paymentMethod }) => (status === "CANCELLED" ? status : paymentMethod));
+
+  expect(ends.sort()).toEqual(["CANCELLED", "CANCELLED", "CASH"]);
 });
 
 it("opens the payment on a phone, and does not choose how the customer pays", async () => {
@@ -107,7 +255,7 @@ it("takes the cash once, and sells nothing to the next customer that nobody has 
   await sellToNextCustomer();
 
   // The tile has the focus again while the key is still down.
-  await tap(page, await placeOf(tiles().filter({ hasText: "Fondant" })), await timeOnPage());
+  await tapByHeart(0, await placeOf(tiles().filter({ hasText: "Fondant" })));
   await page.keyboard.press("F12");
   await dialog("Encaisser").waitFor();
   await page.keyboard.press("F1");

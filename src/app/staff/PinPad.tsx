@@ -73,7 +73,7 @@ export function PinPad({ onSubmit, submitLabel }: PinPadProps) {
       {/* A keypad reads the same way in every language. */}
       <div
         dir="ltr"
-        data-typed-at-once
+        data-taps="type"
         className="grid w-full grid-cols-3 gap-2.5 sideways:col-start-2 sideways:row-span-4 sideways:row-start-1"
       >
         {["1", "2", "3", "4", "5", "6", "7", "8", "9"].map((digit) => (

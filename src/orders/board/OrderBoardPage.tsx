@@ -174,7 +174,7 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
     <div className="relative flex min-h-0 flex-1">
       <DndContext {...handlers} accessibility={words}>
         <div className="flex min-w-0 flex-1 snap-x snap-proximity scroll-px-3 gap-3 overflow-x-auto overscroll-x-contain p-3">
-          {COLUMN_KEYS.filter((key) => key !== "awaitingPayment" || columns.awaitingPayment.length > 0).map((key) => (
+          {COLUMN_KEYS.map((key) => (
             <OrderColumn
               key={key}
               column={key}

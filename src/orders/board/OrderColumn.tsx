@@ -8,6 +8,7 @@ import { boardColumnDroppableId, type ColumnKey } from "./boardColumns";
 import type { OrderCardProps } from "./OrderCard";
 import { SortableOrderCard } from "./SortableOrderCard";
 import type { QuickCard } from "./UnfinishedPayment";
+import { useGaps } from "./useGaps";
 
 export interface OrderColumnProps extends Pick<
   QuickCard,
@@ -63,12 +64,17 @@ export const OrderColumn = memo(function OrderColumn({
 }: OrderColumnProps) {
   const { setNodeRef } = useDroppable({ id: boardColumnDroppableId(column) });
   const isAwaiting = column === "awaitingPayment";
+  const drawn = useGaps(orders);
   const isAtEnd = dropPreview && !orders.some(({ id }) => id === overOrderId);
+
+  // Nobody looks for payments that there are none of.
+  if (isAwaiting && drawn.length === 0) return null;
 
   return (
     <section
       ref={setNodeRef}
       aria-label={title}
+      style={isAwaiting && orders.length === 0 ? { visibility: "hidden" } : undefined}
       className={cn(
         "flex h-full shrink-0 snap-start flex-col rounded-lg bg-surface-2 contain-strict",
         isAwaiting ? "w-[min(17rem,80vw)]" : "w-[min(20rem,85vw)] md:w-auto md:min-w-56 md:flex-1",
@@ -89,7 +95,7 @@ export const OrderColumn = memo(function OrderColumn({
           ))
         ) : (
           <>
-            {orders.map((order) => (
+            {drawn.map((order) => (
               <Fragment key={order.id}>
                 {dropPreview && order.id === overOrderId && dropPreview}
                 {/* Only cards near the screen are made: all that can be dragged are drawn again whenever one is added,
@@ -98,6 +104,7 @@ export const OrderColumn = memo(function OrderColumn({
                   <SortableOrderCard
                     column={column}
                     order={order}
+                    isGone={drawn.length > orders.length && !orders.includes(order)}
                     onTap={onTap}
                     isRetryingCard={retryingId === order.id}
                     {...cardActions(column, order)}
@@ -107,7 +114,7 @@ export const OrderColumn = memo(function OrderColumn({
               </Fragment>
             ))}
             {isAtEnd && dropPreview}
-            {orders.length === 0 && !dropPreview && (
+            {drawn.length === 0 && !dropPreview && (
               <EmptyState compact title={tr("Aucune commande")} className="flex-1" />
             )}
           </>

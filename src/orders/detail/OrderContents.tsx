@@ -50,6 +50,7 @@ export function OrderContents({ order, selected = NONE, onSelect }: OrderContent
           <p className="text-muted">{tr("Selectionner les articles a rembourser / avoir")}</p>
           <button
             type="button"
+            data-taps="choose"
             data-meaning={isAll}
             onClick={() => onSelect(isAll ? NONE : new Set(selectable.map(({ id }) => id)))}
             className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 shrink-0 px-2 text-action-text")}

@@ -13,7 +13,7 @@ interface AmountPadProps {
 /** The keys that an amount is typed with. They stand as on a till, also where people read from right to left. */
 export function AmountPad({ onChange, className }: AmountPadProps) {
   return (
-    <div dir="ltr" className={cn(ds.keypad.grid, className)}>
+    <div dir="ltr" data-taps="type" className={cn(ds.keypad.grid, className)}>
       {KEYS.map((key) => (
         <button
           key={key}

@@ -96,7 +96,7 @@ export function CashCalculatorModal({ total, onConfirm, onCancel }: CashCalculat
         >
           {isEnough ? tr("Rendu") : tr("Manque")} : {formatMoney(Math.abs(given - total))}
         </p>
-        <div dir="ltr" className={ds.keypad.grid}>
+        <div dir="ltr" data-taps="type" className={ds.keypad.grid}>
           {CASH_KEYS.map((key) => (
             <button
               key={key}

@@ -13,6 +13,7 @@ export interface PanelToggleProps {
 export const PanelToggle = ({ isCartShown, onToggle, cartLabel }: PanelToggleProps) => (
   <div className="shrink-0 border-t border-border bg-surface ps-2 pt-2 pe-(--beside-floating) pb-(--caisse-bottom-nav-clearance) md:hidden">
     <POSButton
+      data-taps="choose"
       data-meaning={isCartShown}
       variant={isCartShown ? "secondary" : "action"}
       className="w-full"

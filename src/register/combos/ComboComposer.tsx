@@ -73,6 +73,7 @@ export function ComboComposer({ combo, onConfirm, onClose }: ComboComposerProps)
         maxWidth="max-w-2xl"
         height="tall"
         onDismiss={onClose}
+        data-taps="choose"
       >
         <DialogHeader onClose={onClose}>
           <h2 className={cn(ds.text.dialogTitle, "min-w-0 flex-1 truncate")}>{combo.name}</h2>
@@ -109,7 +110,6 @@ export function ComboComposer({ combo, onConfirm, onClose }: ComboComposerProps)
               variant="action"
               size="lg"
               className="flex-1"
-              data-meaning="next"
               disabled={!isComplete}
               onClick={() => setStepIndex(stepIndex + 1)}
             >
@@ -120,7 +120,6 @@ export function ComboComposer({ combo, onConfirm, onClose }: ComboComposerProps)
               variant="action"
               size="lg"
               className="flex-1"
-              data-meaning="add"
               disabled={!isComplete}
               onClick={() => onConfirm(toComboChoices(combo, picks), price)}
             >

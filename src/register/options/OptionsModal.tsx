@@ -103,103 +103,113 @@ export function OptionsModal({
     );
   };
 
-  if (composition) {
-    const { group, item: option, product } = composition;
-
-    return (
-      <OptionsModal
-        item={{ ...product, name: option.name, price: 0, effectivePrice: 0 }}
-        confirmLabel={tr("Valider")}
-        onClose={() => setComposition(null)}
-        onConfirm={(subOptions) => {
-          choose(group, withComposedOption(group, selected[group.id] ?? [], composeOption(group, option, subOptions)));
-          setComposition(null);
-        }}
-      />
-    );
-  }
-
   const isActiveSatisfied = !active || isGroupSatisfied(active, selected[active.id] ?? []);
   const isComplete = groups.every((group) => isGroupSatisfied(group, selected[group.id] ?? []));
   const hasSeveral = groups.length > 1;
 
   return (
-    <DialogFrame label={tr("Options du produit")} height="page" onEscape={onClose}>
-      <div className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">
-        <button
-          type="button"
-          aria-label={tr("Retour")}
-          title={tr("Retour")}
-          onClick={onClose}
-          className={ds.iconButton}
-        >
-          <ArrowLeft aria-hidden size={22} className="rtl:-scale-x-100" />
-        </button>
-        <h2 className="min-w-0 flex-1 truncate font-display text-xl font-bold">{item.name}</h2>
-        <span className="font-display text-xl font-bold tabular-nums">{formatMoney(totalPrice)}</span>
-      </div>
-      <div className="flex min-h-0 flex-1 flex-col md:flex-row">
-        <ProductSummary item={item} selected={selected}>
-          {hasSeveral && (
-            <OptionGroupsNav groups={groups} selected={selected} activeIndex={activeIndex} onGo={setActiveIndex} />
-          )}
-        </ProductSummary>
-        {active && (
-          <section key={active.id} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-4">
-            <GroupHeading group={active} count={(selected[active.id] ?? []).length} isSatisfied={isActiveSatisfied} />
-            <div
-              className="grid gap-2.5"
-              style={{ gridTemplateColumns: "repeat(auto-fill, minmax(min(100%, 200px), 1fr))" }}
+    <>
+      <DialogFrame label={tr("Options du produit")} height="page" onEscape={onClose} data-taps="choose">
+        {/* Hidden and not gone: the next tap by heart is meant for what lies over it. */}
+        <div hidden={composition !== null} className="contents">
+          <div className="flex min-h-16 shrink-0 items-center gap-3 border-b border-border bg-surface px-3">
+            <button
+              type="button"
+              aria-label={tr("Retour")}
+              title={tr("Retour")}
+              onClick={onClose}
+              className={ds.iconButton}
             >
-              {active.items.map((option) => (
-                <OptionTile
-                  key={option.id}
-                  group={active}
-                  item={option}
-                  chosen={selected[active.id] ?? []}
-                  onTap={(tapped) => tap(active, tapped)}
-                  onRemoveOne={(tapped) => choose(active, removeOneUnit(selected[active.id] ?? [], tapped))}
-                />
-              ))}
-            </div>
-          </section>
-        )}
-      </div>
-      <footer className="flex shrink-0 flex-wrap items-center justify-end gap-3 border-t border-border bg-surface px-4 py-3">
-        {hasSeveral && (
-          // The same ways as the group buttons, nearer to the finger.
-          <div aria-hidden className="me-auto flex max-sm:hidden">
-            {groups.map((group, index) => (
-              <button
-                key={group.id}
-                type="button"
-                tabIndex={-1}
-                aria-label={group.name}
-                onClick={() => setActiveIndex(index)}
-                className="flex h-11 w-11 items-center justify-center rounded-md"
-              >
-                <span className={cn("size-3 rounded-full", index === activeIndex ? "bg-action-text" : "bg-border")} />
-              </button>
-            ))}
+              <ArrowLeft aria-hidden size={22} className="rtl:-scale-x-100" />
+            </button>
+            <h2 className="min-w-0 flex-1 truncate font-display text-xl font-bold">{item.name}</h2>
+            <span className="font-display text-xl font-bold tabular-nums">{formatMoney(totalPrice)}</span>
           </div>
-        )}
-        <span className="font-display text-2xl font-bold tabular-nums">{formatMoney(totalPrice)}</span>
-        {active && activeIndex < groups.length - 1 && (
-          <POSButton
-            variant="secondary"
-            size="lg"
-            disabled={!isActiveSatisfied}
-            onClick={() => setActiveIndex(activeIndex + 1)}
-          >
-            {active.minSelect > 0 ? tr("Suivant") : tr("Passer")}
-          </POSButton>
-        )}
-        <POSButton variant="action" size="lg" className="max-sm:w-full" disabled={!isComplete} onClick={confirm}>
-          {confirmLabel ? <Check aria-hidden size={20} /> : <ShoppingCart aria-hidden size={20} />}
-          {confirmLabel ?? tr("Ajouter au panier")}
-        </POSButton>
-      </footer>
-    </DialogFrame>
+          <div className="flex min-h-0 flex-1 flex-col md:flex-row">
+            <ProductSummary item={item} selected={selected}>
+              {hasSeveral && (
+                <OptionGroupsNav groups={groups} selected={selected} activeIndex={activeIndex} onGo={setActiveIndex} />
+              )}
+            </ProductSummary>
+            {active && (
+              <section key={active.id} className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-4">
+                <GroupHeading
+                  group={active}
+                  count={(selected[active.id] ?? []).length}
+                  isSatisfied={isActiveSatisfied}
+                />
+                <div
+                  className="grid gap-2.5"
+                  style={{ gridTemplateColumns: "repeat(auto-fill, minmax(min(100%, 200px), 1fr))" }}
+                >
+                  {active.items.map((option) => (
+                    <OptionTile
+                      key={option.id}
+                      group={active}
+                      item={option}
+                      chosen={selected[active.id] ?? []}
+                      onTap={(tapped) => tap(active, tapped)}
+                      onRemoveOne={(tapped) => choose(active, removeOneUnit(selected[active.id] ?? [], tapped))}
+                    />
+                  ))}
+                </div>
+              </section>
+            )}
+          </div>
+          <footer className="flex shrink-0 flex-wrap items-center justify-end gap-3 border-t border-border bg-surface px-4 py-3">
+            {hasSeveral && (
+              // The same ways as the group buttons, nearer to the finger.
+              <div aria-hidden className="me-auto flex max-sm:hidden">
+                {groups.map((group, index) => (
+                  <button
+                    key={group.id}
+                    type="button"
+                    tabIndex={-1}
+                    aria-label={group.name}
+                    onClick={() => setActiveIndex(index)}
+                    className="flex h-11 w-11 items-center justify-center rounded-md"
+                  >
+                    <span
+                      className={cn("size-3 rounded-full", index === activeIndex ? "bg-action-text" : "bg-border")}
+                    />
+                  </button>
+                ))}
+              </div>
+            )}
+            <span className="font-display text-2xl font-bold tabular-nums">{formatMoney(totalPrice)}</span>
+            {active && activeIndex < groups.length - 1 && (
+              <POSButton
+                variant="secondary"
+                size="lg"
+                disabled={!isActiveSatisfied}
+                onClick={() => setActiveIndex(activeIndex + 1)}
+              >
+                {active.minSelect > 0 ? tr("Suivant") : tr("Passer")}
+              </POSButton>
+            )}
+            <POSButton variant="action" size="lg" className="max-sm:w-full" disabled={!isComplete} onClick={confirm}>
+              {confirmLabel ? <Check aria-hidden size={20} /> : <ShoppingCart aria-hidden size={20} />}
+              {confirmLabel ?? tr("Ajouter au panier")}
+            </POSButton>
+          </footer>
+        </div>
+      </DialogFrame>
+      {composition && (
+        <OptionsModal
+          item={{ ...composition.product, name: composition.item.name, price: 0, effectivePrice: 0 }}
+          confirmLabel={tr("Valider")}
+          onClose={() => setComposition(null)}
+          onConfirm={(subOptions) => {
+            const { group, item: option } = composition;
+            choose(
+              group,
+              withComposedOption(group, selected[group.id] ?? [], composeOption(group, option, subOptions)),
+            );
+            setComposition(null);
+          }}
+        />
+      )}
+    </>
   );
 }
 

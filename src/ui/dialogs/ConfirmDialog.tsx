@@ -1,5 +1,6 @@
-import { type ReactNode, useId } from "react";
+import { type ReactNode, useId, useLayoutEffect, useRef, useState } from "react";
 import { tr } from "@/i18n";
+import { isUnderFinger } from "../keyboard/strayPresses";
 import { cn } from "../kit/cn";
 import { POSButton } from "../kit/POSButton";
 import { ds } from "../kit/tokens";
@@ -38,9 +39,19 @@ function OpenConfirmDialog({
   onCancel,
 }: ConfirmDialogProps) {
   const id = useId();
+  const yes = useRef<HTMLButtonElement>(null);
+  const [isHigh, setHigh] = useState(false);
+  // Whoever tapped twice to ask the question must not have answered it.
+  useLayoutEffect(() => setHigh(yes.current !== null && isUnderFinger(yes.current)), []);
 
   return (
-    <DialogFrame isAlert label={title} describedBy={id} maxWidth="max-w-sm">
+    <DialogFrame
+      isAlert
+      label={title}
+      describedBy={id}
+      maxWidth="max-w-sm"
+      layerClassName={cn(isHigh && "items-start")}
+    >
       <DialogBody className="p-6">
         <h2 className={ds.text.dialogTitle}>{title}</h2>
         <p id={id} className="mt-2 whitespace-pre-line text-[15px] leading-relaxed text-muted">
@@ -50,7 +61,7 @@ function OpenConfirmDialog({
           <POSButton variant="secondary" disabled={isPending} onClick={onCancel}>
             {cancelText ?? tr("Annuler")}
           </POSButton>
-          <POSButton variant={BUTTONS[variant]} disabled={isPending} onClick={onConfirm}>
+          <POSButton ref={yes} variant={BUTTONS[variant]} disabled={isPending} onClick={onConfirm}>
             {confirmText ?? tr("Confirmer")}
           </POSButton>
         </div>

@@ -31,6 +31,8 @@ export interface DialogFrameProps {
   /** Where the keyboard focus starts: in the first text field, unless the keys mean something to the dialog itself. */
   focus?: Extract<OpeningFocus, "dialog">;
   onKeyDown?: KeyboardEventHandler;
+  /** In it one choice leads to the next, see `keepStrayPressesOut`. */
+  "data-taps"?: "choose";
   /** Of the panel. */
   className?: string;
   /** Of the dimmed layer under it. */
@@ -84,6 +86,7 @@ export function DialogFrame({
   onEscape,
   focus,
   onKeyDown,
+  "data-taps": taps,
   className,
   layerClassName,
   children,
@@ -105,6 +108,7 @@ export function DialogFrame({
         aria-label={label}
         aria-describedby={describedBy}
         onKeyDown={onKeyDown}
+        data-taps={taps}
         className={cn(
           "flex w-full flex-col overflow-hidden outline-none",
           PANELS[shape],

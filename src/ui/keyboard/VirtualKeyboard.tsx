@@ -87,6 +87,7 @@ export function VirtualKeyboard() {
       role="group"
       aria-label={tr("Clavier a l'ecran")}
       dir="ltr"
+      data-taps="type"
       onPointerDown={(event) => event.preventDefault()}
       onMouseDown={(event) => event.preventDefault()}
       className="fixed inset-x-0 bottom-0 z-110 border-t border-border bg-surface-2 p-2 pb-[calc(env(safe-area-inset-bottom,0px)+8px)] shadow-float animate-sheet-in sideways:py-1"

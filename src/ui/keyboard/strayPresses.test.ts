@@ -54,13 +54,37 @@ const clicks = () => heard.filter((line) => line.startsWith("click")).map((line)
 it("leaves a second press undone, from its beginning to its end, where another control has come under the finger", () => {
   tap(control("pay"), { held: 400 });
   heard.length = 0;
-  now += 300;
+  now += 940;
   tap(control("tile"), { x: 110 });
   expect(heard).toEqual([]);
   // What was dropped does not make them wait longer.
   now += 200;
   tap(control("tile"));
   expect(clicks()).toEqual(["tile"]);
+});
+
+it("goes on with those who choose by heart, until the last choice has closed its dialog", () => {
+  control("page").innerHTML =
+    `<div data-taps="choose"><button id="dish"></button></div><div id="options" data-taps="choose"><button id="glass"></button><button id="add"></button></div><button id="pay"></button><div data-taps="type"><button id="5"></button></div>`;
+
+  const choose = (...ids: string[]) => {
+    heard.length = 0;
+
+    for (const id of ids) {
+      tap(control(id));
+      now += 140;
+    }
+
+    return clicks();
+  };
+
+  expect(choose("dish", "glass", "add")).toEqual(["dish", "glass", "add"]);
+  control("options").remove();
+  now += 700;
+  expect(choose("dish")).toEqual([]);
+  now += 400;
+  // What they choose leads to no payment, and a digit is never missing.
+  expect(choose("dish", "pay", "5")).toEqual(["dish", "5"]);
 });
 
 it.each<[string, () => void, string[]]>([
@@ -112,7 +136,7 @@ it("neither turns back what the first tap has set, nor does twice what it has be
   now += 200;
   tap(tile, { x: 300 });
   expect(clicks()).toEqual(["tile"]);
-  now += 600;
+  now += 1100;
   tap(tile, { x: 300 });
   await again();
   expect(clicks()).toEqual(["tile", "tile"]);
@@ -164,7 +188,7 @@ it("gives Enter to what it was pressed on, and not to what has the focus since",
     false,
     true,
   ]);
-  now += 501;
+  now += 1201;
   expect([key("keydown", "tile"), key("keydown", "tile", { repeat: true }), key("keypress", "tile")]).toEqual([
     true,
     true,

@@ -1,5 +1,7 @@
-/** So soon after a press nobody has seen what came there since, let alone aimed at it. */
-const AGAIN_MS = 500;
+/** After an end or a beginning: so long it takes to see what has come there since, and to aim at it. */
+const SEEN_MS = 1200;
+/** Two taps of one gesture, of which the second would turn back what the first has chosen. */
+const TWICE_MS = 500;
 /** As far as a finger strays that taps twice at one place. */
 const NEAR_PX = 24;
 const CONTROL =
@@ -8,17 +10,18 @@ const CONTROL =
 type Listen = <K extends keyof WindowEventMap>(type: K, listener: (event: WindowEventMap[K]) => void) => void;
 
 interface Press {
-  pointerId: number;
   control: Element;
   meaning: string | null;
-  x: number;
-  y: number;
+  /** Where people choose or type. */
+  place: HTMLElement | null;
   /** Its end: only then does a button do its work. */
   at: number;
 }
 
 const controlOf = (target: EventTarget | null): Element | null =>
   target instanceof Element ? (target.closest(CONTROL) ?? target) : null;
+
+const placeOf = (target: Element): HTMLElement | null => target.closest<HTMLElement>("[data-taps]");
 
 /** What a second tap would turn back: a fold, a choice, a switch. */
 const STATES = ["aria-expanded", "aria-pressed", "aria-checked"];
@@ -30,48 +33,77 @@ const runs = new WeakMap<EventTarget, number>();
  * A button may stay the same element, with the focus on it, and come to mean something else: `data-meaning` says so
  * where its state does not, and stays the same where each tap counts one more.
  */
-function meaningOf(target: EventTarget | null): string | null {
-  if (!(target instanceof Element)) return null;
-  const said = target.getAttribute("data-meaning");
-  if (said !== null || !(target instanceof HTMLButtonElement)) return said;
-  return [...STATES.map((state) => target.getAttribute(state)), runs.get(target)].join();
+function meaningOf(control: Element): string | null {
+  const said = control.getAttribute("data-meaning");
+  if (said !== null || !(control instanceof HTMLButtonElement)) return said;
+  return [...STATES.map((state) => control.getAttribute(state)), runs.get(control)].join();
 }
 
 function countRuns(listen: Listen): void {
   listen("click", ({ target }) => {
     const control = controlOf(target);
-    // Whoever works on it has said so by then.
-    if (control instanceof HTMLButtonElement)
+    // Whoever works on it has said so by then. Where people choose, each tap is one more.
+    if (control instanceof HTMLButtonElement && !placeOf(control))
       setTimeout(() => control.disabled && runs.set(control, (runs.get(control) ?? 0) + 1));
   });
 }
 
-/** Who has touched their name types their code by heart: its first digit may lie where the name was. */
-const isTypedAtOnce = (target: EventTarget | null): boolean =>
-  target instanceof Element && target.closest("[data-typed-at-once]") !== null;
+const pressOn = (control: Element, at: number): Press => ({
+  control,
+  meaning: meaningOf(control),
+  place: placeOf(control),
+  at,
+});
 
-/** Not so when what was pressed has gone, and something else lies there. */
-function isFor(target: EventTarget | null, { control, meaning, x, y }: Press): boolean {
-  if (controlOf(target) === control) return meaningOf(control) === meaning;
-  return control.contains(document.elementFromPoint(x, y));
+const isSame = ({ control, meaning }: Press, target: EventTarget | null): boolean =>
+  controlOf(target) === control && meaningOf(control) === meaning;
+
+/**
+ * How long a press keeps the next one out that meets something else in its place. What the press did decides, and not
+ * the time alone: whoever chooses by heart goes on choosing, however fast, and nobody pays, cancels or sells by the
+ * second tap on what has ended.
+ */
+function keepsOutFor(last: Press, target: EventTarget | null): number {
+  if (!(target instanceof Element) || isSame(last, target)) return 0;
+  const place = placeOf(target);
+  // A wrong digit is seen and corrected; one that is missing is not expected.
+  if (place?.dataset.taps === "type") return 0;
+  const isTurnedBack = controlOf(target) === last.control;
+  if (isTurnedBack && (place ?? STATES.some((state) => last.control.hasAttribute(state)))) return TWICE_MS;
+  // The last choice takes its dialog with it: it was an end.
+  return place && last.place?.isConnected ? 0 : SEEN_MS;
 }
-
-const isSecondTap = ({ x, y, at }: Press, { clientX, clientY, timeStamp }: PointerEvent): boolean =>
-  timeStamp - at < AGAIN_MS && Math.hypot(clientX - x, clientY - y) < NEAR_PX;
 
 const drop = (event: Event) => {
   event.preventDefault();
   event.stopImmediatePropagation();
 };
 
+let last: (Press & { pointerId: number; x: number; y: number }) | undefined;
+
+/** The finger that asked for this element is still where it has come. */
+export function isUnderFinger(element: Element): boolean {
+  const { left, right, top, bottom } = element.getBoundingClientRect();
+  if (!last) return false;
+  const { x, y } = last;
+  return x > left - NEAR_PX && x < right + NEAR_PX && y > top - NEAR_PX && y < bottom + NEAR_PX;
+}
+
 /** By finger and mouse. */
 function watchPointers(listen: Listen): void {
-  let last: Press | undefined;
   let stray: number | undefined;
+
+  /** A small control beside the one that was pressed, which is still there. */
+  const isBeside = (target: EventTarget | null): boolean =>
+    last !== undefined &&
+    controlOf(target) !== last.control &&
+    last.control.contains(document.elementFromPoint(last.x, last.y));
+
   listen("pointerdown", (event) => {
     const { pointerId, clientX: x, clientY: y, timeStamp: at, target } = event;
+    const isAtSamePlace = last !== undefined && Math.hypot(x - last.x, y - last.y) < NEAR_PX;
 
-    if (last && isSecondTap(last, event) && !isFor(target, last) && !isTypedAtOnce(target)) {
+    if (last && isAtSamePlace && at - last.at < keepsOutFor(last, target) && !isBeside(target)) {
       stray = pointerId;
       // Not prevented: the browser would leave out the mouse's press, which is where the focus can be held.
       event.stopImmediatePropagation();
@@ -80,7 +112,7 @@ function watchPointers(listen: Listen): void {
 
     stray = undefined;
     const control = controlOf(target);
-    last = control ? { pointerId, control, meaning: meaningOf(control), x, y, at } : undefined;
+    last = control ? { ...pressOn(control, at), pointerId, x, y } : undefined;
   });
   listen("pointerup", (event) => {
     if (event.pointerId === stray) event.stopImmediatePropagation();
@@ -95,7 +127,7 @@ function watchPointers(listen: Listen): void {
     // By a key, a screen reader or the till itself.
     if (event.detail === 0) return;
     // A touch ends on whatever lies there by then: a list may have moved under the finger.
-    if (stray !== undefined || (last && !isFor(event.target, last))) drop(event);
+    if (stray !== undefined || (last && !isSame(last, event.target) && !isBeside(event.target))) drop(event);
   });
 }
 
@@ -104,24 +136,28 @@ function watchPointers(listen: Listen): void {
  * down.
  */
 function watchKeys(listen: Listen): void {
-  let last: { target: EventTarget | null; meaning: string | null; at: number } | undefined;
+  let last: Press | undefined;
   for (const type of ["pointerdown", "input"] as const) listen(type, () => void (last = undefined));
   listen("keydown", (event) => {
     const { key, target, timeStamp: at, repeat } = event;
-    const isElsewhere = target !== last?.target || meaningOf(target) !== last.meaning;
-    const isUnaimed = repeat || (last !== undefined && at - last.at < AGAIN_MS);
-    if (key !== "Enter" && key !== " ") last = undefined;
-    else if (isElsewhere && isUnaimed) drop(event);
-    else if (!repeat) last = { target, meaning: meaningOf(target), at };
+    const control = controlOf(target);
+    if ((key !== "Enter" && key !== " ") || !control) last = undefined;
+    else if (repeat ? !last || !isSame(last, target) : last && at - last.at < keepsOutFor(last, target)) drop(event);
+    else if (!repeat) last = pressOn(control, at);
   });
   listen("keypress", (event) => {
-    if (event.key === "Enter" && last && event.target !== last.target) drop(event);
+    if (event.key === "Enter" && last && controlOf(event.target) !== last.control) drop(event);
   });
 }
 
 /**
- * A press belongs to what it began on. The second one of a double tap does nothing where another control has come under
- * the finger, nor does Enter on what got the focus by that same key: it would pay, delete or order what is there now.
+ * A press belongs to what it began on. Where another control has come under the finger, the next press there does
+ * nothing for a good second, nor does Enter on what got the focus by that same key: it would pay, delete or order what
+ * is there now.
+ *
+ * Two kinds of places say on their container that their taps are meant, however fast they come: `data-taps="choose"`
+ * where one choice leads to the next, and `data-taps="type"` on the keys of a pad, whatever was pressed before.
+ *
  * To be called before anybody else listens.
  */
 export function keepStrayPressesOut(): () => void {

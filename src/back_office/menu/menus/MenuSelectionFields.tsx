@@ -115,6 +115,7 @@ export function MenuSelectionFields({ selection, onChange, categories, products 
         {rows.length > 0 && (
           <button
             type="button"
+            data-taps="choose"
             data-meaning={allExpanded}
             onClick={() => setExpanded(new Set(allExpanded ? [] : rows.map(({ category }) => category.id)))}
             className="focus-halo h-11 rounded-sm px-2 font-semibold text-action-text"

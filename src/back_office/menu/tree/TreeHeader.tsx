@@ -81,6 +81,7 @@ export function TreeToolbar({ canExpand, allExpanded, onToggleAll, onAdd }: Tree
       {canExpand ? (
         <button
           type="button"
+          data-taps="choose"
           data-meaning={allExpanded}
           onClick={onToggleAll}
           className={cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 text-sm")}

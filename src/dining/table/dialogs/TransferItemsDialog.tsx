@@ -72,6 +72,7 @@ export function TransferItemsDialog({ lines, tables: known, busy, onConfirm, onC
             <h3 className={ds.text.sectionTitle}>{tr("Articles à transférer")}</h3>
             <button
               type="button"
+              data-taps="choose"
               data-meaning={isAllChosen}
               onClick={() =>
                 setChosen(isAllChosen ? {} : Object.fromEntries(open.map((line) => [line.id, unpaidQuantity(line)])))

@@ -60,6 +60,7 @@ function Lines({
             ) : (
               <button
                 type="button"
+                data-taps="choose"
                 data-meaning={isRemoved}
                 aria-label={isRemoved ? undefined : tr("Retirer cet article")}
                 onClick={() => onToggle(id)}

@@ -4,6 +4,7 @@ import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
 import { CartLineRow, type CartLineRowProps } from "./CartLineRow";
 import { FormulaLinesFrame } from "./FormulaLinesFrame";
 import { groupCartLinesByFormula } from "./groupCartLines";
+import { useSteadyLines } from "./useSteadyLines";
 
 export interface CartLinesProps extends Omit<CartLineRowProps, "item"> {
   items: readonly CartLine[];
@@ -12,9 +13,15 @@ export interface CartLinesProps extends Omit<CartLineRowProps, "item"> {
 
 /** The cart's lines, those of one formula together. */
 export const CartLines = memo(function CartLines({ items, applications, ...row }: CartLinesProps) {
-  const rowOf = (item: CartLine) => <CartLineRow key={item.cartId} item={item} {...row} />;
+  const steady = useSteadyLines(items, applications);
+  const byId = new Map(items.map((item) => [item.cartId, item]));
 
-  return groupCartLinesByFormula(items, applications, cartLineTotal).map((entry) =>
+  const rowOf = ({ cartId }: CartLine) => {
+    const item = byId.get(cartId);
+    return item && <CartLineRow key={cartId} item={item} {...row} />;
+  };
+
+  return groupCartLinesByFormula(steady.items, steady.applications, cartLineTotal).map((entry) =>
     entry.kind === "item" ? (
       rowOf(entry.item)
     ) : (

@@ -16,8 +16,11 @@ function scrollAfterLayout(element: HTMLElement) {
 
 /**
  * Brings a line into view when it is new or its quantity changes: people see what the last tap did, however long the
- * cart is.
+ * cart is. Whoever counts on the line itself sees it, and the next tap is meant for the same button.
  */
 export function useShownWhenChanged(line: RefObject<HTMLElement | null>, quantity: number): void {
-  useLayoutEffect(() => (line.current ? scrollAfterLayout(line.current) : undefined), [line, quantity]);
+  useLayoutEffect(
+    () => (line.current && !line.current.matches(":hover") ? scrollAfterLayout(line.current) : undefined),
+    [line, quantity],
+  );
 }

@@ -139,7 +139,12 @@ export function CatalogPanel(props: CatalogPanelProps) {
         {!isLoading && <SearchRow {...props} isSmall={isLow && isBrowsing} />}
         {isLow && isBrowsing && <CategoryLine {...tabs} />}
       </div>
-      <div ref={bodyRef} className={cn("flex min-h-0 flex-1", !isVertical && "flex-col")} style={{ gap: GAP }}>
+      <div
+        ref={bodyRef}
+        data-taps="choose"
+        className={cn("flex min-h-0 flex-1", !isVertical && "flex-col")}
+        style={{ gap: GAP }}
+      >
         {hasTabs && (
           <div ref={tabsRef} className={cn("flex min-h-0 shrink-0", !isVertical && "flex-col")}>
             <CategoryTabs {...tabs} orientation={isVertical ? "vertical" : "horizontal"} />

@@ -113,7 +113,7 @@ export const CategoryLine = memo(function CategoryLine({
   }, [activeId]);
 
   return (
-    <div ref={line} className="min-w-0 flex-1">
+    <div ref={line} data-taps="choose" className="min-w-0 flex-1">
       <ScrollShadowRow className="scroll-px-10 gap-1.5">
         {categories.map((category, position) => {
           const isActive = category.id === activeId;

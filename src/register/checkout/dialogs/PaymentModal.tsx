@@ -178,8 +178,9 @@ export function PaymentModal(props: PaymentModalProps) {
                 <GuestName />
               </>
             )}
-            {/* Where there is no height for all of it, the way to pay comes first. */}
-            <div className="flex flex-col gap-3 sideways:order-first">
+            {/* Where there is no height for all of it, the way to pay comes first. So it does on phones: further down
+                it would lie where the button was that opened this dialog. */}
+            <div className="flex flex-col gap-3 max-md:order-first sideways:order-first">
               <h3 className="mt-1 text-sm font-semibold text-muted sideways:sr-only">
                 {tr("Comment le client va-t-il payer ?")}
               </h3>
@@ -188,19 +189,20 @@ export function PaymentModal(props: PaymentModalProps) {
           </div>
         </div>
         <footer className="flex shrink-0 gap-2 border-t border-border px-5 py-3">
-          <POSButton variant="secondary" onClick={onCancel} className={cn("px-4", !onPayLater && "flex-1")}>
-            {tr("Annuler")}
-          </POSButton>
           {onPayLater && (
             <POSButton
               variant="secondary"
               disabled={isProcessing}
               onClick={onPayLater}
-              className="min-w-0 flex-1 px-3 text-sm leading-tight"
+              className="w-34 px-2 text-sm leading-tight max-md:w-auto max-md:flex-2"
             >
               {customer ? tr("Payer plus tard") : tr("Payer plus tard · choisir le client")}
             </POSButton>
           )}
+          {/* On a tablet it lies where the button was that opened this dialog, and books nothing. */}
+          <POSButton variant="secondary" onClick={onCancel} className="flex-1 px-4">
+            {tr("Annuler")}
+          </POSButton>
         </footer>
       </div>
 

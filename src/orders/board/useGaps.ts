@@ -1,0 +1,28 @@
+import { useEffect, useState } from "react";
+import type { Order } from "@/core/orders/order";
+
+/** So long the next order does not come under the finger that has just paid or cancelled this one. */
+const GAP_MS = 1200;
+
+function withGaps(drawn: readonly Order[], orders: readonly Order[]): readonly Order[] {
+  const ids = new Set(orders.map(({ id }) => id));
+  const filled = [...orders];
+  for (const [place, order] of drawn.entries()) if (!ids.has(order.id)) filled.splice(place, 0, order);
+  return filled;
+}
+
+/** The orders of a column, among them for a moment those that have gone: their place stays empty. */
+export function useGaps(orders: readonly Order[]): readonly Order[] {
+  const [column, setColumn] = useState({ orders, drawn: orders });
+  const drawn = column.orders === orders ? column.drawn : withGaps(column.drawn, orders);
+  if (column.orders !== orders) setColumn({ orders, drawn });
+  const gaps = drawn.length - orders.length;
+
+  useEffect(() => {
+    if (gaps === 0) return undefined;
+    const timer = setTimeout(() => setColumn((last) => ({ ...last, drawn: last.orders })), GAP_MS);
+    return () => clearTimeout(timer);
+  }, [gaps]);
+
+  return drawn;
+}
