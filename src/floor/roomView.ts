@@ -5,8 +5,6 @@ export interface RoomView {
   currentRoom?: FloorRoom;
   tablesInRoom: FloorTable[];
   decorInRoom: FloorDecor[];
-  occupiedCount: number;
-  billCount: number;
   selectedTables: FloorTable[];
   selectedDecors: FloorDecor[];
   selectedHasSession: boolean;
@@ -30,8 +28,6 @@ export function selectRoomView(
     ...(currentRoom ? { currentRoom } : {}),
     tablesInRoom,
     decorInRoom: decor.filter(({ roomId }) => roomId === currentRoom?.id),
-    occupiedCount: tablesInRoom.filter(({ id }) => sessions[id]).length,
-    billCount: tablesInRoom.filter(({ id }) => sessions[id]?.status === "bill_requested").length,
     selectedTables,
     selectedDecors: decor.filter(({ id }) => selectedDecorIds.includes(id)),
     selectedHasSession: selectedTables.some(({ id }) => sessions[id]),

@@ -26,13 +26,21 @@ import { PlanHeader } from "./PlanHeader";
 import { ServicePlan } from "./ServicePlan";
 import { TableRests } from "./TableRests";
 import { reservationsByTable } from "./tableReservations";
-import { buildTableStatusRows } from "./tableStatusRows";
+import { buildTableStatusRows, type TableStatusRow } from "./tableStatusRows";
 import { useActiveTableBills } from "./useActiveTableBills";
 import { useActiveZone } from "./useActiveZone";
 import { useTableOpening } from "./useTableOpening";
 import { useTodayReservations } from "./useTodayReservations";
 
 const TICK_MS = 60_000;
+
+/** Counts what the plan shows, whoever serves it. */
+const takenText = (rows: readonly TableStatusRow[]) =>
+  roomSummaryText(
+    rows.filter(({ status }) => status === "occupied" || status === "bill_requested").length,
+    rows.filter(({ status }) => status === "bill_requested").length,
+    rows.length,
+  );
 const floorEditor = lazyComponent(() => import("../editor/FloorEditor").then((module) => module.FloorEditor));
 
 /** The dining room during service: who sits where, who waits, and the way to every table. */
@@ -74,21 +82,21 @@ export function TablePlanPage() {
   );
   const { opened, elsewhere, choose, find, cancel, confirm } = useTableOpening(takeOver, onOtherTill);
 
-  const { currentRoom, tablesInRoom, decorInRoom, occupiedCount, billCount } = useMemo(
+  const { currentRoom, tablesInRoom, decorInRoom } = useMemo(
     () => selectRoomView(rooms, currentRoomId, tables, decor, sessions),
     [rooms, currentRoomId, tables, decor, sessions],
   );
   const [zone, showZone] = useActiveZone(currentRoom);
 
-  const rows = useMemo(
-    () =>
-      buildTableStatusRows(
-        zone ? itemsInRect(tablesInRoom, zone) : tablesInRoom,
-        { sessions, reservationByTableId, history, billOf },
-        now,
-      ),
-    [zone, tablesInRoom, sessions, reservationByTableId, history, billOf, now],
+  const roomRows = useMemo(
+    () => buildTableStatusRows(tablesInRoom, { sessions, reservationByTableId, history, billOf }, now),
+    [tablesInRoom, sessions, reservationByTableId, history, billOf, now],
   );
+  const rows = useMemo(() => {
+    if (!zone) return roomRows;
+    const shown = new Set(itemsInRect(tablesInRoom, zone).map(({ id }) => id));
+    return roomRows.filter(({ id }) => shown.has(id));
+  }, [zone, tablesInRoom, roomRows]);
 
   const handleNewRoomConfirm = (name: string, layout: { kind: RoomLayout; count: number } | null) => {
     const { addRoom: add, applyRoomLayout } = tableStore.getState();
@@ -112,7 +120,7 @@ export function TablePlanPage() {
       )}
     >
       <PlanHeader
-        summary={roomSummaryText(occupiedCount, billCount, tablesInRoom.length)}
+        summary={takenText(roomRows)}
         view={view}
         onView={setView}
         onFind={isEditing ? (table) => setFound({ table }) : find}
