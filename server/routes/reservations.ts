@@ -35,6 +35,17 @@ const newReservation = fields.partial({
 });
 const changes = fields.extend({ status }).partial();
 
+/** To seat the guests, to move them and to see them off belongs to their table. */
+function isServing(
+  former: ReservationRecord["status"] | undefined,
+  { status: wanted, ...others }: z.infer<typeof changes>,
+) {
+  const named = Object.keys(others);
+  if (wanted === "SEATED") return named.length === 0;
+  if (former !== "SEATED") return false;
+  return wanted ? named.length === 0 && (wanted === "COMPLETED" || wanted === "CONFIRMED") : named.join() === "tableId";
+}
+
 const DAY = /^\d{4}-\d{2}-\d{2}$/;
 
 /** Who comes when, for how many, and at which table. */
@@ -94,9 +105,7 @@ export const reservationRoutes: RouteFamily = (api, { store, sessions }) => {
     "/api/admin/reservations/:id",
     { permission: "by content", body: changes },
     ({ restaurantId, params, body, require, session }) => {
-      // Seating the guests belongs to opening their table.
-      const { status: wanted, ...others } = body;
-      if (wanted !== "SEATED" || Object.keys(others).length > 0) require("manage_reservations");
+      if (!isServing(reservations.find(restaurantId, params.id ?? "")?.status, body)) require("manage_reservations");
       return { data: shownTo(session)(reservations.patch(restaurantId, params.id ?? "", body)) };
     },
   );

@@ -12,6 +12,7 @@ import { authStore } from "@/core/session/authStore";
 import { tr } from "@/i18n";
 import { startFormulasPolling } from "@/pricing/formulasStore";
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
+import { startFollowingSeatedGuests } from "@/dining/plan/seatedGuests";
 import { hasOpenPapers } from "@/printing/service/openPapers";
 import { startTellingTables } from "@/tables/otherTills/tellTables";
 import { startHandoffTrace } from "@/tables/sync/handoffTrace";
@@ -65,6 +66,7 @@ export function useSessionTasks(checksUser: boolean): void {
   useEffect(() => startHandoffTrace(), []);
   // Also while nobody is at the till: what was keyed just before it was locked, another one may need.
   useEffect(() => startTellingTables(), []);
+  useEffect(() => startFollowingSeatedGuests(), []);
   useEffect(() => startFormulasPolling(), []);
   // A customer waits for what was being printed, whoever signs in next.
   useEffect(() => void (token && hasOpenPapers() && bringOutPapers()), [token]);

@@ -1,7 +1,7 @@
 import { Pencil, Plus, Trash2 } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useStore } from "zustand";
-import type { PlanBill } from "@/floor/canvas/TableCard";
+import type { PlanBill, PlanReservation } from "@/floor/canvas/TableCard";
 import { selectRoomView } from "@/floor/roomView";
 import { tr } from "@/i18n";
 import type { FloorTable } from "@/tables/store/floorData";
@@ -28,7 +28,7 @@ import { useWallDrawing } from "./useWallDrawing";
 import { useZones } from "./useZones";
 
 export interface FloorEditorProps {
-  reservationByTableId: ReadonlyMap<string, { time: string; partySize: number }>;
+  reservationByTableId: ReadonlyMap<string, PlanReservation>;
   billOf: (table: FloorTable) => PlanBill | null;
   activeZoneId: string | null;
   onZone: (zoneId: string | null) => void;

@@ -21,7 +21,8 @@ const step = cn(ds.button.base, ds.button.secondary, ds.focusRing, "size-16 shri
 export function OpenTableDialog({ tableName, reservation, onCancel, onOpen }: OpenTableDialogProps) {
   const [covers, setCovers] = useState(reservation?.partySize ?? 2);
   const [isSeated, setSeated] = useState(
-    () => reservation !== undefined && isReservationDue(reservation, currentTime()),
+    () =>
+      reservation !== undefined && (reservation.status === "SEATED" || isReservationDue(reservation, currentTime())),
   );
 
   return (

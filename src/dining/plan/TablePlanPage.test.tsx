@@ -13,6 +13,7 @@ import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
 import { demoClient } from "../../../server/testing/demoClient";
+import { startFollowingSeatedGuests } from "./seatedGuests";
 import { TablePlanPage } from "./TablePlanPage";
 
 let backEnd: BackEnd;
@@ -72,6 +73,36 @@ it("proposes the covers of the guests who are expected, and seats them", async (
   expect(screen.getByText("/tables/table-8")).toBeTruthy();
   expect(tableStore.getState().sessions["table-8"]?.couverts).toBe(5);
   await waitFor(() => expect(reservations().get(COMPTOIR.id, id).status).toBe("SEATED"));
+});
+
+it("keeps the table of guests who were shown to it, until they leave", async () => {
+  const stop = startFollowingSeatedGuests();
+  for (const { id: other } of reservations().list(COMPTOIR.id)) reservations().remove(COMPTOIR.id, other);
+  const id = expectGuests(1, "table-4");
+  const status = () => reservations().get(COMPTOIR.id, id).status;
+  reservations().patch(COMPTOIR.id, id, { status: "SEATED" });
+  open();
+  fireEvent.click(await screen.findByRole("button", { name: /^4.*Occupée.*6/ }));
+  expect(screen.getByText(/^1 occupee · /)).toBeTruthy();
+  fireEvent.click(screen.getByRole("button", { name: "Ouvrir la table" }));
+  const { addItem, closeSession, transferSession } = tableStore.getState();
+  expect(tableStore.getState().sessions["table-4"]?.couverts).toBe(6);
+
+  // They would rather sit by the window.
+  transferSession("table-4", "table-3");
+  await waitFor(() => expect(reservations().get(COMPTOIR.id, id).tableId).toBe("table-3"));
+  closeSession("table-3");
+  // Nobody has ordered: it was opened too early.
+  await waitFor(() => expect(status()).toBe("CONFIRMED"));
+  reservations().patch(COMPTOIR.id, id, { status: "SEATED" });
+  tableStore.getState().openSession("table-3", 6);
+  addItem("table-3", { menuItemId: "frites", name: "Frites", price: 5 });
+  cleanup();
+  open();
+  closeSession("table-3");
+  await waitFor(() => expect(status()).toBe("COMPLETED"));
+  await screen.findByRole("button", { name: /^3.*Libre/ });
+  stop();
 });
 
 it("shows who is expected as soon as the server is back", async () => {

@@ -111,13 +111,33 @@ it("lists the tables by who waits, each with how long", () => {
 it("names the reservation that a table is kept for next, and tells its guests from those who come before", () => {
   const at = (time: string) => new Date(toReservationTimestamp("2026-06-15", time));
   const list = [reservation("noon", "12:00"), reservation("evening", "20:30"), reservation("nowhere", "20:30", null)];
-  expect(["12:30", "14:30", "23:59"].map((time) => reservationsByTable(list, at(time)).get("T3")?.id)).toEqual([
+  const keptAt = (time: string, all = list) => reservationsByTable(all, at(time)).get("T3")?.id;
+  expect(["12:30", "13:01", "21:30", "21:31", "23:59"].map((time) => keptAt(time))).toEqual([
     "noon",
     "evening",
-    "noon",
+    "evening",
+    undefined,
+    undefined,
   ]);
+
+  // Who sits there holds the table, until the next guests are due.
+  const seated = { ...reservation("first", "19:00"), status: "SEATED" as const };
+  const evening = [
+    reservation("second", "20:45"),
+    seated,
+    { ...reservation("gone", "19:30"), status: "NO_SHOW" as const },
+  ];
+
+  expect(["18:45", "20:44", "20:45", "21:46"].map((time) => keptAt(time, evening))).toEqual([
+    "first",
+    "first",
+    "second",
+    undefined,
+  ]);
+  expect(keptAt("21:00", [seated])).toBe("first");
+  expect(keptAt("21:01", [seated])).toBeUndefined();
   expect(
-    ["12:00", "19:29", "19:30", "22:30", "22:31"].map((time) =>
+    ["12:00", "19:29", "19:30", "21:30", "21:31"].map((time) =>
       isReservationDue(reservation("evening", "20:30"), at(time)),
     ),
   ).toEqual([false, false, true, true, false]);

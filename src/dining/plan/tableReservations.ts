@@ -1,23 +1,33 @@
 import { type Reservation, toReservationTimestamp } from "../reservations/reservation";
 
 const MINUTE_MS = 60_000;
-/** Guests come up to an hour early, and are waited for during two. */
+/** Guests come up to an hour early, and are waited for as long. */
 const EARLY_MS = 60 * MINUTE_MS;
-const LATE_MS = 120 * MINUTE_MS;
+const LATE_MS = 60 * MINUTE_MS;
+/** Those who were seated have left by then, should nobody have said so. */
+const STAY_MS = 120 * MINUTE_MS;
 
 /** How long until the reservation; negative once its time has passed. */
 const waitMs = ({ date, time }: Reservation, now: Date) =>
   new Date(toReservationTimestamp(date, time)).getTime() - now.getTime();
 
-/**
- * Of each table the reservation that it is kept for next; one of the day that nobody came for only when there is no
- * other.
- */
+/** Whether somebody sits there on this reservation, or is still expected. */
+function isKept(reservation: Reservation, now: Date): boolean {
+  const { status } = reservation;
+  if (status !== "CONFIRMED" && status !== "SEATED") return false;
+  return waitMs(reservation, now) >= -(status === "SEATED" ? STAY_MS : LATE_MS);
+}
+
+/** Of each table the reservation that it is taken or kept for: the latest whose guests sit there or are due, else the next. */
 export function reservationsByTable(reservations: readonly Reservation[], now: Date): Map<string, Reservation> {
   const byTable = new Map<string, Reservation>();
-  const isStillAwaited = (reservation: Reservation) => waitMs(reservation, now) >= -LATE_MS;
+  const kept = reservations
+    .filter((reservation) => isKept(reservation, now))
+    .sort((a, b) => waitMs(a, now) - waitMs(b, now));
+  const hasBegun = (reservation: Reservation) => reservation.status === "SEATED" || waitMs(reservation, now) <= 0;
+  const begun = kept.filter(hasBegun).reverse();
 
-  for (const reservation of [...reservations.filter(isStillAwaited), ...reservations]) {
+  for (const reservation of [...begun, ...kept]) {
     if (reservation.tableId && !byTable.has(reservation.tableId)) byTable.set(reservation.tableId, reservation);
   }
 

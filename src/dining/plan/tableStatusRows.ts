@@ -81,12 +81,14 @@ export function buildTableStatusRows(
     const session = sessions[id];
     if (session) return { id, name, seats, ...sessionPart(session, now) };
     const reservation = reservationByTableId.get(id);
-    const since = closings.get(id);
+    const isSeated = reservation?.status === "SEATED";
+    const since = isSeated ? undefined : closings.get(id);
     const free: TableStatusRow = {
       id,
       name,
       seats,
       status: reservation ? "reserved" : "free",
+      ...(isSeated ? { status: "occupied", couverts: reservation.partySize } : {}),
       overdue: false,
       itemCount: 0,
       remaining: 0,

@@ -5,13 +5,13 @@ import { ConnectionStore } from "@/core/connection/connectionStore";
 import { isSameJson } from "@/core/lib/json";
 import { todayKey } from "@/ui/date";
 import type { Reservation } from "../reservations/reservation";
-import { listReservations } from "../reservations/reservationsClient";
+import { listReservations, watchReservations } from "../reservations/reservationsClient";
 
 /** A plan stays on the screen all evening, while a colleague takes reservations on another till. */
 const ASK_AGAIN_MS = 60_000;
 
 /**
- * The guests who are expected today. Without the list no table shows as reserved: tables open all the same, and the
+ * The guests who are expected today, and those who have come. Without the list no table shows as reserved: tables open all the same, and the
  * list is asked for again once the server is back.
  */
 export function useTodayReservations(): readonly Reservation[] {
@@ -24,7 +24,7 @@ export function useTodayReservations(): readonly Reservation[] {
 
     const ask = () => {
       const question = ++latest;
-      listReservations({ date: todayKey(), status: "CONFIRMED" }).then(
+      listReservations({ date: todayKey() }).then(
         ({ data }) => question === latest && setReservations((current) => (isSameJson(current, data) ? current : data)),
         () => undefined,
       );
@@ -32,10 +32,13 @@ export function useTodayReservations(): readonly Reservation[] {
 
     ask();
     const timer = setInterval(ask, ASK_AGAIN_MS);
+    // Guests may leave in the moment in which their table is left for the plan.
+    const stopWatching = watchReservations(ask);
 
     return () => {
       latest += 1;
       clearInterval(timer);
+      stopWatching();
     };
   }, [isOffered, isServerReachable]);
   return reservations;

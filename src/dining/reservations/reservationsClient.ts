@@ -37,8 +37,17 @@ const sortNewestFirst = (reservations: readonly Reservation[]) =>
 const writeCache = (reservations: readonly Reservation[]) =>
   void storage.setJson(CACHE_KEY, sortNewestFirst(reservations).slice(0, CACHED));
 
+const watchers = new Set<() => void>();
+
+/** Calls back after every reservation that this page takes or changes. Gives back how to stop. */
+export function watchReservations(callback: () => void): () => void {
+  watchers.add(callback);
+  return () => void watchers.delete(callback);
+}
+
 function remember(reservation: Reservation): Reservation {
   writeCache([reservation, ...readCache().filter(({ id }) => id !== reservation.id)]);
+  for (const watcher of watchers) watcher();
   return reservation;
 }
 

@@ -8,7 +8,7 @@ import { cn, EmptyState } from "@/ui/kit";
 import { SIDEWAYS_PHONE, useMediaQuery } from "@/ui/page/useMediaQuery";
 import { OVERVIEW_ROOM_ID, planSize, type Rect, roomRect } from "../geometry";
 import { DecorItem } from "./DecorItem";
-import { type PlanBill, TableCard } from "./TableCard";
+import { type PlanBill, type PlanReservation, TableCard } from "./TableCard";
 import { useFittedView } from "./useFittedView";
 import { useImageAspect } from "./useImageAspect";
 
@@ -19,7 +19,7 @@ export interface FloorCanvasProps {
   /** The part of the plan to show; the whole of it without one. */
   focusRect?: Rect | null;
   sessions: Readonly<Record<string, TableSession>>;
-  reservationByTableId: ReadonlyMap<string, { time: string; partySize: number }>;
+  reservationByTableId: ReadonlyMap<string, PlanReservation>;
   /** The bill of a table that a waiter serves with the app, the same for as long as it does not change. */
   billOf?: (table: FloorTable) => PlanBill | null;
   focusedTableId?: string | null;

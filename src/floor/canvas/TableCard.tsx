@@ -17,10 +17,17 @@ export interface PlanBill {
   isOnTill?: boolean;
 }
 
+export interface PlanReservation {
+  time: string;
+  partySize: number;
+  /** `SEATED`: its guests are there, and their table is not opened yet, or on another till. */
+  status?: string;
+}
+
 export interface TableFaceProps {
   table: FloorTable;
   session?: TableSession;
-  reservation?: { time: string; partySize: number };
+  reservation?: PlanReservation;
   bill?: PlanBill | null;
   /** With a wide ring around it. */
   isFocused?: boolean;
@@ -126,6 +133,8 @@ function describe({ table, session, reservation, bill }: TableFaceProps, isCompa
   }
 
   if (bill) return describeBill(bill, isCompact);
+  if (reservation?.status === "SEATED")
+    return { tone: "open", status: tr("Occupée"), details: <Covers count={reservation.partySize} /> };
   if (reservation)
     return {
       tone: "reserved",
