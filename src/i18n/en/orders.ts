@@ -2,6 +2,7 @@
 export const ordersTexts = {
   "Envoyé en cuisine": "Sent to the kitchen",
   "Bon manquant réimprimé": "Missing ticket printed again",
+  "Adresse de livraison": "Delivery address",
   "Commande servie": "Order served",
   "Commande prête": "Order ready",
   "Erreur lors du rejet": "The payment could not be rejected",

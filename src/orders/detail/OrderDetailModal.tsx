@@ -13,6 +13,7 @@ import { mealVoucherDetails, normalizeCheckoutPayment } from "@/payments/collect
 import { salesRulesStore } from "@/pricing/salesRules/salesRulesStore";
 import { CancelOrder } from "./CancelOrder";
 import { CashChangeKeypad } from "./CashChangeKeypad";
+import { DeliveryAddress } from "./customer/DeliveryAddress";
 import { CustomerHistoryButton, OrderCustomer } from "./customer/OrderCustomer";
 import { BalanceDue, EditOrderButton } from "./edit/EditOrderButton";
 import { GivingBack } from "./GivingBack";
@@ -179,7 +180,12 @@ function Panel({
   const mayRefund = isLeft && onRefund !== undefined && mayAct("refund", order, can);
   useKeptPanel(keepPanel, payment.isBusy);
   const isInline = variant === "inline";
-  const customer = <OrderCustomer order={order} />;
+  const customer = (
+    <>
+      <OrderCustomer order={order} />
+      <DeliveryAddress order={order} />
+    </>
+  );
 
   return (
     <PanelFrame variant={variant} onClose={onClose}>
