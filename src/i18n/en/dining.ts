@@ -220,7 +220,6 @@ export const diningTexts = {
   Envoyé: "Sent",
   "À envoyer": "To send",
   "sans option": "no options",
-  sans: "no",
   "Note :": "Note:",
   "Gardé en attente : touche pour l’envoyer avec la commande": "Kept for later: touch to send it with the order",
   "Part en cuisine au prochain envoi : touche pour le garder en attente":

@@ -1,6 +1,7 @@
 import { useRef } from "react";
 import { formatDiscountLabel } from "@/core/orders/discount";
 import type { SelectedOption } from "@/core/orders/order";
+import { optionSummaryText } from "@/core/orders/optionText";
 import { currencySymbol, formatMoney, tr } from "@/i18n";
 import { cartLineViewModel } from "@/register/cart/lines/cartLineViewModel";
 import { lineActionClass } from "@/register/cart/lines/lineActionClass";
@@ -48,9 +49,7 @@ function stateOf({ sent, isHeld, pendingCancel, pendingOptions }: TableLine): { 
 }
 
 const stagedOptionsText = (options: readonly SelectedOption[]): string =>
-  options.length === 0
-    ? tr("sans option")
-    : options.map(({ name, removed }) => (removed ? `${tr("sans")} ${name}` : name)).join(", ");
+  options.length === 0 ? tr("sans option") : optionSummaryText(options);
 
 function discountText({ lineDiscount }: TableLine): string {
   if (!lineDiscount) return tr("Remise");
