@@ -18,7 +18,10 @@ function isKept(reservation: Reservation, now: Date): boolean {
   return waitMs(reservation, now) >= -(status === "SEATED" ? STAY_MS : LATE_MS);
 }
 
-/** Of each table the reservation that it is taken or kept for: the latest whose guests sit there or are due, else the next. */
+/**
+ * Of each table the reservation that it is taken or kept for: the latest whose guests sit there or are due, else the
+ * next.
+ */
 export function reservationsByTable(reservations: readonly Reservation[], now: Date): Map<string, Reservation> {
   const byTable = new Map<string, Reservation>();
   const kept = reservations

@@ -11,8 +11,8 @@ import { listReservations, watchReservations } from "../reservations/reservation
 const ASK_AGAIN_MS = 60_000;
 
 /**
- * The guests who are expected today, and those who have come. Without the list no table shows as reserved: tables open all the same, and the
- * list is asked for again once the server is back.
+ * The guests who are expected today, and those who have come. Without the list no table shows as reserved: tables open
+ * all the same, and the list is asked for again once the server is back.
  */
 export function useTodayReservations(): readonly Reservation[] {
   const isOffered = useStore(businessStore, (state) => state.features.reservations);
