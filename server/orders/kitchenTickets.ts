@@ -27,6 +27,7 @@ export interface KitchenTicketRecord {
       name: string;
       quantity: number;
       options?: unknown[];
+      orderNumber?: string;
       calls?: string;
     }>;
   };
@@ -190,7 +191,11 @@ function placeOf(
 /** Tells the kitchen what has changed of an order that it has. Some till with a printer there takes the ticket. */
 export function tellKitchen(desk: Desk, before: OrderRecord, after: OrderRecord, reason?: string): void {
   if (desk.isPrintedAtTill) return;
-  const lines = kitchenPaper(before, after, reason);
+  const lines = kitchenPaper(before, after, reason).map((line) => ({
+    ...line,
+    orderNumber: after.displayOrderNumber,
+  }));
+
   if (lines.length === 0) return;
   const { restaurantId, now } = desk;
   const tickets = new KitchenTickets(desk.store);

@@ -32,6 +32,7 @@ const ticketLines = (order: OrderRecord) =>
       categoryId: categoryId ?? null,
       name,
       quantity,
+      orderNumber: order.displayOrderNumber,
       options: [
         ...(isHeld ? [HELD_OPTION] : []),
         ...options,

@@ -24,6 +24,8 @@ export interface PaperLine {
   /** They and the next one bring the line to the cooks who have the dish. */
   choices?: Array<string | null>;
   comboMenuId?: string;
+  /** A table's ticket has lines of several orders, and a label stands for one dish. */
+  orderNumber?: string;
   /** The order's line that was held, and is called for by this one. */
   calls?: string;
 }

@@ -89,6 +89,8 @@ export interface OrderItem {
    * which cooks have the dish.
    */
   choices?: Array<string | null>;
+  /** On tickets of a table, which may be about several of its orders: the one that the dish is in. */
+  orderNumber?: string;
   note?: string;
   firedAt: string | null;
   courseNumber: number | null;

@@ -12,7 +12,7 @@ import type { OpenChange } from "./openChanges";
 
 export type MadeChange = Pick<OpenChange, "before" | "said" | "isDoubted"> & { after: Order };
 
-function paperOf({ before, after, said: { dishes, reason } }: MadeChange): PaperLine[] {
+function paperOf({ before, after, said: { dishes, reason, table } }: MadeChange): PaperLine[] {
   const meant = (item: OrderItem) =>
     dishes?.filter(({ productId, name }) => productId === item.menuItemId || name === item.name);
   const narrowed = (order: CookedOrder): CookedOrder => ({
@@ -22,7 +22,9 @@ function paperOf({ before, after, said: { dishes, reason } }: MadeChange): Paper
   const reasonFor = (item: OrderItem) =>
     [...new Set(meant(item)?.flatMap((dish) => dish.reason || []))].join(", ") || reason;
 
-  return changePaper(narrowed(before), narrowed(after), reasonFor);
+  const lines = changePaper(narrowed(before), narrowed(after), reasonFor);
+  // Elsewhere the number stands on top.
+  return table?.name ? lines.map((line) => ({ ...line, orderNumber: getDisplayOrderNumber(after) })) : lines;
 }
 
 /** What stands on top, and what the queue calls the order's first ticket: the change comes out after that one. */

@@ -46,6 +46,7 @@ export interface WaiterKitchenTicket {
     options?: OrderItemOption[] | null;
     choices?: Array<string | null>;
     comboMenuId?: string;
+    orderNumber?: string;
     calls?: string;
   }>;
 }
@@ -62,6 +63,7 @@ export const ticketItems = (ticketId: string, at: string, lines: WaiterKitchenTi
     options: (line.options ?? []).map((option) => ({ ...option, groupName: null })),
     ...(line.choices ? { choices: line.choices } : {}),
     ...(line.comboMenuId ? { comboMenuId: line.comboMenuId } : {}),
+    ...(line.orderNumber ? { orderNumber: line.orderNumber } : {}),
     isHeld: false,
     firedAt: at,
     courseNumber: null,

@@ -4,12 +4,13 @@ import type { Combo } from "@/core/menu/menu";
 import { notifStore } from "@/core/notify/notifStore";
 import type { DesktopShell } from "@/core/platform/desktopShell";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
-import type { OrderItem, OrderItemOption } from "@/core/orders/order";
+import type { Order, OrderItem, OrderItemOption } from "@/core/orders/order";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import type { PrintPayload } from "@/printing/model/printPayload";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import type { KitchenPrinterRoute } from "@/settings/printers/kitchenRoutes";
 import { COUNTER, KITCHEN, openInShell } from "@/printing/testing/shell";
+import { printKitchenModification } from "@/kitchen/changes/printChanges";
 import { buildWaiterKitchenOrder, ticketItems } from "@/kitchen/outside/waiterKitchenTickets";
 import { printKitchenTestTicket, printKitchenTickets } from "./kitchenJobs";
 import { createPrintedCopySet, printedCopyKeys, routeKitchenTickets } from "./kitchenPlanner";
@@ -485,7 +486,8 @@ describe("on the printers", () => {
     deviceSettingsStore
       .getState()
       .setKitchenPrinterRoutes([{ ...BAR, printerPath: `tspl:${COUNTER}`, labelPerItem: true }]);
-    const ticket = { label: "Terrasse 4", lines: [{ productId: "cola", categoryId: null, name: "cola", quantity: 1 }] };
+    const cola = { productId: "cola", categoryId: null, name: "cola", quantity: 1 };
+    const ticket = { label: "Terrasse 4", lines: [cola] };
     await printKitchenTickets(buildWaiterKitchenOrder("1", order.createdAt, { ...ticket, kind: "COMMANDE" }));
     await printKitchenTickets(buildWaiterKitchenOrder("2", order.createdAt, { ...ticket, kind: "ANNULATION" }));
     expect(shell.tickets(COUNTER).map((label) => label.replaceAll(/\s+/g, " "))).toEqual([
@@ -493,6 +495,20 @@ describe("on the printers", () => {
       expect.stringMatching(/^ANNULATION TABLE Terrasse 4 .*1x cola/),
     ]);
     expect(shell.tickets(COUNTER).join()).not.toContain("N°");
+  });
+
+  it("says the number and the table on the labels of a table's drink, and of its cancellation", async () => {
+    deviceSettingsStore
+      .getState()
+      .setKitchenPrinterRoutes([{ ...BAR, printerPath: `tspl:${COUNTER}`, labelPerItem: true }]);
+    const drink = { ...orderOf(line("cola")), displayOrderNumber: "2" } as Order;
+    await printTableKitchenTicket(drink, "7");
+    const said = { table: { name: "7" } };
+    await printKitchenModification([{ before: drink, after: { ...drink, items: [] }, said }]);
+    expect(shell.tickets(COUNTER).map((label) => label.replaceAll(/\s+/g, " "))).toEqual([
+      expect.stringMatching(/^N° 2 TABLE 7 .*1x cola/),
+      expect.stringMatching(/^ANNULATION N° 2 TABLE 7 .*1x RETIRE: cola/),
+    ]);
   });
 
   it("has one label per item printed where the zone wants it", async () => {

@@ -51,6 +51,7 @@ export function buildKitchenPayload(
         price: 0,
         options: printedOptions(item.options),
         ...(lineNote ? { note: lineNote } : {}),
+        ...(item.orderNumber ? { orderNumber: item.orderNumber } : {}),
       };
     }),
     total: 0,

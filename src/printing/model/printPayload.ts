@@ -24,6 +24,8 @@ export interface PrintItem {
   /** Bill lines may hold plain texts. */
   options?: Array<PrintOption | string>;
   note?: string;
+  /** On labels, where the ticket as a whole has no number. */
+  orderNumber?: string;
   allergens?: string[];
   /** What the whole line loses. */
   lineDiscount?: { label: string; amount: number };

@@ -1,4 +1,5 @@
 import type { PrintItem, PrintOption, PrintPayload } from "../../model/printPayload";
+import { serviceModeBadge } from "../../model/orderBadges";
 import { kitchenChangeTitles, kitchenReprintTitles } from "../templates/kitchenTicket";
 
 /** A line of a product label, as the label printer lays it out. */
@@ -72,13 +73,24 @@ function formatLabelDate(iso: string): string {
   return `${two(date.getDate())}/${two(date.getMonth() + 1)} ${two(date.getHours())}:${two(date.getMinutes())}`;
 }
 
+const numberOf = ({ orderNumber, items }: LabelPayload): string =>
+  orderNumber || [...new Set(items.flatMap((item) => item.orderNumber ?? []))].join(", ");
+const tableOf = ({ tableName }: LabelPayload) => (tableName?.trim() ? `TABLE ${tableName.trim()}` : "");
+
 /** Large on top: the number, or the table of what has none. */
-const labelTitle = ({ orderNumber, tableName }: LabelPayload) =>
-  orderNumber || !tableName?.trim() ? `N° ${orderNumber}` : `TABLE ${tableName.trim()}`;
+const labelTitle = (payload: LabelPayload) =>
+  numberOf(payload) ? `N° ${numberOf(payload)}` : tableOf(payload) || "N° ";
+
+/** The table, when it is not on top, and how it is served. Who sits at a table eats there: no line is spent on that. */
+function placeDetails(payload: LabelPayload): { table: string; service: string } {
+  const service = payload.serviceLabel?.trim() ?? "";
+  const table = numberOf(payload) ? tableOf(payload) : "";
+  return { table, service: table && service === serviceModeBadge().label ? "" : service };
+}
 
 function labelHeaderLines(payload: LabelPayload): LabelLine[] {
-  const { date, serviceLabel } = payload;
-  const details = [formatLabelDate(date), serviceLabel?.trim()].filter(Boolean).join(" · ");
+  const { table, service } = placeDetails(payload);
+  const details = [table, formatLabelDate(payload.date), service].filter(Boolean).join(" · ");
   // Else a cancelled dish would be made once more.
   const titles = [...kitchenReprintTitles(payload), ...kitchenChangeTitles(payload)].flatMap((title) =>
     labelLine(title, true),
@@ -118,7 +130,8 @@ export function labelItemLines(
 
 /** On the second and later labels of an order or an item. */
 const labelContinuationHeader = (payload: LabelPayload, itemName?: string): LabelLine[] => {
-  const what = itemName ?? payload.serviceLabel;
+  const { table, service } = placeDetails(payload);
+  const what = itemName ?? (table || service);
   return [...labelLine(`${labelTitle(payload)} (suite)`, true), ...(what ? labelLine(what) : [])];
 };
 
@@ -164,8 +177,9 @@ const orderLabelPages = (payload: LabelPayload): LabelLine[][] =>
     labelContinuationHeader(payload),
   );
 
-const perItemLabelPages = (payload: LabelPayload): LabelLine[][] =>
-  payload.items.flatMap((item) => {
+const perItemLabelPages = (order: LabelPayload): LabelLine[][] =>
+  order.items.flatMap((item) => {
+    const payload = { ...order, items: [item] };
     const isWhole = Number.isInteger(item.quantity) && item.quantity >= 1;
     const lines = [
       ...labelHeaderLines(payload),
