@@ -253,6 +253,24 @@ it("gives no telephone number to who may not see customers", async () => {
   expect(JSON.stringify(told)).toContain("Inès");
 });
 
+it("lets whoever serves a table seat, move and see off its guests, and change nothing else of a reservation", async () => {
+  grantOnly("process_payment", "manage_tables");
+  const expected = { customerName: "Inès", date: new Date().toISOString(), partySize: 2, tableId: "table-1" };
+  const { id } = (await owner("POST", "/api/admin/reservations", expected)).body.data;
+  const change = async (changes: object) => (await cashier("PUT", `/api/admin/reservations/${id}`, changes)).status;
+  const off = { status: "COMPLETED" };
+
+  expect([await change(off), await change({ tableId: "table-2" }), await change({ status: "SEATED" })]).toEqual([
+    403, 403, 200,
+  ]);
+  expect([
+    await change({ tableId: "table-2" }),
+    await change({ partySize: 9 }),
+    await change({ status: "NO_SHOW" }),
+  ]).toEqual([200, 403, 403]);
+  expect([await change({ ...off, partySize: 9 }), await change(off), await change(off)]).toEqual([403, 200, 403]);
+});
+
 it("takes a discount from a colleague's name only while they have just been at that till", async () => {
   grantOnly("process_payment");
   const discounted = () =>
