@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { COMPTOIR } from "../demo/signIn";
 import { demoClient } from "../testing/demoClient";
 import { startTestServer, type TestServer } from "../testing/testServer";
@@ -42,4 +42,42 @@ it("counts the lunches of a week without its evenings", async () => {
   expect(ask("Quels plats se vendent le soir cette semaine ?")).toMatch(
     /^Sur les sept derniers jours \(journées entières\), les meilleures ventes : 1. Steak/,
   );
+});
+
+describe("a question", () => {
+  beforeAll(async () => {
+    await sell("2025-12-20T12:00:00Z", "Buffet", 40);
+    clock = new Date("2026-06-09T19:00:00Z");
+    const later = { customerId: "ines-ferreira", paymentDeferred: true };
+    const customItems = [{ name: "Café", price: 8.5, quantity: 1 }];
+    await demoClient(server)("POST", "/api/orders", { restaurantId: COMPTOIR.id, items: [], customItems, ...later });
+  });
+
+  it.each([
+    ["Chiffre d'affaires de décembre ?", "En décembre 2025 : 40,00 € pour 1 commande"],
+    ["Mes ventes en mai", "En mai 2026 : 0,00 € pour 0 commande"],
+    ["Le CA du mois dernier", "En mai 2026 : 0,00 €"],
+    ["chiffre d'affaires de juin", "En juin 2026 : 322,00 € pour 4 commandes"],
+    ["Mes ventes de 2025", "En 2025 : 40,00 €"],
+    ["Combien de commandes l'année dernière ?", "En 2025 : 40,00 €"],
+    ["Combien de commandes la semaine dernière ?", "La semaine dernière (du 1 juin 2026 au 7 juin 2026) : 0,00 €"],
+    ["Et les ventes d'avant-hier ?", "Avant-hier : 0,00 €"],
+    ["Mes ventes de lundi", "Le 8 juin 2026 : 110,00 €"],
+    ["Mes ventes du 9 juin", "Le 9 juin 2026 : 212,00 €"],
+    ["Combien de commandes ces 14 derniers jours ?", "Sur les 14 derniers jours : 322,00 €"],
+    ["Comment se sont passées mes ventes cette semaine ?", "Sur les sept derniers jours : 322,00 €"],
+    ["Mes ventes ?", "Aujourd'hui : 212,00 €"],
+    ["Combien de plats du jour vendus ?", "Aujourd'hui, les meilleures ventes"],
+    ["Mes ventes depuis janvier", "Je ne sais pas répondre pour cette période."],
+    ["Ventes de décembre et janvier", "Je ne sais pas répondre pour cette période."],
+    ["Mes ventes de cet après-midi", "Je ne sais pas répondre pour cette période."],
+    ["Combien de clients hier ?", "Je ne compte les clients que sur les trente derniers jours."],
+    ["Combien de commandes annulées hier ?", undefined],
+    ["Combien d'impayés ?", "1 commande impayée, 8,50 € à encaisser."],
+    ["Les impayés de décembre ?", "En décembre 2025 : aucune commande impayée."],
+  ])("gets its own answer, or is said to have none: %s", (question, answer) => {
+    const found = ask(question);
+    if (answer === undefined) expect(found).toBeUndefined();
+    else expect(found).toContain(answer);
+  });
 });

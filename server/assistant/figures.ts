@@ -1,13 +1,16 @@
 import { foldText } from "@/core/lib/text";
+import { shiftDateKey } from "@/core/time";
 import { DEFAULT_LOW_STOCK_THRESHOLD, isAtThreshold } from "@/core/menu/stockRules";
-import { getPresetRange, type PeriodPreset } from "@/core/time";
 import type { Store } from "../kernel/store";
 import { kinds } from "../model";
+import { dueOf } from "../orders/money/due";
+import { owedOrders } from "../orders/money/unpaid";
 import { businessSettings } from "../settings/business";
 import { customerStatistics } from "../stats/customers";
 import { SalesStatistics } from "../stats/figures";
 import { RestaurantClock } from "../stats/period";
 import { visitsOf } from "../stats/visits";
+import { periodSaid, type SaidPeriod } from "./periods";
 
 export interface ProposedAction {
   type: string;
@@ -20,6 +23,8 @@ export interface ProposedAction {
 export interface Answer {
   answer: string;
   proposedActions: ProposedAction[];
+  /** It says only that there are no such figures. */
+  isRefusal?: true;
 }
 
 interface Asked {
@@ -33,6 +38,10 @@ interface Asked {
   seesCustomers: boolean;
 }
 
+interface AskedOfPeriod extends Asked {
+  period: SaidPeriod;
+}
+
 interface Service {
   from: number;
   /** Without one it lasts until the business day ends. */
@@ -41,21 +50,11 @@ interface Service {
 
 const SERVICES: ReadonlyArray<readonly [RegExp, Service, string]> = [
   [/\bmidi\b|lunch/, { from: 11, to: 15 }, " midi"],
-  [/\bsoirs?\b|evening/, { from: 18 }, " soir"],
+  [/\bsoir(?:ee)?s?\b|evening/, { from: 18 }, " soir"],
 ];
 
-const PERIODS: ReadonlyArray<readonly [RegExp, PeriodPreset, string]> = [
-  [/\bhier\b|yesterday/, "yesterday", "Hier"],
-  [/semaine|7 jours|week/, "week", "Sur les sept derniers jours"],
-  [/trimestre|90 jours/, "quarter", "Sur les 90 derniers jours"],
-  [/annee|\ban\b|year/, "year", "Sur les douze derniers mois"],
-  [/\bmois\b|30 jours|month/, "month", "Sur les trente derniers jours"],
-];
-
-function periodOf({ store, restaurantId, words, now }: Asked) {
-  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
-  const [, preset, name] = PERIODS.find(([pattern]) => pattern.test(words)) ?? [null, "today" as const, "Aujourd'hui"];
-  const [from, to] = getPresetRange(preset, now, timeZone, dayStartMinutes);
+function periodOf({ store, restaurantId, words, period: { from, to, name } }: AskedOfPeriod) {
+  const { dayStartMinutes } = businessSettings(store, restaurantId);
   const whole = { from, to };
   const [, service, serviceName] = SERVICES.find(([pattern]) => pattern.test(words)) ?? [];
   if (!service) return { whole, asked: whole, name };
@@ -76,7 +75,7 @@ function periodOf({ store, restaurantId, words, now }: Asked) {
 const money = (amount: number, currency: string) => amount.toLocaleString("fr-FR", { style: "currency", currency });
 const only = (answer: string): Answer => ({ answer, proposedActions: [] });
 
-function sales(asked: Asked): Answer {
+function sales(asked: AskedOfPeriod): Answer {
   const { currency } = businessSettings(asked.store, asked.restaurantId);
   const { whole, isCounted, name, salesName = name } = periodOf(asked);
   const { current, variation } = new SalesStatistics(asked.store, asked.restaurantId).periodComparison(
@@ -91,7 +90,7 @@ function sales(asked: Asked): Answer {
   );
 }
 
-function products(asked: Asked): Answer {
+function products(asked: AskedOfPeriod): Answer {
   const { currency } = businessSettings(asked.store, asked.restaurantId);
   const { asked: period, name } = periodOf(asked);
   const sold = new SalesStatistics(asked.store, asked.restaurantId).topProducts(period, 1000);
@@ -116,7 +115,7 @@ function stock({ store, restaurantId }: Asked): Answer {
   );
 }
 
-function payments(asked: Asked): Answer {
+function payments(asked: AskedOfPeriod): Answer {
   const { asked: period, name } = periodOf(asked);
   // Where more was given back than taken there is no share.
   const methods = Object.entries(new SalesStatistics(asked.store, asked.restaurantId).paymentMethods(period)).filter(
@@ -140,7 +139,21 @@ function payments(asked: Asked): Answer {
   );
 }
 
-function bestGuests(asked: Asked): Answer {
+function unpaid({ store, restaurantId, period }: AskedOfPeriod): Answer {
+  const { currency } = businessSettings(store, restaurantId);
+  const scope = { store, restaurantId, kinds: kinds(store) };
+  const { start, end } = new RestaurantClock(store, restaurantId).spanOf(period);
+  const isAsked = ({ createdAt }: { createdAt: string }) =>
+    period.isAssumed || (Date.parse(createdAt) >= start && Date.parse(createdAt) < end);
+  const owed = owedOrders(store, restaurantId).filter(isAsked);
+  const sum = owed.reduce((total, order) => total + dueOf(scope, order).left, 0);
+  const when = period.isAssumed ? "" : `${period.name} : `;
+  if (owed.length === 0) return only(`${when}aucune commande impayée.`.replace(/^a/, "A"));
+  const count = owed.length > 1 ? `${owed.length} commandes impayées` : "1 commande impayée";
+  return only(`${when}${count}, ${money(sum, currency)} à encaisser.`);
+}
+
+function bestGuests(asked: AskedOfPeriod): Answer {
   const { store, restaurantId } = asked;
   const { currency } = businessSettings(store, restaurantId);
   const { asked: period, name } = periodOf(asked);
@@ -162,14 +175,16 @@ function bestGuests(asked: Asked): Answer {
   );
 }
 
-function guests(asked: Asked): Answer {
-  const { store, restaurantId, now } = asked;
+function guests(asked: AskedOfPeriod): Answer {
+  const { store, restaurantId, now, period } = asked;
   if (/meilleur|best/.test(asked.words) && asked.seesCustomers) return bestGuests(asked);
   const { identifiedCustomers, segments, inactive } = customerStatistics(store, restaurantId, 30, now);
   const regular = segments.find(({ id }) => id === "regular")?.customers ?? 0;
 
+  const isOther = !period.isAssumed && period.from !== shiftDateKey(period.to, 29);
+
   return only(
-    `Sur trente jours, ${identifiedCustomers} clients identifiés, dont ${regular} réguliers. ${inactive.customers} client${inactive.customers > 1 ? "s" : ""} connu${inactive.customers > 1 ? "s" : ""} ne sont pas revenus.`,
+    `${isOther ? "Je ne compte les clients que sur les trente derniers jours. " : ""}Sur trente jours, ${identifiedCustomers} clients identifiés, dont ${regular} réguliers. ${inactive.customers} client${inactive.customers > 1 ? "s" : ""} connu${inactive.customers > 1 ? "s" : ""} ne sont pas revenus.`,
   );
 }
 
@@ -218,6 +233,10 @@ const SUBJECTS: ReadonlyArray<readonly [RegExp, (asked: Asked) => Answer | undef
   [/\ba \d/, priceChange],
   [/\b(cree|creer|ajoute|ajouter)\b.*categorie/, newCategory],
   [/stock|rupture/, stock],
+];
+
+const FIGURES: ReadonlyArray<readonly [RegExp, (asked: AskedOfPeriod) => Answer]> = [
+  [/impaye|non paye|pas paye|pas encore paye|doivent|\bdettes?\b|unpaid/, unpaid],
   [/paye|paiement|carte bancaire|especes|part du ca/, payments],
   [/client/, guests],
   [/produit|plat|article|menu|vendent|vendus/, products],
@@ -229,6 +248,17 @@ export const NO_FIGURES = only(
   "Je réponds ici à partir des chiffres de la caisse : ventes, produits, paiements, clients et stock. Aucun modèle de langage n'est configuré sur ce serveur pour les autres questions.",
 );
 
+/** Each of them is in other figures, or in none: the turnover would be the answer to another question. */
+const OTHER_FIGURES =
+  /annule|annulation|rembours|remises?\b|reduction|offert|pourboire|marge|benefice|\btva\b|\bht\b|hors taxe|reservation|livraison|emporter|serveur|employe|equipe/;
+
+const OTHER_PERIOD: Answer = {
+  ...only(
+    "Je ne sais pas répondre pour cette période. Demandez par exemple « hier », « la semaine dernière », « en décembre », « le 14 juillet » ou « en 2025 ».",
+  ),
+  isRefusal: true,
+};
+
 /** Answers from the restaurant's own figures, without anybody else. */
 export function answerFromFigures(
   store: Store,
@@ -237,12 +267,17 @@ export function answerFromFigures(
   now: Date,
   seesCustomers: boolean,
 ): Answer | undefined {
-  const asked = { store, restaurantId, question, words: foldText(question), now, seesCustomers };
+  const words = foldText(question);
+  const asked = { store, restaurantId, question, words, now, seesCustomers };
 
   for (const [pattern, answer] of SUBJECTS) {
-    const found = pattern.test(asked.words) ? answer(asked) : undefined;
+    const found = pattern.test(words) ? answer(asked) : undefined;
     if (found) return found;
   }
 
-  return undefined;
+  const [, figures] = FIGURES.find(([pattern]) => pattern.test(words)) ?? [];
+  if (!figures || OTHER_FIGURES.test(words)) return undefined;
+  const { timeZone, dayStartMinutes } = businessSettings(store, restaurantId);
+  const period = periodSaid(words, now, timeZone, dayStartMinutes);
+  return period ? figures({ ...asked, period }) : OTHER_PERIOD;
 }

@@ -82,7 +82,7 @@ export const assistantRoutes: RouteFamily = (api, { store, sessions }) => {
 
       const askModel = (by: NonNullable<typeof model>) => {
         const seen = body.pageContext ?? "la caisse";
-        const known = figures ? `Chiffres de sa caisse sur la question : ${figures.answer} ` : "";
+        const known = figures && !figures.isRefusal ? `Chiffres de sa caisse sur la question : ${figures.answer} ` : "";
         const today = businessDateOf(now, businessSettings(store, restaurantId).timeZone);
         const content = `Tu aides le patron d'un restaurant, qui regarde : ${seen}. ${known}Réponds en français, brièvement. Nous sommes le ${today}. Pour proposer des actions, réponds en JSON {"answer", "proposedActions":[{"type","label","payload"}]} avec ces types : ${ACTIONS}. La carte :\n${menuInWords(store, restaurantId)}`;
         return askLanguageModel(by, [{ role: "system", content }, ...conversation.said, question]);

@@ -28,15 +28,18 @@ export const deferredOrders = (store: Store, restaurantId: string, from: string)
       .all(restaurantId, from, from),
   );
 
-/**
- * One page of the orders that a customer still owes, the oldest first. One without a customer has nobody to be asked.
- */
-export function findUnpaidOrders(store: Store, restaurantId: string, query: PageQuery) {
+/** The orders that a customer still owes, the oldest first. One without a customer has nobody to be asked. */
+export function owedOrders(store: Store, restaurantId: string): OrderRecord[] {
   const rows = store
     .withSchema(UNPAID_SCHEMA)
     .prepare(`SELECT body FROM records INDEXED BY unpaid_orders WHERE restaurant_id = ? AND ${IS_UNPAID} ORDER BY at`)
     .all(restaurantId);
-  const owed = read(rows).filter((order) => isDeferredUnpaid(order) && (order.customerId || order.customerName));
-  const { rows: orders, ...part } = paged(owed, query, 30);
+
+  return read(rows).filter((order) => isDeferredUnpaid(order) && (order.customerId || order.customerName));
+}
+
+/** One page of them. */
+export function findUnpaidOrders(store: Store, restaurantId: string, query: PageQuery) {
+  const { rows: orders, ...part } = paged(owedOrders(store, restaurantId), query, 30);
   return { orders, ...part };
 }

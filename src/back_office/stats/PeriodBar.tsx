@@ -21,7 +21,7 @@ export function PeriodBar({
   onRefresh: () => void;
 }) {
   const file = useDownload();
-  const { from, to } = period;
+  const { from, to, fromTime, toTime } = period;
   const { can } = usePermissions();
 
   const run = async (download: (signal: AbortSignal) => Promise<void>, done: string, failed: string) => {
@@ -90,6 +90,12 @@ export function PeriodBar({
           <RefreshCw aria-hidden size={18} className={cn(isLoading && "animate-spin")} />
         </button>
       </div>
+      {/* The figures on the screen are those of the hours, and the books go by whole days. */}
+      {can("fiscal_exports") && (fromTime || toTime) && (
+        <p role="status" className="basis-full text-sm text-muted">
+          {tr("Excel, CSV et FEC contiennent les journées entières, sans tenir compte des heures choisies.")}
+        </p>
+      )}
     </div>
   );
 }

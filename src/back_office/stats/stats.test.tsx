@@ -143,10 +143,14 @@ it("names on paper the hours that the figures are of, and no period over the cus
     </MemoryRouter>,
   );
   const heading = () => screen.getByText(/^Statistiques · /).textContent;
+  // The accountant's files go by whole days.
+  const ofFiles = () => screen.queryByText(/^Excel, CSV et FEC contiennent les journées entières/);
+  expect(ofFiles()).toBeNull();
   fireEvent.click(screen.getByRole("button", { name: "Heure de début" }));
   fireEvent.click(screen.getByRole("button", { name: "18" }));
   fireEvent.click(screen.getByRole("button", { name: ":30" }));
   expect(heading()).toMatch(/^Statistiques · Vue d'ensemble · .* 18:30 au .* 00:00$/);
+  expect(ofFiles()).toBeTruthy();
   fireEvent.click(screen.getByRole("tab", { name: "Clients" }));
   expect(heading()).toBe("Statistiques · Clients");
 });

@@ -203,6 +203,8 @@ export const statsTexts = {
   "À moins de": "Within",
   "Évolution du CA par journée": "Sales by day",
   Évolution: "Change",
+  "Excel, CSV et FEC contiennent les journées entières, sans tenir compte des heures choisies.":
+    "Excel, CSV and FEC hold whole days, whatever hours are chosen.",
   "App serveurs": "Waiters' app",
   "Code postal {{code}}": "Postal code {{code}}",
   "Hors catégorie": "No category",
