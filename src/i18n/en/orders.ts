@@ -86,7 +86,7 @@ export const ordersTexts = {
   "Montant maximum": "Maximum amount",
   Réinitialiser: "Reset",
   "Erreur annulation": "Cancellation failed",
-  "Solde fidélité du client : {{p0}}": "Customer's loyalty balance: {{p0}}",
+  "Rendu sur le compte fidélité : {{p0}}": "Back on the loyalty account: {{p0}}",
   "{{p0}} à rendre en espèces": "{{p0}} to give back in cash",
   "{{p0}} à rendre sur la carte depuis le TPE": "{{p0}} to give back to the card on the terminal",
   "{{p0}} à rendre depuis le TPE externe": "{{p0}} to give back on the external terminal",

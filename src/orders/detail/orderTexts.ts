@@ -1,5 +1,5 @@
 import type { Order } from "@/core/orders/order";
-import { formatSignedLoyaltyCount } from "@/customers/format";
+import { formatLoyaltyCount } from "@/customers/format";
 import { dateLocale, tr } from "@/i18n";
 
 export const articleCountText = (count: number): string =>
@@ -9,4 +9,4 @@ export const orderDateText = (moment: string): string =>
 export const orderTotalLabel = (isPartial: boolean, count: number): string =>
   isPartial ? `${tr("Selection (")}${articleCountText(count)})` : tr("Total TTC");
 export const returnedPointsText = ({ loyaltyLeft }: Pick<Order, "loyaltyLeft">, points: number): string =>
-  tr("Solde fidélité du client : {{p0}}", { p0: formatSignedLoyaltyCount(points, loyaltyLeft?.unit) });
+  tr("Rendu sur le compte fidélité : {{p0}}", { p0: formatLoyaltyCount(points, loyaltyLeft?.unit) });
