@@ -55,6 +55,7 @@ describe("a question", () => {
 
   it.each([
     ["Chiffre d'affaires de décembre ?", "En décembre 2025 : 40,00 € pour 1 commande"],
+    ["Les recettes du mois de décembre 2025", "En décembre 2025 : 40,00 €"],
     ["Mes ventes en mai", "En mai 2026 : 0,00 € pour 0 commande"],
     ["Le CA du mois dernier", "En mai 2026 : 0,00 €"],
     ["chiffre d'affaires de juin", "En juin 2026 : 322,00 € pour 4 commandes"],
@@ -68,6 +69,7 @@ describe("a question", () => {
     ["Comment se sont passées mes ventes cette semaine ?", "Sur les sept derniers jours : 322,00 €"],
     ["Mes ventes ?", "Aujourd'hui : 212,00 €"],
     ["Combien de plats du jour vendus ?", "Aujourd'hui, les meilleures ventes"],
+    ["Mes ventes de début décembre", "Je ne sais pas répondre pour cette période."],
     ["Mes ventes depuis janvier", "Je ne sais pas répondre pour cette période."],
     ["Ventes de décembre et janvier", "Je ne sais pas répondre pour cette période."],
     ["Mes ventes de cet après-midi", "Je ne sais pas répondre pour cette période."],

@@ -74,7 +74,7 @@ const SAID: ReadonlyArray<readonly [RegExp, Read]> = [
     },
   ],
   [
-    new RegExp(`\\b(${MONTH})\\b(?: (20\\d\\d)| ${LAST})?`),
+    new RegExp(`\\b(?:mois (?:de |d.))?(${MONTH})\\b(?: (20\\d\\d)| ${LAST})?`),
     ([, name = "", year], today) => {
       const month = monthOf(name);
       return wholeMonth(yearFor(year, month, 1, today), month, today);
@@ -125,7 +125,7 @@ const PRESETS: ReadonlyArray<readonly [RegExp, PeriodPreset, string]> = [
 
 /** After what was understood, these say that something else was meant. */
 const MORE_TIME = new RegExp(
-  `\\b(?:${MONTH}|(?:${DAY})s?|hier|aujourd.?hui|demain|semaines?|week[- ]?ends?|mois|annees?|ans?|trimestres?|semestres?|jours?|journees?|matins?|matinees?|apres[- ]midi|nuits?|depuis|dernier[es]*|prochaine?s?|noel|\\d{1,2} ?h|heures?|\\d{1,2}/\\d{1,2}|20\\d\\d|yesterday|weeks?|months?|years?|days?|since)\\b`,
+  `\\b(?:${MONTH}|(?:${DAY})s?|hier|aujourd.?hui|demain|semaines?|week[- ]?ends?|mois|annees?|ans?|trimestres?|semestres?|jours?|journees?|matins?|matinees?|apres[- ]midi|nuits?|debut|fin|mi|depuis|avant|apres|jusqu.?au?x?|entre|partir|dernier[es]*|prochaine?s?|noel|\\d{1,2} ?h\\d*|heures?|\\d{1,2}/\\d{1,2}|20\\d\\d|yesterday|weeks?|months?|years?|days?|since)\\b`,
 );
 
 /** The days that a question is about; nothing where it names some that nobody here understands. */
