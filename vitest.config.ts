@@ -27,6 +27,9 @@ export default defineConfig({
   resolve: { alias },
   test: {
     env,
+    // Only what fails has something to say.
+    reporters: ["minimal"],
+    silent: "passed-only",
     projects: [
       {
         resolve: { alias },

@@ -17,6 +17,8 @@ interface Export {
   from?: { path: string; name: string };
   /** The file itself uses it too. */
   isUsedHere: boolean;
+  /** What stands at its head. */
+  comment: string;
 }
 
 interface Source {
@@ -71,8 +73,8 @@ function read(path: string): Source {
     words: new Set(),
   };
   const counts = new Map<string, number>();
-  const declare = (name: string, from?: Export["from"]) =>
-    source.exports.set(name, { name, isUsedHere: false, ...(from ? { from } : {}) });
+  const declare = (name: string, from?: Export["from"], comment = "") =>
+    source.exports.set(name, { name, isUsedHere: false, comment, ...(from ? { from } : {}) });
 
   const target = (specifier: ts.Expression | undefined): string | undefined => {
     if (!specifier || !ts.isStringLiteral(specifier)) return undefined;
@@ -132,15 +134,17 @@ function read(path: string): Source {
     }
 
     if (ts.canHaveModifiers(node) && ts.getModifiers(node)?.some(({ kind }) => kind === ts.SyntaxKind.ExportKeyword)) {
+      const comment = text.slice(node.getFullStart(), node.getStart());
+
       if (ts.isVariableStatement(node)) {
         for (const { name } of node.declarationList.declarations) {
-          if (ts.isIdentifier(name)) declare(name.text);
+          if (ts.isIdentifier(name)) declare(name.text, undefined, comment);
           else
             for (const element of name.elements)
               if (ts.isBindingElement(element) && ts.isIdentifier(element.name)) declare(element.name.text);
         }
       } else if ("name" in node && node.name && ts.isIdentifier(node.name as ts.Node))
-        declare((node.name as ts.Identifier).text);
+        declare((node.name as ts.Identifier).text, undefined, comment);
     }
 
     ts.forEachChild(node, visit);
@@ -154,7 +158,8 @@ function read(path: string): Source {
 
 const sources = new Map(sourcePaths.map((path) => [path, read(path)]));
 
-function unusedExports(): string[] {
+/** The exports that none of these files uses. */
+function unusedExports(isUser: (path: string) => boolean): Array<Export & { path: string }> {
   const used = new Set<string>();
 
   const use = (path: string, name: string): void => {
@@ -175,8 +180,8 @@ function unusedExports(): string[] {
     ...(sources.get(path)?.handsOn ?? []).flatMap(namesOf),
   ];
 
-  for (const { imports } of sources.values()) {
-    for (const { path, name } of imports) {
+  for (const { path: user, imports } of sources.values()) {
+    for (const { path, name } of isUser(user) ? imports : []) {
       if (name !== "*") use(path, name);
       else for (const each of namesOf(path)) if (isNamedElsewhere(path, each)) use(path, each);
     }
@@ -187,12 +192,23 @@ function unusedExports(): string[] {
       ? []
       : [...exports.values()]
           .filter(({ name, isUsedHere }) => !isUsedHere && !used.has(`${path} ${name}`))
-          .map(({ name }) => `${path}: ${name}`),
+          .map((one) => ({ ...one, path })),
   );
 }
 
+const named = ({ path, name }: { path: string; name: string }) => `${path}: ${name}`;
+
 it("exports nothing that nobody imports", () => {
-  expect(unusedExports()).toEqual([]);
+  expect(unusedExports(() => true).map(named)).toEqual([]);
+});
+
+it("says so where only tests use something", () => {
+  const isOfTests = (path: string) => /\.test\.tsx?$|\/testing\//.test(path);
+  const unsaid = unusedExports((path) => !isOfTests(path)).filter(
+    ({ path, from, comment }) => !isOfTests(path) && !from && !/only tests/i.test(comment),
+  );
+
+  expect(unsaid.map(named)).toEqual([]);
 });
 
 it("depends on no package that nobody uses", () => {

@@ -103,6 +103,7 @@ export const isProductInCategories = (
   (Boolean(product.categoryId) && categoryIds.has(product.categoryId as string)) ||
   (product.categoryLinks ?? []).some((link) => categoryIds.has(link.categoryId));
 
+/** For one article at a time. Only tests call it: the till goes through whole menus. */
 export const isProductInMenu = (
   product: CategorisedProduct,
   menu: Menu | null | undefined,

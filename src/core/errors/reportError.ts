@@ -84,5 +84,5 @@ function createReporter() {
  */
 export const reportError = createReporter();
 
-/** The same for the menu administration screens, with a memory of its own for repeats. */
+/** The same with a memory of its own for repeats. Only tests call it: the menu's screens too use `reportError`. */
 export const errorLog = createReporter();

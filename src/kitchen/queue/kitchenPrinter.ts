@@ -40,7 +40,7 @@ export interface KitchenPrinter {
 
 let replacement: KitchenPrinter | undefined;
 
-/** Puts another printer in the place of the till's own. */
+/** Puts another printer in the place of the till's own: only tests do. */
 export const connectKitchenPrinter = (next: KitchenPrinter | undefined): void => {
   replacement = next;
 };

@@ -97,7 +97,7 @@ export function resolveReceiptFormat(payload: PrintPayload): ReceiptFormat {
 /** Characters per line on paper of this width. */
 export const paperColumns = (paperWidth: string | undefined): 32 | 48 => (paperWidth === "58" ? 32 : 48);
 
-/** The same for a target that has a small font. */
+/** The same for a target that has a small font. Only tests call it. */
 export function receiptColumns(paperWidth: string | undefined, textSize: ReceiptTextSize = "normal"): number {
   const columns = paperColumns(paperWidth);
   return textSize === "small" ? Math.round((columns * 4) / 3) : columns;

@@ -215,7 +215,7 @@ const settingsSync = createSettingsSync({
   },
 });
 
-/** Whether the server still lacks a change of this till's settings. */
+/** Whether the server still lacks a change of this till's settings. Only tests ask: the queue sends it by itself. */
 export const hasPendingDeviceSettingsSave = (): boolean => settingsSync.hasPendingSave();
 
 // The till's windows are one till: what is set in one of them must not print on an old printer from another.

@@ -50,7 +50,7 @@ export function mergeAssignedPrinters(
   );
 }
 
-/** Choosing the printer that already has the role takes the role away. */
+/** Choosing the printer that already has the role takes the role away. Only tests choose by a touch on its name. */
 export function assignPrinterRole(
   role: keyof PrinterAssignments,
   path: string,

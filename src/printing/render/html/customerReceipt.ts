@@ -101,7 +101,7 @@ export interface ReceiptHtmlOptions {
   isDuplicate?: boolean;
   isTraining?: boolean;
   nonFiscalPaymentSlip?: boolean;
-  /** Off for an order that is not the one just sold: the cart's tip belongs to another. */
+  /** Off for an order that is not the one just sold: the cart's tip belongs to another. The till always has it off. */
   fallbackToCartTip?: boolean;
 }
 
@@ -206,6 +206,10 @@ export function receiptHtmlBody(
   ].join("");
 }
 
+/**
+ * The whole page of one receipt. Only tests ask for it: the till prints pages that it puts together from the bodies, and
+ * the settings draw the paper's own lines.
+ */
 export const receiptHtmlPage = (
   order: ReceiptOrder,
   restaurant: RestaurantInfo | null | undefined,

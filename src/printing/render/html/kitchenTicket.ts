@@ -25,7 +25,7 @@ export function kitchenHtmlItem({ name, quantity, options, note }: OrderItem, cu
   return `<div class="item kitchen">${htmlItemLine(`${quantity}x ${name}`)}<div class="details">${htmlOptions(rows)}${noteText}</div></div>`;
 }
 
-/** Shown by the settings; a browser never prints one. */
+/** Only tests ask for it: a browser never prints one, and the settings draw the paper's own lines. */
 export function kitchenTicketHtml(order: KitchenOrder, customization: KitchenLayout, routeName = "Cuisine"): string {
   const layout = kitchenLayout(customization);
   const { largeText, cutFeedLines } = layout;
