@@ -308,7 +308,7 @@ export const transferTableLine = (
   isQuiet = false,
 ): Promise<boolean> =>
   whileChanging(tableId, () =>
-    whileChanging(targetId, () => transferNow(tableId, line, quantity, targetId, targetName, isQuiet)),
+    whileChanging(targetId, () => transferNow(tableId, line, { quantity, targetId, targetName, isQuiet })),
   );
 
 /** Without an order when the units are gone and nobody can say where to. */
@@ -323,93 +323,122 @@ async function readMove(
   return { orderId: moved?.id, itemId: moved?.items[0]?.id, sourceCancelled: source.status === "CANCELLED" };
 }
 
-async function transferNow(
-  tableId: string,
-  line: TableLine,
-  quantity: number,
-  targetId: string,
-  targetName: string,
-  isQuiet: boolean,
-): Promise<boolean> {
-  const { sessions, moveItemToTable, setItemOpenMove, recordItemCancellation } = tableStore.getState();
+interface Transfer {
+  quantity: number;
+  targetId: string;
+  targetName: string;
+  isQuiet: boolean;
+}
+
+function tellTransferred({ name }: TableLine, { quantity, targetName, isQuiet }: Transfer): void {
+  if (!isQuiet)
+    toast(tr("{{p0}} × {{p1}} transféré sur {{p2}}", { p0: quantity, p1: name, p2: targetName }), "success");
+}
+
+async function transferNow(tableId: string, line: TableLine, transfer: Transfer): Promise<boolean> {
+  const { sessions, moveItemToTable } = tableStore.getState();
   const session = sessions[tableId];
   if (!session) return false;
-  if (line.sent) {
-    if (trainingGuard() || !isCancellationKnown(tableId, line.id)) return false;
-    const open = session.items.find(({ id }) => id === line.id)?.openMove;
+  if (line.sent) return transferSent(tableId, session, line, transfer);
+  moveItemToTable(tableId, line.id, transfer.quantity, transfer.targetId);
+  tellTransferred(line, transfer);
+  return true;
+}
 
-    if (open && (open.quantity !== quantity || open.targetId !== targetId)) {
-      // Where these units are must be known before more of them go.
-      if (await finishOpenMoves(tableId))
-        toast(tr("Un premier transfert de {{p0}} vient d’être terminé : vérifie la table.", { p0: line.name }), "info");
-      return false;
-    }
+/** Begins the move of a dish that the server knows, or ends the one that no answer came for. */
+async function transferSent(
+  tableId: string,
+  session: TableSession,
+  line: TableLine,
+  transfer: Transfer,
+): Promise<boolean> {
+  if (trainingGuard() || !isCancellationKnown(tableId, line.id)) return false;
+  const { quantity, targetId, targetName } = transfer;
+  const { setItemOpenMove } = tableStore.getState();
+  const open = session.items.find(({ id }) => id === line.id)?.openMove;
 
-    const key = open?.key ?? `${changeKey("move", line, quantity)}-${targetId}`;
-    if (moving.has(key)) return false;
-    moving.add(key);
-    // The page may be closed before the answer, and the news that the order has lost the dish may come first.
-    setItemOpenMove(tableId, line.id, { quantity, targetId, targetName, key });
+  if (open && (open.quantity !== quantity || open.targetId !== targetId)) {
+    // Where these units are must be known before more of them go.
+    if (await finishOpenMoves(tableId))
+      toast(tr("Un premier transfert de {{p0}} vient d’être terminé : vérifie la table.", { p0: line.name }), "info");
+    return false;
+  }
 
-    try {
-      const done = await atBackendLine<Partial<SplitOrderItem>>(session, line, quantity, {
-        key,
-        write: ({ orderId, lineId }) =>
-          splitOrderItem(orderId, lineId, quantity, key, {
-            toTable: targetName,
-            toTableId: targetId,
-            seen: seenLine(session, line),
-          }),
-        read: (before, source) => readMove(before, source, line, quantity),
-        shown: open ? asShown(session, line) : undefined,
-      });
+  const key = open?.key ?? `${changeKey("move", line, quantity)}-${targetId}`;
+  if (moving.has(key)) return false;
+  moving.add(key);
+  // The page may be closed before the answer, and the news that the order has lost the dish may come first.
+  setItemOpenMove(tableId, line.id, { quantity, targetId, targetName, key });
 
-      // Another window of this till has ended it meanwhile.
-      if (!tableStore.getState().sessions[tableId]?.items.some(({ openMove }) => openMove?.key === key))
-        return done !== null;
-      setItemOpenMove(tableId, line.id, null);
+  try {
+    const done = await atBackendLine<Partial<SplitOrderItem>>(session, line, quantity, {
+      key,
+      write: ({ orderId, lineId }) =>
+        splitOrderItem(orderId, lineId, quantity, key, {
+          toTable: targetName,
+          toTableId: targetId,
+          seen: seenLine(session, line),
+        }),
+      read: (before, source) => readMove(before, source, line, quantity),
+      shown: open ? asShown(session, line) : undefined,
+    });
 
-      if (!done) {
-        toast(tr("Article introuvable dans les commandes de la table."), "error");
-        return false;
-      }
+    // Another window of this till has ended it meanwhile.
+    if (!tableStore.getState().sessions[tableId]?.items.some(({ openMove }) => openMove?.key === key))
+      return done !== null;
+    setItemOpenMove(tableId, line.id, null);
+    return bringOver(tableId, line, transfer, done);
+  } catch (error) {
+    if (goOnFromColleague(tableId, line, error)) return false;
+    reportError("tableItemActions:transfer", error);
+    const isOpen = mayHaveBeenDone(error);
+    setItemOpenMove(tableId, line.id, isOpen ? { quantity, targetId, targetName, key } : null);
+    toast(
+      isOpen
+        ? tr("Le serveur n’a pas répondu : le transfert de {{p0}} sera terminé avant l’encaissement.", {
+            p0: line.name,
+          })
+        : tr("Transfert refusé par le serveur : l’article reste sur cette table."),
+      "error",
+    );
+    return false;
+  } finally {
+    moving.delete(key);
+  }
+}
 
-      const { orderId, itemId, sourceCancelled } = done.answer;
-      const emptiedOrderId = sourceCancelled ? done.at.orderId : null;
+/** Does on the two tables what the server has done with their orders. */
+function bringOver(
+  tableId: string,
+  line: TableLine,
+  transfer: Transfer,
+  done: ChangedLine<Partial<SplitOrderItem>> | null,
+): boolean {
+  const { quantity, targetId, targetName } = transfer;
+  const { moveItemToTable, recordItemCancellation } = tableStore.getState();
 
-      if (!orderId) {
-        recordItemCancellation(tableId, line.id, quantity, tr("Transfert à vérifier"), emptiedOrderId);
-        toast(
-          tr(
-            "{{p0}} a quitté cette table, mais n’a pas pu être ajouté à {{p1}} : cherche-le dans la liste des commandes pour l’encaisser.",
-            { p0: line.name, p1: targetName },
-          ),
-          "error",
-        );
-        return false;
-      }
+  if (!done) {
+    toast(tr("Article introuvable dans les commandes de la table."), "error");
+    return false;
+  }
 
-      moveItemToTable(tableId, line.id, quantity, targetId, { orderId, backendLineId: itemId, emptiedOrderId });
-    } catch (error) {
-      if (goOnFromColleague(tableId, line, error)) return false;
-      reportError("tableItemActions:transfer", error);
-      const isOpen = mayHaveBeenDone(error);
-      setItemOpenMove(tableId, line.id, isOpen ? { quantity, targetId, targetName, key } : null);
-      toast(
-        isOpen
-          ? tr("Le serveur n’a pas répondu : le transfert de {{p0}} sera terminé avant l’encaissement.", {
-              p0: line.name,
-            })
-          : tr("Transfert refusé par le serveur : l’article reste sur cette table."),
-        "error",
-      );
-      return false;
-    } finally {
-      moving.delete(key);
-    }
-  } else moveItemToTable(tableId, line.id, quantity, targetId);
-  if (!isQuiet)
-    toast(tr("{{p0}} × {{p1}} transféré sur {{p2}}", { p0: quantity, p1: line.name, p2: targetName }), "success");
+  const { orderId, itemId, sourceCancelled } = done.answer;
+  const emptiedOrderId = sourceCancelled ? done.at.orderId : null;
+
+  if (!orderId) {
+    recordItemCancellation(tableId, line.id, quantity, tr("Transfert à vérifier"), emptiedOrderId);
+    toast(
+      tr(
+        "{{p0}} a quitté cette table, mais n’a pas pu être ajouté à {{p1}} : cherche-le dans la liste des commandes pour l’encaisser.",
+        { p0: line.name, p1: targetName },
+      ),
+      "error",
+    );
+    return false;
+  }
+
+  moveItemToTable(tableId, line.id, quantity, targetId, { orderId, backendLineId: itemId, emptiedOrderId });
+  tellTransferred(line, transfer);
   return true;
 }
 

@@ -137,8 +137,6 @@ interface Charge {
   figures: BillFigures;
   legs: PaymentLeg[];
   loyalty: TablePaymentRecord["loyalty"];
-  /** The orders that the table had before its own kitchen send. */
-  firstOrderId: string | undefined;
 }
 
 const summaryLeg = (legs: readonly PaymentLeg[], method: TableMethod): PaymentLeg =>
@@ -149,7 +147,11 @@ const openDrawerFor = (legs: readonly PaymentLeg[], tableId: string) => {
   if (cash > 0) openDrawerForTableCash("CASH", nameOf(tableId), cash);
 };
 
-function takePart({ table, payment, session, figures, legs, loyalty, firstOrderId }: Charge): PaymentOutcome {
+/** `firstOrderId`: of the orders that the table had before its own kitchen send. */
+function takePart(
+  { table, payment, session, figures, legs, loyalty }: Charge,
+  firstOrderId: string | undefined,
+): PaymentOutcome {
   const { tableId } = table;
   const { selection } = payment;
   const tableName = nameOf(tableId);
@@ -301,22 +303,59 @@ function outcomeOf(tableId: string, isClosed: boolean): PaymentOutcome {
   return sessionOf(tableId)?.booking ? "refused" : "part";
 }
 
+/**
+ * The money is in the guest's hands no more, and in no book yet: a page that is closed before the end leaves it to the
+ * next one.
+ */
+function noteGiven(tableId: string, { selection, method, legs, loyalty, shown }: TablePayment): void {
+  const given = legs ?? (shown > 0 ? [{ method, amount: shown }] : []);
+  const units = Object.fromEntries(selection.map(({ itemId, quantity }) => [itemId, quantity]));
+  const part = { units, legs: given, payer: loyalty?.payer ?? null, redeem: loyalty?.redeem ?? null };
+  tableStore.getState().noteGuestPart(tableId, given.length > 0 ? part : null);
+}
+
+/** How this total was paid. Null, with a message, when the means do not make it up. */
+function legsFor(total: number, { method, legs }: TablePayment): PaymentLeg[] | null {
+  const fitting = legs?.length ? fitLegsToAmount(legs, total) : [{ method, amount: total }];
+  if (!fitting) toast(tr("Montants de ce paiement incohérents : rien n’a été encaissé."), "error");
+  return fitting;
+}
+
+/** Takes all that is left, by what the server says of it at this moment. */
+async function takeRest(
+  table: PaidTable,
+  payment: TablePayment,
+  loyalty: TablePaymentRecord["loyalty"],
+): Promise<PaymentOutcome> {
+  const { tableId } = table;
+  const orders = await readTableBill(tableId);
+
+  if (!orders) {
+    toast(tableBillStore.getState().bills[tableId]?.problem ?? UNREACHABLE(), "error");
+    return "refused";
+  }
+
+  const session = sessionOf(tableId);
+
+  if (!session) {
+    toast(tr("Cette table a déjà été encaissée ailleurs : rien n’a été encaissé."), "info");
+    return "closed";
+  }
+
+  const figures = figuresOf(session, orders);
+  if (!isSame(figures.left, payment.shown)) return refuseChanged(figures.left, payment.shown);
+  const legs = legsFor(Math.max(0, figures.left), payment);
+  return legs ? settle({ table, payment, session, figures, legs, loyalty }, orders) : "refused";
+}
+
 async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutcome> {
   const { tableId } = table;
-  const { selection, method, loyalty: choice, shown } = payment;
+  const { selection, loyalty: choice, shown } = payment;
   const before = sessionOf(tableId);
   if (!before || !authStore.getState().user?.restaurantId || trainingGuard()) return "refused";
   // The money is there since an earlier attempt: nobody is asked for it again.
   if (before.booking) return outcomeOf(tableId, await finishBooking(tableId));
-  // In the guest's hands no more, and in no book yet: a page that is closed before the end leaves it to the next one.
-  const given = payment.legs ?? (shown > 0 ? [{ method, amount: shown }] : []);
-  const units = Object.fromEntries(selection.map(({ itemId, quantity }) => [itemId, quantity]));
-  tableStore
-    .getState()
-    .noteGuestPart(
-      tableId,
-      given.length > 0 ? { units, legs: given, payer: choice?.payer ?? null, redeem: choice?.redeem ?? null } : null,
-    );
+  noteGiven(tableId, payment);
   const elsewhere = await refusedElsewhere(tableId);
   if (elsewhere) return elsewhere;
 
@@ -325,13 +364,12 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
 
   const session = sessionOf(tableId);
   if (!session) return "refused";
-  const figuresNow = figuresOf(session);
-  const part = amountForSelection(session, figuresNow.totals, selection);
+  const figures = figuresOf(session);
+  const part = amountForSelection(session, figures.totals, selection);
   const redeemed = choice?.redeem?.value ?? 0;
   const asked = round2(Math.max(0, part.amount - redeemed));
   if (!isLast && !isSame(asked, shown)) return refuseChanged(asked, shown);
 
-  let loyalty: TablePaymentRecord["loyalty"];
   let share: TableLoyaltyShare | undefined;
 
   if (choice) {
@@ -345,66 +383,24 @@ async function pay(table: PaidTable, payment: TablePayment): Promise<PaymentOutc
 
     if (!answer.ok) return "refused";
     share = answer.share;
-    loyalty = share ? loyaltyOf(share) : undefined;
   }
 
-  const outcome = await take();
+  const loyalty = share && loyaltyOf(share);
+  const charged = sessionOf(tableId);
+  let outcome: PaymentOutcome = "refused";
+
+  // If the other dishes were cancelled or paid elsewhere meanwhile, this part pays all that is left, and the table has
+  // to be settled.
+  if (charged && (isLast || isWholeRest(charged, selection))) outcome = await takeRest(table, payment, loyalty);
+  else if (charged) {
+    const legs = legsFor(asked, payment);
+    if (legs)
+      outcome = takePart({ table, payment, session: charged, figures, legs, loyalty }, unconfirmedOrderIds(before)[0]);
+  }
+
   // Whoever did not pay after all has used no points.
   if (outcome === "refused" && share && !sessionOf(tableId)?.booking) await cancelShare(tableId, share);
   return outcome;
-
-  async function take(): Promise<PaymentOutcome> {
-    const fit = (total: number): PaymentLeg[] | null =>
-      payment.legs?.length ? fitLegsToAmount(payment.legs, total) : [{ method, amount: total }];
-
-    const refuseLegs = (): PaymentOutcome => {
-      toast(tr("Montants de ce paiement incohérents : rien n’a été encaissé."), "error");
-      return "refused";
-    };
-
-    const charged = sessionOf(tableId);
-    if (!charged || !before) return "refused";
-
-    // If the other dishes were cancelled or paid elsewhere meanwhile, this part pays all that is left, and the table
-    // has to be settled.
-    if (!isLast && !isWholeRest(charged, selection)) {
-      const legs = fit(asked);
-
-      return legs
-        ? takePart({
-            table,
-            payment,
-            session: charged,
-            figures: figuresNow,
-            legs,
-            loyalty,
-            firstOrderId: unconfirmedOrderIds(before)[0],
-          })
-        : refuseLegs();
-    }
-
-    const orders = await readTableBill(tableId);
-
-    if (!orders) {
-      toast(tableBillStore.getState().bills[tableId]?.problem ?? UNREACHABLE(), "error");
-      return "refused";
-    }
-
-    const priced = sessionOf(tableId);
-
-    if (!priced) {
-      toast(tr("Cette table a déjà été encaissée ailleurs : rien n’a été encaissé."), "info");
-      return "closed";
-    }
-
-    const figures = figuresOf(priced, orders);
-    if (!isSame(figures.left, shown)) return refuseChanged(figures.left, shown);
-    const legs = fit(Math.max(0, figures.left));
-
-    return legs
-      ? settle({ table, payment, session: priced, figures, legs, loyalty, firstOrderId: undefined }, orders)
-      : refuseLegs();
-  }
 }
 
 /** Takes the money of one guest for what they had. Whoever pays the last of the table settles it. */
