@@ -207,8 +207,8 @@ export function receiptHtmlBody(
 }
 
 /**
- * The whole page of one receipt. Only tests ask for it: the till prints pages that it puts together from the bodies, and
- * the settings draw the paper's own lines.
+ * The whole page of one receipt. Only tests ask for it: the till puts its pages together from the bodies, and the
+ * settings draw the paper's own lines.
  */
 export const receiptHtmlPage = (
   order: ReceiptOrder,
