@@ -97,7 +97,7 @@ function doubtBalance({ order, method, details, balance = 0 }: OrderPayment): vo
   askWhetherBooked(doubt);
 }
 
-const isUnknown = (booking: Booking): boolean => booking.state === "unconfirmed" && booking.isUnknown === true;
+const isUnknown = (booking: Booking): boolean => booking.state === "unconfirmed" && booking.answer === "unknown";
 
 /**
  * The card has paid, and the till will book that by itself. An order that does not say what is owed would not show it,
@@ -105,7 +105,7 @@ const isUnknown = (booking: Booking): boolean => booking.state === "unconfirmed"
  */
 const isBookedUnseen = (booking: Booking): boolean =>
   booking.state === "unconfirmed" &&
-  booking.isLater &&
+  booking.answer === "later" &&
   Boolean(booking.details?.tpeTransactionId) &&
   !booking.order.due;
 
@@ -130,15 +130,16 @@ function tellUnbooked({ order, details, balance = 0, ...booking }: Booking): voi
 
   reportError("AdjustOrderDialog:chargedButNotBooked", booking.error);
   const p = { p0: getDisplayOrderNumber(order), p1: formatMoney(balance), p2: transaction };
-  const message = booking.isLater
-    ? tr(
-        "Commande #{{p0}} : carte débitée de {{p1}} (transaction {{p2}}). Le solde sera enregistré dès que le serveur répondra : ne l'encaissez pas une seconde fois.",
-        p,
-      )
-    : tr(
-        "Commande #{{p0}} : carte débitée de {{p1}} (transaction {{p2}}), mais ce solde n'est plus dû. S'il a été réglé autrement, remboursez le client depuis le TPE.",
-        p,
-      );
+  const message =
+    booking.answer === "later"
+      ? tr(
+          "Commande #{{p0}} : carte débitée de {{p1}} (transaction {{p2}}). Le solde sera enregistré dès que le serveur répondra : ne l'encaissez pas une seconde fois.",
+          p,
+        )
+      : tr(
+          "Commande #{{p0}} : carte débitée de {{p1}} (transaction {{p2}}), mais ce solde n'est plus dû. S'il a été réglé autrement, remboursez le client depuis le TPE.",
+          p,
+        );
 
   toast(message, "error", { about: order.id });
 }

@@ -35,14 +35,15 @@ async function endOrder(collection: Collection<OrderWork>, outcome: Outcome): Pr
 
   for (const booking of outcome.bookings) {
     if (booking.state !== "paid") continue;
-    const { paid, loyalty, method, details, isReloaded } = booking;
+    const { paid, loyalty, method, details } = booking;
     for (const listener of listeners) listener(paid);
 
-    if (booking.mayBeOwn) tellMaybePaidHere(paid);
+    if (booking.taken === "perhaps here") tellMaybePaidHere(paid);
     // Somebody else took the money: their till has opened its drawer and printed.
-    else if (isReloaded) toast(tr("Commande #{{p0}} déjà encaissée", { p0: getDisplayOrderNumber(paid) }), "info");
+    else if (booking.taken === "before")
+      toast(tr("Commande #{{p0}} déjà encaissée", { p0: getDisplayOrderNumber(paid) }), "info");
     // Its notes came back from a copy: what it prints may be out.
-    else if (collection.isDoubted) tellTicketsToCheck(paid);
+    else if (collection.earlier?.isDoubted) tellTicketsToCheck(paid);
     else {
       toast(tr("Paiement confirme"), "success");
       tellReturn(booking.order);

@@ -20,6 +20,7 @@ import { onLogout } from "@/core/session/restaurantSession";
 import { currentTime } from "@/core/time/clock";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
+import { wasPaidBefore } from "@/payments/collect/collection";
 import { followUnbooked } from "@/payments/collect/unbookedCards";
 import { withDue } from "@/payments/credits/withDue";
 import { sendHeldDish, withDishSent } from "@/kitchen/changes/heldDishes";
@@ -136,7 +137,7 @@ async function takeMoney(
   const booking = outcome.state === "booked" ? outcome.bookings[0] : undefined;
   if (booking?.state !== "paid")
     throw booking?.state === "unconfirmed" ? booking.error : new Error(`Order ${order.id} is not paid`);
-  return !booking.isReloaded;
+  return !wasPaidBefore(booking);
 }
 
 export const ordersStore = createStore<OrdersState>()((set, get) => {

@@ -196,7 +196,7 @@ describe("the payment of an order at a plain server", () => {
     const open = await awaiting();
     loseAnswers("/counter/confirm");
     const outcome = await collectOrder({ order: open, method, cardAmount: method === "CARD" ? 17 : 0 });
-    expect(outcome).toMatchObject({ bookings: [{ state: "paid", isReloaded: false }] });
+    expect(outcome).toMatchObject({ bookings: [{ state: "paid", taken: "here" }] });
     expect([legsOf(open, "SALE"), chargesOf(open).length, toasts()]).toEqual([
       [`${method} 17`],
       method === "CARD" ? 1 : 0,
@@ -218,7 +218,7 @@ describe("the payment of an order at a plain server", () => {
   it("is left to the colleague who took it, and charges no card for it", async () => {
     const open = await awaiting();
     await confirmCounterPayment(open.id, "CASH");
-    expect(await collectOrder({ order: open, method: "CASH" })).toMatchObject({ bookings: [{ isReloaded: true }] });
+    expect(await collectOrder({ order: open, method: "CASH" })).toMatchObject({ bookings: [{ taken: "before" }] });
     expect(await collectOrder({ order: open, method: "CARD", cardAmount: 17 })).toMatchObject({
       state: "refused",
       reason: "Cette commande est déjà encaissée.",

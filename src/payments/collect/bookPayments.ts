@@ -10,7 +10,7 @@ import { collectOrderAdjustment, fetchOrder } from "@/core/orders/orderService";
 import { confirmCounterPayment, unansweredConfirmations } from "@/core/payments/counterPayments";
 import { isMeansRefused, isOrderAlreadyConfirmed, isOrderNotReady } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
-import { type Booking, type OrderPayment, termsOf } from "./collection";
+import { type Booking, type OrderPayment, type Taken, termsOf } from "./collection";
 import { noteUnbooked } from "./unbookedCards";
 
 const CONFIRM_ATTEMPTS = 6;
@@ -49,18 +49,14 @@ function otherPaymentProblem({ details, method }: OrderPayment, { paymentMethod 
  * paid: paid in this way, seconds after an answer was lost, it is this payment. Later a colleague may have taken it
  * instead.
  */
-function whoPaid(
-  { order, method, details }: OrderPayment,
-  { paymentMethod }: Order,
-  isJustLost: boolean,
-): { isReloaded: boolean; mayBeOwn?: true } {
+function whoPaid({ order, method, details }: OrderPayment, { paymentMethod }: Order, isJustLost: boolean): Taken {
   const lost = knowsAdditions() ? [] : unansweredConfirmations(order.id);
   for (const { forget } of lost) forget();
   const isSameWay =
     !paymentMethod || paymentMethod === method || details?.payments?.every((leg) => leg.method === paymentMethod);
 
-  if (lost.length === 0 || !isSameWay) return { isReloaded: true };
-  return isJustLost ? { isReloaded: false } : { isReloaded: true, mayBeOwn: true };
+  if (lost.length === 0 || !isSameWay) return "before";
+  return isJustLost ? "here" : "perhaps here";
 }
 
 /** The order was paid before: by an attempt whose answer was lost, or by somebody else. */
@@ -75,7 +71,7 @@ async function readPaid(payment: OrderPayment, isJustLost: boolean): Promise<Boo
 
     return problem
       ? { ...payment, state: "unsettled", problem }
-      : { ...payment, state: "paid", paid, ...whoPaid(payment, paid, isJustLost), canPrint: true };
+      : { ...payment, state: "paid", paid, taken: whoPaid(payment, paid, isJustLost) };
   } catch (error) {
     reportError("ManualOrderPage:confirmedOrderReload", error);
     toast(
@@ -84,7 +80,7 @@ async function readPaid(payment: OrderPayment, isJustLost: boolean): Promise<Boo
       }),
       "error",
     );
-    return { ...payment, state: "paid", paid: order, isReloaded: false, canPrint: false };
+    return { ...payment, state: "paid", paid: order, taken: "here, unread" };
   }
 }
 
@@ -107,19 +103,14 @@ async function bookBalance(payment: OrderPayment, amount: number, attempts: numb
       attempts,
     );
   } catch (error) {
-    if (mayHaveBeenDone(error) && !knowsAdditions())
-      return { ...payment, state: "unconfirmed", error, isLater: false, isUnknown: true };
-
-    return {
-      ...payment,
-      state: "unconfirmed",
-      error,
-      isLater: mayHaveBeenDone(error) || readFailure(error).kind === "session",
-    };
+    const isSilent = mayHaveBeenDone(error);
+    if (isSilent && !knowsAdditions()) return { ...payment, state: "unconfirmed", error, answer: "unknown" };
+    const isLater = isSilent || readFailure(error).kind === "session";
+    return { ...payment, state: "unconfirmed", error, answer: isLater ? "later" : "refused" };
   }
 
   const paid = await fetchOrder(order.id).catch(() => order);
-  return { ...payment, state: "paid", paid, isReloaded: false, canPrint: true };
+  return { ...payment, state: "paid", paid, taken: "here" };
 }
 
 const costOf = ({ totalAmount, tip = 0 }: Pick<Order, "totalAmount" | "tip">): number => totalAmount + tip;
@@ -142,7 +133,7 @@ async function afterRefusedCard(payment: OrderPayment, error: unknown): Promise<
         ...payment,
         state: "unconfirmed",
         error,
-        isLater: false,
+        answer: "refused",
         dearerBy: round2(costOf({ tip: order.tip ?? 0, ...now }) - costOf(order)),
       };
 }
@@ -171,14 +162,14 @@ async function bookPayment(payment: OrderPayment, attempts: number): Promise<Boo
         ),
     });
 
-    return { ...payment, state: "paid", paid, loyalty, isReloaded: false, canPrint: true };
+    return { ...payment, state: "paid", paid, loyalty, taken: "here" };
   } catch (error) {
     if (isOrderAlreadyConfirmed(error)) return readPaid(payment, isJustLost);
     const isLater = mayHaveBeenDone(error) || isOrderNotReady(error) || readFailure(error).kind === "session";
 
     return details?.tpeTransactionId && !isLater
       ? afterRefusedCard(payment, error)
-      : { ...payment, state: "unconfirmed", error, isLater };
+      : { ...payment, state: "unconfirmed", error, answer: isLater ? "later" : "refused" };
   }
 }
 
@@ -192,7 +183,7 @@ export async function bookPayments(payments: readonly OrderPayment[], attempts =
   for (const payment of payments) {
     const booking = await bookPayment(payment, attemptsLeft);
     // A server that stayed silent is not waited for again at each of ten orders.
-    if (booking.state === "unconfirmed" && booking.isLater) attemptsLeft = 1;
+    if (booking.state === "unconfirmed" && booking.answer === "later") attemptsLeft = 1;
     bookings.push(booking);
   }
 

@@ -17,7 +17,15 @@ import { formatMoney, tr } from "@/i18n";
 import { type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
 import { bookPayments } from "./bookPayments";
 import { awaitCharge, chargeCard, findCharge, rememberCollection } from "./chargeCard";
-import { type Collection, collectorOf, type OrderPayment, type Outcome, paidBookings, termsOf } from "./collection";
+import {
+  type Collection,
+  collectorOf,
+  type OrderPayment,
+  type Outcome,
+  paidBookings,
+  termsOf,
+  wasPaidBefore,
+} from "./collection";
 import { bookNoted, resumeBookings } from "./openBookings";
 import { forgetCharge, isKnownToPeopleOnly, openCharges } from "./openCharges";
 import { whilePaying } from "./openPayments";
@@ -55,7 +63,7 @@ function withTransaction(
 
 async function end(collection: Collection, outcome: Outcome): Promise<Outcome> {
   await collectorOf(collection)?.end(collection, outcome);
-  for (const booking of paidBookings(outcome)) endUnbooked(booking.paid, booking.isReloaded ? undefined : booking);
+  for (const booking of paidBookings(outcome)) endUnbooked(booking.paid, wasPaidBefore(booking) ? undefined : booking);
   return outcome;
 }
 
@@ -86,7 +94,7 @@ async function settle(collection: Collection, result: TpePaymentResult | null): 
       new Error(`orders ${failed.map(({ order }) => order.id).join(", ")}, transaction ${transaction}`),
     );
   // What was refused is kept among the unbooked cards; after a silence the rest is booked as soon as the server can.
-  const open = new Set(failed.flatMap((booking) => (booking.isLater ? booking.order.id : [])));
+  const open = new Set(failed.flatMap((booking) => (booking.answer === "later" ? booking.order.id : [])));
   if (open.size > 0)
     rememberCollection({
       ...collection,

@@ -28,6 +28,14 @@ export const termsOf = ({
   ...(tableId ? { tableId } : {}),
 });
 
+/** What happened since to a payment that an earlier page left behind. */
+export interface LeftBehind {
+  /** The device had lost it, and its copy may be a moment old: it may have been ended before. */
+  isDoubted?: boolean;
+  /** Nobody could say whether it was paid, and the same things were sold once more. */
+  isPaidAgain?: boolean;
+}
+
 /** Money taken from a customer at one moment, for one order or for several. */
 export interface Collection<Work = unknown> {
   /** Made once: also the id of its card charge. */
@@ -43,12 +51,18 @@ export interface Collection<Work = unknown> {
   /** Nobody waits at the till for its end any more: the next customer is being served. */
   isSetAside?: boolean;
   /** An earlier page took the money, and was closed before it knew that it was booked. */
-  isResumed?: boolean;
-  /** The device had lost it, and its copy may be a moment old: it may have been ended before. */
-  isDoubted?: boolean;
-  /** Nobody could say whether it was paid, and the same things were sold once more. */
-  isPaidAgain?: boolean;
+  earlier?: LeftBehind;
 }
+
+/**
+ * Who took the money of a paid order.
+ * "here": this payment did.
+ * "here, unread": so it did, but the paid order could not be read, and a receipt could be wrong.
+ * "before": an attempt whose answer was lost, or somebody else.
+ * "perhaps here": the same, where a plain server cannot say whether it was an attempt of this till: nobody may have
+ * printed.
+ */
+export type Taken = "here" | "here, unread" | "before" | "perhaps here";
 
 /** What the server made of the payment of one order. */
 export type Booking = OrderPayment &
@@ -58,32 +72,24 @@ export type Booking = OrderPayment &
         /** As it stands now. */
         paid: Order;
         loyalty?: LoyaltyResult | undefined;
-        /** It was paid already: by an attempt whose answer was lost, or by somebody else. */
-        isReloaded: boolean;
-        /**
-         * Paid already, and a plain server cannot say whether by an attempt of this till that it left unanswered:
-         * nobody may have printed.
-         */
-        mayBeOwn?: boolean;
-        /** False when the paid order could not be read: a receipt could be wrong. */
-        canPrint: boolean;
+        taken: Taken;
       }
     /** The server calls it confirmed, and yet it is not simply paid. */
     | { state: "unsettled"; problem: string }
     /**
-     * It still awaits its payment. `isLater`: the same again may succeed, and a charged card is booked then by itself.
+     * It still awaits its payment. "later": the same again may succeed, and a charged card is booked then by itself.
+     * "unknown": a balance that a plain server may have booked, and only a person can find out.
      */
+    | { state: "unconfirmed"; error: unknown; answer: "later" | "unknown"; dearerBy?: undefined }
     | {
         state: "unconfirmed";
         error: unknown;
-        isLater: boolean;
+        answer: "refused";
         /**
          * What the order costs more than the card has paid, when a colleague changed it meanwhile; negative when it
          * costs less.
          */
         dearerBy?: number;
-        /** A balance that a plain server may have booked: only a person can find out. */
-        isUnknown?: true;
       }
   );
 
@@ -99,6 +105,9 @@ export type Outcome =
   | { state: "refused"; reason: string; isStale?: true }
   /** Nobody knows whether the card was charged. The till goes on asking, and books what it paid by itself. */
   | { state: "unknown" };
+
+/** It was paid already when this payment came. */
+export const wasPaidBefore = ({ taken }: PaidBooking): boolean => taken === "before" || taken === "perhaps here";
 
 export const paidBookings = (outcome: Outcome): PaidBooking[] =>
   outcome.state === "booked" ? outcome.bookings.filter((booking) => booking.state === "paid") : [];

@@ -7,10 +7,17 @@ import { fetchOrder } from "@/core/orders/orderService";
 import { authStore } from "@/core/session/authStore";
 import { trainingModeStore } from "@/core/training/trainingMode";
 import { bookPayments } from "./bookPayments";
-import { type Booking, type Collection, collectorOf, type OrderPayment, type Outcome } from "./collection";
+import {
+  type Booking,
+  type Collection,
+  collectorOf,
+  type LeftBehind,
+  type OrderPayment,
+  type Outcome,
+} from "./collection";
 
 /** Money taken without the till's terminal, of which this till does not know yet whether the server has booked it. */
-interface OpenBooking extends Collection {
+interface OpenBooking extends Collection, LeftBehind {
   since: number;
 }
 
@@ -61,7 +68,7 @@ export const notePaidAgain = (orderId: string): void =>
     open.read().map((booking) => (isAbout(booking, [orderId]) ? { ...booking, isPaidAgain: true } : booking)),
   );
 
-const isSilent = (booking: Booking): boolean => booking.state === "unconfirmed" && booking.isLater;
+const isSilent = (booking: Booking): boolean => booking.state === "unconfirmed" && booking.answer === "later";
 
 /**
  * Books payments, and writes them down for as long as that takes: should the page be closed before it has the answer,
@@ -127,7 +134,9 @@ async function endIfBooked(id: string): Promise<EarlierPayment> {
   const bookings = await bookPayments(paid, 1);
   if (bookings.some(isSilent)) return "open";
   open.drop(id);
-  await collectorOf(booking)?.end({ ...booking, isResumed: true }, { state: "booked", bookings });
+  const { isDoubted, isPaidAgain, ...collection } = booking;
+  const earlier = { isDoubted, isPaidAgain };
+  await collectorOf(booking)?.end({ ...collection, earlier }, { state: "booked", bookings });
   return "ended";
 }
 

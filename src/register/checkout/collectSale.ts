@@ -3,7 +3,14 @@ import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
 import { collect } from "@/payments/collect/collect";
-import { type Collection, defineCollector, type Outcome, type PaidBooking } from "@/payments/collect/collection";
+import {
+  type Collection,
+  defineCollector,
+  type LeftBehind,
+  type Outcome,
+  type PaidBooking,
+  wasPaidBefore,
+} from "@/payments/collect/collection";
 import { tellMaybePaidHere, tellTicketsToCheck } from "@/payments/collect/tellTicketsToCheck";
 import { tellTrouble } from "@/payments/collect/tellTrouble";
 import { clearSoldCart, isCartHere } from "./endedSales";
@@ -16,8 +23,8 @@ import type { Sale } from "./sale";
 export const SALE_COLLECTOR = "sale";
 
 /** An earlier page took the money and was closed before it knew that it was booked. */
-function endEarlierSale({ work: sale, isPaidAgain, isDoubted }: Collection<Sale>, booking: PaidBooking): void {
-  const { paid, isReloaded, loyalty } = booking;
+function endEarlierSale(sale: Sale, { isPaidAgain, isDoubted }: LeftBehind, booking: PaidBooking): void {
+  const { paid, loyalty } = booking;
   const about = { about: paid.id, link: "/history" };
   const p0 = getDisplayOrderNumber(paid);
   const p1 = formatMoney(paid.totalAmount + (paid.tip ?? 0));
@@ -34,7 +41,7 @@ function endEarlierSale({ work: sale, isPaidAgain, isDoubted }: Collection<Sale>
   }
 
   // Paid at another till since, or ended before the device lost its notes: its tickets may be out.
-  if (isDoubted || isReloaded) {
+  if (isDoubted || wasPaidBefore(booking)) {
     clearSoldCart(sale);
     return tellTicketsToCheck(paid);
   }
@@ -52,7 +59,7 @@ function endEarlierSale({ work: sale, isPaidAgain, isDoubted }: Collection<Sale>
 }
 
 function endSale(collection: Collection<Sale>, outcome: Outcome): void {
-  const { work: sale, isSetAside = false, isResumed = false } = collection;
+  const { work: sale, isSetAside = false, earlier } = collection;
 
   const clearCart = () => {
     // The cart was emptied when this sale was set aside: what it holds now is another sale.
@@ -80,10 +87,10 @@ function endSale(collection: Collection<Sale>, outcome: Outcome): void {
   const [booking] = outcome.bookings;
   // Cash that the server did not book may still become an offline sale: `processOrder` sees to it.
   if (!booking || (booking.state === "unconfirmed" && !outcome.transaction)) return;
-  if (isSetAside && booking.state === "paid" && booking.mayBeOwn) tellMaybePaidHere(booking.paid);
+  if (isSetAside && booking.state === "paid" && booking.taken === "perhaps here") tellMaybePaidHere(booking.paid);
   // Settled from the order list since it was set aside: that printed its receipt.
-  if (booking.state !== "paid" || (isSetAside && booking.isReloaded)) return clearCart();
-  if (isResumed) return endEarlierSale(collection, booking);
+  if (booking.state !== "paid" || (isSetAside && wasPaidBefore(booking))) return clearCart();
+  if (earlier) return endEarlierSale(sale, earlier, booking);
   finishPaidSale(sale, booking);
   clearCart();
   showLoyaltyResultOnDisplay(booking.loyalty);

@@ -70,7 +70,7 @@ export function printInBackground(
 /** What follows a payment that the server has booked: the prints, and the drawer while the customer stands there. */
 export function finishPaidSale(
   { method, cart, editedOrder }: Sale,
-  { paid, loyalty, canPrint, ...booked }: PaidBooking,
+  { paid, loyalty, taken, ...booked }: PaidBooking,
   isCustomerHere = true,
 ): void {
   const withLoyalty = withLoyaltyBalance(paid, loyalty);
@@ -82,7 +82,7 @@ export function finishPaidSale(
   const isKnown = editedOrder !== null && (isInKitchen(editedOrder) || isOutsideOrder(editedOrder));
   // Every till hears of such an order, and one of them prints it.
   if (isOutsideOrder(order)) void printExternalOrderKitchenTicket(order);
-  if (canPrint)
+  if (taken !== "here, unread")
     printInBackground(order, ({ printPaidSale }) =>
       printPaidSale({
         order,

@@ -13,7 +13,7 @@ import { formatLoyaltyResult } from "@/core/payments/loyaltyText";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import { tr } from "@/i18n";
 import { collect } from "@/payments/collect/collect";
-import type { Booking } from "@/payments/collect/collection";
+import { type PaidBooking, wasPaidBefore } from "@/payments/collect/collection";
 import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { settleShares } from "@/tables/server/loyaltyShares";
 import type { PaymentLeg, TableBooking, TableSession } from "@/tables/store/tableData";
@@ -50,8 +50,8 @@ function detailsOf(
  * An answer that was lost leaves an order paid as planned; paid otherwise, it was somebody else, and this table's money
  * is left over.
  */
-const isPaidByThis = (booking: Extract<Booking, { state: "paid" }>, { method }: BookedOrder): boolean =>
-  !booking.isReloaded || booking.paid.paymentMethod === method;
+const isPaidByThis = (booking: PaidBooking, { method }: BookedOrder): boolean =>
+  !wasPaidBefore(booking) || booking.paid.paymentMethod === method;
 
 /** Tells the server how the orders of a table were paid. True when it has all of them. */
 async function bookOrders(tableId: string, booking: TableBooking, orders: readonly Order[]): Promise<boolean> {
@@ -91,7 +91,7 @@ async function bookOrders(tableId: string, booking: TableBooking, orders: readon
   if (open === 0) return true;
   toast(tr("Confirmation backend echouee pour {{p0}} commande(s). La table reste ouverte.", { p0: open }), "error");
   // A refusal will not turn into a yes: the money stays with the table, and its orders are shared out anew.
-  if (!bookings.some((entry) => entry.state === "unconfirmed" && entry.isLater)) endBooking(tableId);
+  if (!bookings.some((entry) => entry.state === "unconfirmed" && entry.answer === "later")) endBooking(tableId);
   return false;
 }
 
