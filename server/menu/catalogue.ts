@@ -2,8 +2,8 @@ import { isProductAvailable } from "@/core/menu/availability";
 import type { Product } from "@/core/menu/menu";
 import { round2 } from "@/core/lib/money";
 import { wallClockOf } from "@/core/time";
-import { isFormulaAvailableAt, zonedDayTime } from "@/pricing/formulas";
-import { isOfferOn } from "@/pricing/offerDays";
+import { zonedDayTime } from "@/pricing/formulas";
+import { isOfferOn, isSlotOpen, type WeeklySlot } from "@/pricing/offerHours";
 import { optionItemPrice } from "@/pricing/options";
 import { specialPriceOf } from "@/pricing/productPrice";
 import { definedOnly } from "../kernel/definedOnly";
@@ -41,12 +41,6 @@ interface Reduction {
   label: string | null;
   badge?: string;
   offerId?: string;
-}
-
-interface Window {
-  availableFrom?: string | null;
-  availableTo?: string | null;
-  availableDays?: number[];
 }
 
 /**
@@ -140,19 +134,8 @@ export class Catalogue {
     return [...ids].map((id) => groups.get(id)).filter((group) => group !== undefined);
   }
 
-  isOpen(record: Window, at: Date): boolean {
-    if (!record.availableFrom && !record.availableTo && !record.availableDays?.length) return true;
-    const { day, time } = zonedDayTime(at, this.timeZone);
-
-    return isFormulaAvailableAt(
-      {
-        availableFrom: record.availableFrom,
-        availableTo: record.availableTo,
-        availableDays: record.availableDays ?? [],
-      },
-      day,
-      time,
-    );
+  isOpen(record: WeeklySlot, at: Date): boolean {
+    return isSlotOpen(record, at, this.timeZone);
   }
 
   sold(product: ProductRecord, at: Date): SoldProduct {
@@ -289,9 +272,7 @@ export class Catalogue {
     const offers = this.now
       ? recordsAt(this.store, this.restaurantId, "offer", this.offerList, at, this.now)
       : this.offerList;
-    const today = wallClockOf(at, this.timeZone).date;
-    const isInForce = (offer: OfferRecord) =>
-      offer.active && offer.discountType && isOfferOn(offer, today, this.timeZone) && this.isOpen(offer, at);
+    const isInForce = (offer: OfferRecord) => offer.active && offer.discountType && isOfferOn(offer, at, this.timeZone);
 
     return offers.filter((offer) => isInForce(offer) && this.isOffered(product, offer));
   }

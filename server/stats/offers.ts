@@ -1,7 +1,6 @@
 import { round2 } from "@/core/lib/money";
 import type { Row } from "../kernel/row";
-import { wallClockOf } from "@/core/time";
-import { isOfferOn } from "@/pricing/offerDays";
+import { isOfferOn } from "@/pricing/offerHours";
 import type { Desk } from "../orders/desk";
 import { businessSettings } from "../settings/business";
 import { statisticsDb } from "./ledger";
@@ -49,7 +48,6 @@ export function offerStatistics(desk: Desk, asked: StatsQuestion) {
   );
   const gifted = (column: "quantity" | "cost") => gifts.reduce((sum, row) => sum + Number(row[column]), 0);
   const { timeZone } = businessSettings(store, restaurantId);
-  const today = wallClockOf(now, timeZone).date;
 
   return {
     totals: {
@@ -77,6 +75,6 @@ export function offerStatistics(desk: Desk, asked: StatsQuestion) {
     promos: promos.map(({ key: code, name: _name, ...balance }) => ({ code, ...balance })),
     activeOffers: desk.kinds.offers
       .list(restaurantId)
-      .filter((offer) => offer.active && isOfferOn(offer, today, timeZone)).length,
+      .filter((offer) => offer.active && isOfferOn(offer, now, timeZone)).length,
   };
 }

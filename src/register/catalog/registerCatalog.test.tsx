@@ -8,9 +8,10 @@ import { authStore } from "@/core/session/authStore";
 import { type BackEnd, openPageOnBackEnd, PASSWORD } from "@/core/testing/backEnd";
 import { scannedKeys } from "@/core/testing/scannedKeys";
 import { serviceModeStore } from "@/register/serviceModeStore";
-import { kinds, type MenuRecord, type ProductRecord } from "../../../server/model";
+import { kinds, type MenuRecord, type OfferRecord, type ProductRecord } from "../../../server/model";
 import { categoryRecord, productRecord } from "../../../server/testing/menuRecords";
 import { lookupBarcodeProduct } from "../barcode/lookupBarcodeProduct";
+import { OfferBanner } from "../page/OfferBanner";
 import { useScannedProducts } from "../page/useScannedProducts";
 import { CartStore, cartTotals } from "../cart/CartStore";
 import { LineNoteEditor } from "../cart/lines/LineNoteEditor";
@@ -203,4 +204,38 @@ it("keeps the sales rules of the restaurant, and takes back a change that the se
     mealVoucherDailyCap: 25,
     changeCalculation: false,
   });
+});
+
+it("announces the offers that run now, with what they take off, and no other", async () => {
+  const { day } = zonedDayTime(new Date(), businessStore.getState().timeZone);
+  const offer = (id: string, hours: Partial<OfferRecord>) =>
+    records().offers.put(RESTAURANT, {
+      id,
+      name: id,
+      description: null,
+      image: null,
+      badgeText: null,
+      discountType: "PERCENT",
+      discountValue: 50,
+      productIds: [],
+      categoryIds: ["boissons"],
+      startsAt: createdAt,
+      endsAt: null,
+      availableFrom: null,
+      availableTo: null,
+      availableDays: [],
+      active: true,
+      priority: 0,
+      createdAt,
+      ...hours,
+    });
+
+  offer("All day", {});
+  offer("Today", { availableFrom: "00:00", availableTo: "23:59", availableDays: [day] });
+  offer("Tomorrow", { availableDays: [(day + 1) % 7] });
+  offer("After midnight", { availableFrom: "00:00", availableTo: "00:01" });
+  await catalogStore.getState().loadMenu();
+  render(<OfferBanner offers={catalogStore.getState().offers} />);
+  expect(screen.getAllByRole("listitem").map(({ textContent }) => textContent)).toEqual(["-50% All day", "-50% Today"]);
+  for (const { id } of records().offers.list(RESTAURANT)) records().offers.remove(RESTAURANT, id);
 });

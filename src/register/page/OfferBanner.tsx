@@ -8,7 +8,7 @@ function offerValue({ discountType, discountValue }: ActiveOffer): string {
   if (!discountType || !Number(discountValue)) return "";
 
   return ["PERCENT", "PERCENT_OFF"].includes(discountType)
-    ? `-${discountValue}%`
+    ? `-${Number(discountValue)}%`
     : `-${formatMoney(discountValue, { compact: true })}`;
 }
 
