@@ -149,6 +149,8 @@ it.each([
   ["1\u202f200", 1200],
   ["12,0", 12],
   ["1,200", null],
+  ["2,000", null],
+  ["2.000", null],
   ["12 kg", null],
 ])("books a delivery of %s as it was typed, or not at all", async (typed, received) => {
   setStock("cola", { quantity: 10 });

@@ -19,11 +19,14 @@ export const stockForm = (stock: StockRecord | null | undefined): StockForm => (
   reason: stock?.temporaryUnavailableReason ?? "",
 });
 
-/** A count as typed, "1 200" too: null for none, undefined for what is no whole number. */
+/**
+ * A count as typed, "1 200" too: null for none, undefined for what is no whole number. Nor is "1,000", which may be
+ * thousands or decimals.
+ */
 export function parseStockInteger(text: string): number | null | undefined {
   const typed = text.trim();
   if (typed === "") return null;
-  const count = /^(\d+|\d{1,3}(\s\d{3})+)([.,]\d*)?$/.test(typed) ? parsePrice(typed) : Number.NaN;
+  const count = /^(\d+|\d{1,3}(\s\d{3})+)([.,]\d{0,2})?$/.test(typed) ? parsePrice(typed) : Number.NaN;
   return Number.isSafeInteger(count) ? count : undefined;
 }
 
