@@ -250,3 +250,23 @@ it("never shows a server that does not answer as a restaurant without customers"
   await waitFor(() => expect(row("Léa Petit")).toBeNull());
   expect(row("Tom Roux")).toBeTruthy();
 });
+
+it("gives a group's discount to what stands below a ticked category too", async () => {
+  const below = { ...records().categories.get("bistro", "cafes"), id: "filtres", name: "Filtres", parentId: "cafes" };
+  records().categories.put("bistro", below);
+  open("/customers?tab=groups");
+  fireEvent.click((await screen.findAllByRole("button", { name: "Nouveau groupe" }))[0] as HTMLElement);
+  type("Nom du groupe", "Voisins");
+  press("Categories ou produits");
+  const whole = (name: RegExp) => screen.findByRole("checkbox", { name });
+  fireEvent.click(await whole(/^Cafés \(toute/));
+  expect((await whole(/^Cafés › Filtres/)).matches(":checked")).toBe(true);
+  press("Enregistrer");
+  await waitFor(() =>
+    expect(
+      records()
+        .customerGroups.list("bistro")
+        .map(({ categoryIds }) => categoryIds),
+    ).toEqual([["cafes", "filtres"]]),
+  );
+});

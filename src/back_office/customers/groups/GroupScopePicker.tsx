@@ -18,6 +18,16 @@ interface GroupScopePickerProps {
 const toggled = (ids: readonly string[], id: string): string[] =>
   ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
 
+/**
+ * Subcategories follow: the discount is for the products that stand in a ticked category itself, and all main dishes may
+ * stand below theirs.
+ */
+const toggledBranch = (ids: readonly string[], id: string, catalogue: readonly CustomerCatalogCategory[]): string[] => {
+  const branch = [id, ...(catalogue.find((category) => category.id === id)?.children ?? []).map((child) => child.id)];
+  const others = ids.filter((other) => !branch.includes(other));
+  return ids.includes(id) ? others : [...others, ...branch];
+};
+
 const row = "flex min-h-11 cursor-pointer items-center gap-3 px-3 can-hover:bg-surface-2";
 const box = "size-5 shrink-0";
 
@@ -59,7 +69,7 @@ export function GroupScopePicker({
                     <input
                       type="checkbox"
                       checked={isWhole}
-                      onChange={() => onChange({ categoryIds: toggled(categoryIds, id) })}
+                      onChange={() => onChange({ categoryIds: toggledBranch(categoryIds, id, categories) })}
                       className={box}
                     />
                     <span className="min-w-0 font-semibold wrap-break-word">
