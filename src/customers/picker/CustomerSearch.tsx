@@ -10,8 +10,8 @@ export interface CustomerSearchProps {
   text: string;
   onTextChange: (text: string) => void;
   onPick: (customer: Customer) => void;
-  /** Starts a new customer of that name. */
-  onCreate: (name: string) => void;
+  /** Starts a new customer of that name or number. */
+  onCreate: (typed: string) => void;
   /** Missing where the search is all that a dialog holds: that has a cross of its own. */
   onClose?: (() => void) | undefined;
   size: PickerSize;

@@ -4,6 +4,7 @@ import { cn, ds } from "@/ui/kit";
 import { customerTranslate } from "../i18n";
 import { type Customer, type CustomerRef, toCustomerRef } from "../records";
 import { CustomerCreation } from "./CustomerCreation";
+import { isValidCustomerPhone } from "../contact";
 import { type CustomerDraft, EMPTY_CUSTOMER_DRAFT } from "./customerDraft";
 import { CustomerSearch } from "./CustomerSearch";
 
@@ -36,8 +37,9 @@ export function CustomerSelect({ customer, onChange, size = "default", autoOpen 
   if (customer) return <ChosenCustomer customer={customer} size={size} onRemove={() => onChange(null)} />;
 
   if (face === "search") {
-    const create = (name: string) => {
-      setDraft((current) => ({ ...current, name }));
+    const create = (typed: string) => {
+      // A number in the place of the name would earn no points, and nobody would find the customer by it.
+      setDraft((current) => ({ ...current, ...(isValidCustomerPhone(typed) ? { phone: typed } : { name: typed }) }));
       setFace("create");
     };
 

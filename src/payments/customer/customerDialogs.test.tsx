@@ -110,6 +110,15 @@ describe("the customer of an order", () => {
     ).toHaveLength(1);
   });
 
+  it("is created under the number that was looked for", async () => {
+    const { chosen } = openDialog();
+    await userEvent.type(await screen.findByPlaceholderText("Nom ou telephone..."), "06 39 98 07 78{Enter}");
+    await userEvent.click(await button('Creer "06 39 98 07 78"'));
+    await userEvent.type(screen.getByPlaceholderText("Nom *"), "Ines");
+    await userEvent.click(await button("Creer le client"));
+    await waitFor(() => expect(chosen).toEqual([expect.objectContaining({ name: "Ines", phone: "06 39 98 07 78" })]));
+  });
+
   it("is not offered to be created anew because the search failed", async () => {
     backEnd.faults.dropAnswer = ({ url }) => url.includes("search=");
     openDialog();
