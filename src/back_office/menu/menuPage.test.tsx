@@ -103,6 +103,32 @@ it("renames a menu whose content cannot be read, and leaves its prices alone", a
   records().menus.remove(R, "soir");
 });
 
+async function pickTime(label: string, time: string) {
+  const [hour = "", minutes] = time.split(":");
+  await press(new RegExp(`^${label}`));
+  await press(hour);
+  await press(`:${minutes}`);
+}
+
+it("saves no menu with one of its two times: it would take over every till at once", async () => {
+  open("/menu?section=menus");
+  await press("Nouveau menu");
+  type("Nom *", "Nuit");
+  fireEvent.click(screen.getByRole("checkbox", { name: "Activation par creneau horaire" }));
+  await pickTime("De", "23:00");
+  await press("Creer");
+  await waitFor(() => expect(toasts()).toEqual([expect.stringMatching(/^Choisis les deux heures, ou aucune/)]));
+  await pickTime("À", "02:00");
+  await press("Creer");
+  await waitFor(() => expect(toasts()).toContain("Menu enregistre"));
+  const [night] = records()
+    .menus.list(R)
+    .filter(({ name }) => name === "Nuit");
+
+  expect(night).toMatchObject({ scheduleFrom: "23:00", scheduleTo: "02:00" });
+  records().menus.remove(R, night?.id ?? "");
+});
+
 it("makes one menu, however often its creation is tried, and takes out only what was unticked", async () => {
   open("/menu?section=menus");
   await press("Nouveau menu");

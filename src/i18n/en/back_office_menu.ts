@@ -104,6 +104,10 @@ export const backOfficeMenuTexts = {
   "Ce fichier a des points à corriger : vérifiez-le avant de l'importer.":
     "This file has points to correct: check it before importing it.",
   "Ce n'est pas du JSON valide.": "This is not valid JSON.",
+  "Cet article n'existe plus : quelqu'un l'a supprimé entre-temps.":
+    "This product no longer exists: somebody has deleted it meanwhile.",
+  "Choisis les deux heures, ou aucune : avec une seule, le menu vaut toute la journée.":
+    "Choose both times, or none: with only one, the menu is on all day.",
   "Ce serveur n'a pas de service de traduction : saisissez les traductions dans chaque fiche.":
     "This server has no translation service: enter the translations in each record.",
   "Champ obligatoire manquant": "Required field missing",

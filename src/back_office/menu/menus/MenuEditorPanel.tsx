@@ -87,6 +87,11 @@ export function MenuEditorPanel({ menu, categories, products, onClose, onSaved }
     canSave: !isUploading,
     write: async () => {
       if (form.name.trim() === "") throw new RefusedEntry(tr("Nom requis"));
+      // With one of them missing every till, and every server, takes the menu for one of the whole day.
+      if (form.scheduleEnabled && Boolean(form.scheduleFrom) !== Boolean(form.scheduleTo))
+        throw new RefusedEntry(
+          tr("Choisis les deux heures, ou aucune : avec une seule, le menu vaut toute la journée."),
+        );
       await saveMenu({
         menu: created ?? menu,
         form,
