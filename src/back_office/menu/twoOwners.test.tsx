@@ -184,3 +184,18 @@ it("asks before the steps of a formula replace those that a colleague has change
     groups: [{ name: "Le plat", productIds: ["steak-enfant", "pates-enfant"] }, {}, {}],
   });
 });
+
+it("says that a colleague has deleted the article that is being saved, and takes it off the list", async () => {
+  open("/menu?section=overview");
+  await press("Deplier la categorie Desserts");
+  await press(/^Fondant/);
+  const { id } = records()
+    .products.list(R)
+    .find(({ name }) => name.startsWith("Fondant")) ?? { id: "" };
+  await colleague("DELETE", `/api/admin/products/${id}`);
+  type("Nom *", "Fondant noir");
+  await press("Enregistrer les modifications");
+  await told("Cet article n'existe plus : quelqu'un l'a supprimé entre-temps.");
+  await waitFor(() => expect(screen.queryByRole("button", { name: /^Fondant/ })).toBeNull(), WHILE_OTHERS_WORK);
+  expect(screen.getByLabelText<HTMLInputElement>("Nom *").value).toBe("Fondant noir");
+});

@@ -8,6 +8,7 @@ import {
 } from "@/back_office/shared/catalogue/products";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
 import type { ConfirmChoice } from "@/back_office/shared/useAdminConfirm";
+import { failedAnswer } from "@/core/http/failures";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { productCopy } from "./productForm";
@@ -76,7 +77,16 @@ export function useProductSaves(confirmChoice: ConfirmChoice, onDone: (created?:
   const save = ({ product, fields }: ProductSave) =>
     run(async () => {
       if (product) {
-        await updateProduct(product.id, fields);
+        try {
+          await updateProduct(product.id, fields);
+        } catch (error) {
+          if (failedAnswer(error).status !== 404) throw error;
+          toast(tr("Cet article n'existe plus : quelqu'un l'a supprimé entre-temps."), "error");
+          // The list lets go of it. The editor keeps what was typed, for a copy.
+          onDone();
+          return false;
+        }
+
         toast(tr("Article modifie"), "success");
         onDone();
         return true;
