@@ -192,6 +192,7 @@ it("says that a colleague has deleted the article that is being saved, and takes
   const { id } = records()
     .products.list(R)
     .find(({ name }) => name.startsWith("Fondant")) ?? { id: "" };
+
   await colleague("DELETE", `/api/admin/products/${id}`);
   type("Nom *", "Fondant noir");
   await press("Enregistrer les modifications");

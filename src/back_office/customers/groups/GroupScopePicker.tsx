@@ -19,8 +19,8 @@ const toggled = (ids: readonly string[], id: string): string[] =>
   ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id];
 
 /**
- * Subcategories follow: the discount is for the products that stand in a ticked category itself, and all main dishes may
- * stand below theirs.
+ * Subcategories follow: the discount is for the products that stand in a ticked category itself, and all main dishes
+ * may stand below theirs.
  */
 const toggledBranch = (ids: readonly string[], id: string, catalogue: readonly CustomerCatalogCategory[]): string[] => {
   const branch = [id, ...(catalogue.find((category) => category.id === id)?.children ?? []).map((child) => child.id)];
