@@ -5,8 +5,8 @@ import { virtualKeyboardStore } from "./virtualKeyboardStore";
 
 /** One look for all that a tap changes, when it has been drawn. */
 const PAUSE_MS = 100;
-/** What a person who leaves a field does last. Heard before a dialog keeps it to itself. */
-const ENDS = ["click", "keyup"] as const;
+/** Heard before a dialog keeps them to itself. */
+const PRESSES = ["pointerdown", "pointerup", "pointercancel", "click", "keyup"] as const;
 
 /** Among buttons that everybody needs, a field that few people use gets the keyboard when it is touched. */
 const isWanted = (field: Element) => field === document.activeElement || !field.closest("[data-keyboard-when-touched]");
@@ -26,11 +26,13 @@ function look() {
 export function useFieldWatch(): void {
   useLayoutEffect(() => {
     let next: ReturnType<typeof setTimeout> | undefined;
+    let isPressed = false;
 
     const lookSoon = () => {
       next ??= setTimeout(() => {
         next = undefined;
-        look();
+        // Under the finger nothing moves: as it leaves the screen, there is another look.
+        if (!isPressed) look();
       }, PAUSE_MS);
     };
 
@@ -42,15 +44,19 @@ export function useFieldWatch(): void {
       attributes: true,
       attributeFilter: ["class", "hidden"],
     });
+    const onPress = ({ type }: Event) => {
+      isPressed = type === "pointerdown";
+      if (!isPressed) lookSoon();
+    };
+
     const onFocus = ({ target }: FocusEvent) => isTextField(target) && lookSoon();
     document.addEventListener("focusin", onFocus);
-    // Not as the field loses the focus: the finger is still on a button then, which would move away under it.
-    for (const end of ENDS) document.addEventListener(end, lookSoon, true);
+    for (const press of PRESSES) document.addEventListener(press, onPress, true);
     look();
 
     return () => {
       document.removeEventListener("focusin", onFocus);
-      for (const end of ENDS) document.removeEventListener(end, lookSoon, true);
+      for (const press of PRESSES) document.removeEventListener(press, onPress, true);
       changes.disconnect();
       clearTimeout(next);
     };
