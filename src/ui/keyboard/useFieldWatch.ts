@@ -44,6 +44,7 @@ export function useFieldWatch(): void {
       attributes: true,
       attributeFilter: ["class", "hidden"],
     });
+
     const onPress = ({ type }: Event) => {
       isPressed = type === "pointerdown";
       if (!isPressed) lookSoon();
