@@ -5,7 +5,7 @@ import { virtualKeyboardStore } from "./virtualKeyboardStore";
 
 /** One look for all that a tap changes, when it has been drawn. */
 const PAUSE_MS = 100;
-/** Heard before a dialog keeps them to itself. */
+/** Heard at the window: a field that opens its copy, and a dialog, keep them to themselves. */
 const PRESSES = ["pointerdown", "pointerup", "pointercancel", "click", "keyup"] as const;
 
 /** Among buttons that everybody needs, a field that few people use gets the keyboard when it is touched. */
@@ -52,12 +52,12 @@ export function useFieldWatch(): void {
 
     const onFocus = ({ target }: FocusEvent) => isTextField(target) && lookSoon();
     document.addEventListener("focusin", onFocus);
-    for (const press of PRESSES) document.addEventListener(press, onPress, true);
+    for (const press of PRESSES) window.addEventListener(press, onPress, true);
     look();
 
     return () => {
       document.removeEventListener("focusin", onFocus);
-      for (const press of PRESSES) document.removeEventListener(press, onPress, true);
+      for (const press of PRESSES) window.removeEventListener(press, onPress, true);
       changes.disconnect();
       clearTimeout(next);
     };
