@@ -69,6 +69,10 @@ it("hears of a closing and an opening in another window of the till", async () =
 
   expect(heard(null)).toBeNull();
   expect(heard(JSON.stringify(session))).toEqual(session);
+  // Somebody signs out over there: the drawer is still open, and money taken here goes into it.
+  localStorage.removeItem("caisse_user");
+  expect(heard(null)).toEqual(session);
+  expect(JSON.parse(localStorage.getItem(CASH_SESSION_KEY) ?? "")).toEqual(session);
   await till().closeSession(100);
 });
 

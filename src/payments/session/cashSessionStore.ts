@@ -7,7 +7,7 @@ import { failedAnswer } from "@/core/http/failures";
 import { sendDeviceHeartbeat } from "@/core/device/heartbeat";
 import { isRecord } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
-import { authStore } from "@/core/session/authStore";
+import { authStore, hasSession } from "@/core/session/authStore";
 import { onLogout } from "@/core/session/restaurantSession";
 import { currentTime } from "@/core/time/clock";
 import { tr } from "@/i18n";
@@ -155,5 +155,10 @@ export const cashSessionStore = createStore<CashSessionState>()((set, get) => {
 // Another window of this till has opened or closed the session: taking money here would be for a drawer that is
 // counted.
 globalThis.addEventListener?.("storage", ({ key }) => {
-  if (key === CASH_SESSION_KEY) cashSessionStore.getState().hydrateFromStorage();
+  if (key !== CASH_SESSION_KEY) return;
+  const { session, hydrateFromStorage } = cashSessionStore.getState();
+  const isSignedOutThere = storage.get(CASH_SESSION_KEY) === null && storage.get("caisse_user") === null;
+  // That closes no drawer: whoever is still here goes on with it.
+  if (isSignedOutThere && hasSession(authStore.getState())) save(session);
+  else hydrateFromStorage();
 });
