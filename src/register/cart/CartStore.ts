@@ -82,6 +82,8 @@ export interface CartActions {
   setSplit: (split: SplitNotes | null) => void;
   setItems: (items: CartLine[]) => void;
   clear: () => void;
+  /** Puts this in place of all that the cart holds. */
+  replace: (cart: CartState) => void;
   /** A sale that was set aside goes on. What was tapped meanwhile belongs to it. */
   bringBack: (sale: CartDraft) => void;
   /**
@@ -314,6 +316,7 @@ export const CartStore = createStore<CartState & CartActions>()((set, get) => {
       set(EMPTY_CART);
     },
 
+    replace: changeAndShow,
     bringBack: (sale) => changeAndShow({ ...sale, items: dedupeCartIds([...sale.items, ...get().items]) }),
 
     removeSold: (sold) => {

@@ -43,6 +43,7 @@ export interface CartDraft {
   editedOrder: EditedOrder | null;
   /** What guests have paid of this cart, while others have not. */
   split: SplitNotes | null;
+  beforeTraining?: unknown;
   /** Kept only while guests have paid: the others would be asked for its money too. */
   creditNote?: CartCreditNote | null;
 }
@@ -122,6 +123,18 @@ const TAKEN_KEY = "caisse_cart_taken";
 /** What this window's cart was last saved as. */
 let latest: CartDraft | null = null;
 
+/** What this window's register held when training began. It goes wherever the cart goes. */
+let beforeTraining: unknown = null;
+
+export const heldBeforeTraining = (): unknown => beforeTraining;
+
+/** Written with the next change of the cart. */
+export const holdForTraining = (held: unknown): void => {
+  beforeTraining = held;
+};
+
+const withHeld = (draft: CartDraft): CartDraft => (beforeTraining === null ? draft : { ...draft, beforeTraining });
+
 // Each window goes on with its own cart after a reload, whichever of them wrote to the device last.
 globalThis.addEventListener?.("pagehide", () => latest && windowStorage.put(DRAFT_KEY, storedJson(latest)));
 // Shown again out of the browser's memory, the page still has its cart.
@@ -133,8 +146,10 @@ const takenCallbacks: Array<() => void> = [];
 export const onCartTaken = (callback: () => void): void => void takenCallbacks.push(callback);
 
 globalThis.addEventListener?.("storage", ({ key, newValue }) => {
-  if (key !== TAKEN_KEY || !latest || latest.items.length === 0 || newValue !== storedJson(latest)) return;
+  const isEmpty = !latest || (latest.items.length === 0 && beforeTraining === null);
+  if (key !== TAKEN_KEY || isEmpty || newValue !== storedJson(latest)) return;
   latest = EMPTY_DRAFT;
+  beforeTraining = null;
   for (const callback of takenCallbacks) callback();
 });
 
@@ -160,7 +175,8 @@ export function loadCartDraft(): CartDraft {
   }
 
   const items = parseItems(draft.items ?? storage.getJson(ITEMS_KEY));
-  latest = {
+  beforeTraining = draft.beforeTraining ?? null;
+  const loaded: CartDraft = {
     items,
     // Carts of earlier versions have no name.
     id: asText(draft.id) ?? (items.length > 0 ? uuid() : ""),
@@ -174,7 +190,9 @@ export function loadCartDraft(): CartDraft {
     split: isSplit(draft.split) ? draft.split : null,
     ...(isCreditNote(draft.creditNote) ? { creditNote: draft.creditNote } : {}),
   };
-  return latest;
+
+  latest = withHeld(loaded);
+  return loaded;
 }
 
 /** A changed line is a new record: the others of a long cart are not written out again at each tap. */
@@ -213,7 +231,7 @@ export const draftOf = ({
 });
 
 export function saveCartDraft(cart: CartDraft): void {
-  const draft = draftOf(cart);
+  const draft = withHeld(draftOf(cart));
   latest = draft;
   const lines = `[${cart.items.map(lineText).join(",")}]`;
   const { items: _lines, ...order } = draft;
@@ -227,6 +245,7 @@ export function saveCartDraft(cart: CartDraft): void {
 }
 
 export function removeCartDraft(): void {
+  if (beforeTraining !== null) return saveCartDraft(EMPTY_DRAFT);
   latest = EMPTY_DRAFT;
   storage.remove(DRAFT_KEY);
   if (!storage.setJson(ITEMS_KEY, [])) console.error("[CartStore] The saved cart could not be emptied");

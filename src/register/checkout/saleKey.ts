@@ -5,6 +5,7 @@ import type { Order } from "@/core/orders/order";
 import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import { createOrder } from "@/core/orders/orderService";
 import { onLogout } from "@/core/session/restaurantSession";
+import { trainingModeStore } from "@/core/training/trainingMode";
 import { leftBookings, notePaidAgain, resumeBooking } from "@/payments/collect/openBookings";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { CartStore } from "../cart/CartStore";
@@ -69,8 +70,12 @@ export function idempotencyKeyFor(request: RegisterOrderInput, cartId: string): 
 export const orderIdOf = (request: RegisterOrderInput, cartId: string): string | undefined =>
   isCurrent(request, cartId) ? current?.orderId : undefined;
 
-/** Called when a sale is over: the same products sold again are a new sale, and need a new key. */
+/**
+ * Called when a sale is over: the same products sold again are a new sale, and need a new key. Practice has none: the
+ * key is that of the cart which comes back after it.
+ */
 export function forgetSaleKey(): void {
+  if (trainingModeStore.getState().isTraining) return;
   current = null;
   storage.remove(KEY);
 }

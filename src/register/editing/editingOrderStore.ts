@@ -10,6 +10,7 @@ import { CartStore } from "@/register/cart/CartStore";
 import { deliveryDraftStore } from "../delivery/deliveryDraftStore";
 import { serviceModeStore } from "../serviceModeStore";
 import { parkSale } from "./parkedSales";
+import { keepOverTraining } from "./practice";
 
 interface EditingOrderState {
   /** The order that the register is rewriting. */
@@ -126,6 +127,18 @@ const { editingOrder: restored } = editingOrderStore.getState();
 if (restored) bringAlong(restored);
 // Lines of an order that nobody edits any more: sold from here, they would be sold twice.
 else if (CartStore.getState().editedOrder) CartStore.getState().clear();
+
+keepOverTraining(
+  (): KeptEdit => {
+    const { editingOrder, editId, sent, modeBefore, saleBefore } = editingOrderStore.getState();
+    return { editingOrder, editId, sent, modeBefore, saleBefore };
+  },
+  (edit) => {
+    editingOrderStore.setState(edit);
+    if (edit.editingOrder) storage.setJson(KEY, edit);
+    else storage.remove(KEY);
+  },
+);
 
 onCartTaken(() => {
   if (!editingOrderStore.getState().editingOrder) return;

@@ -3,6 +3,7 @@ import { isRecord } from "@/core/lib/json";
 import { storedRecords } from "@/core/lib/storedRecords";
 import type { ServiceMode } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
+import { trainingModeStore } from "@/core/training/trainingMode";
 import type { CartDraft } from "../cart/cartDraft";
 import { CartStore } from "../cart/CartStore";
 import { serviceModeStore } from "../serviceModeStore";
@@ -22,7 +23,12 @@ export const parkedSalesStore = createStore<{ sales: readonly ParkedSale[] }>()(
 
 parked.watch(() => parkedSalesStore.setState({ sales: parked.read() }));
 
-export const parkSale = (sale: ParkedSale): void => void parked.put(sale);
+/** What the register holds in training comes back by itself: nothing of it is put here, and nothing leaves. */
+const isPractice = () => trainingModeStore.getState().isTraining;
+
+export const parkSale = (sale: ParkedSale): void => {
+  if (!isPractice()) parked.put(sale);
+};
 
 /** Never into the cart of another customer, nor into two windows. */
 export function resumeParkedSale({ sale, mode }: ParkedSale): void {
@@ -30,7 +36,7 @@ export function resumeParkedSale({ sale, mode }: ParkedSale): void {
   if (items.length > 0 || !parked.read().some((other) => other.sale.id === sale.id)) return;
   serviceModeStore.getState().setMode(mode);
   bringBack(sale);
-  parked.drop(sale.id);
+  if (!isPractice()) parked.drop(sale.id);
 }
 
 onLogout(() => parked.write([]));

@@ -1,0 +1,64 @@
+import { onLogout } from "@/core/session/restaurantSession";
+import type { ServiceMode } from "@/core/orders/order";
+import { trainingModeStore } from "@/core/training/trainingMode";
+import { type CartState, draftOf, heldBeforeTraining, holdForTraining } from "../cart/cartDraft";
+import { CartStore } from "../cart/CartStore";
+import { checkoutStore, closeCheckoutDialogs } from "../checkout/checkoutStore";
+import { type DeliveryDraft, deliveryDraftStore } from "../delivery/deliveryDraftStore";
+import { serviceModeStore } from "../serviceModeStore";
+
+interface Held<Edit> {
+  cart: CartState;
+  mode: ServiceMode;
+  delivery: DeliveryDraft;
+  edit: Edit;
+}
+
+function cartNow(): CartState {
+  const cart = CartStore.getState();
+  const { guestName, creditNote, lockedLoyaltyDiscount } = cart;
+  return { ...draftOf(cart), guestName, creditNote, lockedLoyaltyDiscount };
+}
+
+/**
+ * Keeps what the register holds when training begins, and puts it back when that ends: what was tapped for practice
+ * would be sold and cooked, and what was sold for practice would be forgotten.
+ */
+export function keepOverTraining<Edit>(readEdit: () => Edit, putEdit: (edit: Edit) => void): void {
+  const follow = () => {
+    // A payment under way ends as what it began as.
+    if (checkoutStore.getState().isProcessing) return;
+    const held = heldBeforeTraining() as Held<Edit> | null;
+    const { isTraining } = trainingModeStore.getState();
+    if (isTraining === (held !== null)) return;
+
+    if (held) {
+      holdForTraining(null);
+      // First: the sale that is set aside for it keeps its key.
+      putEdit(held.edit);
+      serviceModeStore.getState().setMode(held.mode);
+      deliveryDraftStore.setState({ draft: held.delivery });
+      CartStore.getState().replace(held.cart);
+    } else {
+      const cart = cartNow();
+      const { mode } = serviceModeStore.getState();
+      const { draft: delivery } = deliveryDraftStore.getState();
+      holdForTraining({ cart, mode, delivery, edit: readEdit() } satisfies Held<Edit>);
+      // A cart of another name: what becomes of the real one meanwhile is not about these lines.
+      CartStore.getState().replace({ ...cart, id: "" });
+    }
+
+    // Another window may have had one open.
+    closeCheckoutDialogs();
+  };
+
+  follow();
+  trainingModeStore.subscribe(follow);
+  checkoutStore.subscribe(follow);
+}
+
+// The end of training may just have brought it back.
+onLogout(() => {
+  holdForTraining(null);
+  CartStore.getState().clear();
+});
