@@ -382,6 +382,7 @@ export const paymentsTexts = {
   "— montants enregistres, non recalcules (NF525)": "— recorded amounts, not recalculated (NF525)",
   'Commande #{{p0}} : carte DEJA DEBITEE de {{p1}} (transaction {{p2}}), mais la commande coûte maintenant {{p3}} de plus. Sur cette caisse, "Carte" ne demande plus que ces {{p3}}. Sur une autre, ne relancez pas la carte : rouvrez la commande en caisse et encaissez-la en "Paiement séparé", {{p1}} en TPE externe et les {{p3}} que le client doit encore.':
     'Order #{{p0}}: card ALREADY CHARGED {{p1}} (transaction {{p2}}), but the order now costs {{p3}} more. On this till, "Card" now asks for these {{p3}} only. On another one, do not charge the card again: open the order in the register once more and collect it as a "Split payment", {{p1}} on the external terminal and the {{p3}} that the customer still owes.',
+  "dont pourboire : {{p0}}": "including a tip of {{p0}}",
   'La carte a déjà payé {{p0}} de trop pour cette commande : remboursez-les depuis le TPE, puis confirmez-la en "paiement comptoir".':
     'The card has already paid {{p0}} too much for this order: refund that from the payment terminal, then confirm the order as "counter payment".',
   "La carte a déjà payé {{p0}} de cette commande : seuls {{p1}} lui sont demandés.":

@@ -15,6 +15,8 @@ export interface SplitPaymentModalProps extends SplitPaymentInput {
   /** The caller is charging the confirmed payments. */
   isProcessing?: boolean;
   methods?: readonly SplitMethod[];
+  /** The part of the total that is a tip. */
+  tip?: number;
   onConfirm: (payments: PaymentLine[]) => void;
   onCancel: () => void;
 }
@@ -25,6 +27,7 @@ const textButton = cn(ds.button.base, ds.button.ghost, ds.focusRing, "h-11 px-3 
 export function SplitPaymentModal({
   isProcessing = false,
   methods,
+  tip = 0,
   onConfirm,
   onCancel,
   ...input
@@ -76,6 +79,7 @@ export function SplitPaymentModal({
               p0: formatMoney(isPayNow ? round2(split.paid + remaining) : input.cartTotal),
               p1: formatMoney(split.paid),
             })}
+            {tip > 0 && ` · ${tr("dont pourboire : {{p0}}", { p0: formatMoney(tip) })}`}
           </p>
         </div>
       </DialogHeader>

@@ -9,10 +9,12 @@ export interface SelectionSummaryProps {
   redeem: LoyaltyRedeemChoice | null;
   /** Off while the table's discount makes the lines cost something else. */
   showPrices: boolean;
+  /** The table's tip, as far as this guest is asked for it: whoever pays last is, also for what another one gave. */
+  tip: number;
 }
 
 /** What the guest being served pays for. */
-export function SelectionSummary({ selected, redeem, showPrices }: SelectionSummaryProps) {
+export function SelectionSummary({ selected, redeem, showPrices, tip }: SelectionSummaryProps) {
   return (
     <div className="mt-2 border-t border-border pt-2 text-sm">
       {/* Somebody who pays for the whole table must not have to look for the ways of paying under a long list. */}
@@ -27,6 +29,12 @@ export function SelectionSummary({ selected, redeem, showPrices }: SelectionSumm
             {showPrices && <span className="tabular-nums">{formatMoney(round2(line.price * quantity))}</span>}
           </li>
         ))}
+        {tip > 0 && (
+          <li className="flex justify-between gap-2 font-semibold">
+            <span>{tr("Pourboire de la table")}</span>
+            <span className="tabular-nums">{formatMoney(tip)}</span>
+          </li>
+        )}
         {redeem && (
           <li className="flex justify-between gap-2 text-success">
             <span>

@@ -132,6 +132,7 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
         cartItems={lines.map((line) => toSplitItem(line, unpaidQuantity(line)))}
         cartTotal={leftToPay}
         amountRemaining={leftToPay}
+        tip={figures.tip}
         selectionAmount={amountOf}
         isProcessing={!isReady}
         methods={TABLE_PAYMENT_METHODS}
@@ -172,7 +173,12 @@ export function TablePaymentModal(props: TablePaymentModalProps) {
   const isHalfPaid = legs.length > 0 && !isNothingDue;
   const leftAfter = round2(leftToPay - guest.personAmount);
   const summary = (
-    <SelectionSummary selected={guest.selected} redeem={guest.redeem} showPrices={figures.totals.ratio === 1} />
+    <SelectionSummary
+      selected={guest.selected}
+      redeem={guest.redeem}
+      showPrices={figures.totals.ratio === 1}
+      tip={round2(guest.personAmount - guest.pointsAmount)}
+    />
   );
 
   return (
