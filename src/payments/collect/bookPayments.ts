@@ -6,11 +6,13 @@ import { round2 } from "@/core/lib/money";
 import { retry } from "@/core/lib/retry";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
+import { owedFor } from "@/core/orders/owedFor";
 import { collectOrderAdjustment, fetchOrder } from "@/core/orders/orderService";
 import { confirmCounterPayment, unansweredConfirmations } from "@/core/payments/counterPayments";
 import { isMeansRefused, isOrderAlreadyConfirmed, isOrderNotReady } from "@/core/payments/paymentRules";
 import { tr } from "@/i18n";
 import { type Booking, type OrderPayment, type Taken, termsOf } from "./collection";
+import { paymentLinesFor } from "./paymentDetails";
 import { noteUnbooked } from "./unbookedCards";
 
 const CONFIRM_ATTEMPTS = 6;
@@ -59,6 +61,17 @@ function whoPaid({ order, method, details }: OrderPayment, { paymentMethod }: Or
   return isJustLost ? "here" : "perhaps here";
 }
 
+/**
+ * A plain server does not list what was taken in advance, and the receipt would show it as paid by the last means.
+ */
+function withAdvance({ order, method, details }: OrderPayment, paid: Order): Order {
+  const { deposit, left, toReturn } = owedFor(order);
+  const advance = round2(deposit - toReturn);
+  const rest = paymentLinesFor(method, details, left).filter(({ amount }) => amount > 0);
+  if (paid.paymentLines || advance <= 0 || rest.length === 0) return paid;
+  return { ...paid, paymentLines: [{ method: "CASH", amount: advance }, ...rest] };
+}
+
 /** The order was paid before: by an attempt whose answer was lost, or by somebody else. */
 async function readPaid(payment: OrderPayment, isJustLost: boolean): Promise<Booking> {
   const { order } = payment;
@@ -71,7 +84,7 @@ async function readPaid(payment: OrderPayment, isJustLost: boolean): Promise<Boo
 
     return problem
       ? { ...payment, state: "unsettled", problem }
-      : { ...payment, state: "paid", paid, taken: whoPaid(payment, paid, isJustLost) };
+      : { ...payment, state: "paid", paid: withAdvance(payment, paid), taken: whoPaid(payment, paid, isJustLost) };
   } catch (error) {
     reportError("ManualOrderPage:confirmedOrderReload", error);
     toast(
@@ -162,7 +175,7 @@ async function bookPayment(payment: OrderPayment, attempts: number): Promise<Boo
         ),
     });
 
-    return { ...payment, state: "paid", paid, loyalty, taken: "here" };
+    return { ...payment, state: "paid", paid: withAdvance(payment, paid), loyalty, taken: "here" };
   } catch (error) {
     if (isOrderAlreadyConfirmed(error)) return readPaid(payment, isJustLost);
     const isLater = mayHaveBeenDone(error) || isOrderNotReady(error) || readFailure(error).kind === "session";
