@@ -81,7 +81,7 @@ const edit = (Dialog: typeof AdjustOrderDialog, order: Order) =>
 /** What a person does, and then what must be true, with what they were told. */
 type Act = [act: () => Promise<unknown>, check: (told: unknown) => void];
 
-const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) => Promise<Act>]> = [
+const WRITES: Array<[name: string, address: RegExp, prepare: () => Promise<Act>]> = [
   [
     "a dish added to an unpaid order",
     /\/items$/,
@@ -196,11 +196,11 @@ const WRITES: Array<[name: string, address: RegExp, prepare: (isPlain: boolean) 
   [
     "a refund of one more dish",
     /\/refund$/,
-    async (isPlain) => {
+    async () => {
       const order = await sell();
       const [coffee = "", fries = ""] = order.items.map(({ id }) => id);
       await giveBack(order, [coffee]);
-      const said = isPlain ? /^Remboursement de 4,90.€ effectue$/ : /^4,90.€ à rendre en espèces$/;
+      const said = /^4,90.€ à rendre en espèces$/;
 
       return [
         () => giveBack(order, [fries]),
@@ -334,7 +334,7 @@ describe.each([
 
   describe.each(FAULTS)("a write %s is done once, when whoever sees a failure tries again", (_fault, fail) => {
     it.each(WRITES)("%s", async (_write, address, prepare) => {
-      const [act, check] = await prepare(plain);
+      const [act, check] = await prepare();
       fail(address);
       const told = await act().catch(() => {
         mend();

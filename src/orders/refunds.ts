@@ -5,7 +5,7 @@ import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
-import { fetchOrder, type Refund, refundOrder, unansweredRefunds } from "@/core/orders/orderService";
+import { fetchOrder, type GivenBack, type Refund, refundOrder, unansweredRefunds } from "@/core/orders/orderService";
 import { refundSince } from "@/core/orders/tracedRefunds";
 import { formatMoney, tr } from "@/i18n";
 import { openDrawerForCash } from "@/payments/collect/drawer";
@@ -21,29 +21,60 @@ const TEXTS: Readonly<Record<string, (amount: string) => string>> = {
 
 const refundedText = (amount: number): string => tr("Remboursement de {{p0}} effectue", { p0: formatMoney(amount) });
 
+/**
+ * How the customer gets the money. A plain server only says how the order was paid; nothing where that was in several
+ * ways, or with a credit note.
+ */
+function waysBack({ paymentMethod }: Order, { refundAmount, returned }: Refund): GivenBack[] | undefined {
+  if (returned) return returned;
+  const isKnown = paymentMethod && ["CASH", "CARD", "COUNTER", "MEAL_VOUCHER"].includes(paymentMethod);
+  return isKnown ? [{ method: paymentMethod, amount: refundAmount }] : undefined;
+}
+
+function refundText(order: Order, refund: Refund): string {
+  const ways = waysBack(order, refund);
+
+  if (ways)
+    return ways.map(({ method, amount }) => (TEXTS[method] ?? TEXTS.COUNTER)?.(formatMoney(amount))).join(" · ");
+
+  return order.paymentMethod === "MIXED"
+    ? `${refundedText(refund.refundAmount)}. ${tr("Commande payée de plusieurs façons : rendez l'argent comme il a été reçu.")}`
+    : refundedText(refund.refundAmount);
+}
+
+/** Whoever has to open it by a cash movement would book the money out a second time. */
+function openDrawerForRefund(order: Order, refund: Refund): void {
+  const ways = waysBack(order, refund);
+  // Of several ways, cash may be one.
+  if (ways ? !ways.some(({ method }) => method === "CASH") : order.paymentMethod !== "MIXED") return;
+  openDrawerForCash({
+    method: "CASH",
+    orderId: order.id,
+    reason: `Remboursement commande ${orderNumberText(order)}`,
+    context: "orderRefund:openCashDrawer",
+  });
+}
+
 /** A refund is written down by the till and given by people: says by whom and how, and opens the drawer for cash. */
-function tellRefund(order: Order, { refundAmount, returned, returnedPoints = 0 }: Refund): void {
+function tellRefund(order: Order, refund: Refund): void {
+  const { refundAmount, returnedPoints = 0 } = refund;
   if (returnedPoints > 0) toast(returnedPointsText(order, returnedPoints), "success");
   // A dish that points had paid.
   if (refundAmount === 0 && returnedPoints > 0) return;
   // It had cost nothing.
   if (refundAmount === 0) return toast(tr("Commande annulée"), "info");
-  if (!returned) return toast(refundedText(refundAmount), "success");
-  const text = returned
-    .map(({ method, amount }) => (TEXTS[method] ?? TEXTS.COUNTER)?.(formatMoney(amount)))
-    .join(" · ");
-  const isOnTerminal = returned.some(({ method }) => method === "CARD" || method === "COUNTER");
+  const ways = waysBack(order, refund);
   // Nobody has given that money yet: the message stays until somebody closes it.
-  toast(text, isOnTerminal ? "warning" : "success", isOnTerminal ? { about: `refund:${order.id}` } : undefined);
+  const isLeftToPeople = ways
+    ? ways.some(({ method }) => method === "CARD" || method === "COUNTER")
+    : order.paymentMethod === "MIXED";
 
-  if (returned.some(({ method }) => method === "CASH")) {
-    openDrawerForCash({
-      method: "CASH",
-      orderId: order.id,
-      reason: `Remboursement commande ${orderNumberText(order)}`,
-      context: "orderRefund:openCashDrawer",
-    });
-  }
+  toast(
+    refundText(order, refund),
+    isLeftToPeople ? "warning" : "success",
+    isLeftToPeople ? { about: `refund:${order.id}` } : undefined,
+  );
+  openDrawerForRefund(order, refund);
 }
 
 /** The orders that somebody is giving back at this moment. */
@@ -87,7 +118,8 @@ async function lookUp(order: Order, { before, forget }: UnansweredRefund): Promi
     if (!before) throw new OutcomeUnknown();
     const refund = await refundSince(order.id, before);
     if (!refund) return;
-    tell(refundedText(refund.refundAmount));
+    tell(refundText(order, refund));
+    openDrawerForRefund(order, refund);
   } catch (error) {
     if (readFailure(error).kind !== "refused") throw error;
     tell(tr("le serveur n'a pas répondu au remboursement. Vérifiez s'il a été fait avant de recommencer."));
