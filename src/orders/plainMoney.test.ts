@@ -14,7 +14,7 @@ import { kinds } from "../../server/model";
 import { collectUnpaidOrder } from "./ordersStore";
 import { giveBack } from "./refunds";
 
-/** A restaurant's own server says little of a payment: what people hand over and get on paper must be right all the same. */
+/** A restaurant's own server says little of a payment: money and paper must be right all the same. */
 
 let backEnd: BackEnd;
 let shell: ReturnType<typeof openInShell>;
