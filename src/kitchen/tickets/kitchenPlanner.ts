@@ -96,6 +96,82 @@ type Choice = OrderItemOption["productId"];
 const isChangeOfChoices = ({ choices, name }: OrderItem) =>
   choices !== undefined && !name.startsWith(ADDED_LINE_PREFIX) && !name.startsWith(REMOVED_LINE_PREFIX);
 
+interface Kitchen {
+  zones: readonly KitchenPrinterRoute[];
+  /** There is a printer for what no zone takes. */
+  hasMain: boolean;
+  /** Each part of a formula goes to the zone that makes it. */
+  splitFormulas: boolean;
+  index: KitchenMenuIndex;
+  combos: readonly Combo[];
+}
+
+/**
+ * What is chosen in a line. A change names only what is new, and goes to whoever has the dish. A combo that is taken
+ * back may come without its choices: all who may have it hear of it.
+ */
+function choicesOf(
+  { choices, options = [] }: OrderItem,
+  combo: Combo | undefined,
+  isRemark: (option: Pick<OrderItemOption, "isForAll" | "productId">) => boolean,
+): Choice[] {
+  const said = choices?.map((productId) => ({ productId })) ?? options;
+  const named = said.filter((option) => !isRemark(option)).map(({ productId }) => productId);
+
+  return named.length > 0
+    ? named
+    : (combo?.steps ?? []).flatMap(({ products }) => products.map(({ productId }) => productId));
+}
+
+/** A line as each of its cooks reads it. What nobody makes alone is for the main kitchen. */
+function shareLine(
+  line: OrderItem,
+  { zones, hasMain, splitFormulas, index, combos }: Kitchen,
+): { byZone: Map<KitchenPrinterRoute, OrderItem>; forMain: OrderItem | undefined } {
+  // A plain server's ticket of a waiter does not call a combo one.
+  const combo = combos.find(({ id }) => id === (line.comboMenuId || line.menuItemId));
+  // A dish is cooked whatever goes with it. A combo is nothing but its choices.
+  const isCombo = Boolean(line.comboMenuId || combo);
+
+  /** What is no product in a combo is said of the whole of it: a remark, an allergy, "Plus tard". */
+  const isRemark = ({ isForAll, productId }: Pick<OrderItemOption, "isForAll" | "productId">) =>
+    isForAll || (!productId && isCombo);
+  const zonesOf = (productId: Choice) =>
+    productId ? zones.filter((zone) => routeTakesItem(zone, { menuItemId: productId }, index)) : [];
+
+  const choices = choicesOf(line, combo, isRemark).map(zonesOf);
+  const withChoices = zones.filter((zone) => choices.some((makers) => makers.includes(zone)));
+  const withDish = zones.filter((zone) => routeTakesItem(zone, line, index));
+  const isSplit = splitFormulas || (!hasMain && withDish.length === 0);
+  const makers = zones.filter((zone) => withDish.includes(zone) || (isSplit && withChoices.includes(zone)));
+  const hasPartForNoZone = withDish.length === 0 && (!isCombo || choices.some((found) => found.length === 0));
+  const isForMain = makers.length === 0 || (hasMain && hasPartForNoZone);
+
+  /** A remark helps each cook; a dish that two of them read would be made twice. */
+  const partOf = (isRead: (option: OrderItemOption) => boolean): OrderItem | undefined => {
+    if (!line.options?.length || !isSplit) return line;
+    const options = line.options.filter((option) => isRemark(option) || isRead(option));
+    return options.length === 0 && isChangeOfChoices(line) ? undefined : { ...line, options };
+  };
+
+  /** What belongs to no zone, such as sauces and cooking, goes with the dish. */
+  const getsFree = (zone: KitchenPrinterRoute, { productId }: OrderItemOption) =>
+    productId ? zone === (withDish[0] ?? withChoices[0]) : zone === withChoices[0] || withDish.includes(zone);
+
+  const byZone = new Map<KitchenPrinterRoute, OrderItem>();
+
+  for (const zone of makers) {
+    const part = partOf((option) => {
+      const own = zonesOf(option.productId);
+      return own.length > 0 ? own.includes(zone) : !isForMain && getsFree(zone, option);
+    });
+
+    if (part) byZone.set(zone, part);
+  }
+
+  return { byZone, forMain: isForMain ? partOf(({ productId }) => zonesOf(productId).length === 0) : undefined };
+}
+
 const MAIN_NAME = "Cuisine";
 
 /** Splits an order into one ticket per preparation zone. */
@@ -106,88 +182,34 @@ export function routeKitchenTickets(
   allRoutes: readonly KitchenPrinterRoute[],
   { splitFormulas = false, combos = [] }: { splitFormulas?: boolean; combos?: readonly Combo[] } = {},
 ): KitchenTicketJob[] {
-  const routes = activeRoutes(allRoutes, order);
-  const [firstRoute] = routes;
-  if (!firstRoute) return mainPrinter ? [{ routeName: MAIN_NAME, printerPath: mainPrinter, order, copies: 1 }] : [];
+  const zones = activeRoutes(allRoutes, order);
+  const [firstZone] = zones;
+  if (!firstZone) return mainPrinter ? [{ routeName: MAIN_NAME, printerPath: mainPrinter, order, copies: 1 }] : [];
 
-  const index = buildKitchenMenuIndex(menu);
-  // A plain server's ticket of a waiter does not call a combo one.
-  const comboOf = ({ comboMenuId, menuItemId }: OrderItem) =>
-    combos.find(({ id }) => id === (comboMenuId || menuItemId));
-
-  /** A dish is cooked whatever goes with it. A combo is nothing but its choices. */
-  const isCombo = (line: OrderItem) => Boolean(line.comboMenuId || comboOf(line));
-  /** What is no product in a combo is said of the whole of it: a remark, an allergy, "Plus tard". */
-  const isRemark = (line: OrderItem, { isForAll, productId }: Pick<OrderItemOption, "isForAll" | "productId">) =>
-    isForAll || (!productId && isCombo(line));
-
-  /**
-   * A change names only what is new, and goes to whoever has the dish. A combo that is taken back may come without its
-   * choices: all who may have it hear of it.
-   */
-  const choicesOf = (line: OrderItem): Choice[] => {
-    const { choices, options = [] } = line;
-    const said = choices?.map((productId) => ({ productId })) ?? options;
-    const named = said.filter((option) => !isRemark(line, option)).map(({ productId }) => productId);
-
-    return named.length > 0
-      ? named
-      : (comboOf(line)?.steps ?? []).flatMap(({ products }) => products.map(({ productId }) => productId));
-  };
-
-  const takes = (route: KitchenPrinterRoute, line: RoutedLine) => routeTakesItem(route, line, index);
-  const takesChoice = (route: KitchenPrinterRoute, productId: Choice) =>
-    Boolean(productId) && takes(route, { menuItemId: productId ?? "" });
-  const isFree = (productId: Choice) => !routes.some((route) => takesChoice(route, productId));
-  const isTaken = (line: OrderItem) => routes.some((route) => takes(route, line));
-  const isSplit = (line: OrderItem) => splitFormulas || (!mainPrinter && !isTaken(line));
-  const isMadeBy = (route: KitchenPrinterRoute, line: OrderItem) =>
-    takes(route, line) || (isSplit(line) && choicesOf(line).some((choice) => takesChoice(route, choice)));
-  const hasPartForMain = (line: OrderItem) => !isTaken(line) && (!isCombo(line) || choicesOf(line).some(isFree));
-  const isMadeByMain = (line: OrderItem) =>
-    !routes.some((route) => isMadeBy(route, line)) || (Boolean(mainPrinter) && hasPartForMain(line));
-
-  /** What a cook reads of a line. A remark helps each of them; a dish that two of them read would be made twice. */
-  const partOf = (line: OrderItem, isRead: (option: OrderItemOption) => boolean): OrderItem[] => {
-    const { options } = line;
-    if (!options?.length || !isSplit(line)) return [line];
-    const read = options.filter((option) => isRemark(line, option) || isRead(option));
-    return read.length === 0 && isChangeOfChoices(line) ? [] : [{ ...line, options: read }];
-  };
-
-  const partForRoute = (route: KitchenPrinterRoute, line: OrderItem): OrderItem[] => {
-    /** The zone that also gets what belongs to no zone: sauces, cooking, remarks. */
-    const owner = routes.find((other) => choicesOf(line).some((choice) => takesChoice(other, choice)));
-    const cook = routes.find((other) => takes(other, line)) ?? owner;
-    const getsFree = ({ productId }: OrderItemOption) =>
-      !isMadeByMain(line) && (productId ? cook === route : owner === route || takes(route, line));
-
-    return partOf(line, (option) =>
-      isFree(option.productId) ? getsFree(option) : takesChoice(route, option.productId),
-    );
-  };
-
-  const jobs = routes.flatMap((route): KitchenTicketJob[] => {
-    const items = order.items.filter((line) => isMadeBy(route, line)).flatMap((line) => partForRoute(route, line));
-    if (items.length === 0) return [];
-
-    return [
-      {
-        routeName: route.name,
-        printerPath: route.printerPath,
-        order: { ...order, items },
-        copies: clampCopies(route.copies),
-        ...(mainPrinter && mainPrinter !== route.printerPath ? { fallbackPrinterPath: mainPrinter } : {}),
-      },
-    ];
+  const kitchen = { zones, hasMain: Boolean(mainPrinter), splitFormulas, index: buildKitchenMenuIndex(menu), combos };
+  const lines = order.items.map((line) => shareLine(line, kitchen));
+  const withLines = (items: Array<OrderItem | undefined>) => ({
+    ...order,
+    items: items.filter((item) => item !== undefined),
   });
-  const items = order.items.filter(isMadeByMain).flatMap((line) => partOf(line, ({ productId }) => isFree(productId)));
-  if (items.length === 0) return jobs;
-  const rest = mainPrinter
-    ? { routeName: MAIN_NAME, printerPath: mainPrinter }
-    : { routeName: firstRoute.name, printerPath: firstRoute.printerPath };
 
-  return [...jobs, { ...rest, order: { ...order, items }, copies: 1 }];
+  const jobs = zones.map((zone): KitchenTicketJob => ({
+    routeName: zone.name,
+    printerPath: zone.printerPath,
+    order: withLines(lines.map(({ byZone }) => byZone.get(zone))),
+    copies: clampCopies(zone.copies),
+    ...(mainPrinter && mainPrinter !== zone.printerPath ? { fallbackPrinterPath: mainPrinter } : {}),
+  }));
+
+  const rest: KitchenTicketJob = {
+    ...(mainPrinter
+      ? { routeName: MAIN_NAME, printerPath: mainPrinter }
+      : { routeName: firstZone.name, printerPath: firstZone.printerPath }),
+    order: withLines(lines.map(({ forMain }) => forMain)),
+    copies: 1,
+  };
+
+  return [...jobs, rest].filter((job) => job.order.items.length > 0);
 }
 
 /** The menu that the register keeps on the device. */
