@@ -3,6 +3,7 @@ import { useState } from "react";
 import { currentTime } from "@/core/time/clock";
 import { coversWord } from "@/floor/planTexts";
 import { tr } from "@/i18n";
+import type { TableReservation } from "@/tables/store/tableData";
 import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton, ToggleSwitch } from "@/ui/kit";
 import type { Reservation } from "../reservations/reservation";
@@ -12,7 +13,7 @@ export interface OpenTableDialogProps {
   tableName: string;
   reservation?: Reservation;
   onCancel: () => void;
-  onOpen: (covers: number, seated: Reservation | null) => void;
+  onOpen: (covers: number, reservation?: TableReservation) => void;
 }
 
 const step = cn(ds.button.base, ds.button.secondary, ds.focusRing, "size-16 shrink-0");
@@ -36,7 +37,10 @@ export function OpenTableDialog({ tableName, reservation, onCancel, onOpen }: Op
           <POSButton variant="secondary" onClick={onCancel}>
             {tr("Annuler")}
           </POSButton>
-          <POSButton variant="action" onClick={() => onOpen(covers, isSeated && reservation ? reservation : null)}>
+          <POSButton
+            variant="action"
+            onClick={() => onOpen(covers, reservation && { id: reservation.id, isTheirs: isSeated })}
+          >
             {tr("Ouvrir la table")}
           </POSButton>
         </div>

@@ -105,6 +105,32 @@ it("keeps the table of guests who were shown to it, until they leave", async () 
   stop();
 });
 
+it("leaves the guests who are seated there next, when those before them leave", async () => {
+  const stop = startFollowingSeatedGuests();
+  const id = expectGuests(1, "table-5");
+  const { addItem, closeSession } = tableStore.getState();
+  open();
+  fireEvent.click(await screen.findByRole("button", { name: /^5.*Réservée/ }));
+  fireEvent.click(screen.getByRole("switch", { name: "Ces clients sont arrivés" }));
+  fireEvent.click(screen.getByRole("button", { name: "Ouvrir la table" }));
+  addItem("table-5", { menuItemId: "frites", name: "Frites", price: 5 });
+  reservations().patch(COMPTOIR.id, id, { status: "SEATED" });
+  cleanup();
+  open();
+  let answers = 0;
+
+  backEnd.faults.dropAnswer = ({ url }) => {
+    if (url.includes("/reservations")) answers += 1;
+    return false;
+  };
+
+  closeSession("table-5");
+  await waitFor(() => expect(answers).toBeGreaterThan(1));
+  await screen.findByRole("button", { name: /^5.*Occupée.*6/ });
+  expect(reservations().get(COMPTOIR.id, id).status).toBe("SEATED");
+  stop();
+});
+
 it("shows who is expected as soon as the server is back", async () => {
   expectGuests(1, "table-6");
   backEnd.faults.dropAnswer = ({ url }) => url.includes("/reservations");

@@ -128,14 +128,14 @@ it("names the reservation that a table is kept for next, and tells its guests fr
     { ...reservation("gone", "19:30"), status: "NO_SHOW" as const },
   ];
 
-  expect(["18:45", "20:44", "20:45", "21:46"].map((time) => keptAt(time, evening))).toEqual([
+  expect(["18:45", "20:44", "20:45", "22:01"].map((time) => keptAt(time, evening))).toEqual([
     "first",
     "first",
     "second",
     undefined,
   ]);
-  expect(keptAt("21:00", [seated])).toBe("first");
-  expect(keptAt("21:01", [seated])).toBeUndefined();
+  expect(keptAt("22:00", [seated])).toBe("first");
+  expect(keptAt("22:01", [seated])).toBeUndefined();
   expect(
     ["12:00", "19:29", "19:30", "21:30", "21:31"].map((time) =>
       isReservationDue(reservation("evening", "20:30"), at(time)),

@@ -22,7 +22,10 @@ function whatBecameOf(guests: TableSession, { sessions, history }: Tables): Rese
   return end && { status: end.itemCount > 0 ? "COMPLETED" : "CONFIRMED" };
 }
 
-async function tellReservations({ tableId, openedAt }: TableSession, changes: ReservationChanges): Promise<void> {
+async function tellReservations(
+  { tableId, openedAt, reservation: known }: TableSession,
+  changes: ReservationChanges,
+): Promise<void> {
   const [{ fromReservationTimestamp }, { listReservations, updateReservation }, { isReservationDue }] =
     await Promise.all([
       import("../reservations/reservation"),
@@ -32,9 +35,11 @@ async function tellReservations({ tableId, openedAt }: TableSession, changes: Re
   const { data } = await listReservations({ date: fromReservationTimestamp(openedAt).date });
 
   for (const reservation of data) {
-    const isTheirs = reservation.tableId === tableId && reservation.status === "SEATED";
+    if (reservation.tableId !== tableId || reservation.status !== "SEATED") continue;
     // The next guests may have been seated while these were still paying.
-    if (isTheirs && isReservationDue(reservation, new Date(openedAt))) await updateReservation(reservation.id, changes);
+    const isTheirs = reservation.id === known?.id ? known.isTheirs : isReservationDue(reservation, new Date(openedAt));
+
+    if (isTheirs) await updateReservation(reservation.id, changes);
   }
 }
 

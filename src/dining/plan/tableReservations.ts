@@ -4,8 +4,8 @@ const MINUTE_MS = 60_000;
 /** Guests come up to an hour early, and are waited for as long. */
 const EARLY_MS = 60 * MINUTE_MS;
 const LATE_MS = 60 * MINUTE_MS;
-/** Those who were seated have left by then, should nobody have said so. */
-const STAY_MS = 120 * MINUTE_MS;
+/** Those who were seated have left by then, should nobody have said so: a dinner may well take more than two hours. */
+const STAY_MS = 180 * MINUTE_MS;
 
 /** How long until the reservation; negative once its time has passed. */
 const waitMs = ({ date, time }: Reservation, now: Date) =>

@@ -4,8 +4,8 @@ import { reportError } from "@/core/errors/reportError";
 import { guardedNavigate } from "@/ui/unsaved";
 import type { OtherTillsTable } from "@/tables/otherTills/otherTills";
 import type { FloorTable } from "@/tables/store/floorData";
+import type { TableReservation } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
-import type { Reservation } from "../reservations/reservation";
 import { updateReservation } from "../reservations/reservationsClient";
 
 interface Elsewhere {
@@ -24,8 +24,8 @@ export interface TableOpening {
   /** A table that was looked for by its name: its guests want to pay. */
   find: (table: FloorTable) => void;
   cancel: () => void;
-  /** `seated` is the reservation whose guests these are. */
-  confirm: (covers: number, seated: Reservation | null) => void;
+  /** `reservation`: the one that the table is kept for, and whether these are its guests. */
+  confirm: (covers: number, reservation?: TableReservation) => void;
 }
 
 /**
@@ -60,7 +60,7 @@ export function useTableOpening(
       setOpened(null);
       setElsewhere(null);
     }, []),
-    confirm: (covers, seated) => {
+    confirm: (covers, reservation) => {
       if (!opened) return;
       const { openSession, currentFloorId, sessions } = tableStore.getState();
       // The server may have given the table its id while the guests were counted.
@@ -75,9 +75,9 @@ export function useTableOpening(
         return;
       }
 
-      if (sessions[id] || !takeOver(table)) openSession(id, covers);
-      if (seated)
-        updateReservation(seated.id, { status: "SEATED" }).catch((error: unknown) =>
+      if (sessions[id] || !takeOver(table)) openSession(id, covers, reservation);
+      if (reservation?.isTheirs)
+        updateReservation(reservation.id, { status: "SEATED" }).catch((error: unknown) =>
           reportError("TablePlanPage:updateReservation", error),
         );
       setOpened(null);

@@ -19,13 +19,20 @@ import {
 } from "@/tables/rules/sessions";
 import { currentStaff, stampCurrentUser, takenOver } from "./staff";
 import type { StateAccess } from "./stateAccess";
-import type { ClosedTableSession, SessionCustomer, TableData, TableEvent, TableSession } from "./tableData";
+import type {
+  ClosedTableSession,
+  SessionCustomer,
+  TableData,
+  TableEvent,
+  TableReservation,
+  TableSession,
+} from "./tableData";
 
 const HISTORY_LIMIT = 500;
 
 export interface SessionActions {
   /** Opens a free table; an open one stays as it is. */
-  openSession: (tableId: string, covers: number) => void;
+  openSession: (tableId: string, covers: number, reservation?: TableReservation) => void;
   /** Frees the table and puts it into the history as closed by hand. */
   closeSession: (tableId: string) => void;
   /** Everybody has paid. What was ordered after that stays on the table, for its next bill. */
@@ -79,13 +86,16 @@ export function sessionActions({ latest, change, changeSession }: StateAccess): 
   };
 
   return {
-    openSession: (tableId, covers) => {
+    openSession: (tableId, covers, reservation) => {
       const { sessions } = latest();
       if (sessions[tableId]) return;
       change({
         sessions: {
           ...sessions,
-          [tableId]: openedSession(tableId, covers, currentTime().toISOString(), currentStaff()),
+          [tableId]: {
+            ...openedSession(tableId, covers, currentTime().toISOString(), currentStaff()),
+            ...(reservation ? { reservation } : {}),
+          },
         },
       });
     },

@@ -179,6 +179,13 @@ export interface TableBooking {
 }
 
 /** A table that is open on this till. Lives on the device; the server sees its orders. */
+/** The reservation that a table was kept for when guests sat down there. */
+export interface TableReservation {
+  id: string;
+  /** Whoever opened the table has said whether they are those guests, or others who leave before them. */
+  isTheirs: boolean;
+}
+
 export interface TableSession {
   tableId: string;
   couverts: number;
@@ -188,6 +195,7 @@ export interface TableSession {
   billRequestedAt?: string;
   servedBy?: { id: string; name: string };
   customer?: SessionCustomer | null;
+  reservation?: TableReservation;
   backendOrderIds?: string[];
   confirmedBackendOrderIds?: string[];
   /** All that was taken at the table before it is settled. */
