@@ -123,11 +123,14 @@ function choicesOf(
     : (combo?.steps ?? []).flatMap(({ products }) => products.map(({ productId }) => productId));
 }
 
+/** Who reads a ticket: a zone, or the main kitchen. */
+type Cook = KitchenPrinterRoute | "main";
+
 /** A line as each of its cooks reads it. What nobody makes alone is for the main kitchen. */
 function shareLine(
   line: OrderItem,
   { zones, hasMain, splitFormulas, index, combos }: Kitchen,
-): { byZone: Map<KitchenPrinterRoute, OrderItem>; forMain: OrderItem | undefined } {
+): ReadonlyMap<Cook, OrderItem | undefined> {
   // A plain server's ticket of a waiter does not call a combo one.
   const combo = combos.find(({ id }) => id === (line.comboMenuId || line.menuItemId));
   // A dish is cooked whatever goes with it. A combo is nothing but its choices.
@@ -148,28 +151,25 @@ function shareLine(
   const isForMain = makers.length === 0 || (hasMain && hasPartForNoZone);
 
   /** A remark helps each cook; a dish that two of them read would be made twice. */
-  const partOf = (isRead: (option: OrderItemOption) => boolean): OrderItem | undefined => {
+  const reads = (cook: Cook, option: OrderItemOption): boolean => {
+    if (isRemark(option)) return true;
+    const own = zonesOf(option.productId);
+    if (cook === "main") return own.length === 0;
+    if (own.length > 0) return own.includes(cook);
+    // What belongs to no zone, such as sauces and cooking, is for the main kitchen, or else goes with the dish.
+    if (isForMain) return false;
+    if (option.productId) return cook === (withDish[0] ?? withChoices[0]);
+    return cook === withChoices[0] || withDish.includes(cook);
+  };
+
+  const partOf = (cook: Cook): OrderItem | undefined => {
     if (!line.options?.length || !isSplit) return line;
-    const options = line.options.filter((option) => isRemark(option) || isRead(option));
+    const options = line.options.filter((option) => reads(cook, option));
     return options.length === 0 && isChangeOfChoices(line) ? undefined : { ...line, options };
   };
 
-  /** What belongs to no zone, such as sauces and cooking, goes with the dish. */
-  const getsFree = (zone: KitchenPrinterRoute, { productId }: OrderItemOption) =>
-    productId ? zone === (withDish[0] ?? withChoices[0]) : zone === withChoices[0] || withDish.includes(zone);
-
-  const byZone = new Map<KitchenPrinterRoute, OrderItem>();
-
-  for (const zone of makers) {
-    const part = partOf((option) => {
-      const own = zonesOf(option.productId);
-      return own.length > 0 ? own.includes(zone) : !isForMain && getsFree(zone, option);
-    });
-
-    if (part) byZone.set(zone, part);
-  }
-
-  return { byZone, forMain: isForMain ? partOf(({ productId }) => zonesOf(productId).length === 0) : undefined };
+  const cooks: Cook[] = isForMain ? [...makers, "main"] : makers;
+  return new Map(cooks.map((cook) => [cook, partOf(cook)]));
 }
 
 const MAIN_NAME = "Cuisine";
@@ -188,15 +188,15 @@ export function routeKitchenTickets(
 
   const kitchen = { zones, hasMain: Boolean(mainPrinter), splitFormulas, index: buildKitchenMenuIndex(menu), combos };
   const lines = order.items.map((line) => shareLine(line, kitchen));
-  const withLines = (items: Array<OrderItem | undefined>) => ({
+  const orderFor = (cook: Cook) => ({
     ...order,
-    items: items.filter((item) => item !== undefined),
+    items: lines.map((parts) => parts.get(cook)).filter((part) => part !== undefined),
   });
 
   const jobs = zones.map((zone): KitchenTicketJob => ({
     routeName: zone.name,
     printerPath: zone.printerPath,
-    order: withLines(lines.map(({ byZone }) => byZone.get(zone))),
+    order: orderFor(zone),
     copies: clampCopies(zone.copies),
     ...(mainPrinter && mainPrinter !== zone.printerPath ? { fallbackPrinterPath: mainPrinter } : {}),
   }));
@@ -205,7 +205,7 @@ export function routeKitchenTickets(
     ...(mainPrinter
       ? { routeName: MAIN_NAME, printerPath: mainPrinter }
       : { routeName: firstZone.name, printerPath: firstZone.printerPath }),
-    order: withLines(lines.map(({ forMain }) => forMain)),
+    order: orderFor("main"),
     copies: 1,
   };
 
