@@ -5,9 +5,9 @@ const LANGUAGE_ORDER = ["fr", "en", "ar", "es"] as const;
 type Texts = readonly [fr: string, en: string, ar: string, es: string];
 
 /**
- * The texts that exist in all four languages, addressed by group and key. The till shows those of the theme
- * (`settings.light`, `dark` and `system`), in the settings; everything else a person reads goes through `tr`. Only
- * screens that show these texts import this file, so the others do not carry it.
+ * The texts that exist in all four languages, addressed by group and key. The till shows four of them: those of the
+ * theme in the settings (`settings.light`, `dark` and `system`), and `customers.averageBasket`. Everything else that a
+ * person reads goes through `tr`. Only screens that show these texts import this file, so the others do not carry it.
  */
 const TEXTS = {
   nav: {

@@ -50,7 +50,7 @@ export function mergeAssignedPrinters(
   );
 }
 
-/** Choosing the printer that already has the role takes the role away. Only tests choose by a touch on its name. */
+/** Choosing the printer that has the role already takes it away. Only tests call it: the settings name one, or none. */
 export function assignPrinterRole(
   role: keyof PrinterAssignments,
   path: string,
