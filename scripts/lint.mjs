@@ -19,4 +19,7 @@ const areTextsWhole = passes(
   "src/i18n/englishTexts.test.ts",
 );
 
-process.exit(isFormatted && isClean && areTextsWhole ? 0 : 1);
+const faults = [!isFormatted && "the format", !isClean && "the linter", !areTextsWhole && "the texts"].filter(Boolean);
+// What comes last may be the good news of another tool.
+if (faults.length > 0) console.error(`Not clean, see above: ${faults.join(", ")}.`);
+process.exit(faults.length > 0 ? 1 : 0);
