@@ -67,10 +67,19 @@ it.each<[CheckoutMethod, PaymentDetails | undefined, RegExp, number]>([
   openDrawer.mockRestore();
 });
 
-it("the receipt of an order that was paid later has its deposit apart", async () => {
+it("an order that was paid later has its deposit apart on the receipt, and gives it back in cash", async () => {
   const { id } = await order({ paymentDeferred: true, customerName: "Ana" });
   await createDeposit(id, 5);
   await collectUnpaidOrder(await withDue(await fetchOrder(id)), "COUNTER");
   await vi.waitFor(() => expect(shell.tickets(COUNTER)).toHaveLength(1));
   expect(shell.tickets(COUNTER)[0]).toMatch(/Espèces +5[.,]00[\s\S]*Terminal CB +12[.,]40/);
+
+  const openDrawer = vi.spyOn(shell.shell.printer ?? expect.unreachable(), "openDrawer");
+  notifStore.setState({ notifs: [] });
+  await giveBack(await fetchOrder(id));
+  await vi.waitFor(() => expect(openDrawer).toHaveBeenCalledOnce());
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
+    expect.stringMatching(/^17,40.€ à rendre depuis le TPE externe\. Un acompte se rend en espèces\.$/),
+  ]);
+  openDrawer.mockRestore();
 });

@@ -31,11 +31,17 @@ function waysBack({ paymentMethod }: Order, { refundAmount, returned }: Refund):
   return isKnown ? [{ method: paymentMethod, amount: refundAmount }] : undefined;
 }
 
+/** Nor does it say that a part of an order that was paid later had been taken in advance, in cash. */
+const mayHaveAdvance = ({ paymentDeferred, paymentMethod }: Order, { returned }: Refund): boolean =>
+  !returned && paymentDeferred === true && paymentMethod !== "CASH";
+
 function refundText(order: Order, refund: Refund): string {
   const ways = waysBack(order, refund);
 
-  if (ways)
-    return ways.map(({ method, amount }) => (TEXTS[method] ?? TEXTS.COUNTER)?.(formatMoney(amount))).join(" · ");
+  if (ways) {
+    const text = ways.map(({ method, amount }) => (TEXTS[method] ?? TEXTS.COUNTER)?.(formatMoney(amount))).join(" · ");
+    return mayHaveAdvance(order, refund) ? `${text}. ${tr("Un acompte se rend en espèces.")}` : text;
+  }
 
   return order.paymentMethod === "MIXED"
     ? `${refundedText(refund.refundAmount)}. ${tr("Commande payée de plusieurs façons : rendez l'argent comme il a été reçu.")}`
@@ -46,7 +52,8 @@ function refundText(order: Order, refund: Refund): string {
 function openDrawerForRefund(order: Order, refund: Refund): void {
   const ways = waysBack(order, refund);
   // Of several ways, cash may be one.
-  if (ways ? !ways.some(({ method }) => method === "CASH") : order.paymentMethod !== "MIXED") return;
+  const isCash = ways ? ways.some(({ method }) => method === "CASH") : order.paymentMethod === "MIXED";
+  if (!isCash && !mayHaveAdvance(order, refund)) return;
   openDrawerForCash({
     method: "CASH",
     orderId: order.id,

@@ -138,6 +138,7 @@ export const ordersTexts = {
   "Erreur impression": "Printing failed",
   "Aucune imprimante ticket configuree. Utilisez le bouton Pret dans la colonne En preparation pour avancer la commande sans impression.":
     "No receipt printer is set up. Use the Ready button in the Preparing column to move the order on without printing.",
+  "Un acompte se rend en espèces.": "A deposit is given back in cash.",
   "Commande payée de plusieurs façons : rendez l'argent comme il a été reçu.":
     "Order paid in several ways: give the money back as it was received.",
   "Commande #{{p0}} déjà encaissée": "Order #{{p0}} is already paid",
