@@ -60,10 +60,25 @@ it("serves a table for four and settles it part by part, though the last answer 
     .getByRole("textbox")
     .fill("sans glaçon");
   await page.keyboard.press("Enter");
+  await line(page, /Terrine/)
+    .getByRole("button", { name: "Ajouter une note" })
+    .click();
+  await line(page, /Terrine/)
+    .getByRole("textbox")
+    .fill("sans pain");
   await page.getByRole("button", { name: "Envoyer en cuisine (4)" }).click();
   await expect
     .poll(() => tickets("cuisine"))
-    .toEqual([expect.stringMatching(/2x Soupe.*1x Terrine.*1x Spritz.*sans glaçon/)]);
+    .toEqual([expect.stringMatching(/2x Soupe.*1x Terrine.*sans pain.*1x Spritz.*sans glaçon/)]);
+  // What would be typed there now would reach nobody.
+  await line(page, /Terrine/)
+    .getByText("Note : sans pain")
+    .waitFor();
+  expect(
+    await line(page, /Terrine/)
+      .getByRole("textbox")
+      .count(),
+  ).toBe(0);
 
   await line(page, /Terrine/)
     .getByRole("button", { name: "Annuler un article" })
