@@ -318,6 +318,22 @@ it.each<[keyof typeof ACTS, string]>([
   expect((await call("GET", `/api/admin/orders/${order.id}`)).order.status).toBe(status);
 });
 
+it("says on each ticket of an order what was said of the whole of it, as an allergy", async () => {
+  const kitchenNote = "ALLERGIE noix";
+  const order = await orderIn("paid", { kitchenNote });
+
+  for (const act of ["adjust", "let its time come"] as const) {
+    expect(await papersOf(() => ACTS[act](order))).toHaveLength(1);
+    expect(tickets().at(-1)?.ticket.kitchenNote).toBe(kitchenNote);
+  }
+
+  clock += 1000;
+  const { bill } = (await call("POST", "/api/waiter/bills", { tableName: "23" })).data;
+  const items = [{ productId: "curry", quantity: 1 }];
+  await call("POST", `/api/waiter/bills/${bill.id}/orders`, { idempotencyKey: "allergy", items, kitchenNote });
+  expect(tickets().at(-1)?.ticket).toMatchObject({ label: "23", kitchenNote });
+});
+
 it("names the choices of a waiter's combo, each with the product by which it finds its cook", async () => {
   const { bill } = (await call("POST", "/api/waiter/bills", { tableName: "22" })).data;
   const chosen = { "mb-burger": "burger-comptoir", "mb-garniture": "frites", "mb-boisson": "cola" };

@@ -21,6 +21,8 @@ export interface KitchenTicketRecord {
     orderNumber?: string;
     serviceMode?: OrderRecord["serviceMode"];
     source?: string;
+    /** Of the whole order. A ticket of a table may be of several. */
+    kitchenNote?: string;
     lines: Array<{
       productId?: string;
       categoryId: string | null;
@@ -181,10 +183,10 @@ const tillOf = ({ session }: Pick<Call, "session">): string => session.deviceId 
 function placeOf(
   desk: Desk,
   order: OrderRecord,
-): { about: string; label: string; covers?: number; orderNumber?: string } {
+): { about: string; label: string; covers?: number; orderNumber?: string; kitchenNote?: string } {
   const { table, covers } = whereEaten(desk, order);
-  const { id, displayOrderNumber: orderNumber } = order;
-  if (!table) return { about: id, label: `#${orderNumber}`, orderNumber };
+  const { id, displayOrderNumber: orderNumber, kitchenNote } = order;
+  if (!table) return { about: id, label: `#${orderNumber}`, orderNumber, ...(kitchenNote ? { kitchenNote } : {}) };
   return { about: `table ${table}`, label: table, ...(covers ? { covers } : {}) };
 }
 

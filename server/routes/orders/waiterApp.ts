@@ -71,6 +71,7 @@ export const waiterAppRoutes: RouteFamily = (api, context) => {
         label: bill.tableName,
         covers: bill.covers,
         kind: "COMMANDE",
+        ...(created.kitchenNote ? { kitchenNote: created.kitchenNote } : {}),
         lines: ticketLines(created),
       });
 

@@ -67,7 +67,7 @@ export const KITCHEN: Differences = [
   },
   {
     at: `POST ${EVENTS}/:id/kitchen-claim`,
-    lacks: ["alreadyPrinted", "orderNumber", "serviceMode", "source", "comboMenuId", "isForAll"],
+    lacks: ["alreadyPrinted", "orderNumber", "serviceMode", "source", "kitchenNote", "comboMenuId", "isForAll"],
   },
   { at: `POST ${EVENTS}/:id/kitchen-done`, isMissing: true },
   {

@@ -29,18 +29,19 @@ function paperOf({ before, after, said: { dishes, reason, table } }: MadeChange)
 
 /** What stands on top, and what the queue calls the order's first ticket: the change comes out after that one. */
 function headOf({ after, said: { table } }: MadeChange): {
-  head: Pick<KitchenOrder, "kitchenTableName" | "displayOrderNumber" | "covers">;
+  head: Pick<KitchenOrder, "kitchenTableName" | "displayOrderNumber" | "covers" | "kitchenNote">;
   label: string;
 } {
   if (table?.name)
     return { head: { kitchenTableName: table.name, displayOrderNumber: "", covers: table.covers }, label: table.name };
   const label = getDisplayOrderNumber(after);
   const number = firstTicketNumber(after.id) ?? label;
-  const { kitchenTableName: tableName, covers } = ticketToReprint(after);
+  // An allergy is for every dish of the order, and the first ticket is long gone from the pass.
+  const { kitchenTableName: tableName, covers, kitchenNote } = ticketToReprint(after);
 
   return tableName
-    ? { head: { kitchenTableName: `${tableName} · #${number}`, covers }, label: tableName }
-    : { head: { displayOrderNumber: number }, label };
+    ? { head: { kitchenTableName: `${tableName} · #${number}`, covers, kitchenNote }, label: tableName }
+    : { head: { displayOrderNumber: number, kitchenNote }, label };
 }
 
 /**

@@ -38,6 +38,8 @@ export interface WaiterKitchenTicket {
   orderNumber?: string | null;
   serviceMode?: ServiceMode | null;
   source?: string | null;
+  /** What was said of the whole order. */
+  kitchenNote?: string | null;
   lines: Array<{
     productId?: string | null;
     categoryId: string | null;
@@ -80,6 +82,7 @@ export const buildWaiterKitchenOrder = (eventId: string, at: string, ticket: Wai
   totalAmount: 0,
   createdAt: at,
   ...(ticket.covers ? { covers: ticket.covers } : {}),
+  ...(ticket.kitchenNote ? { kitchenNote: ticket.kitchenNote } : {}),
   ...(ticket.kind === "ANNULATION"
     ? { kitchenCancellation: { reason: ticket.reason ?? "" } }
     : { kitchenModification: true }),

@@ -465,6 +465,20 @@ describe("on the printers", () => {
     expect(shell.tickets(KITCHEN)[1]).toMatch(/2x {2}Burger\s+Classic[\s\S]*Cuisson separee/);
   });
 
+  it("repeats an allergy to the cook who is called for a held dish, or gets another one", async () => {
+    const held = { ...line("burger"), isHeld: true };
+    const before = { ...orderOf(held), kitchenNote: "ALLERGIE noix" } as Order;
+    const after = { ...before, items: [{ ...held, isHeld: false }, line("tarte")] };
+    await printKitchenModification([{ before, after, said: {} }]);
+    const lines = [{ productId: "burger", categoryId: null, name: "burger", quantity: 1 }];
+    const ticket = { label: "T4", kind: "COMMANDE", kitchenNote: "ALLERGIE lait", lines };
+    await printKitchenTickets(buildWaiterKitchenOrder("1", order.createdAt, ticket));
+    expect(shell.tickets(KITCHEN).map((text) => text.replaceAll(/\s+/g, " "))).toEqual([
+      expect.stringMatching(/burger > MAINTENANT .*AJOUT: tarte .*NOTE: ALLERGIE noix/),
+      expect.stringMatching(/burger .*NOTE: ALLERGIE lait/),
+    ]);
+  });
+
   it("says which dish has to wait, on tickets without notes too", async () => {
     const { setKitchenReceiptCustomization, kitchenReceiptCustomization } = deviceSettingsStore.getState();
     const waiting = orderOf(
