@@ -344,6 +344,26 @@ it("copies a menu once, although the copy is there before the second tap", async
   await expect.poll(menus).toBe(known + 1);
 });
 
+it.each(PACES)(
+  "takes out the two dishes that are pointed at, %i ms apart, and says what the beers cost",
+  async (pace) => {
+    await page.setViewportSize(TABLET);
+    await ring("Fondant", "Tarte", "Crème");
+    await tapByHeart(pace, await placeOf(button(/^Retirer Fondant/)), await placeOf(button(/^Retirer Tarte/)));
+    expect(await sell()).toEqual(["1 creme-brulee"]);
+
+    await button(/^Bi.res/i).click();
+    const bottle = tiles().filter({ hasText: "Blanche" });
+    for (let count = 0; count < 4; count += 1) await bottle.click();
+    const deal = page.getByRole("region", { name: "Formule La tournée" });
+    await deal.getByText("20,80", { exact: false }).first().waitFor();
+    await tapByHeart(pace, await placeOf(button("Un de moins")));
+    expect(await deal.locator("header").innerText()).toMatch(/15,60/);
+    expect(await deal.locator("header s").count()).toBe(0);
+    await sell();
+  },
+);
+
 it("scrolls the page over an amount, and not the amount", async () => {
   await ring("Crêpes");
   await button(/^Encaisser/).click();

@@ -23,6 +23,8 @@ import { useShownWhenChanged } from "./useShownWhenChanged";
 
 export interface CartLineRowProps {
   item: CartLine;
+  /** It has just been taken out: its place stays empty. */
+  isGone: boolean;
   /** The line whose note is being written; one in the whole cart. */
   editingNoteId: string | null;
   setEditingNoteId: (cartId: string | null) => void;
@@ -44,6 +46,7 @@ function discountLabel(discount: LineDiscount | undefined): string {
  */
 export const CartLineRow = memo(function CartLineRow({
   item,
+  isGone,
   editingNoteId,
   setEditingNoteId,
   onEditItem,
@@ -196,6 +199,7 @@ export const CartLineRow = memo(function CartLineRow({
       quantityControls={quantityControls}
       extraActions={extraActions}
       onClick={edit}
+      className={isGone ? "invisible" : undefined}
     />
   );
 });

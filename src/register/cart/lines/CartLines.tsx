@@ -1,37 +1,48 @@
 import { memo } from "react";
+import { round2 } from "@/core/lib/money";
 import type { FormulaApplication } from "@/pricing/formulaEngine";
 import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
 import { CartLineRow, type CartLineRowProps } from "./CartLineRow";
 import { FormulaLinesFrame } from "./FormulaLinesFrame";
-import { groupCartLinesByFormula } from "./groupCartLines";
+import { type CartLineEntry, groupCartLinesByFormula } from "./groupCartLines";
 import { useSteadyLines } from "./useSteadyLines";
 
-export interface CartLinesProps extends Omit<CartLineRowProps, "item"> {
+export interface CartLinesProps extends Omit<CartLineRowProps, "item" | "isGone"> {
   items: readonly CartLine[];
   applications: readonly FormulaApplication[];
 }
+
+type FormulaEntry = Extract<CartLineEntry<CartLine>, { kind: "formula" }>;
 
 /** The cart's lines, those of one formula together. */
 export const CartLines = memo(function CartLines({ items, applications, ...row }: CartLinesProps) {
   const steady = useSteadyLines(items, applications);
   const byId = new Map(items.map((item) => [item.cartId, item]));
+  const arranged = groupCartLinesByFormula(steady.items, steady.applications, cartLineTotal);
+  const isCurrent = steady.items === items && steady.applications === applications;
+  const current = isCurrent ? arranged : groupCartLinesByFormula(items, applications, cartLineTotal);
 
-  const rowOf = ({ cartId }: CartLine) => {
-    const item = byId.get(cartId);
-    return item && <CartLineRow key={cartId} item={item} {...row} />;
+  const rowOf = (item: CartLine) => {
+    const now = byId.get(item.cartId);
+    return <CartLineRow key={item.cartId} item={now ?? item} isGone={!now} {...row} />;
   };
 
-  return groupCartLinesByFormula(steady.items, steady.applications, cartLineTotal).map((entry) =>
+  /** The lines stay where they are for a moment, and their frame says already what they cost. */
+  const frameOf = ({ formulaId, items: framed }: FormulaEntry) => {
+    const left = framed.flatMap(({ cartId }) => byId.get(cartId) ?? []);
+    const regular = round2(left.reduce((sum, line) => sum + cartLineTotal(line), 0));
+    const now = current.find((entry) => entry.kind === "formula" && entry.formulaId === formulaId);
+
+    return now?.kind === "formula" && now.items.length === left.length
+      ? { count: now.count, price: now.price, regular, isGone: false }
+      : { count: 1, price: regular, regular, isGone: left.length === 0 };
+  };
+
+  return arranged.map((entry) =>
     entry.kind === "item" ? (
       rowOf(entry.item)
     ) : (
-      <FormulaLinesFrame
-        key={`formula-${entry.formulaId}`}
-        name={entry.name}
-        count={entry.count}
-        price={entry.price}
-        regular={entry.regular}
-      >
+      <FormulaLinesFrame key={`formula-${entry.formulaId}`} name={entry.name} {...frameOf(entry)}>
         {entry.items.map(rowOf)}
       </FormulaLinesFrame>
     ),

@@ -9,15 +9,17 @@ export interface FormulaLinesFrameProps {
   price: number;
   /** What the lines cost without it. */
   regular: number;
+  /** All of its lines have been taken out: its place stays empty. */
+  isGone: boolean;
   children: ReactNode;
 }
 
 /** The lines that one formula took, with what they cost together. */
-export function FormulaLinesFrame({ name, count, price, regular, children }: FormulaLinesFrameProps) {
+export function FormulaLinesFrame({ name, count, price, regular, isGone, children }: FormulaLinesFrameProps) {
   return (
     <section
       aria-label={tr("Formule {{p0}}", { p0: name })}
-      className="mx-1 my-2 overflow-hidden rounded-lg border-2 border-action/50"
+      className={cn("mx-1 my-2 overflow-hidden rounded-lg border-2 border-action/50", isGone && "invisible")}
     >
       <header className="flex items-start gap-2 bg-action/10 px-3 py-2">
         <div className="min-w-0 flex-1">

@@ -5,22 +5,31 @@ import type { FormulaApplication } from "@/pricing/formulaEngine";
 /** So long after the last unit nobody is counting any more. */
 const COUNTED_MS = 1200;
 
+/** Nothing has come, and nothing has moved. The last line leaves no gap: the cart is the next customer's. */
+function isCounted(items: readonly CartLine[], before: readonly CartLine[]): boolean {
+  const ids = new Set(items.map(({ cartId }) => cartId));
+  const left = before.filter(({ cartId }) => ids.has(cartId));
+
+  return (
+    items.length > 0 && items.length === left.length && items.every(({ cartId }, at) => cartId === left[at]?.cartId)
+  );
+}
+
 /**
  * The cart by which its lines are arranged. While units are counted up or down it stays as it was: a deal that is
- * complete meanwhile would move the line into its frame, and the button away from the finger.
+ * complete meanwhile would move the line into its frame, and the button away from the finger. Where a line was taken
+ * out, the next one would come under the finger, and the one after it where the next one was.
  */
 export function useSteadyLines(items: readonly CartLine[], applications: readonly FormulaApplication[]) {
   const cart = useMemo(() => ({ items, applications }), [items, applications]);
   const [steady, setSteady] = useState(cart);
-  const isCounting =
-    items.length === steady.items.length && items.every(({ cartId }, index) => cartId === steady.items[index]?.cartId);
 
   useEffect(() => {
     const timer = setTimeout(() => setSteady(cart), COUNTED_MS);
     return () => clearTimeout(timer);
   }, [cart]);
 
-  if (isCounting) return steady;
+  if (isCounted(items, steady.items)) return steady;
   setSteady(cart);
   return cart;
 }
