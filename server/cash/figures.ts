@@ -4,7 +4,7 @@ import { isGivenAway } from "@/core/orders/discount";
 import { vatShares } from "@/pricing/vat";
 import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
 import type { CashFigures, ReportMovement } from "./records";
-import { isAdvance, receiptsOf, type SoldOrder, type TaxedOrder, withoutTip } from "./receipts";
+import { isAdvance, receiptsOf, type SoldOrder, type TaxedOrder, withoutTip, worthOfLines } from "./receipts";
 import { soldPart } from "./soldPart";
 
 const sum = <T>(list: readonly T[], amount: (entry: T) => number): number =>
@@ -40,7 +40,12 @@ export function vatFigures(
   const vat = new Map<number, { rate: number; ht: number; tva: number }>();
 
   for (const sold of orders) {
-    const taxed = soldPart(sold).lines.map((line) => ({ ...line, totalPrice: line.subtotal }));
+    const { lines } = soldPart(sold);
+    // A delivery has the VAT of what was delivered.
+    const taxed = (worthOfLines(lines) > 0 ? lines : sold.order.items).map((line) => ({
+      ...line,
+      totalPrice: line.subtotal,
+    }));
 
     for (const { rate, ht, tva } of vatShares(taxed, round2(sold.paid))) {
       const known = vat.get(rate) ?? { rate, ht: 0, tva: 0 };

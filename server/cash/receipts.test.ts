@@ -117,6 +117,19 @@ it("counts the fee of a delivery once through such changes", async () => {
   expect({ sold, deliveryFees }).toEqual({ sold: { saumon: [1, 21.9] }, deliveryFees: deliveryFee });
 });
 
+it("takes the fee of a delivery off no dish when it is all that is left to give back", async () => {
+  const { id, books } = await refundedOrder({
+    serviceMode: "DELIVERY",
+    deliveryZoneId: "centre",
+    deliveryAddress: "3 place Sathonay",
+  });
+  const { items, deliveryFee } = kinds(server.context.store).orders.get(restaurantId, id);
+  await call("POST", `/api/admin/orders/${id}/refund`, { itemIds: [items[0]?.id] });
+  expect(await books()).toMatchObject({ sold: {}, deliveryFees: deliveryFee });
+  await call("POST", `/api/admin/orders/${id}/refund`, {});
+  expect(await books()).toEqual({ vat: { 10: 0, 20: 0 }, sold: {}, deliveryFees: 0 });
+});
+
 it("reads money that an earlier version booked as its closings have it", async () => {
   const { id, addSalmon, removeSalad } = await refundedOrder();
   await addSalmon();

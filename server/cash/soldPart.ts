@@ -36,6 +36,9 @@ export function soldPart<O extends TaxedOrder>({
   if (worth <= 0 || beyond > order.deliveryFee + ROUNDING) {
     const open = order.items.filter(({ id }) => !refundedItemIds.includes(id));
     const worthOfRest = worthOfLines(open);
+    // All that cost anything was given back before: this is for the delivery alone, and no dish has a part in it.
+    if (all > 0 && worthOfRest <= 0 && order.deliveryFee > 0)
+      return { lines: open, share: paid / order.deliveryFee, weight: 0, deliveryFee: paid };
     const rest = worthOfRest > 0 ? { lines: open, weight: worthOfRest / all } : { lines: order.items, weight: 1 };
     const total = order.total - (1 - rest.weight) * ofLines;
     const share = total > 0 ? paid / total : 1;
