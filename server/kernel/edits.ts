@@ -1,7 +1,9 @@
 import { z } from "zod";
-import { overOthers } from "@/core/lib/edits";
-import { asRecord, isRecord, isSameJson, type JsonRecord } from "@/core/lib/json";
+import { overCurrent } from "@/core/lib/edits";
+import { asRecord, isRecord, isSameJson } from "@/core/lib/json";
 import type { Kind, StoredRecord } from "./store";
+
+export { overCurrent } from "@/core/lib/edits";
 
 /**
  * A till sends the whole record, and beside it what the person started from. What they left as it was is taken out
@@ -34,24 +36,6 @@ export function editOf<Shape extends z.core.$ZodLooseShape>(fields: z.ZodObject<
   );
 
   return partial.extend({ startedFrom: (starts as unknown as typeof partial).optional() });
-}
-
-/**
- * The edited fields as they are saved. What others have put into a list, or taken out of it, since the person read it
- * stays so.
- */
-export function overCurrent<Fields extends { startedFrom?: object | undefined }>(
-  { startedFrom, ...changes }: Fields,
-  current: object,
-): Omit<Fields, "startedFrom"> {
-  const merged = Object.entries(startedFrom ?? {})
-    .filter(([field, before]) => before !== undefined && field in changes)
-    .map(([field, before]) => [
-      field,
-      overOthers(before, (changes as JsonRecord)[field], (current as JsonRecord)[field]),
-    ]);
-
-  return { ...changes, ...Object.fromEntries(merged) };
 }
 
 /** Saves an edit of a record whose fields are stored as they are sent. */

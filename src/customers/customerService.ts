@@ -1,4 +1,5 @@
 import { findsNewRecord } from "@/core/http/newRecord";
+import { overColleagues } from "@/core/http/overColleagues";
 import type { Edit } from "@/core/lib/edits";
 import { asList, asRecord, toNumber } from "@/core/lib/json";
 import type { CustomerApiClient } from "./client/customerApiClient";
@@ -179,11 +180,19 @@ export async function createCustomerGroup(client: CustomerApiClient, body: Custo
     .data as CustomerGroup;
 }
 
-export const updateCustomerGroup = async (
+export async function updateCustomerGroup(
   client: CustomerApiClient,
   id: string,
   body: Edit<CustomerGroupBody>,
-): Promise<CustomerGroup> => asRecord((await client.put(`${GROUPS}/${id}`, body)).data).data as CustomerGroup;
+): Promise<CustomerGroup> {
+  const readNow = async () => {
+    const now = (await listCustomerGroups(client)).find((group) => group.id === id);
+    return now && { ...now, discountPercent: toNumber(now.discountPercent) };
+  };
+
+  return asRecord((await client.put(`${GROUPS}/${id}`, await overColleagues(body, readNow))).data)
+    .data as CustomerGroup;
+}
 
 export async function deleteCustomerGroup(client: CustomerApiClient, id: string): Promise<void> {
   await client.delete(`${GROUPS}/${id}`);

@@ -341,7 +341,7 @@ describe.each([
       await (typeof save === "string" ? press(save) : click(...save));
       await waitFor(() => expect(stored()).toMatchObject(edited), WHILE_OTHERS_WORK);
       expect(Object.keys(sent.get(`/api/admin/${path}`) ?? {})).toEqual(expect.arrayContaining(fields.split(" ")));
-      if (kept && !plain) expect(stored()).toMatchObject(kept);
+      if (kept) expect(stored()).toMatchObject(kept);
     },
   );
 

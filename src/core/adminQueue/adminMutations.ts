@@ -2,6 +2,7 @@ import { retryAfterMs } from "@/core/http/failures";
 import { reportError } from "@/core/errors/reportError";
 import { askAdditions, getClient } from "@/core/http/client";
 import { wasSilent } from "@/core/http/health";
+import { overColleagues, type ReadNow } from "@/core/http/overColleagues";
 import type { OrderStatus } from "@/core/business/orderStatus";
 import { uuid } from "@/core/lib/ids";
 import { asRecord } from "@/core/lib/json";
@@ -42,6 +43,8 @@ export interface MutationOptions {
    * The address of the record whose earlier writes must arrive before this one, for a write that has its own address.
    */
   follows?: string;
+  /** For an edit of a whole record. One that has to wait for the server replaces what is there then. */
+  readNow?: ReadNow;
   /** Options of the HTTP client for the direct send. */
   config?: object;
 }
@@ -110,7 +113,7 @@ export async function sendOrQueueMutation<T>(
   optimistic: T,
   options: MutationOptions = {},
 ): Promise<T> {
-  const { config, follows, ...kept } = options;
+  const { config, follows, readNow, ...kept } = options;
   const restaurantId = authStore.getState().user?.restaurantId;
   const mutation: NewAdminMutation = {
     method,
@@ -137,7 +140,9 @@ export async function sendOrQueueMutation<T>(
   }
 
   try {
-    mutation.data = await withUploadedPhotos(client, data);
+    // Only now: what was edited here before has arrived.
+    const edit = readNow ? await overColleagues(asRecord(data), readNow) : data;
+    mutation.data = await withUploadedPhotos(client, edit);
     if (isAddition(mutation) && !(await askAdditions())) mutation.triedAt = await leaveNow();
     return (await sendNow(client, mutation, config)) as T;
   } catch (error) {

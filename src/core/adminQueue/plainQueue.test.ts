@@ -1,6 +1,8 @@
 import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { getClient } from "@/core/http/client";
+import { withStart } from "@/core/lib/edits";
+import type { JsonRecord } from "@/core/lib/json";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
@@ -84,6 +86,34 @@ it("sends a count of the shelf after the sales that were made before it", async 
   }, 10_000);
   await emptied();
   expect(cola()).toBe(15);
+});
+
+it("keeps what this till changed during an outage when the same record is edited right after it", async () => {
+  const product = () => records().products.get(R, "cesar");
+  const { price, description } = product();
+  await backEnd.stop();
+  await sendOrQueueAdminMutation("put", `${ADMIN}/products/cesar`, { price: 17 }, null);
+  await backEnd.restart();
+  records().products.patch(R, "cesar", { takeawayPrice: 12 });
+  // Its editor was opened on what the till shows: the new price, and not the colleague's.
+  const shown = { price: 17, takeawayPrice: 13.9, description };
+
+  const readNow = async () => {
+    const { data } = await getClient().get<{ products: JsonRecord[] }>(`${ADMIN}/products`);
+    const now = data.products.find(({ id }) => id === "cesar");
+    return { ...now, price: Number(now?.price) };
+  };
+
+  await sendOrQueueAdminMutation(
+    "put",
+    `${ADMIN}/products/cesar`,
+    withStart({ ...shown, description: "Maison" }, shown),
+    null,
+    { readNow },
+  );
+  await emptied();
+  expect(price).not.toBe(17);
+  expect(product()).toMatchObject({ price: 17, takeawayPrice: 12, description: "Maison" });
 });
 
 /** As an earlier version of the till has written it down. */

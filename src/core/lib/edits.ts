@@ -56,3 +56,21 @@ export function overOthers(before: unknown, edited: unknown, current: unknown): 
 
   return edited === null && Object.keys(merged).length === 0 ? null : merged;
 }
+
+/**
+ * The edited fields as they are saved. What others have put into a list, or taken out of it, since the person read it
+ * stays so.
+ */
+export function overCurrent<Fields extends { startedFrom?: object | undefined }>(
+  { startedFrom, ...changes }: Fields,
+  current: object,
+): Omit<Fields, "startedFrom"> {
+  const merged = Object.entries(startedFrom ?? {})
+    .filter(([field, before]) => before !== undefined && field in changes)
+    .map(([field, before]) => [
+      field,
+      overOthers(before, (changes as JsonRecord)[field], (current as JsonRecord)[field]),
+    ]);
+
+  return { ...changes, ...Object.fromEntries(merged) };
+}

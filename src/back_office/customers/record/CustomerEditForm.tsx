@@ -1,5 +1,6 @@
 import { type SubmitEvent, useId, useState } from "react";
 import { failedAnswer } from "@/core/http/failures";
+import { overColleagues } from "@/core/http/overColleagues";
 import { withStart } from "@/core/lib/edits";
 import { isSameJson } from "@/core/lib/json";
 import { useCustomerApiClient, useCustomerNotify } from "@/customers/client/customerApiClient";
@@ -9,7 +10,7 @@ import {
   hasContactErrors,
   validateCustomerContact,
 } from "@/customers/contact";
-import { updateCustomer } from "@/customers/customerService";
+import { getCustomer, updateCustomer } from "@/customers/customerService";
 import { customerTranslate } from "@/customers/i18n";
 import { refusalText } from "@/customers/refusalText";
 import type { Customer } from "@/customers/records";
@@ -44,7 +45,14 @@ export function CustomerEditForm({ customer, onSaved, onCancel }: CustomerEditFo
     setSaving(true);
 
     try {
-      const saved = await updateCustomer(client, customer.id, withStart(payload, start));
+      const saved = await updateCustomer(
+        client,
+        customer.id,
+        await overColleagues(withStart(payload, start), async () =>
+          customerPayload(toCustomerForm(await getCustomer(client, customer.id))),
+        ),
+      );
+
       notify(customerTranslate("Client mis a jour"), "success");
       onSaved(saved);
       return true;

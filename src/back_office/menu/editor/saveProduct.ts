@@ -4,6 +4,7 @@ import {
   createProduct,
   type NewProduct,
   type ProductChanges,
+  readAdminProducts,
   updateProduct,
 } from "@/back_office/shared/catalogue/products";
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
@@ -11,7 +12,7 @@ import type { ConfirmChoice } from "@/back_office/shared/useAdminConfirm";
 import { failedAnswer } from "@/core/http/failures";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
-import { productCopy } from "./productForm";
+import { buildPayload, productCopy, productForm } from "./productForm";
 
 export type CreateOutcome =
   | { status: "created"; product: AdminProduct; duplicate: boolean }
@@ -78,7 +79,10 @@ export function useProductSaves(confirmChoice: ConfirmChoice, onDone: (created?:
     run(async () => {
       if (product) {
         try {
-          await updateProduct(product.id, fields);
+          await updateProduct(product.id, fields, async () => {
+            const now = (await readAdminProducts()).find(({ id }) => id === product.id);
+            return now && buildPayload(productForm(now));
+          });
         } catch (error) {
           if (failedAnswer(error).status !== 404) throw error;
           toast(tr("Cet article n'existe plus : quelqu'un l'a supprimé entre-temps."), "error");

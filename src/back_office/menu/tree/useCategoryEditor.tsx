@@ -1,5 +1,11 @@
 import { type ReactNode, useState } from "react";
-import { createCategory, deleteCategory, updateCategory } from "@/back_office/shared/catalogue/categories";
+import {
+  createCategory,
+  deleteCategory,
+  findCategoryInTree,
+  readCategories,
+  updateCategory,
+} from "@/back_office/shared/catalogue/categories";
 import { readAdminProducts, updateProduct } from "@/back_office/shared/catalogue/products";
 import { fetchMenus, menuBranchIds, upsertMenuOverride } from "@/back_office/shared/catalogue/menus";
 import type { AdminCategory, AdminProduct } from "@/back_office/shared/catalogue/records";
@@ -9,7 +15,7 @@ import { tr } from "@/i18n";
 import { isProductInCategories, menuVisibleProductIds } from "@/pricing/menuSelection";
 import { guardedNavigate } from "@/ui/unsaved";
 import type { CatalogueLists } from "../../shared/catalogue/useCatalogueLists";
-import { categoryBody, type CategoryFormState } from "./categoryForm";
+import { categoryBody, categoryForm, type CategoryFormState } from "./categoryForm";
 import { CategorySidePanel } from "./CategorySidePanel";
 import { countProductsByCategory } from "./categoryTree";
 import { DeleteCategoryDialog } from "./DeleteCategoryDialog";
@@ -107,7 +113,11 @@ export function useCategoryEditor(lists: CatalogueLists, isSubcategoryMode: bool
   const save = async (category: AdminCategory | undefined, form: CategoryFormState, loaded: CategoryFormState) => {
     const isSaved = category
       ? await run(
-          () => updateCategory(category.id, withStart(categoryBody(form), categoryBody(loaded))),
+          () =>
+            updateCategory(category.id, withStart(categoryBody(form), categoryBody(loaded)), async () => {
+              const now = findCategoryInTree(await readCategories(), category.id);
+              return now && categoryBody(categoryForm(now));
+            }),
           tr("Categorie modifiee"),
           tr("Erreur sauvegarde"),
         )

@@ -1,6 +1,7 @@
 import { getClient } from "@/core/http/client";
 import { readListOrNone } from "@/back_office/shared/catalogue/adminCache";
 import { failedAnswer } from "@/core/http/failures";
+import { overColleagues } from "@/core/http/overColleagues";
 import { type Edit, withStart } from "@/core/lib/edits";
 import type { Formula, FormulaGroup } from "@/pricing/formulaEngine";
 import { parseFormula } from "@/pricing/parseFormula";
@@ -11,8 +12,10 @@ export const FORMULAS_PATH = "/api/admin/formulas";
 export const fetchFormulas = async (): Promise<Formula[]> =>
   (await readListOrNone(FORMULAS_PATH, "data")).flatMap((record) => parseFormula(record) ?? []);
 
-export const changeFormula = async (id: string, changes: Edit<FormulaDraft>): Promise<void> =>
-  void (await getClient().put(`${FORMULAS_PATH}/${id}`, changes));
+export async function changeFormula(id: string, changes: Edit<FormulaDraft>): Promise<void> {
+  const readNow = async () => (await fetchFormulas()).find((formula) => formula.id === id);
+  await getClient().put(`${FORMULAS_PATH}/${id}`, await overColleagues(changes, readNow));
+}
 
 export const switchFormula = ({ id, ...formula }: Formula): Promise<void> =>
   changeFormula(id, withStart({ ...formula, active: !formula.active }, formula));

@@ -1,5 +1,6 @@
 import { readListOrNone } from "@/back_office/shared/catalogue/adminCache";
 import { getClient } from "@/core/http/client";
+import { overColleagues } from "@/core/http/overColleagues";
 import type { Edit } from "@/core/lib/edits";
 import { asList, type JsonRecord, toNumber } from "@/core/lib/json";
 
@@ -43,7 +44,9 @@ export const normalizeOffer = (offer: JsonRecord): Offer => ({
 export const fetchOffers = async (): Promise<Offer[]> =>
   (await readListOrNone(OFFERS_PATH, "offers")).map(normalizeOffer);
 
-export const updateOffer = async (id: string, changes: Edit<Partial<OfferPayload>>): Promise<void> =>
-  void (await getClient().put(`${OFFERS_PATH}/${id}`, changes));
+export async function updateOffer(id: string, changes: Edit<Partial<OfferPayload>>): Promise<void> {
+  const readNow = async () => (await fetchOffers()).find((offer) => offer.id === id);
+  await getClient().put(`${OFFERS_PATH}/${id}`, await overColleagues(changes, readNow));
+}
 
 export const deleteOffer = async (id: string): Promise<void> => void (await getClient().delete(`${OFFERS_PATH}/${id}`));

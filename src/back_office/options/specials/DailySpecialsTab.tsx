@@ -46,8 +46,12 @@ export function DailySpecialsTab() {
 
   const save = async (form: DailySpecialForm) => {
     const body = buildDailySpecialPayload(form);
-    if (target?.special)
-      await updateDailySpecial(target.special.id, withStart(body, buildDailySpecialPayload(target.form)));
+    const edited = target?.special?.id;
+    if (target && edited)
+      await updateDailySpecial(edited, withStart(body, buildDailySpecialPayload(target.form)), async () => {
+        const now = (await fetchDailySpecials()).find(({ id }) => id === edited);
+        return now && buildDailySpecialPayload(dailySpecialToForm(now));
+      });
     else await createDailySpecial(body);
     setTarget(undefined);
     specials.reload();

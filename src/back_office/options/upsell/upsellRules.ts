@@ -1,6 +1,7 @@
 import { readListOrNone } from "@/back_office/shared/catalogue/adminCache";
 import type { CategoryRef } from "@/back_office/shared/catalogue/records";
 import { getClient } from "@/core/http/client";
+import { overColleagues } from "@/core/http/overColleagues";
 import { withStart } from "@/core/lib/edits";
 import { isSameJson } from "@/core/lib/json";
 import { tr } from "@/i18n";
@@ -85,7 +86,14 @@ export async function updateUpsellRule(id: string, loaded: UpsellForm, form: Ups
   const body = { ...(before.message ? { message: "" } : {}), ...upsellBody(form) };
   // Three suggestions are one choice: those of two people together would be more.
   const isKept = isSameJson(suggestedProductIds, body.suggestedProductIds);
-  await getClient().put(`${UPSELL_PATH}/${id}`, withStart(body, isKept ? { ...before, suggestedProductIds } : before));
+  const edit = withStart(body, isKept ? { ...before, suggestedProductIds } : before);
+
+  const readNow = async () => {
+    const now = (await fetchUpsellRules()).find((rule) => rule.id === id);
+    return now && upsellBody(upsellForm(now));
+  };
+
+  await getClient().put(`${UPSELL_PATH}/${id}`, await overColleagues(edit, readNow));
 }
 
 export const deleteUpsellRule = async (id: string): Promise<void> =>

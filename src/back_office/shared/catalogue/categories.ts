@@ -1,4 +1,5 @@
 import { sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import type { ReadNow } from "@/core/http/overColleagues";
 import { type Edit, withoutStart } from "@/core/lib/edits";
 import {
   ADMIN_CACHES,
@@ -81,7 +82,7 @@ export async function createCategory(input: CategoryInput): Promise<AdminCategor
   return answer.category;
 }
 
-export async function updateCategory(id: string, changes: CategoryChanges): Promise<AdminCategory> {
+export async function updateCategory(id: string, changes: CategoryChanges, readNow?: ReadNow): Promise<AdminCategory> {
   const known = findCategoryInTree(readAdminCache<AdminCategory[]>(KEY, []), id);
   const empty = {
     id,
@@ -100,7 +101,14 @@ export async function updateCategory(id: string, changes: CategoryChanges): Prom
     ...withoutStart(changes),
     name: changes.name ?? known?.name ?? "Categorie",
   } as AdminCategory;
-  const { category } = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { category: optimistic });
+  const { category } = await sendOrQueueAdminMutation(
+    "put",
+    `${PATH}/${id}`,
+    changes,
+    { category: optimistic },
+    readNow && { readNow },
+  );
+
   change((categories) => patchCategoryInTree(categories, id, category));
   return category;
 }

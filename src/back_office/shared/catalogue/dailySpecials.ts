@@ -1,4 +1,5 @@
 import { makeOfflineTempId, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import type { ReadNow } from "@/core/http/overColleagues";
 import { type Edit, withoutStart } from "@/core/lib/edits";
 import {
   ADMIN_CACHES,
@@ -71,12 +72,22 @@ export async function createDailySpecial(input: DailySpecialFields): Promise<Dai
   return dailySpecial;
 }
 
-export async function updateDailySpecial(id: string, changes: Edit<DailySpecialFields>): Promise<DailySpecial> {
+export async function updateDailySpecial(
+  id: string,
+  changes: Edit<DailySpecialFields>,
+  readNow?: ReadNow,
+): Promise<DailySpecial> {
   const now = new Date().toISOString();
   const known = readAdminCache<DailySpecial[]>(KEY, []).find((special) => special.id === id) ?? emptySpecial(id, now);
-  const { dailySpecial } = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, {
-    dailySpecial: { ...known, ...withoutStart(changes), updatedAt: now },
-  });
+  const { dailySpecial } = await sendOrQueueAdminMutation(
+    "put",
+    `${PATH}/${id}`,
+    changes,
+    {
+      dailySpecial: { ...known, ...withoutStart(changes), updatedAt: now },
+    },
+    readNow && { readNow },
+  );
 
   change((specials) => specials.map((special) => (special.id === id ? dailySpecial : special)));
   return dailySpecial;

@@ -9,7 +9,7 @@ import { eachOf } from "@/core/lib/eachOf";
 import { type Edit, withoutStart, withStart } from "@/core/lib/edits";
 import { isSameJson } from "@/core/lib/json";
 import { storage } from "@/core/lib/storage";
-import { entryChanges, type MenuOverrideInput } from "@/core/menu/menuEntries";
+import { entryChanges, entryInput, type MenuOverrideInput } from "@/core/menu/menuEntries";
 import { fetchMenus as fetchRegisterMenus, normalizeRegisterMenu, readMenusCache } from "@/register/catalog/menus";
 import { ADMIN_CACHES, appended, readAdminCache, readListOrNone, updateAdminCache, withoutId } from "./adminCache";
 import { findCategoryInTree } from "./categories";
@@ -183,7 +183,14 @@ export async function updateMenu(id: string, changes: Edit<MenuInput>): Promise<
     categoryLinks: categoryIds ? buildMenuLinks(id, categoryIds) : (known.categoryLinks ?? []),
     productOverrides: chosen ? buildMenuEntries(id, chosen, known.productOverrides) : known.productOverrides,
   };
-  const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { menu: optimistic });
+
+  const readNow = async () => {
+    const now = (await readListOrNone(PATH, "menus")).find((menu) => menu.id === id);
+    const links = (now as Menu | undefined)?.categoryLinks;
+    return { ...now, ...(links ? { categoryIds: links.map(({ categoryId }) => categoryId) } : {}) };
+  };
+
+  const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { menu: optimistic }, { readNow });
   const menu = normalizeRegisterMenu<Menu>(answer.menu);
   change((menus) => menus.map((entry) => (entry.id === id ? menu : entry)));
   // Our back end has laid them over what colleagues have chosen meanwhile.
@@ -231,7 +238,19 @@ export async function upsertMenuOverride(
   const body = before ? { ...input, ...withStart(fields, before) } : input;
   const [entry] = buildMenuEntries(id, [input.productId], cachedMenu(id)?.productOverrides ?? []);
   const optimistic = { ...entry, ...input } as MenuProductOverride;
-  const { override } = await sendOrQueueAdminMutation("put", `${PATH}/${id}/overrides`, body, { override: optimistic });
+  const { override } = await sendOrQueueAdminMutation(
+    "put",
+    `${PATH}/${id}/overrides`,
+    body,
+    { override: optimistic },
+    {
+      readNow: async () => {
+        const now = (await fetchMenuOverrides(id)).find(({ productId }) => productId === input.productId);
+        return now && entryInput(input.productId, now);
+      },
+    },
+  );
+
   changeEntries(id, (entries) =>
     entries.some(({ productId }) => productId === input.productId)
       ? entries.map((known) => (known.productId === input.productId ? override : known))

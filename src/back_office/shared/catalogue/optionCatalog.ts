@@ -69,8 +69,9 @@ const emptyEntry = (id: string, now: string): OptionCatalogEntry => ({
   updatedAt: now,
 });
 
-export const fetchOptionCatalog = (): Promise<OptionCatalogEntry[]> =>
-  readListOrCache(KEY, async () => ((await readList(PATH, "entries")) as unknown as OptionCatalogEntry[]).map(priced));
+const readEntries = async () => ((await readList(PATH, "entries")) as unknown as OptionCatalogEntry[]).map(priced);
+
+export const fetchOptionCatalog = (): Promise<OptionCatalogEntry[]> => readListOrCache(KEY, readEntries);
 
 export async function createCatalogEntry(input: EntryInput & { name: string }): Promise<OptionCatalogEntry> {
   const { groupAssignments: _groups, ...fields } = input;
@@ -96,14 +97,14 @@ export async function updateCatalogEntry(id: string, edit: Edit<EntryInput>): Pr
   const { groupAssignments: _groups, ...changes } = withoutStart(edit);
   const now = new Date().toISOString();
   const known = readAdminCache<OptionCatalogEntry[]>(KEY, []).find((entry) => entry.id === id) ?? emptyEntry(id, now);
-  const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, edit, {
-    entry: {
-      ...known,
-      ...changes,
-      ...saleAfter({ quantity: changes.stock, isAvailable: changes.isAvailable }),
-      updatedAt: now,
-    },
-  });
+  const optimistic = {
+    ...known,
+    ...changes,
+    ...saleAfter({ quantity: changes.stock, isAvailable: changes.isAvailable }),
+    updatedAt: now,
+  };
+  const readNow = async () => (await readEntries()).find((entry) => entry.id === id);
+  const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, edit, { entry: optimistic }, { readNow });
   const entry = priced(answer.entry);
   change((entries) => patched(entries, id, entry));
   return entry;

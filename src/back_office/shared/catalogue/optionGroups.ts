@@ -104,9 +104,15 @@ export async function updateOptionGroup(id: string, changes: Edit<GroupFields>):
     type: "SINGLE" as const,
     ...EMPTY_GROUP,
   };
-  const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, {
-    group: { ...known, ...withoutStart(changes) },
-  });
+  const answer = await sendOrQueueAdminMutation(
+    "put",
+    `${PATH}/${id}`,
+    changes,
+    {
+      group: { ...known, ...withoutStart(changes) },
+    },
+    { readNow: async () => (await readList(PATH, "groups")).find((group) => group.id === id) },
+  );
   const group = withPrices(answer.group);
   change((groups) => patched(groups, id, group));
   return group;

@@ -1,4 +1,5 @@
 import { sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import type { ReadNow } from "@/core/http/overColleagues";
 import type { Edit } from "@/core/lib/edits";
 import { asRecord, type JsonRecord } from "@/core/lib/json";
 import {
@@ -94,7 +95,7 @@ export async function createProduct(payload: NewProduct): Promise<AdminProduct> 
   return created;
 }
 
-export async function updateProduct(id: string, changes: ProductChanges): Promise<AdminProduct> {
+export async function updateProduct(id: string, changes: ProductChanges, readNow?: ReadNow): Promise<AdminProduct> {
   const known = readAdminCache<AdminProduct[]>(KEY, []).find((product) => product.id === id);
   const fields = asRecordFields(changes, known);
   const before = known ?? {
@@ -106,9 +107,13 @@ export async function updateProduct(id: string, changes: ProductChanges): Promis
     image: null,
     active: true,
   };
-  const answer = await sendOrQueueAdminMutation<unknown>("put", `${PATH}/${id}`, changes, {
-    product: { ...before, ...fields },
-  });
+  const answer = await sendOrQueueAdminMutation<unknown>(
+    "put",
+    `${PATH}/${id}`,
+    changes,
+    { product: { ...before, ...fields } },
+    readNow && { readNow },
+  );
   const saved = normalizeAdminProduct(asRecord(asRecord(answer).product));
   if (saved.id && saved.categoryId) change((products) => appended(products, saved));
   else

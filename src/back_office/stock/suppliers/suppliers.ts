@@ -41,7 +41,7 @@ export const updateSupplier = async (id: string, current: Supplier, changes: Edi
       `${PATH}/${id}`,
       changes,
       { data: { ...current, ...withoutStart(changes) } },
-      { entityKind: "supplier" },
+      { entityKind: "supplier", readNow: async () => (await fetchSuppliers()).find((supplier) => supplier.id === id) },
     )
   ).data;
 
