@@ -115,6 +115,18 @@ it.each([
 });
 
 it.each([
+  [390, 780],
+  [768, 1024],
+])("leaves the button for new tables free in the editor of the plan at %i × %i", async (width, height) => {
+  await page.setViewportSize({ width, height });
+  await go("#/tables");
+  await page.getByRole("button", { name: "Editer le plan" }).click();
+  await page.getByRole("button", { name: "Decor" }).waitFor();
+  await expect.poll(() => coveredAtEnd(FLOATING)).not.toContain("Decor");
+  await page.getByRole("button", { name: "Terminer" }).click();
+});
+
+it.each([
   [360, 640],
   [1024, 768],
 ])("hides nothing under the bar that saves at %i × %i", async (width, height) => {

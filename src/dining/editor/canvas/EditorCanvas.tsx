@@ -347,7 +347,7 @@ function Canvas(props: EditorCanvasProps) {
         variant="secondary"
         title={tr("Decor et tables")}
         onClick={props.onOpenDecorLibrary}
-        className="absolute end-2 bottom-2 z-10 h-11 px-4 text-sm shadow-raised lg:hidden"
+        className="absolute end-2 bottom-[calc(var(--caisse-bottom-nav-clearance,0px)+var(--floating-row)+8px)] z-10 h-11 px-4 text-sm shadow-raised lg:hidden"
       >
         <Armchair aria-hidden size={18} />
         {tr("Decor")}
