@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { MemoryRouter, Route, Routes, useLocation } from "react-router";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { loginWithPassword } from "@/core/session/accountService";
@@ -152,11 +152,24 @@ it("shows a reservation that is taken on another till while the plan is looked a
   };
 
   open();
-  await vi.waitFor(() => expect(answers).toBe(1));
+  await vi.waitFor(() => expect(answers).toBeGreaterThan(0));
   expectGuests(1, "table-7");
   await act(() => vi.advanceTimersByTime(60_000));
   await vi.waitFor(() => screen.getByRole("button", { name: /^7.*Réservée/ }));
   vi.useRealTimers();
+});
+
+it("keeps the table of those who came before midnight", async () => {
+  const { timeZone } = businessStore.getState();
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers({
+    toFake: ["Date"],
+    now: instantOf(wallClockOf(new Date(), timeZone).date, 24 * 60 + 30, timeZone),
+  });
+  const id = expectGuests(-120, "table-7");
+  reservations().patch(COMPTOIR.id, id, { status: "SEATED" });
+  open();
+  await screen.findByRole("button", { name: /^7.*Occupée.*6/ });
 });
 
 it("leaves the evening's reservation alone when others eat there before", async () => {

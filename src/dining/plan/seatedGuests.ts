@@ -26,15 +26,13 @@ async function tellReservations(
   { tableId, openedAt, reservation: known }: TableSession,
   changes: ReservationChanges,
 ): Promise<void> {
-  const [{ fromReservationTimestamp }, { listReservations, updateReservation }, { isReservationDue }] =
-    await Promise.all([
-      import("../reservations/reservation"),
-      import("../reservations/reservationsClient"),
-      import("./tableReservations"),
-    ]);
-  const { data } = await listReservations({ date: fromReservationTimestamp(openedAt).date });
+  const [{ updateReservation }, { listGuests }, { isReservationDue }] = await Promise.all([
+    import("../reservations/reservationsClient"),
+    import("./listGuests"),
+    import("./tableReservations"),
+  ]);
 
-  for (const reservation of data) {
+  for (const reservation of await listGuests(new Date(openedAt))) {
     if (reservation.tableId !== tableId || reservation.status !== "SEATED") continue;
     // The next guests may have been seated while these were still paying.
     const isTheirs = reservation.id === known?.id ? known.isTheirs : isReservationDue(reservation, new Date(openedAt));

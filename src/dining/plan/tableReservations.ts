@@ -5,7 +5,7 @@ const MINUTE_MS = 60_000;
 const EARLY_MS = 60 * MINUTE_MS;
 const LATE_MS = 60 * MINUTE_MS;
 /** Those who were seated have left by then, should nobody have said so: a dinner may well take more than two hours. */
-const STAY_MS = 180 * MINUTE_MS;
+export const STAY_MS = 180 * MINUTE_MS;
 
 /** How long until the reservation; negative once its time has passed. */
 const waitMs = ({ date, time }: Reservation, now: Date) =>

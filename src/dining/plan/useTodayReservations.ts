@@ -3,9 +3,10 @@ import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { ConnectionStore } from "@/core/connection/connectionStore";
 import { isSameJson } from "@/core/lib/json";
-import { todayKey } from "@/ui/date";
+import { currentTime } from "@/core/time/clock";
 import type { Reservation } from "../reservations/reservation";
-import { listReservations, watchReservations } from "../reservations/reservationsClient";
+import { listGuests } from "./listGuests";
+import { watchReservations } from "../reservations/reservationsClient";
 
 /** A plan stays on the screen all evening, while a colleague takes reservations on another till. */
 const ASK_AGAIN_MS = 60_000;
@@ -24,8 +25,8 @@ export function useTodayReservations(): readonly Reservation[] {
 
     const ask = () => {
       const question = ++latest;
-      listReservations({ date: todayKey() }).then(
-        ({ data }) => question === latest && setReservations((current) => (isSameJson(current, data) ? current : data)),
+      listGuests(currentTime()).then(
+        (data) => question === latest && setReservations((current) => (isSameJson(current, data) ? current : data)),
         () => undefined,
       );
     };
