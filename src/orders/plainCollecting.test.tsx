@@ -381,6 +381,23 @@ describe("a card call that a plain server leaves unanswered", () => {
     await collectOrder({ order: open, method: "COUNTER" });
     expect([legsOf(open, "SALE"), openCharges()]).toEqual([["COUNTER 17"], []]);
   });
+
+  it("leaves the cash of the other guests in the drawer, when the order is then collected at the counter", async () => {
+    render(<UnknownChargeDialog />);
+    const open = await awaiting();
+    loseAnswers("/tpe/payment");
+    const payments: PaymentLine[] = [
+      { method: "CASH", amount: 10 },
+      { method: "CARD", amount: 7 },
+    ];
+    const running = collectOrder({ order: open, method: "MIXED", details: { payments }, cardAmount: 7 });
+    await screen.findByText(/^10,00.€ ont déjà été reçus/);
+    await screen.findByText(/coûte plus de 17,00.€/);
+    await press("Laisser en attente");
+    await act(() => running);
+    await collectOrder({ order: open, method: "COUNTER" });
+    expect([legsOf(open, "SALE").sort(), openCharges()]).toEqual([["CASH 10", "COUNTER 7"], []]);
+  });
 });
 
 describe("an order with a deposit at a plain server", () => {

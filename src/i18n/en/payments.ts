@@ -398,6 +398,10 @@ export const paymentsTexts = {
     "The order now costs {{p0}} more: take that from the customer first.",
   "Si la commande coûte plus de {{p0}} d'ici là, prenez d'abord la différence au client.":
     "If the order costs more than {{p0}} by then, take the difference from the customer first.",
+  "{{p0}} ont déjà été reçus autrement : encaissez la commande sur cette caisse, qui les compte à part.":
+    "{{p0}} were already received another way: collect the order on this till, which counts them apart.",
+  "Commande #{{p0}} : {{p1}} étaient déjà reçus autrement, {{p2}} sont comptés en TPE externe.":
+    "Order #{{p0}}: {{p1}} had been received another way, {{p2}} are counted as external terminal.",
   "La carte a déjà été débitée de {{p0}} pour cette commande (transaction {{p1}}) : encaissez-la en paiement comptoir, ou remboursez depuis le TPE":
     "The card was already charged {{p0}} for this order (transaction {{p1}}): take it as a counter payment, or refund it from the terminal",
   "Abandonner le paiement séparé ?": "Give up the split payment?",

@@ -11,7 +11,7 @@ import {
   unknownChargeStore,
 } from "./chargeCard";
 
-function Question({ charge: { orderNumber, amount, isChecking, isUpToPerson } }: { charge: UnknownCharge }) {
+function Question({ charge: { orderNumber, amount, received, isChecking, isUpToPerson } }: { charge: UnknownCharge }) {
   return (
     <DialogFrame
       isAlert
@@ -40,10 +40,20 @@ function Question({ charge: { orderNumber, amount, isChecking, isUpToPerson } }:
                   "La caisse interroge le terminal et termine la vente dès qu'il répond. Vous pouvez aussi laisser la commande en attente de paiement et servir le client suivant.",
                 )}
           </p>
+          {isUpToPerson && received > 0 && (
+            <p className="text-muted">
+              {tr(
+                "{{p0}} ont déjà été reçus autrement : encaissez la commande sur cette caisse, qui les compte à part.",
+                {
+                  p0: formatMoney(received),
+                },
+              )}
+            </p>
+          )}
           {isUpToPerson && (
             <p className="text-muted">
               {tr("Si la commande coûte plus de {{p0}} d'ici là, prenez d'abord la différence au client.", {
-                p0: formatMoney(amount),
+                p0: formatMoney(amount + received),
               })}
             </p>
           )}

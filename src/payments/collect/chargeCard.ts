@@ -6,6 +6,7 @@ import type { Order } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
 import { tr } from "@/i18n";
 import { refusedPayment, type TpePaymentResult } from "../terminal/tpePayment";
+import { amountOf, besideCard } from "./besideCard";
 import type { Collection } from "./collection";
 import { isKnownToPeopleOnly, lookUpCharge, openChargeById, rememberCharge } from "./openCharges";
 import { isKnown, payWithTpe } from "./payWithTpe";
@@ -17,6 +18,8 @@ export interface UnknownCharge {
   /** The number that people know the order by. */
   orderNumber: string;
   amount: number;
+  /** What other guests have paid of it. */
+  received: number;
   isChecking: boolean;
   /** Nobody can be asked: the person looks at the terminal, and says what it shows. */
   isUpToPerson: boolean;
@@ -95,6 +98,7 @@ export async function awaitCharge(collection: Collection): Promise<TpePaymentRes
       charge: {
         orderNumber: numbersOf(collection),
         amount: collection.cardAmount,
+        received: amountOf(collection.payments.flatMap(({ details }) => besideCard(details?.payments))),
         isChecking,
         isUpToPerson: open !== undefined && isKnownToPeopleOnly(open),
       },

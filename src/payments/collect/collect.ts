@@ -15,6 +15,7 @@ import { cardAmountToCharge } from "@/core/payments/paymentRules";
 import { authStore } from "@/core/session/authStore";
 import { formatMoney, tr } from "@/i18n";
 import { type TpePaymentResult, transactionOf } from "../terminal/tpePayment";
+import { withPartsBeside } from "./besideCard";
 import { bookPayments } from "./bookPayments";
 import { awaitCharge, chargeCard, findCharge, rememberCollection } from "./chargeCard";
 import {
@@ -337,9 +338,10 @@ async function take<Work>({ cardAmount = 0, attempts, ...wanted }: NewCollection
   };
 
   if (cardAmount <= 0) {
-    const outcome = await bookNoted(collection, attempts);
+    const counted = { ...collection, payments: collection.payments.map(withPartsBeside) };
+    const outcome = await bookNoted(counted, attempts);
     forgetSeenCharges(outcome);
-    return end(collection, outcome);
+    return end(counted, outcome);
   }
 
   return (await takeOver(collection)) ?? onlyHere(collection.id, () => chargeAndSettle(collection));

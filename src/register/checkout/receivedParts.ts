@@ -1,5 +1,5 @@
-import { round2 } from "@/core/lib/money";
 import { formatMoney, tr } from "@/i18n";
+import { amountOf, besideCard } from "@/payments/collect/besideCard";
 import type { Sale } from "./sale";
 
 /**
@@ -7,10 +7,7 @@ import type { Sale } from "./sale";
  * for all of it.
  */
 export function withReceivedParts(message: string, { details }: Pick<Sale, "details">): string {
-  const received = (details?.payments ?? []).reduce(
-    (sum, { method, amount }) => (method === "CARD" ? sum : round2(sum + amount)),
-    0,
-  );
+  const received = amountOf(besideCard(details?.payments));
 
   return received > 0
     ? `${message} ${tr("{{p0}} déjà reçus pour cette commande : comptez-les dans le nouveau paiement.", { p0: formatMoney(received) })}`

@@ -1,0 +1,56 @@
+import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { round2 } from "@/core/lib/money";
+import { toast } from "@/core/notify/notifStore";
+import { amountToPay } from "@/core/orders/owedFor";
+import type { PaymentLine } from "@/core/payments/paymentDetails";
+import { formatMoney, tr } from "@/i18n";
+import type { OrderPayment } from "./collection";
+import { openChargeOf } from "./openCharges";
+import { paidByCard, unbookedCardOf } from "./unbookedCards";
+
+/** What was handed over beside the card. */
+export const besideCard = (lines: readonly PaymentLine[] = []): PaymentLine[] =>
+  lines.filter(({ method }) => method !== "CARD");
+
+export const amountOf = (lines: readonly PaymentLine[]): number =>
+  round2(lines.reduce((sum, { amount }) => sum + amount, 0));
+
+/** What this till knows of an order whose card may have been charged, and is in no book. */
+function knownParts({ id }: OrderPayment["order"]) {
+  const charge = openChargeOf(id);
+  const asked = charge?.collection?.payments.find(({ order }) => order.id === id);
+  if (asked) return { ...asked.details, card: 0, parts: besideCard(asked.details?.payments) };
+  const unbooked = unbookedCardOf(id);
+  return unbooked && { creditNoteCode: undefined, card: paidByCard(unbooked), parts: besideCard(unbooked.received) };
+}
+
+/**
+ * The person collects an order "at the counter", since the terminal shows that its card was charged. That card paid
+ * only its part: the cash of the other guests is in the drawer, and must not be booked as a card's.
+ */
+export function withPartsBeside(payment: OrderPayment): OrderPayment {
+  const { order, method, details, balance, tableId, expected = amountToPay(order) } = payment;
+  const known = method === "COUNTER" && balance === undefined && !tableId ? knownParts(order) : undefined;
+  const parts = known?.parts.filter((line) => line.method !== "COUNTER") ?? [];
+  const rest = round2(expected - amountOf(parts));
+  if (!known || parts.length === 0 || rest <= 0 || rest < known.card) return payment;
+
+  toast(
+    tr("Commande #{{p0}} : {{p1}} étaient déjà reçus autrement, {{p2}} sont comptés en TPE externe.", {
+      p0: getDisplayOrderNumber(order),
+      p1: formatMoney(amountOf(parts)),
+      p2: formatMoney(rest),
+    }),
+    "info",
+  );
+
+  return {
+    ...payment,
+    method: "MIXED",
+    details: {
+      ...details,
+      ...(known.creditNoteCode ? { creditNoteCode: known.creditNoteCode } : {}),
+      payments: [...parts, { method: "COUNTER", amount: rest }],
+    },
+  };
+}
