@@ -1,10 +1,18 @@
 import type { ReportSalesFigures } from "@/core/cash/reports";
 import { round2 } from "@/core/lib/money";
 import { isGivenAway } from "@/core/orders/discount";
-import { vatShares } from "@/pricing/vat";
+import { type TaxedLine as VatLine, vatShares } from "@/pricing/vat";
 import type { OrderLine, OrderRecord, PaymentRecord } from "../model";
 import type { CashFigures, ReportMovement } from "./records";
-import { isAdvance, receiptsOf, type SoldOrder, type TaxedOrder, withoutTip, worthOfLines } from "./receipts";
+import {
+  isAdvance,
+  receiptsOf,
+  type SoldOrder,
+  type TaxedLine,
+  type TaxedOrder,
+  withoutTip,
+  worthOfLines,
+} from "./receipts";
 import { soldPart } from "./soldPart";
 
 const sum = <T>(list: readonly T[], amount: (entry: T) => number): number =>
@@ -33,6 +41,22 @@ export const isOffered = ({
 
 const DISCOUNTS = ["free", "line", "formula", "offers", "group", "manual", "promo", "loyalty"] as const;
 
+/** Lines that share some money as these do. */
+const sharing = (lines: readonly TaxedLine[], money: number): VatLine[] => {
+  const worth = worthOfLines(lines);
+  if (worth <= 0) return [];
+  return lines.map((line) => ({ ...line, rewardAmount: 0, totalPrice: (worthOfLines([line]) / worth) * money }));
+};
+
+/** What the VAT in some money goes by. A delivery fee has that of all that was delivered. */
+function taxedAs(sold: SoldOrder<TaxedOrder>): VatLine[] {
+  const { order, paid, spreadsFee } = sold;
+  const { lines, deliveryFee } = soldPart(sold);
+  if (spreadsFee && deliveryFee !== 0 && lines.length < order.items.length)
+    return [...sharing(lines, Math.abs(paid - deliveryFee)), ...sharing(order.items, Math.abs(deliveryFee))];
+  return (worthOfLines(lines) > 0 ? lines : order.items).map((line) => ({ ...line, totalPrice: line.subtotal }));
+}
+
 /** The VAT in the turnover. Each order counts with the very figures of its receipt. */
 export function vatFigures(
   orders: ReadonlyArray<SoldOrder<TaxedOrder>>,
@@ -40,14 +64,7 @@ export function vatFigures(
   const vat = new Map<number, { rate: number; ht: number; tva: number }>();
 
   for (const sold of orders) {
-    const { lines } = soldPart(sold);
-    // A delivery has the VAT of what was delivered.
-    const taxed = (worthOfLines(lines) > 0 ? lines : sold.order.items).map((line) => ({
-      ...line,
-      totalPrice: line.subtotal,
-    }));
-
-    for (const { rate, ht, tva } of vatShares(taxed, round2(sold.paid))) {
+    for (const { rate, ht, tva } of vatShares(taxedAs(sold), round2(sold.paid))) {
       const known = vat.get(rate) ?? { rate, ht: 0, tva: 0 };
       known.ht += ht;
       known.tva += tva;

@@ -103,12 +103,10 @@ it("keeps off it also what an amount taken off the whole order no longer covers"
   expect(await books()).toEqual({ vat: { 10: 0, 20: 0 }, sold: {}, deliveryFees: 0 });
 });
 
+const DELIVERY = { serviceMode: "DELIVERY", deliveryZoneId: "centre", deliveryAddress: "3 place Sathonay" };
+
 it("counts the fee of a delivery once through such changes", async () => {
-  const { id, books, addSalmon, removeSalad } = await refundedOrder({
-    serviceMode: "DELIVERY",
-    deliveryZoneId: "centre",
-    deliveryAddress: "3 place Sathonay",
-  });
+  const { id, books, addSalmon, removeSalad } = await refundedOrder(DELIVERY);
   const { deliveryFee } = kinds(server.context.store).orders.get(restaurantId, id);
   expect(deliveryFee).toBeGreaterThan(0);
   await addSalmon();
@@ -118,16 +116,25 @@ it("counts the fee of a delivery once through such changes", async () => {
 });
 
 it("takes the fee of a delivery off no dish when it is all that is left to give back", async () => {
-  const { id, books } = await refundedOrder({
-    serviceMode: "DELIVERY",
-    deliveryZoneId: "centre",
-    deliveryAddress: "3 place Sathonay",
-  });
+  const { id, books } = await refundedOrder(DELIVERY);
   const { items, deliveryFee } = kinds(server.context.store).orders.get(restaurantId, id);
   await call("POST", `/api/admin/orders/${id}/refund`, { itemIds: [items[0]?.id] });
   expect(await books()).toMatchObject({ sold: {}, deliveryFees: deliveryFee });
   await call("POST", `/api/admin/orders/${id}/refund`, {});
   expect(await books()).toEqual({ vat: { 10: 0, 20: 0 }, sold: {}, deliveryFees: 0 });
+});
+
+it("leaves no VAT of a delivery that was given back in two parts", async () => {
+  const { id, books } = await refundedOrder(DELIVERY);
+  await call("POST", `/api/admin/orders/${id}/refund`, {});
+  expect(await books()).toEqual({ vat: { 10: 0, 20: 0 }, sold: {}, deliveryFees: 0 });
+
+  // Earlier versions gave back the whole fee at the rate of the last dishes, and closed their days so.
+  const { payments, orders } = kinds(server.context.store);
+  const legs = payments.list(restaurantId, { state: id }).map(({ spreadsFee: _new, ...leg }) => leg);
+  expect(vatFigures(receiptsOf(legs, () => orders.get(restaurantId, id)).flatMap(({ sold }) => sold)).totalTVA).toBe(
+    0.14,
+  );
 });
 
 it("reads money that an earlier version booked as its closings have it", async () => {

@@ -32,6 +32,8 @@ export interface SoldOrder<O extends TaxedOrder = OrderRecord> {
   itemIds?: readonly string[] | undefined;
   /** The lines that had been given back before. */
   refundedItemIds?: readonly string[] | undefined;
+  /** See `PaymentRecord`. */
+  spreadsFee?: true | undefined;
 }
 
 /** A paid order as it was when this money was taken for it: what changed since has money of its own. */
@@ -43,15 +45,15 @@ export function orderAsOf<O extends TaxedOrder>(order: O, version = 0): O {
 /** What a change of a paid order took out of the turnover, and what it put in its place. */
 export function exchangedWith<O extends TaxedOrder>(
   order: O,
-  { version = 0, exchanged, refundedItemIds }: PaymentRecord,
+  { version = 0, exchanged, refundedItemIds, spreadsFee }: PaymentRecord,
 ): { before: SoldOrder<O>; after: SoldOrder<O> } | undefined {
   if (exchanged === undefined) return undefined;
   const before = orderAsOf(order, version - 1);
   const after = orderAsOf(order, version);
   if (refundedItemIds)
     return {
-      before: { order: before, paid: -exchanged, refundedItemIds },
-      after: { order: after, paid: exchanged, refundedItemIds },
+      before: { order: before, paid: -exchanged, refundedItemIds, spreadsFee },
+      after: { order: after, paid: exchanged, refundedItemIds, spreadsFee },
     };
   // As earlier versions booked it.
   const refunded = order.soldBefore?.[version - 1]?.refundedItemIds ?? [];
@@ -96,7 +98,7 @@ export function receiptsOf<O extends TaxedOrder>(
     const [first] = own;
     const order = first && orderOf(first.orderId);
     if (!order) return [];
-    const { kind, version, itemIds, refundedItemIds } = first;
+    const { kind, version, itemIds, refundedItemIds, spreadsFee } = first;
     const changes = own.flatMap((leg) => (leg.exchanged ? (exchangedWith(order, leg) ?? []) : []));
     const money = own.filter((leg) => leg.exchanged === undefined);
     const paid = round2(money.reduce((sum, leg) => sum + withoutTip(leg), 0));
@@ -108,7 +110,7 @@ export function receiptsOf<O extends TaxedOrder>(
       legs: own,
       sold: [
         ...changes.flatMap(({ before, after }) => [before, after]),
-        ...(money.length > 0 ? [{ order: orderAsOf(order, version), paid, itemIds, refundedItemIds }] : []),
+        ...(money.length > 0 ? [{ order: orderAsOf(order, version), paid, itemIds, refundedItemIds, spreadsFee }] : []),
       ],
     };
   });

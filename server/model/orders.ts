@@ -234,6 +234,11 @@ export interface PaymentRecord {
    * as they did when their days were closed.
    */
   refundedItemIds?: readonly string[];
+  /**
+   * The delivery fee in it has the VAT of the whole order, whichever dishes it is for. Legs of earlier versions lack
+   * this too.
+   */
+  spreadsFee?: true;
   /** An advance (DEPOSIT, TABLE_PARTIAL) taken back because its order is now paid. */
   applied?: true;
   deviceId: string | null;

@@ -43,6 +43,7 @@ export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber
     orderNumber: order.orderNumber,
     ...(current.soldBefore ? { version: current.soldBefore.length } : {}),
     ...(current.refundedItemIds?.length ? { refundedItemIds: current.refundedItemIds } : {}),
+    ...(current.deliveryFee > 0 ? { spreadsFee: true } : {}),
   });
 
   sealPayment(desk.store, desk.restaurantId, booked);
