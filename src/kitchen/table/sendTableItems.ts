@@ -166,8 +166,10 @@ async function withoutOtherWindows<T>(tableId: string, work: () => Promise<T>): 
  * dishes would be ordered twice.
  */
 export async function sendTableItemsToKitchen(request: TableSendRequest): Promise<Order | null> {
+  const { tableId, kitchenNote } = request;
+  // The screen forgets it when the waiter leaves, and an allergy is for the dishes that come later too.
+  if (kitchenNote?.trim()) tableStore.getState().noteHeldItems(tableId, kitchenNote);
   if (request.items.length === 0 || trainingGuard()) return null;
-  const { tableId } = request;
   const linesNow = () => tableStore.getState().sessions[tableId]?.items ?? [];
 
   const sendNow = async () => {

@@ -5,6 +5,7 @@ import type { RegisterOrderInput } from "@/core/orders/orderRequest";
 import { createOrder } from "@/core/orders/orderService";
 import { getDeviceId } from "@/core/session/device";
 import { customerOrderFields } from "@/tables/rules/customer";
+import { joinOrderNotes } from "@/tables/rules/lines";
 import type { SentQuantity } from "@/tables/rules/sentLines";
 import type { TableSession } from "@/tables/store/tableData";
 import { tableStore } from "@/tables/store/tableStore";
@@ -30,7 +31,7 @@ export function tableOrderInput(request: TableSendRequest): RegisterOrderInput {
   const tableId = tableOf(request);
   const session = tableStore.getState().sessions[tableId];
   const billId = session?.externalBillIds?.at(-1);
-  const note = kitchenNote?.trim();
+  const note = joinOrderNotes([kitchenNote, ...items.map(({ orderNote }) => orderNote)]);
 
   return {
     restaurantId,

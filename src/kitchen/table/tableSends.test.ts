@@ -115,6 +115,38 @@ it("puts on the table that moved what was on its way", async () => {
   expect(dishes()).toBe(1);
 });
 
+it("tells an allergy of the whole order with the dishes of it that come later, whoever sends them", async () => {
+  const sendNoted = (items: ReturnType<typeof lines>, kitchenNote: string) =>
+    sendTableItemsToKitchen({ tableId: T1, tableName: "T1", restaurantId: COMPTOIR.id, items, kitchenNote });
+  const heard = () =>
+    kinds(backEnd.context.store)
+      .orders.list(COMPTOIR.id)
+      .slice(known)
+      .map(({ kitchenNote, items }) => [items.map(({ productId }) => productId).join(), kitchenNote]);
+  const curry = { menuItemId: "curry", name: "Curry", price: 15.9 };
+  store().addItem(T1, curry);
+  store().setItemHold(T1, lines()[1]?.id ?? "", true);
+  await sendNoted(lines().slice(0, 1), "ALLERGIE noix");
+  // The guests change tables, and the waiter has been elsewhere.
+  store().transferSession(T1, "default-t2");
+  store().transferSession("default-t2", T1);
+  await send();
+  store().addItem(T1, frites);
+  await send();
+  expect(heard()).toEqual([
+    ["frites", "ALLERGIE noix"],
+    ["curry", "ALLERGIE noix"],
+    ["frites", undefined],
+  ]);
+
+  // Nothing of it is for now.
+  store().addItem(T1, curry);
+  store().setItemHold(T1, lines().at(-1)?.id ?? "", true);
+  await sendNoted([], "sans sel");
+  await send();
+  expect(heard().at(-1)).toEqual(["curry", "sans sel"]);
+});
+
 it("leaves lines to be sent again when the server refuses them", async () => {
   store().addItem(T1, { menuItemId: "unknown", name: "?", price: 1 });
   expect(await send()).toBeNull();

@@ -24,6 +24,14 @@ export const isExternalLine = ({ menuItemId }: Pick<TableLine, "menuItemId">): b
 export const unpaidQuantity = ({ quantity, paidQuantity }: Pick<TableLine, "quantity" | "paidQuantity">): number =>
   quantity - paidQuantity;
 
+const NOTES = " · ";
+
+/** What was said of an order at several moments, each thing once. */
+export const joinOrderNotes = (notes: ReadonlyArray<string | null | undefined>): string =>
+  [...new Set(notes.flatMap((note) => (note ?? "").split(NOTES)).map((note) => note.trim()))]
+    .filter(Boolean)
+    .join(NOTES);
+
 /** The same for the same options, in whatever order they were chosen. */
 export const optionIdKey = ({ selectedOptions = [] }: Pick<TableLine, "selectedOptions">): string =>
   selectedOptions

@@ -6,6 +6,7 @@ import {
   EXTERNAL_ITEM_PREFIX,
   type NewTableItem,
   type NewTableLine,
+  joinOrderNotes,
   newTableLine,
   withLineDiscount,
   withOneMore,
@@ -29,6 +30,8 @@ export interface LineActions {
   updateItemQty: (tableId: string, lineId: string, delta: number) => void;
   setItemNote: (tableId: string, lineId: string, note: string) => void;
   setItemHold: (tableId: string, lineId: string, isHeld: boolean) => void;
+  /** Keeps what is said of the whole order for the dishes of it that have to wait. */
+  noteHeldItems: (tableId: string, orderNote: string) => void;
   /** For a line that nobody has seen yet: a sent one is cancelled. */
   removeItem: (tableId: string, lineId: string) => void;
   /** What the kitchen has, as the server order that holds it. Without a list, every line of the table. */
@@ -97,6 +100,13 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
       changeLine(tableId, lineId, (line) => ({ ...line, quantity: Math.max(1, line.quantity + delta) })),
     setItemNote: (tableId, lineId, note) => changeLine(tableId, lineId, (line) => ({ ...line, note })),
     setItemHold: (tableId, lineId, isHeld) => changeLine(tableId, lineId, (line) => ({ ...line, isHeld })),
+    noteHeldItems: (tableId, orderNote) =>
+      changeSession(tableId, (session) => ({
+        ...session,
+        items: session.items.map((line) =>
+          line.isHeld && !line.sent ? { ...line, orderNote: joinOrderNotes([line.orderNote, orderNote]) } : line,
+        ),
+      })),
     removeItem: (tableId, lineId) =>
       changeSession(tableId, (session) => ({ ...session, items: session.items.filter(({ id }) => id !== lineId) })),
 

@@ -20,6 +20,8 @@ export interface TableLine {
   orderedAt?: string;
   isHeld?: boolean;
   note?: string;
+  /** What was said of the whole order while this dish had to wait. */
+  orderNote?: string;
   selectedOptions?: SelectedOption[];
   backendOrderId?: string;
   backendLineId?: string;
