@@ -86,6 +86,10 @@ function translatedTexts(): { uses: Use[]; shown: Use[]; written: Set<string>; b
       path.endsWith("x") ? ts.ScriptKind.TSX : ts.ScriptKind.TS,
     );
 
+    const lineOf = (node: ts.Node) => `${path}:${file.getLineAndCharacterOfPosition(node.getStart()).line + 1}`;
+    const show = (node: ts.Node | undefined) =>
+      shown.push(...shownAsWritten(node).map((text) => ({ text: text.trim(), at: lineOf(node ?? file) })));
+
     const visit = (node: ts.Node) => {
       if (ts.isStringLiteralLike(node)) written.add(node.text);
 
@@ -94,25 +98,22 @@ function translatedTexts(): { uses: Use[]; shown: Use[]; written: Set<string>; b
         (ts.isJsxExpression(node) && !ts.isJsxAttribute(node.parent)) ||
         (ts.isJsxAttribute(node) && READ_OUT.test(node.name.getText()))
       ) {
-        const at = `${path}:${file.getLineAndCharacterOfPosition(node.getStart()).line + 1}`;
-        const texts = shownAsWritten(ts.isJsxAttribute(node) ? node.initializer : node);
-        shown.push(...texts.map((text) => ({ text: text.trim(), at })));
+        show(ts.isJsxAttribute(node) ? node.initializer : node);
       }
 
       if ((ts.isCallExpression(node) || ts.isNewExpression(node)) && ts.isIdentifier(node.expression)) {
         const name = node.expression.text;
+        if (name === "toast") show(node.arguments?.[0]);
         // The back end names what it did not find: "Produit introuvable".
         if (name === "notFound")
           uses.push(...literals(node.arguments?.[0]).map((what) => ({ text: `${what} introuvable`, at: path })));
         const positions = Object.hasOwn(TEXT_ARGUMENTS, name) ? TEXT_ARGUMENTS[name] : undefined;
 
         for (const position of positions ?? []) {
-          const at = `${path}:${file.getLineAndCharacterOfPosition(node.getStart()).line + 1}`;
-
           for (const text of literals(node.arguments?.[position])) {
             if (text === "") continue;
-            if (text !== null) uses.push({ text, at });
-            else if (name !== "ApiError") builtAtRunTime.push(at);
+            if (text !== null) uses.push({ text, at: lineOf(node) });
+            else if (name !== "ApiError") builtAtRunTime.push(lineOf(node));
           }
         }
       }
