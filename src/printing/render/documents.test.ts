@@ -17,9 +17,14 @@ const layout = (changes: Partial<ReceiptCustomization> = {}): ReceiptCustomizati
   ...changes,
 });
 
+/** What a receipt shows only when it is asked to is on these papers too. */
+const SHOWS_ALL: Partial<ReceiptCustomization> = Object.fromEntries(
+  Object.entries(RECEIPT_LAYOUT_DEFAULTS).flatMap(([field, usual]) => (usual === false ? [[field, true]] : [])),
+);
+
 const receipt = (changes: Partial<ReceiptCustomization> = {}, more: Partial<PrintPayload> = {}): PrintPayload => ({
   ...buildReceiptPayload(paidSale, {
-    receiptCustomization: layout({ showCovers: true, ...changes }),
+    receiptCustomization: layout({ ...SHOWS_ALL, ...changes }),
     restaurantInfo: restaurant,
     tip: paidSale.tip,
   }),
@@ -163,7 +168,7 @@ describe("what stands on the paper", () => {
   });
 
   it.each<[string, () => string]>([
-    ["receipt-58mm", () => receiptHtmlPage(paidSale, restaurant, layout({ paperWidth: "58" }))],
+    ["receipt-58mm", () => receiptHtmlPage(paidSale, restaurant, layout({ ...SHOWS_ALL, paperWidth: "58" }))],
     // The page around the other two is the same.
     [
       "kitchen",
