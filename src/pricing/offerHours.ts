@@ -32,12 +32,14 @@ export function isSlotOpen(
   );
 }
 
+/** Nothing may be left out: the till would announce an offer whose price the back end does not give. */
+interface OfferTimes extends Required<WeeklySlot> {
+  startsAt: string | null;
+  endsAt: string | null;
+}
+
 /** Whether the offer runs: on its days, the last one included, and in its hours. */
-export function isOfferOn(
-  offer: WeeklySlot & { startsAt?: string | null; endsAt?: string | null },
-  at: Date,
-  timeZone: string,
-): boolean {
+export function isOfferOn(offer: OfferTimes, at: Date, timeZone: string): boolean {
   const today = wallClockOf(at, timeZone).date;
 
   return (
