@@ -235,6 +235,22 @@ it("depends on no package that nobody uses", () => {
   expect(Object.keys({ ...dependencies, ...devDependencies }).filter((name) => !isUsed(name))).toEqual([]);
 });
 
+it("sends nobody who reads the docs to a file that is gone", () => {
+  const pages = readdirSync(join(ROOT, "docs")).filter((name) => name.endsWith(".md"));
+
+  const gone = pages.flatMap((page) => {
+    const text = readFileSync(join(ROOT, "docs", page), "utf8");
+    const named = Array.from(text.matchAll(/`([\w./-]+\.(?:tsx?|mjs))`/g), ([, path]) => path);
+
+    return named
+      .filter((path) => !sourcePaths.some((known) => `/${known}`.endsWith(`/${path}`)))
+      .map((path) => `docs/${page}: ${path}`);
+  });
+
+  expect(pages.length).toBeGreaterThan(0);
+  expect(gone).toEqual([]);
+});
+
 it("keeps no file that nobody imports", () => {
   const imported = new Set(
     [...sources.values()].flatMap(({ imports, handsOn, exports }) => [
