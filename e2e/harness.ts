@@ -40,6 +40,8 @@ export const scrollBetweenPresses = () =>
 
 async function forTests(device: BrowserContext): Promise<BrowserContext> {
   await device.addInitScript(scrollBetweenPresses);
+  // tsx, which runs what somebody writes to look at the till, wraps functions in a call that the page does not know.
+  await device.addInitScript("globalThis.__name ??= (named) => named");
   // A measurement leaves the device's time as it is.
   const ahead = process.env.TEST_CLOCK_AHEAD;
   if (!ahead) return device;
