@@ -95,6 +95,23 @@ async function sellToNextCustomer(): Promise<void> {
   await page.getByText("Panier vide").waitFor();
 }
 
+// First of all: later the hands are ahead of the machine's time, which says when the message has left.
+it("keeps the cart when a message leaves just before its cross is touched", async () => {
+  await page.setViewportSize(TABLET);
+  await sellToNextCustomer();
+  const cross = await placeOf(button("Fermer"));
+  await ring("Dame blanche");
+  const left = await page.waitForFunction(
+    () => !document.querySelector("[aria-label=Fermer]") && performance.now(),
+    undefined,
+    { polling: "raf" },
+  );
+
+  await tap(page, cross, Number(await left.jsonValue()) + 200);
+  await drawn();
+  expect(await sell()).toEqual(["1 dame-blanche"]);
+});
+
 it("sells what quick fingers tap: six dishes in two seconds, and one of them three times more", async () => {
   await button(/^Desserts/i).click();
   const places = [];

@@ -1,6 +1,6 @@
 import { currentTime } from "@/core/time/clock";
 import { DndContext, DragOverlay } from "@dnd-kit/core";
-import { useEffect, useMemo, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { businessStore } from "@/core/business/businessStore";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
@@ -15,6 +15,7 @@ import { withDue } from "@/payments/credits/withDue";
 import { useConfirm } from "@/ui/dialogs";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { isPaymentMethodEnabled } from "@/settings/device/tillPreferences";
+import { keepAim } from "@/ui/keyboard";
 import { ErrorRetry, POSButton } from "@/ui/kit";
 import { dragWords } from "@/ui/page/dragWords";
 import { useLatestActions } from "@/ui/page/useLatestActions";
@@ -155,6 +156,9 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
   const { preview, dragged, handlers } = useOrderBoardDrag(columns, setColumnOrder);
   const { selected, select, keepPanel } = useSelectedOrder(orders);
   const close = () => select(undefined);
+  const place = useRef<HTMLDivElement>(null);
+  // The first order that awaits its payment brings a column, which moves the others.
+  useEffect(() => ordersStore.subscribe((now, before) => now.orders !== before.orders && keepAim(place.current)), []);
   const card = useCardRetry(selected, close);
   const { tap, retryQuickly } = useLatestActions({
     tap: select,
@@ -173,7 +177,10 @@ function Board({ orders, isLoading }: { orders: readonly Order[]; isLoading: boo
   return (
     <div className="relative flex min-h-0 flex-1">
       <DndContext {...handlers} accessibility={words}>
-        <div className="flex min-w-0 flex-1 snap-x snap-proximity scroll-px-3 gap-3 overflow-x-auto overscroll-x-contain p-3">
+        <div
+          ref={place}
+          className="flex min-w-0 flex-1 snap-x snap-proximity scroll-px-3 gap-3 overflow-x-auto overscroll-x-contain p-3"
+        >
           {COLUMN_KEYS.map((key) => (
             <OrderColumn
               key={key}

@@ -62,9 +62,9 @@ export const OrderColumn = memo(function OrderColumn({
   action,
   ...card
 }: OrderColumnProps) {
-  const { setNodeRef } = useDroppable({ id: boardColumnDroppableId(column) });
+  const { setNodeRef, node } = useDroppable({ id: boardColumnDroppableId(column) });
   const isAwaiting = column === "awaitingPayment";
-  const drawn = useGaps(orders);
+  const drawn = useGaps(orders, node);
   const isAtEnd = dropPreview && !orders.some(({ id }) => id === overOrderId);
 
   // Nobody looks for payments that there are none of.

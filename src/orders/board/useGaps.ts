@@ -1,5 +1,6 @@
-import { useEffect, useState } from "react";
+import { type RefObject, useEffect, useState } from "react";
 import type { Order } from "@/core/orders/order";
+import { keepAim } from "@/ui/keyboard";
 
 /** So long the next order does not come under the finger that has just paid or cancelled this one. */
 const GAP_MS = 1200;
@@ -12,7 +13,7 @@ function withGaps(drawn: readonly Order[], orders: readonly Order[]): readonly O
 }
 
 /** The orders of a column, among them for a moment those that have gone: their place stays empty. */
-export function useGaps(orders: readonly Order[]): readonly Order[] {
+export function useGaps(orders: readonly Order[], place: RefObject<HTMLElement | null>): readonly Order[] {
   const [column, setColumn] = useState({ orders, drawn: orders });
   const drawn = column.orders === orders ? column.drawn : withGaps(column.drawn, orders);
   if (column.orders !== orders) setColumn({ orders, drawn });
@@ -20,9 +21,14 @@ export function useGaps(orders: readonly Order[]): readonly Order[] {
 
   useEffect(() => {
     if (gaps === 0) return undefined;
-    const timer = setTimeout(() => setColumn((last) => ({ ...last, drawn: last.orders })), GAP_MS);
+    const timer = setTimeout(() => {
+      // With its last order a column may leave as well, and move the others.
+      keepAim(place.current?.parentElement);
+      setColumn((last) => ({ ...last, drawn: last.orders }));
+    }, GAP_MS);
+
     return () => clearTimeout(timer);
-  }, [gaps]);
+  }, [gaps, place]);
 
   return drawn;
 }

@@ -2,7 +2,7 @@ export { replaceAmounts } from "./amountFields";
 export { acceptDecimalComma, deleteBackward, insertText } from "./fieldEdits";
 export { createBarcodeDetector, isEditableTarget } from "./barcodeDetector";
 export { createHandTyping, keepScansOut } from "./scans";
-export { keepStrayPressesOut } from "./strayPresses";
+export { keepAim, keepStrayPressesOut } from "./strayPresses";
 export { useHandTyping } from "./useHandTyping";
 export { usePopupFieldEditor } from "./usePopupFieldEditor";
 export { VirtualKeyboard } from "./VirtualKeyboard";

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { keepStrayPressesOut } from ".";
+import { keepAim, keepStrayPressesOut } from ".";
 
 let stop: () => void;
 let now = 0;
@@ -174,6 +174,41 @@ it("does not let a touch end on what has moved under it, and leaves another fing
   // A control that has heard of the beginning hears of the end.
   send(control("pay"), new PointerEvent("pointerup", { ...at, pointerId: 1 }));
   expect(heard).toEqual(["pointerup pay"]);
+});
+
+it("presses nothing that has come where a finger was aiming at another control, and all that has stayed", () => {
+  vi.spyOn(performance, "now").mockImplementation(() => now);
+  control("page").innerHTML =
+    `<div id="list"><button id="first"></button><button id="second"></button></div><button id="under"></button>`;
+  const box = (left: number) => ({ ...new DOMRect(left, 280, 40, 40).toJSON() }) as DOMRect;
+  control("first").getBoundingClientRect = () => box(80);
+  control("second").getBoundingClientRect = () => box(180);
+  document.elementFromPoint = (x) => (x < 150 ? control("first") : there);
+
+  const aim = (after: number, id: string, x: number) => {
+    now += 10_000;
+    there = control("second");
+    keepAim(control("list"));
+    now += after;
+    heard.length = 0;
+    tap(control(id), { x });
+    return clicks();
+  };
+
+  expect(aim(300, "second", 100)).toEqual([]);
+  expect(aim(300, "under", 200)).toEqual([]);
+  expect(aim(300, "second", 200)).toEqual(["second"]);
+  // Nothing was there before, and whoever has seen the change means what is there now.
+  expect(aim(300, "second", 150)).toEqual(["second"]);
+  expect(aim(500, "second", 100)).toEqual(["second"]);
+  // What lay under a dialog was not aimed at.
+  now += 10_000;
+  there = control("under");
+  keepAim(control("list"));
+  heard.length = 0;
+  tap(control("under"), { x: 200 });
+  expect(clicks()).toEqual(["under"]);
+  vi.restoreAllMocks();
 });
 
 it("gives Enter to what it was pressed on, and not to what has the focus since", () => {

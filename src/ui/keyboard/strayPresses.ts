@@ -4,6 +4,8 @@ const SEEN_MS = 1200;
 const TWICE_MS = 500;
 /** As far as a finger strays that taps twice at one place. */
 const NEAR_PX = 24;
+/** So long a finger is on its way to what it has seen. */
+const AIMED_MS = 400;
 const CONTROL =
   "button, a[href], input, select, textarea, label, summary, [role=button], [role=tab], [role=option], [role=radio], [role=checkbox], [role=switch]";
 
@@ -89,6 +91,35 @@ export function isUnderFinger(element: Element): boolean {
   return x > left - NEAR_PX && x < right + NEAR_PX && y > top - NEAR_PX && y < bottom + NEAR_PX;
 }
 
+/** Where the controls were that have moved or left since. */
+let former: { at: number; places: { control: Element; box: DOMRect }[] }[] = [];
+
+/**
+ * To be called before the controls in this element move or leave by themselves: who is aiming at one of them does not
+ * press what comes in its place.
+ */
+export function keepAim(within: Element | null | undefined): void {
+  if (!within) return;
+  const at = performance.now();
+  const places = [...within.querySelectorAll(CONTROL)]
+    .map((control) => ({ control, box: control.getBoundingClientRect() }))
+    // Nobody aims at what a dialog covers: its own controls lie there.
+    .filter(
+      ({ control, box: { x, y, width, height } }) =>
+        width > 0 && control.contains(document.elementFromPoint(x + width / 2, y + height / 2)),
+    );
+
+  former = [...former.filter((each) => at - each.at < AIMED_MS), { at, places }];
+}
+
+/** It has come under a finger that was on its way to another control. */
+const isUnaimed = ({ target, clientX: x, clientY: y, timeStamp }: PointerEvent): boolean =>
+  former.some(({ at, places }) => {
+    if (timeStamp - at > AIMED_MS) return false;
+    const there = places.filter(({ box }) => x > box.left && x < box.right && y > box.top && y < box.bottom);
+    return there.length > 0 && !there.some(({ control }) => control === controlOf(target));
+  });
+
 /** By finger and mouse. */
 function watchPointers(listen: Listen): void {
   let stray: number | undefined;
@@ -102,8 +133,9 @@ function watchPointers(listen: Listen): void {
   listen("pointerdown", (event) => {
     const { pointerId, clientX: x, clientY: y, timeStamp: at, target } = event;
     const isAtSamePlace = last !== undefined && Math.hypot(x - last.x, y - last.y) < NEAR_PX;
+    const isSecond = last && isAtSamePlace && at - last.at < keepsOutFor(last, target) && !isBeside(target);
 
-    if (last && isAtSamePlace && at - last.at < keepsOutFor(last, target) && !isBeside(target)) {
+    if (isSecond || isUnaimed(event)) {
       stray = pointerId;
       // Not prevented: the browser would leave out the mouse's press, which is where the focus can be held.
       event.stopImmediatePropagation();
@@ -111,6 +143,7 @@ function watchPointers(listen: Listen): void {
     }
 
     stray = undefined;
+    former = [];
     const control = controlOf(target);
     last = control ? { ...pressOn(control, at), pointerId, x, y } : undefined;
   });
@@ -119,7 +152,11 @@ function watchPointers(listen: Listen): void {
     else if (event.pointerId === last?.pointerId) last.at = event.timeStamp;
   });
   // Whoever scrolls or types between two presses means both of them. A touch that is cancelled has become a scroll.
-  for (const type of ["pointercancel", "wheel"] as const) listen(type, () => void (last = undefined));
+  for (const type of ["pointercancel", "wheel"] as const)
+    listen(type, () => {
+      last = undefined;
+      former = [];
+    });
   // The drawn keyboard makes an Enter of its own.
   listen("keydown", ({ isTrusted }) => isTrusted && (last = undefined));
   for (const type of ["mousedown", "mouseup"] as const) listen(type, (event) => stray !== undefined && drop(event));

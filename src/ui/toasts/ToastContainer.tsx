@@ -1,6 +1,7 @@
-import { useRef } from "react";
+import { useEffect, useRef } from "react";
 import { useStore } from "zustand";
 import { type Notif, notifStore } from "@/core/notify/notifStore";
+import { keepAim } from "../keyboard";
 import { cn } from "../kit/cn";
 import { ToastItem } from "./ToastItem";
 import { toastPlaceStore } from "./toastPlace";
@@ -33,6 +34,8 @@ export function ToastContainer({ canOpen = () => true }: ToastContainerProps) {
   const isAtFoot = useStore(toastPlaceStore, ({ screensWithCorner }) => screensWithCorner > 0);
   const column = useRef<HTMLDivElement>(null);
   useColumnTop(column, notifs.length > 0);
+  // The cross of a message that has just left lies over what empties the cart.
+  useEffect(() => notifStore.subscribe(() => keepAim(column.current)), []);
 
   return (
     <div
