@@ -186,8 +186,9 @@ export async function updateMenu(id: string, changes: Edit<MenuInput>): Promise<
 
   const readNow = async () => {
     const now = (await readListOrNone(PATH, "menus")).find((menu) => menu.id === id);
-    const links = (now as Menu | undefined)?.categoryLinks;
-    return { ...now, ...(links ? { categoryIds: links.map(({ categoryId }) => categoryId) } : {}) };
+    if (!now) return undefined;
+    const links = [...(now as unknown as Menu).categoryLinks].sort((one, other) => one.order - other.order);
+    return { ...now, categoryIds: links.map(({ categoryId }) => categoryId) };
   };
 
   const answer = await sendOrQueueAdminMutation("put", `${PATH}/${id}`, changes, { menu: optimistic }, { readNow });
