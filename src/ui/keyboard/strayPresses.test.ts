@@ -63,6 +63,16 @@ it("leaves a second press undone, from its beginning to its end, where another c
   expect(clicks()).toEqual(["tile"]);
 });
 
+it("lets who has closed a dialog by a touch beside it press what had shone through, but for a double tap", () => {
+  control("page").insertAdjacentHTML("beforeend", `<div id="beside"></div>`);
+  tap(control("beside"));
+  now += 240;
+  tap(control("tile"));
+  now += 300;
+  tap(control("tile"));
+  expect(clicks()).toEqual(["beside", "tile"]);
+});
+
 it("goes on with those who choose by heart, until the last choice has closed its dialog", () => {
   control("page").innerHTML =
     `<div data-taps="choose"><button id="dish"></button></div><div id="options" data-taps="choose"><button id="glass"></button><button id="add"></button></div><button id="pay"></button><div data-taps="type"><button id="5"></button></div>`;

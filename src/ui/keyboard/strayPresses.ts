@@ -130,10 +130,14 @@ function watchPointers(listen: Listen): void {
     controlOf(target) !== last.control &&
     last.control.contains(document.elementFromPoint(last.x, last.y));
 
+  /** A touch beside a dialog only closes it. What lies there had shone through, and may be aimed at already. */
+  const waitAfter = (press: Press, target: EventTarget | null): number =>
+    Math.min(keepsOutFor(press, target), press.control.matches(CONTROL) ? SEEN_MS : TWICE_MS);
+
   listen("pointerdown", (event) => {
     const { pointerId, clientX: x, clientY: y, timeStamp: at, target } = event;
     const isAtSamePlace = last !== undefined && Math.hypot(x - last.x, y - last.y) < NEAR_PX;
-    const isSecond = last && isAtSamePlace && at - last.at < keepsOutFor(last, target) && !isBeside(target);
+    const isSecond = last && isAtSamePlace && at - last.at < waitAfter(last, target) && !isBeside(target);
 
     if (isSecond || isUnaimed(event)) {
       stray = pointerId;
