@@ -221,7 +221,7 @@ describe("a restart", () => {
     cart().addItem(cafe);
     const draft = localStorage.getItem("caisse_cart_draft");
     const taken = (newValue: string | null) =>
-      globalThis.dispatchEvent(new StorageEvent("storage", { key: "caisse_cart_taken", newValue }));
+      globalThis.dispatchEvent(new StorageEvent("storage", { key: "caisse_cart_taken_at", newValue: `9 ${newValue}` }));
 
     taken("another cart");
     expect(names()).toEqual(["1 Café"]);
@@ -233,6 +233,39 @@ describe("a restart", () => {
     localStorage.setItem("caisse_cart_draft", draft ?? "");
     await start();
     expect(names()).toEqual(["1 Burger"]);
+  });
+
+  it("is one window's alone when the browser brings two of them back at once", async () => {
+    cart().addItem(cafe);
+    const draft = localStorage.getItem("caisse_cart_draft");
+    const takenElsewhere = (turn: string) =>
+      globalThis.dispatchEvent(
+        new StorageEvent("storage", { key: "caisse_cart_taken_at", newValue: `${turn} ${draft}` }),
+      );
+
+    await start();
+    takenElsewhere("0-earlier");
+    expect(names()).toEqual(["1 Café"]);
+    takenElsewhere("9-later");
+    expect(names()).toEqual([]);
+  });
+
+  it("finds the cart for which guests have paid, whatever another window sells meanwhile", async () => {
+    cart().addItem(burger());
+    cart().setSplit({ payments: [{ method: "CASH", amount: 2, group: 1 }], legs: [], selection: {} });
+    const paid = localStorage.getItem("caisse_cart_draft");
+    globalThis.dispatchEvent(new StorageEvent("storage", { key: "caisse_cart_taken_at", newValue: `9 ${paid}` }));
+
+    cart().addItem(cafe);
+    expect(localStorage.getItem("caisse_cart_draft")).toBe(paid);
+    cart().clear();
+    await start();
+    expect(cart()).toMatchObject({ items: [{ menuItemId: "burger" }], split: { payments: [{ amount: 2 }] } });
+
+    // Its own window ends it.
+    cart().removeSold(cart());
+    await start();
+    expect(cart()).toMatchObject({ items: [], split: null });
   });
 
   it("keeps selling when the device cannot write", () => {

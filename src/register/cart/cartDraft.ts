@@ -117,8 +117,15 @@ const isSplit = (value: unknown): value is SplitNotes =>
   [value.payments, value.legs].every((list) => Array.isArray(list) && list.every(isPayment)) &&
   isRecord(value.selection);
 
-/** Announces this window's cart to the others. It holds the same text as the draft, and is removed at once. */
-const TAKEN_KEY = "caisse_cart_taken";
+/** Announces this window's cart to the others: when it was taken, then the same text as the draft. Removed at once. */
+const TAKEN_KEY = "caisse_cart_taken_at";
+/** Windows that were opened before an update hear of the text alone. */
+const FORMER_TAKEN_KEY = "caisse_cart_taken";
+/** A browser brings its windows back together, and each of them takes the cart of the device. */
+const TOGETHER_MS = 60_000;
+
+/** When this window took its cart from the device: among all windows, and since its page was opened. */
+let taken = { turn: "", at: -TOGETHER_MS };
 
 /** What this window's cart was last saved as. */
 let latest: CartDraft | null = null;
@@ -147,7 +154,11 @@ export const onCartTaken = (callback: () => void): void => void takenCallbacks.p
 
 globalThis.addEventListener?.("storage", ({ key, newValue }) => {
   const isEmpty = !latest || (latest.items.length === 0 && beforeTraining === null);
-  if (key !== TAKEN_KEY || isEmpty || newValue !== storedJson(latest)) return;
+  if (key !== TAKEN_KEY || newValue === null || isEmpty) return;
+  const [turn = ""] = newValue.split(" ", 1);
+  // Of two that took it together the later one has it: each would empty itself for the other.
+  const isLaterHere = performance.now() - taken.at < TOGETHER_MS && taken.turn > turn;
+  if (isLaterHere || newValue.slice(turn.length + 1) !== storedJson(latest)) return;
   latest = EMPTY_DRAFT;
   beforeTraining = null;
   for (const callback of takenCallbacks) callback();
@@ -158,8 +169,11 @@ function takeDeviceDraft(): string | null {
   const text = storage.get(DRAFT_KEY);
 
   if (text !== null && windowRole === "till") {
-    storage.set(TAKEN_KEY, text);
+    taken = { turn: `${Date.now()}-${uuid()}`, at: performance.now() };
+    storage.set(TAKEN_KEY, `${taken.turn} ${text}`);
+    storage.set(FORMER_TAKEN_KEY, text);
     storage.remove(TAKEN_KEY);
+    storage.remove(FORMER_TAKEN_KEY);
   }
 
   return text;
@@ -193,6 +207,19 @@ export function loadCartDraft(): CartDraft {
 
   latest = withHeld(loaded);
   return loaded;
+}
+
+/**
+ * Guests have paid for the cart that the device keeps, and it is another window's: after a power cut nothing else would
+ * tell of their money. This window's own cart, for which nobody has paid, stays in its memory meanwhile.
+ */
+function isPaidElsewhere(own: readonly string[]): boolean {
+  const text = storage.get(DRAFT_KEY);
+  // Read at every tap: most carts are not shared by guests.
+  if (!text?.includes('"split":{')) return false;
+  const { id, split, beforeTraining: practice } = asRecord(storage.getJson(DRAFT_KEY));
+  const hasMoney = isSplit(split) && split.payments.length + split.legs.length > 0;
+  return hasMoney && !practice && typeof id === "string" && !own.includes(id);
 }
 
 /** A changed line is a new record: the others of a long cart are not written out again at each tap. */
@@ -232,7 +259,9 @@ export const draftOf = ({
 
 export function saveCartDraft(cart: CartDraft): void {
   const draft = withHeld(draftOf(cart));
+  const own = [draft.id, latest?.id ?? ""];
   latest = draft;
+  if (!draft.split && isPaidElsewhere(own)) return;
   const lines = `[${cart.items.map(lineText).join(",")}]`;
   const { items: _lines, ...order } = draft;
   // As `storedJson(draft)` writes it: the other windows compare the two.
@@ -246,7 +275,9 @@ export function saveCartDraft(cart: CartDraft): void {
 
 export function removeCartDraft(): void {
   if (beforeTraining !== null) return saveCartDraft(EMPTY_DRAFT);
+  const own = [latest?.id ?? ""];
   latest = EMPTY_DRAFT;
+  if (isPaidElsewhere(own)) return;
   storage.remove(DRAFT_KEY);
   if (!storage.setJson(ITEMS_KEY, [])) console.error("[CartStore] The saved cart could not be emptied");
 }
