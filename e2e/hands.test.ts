@@ -325,6 +325,29 @@ it("takes the money for one order of the board, and not for the next one that sl
     .toEqual(["CANCELLED", "CASH"]);
 });
 
+it("takes the money of the next guest who is pointed at, long after the first one's order has gone", async () => {
+  await customers("limonade", "expresso", "cola");
+  await page.evaluate(() => void (location.hash = "#/"));
+  const unpaid = page.getByRole("group", { name: "Paiement à finaliser" });
+  await expect.poll(() => unpaid.count()).toBe(3);
+  const numbers = () =>
+    unpaid.evaluateAll((all) => all.map((one) => one.closest("article, li")?.textContent?.match(/#\d+/)?.[0]));
+  const [, , third] = await numbers();
+  const [first, second] = [
+    await placeOf(button("Espèces", unpaid.first())),
+    await placeOf(button("Espèces", unpaid.nth(1))),
+  ];
+
+  await tapByHeart(0, first);
+  await page.waitForTimeout(2000);
+  await tapByHeart(0, second);
+  await expect.poll(() => unpaid.count()).toBe(1);
+  expect(third).toBeDefined();
+  expect(await numbers()).toEqual([third]);
+  await button("Annuler", unpaid).click();
+  await expect.poll(() => unpaid.count()).toBe(0);
+});
+
 it("opens a table, and presses nothing there", async () => {
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.evaluate(() => void (location.hash = "#/tables"));

@@ -2,8 +2,11 @@ import { type RefObject, useEffect, useState } from "react";
 import type { Order } from "@/core/orders/order";
 import { keepAim } from "@/ui/keyboard";
 
-/** So long the next order does not come under the finger that has just paid or cancelled this one. */
-const GAP_MS = 1200;
+/**
+ * So long after the last one the orders stay where they are. Whoever takes the money for one after the other has the
+ * finger on its way to the next: moved up in that moment, it would be another guest's.
+ */
+const GAP_MS = 4000;
 
 function withGaps(drawn: readonly Order[], orders: readonly Order[]): readonly Order[] {
   const ids = new Set(orders.map(({ id }) => id));

@@ -2,8 +2,8 @@ import { useEffect, useMemo, useState } from "react";
 import type { CartLine } from "@/pricing/cartLine";
 import type { FormulaApplication } from "@/pricing/formulaEngine";
 
-/** So long after the last unit nobody is counting any more. */
-const COUNTED_MS = 1200;
+/** So long after the last unit nobody is counting any more, and no finger is on its way to the next line. */
+const COUNTED_MS = 3000;
 
 /** Nothing has come, and nothing has moved. The last line leaves no gap: the cart is the next customer's. */
 function isCounted(items: readonly CartLine[], before: readonly CartLine[]): boolean {
