@@ -266,10 +266,50 @@ it("prints only the missing paper again, and says so, until somebody has it", as
   expect([shell.tickets(KITCHEN).length, later.sign()]).toEqual([0, [0, []]]);
   expect(shell.tickets(COUNTER)).toEqual([expect.stringMatching(/REIMPRESSION[\s\S]*N°\s61[\s\S]*1x {2}Tarte/)]);
 
-  // With nothing missing, it is the whole order that somebody wants.
+  // With nothing missing, it is the whole order that somebody wants. The other cook has a paper of it.
   await later.reprintKitchenTicket(sold);
-  expect([shell.tickets(COUNTER).length, shell.tickets(KITCHEN).length]).toEqual([2, 1]);
-  expect(shell.tickets(KITCHEN).join()).not.toContain("REIMPRESSION");
+  expect([shell.tickets(COUNTER).length, shell.tickets(KITCHEN)]).toEqual([
+    2,
+    [expect.stringContaining("REIMPRESSION")],
+  ]);
+});
+
+it("says of a whole ticket that it is a reprint where cooks may have the first, and only there", async () => {
+  const isMarked = () => shell.tickets(KITCHEN).map((ticket) => ticket.includes("REIMPRESSION"));
+
+  // Another till has sold it, and printed it by itself.
+  await (await openPage()).reprintKitchenTicket(order("71"));
+  expect(isMarked()).toEqual([true]);
+
+  // Here somebody always asks for it: one printer fails, and they press again, or come back later.
+  shell.clear(KITCHEN);
+  deviceSettingsStore.getState().setAutoPrintKitchen(false);
+  deviceSettingsStore.getState().setPrinters(null, null);
+  zones();
+  shell.setState(COUNTER, "off");
+  const page = await openPage();
+  await expect(page.reprintKitchenTicket(order("72"))).rejects.toThrow("1/2");
+  shell.setState(COUNTER, "ok");
+  await (await openPage()).reprintKitchenTicket(order("72"));
+  await page.reprintKitchenTicket(order("73"));
+  expect(isMarked()).toEqual([false, true, false]);
+});
+
+it("a customer's ticket that no printer has taken yet is a new one for whoever asks, and comes out once", async () => {
+  zones();
+  deviceSettingsStore.getState().setPrinters(null, null);
+  const page = await openPage();
+  const out = () =>
+    [COUNTER, KITCHEN].map((path) => shell.tickets(path).map((ticket) => ticket.includes("REIMPRESSION")));
+
+  for (const path of [COUNTER, KITCHEN]) shell.setState(path, "off");
+  await page.printGranted({ orderId: "order-74", label: "74", order: order("74"), token: "t" }).catch(() => undefined);
+  shell.setState(KITCHEN, "ok");
+  await expect(page.reprintKitchenTicket(order("74"))).rejects.toThrow("1/2");
+  expect(out()).toEqual([[], [false]]);
+  shell.setState(COUNTER, "ok");
+  await page.reprintKitchenTicket(order("74"));
+  expect([out(), page.queue()]).toEqual([[[false], [false]], []]);
 });
 
 it("prints a missing cancellation as one, also for an order that is cancelled, and no dish that has gone", async () => {
