@@ -126,7 +126,13 @@ function TicketsDialog({ rows, canPrint, onClose }: { rows: readonly Row[]; canP
 export function KitchenTickets() {
   const [isOpen, setOpen] = useState(false);
   const { rows, canPrint } = useRows();
-  if (rows.length === 0) return null;
+
+  if (rows.length === 0) {
+    // Left open, it would come up by itself over a sale, with the next ticket.
+    if (isOpen) setOpen(false);
+    return null;
+  }
+
   const text = tr("{{p0}} bon(s) cuisine non sorti(s)", { p0: rows.length });
 
   return (
