@@ -10,7 +10,7 @@ export const shortcuts = (): ReadonlyArray<{ key: string; action: string }> => [
   { key: "F4", action: tr("Paiement mixte") },
   { key: "F5", action: tr("Ticket restaurant") },
   { key: "F8", action: tr("Vider le panier") },
-  { key: "Echap", action: tr("Fermer la fenetre active") },
+  { key: tr("Echap"), action: tr("Fermer la fenetre active") },
 ];
 
 export const questions = (): ReadonlyArray<{ question: string; answer: string }> => [

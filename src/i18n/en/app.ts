@@ -202,6 +202,7 @@ export const appTexts = {
   "Ticket restaurant": "Meal voucher",
   "Vider le panier": "Empty the cart",
   "Fermer la fenetre active": "Close the active window",
+  Echap: "Esc",
   "Comment configurer les imprimantes de tickets et de cuisine ?": "How do I set up the receipt and kitchen printers?",
   "Dans Réglages, ouvrez Tickets & impression, puis Imprimantes : « Rechercher les imprimantes » trouve celles du réseau et celles branchées à la caisse. Choisissez celle des tickets et imprimez un ticket test. Dans Zones de préparation, choisissez où sort le bon de chaque plat. Une imprimante réseau s'écrit avec son adresse et son port, par exemple tcp://192.168.1.50:9100.":
     'In Settings, open Receipts & printing, then Printers: "Search for printers" finds those on the network and those connected to the register. Choose the one for receipts and print a test receipt. In Preparation zones, choose where the ticket of each dish comes out. A network printer is written with its address and port, for example tcp://192.168.1.50:9100.',

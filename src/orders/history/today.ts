@@ -1,12 +1,20 @@
 import type { Order } from "@/core/orders/order";
 import { round2 } from "@/core/lib/money";
+import { isMoneyTaken } from "@/core/orders/orderActs";
 
 /** Since midnight on this till's clock. */
 export const isToday = (moment: string): boolean => new Date(moment).getTime() >= new Date().setHours(0, 0, 0, 0);
 
+/**
+ * The kitchen moves an order on after its payment, and hands over orders that are paid later: the status alone says
+ * neither that there was money nor that there was none.
+ */
+const isCollected = ({ status, paymentStatus }: Order): boolean =>
+  status === "PAID" || (status !== "CANCELLED" && isMoneyTaken(paymentStatus));
+
 /** Today's part of the orders listed. */
 export function todayFigures(orders: readonly Order[]): { count: number; collected: number } {
   const today = orders.filter(({ createdAt }) => isToday(createdAt));
-  const paid = today.filter(({ status }) => status === "PAID" || status === "COMPLETED");
+  const paid = today.filter(isCollected);
   return { count: today.length, collected: round2(paid.reduce((sum, { totalAmount }) => sum + totalAmount, 0)) };
 }
