@@ -1,11 +1,10 @@
 import { createStore } from "zustand/vanilla";
 import { reportError } from "@/core/errors/reportError";
-import { storedRecords } from "@/core/lib/storedRecords";
 import { authStore } from "@/core/session/authStore";
 import { kitchenPrintClaims } from "./kitchenPrintClaims";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
-import { getPrinterSettings } from "@/settings/printers/printerRoles";
 import { getKitchenPrinter, type KitchenPrinter } from "./kitchenPrinter";
+import { ticketsOut } from "./ticketsOut";
 import { markKitchenPrintDone, printWaitingTicket, processKitchenRetryQueue } from "./kitchenRetries";
 import {
   addKitchenRetry,
@@ -90,21 +89,6 @@ async function printMissing({ waiting, toCheck }: Missing, printer: KitchenPrint
   if (problems.length > 0) throw problems[0];
 }
 
-/** The orders whose whole ticket somebody asked for here. */
-const askedFor = storedRecords(
-  "caisse_kitchen_tickets_asked_for",
-  (id): id is string => typeof id === "string",
-  (id) => id,
-  { most: 200 },
-);
-
-/**
- * Whether cooks may have the ticket already, from this till or another. Where tills print nothing by themselves, the
- * first that somebody asks for is a new one. So is one that still waits for its printer.
- */
-const mayBeOut = ({ id }: KitchenOrder, waiting: KitchenRetryEntry | undefined): boolean =>
-  askedFor.read().includes(id) || (waiting ? waiting.isDoubted === true : getPrinterSettings().autoPrintKitchen);
-
 /**
  * Prints the ticket of an order for somebody who asks for it. Where papers of it are missing, they come out and nothing
  * else: the cooks who have theirs would make the dishes twice, and nobody would read that one is cancelled.
@@ -116,7 +100,8 @@ export async function reprintKitchenTicket(order: KitchenOrder): Promise<void> {
   if (missing.waiting.length + missing.toCheck.length > 0) return printMissing(missing, printer);
   const waiting = readKitchenRetryQueue().find(({ orderId, soldAs }) => order.id === orderId || order.id === soldAs);
   const toCheck = readTicketsToCheck().filter(({ id }) => id.startsWith(`${order.id}|`));
-  const ticket = mayBeOut(order, waiting) ? { ...order, isReprint: true } : order;
+  // What another till has printed is not known here: a first paper must never pass for a copy of one.
+  const ticket = ticketsOut.has(order.id) ? { ...order, isReprint: true } : order;
   const printed = printer.createPrintedCopySet();
 
   try {
@@ -131,7 +116,7 @@ export async function reprintKitchenTicket(order: KitchenOrder): Promise<void> {
     throw error;
   } finally {
     // Some cooks may have theirs though another printer failed.
-    if (printed.size > 0) askedFor.put(order.id);
+    if (printed.size > 0) ticketsOut.note(order.id);
   }
 
   if (waiting) dismissLateTicket(waiting);

@@ -2,6 +2,7 @@ import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { keepPrint } from "./kitchenPrintClaims";
 import type { KitchenPrinter, LeftCopy } from "./kitchenPrinter";
 import { noteKitchenPrint, readKitchenRetryQueue, retryKitchenPrintNow } from "./kitchenRetryQueue";
+import { ticketsOut } from "./ticketsOut";
 
 /** The queued tickets that this page is printing, each with the end of that. */
 const own = new Map<string, Promise<void>>();
@@ -60,5 +61,6 @@ export async function printNoted(
     );
   } finally {
     noteKitchenPrint(orderId, { printedRoutes: [...printed], sending: undefined, sendingPaper: undefined });
+    if (printed.size > 0 && !order.kitchenModification && !order.kitchenCancellation) ticketsOut.note(order.id);
   }
 }

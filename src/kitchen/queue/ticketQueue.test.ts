@@ -274,12 +274,13 @@ it("prints only the missing paper again, and says so, until somebody has it", as
   ]);
 });
 
-it("says of a whole ticket that it is a reprint where cooks may have the first, and only there", async () => {
+it("says of a whole ticket that it is a reprint where this till has printed the first, and only there", async () => {
   const isMarked = () => shell.tickets(KITCHEN).map((ticket) => ticket.includes("REIMPRESSION"));
 
-  // Another till has sold it, and printed it by itself.
+  // Sold on a tablet that cannot print in the kitchen: this is the first paper of it.
   await (await openPage()).reprintKitchenTicket(order("71"));
-  expect(isMarked()).toEqual([true]);
+  await (await openPage()).reprintKitchenTicket(order("71"));
+  expect(isMarked()).toEqual([false, true]);
 
   // Here somebody always asks for it: one printer fails, and they press again, or come back later.
   shell.clear(KITCHEN);
