@@ -7,6 +7,7 @@ import { isChargedElsewhere } from "@/core/orders/orderActs";
 import type { Order, OrderItem, OrderStatus } from "@/core/orders/order";
 import { amountToPay, balanceOf } from "@/core/orders/owedFor";
 import { getDeviceId } from "@/core/session/device";
+import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { orderSourceBadge, serviceModeBadge } from "@/printing/model/orderBadges";
 import { useNow } from "@/ui/date/useNow";
@@ -67,6 +68,7 @@ function Items({ order, items, isHeldView }: { order: Order; items: readonly Ord
   const [sendingId, setSendingId] = useState<string>();
 
   const send = async (itemId: string) => {
+    if (trainingGuard()) return;
     setSendingId(itemId);
     await ordersStore
       .getState()
@@ -143,6 +145,7 @@ function Footer({ order, amount, step }: { order: Order; amount: number | undefi
   const { advanceStatus, revertStatus } = ordersStore.getState();
 
   const move = async (action: () => Promise<void>) => {
+    if (trainingGuard()) return;
     setMoving(true);
     await action().catch(() => undefined);
     setMoving(false);

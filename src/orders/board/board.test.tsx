@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
-import { afterAll, afterEach, beforeAll, expect, it, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, it, onTestFinished, vi } from "vitest";
 import { businessStore } from "@/core/business/businessStore";
 import { notifStore } from "@/core/notify/notifStore";
 import { classifyOrders } from "@/core/orders/classifyOrders";
@@ -10,6 +10,7 @@ import { confirmCounterPayment, startCounterPayment } from "@/core/payments/coun
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { signIn } from "@/core/testing/signIn";
 import { saleOf } from "@/core/testing/tillWindow";
+import { trainingModeStore } from "@/core/training/trainingMode";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../../server/demo/signIn";
 import { kinds } from "../../../server/model";
@@ -122,6 +123,28 @@ it("hands nothing over while a dish of it waits, and shows the order as cooked a
   press(column("À préparer").getByRole("button", { name: "Envoyer" }));
   await waitFor(() => column("En préparation").getByRole("button", card(order)));
   expect(column("Prêt").queryByRole("button", card(order))).toBeNull();
+});
+
+it("leaves the guests' orders where they are while somebody practises at this till", async () => {
+  const order = await sell(true);
+  await ordersStore.getState().advanceStatus(order.id, "PREPARING");
+  await open();
+  const allOrders = () => kinds(backEnd.context.store).orders.list(COMPTOIR.id);
+  const before = structuredClone(allOrders());
+  trainingModeStore.setState({ isTraining: true });
+  onTestFinished(() => trainingModeStore.setState({ isTraining: false }));
+
+  for (const [place, name] of [
+    ["En préparation", "Prêt"],
+    ["À préparer", "Envoyer"],
+  ] as const) {
+    notifStore.setState({ notifs: [] });
+    const [button] = await column(place).findAllByRole("button", { name });
+    if (button) press(button);
+    await waitFor(() => expect(notifStore.getState().notifs.at(-1)?.message).toContain("Mode formation"));
+  }
+
+  expect(allOrders()).toEqual(before);
 });
 
 it("starts what is paid by itself, once, where the restaurant wants that", async () => {

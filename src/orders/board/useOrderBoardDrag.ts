@@ -16,6 +16,7 @@ import { arrayMove } from "@dnd-kit/sortable";
 import { type Dispatch, type SetStateAction, useState } from "react";
 import { toast } from "@/core/notify/notifStore";
 import type { OrderColumns } from "@/core/orders/classifyOrders";
+import { trainingGuard } from "@/core/training/trainingMode";
 import { tr } from "@/i18n";
 import { ordersStore } from "../ordersStore";
 import { boardDropAction, type ColumnKey, type ColumnOrder, parseBoardColumnId, placedBefore } from "./boardColumns";
@@ -94,6 +95,7 @@ export function useOrderBoardDrag(columns: OrderColumns, setColumnOrder: Dispatc
       return;
     }
 
+    if (trainingGuard()) return;
     moving.add(orderId);
 
     try {
