@@ -239,6 +239,39 @@ it("counts what was paid elsewhere before it asks for anything", async () => {
   expect(taken()).toEqual({ CASH: 30, COUNTER: 20 });
 });
 
+it("gives a table the receipt of its own money, without what another till was paid, also after a reload", async () => {
+  const { COUNTER, openInShell } = await import("@/printing/testing/shell");
+  const { close, tickets } = openInShell();
+
+  const print = async () => {
+    const { deviceSettingsStore } = await import("@/settings/device/deviceSettingsStore");
+    deviceSettingsStore.setState({ printerCaisse: COUNTER, autoPrintMode: "detailed" });
+  };
+
+  const page = await openPage();
+  await print();
+  await page.order(30, 20, 10);
+  const { startCounterPayment, confirmCounterPayment } = await import("@/core/payments/counterPayments");
+  const [first] = page.session()?.backendOrderIds ?? [];
+  await startCounterPayment(first ?? "");
+  await confirmCounterPayment(first ?? "", "COUNTER");
+  await page.readBill();
+  expect(await page.pay([1], "CASH", 20)).toBe("part");
+  // The last guest's money is written down, and the server is told after the reload.
+  backEnd.faults.dropAnswer = ({ url }) => url.startsWith(CONFIRM);
+  await page.pay("rest", "CASH", 10);
+  backEnd.faults.dropAnswer = () => false;
+  const reloaded = await openPage({ isReloaded: true });
+  await print();
+  await reloaded.resumeBookings();
+  expect(reloaded.session()).toBeUndefined();
+  await expect.poll(() => tickets(COUNTER).filter((ticket) => ticket.includes("TOTAL TTC"))).toHaveLength(1);
+  const [receipt] = tickets(COUNTER).filter((ticket) => ticket.includes("TOTAL TTC"));
+  expect(receipt).toMatch(/Plat 20[^]*Plat 10[^]*TOTAL TTC: +30\.00 €/);
+  expect(receipt).not.toContain("Plat 30");
+  close();
+});
+
 it("takes one payment at a time", async () => {
   const page = await openPage();
   await page.order(30);

@@ -135,6 +135,7 @@ async function beginFinalReceipt(
 async function closePaidTable(
   tableId: string,
   paidOrderIds: readonly string[],
+  ownOrderIds: readonly string[],
   creditNote: readonly PaymentLeg[],
   lastGuest: LastGuest | undefined,
   hadPayments: boolean,
@@ -146,7 +147,7 @@ async function closePaidTable(
     settleTableBill(billId).catch((error: unknown) => reportError("TableSessionPage:settleExternalBill", error));
   await beginFinalReceipt(
     session,
-    paidOrderIds,
+    ownOrderIds,
     [...creditNote, ...(session.pendingPayments ?? [])],
     lastGuest,
     hadPayments,
@@ -189,9 +190,18 @@ export async function finishBooking(
     ...booking.orders.map(({ orderId }) => orderId),
   ]);
 
+  const paidOrderIds = (sessionOf(tableId)?.backendOrderIds ?? []).filter((id) => paid.has(id));
+  // An order that was paid at another till has its receipt from there. On this one it would read as paid with the money
+  // of this table, which has paid for earlier orders only when some of its money is settled already.
+  const own = new Set([
+    ...(session.settledLegs?.length ? (session.confirmedBackendOrderIds ?? []) : []),
+    ...booking.orders.map(({ orderId }) => orderId),
+  ]);
+
   await closePaidTable(
     tableId,
-    (sessionOf(tableId)?.backendOrderIds ?? []).filter((id) => paid.has(id)),
+    paidOrderIds,
+    paidOrderIds.filter((id) => own.has(id)),
     creditNote,
     lastGuest,
     hadPayments,
