@@ -43,7 +43,7 @@ export const isHealthy = (health: HealthStatus): boolean => health?.status === "
 export function dbStatusLabel(health: HealthStatus): string {
   const { latencyMs, detail } = health.checks?.db ?? {};
   if (!isDbConnected(health)) return detail || "DB deconnectee";
-  return typeof latencyMs === "number" ? `PostgreSQL connecte (${latencyMs} ms)` : tr("PostgreSQL connecte");
+  return typeof latencyMs === "number" ? `${tr("PostgreSQL connecte")} (${latencyMs} ms)` : tr("PostgreSQL connecte");
 }
 
 /** A server that is off refuses at once. A dead network lets everybody wait. */

@@ -80,7 +80,7 @@ export const ordersTexts = {
   "Plus de filtres": "More filters",
   "Moyen de paiement": "Payment method",
   Employé: "Employee",
-  Mode: "Service",
+  Mode: "Mode",
   Min: "Min",
   "Montant minimum": "Minimum amount",
   "Montant maximum": "Maximum amount",
