@@ -387,9 +387,12 @@ it("copies a menu once, although the copy is there before the second tap", async
 it.each(PACES)(
   "takes out the two dishes that are pointed at, %i ms apart, and says what the beers cost",
   async (pace) => {
-    await page.setViewportSize(TABLET);
+    // Tall enough for three lines: the cart scrolls to show a new one, and would take the others from under the finger.
     await ring("Fondant", "Tarte", "Crème");
-    await tapByHeart(pace, await placeOf(button(/^Retirer Fondant/)), await placeOf(button(/^Retirer Tarte/)));
+    const bins = [button(/^Retirer Fondant/), button(/^Retirer Tarte/)];
+    // Messages of what happened before lie over the first lines for some seconds.
+    for (const bin of bins) await bin.click({ trial: true });
+    await tapByHeart(pace, ...(await Promise.all(bins.map(placeOf))));
     expect(await sell()).toEqual(["1 creme-brulee"]);
 
     await button(/^Bi.res/i).click();
