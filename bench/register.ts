@@ -15,6 +15,8 @@ import {
 const TAPS = 40;
 /** A finger stays on the glass: what answers it there does not stand between its lifting and the new line. */
 const PRESS_MS = 60;
+/** So long the cart keeps the place of a line that was taken out. */
+const PLACES_KEPT_MS = 3500;
 const STARTS = 3;
 /** Between two keys of somebody who types fast. */
 const KEY_PAUSE_MS = 100;
@@ -100,7 +102,7 @@ export const showsFirst = (page: QuietPage, product = FIRST_PRODUCT) =>
     product,
   );
 
-/** Takes out of the cart what the first taps put there. */
+/** Takes out of the cart what the first taps put there. Where a line was, its place stays for a moment. */
 function emptyCart(): boolean {
   const isOurs = (button: Element) => {
     let line = button.parentElement;
@@ -108,7 +110,10 @@ function emptyCart(): boolean {
     return line?.textContent.includes("Saumon") && !line.textContent.includes("Plat de");
   };
 
-  const line = [...document.querySelectorAll<HTMLButtonElement>("section button[aria-label^='Retirer']")].find(isOurs);
+  const line = [...document.querySelectorAll<HTMLButtonElement>("section button[aria-label^='Retirer']")].find(
+    (button) => button.checkVisibility({ visibilityProperty: true }) && isOurs(button),
+  );
+
   line?.click();
   return !line;
 }
@@ -127,7 +132,7 @@ export async function measureTaps(page: QuietPage, slowdown: number): Promise<Pa
   for (let tap = 0; tap < places.length; tap += 1) await press(tap);
   await wait(500);
   await page.until(emptyCart, null);
-  await wait(500);
+  await wait(PLACES_KEPT_MS);
   await page.slowDown(slowdown);
   // The browser makes the work itself fast first, as it does with the till's.
   await page.run(timeWork, 20);
