@@ -22,10 +22,9 @@ import { hasEarlierPayment, maySellCart } from "./checkout/earlierPayment";
 import { handlePaymentChoice } from "./checkout/handlePaymentChoice";
 import { openPayment } from "./checkout/paymentGuard";
 import { saveEditWithoutPayment } from "./checkout/saveEdit";
-import { DeliveryAddressDialog } from "./delivery/DeliveryAddressDialog";
 import { feeFound, isFeeSought } from "./delivery/deliveryZoneStore";
 import { useDisplayCheckoutFlow } from "./display/useDisplayCheckoutFlow";
-import { comboComposer } from "./lazyParts";
+import { comboComposer, deliveryAddressDialog } from "./lazyParts";
 import { hasOptionGroups } from "./options/catalogProducts";
 import { OptionsModal } from "./options/OptionsModal";
 import { CartToggle } from "./page/CartToggle";
@@ -181,7 +180,14 @@ export function ManualOrderPage() {
         />
       )}
       {shownProduct && <ProductInfoModal item={shownProduct} onClose={() => setShownProduct(null)} />}
-      {isAddressOpen && <DeliveryAddressDialog onConfirm={closeAddress} onCancel={closeAddress} />}
+      {isAddressOpen && (
+        <LazyDialog
+          component={deliveryAddressDialog}
+          title={tr("Livraison")}
+          onClose={closeAddress}
+          props={{ onConfirm: closeAddress }}
+        />
+      )}
       <CheckoutDialogs />
       {clearCartDialog}
     </div>

@@ -1,3 +1,4 @@
+import { type ComponentType, createElement } from "react";
 import { wait } from "@/core/lib/wait";
 import { loadChangePrints } from "@/kitchen/changes/kitchenChanges";
 import { getKitchenPrinter } from "@/kitchen/queue/kitchenPrinter";
@@ -22,7 +23,26 @@ export const formulaComposer = lazyComponent(() =>
   import("./formulas/FormulaComposer").then((module) => module.FormulaComposer),
 );
 
+/** These are left without a choice, and call that "cancel". */
+const closable = <Props extends { onCancel: () => void }>(Dialog: ComponentType<Props>) =>
+  function Closable({ onClose, ...props }: Omit<Props, "onCancel"> & { onClose: () => void }) {
+    return createElement(Dialog, { ...props, onCancel: onClose } as unknown as Props);
+  };
+
+export const splitPaymentDialog = lazyComponent(() =>
+  import("@/payments/split/SplitPaymentModal").then((module) => closable(module.SplitPaymentModal)),
+);
+export const deliveryAddressDialog = lazyComponent(() =>
+  import("./delivery/DeliveryAddressDialog").then((module) => closable(module.DeliveryAddressDialog)),
+);
+export const mealVoucherDialog = lazyComponent(() =>
+  import("@/payments/collect/MealVoucherModal").then((module) => closable(module.MealVoucherModal)),
+);
+
 const DIALOGS: ReadonlyArray<Pick<LazyComponent, "load">> = [
+  splitPaymentDialog,
+  mealVoucherDialog,
+  deliveryAddressDialog,
   comboComposer,
   formulaComposer,
   orderDiscountDialog,

@@ -10,15 +10,15 @@ import { tr } from "@/i18n";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { useNow } from "@/ui/date/useNow";
 import { cn } from "@/ui/kit";
+import { LazyPart } from "@/ui/page/LazyPart";
 import { guardedNavigate } from "@/ui/unsaved";
+import { FRAME_PARTS } from "../layout/pages";
 import { BottomNav } from "./BottomNav";
 import { CashButtons } from "./CashButtons";
 import { ConnectionIndicator } from "./connection/ConnectionIndicator";
 import { headerButton, noNames, noWords } from "./headerStyles";
-import { KitchenTickets } from "./connection/KitchenTickets";
 import { LanguageSwitcher } from "./LanguageSwitcher";
 import { isTablesSubPath } from "./navigation";
-import { RefusedEdits } from "./connection/RefusedEdits";
 import { SalesBacklog } from "./connection/SalesBacklog";
 import { ServiceModeSwitch } from "./ServiceModeSwitch";
 import { TerminalChip } from "./TerminalChip";
@@ -109,8 +109,8 @@ export function AppHeader() {
             <UpdateBadge />
             <TerminalChip />
             <SalesBacklog />
-            <RefusedEdits />
-            <KitchenTickets />
+            <LazyPart component={FRAME_PARTS.refusedEdits} />
+            <LazyPart component={FRAME_PARTS.kitchenTickets} />
             <CashButtons />
           </div>
         </div>

@@ -132,6 +132,9 @@ interface FrameParts {
   /** What floats over every screen of a signed-in till. */
   printerReminder: LazyComponent;
   assistantLauncher: LazyComponent;
+  /** What the header shows only while somebody has to see to it. */
+  kitchenTickets: LazyComponent;
+  refusedEdits: LazyComponent;
 }
 
 export const FRAME_PARTS: FrameParts = {
@@ -150,6 +153,10 @@ export const FRAME_PARTS: FrameParts = {
   assistantLauncher: lazyComponent(() =>
     import("@/back_office/assistant/AssistantLauncher").then((module) => module.AssistantLauncher),
   ),
+  kitchenTickets: lazyComponent(() =>
+    import("../header/connection/KitchenTickets").then((module) => module.KitchenTickets),
+  ),
+  refusedEdits: lazyComponent(() => import("../header/connection/RefusedEdits").then((module) => module.RefusedEdits)),
 };
 
 export const mayOpen = ({ rights }: Pick<PageRoute, "rights">, can: Permissions["can"]): boolean =>

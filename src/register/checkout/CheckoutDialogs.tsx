@@ -7,16 +7,15 @@ import { CashCalculatorModal } from "@/payments/cash/CashCalculatorModal";
 import { unknownChargeStore } from "@/payments/collect/chargeCard";
 import { useOpenPayment } from "@/payments/collect/openPayments";
 import { CustomerModal } from "@/payments/customer/CustomerModal";
-import { SplitPaymentModal } from "@/payments/split/SplitPaymentModal";
-import { PromptDialog } from "@/ui/dialogs";
+import { LazyDialog, PromptDialog } from "@/ui/dialogs";
 import { isComboLine } from "@/pricing/cartLine";
 import { CartStore } from "../cart/CartStore";
 import { catalogStore } from "../catalog/catalogStore";
+import { mealVoucherDialog, splitPaymentDialog } from "../lazyParts";
 import { comboDishes } from "../combos/comboSteps";
 import { integratedCardStatusLabel, isIntegratedCardReady, tpeStatusStore } from "@/payments/terminal/tpeStatus";
 import { useCheckoutAmounts } from "./checkoutAmounts";
 import { type CheckoutDialog, checkoutStore, closeCheckoutDialogs } from "./checkoutStore";
-import { MealVoucherModal } from "@/payments/collect/MealVoucherModal";
 import { EarlierPaymentDialog } from "./dialogs/EarlierPaymentDialog";
 import { PaymentModal } from "./dialogs/PaymentModal";
 import { hasEarlierPayment } from "./earlierPayment";
@@ -72,30 +71,43 @@ function OpenDialog({ dialog }: { dialog: CheckoutDialog }) {
           onCancel={closeCheckoutDialogs}
         />
       );
-    case "split-payment":
+
+    case "split-payment": {
+      const cancel = () => {
+        setSplit(null);
+        closeCheckoutDialogs();
+      };
+
       return (
-        <SplitPaymentModal
-          cartItems={items}
-          cartTotal={restToPay}
-          isProcessing={isProcessing}
-          {...terminal}
-          initialSelectedId={splitFromId}
-          notes={split}
-          onNote={setSplit}
-          onConfirm={(payments) => run(confirmSplit(payments))}
-          onCancel={() => {
-            setSplit(null);
-            closeCheckoutDialogs();
+        <LazyDialog
+          component={splitPaymentDialog}
+          title={tr("Paiement séparé")}
+          onClose={cancel}
+          props={{
+            cartItems: items,
+            cartTotal: restToPay,
+            isProcessing,
+            ...terminal,
+            initialSelectedId: splitFromId,
+            notes: split,
+            onNote: setSplit,
+            onConfirm: (payments) => run(confirmSplit(payments)),
           }}
         />
       );
+    }
+
     case "meal-voucher":
       return (
-        <MealVoucherModal
-          total={restToPay}
-          {...terminal}
-          onConfirm={(complement) => run(confirmMealVoucher(complement))}
-          onCancel={closeCheckoutDialogs}
+        <LazyDialog
+          component={mealVoucherDialog}
+          title={tr("Ticket restaurant")}
+          onClose={closeCheckoutDialogs}
+          props={{
+            total: restToPay,
+            ...terminal,
+            onConfirm: (complement) => run(confirmMealVoucher(complement)),
+          }}
         />
       );
     default:
