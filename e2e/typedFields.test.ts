@@ -35,6 +35,9 @@ async function typeInCopy(field: Locator, text: string): Promise<void> {
 
 it("keeps what was typed in the copy of a field that saves when it is left", async () => {
   await visit(tablet, { name: "the plan", address: "/tables" });
+  // It lies over the button, and a touch in the moment when it leaves is taken for one that was meant for it.
+  await tablet.getByText(/^Bonjour/).waitFor({ state: "detached" });
+  await tablet.waitForTimeout(500);
   await tablet.getByRole("button", { name: "Editer le plan" }).tap();
   await tablet.locator("#table-table-1").tap();
   await typeInCopy(tablet.getByLabel("Nom", { exact: true }), " bis");
