@@ -4,6 +4,7 @@ import { toast } from "@/core/notify/notifStore";
 import { amountToPay } from "@/core/orders/owedFor";
 import type { PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
+import { sumOf } from "../split/splitPayment";
 import type { OrderPayment } from "./collection";
 import { openChargeOf } from "./openCharges";
 import { paidByCard, unbookedCardOf } from "./unbookedCards";
@@ -11,9 +12,6 @@ import { paidByCard, unbookedCardOf } from "./unbookedCards";
 /** What was handed over beside the card. */
 export const besideCard = (lines: readonly PaymentLine[] = []): PaymentLine[] =>
   lines.filter(({ method }) => method !== "CARD");
-
-export const amountOf = (lines: readonly PaymentLine[]): number =>
-  round2(lines.reduce((sum, { amount }) => sum + amount, 0));
 
 /** What this till knows of an order whose card may have been charged, and is in no book. */
 function knownParts({ id }: OrderPayment["order"]) {
@@ -32,13 +30,13 @@ export function withPartsBeside(payment: OrderPayment): OrderPayment {
   const { order, method, details, balance, tableId, expected = amountToPay(order) } = payment;
   const known = method === "COUNTER" && balance === undefined && !tableId ? knownParts(order) : undefined;
   const parts = known?.parts.filter((line) => line.method !== "COUNTER") ?? [];
-  const rest = round2(expected - amountOf(parts));
+  const rest = round2(expected - sumOf(parts));
   if (!known || parts.length === 0 || rest <= 0 || rest < known.card) return payment;
 
   toast(
     tr("Commande #{{p0}} : {{p1}} étaient déjà reçus autrement, {{p2}} sont comptés en TPE externe.", {
       p0: getDisplayOrderNumber(order),
-      p1: formatMoney(amountOf(parts)),
+      p1: formatMoney(sumOf(parts)),
       p2: formatMoney(rest),
     }),
     "info",

@@ -6,7 +6,8 @@ import type { Order } from "@/core/orders/order";
 import { onLogout } from "@/core/session/restaurantSession";
 import { tr } from "@/i18n";
 import { refusedPayment, type TpePaymentResult } from "../terminal/tpePayment";
-import { amountOf, besideCard } from "./besideCard";
+import { sumOf } from "../split/splitPayment";
+import { besideCard } from "./besideCard";
 import type { Collection } from "./collection";
 import { isKnownToPeopleOnly, lookUpCharge, openChargeById, rememberCharge } from "./openCharges";
 import { isKnown, payWithTpe } from "./payWithTpe";
@@ -98,7 +99,7 @@ export async function awaitCharge(collection: Collection): Promise<TpePaymentRes
       charge: {
         orderNumber: numbersOf(collection),
         amount: collection.cardAmount,
-        received: amountOf(collection.payments.flatMap(({ details }) => besideCard(details?.payments))),
+        received: sumOf(collection.payments.flatMap(({ details }) => besideCard(details?.payments))),
         isChecking,
         isUpToPerson: open !== undefined && isKnownToPeopleOnly(open),
       },

@@ -5,6 +5,7 @@ import { round2 } from "@/core/lib/money";
 import type { Order } from "@/core/orders/order";
 import { amountToPay } from "@/core/orders/owedFor";
 import { formatMoney, tr } from "@/i18n";
+import { sumOf } from "../split/splitPayment";
 import { numbersOf } from "./chargeCard";
 import type { Collection, OrderPayment, Outcome } from "./collection";
 import { forgetUnbooked, paidByCard, transactionsOf, type UnbookedCard, unbookedCardOf } from "./unbookedCards";
@@ -60,7 +61,7 @@ export function tellUnbookedAgain(known: UnbookedCard, order: Order): void {
   if (told.has(order.id)) return;
   told.add(order.id);
   const charged = { amount: paidByCard(known), transaction: transactionsOf(known) };
-  const dearerBy = round2(amountToPay(order) - known.received.reduce((sum, { amount }) => sum + amount, 0));
+  const dearerBy = round2(amountToPay(order) - sumOf(known.received));
   toast(chargedText(getDisplayOrderNumber(order), charged, dearerBy), "error", { about: order.id });
 }
 

@@ -8,6 +8,7 @@ import type { Order } from "@/core/orders/order";
 import { stageOf } from "@/core/orders/orderActs";
 import type { PaymentDetails, PaymentLine } from "@/core/payments/paymentDetails";
 import { formatMoney, tr } from "@/i18n";
+import { sumOf } from "../split/splitPayment";
 import type { OrderPayment } from "./collection";
 
 type CardDetails = Pick<PaymentDetails, "tpeTransactionId" | "providerPaymentId" | "cardBrand" | "cardLast4">;
@@ -42,9 +43,6 @@ export const unbookedCardOf = (orderId: string): UnbookedCard | undefined =>
   cards.read().find((card) => card.orderId === orderId);
 
 export const forgetUnbooked = cards.drop;
-
-const sumOf = (lines: ReadonlyArray<{ amount: number }>): number =>
-  round2(lines.reduce((sum, { amount }) => sum + amount, 0));
 
 const counterOf = (lines: readonly PaymentLine[]): number => sumOf(lines.filter(({ method }) => method === "COUNTER"));
 

@@ -37,7 +37,7 @@ const CENT_TOLERANCE = 0.005;
 
 export const isMoney = (amount: number): boolean => amount > CENT_TOLERANCE;
 
-export const sumOf = (payments: readonly PaymentLine[]): number =>
+export const sumOf = (payments: ReadonlyArray<{ amount: number }>): number =>
   round2(payments.reduce((sum, { amount }) => sum + amount, 0));
 
 /** What was typed as an amount; nothing readable is 0. */

@@ -1,5 +1,6 @@
 import { formatMoney, tr } from "@/i18n";
-import { amountOf, besideCard } from "@/payments/collect/besideCard";
+import { besideCard } from "@/payments/collect/besideCard";
+import { sumOf } from "@/payments/split/splitPayment";
 import type { Sale } from "./sale";
 
 /**
@@ -7,7 +8,7 @@ import type { Sale } from "./sale";
  * for all of it.
  */
 export function withReceivedParts(message: string, { details }: Pick<Sale, "details">): string {
-  const received = amountOf(besideCard(details?.payments));
+  const received = sumOf(besideCard(details?.payments));
 
   return received > 0
     ? `${message} ${tr("{{p0}} déjà reçus pour cette commande : comptez-les dans le nouveau paiement.", { p0: formatMoney(received) })}`
