@@ -395,6 +395,13 @@ it.each(PACES)(
     await tapByHeart(pace, ...(await Promise.all(bins.map(placeOf))));
     expect(await sell()).toEqual(["1 creme-brulee"]);
 
+    // One of them is exchanged in between.
+    await ring("Fondant", "Tarte", "Crème");
+    for (const bin of bins) await bin.click({ trial: true });
+    const [fondant, tarte] = [await placeOf(button(/^Retirer Fondant/)), await placeOf(button(/^Retirer Tarte/))];
+    await tapByHeart(pace, fondant, await placeOf(tiles().filter({ hasText: "Dame blanche" })), tarte);
+    expect(await sell()).toEqual(["1 creme-brulee", "1 dame-blanche"]);
+
     await button(/^Bi.res/i).click();
     const bottle = tiles().filter({ hasText: "Blanche" });
     for (let count = 0; count < 4; count += 1) await bottle.click();

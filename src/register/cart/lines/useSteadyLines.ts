@@ -1,35 +1,64 @@
-import { useEffect, useMemo, useState } from "react";
+import { type RefObject, useEffect, useMemo, useState } from "react";
 import type { CartLine } from "@/pricing/cartLine";
 import type { FormulaApplication } from "@/pricing/formulaEngine";
+import { keepAim } from "@/ui/keyboard";
 
 /** So long after the last unit nobody is counting any more, and no finger is on its way to the next line. */
 const COUNTED_MS = 3000;
 
-/** Nothing has come, and nothing has moved. The last line leaves no gap: the cart is the next customer's. */
-function isCounted(items: readonly CartLine[], before: readonly CartLine[]): boolean {
-  const ids = new Set(items.map(({ cartId }) => cartId));
-  const left = before.filter(({ cartId }) => ids.has(cartId));
-
-  return (
-    items.length > 0 && items.length === left.length && items.every(({ cartId }, at) => cartId === left[at]?.cartId)
-  );
+export interface SteadyLines {
+  /** The lines by which the cart is arranged, each with the id of the one that stands in its place by now. */
+  places: ReadonlyMap<CartLine, string>;
+  applications: readonly FormulaApplication[];
 }
 
 /**
- * The cart by which its lines are arranged. While units are counted up or down it stays as it was: a deal that is
- * complete meanwhile would move the line into its frame, and the button away from the finger. Where a line was taken
- * out, the next one would come under the finger, and the one after it where the next one was.
+ * The same places for the cart as it is now: a new line comes where another one was taken out, and the next ones below
+ * all others. Null when there is no place to keep. The last line leaves none: the cart is the next customer's.
  */
-export function useSteadyLines(items: readonly CartLine[], applications: readonly FormulaApplication[]) {
-  const cart = useMemo(() => ({ items, applications }), [items, applications]);
-  const [steady, setSteady] = useState(cart);
+function keepPlaces(steady: SteadyLines, items: readonly CartLine[]): SteadyLines | null {
+  const ids = new Set(items.map(({ cartId }) => cartId));
+  const shown = [...steady.places.values()];
+  const left = new Set(shown.filter((id) => ids.has(id)));
+  if (left.size === 0) return null;
+
+  const added = items.filter(({ cartId }) => !left.has(cartId));
+  if (added.length === 0) return steady;
+  if (shown.every((id, at) => id === items[at]?.cartId)) return null;
+
+  const places = new Map(steady.places);
+  for (const [line, id] of places) if (!left.has(id)) places.set(line, added.shift()?.cartId ?? id);
+  for (const line of added) places.set(line, line.cartId);
+  return { ...steady, places };
+}
+
+/**
+ * The arrangement of the cart. While units are counted up or down it stays as it was: a deal that is complete meanwhile
+ * would move the line into its frame, and the button away from the finger. Where a line was taken out, the next one
+ * would come under the finger, and the one after it where the next one was.
+ */
+export function useSteadyLines(
+  items: readonly CartLine[],
+  applications: readonly FormulaApplication[],
+  lines: RefObject<HTMLElement | null>,
+): SteadyLines {
+  const cart = useMemo(
+    () => ({ places: new Map(items.map((item) => [item, item.cartId])), applications }),
+    [items, applications],
+  );
+  const [steady, setSteady] = useState<SteadyLines>(cart);
 
   useEffect(() => {
-    const timer = setTimeout(() => setSteady(cart), COUNTED_MS);
-    return () => clearTimeout(timer);
-  }, [cart]);
+    if (steady === cart) return undefined;
+    const timer = setTimeout(() => {
+      keepAim(lines.current?.closest("section"));
+      setSteady(cart);
+    }, COUNTED_MS);
 
-  if (isCounted(items, steady.items)) return steady;
-  setSteady(cart);
-  return cart;
+    return () => clearTimeout(timer);
+  }, [cart, steady, lines]);
+
+  const now = keepPlaces(steady, items) ?? cart;
+  if (now !== steady) setSteady(now);
+  return now;
 }
