@@ -24,6 +24,7 @@ import { wasPaidBefore } from "@/payments/collect/collection";
 import { followUnbooked } from "@/payments/collect/unbookedCards";
 import { withDue } from "@/payments/credits/withDue";
 import { sendHeldDish, withDishSent } from "@/kitchen/changes/heldDishes";
+import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
 import { tableStore } from "@/tables/store/tableStore";
 // The end of a card payment may come after a reload, before any order is looked at.
 import "./collectBalance";
@@ -179,6 +180,13 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
     } else showStatus(orderId, status);
   };
 
+  /** Cancels an order, in the kitchen too. */
+  const takeBack = async (orderId: string, cancel: () => Promise<unknown>) => {
+    const order = find(orderId);
+    await cancel();
+    if (order) void tellTakenBack(order);
+  };
+
   const orFail = async <T>(log: string, message: () => string, action: () => Promise<T>): Promise<T> => {
     try {
       return await action();
@@ -268,7 +276,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
         "Erreur rejet paiement:",
         () => tr("Erreur lors du rejet"),
         async () => {
-          await rejectCounterPayment(orderId);
+          await takeBack(orderId, () => rejectCounterPayment(orderId));
           set(({ orders }) => ({ orders: withoutOrder(orders, orderId) }));
           toast(tr("Paiement rejete — commande annulee"), "info");
         },
@@ -281,7 +289,7 @@ export const ordersStore = createStore<OrdersState>()((set, get) => {
         "Erreur annulation commande:",
         () => tr("Erreur lors de l'annulation"),
         async () => {
-          await updateKdsStatus(orderId, "CANCELLED");
+          await takeBack(orderId, () => updateKdsStatus(orderId, "CANCELLED"));
           cacheWithStatus(orderId, "CANCELLED");
           set(({ orders }) => ({ orders: withoutOrder(orders, orderId) }));
           toast(tr("Commande annulée"), "info");

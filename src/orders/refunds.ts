@@ -8,6 +8,7 @@ import type { Order } from "@/core/orders/order";
 import { fetchOrder, type GivenBack, type Refund, refundOrder, unansweredRefunds } from "@/core/orders/orderService";
 import { refundSince } from "@/core/orders/tracedRefunds";
 import { formatMoney, tr } from "@/i18n";
+import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
 import { openDrawerForCash } from "@/payments/collect/drawer";
 import { returnedPointsText } from "./detail/orderTexts";
 
@@ -93,6 +94,7 @@ export async function giveBack(order: Order, itemIds?: string[]): Promise<void> 
 
   try {
     tellRefund(order, await refundOrder(order.id, undefined, itemIds));
+    void tellTakenBack(order, itemIds);
   } finally {
     underWay.delete(order.id);
   }

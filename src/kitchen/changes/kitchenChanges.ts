@@ -25,6 +25,12 @@ import { type ChangeSaid, dropOpenChange, keepOpenChange, readOpenChanges } from
 
 export const loadChangePrints = () => import("./printChanges");
 
+/** Tells the kitchen that an order was cancelled or given back here, or only some of its dishes. Never fails. */
+export const tellTakenBack = (order: Order, itemIds?: readonly string[]): Promise<void> =>
+  loadChangePrints()
+    .then((prints) => prints.printTakenBack(order, itemIds))
+    .catch((error: unknown) => reportError("kitchenChanges:takenBack", error));
+
 const { inTurn, clear } = createTurns();
 globalThis.addEventListener?.("pagehide", clear);
 

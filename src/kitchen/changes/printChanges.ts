@@ -1,10 +1,14 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { knowsAdditions } from "@/core/http/additions";
+import { wasSilent } from "@/core/http/health";
 import { changePaper, type CookedOrder, type PaperLine } from "@/core/kitchen/changePaper";
+import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { uuid } from "@/core/lib/ids";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { currentTime } from "@/core/time/clock";
-import { ticketToReprint } from "@/kitchen/outside/outsideOrders";
+import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrders";
 import { ticketItems } from "@/kitchen/outside/waiterKitchenTickets";
+import { readKitchenRetryQueue, removeKitchenRetry } from "@/kitchen/queue/kitchenRetryQueue";
 import { autoPrintKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { firstTicketNumber } from "./firstTicketNumbers";
@@ -75,4 +79,31 @@ export async function printKitchenModification(changes: readonly MadeChange[]): 
     label,
     changes.some(({ isDoubted }) => isDoubted),
   );
+}
+
+/** A ticket of which nothing has come out: nobody has to be told that its dishes go. */
+function takeUnprinted({ id }: Order): boolean {
+  const isWaiting = readKitchenRetryQueue().some(
+    ({ orderId, owned, isFirstTry, isDoubted, sending, printedRoutes }) =>
+      orderId === id && owned && !isFirstTry && !isDoubted && !sending && printedRoutes.length === 0,
+  );
+
+  if (isWaiting) removeKitchenRetry(id);
+  return isWaiting;
+}
+
+/**
+ * An order was cancelled or given back here, or only some of its dishes. A plain server writes no ticket of that, nor
+ * does it say which dishes went: the till tells the cooks what it has just had done. `order` is as it was before.
+ */
+export async function printTakenBack(order: Order, itemIds: readonly string[] = []): Promise<void> {
+  if (knowsAdditions() || !isInKitchen(order)) return;
+  const isWhole = itemIds.length === 0;
+  if (isWhole && takeUnprinted(order)) return;
+  if (!wasSilent()) await readWaiterBillOf(order);
+  const after: Order = isWhole
+    ? { ...order, status: "CANCELLED" }
+    : { ...order, refundedItemIds: [...(order.refundedItemIds ?? []), ...itemIds] };
+
+  await printKitchenModification([{ before: order, after, said: {} }]);
 }

@@ -10,6 +10,7 @@ import type { OrderItemsEdit } from "@/core/orders/orderService";
 import { trainingGuard } from "@/core/training/trainingMode";
 import { uuid } from "@/core/lib/ids";
 import { formatAmount, tr } from "@/i18n";
+import { withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import { DialogFrame, DialogHeader } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { followRefusal } from "../../ordersStore";
@@ -179,7 +180,10 @@ export function OrderItemsEditor<Saved>({ order, send, recover, onSaved, onClose
     setSaving(true);
 
     try {
-      const saved = await doOnce(sendAttempt, { attempts: ATTEMPTS, read, isResumed: unanswered !== undefined });
+      const saved = await withKitchenPaper({ orderIds: [order.id] }, () =>
+        doOnce(sendAttempt, { attempts: ATTEMPTS, read, isResumed: unanswered !== undefined }),
+      );
+
       if (last !== attempt)
         toast(tr("Le premier essai était déjà enregistré. Ce que vous avez changé depuis ne l'est pas."), "warning", {
           about: `edit:${order.id}`,
