@@ -200,6 +200,20 @@ it("gives back out of the drawer what a table had paid that is cancelled", async
   expect(taken()).toEqual({ TABLE_PARTIAL: 0 });
 });
 
+it("frees a table whose orders the server has lost, and keeps one that it does not answer for", async () => {
+  const page = await openPage();
+  await page.order(30, 20);
+  const { cancelTable } = await import("../table/actions/closeTable");
+  backEnd.faults.dropAnswer = ({ url }) => url.includes("/orders/") || url.includes("/payments/");
+  expect(await cancelTable(TABLE)).toBe(false);
+  expect(page.session()?.items).toHaveLength(2);
+  backEnd.faults.dropAnswer = () => false;
+  const records = kinds(backEnd.context.store).orders;
+  for (const { id } of orders()) records.remove(COMPTOIR.id, id);
+  expect(await cancelTable(TABLE)).toBe(true);
+  expect(page.session()).toBeUndefined();
+});
+
 it("leaves a table's orders unpaid with the cash it gave, once although answers are lost", async () => {
   const page = await openPage();
   await page.order(10, 20);

@@ -1,5 +1,5 @@
 import { reportError } from "@/core/errors/reportError";
-import { mayHaveBeenDone } from "@/core/http/failures";
+import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
 import { apiErrorMessage } from "@/core/http/serverMessages";
 import { round2 } from "@/core/lib/money";
 import { retry } from "@/core/lib/retry";
@@ -187,8 +187,13 @@ async function cancelOrder(orderId: string, table: string): Promise<Cancellation
     await rejectCounterPayment(orderId, { reason: tr("Table annulée"), table });
     return "cancelled";
   } catch {
-    const order = await fetchOrder(orderId).catch(() => null);
-    return order && (isPaid(order) || order.status === "CANCELLED") ? "gone" : "refused";
+    try {
+      const order = await fetchOrder(orderId);
+      return isPaid(order) || order.status === "CANCELLED" ? "gone" : "refused";
+    } catch (error) {
+      // The server may have lost it, as after an older copy of its data was put back: no other way frees the table.
+      return readFailure(error).status === 404 ? "gone" : "refused";
+    }
   }
 }
 
