@@ -12,6 +12,8 @@ export interface CsvMenuRow {
 }
 
 const NAMES = ["nom", "name", "produit", "article"];
+/** What guests pay: before it, a sheet often has what the restaurant pays, or the price without VAT. */
+const PRICES = [/^(price|tarif)$|^(?!.*(achat|revient|\bht\b)).*prix/, /prix/];
 
 /** Where each column stands, whatever they are called and in whatever order they come. */
 function columnsOf(header: readonly string[]) {
@@ -20,7 +22,7 @@ function columnsOf(header: readonly string[]) {
 
   return {
     name: find((name) => NAMES.includes(name)),
-    price: find((name) => name.includes("prix") || name === "price" || name === "tarif"),
+    price: PRICES.map((price) => find((name) => price.test(name))).find((column) => column >= 0) ?? -1,
     category: find((name) => name.includes("categ")),
     description: find((name) => name.includes("desc")),
     vat: find((name) => name.includes("tva") || name.includes("vat")),
