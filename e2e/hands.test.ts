@@ -414,6 +414,31 @@ it.each(PACES)(
   },
 );
 
+it.each([
+  ["days that the restaurant is closed", "#/settings?section=etablissement", /: fermé$/],
+  ["rights of a cashier", "#/team/members/hugo?tab=rights", /^(Appliquer|Offrir|Article libre|Mettre en|Annuler)/],
+])("switches all the %s, and not the bar that saves them", async (_, address, names) => {
+  await page.setViewportSize(TABLET);
+  await page.evaluate((hash) => void (location.hash = hash), address);
+  const switches = page.getByRole("switch", { name: names });
+  await switches.first().waitFor();
+  const states = () => switches.evaluateAll((each) => each.map((one) => one.getAttribute("aria-checked") === "true"));
+  const wanted = (await states()).map((isOn) => !isOn);
+  // The last ones are where the bar comes.
+  await switches.last().evaluate((last) => last.scrollIntoView({ block: "center" }));
+  await page.mouse.move(700, 400);
+  await page.mouse.wheel(0, -200);
+  await page.waitForTimeout(500);
+  const places = await Promise.all((await switches.all()).map(placeOf));
+  await tapByHeart(300, ...places);
+  expect(await states()).toEqual(wanted);
+  await button("Enregistrer", page.getByRole("region", { name: "Modifications non enregistrées" })).click();
+  await page.getByText(/enregistrés$/).waitFor();
+  await page.reload();
+  await switches.first().waitFor();
+  expect(await states()).toEqual(wanted);
+});
+
 it("scrolls the page over an amount, and not the amount", async () => {
   await ring("Crêpes");
   await button(/^Encaisser/).click();

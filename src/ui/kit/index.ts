@@ -13,6 +13,6 @@ export { POSButton } from "./POSButton";
 export { SearchInput, type SearchInputProps } from "./SearchInput";
 export { SegmentButton, SegmentedControl } from "./SegmentedControl";
 export { StatCard } from "./StatCard";
-export { StickySaveBar } from "./StickySaveBar";
+export { StickySaveBar, useHandAtRest } from "./StickySaveBar";
 export { ToggleSwitch } from "./ToggleSwitch";
 export { ds } from "./tokens";

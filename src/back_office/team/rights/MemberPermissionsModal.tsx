@@ -128,7 +128,10 @@ export function MemberPermissionsModal({
     <div className="flex flex-col gap-5">
       <p className="text-sm text-muted">
         {tr("Les droits sont ceux de son rôle ; un droit changé ici ne vaut que pour cette personne.")}
-        {rights.overrides.size > 0 && ` ${tr("{{p0}} droit(s) personnalisé(s).", { p0: rights.overrides.size })}`}
+        {/* It keeps its room while there are none: with the first one, the switches would move under the finger. */}
+        <span className={cn(rights.overrides.size === 0 && "invisible")}>
+          {` ${tr("{{p0}} droit(s) personnalisé(s).", { p0: rights.overrides.size })}`}
+        </span>
       </p>
       {roles && <RoleChoice rights={rights} canChangeRole={canChangeRole} />}
       {rights.role !== "ADMIN" && <RightsList rights={rights} isOneself={isOneself} />}
