@@ -206,6 +206,26 @@ it("tells a server that cannot take a sale now from one that refuses it", async 
   expect(till.connection.getState().rejectedOfflineOrders).toEqual([]);
 });
 
+it("waits between tries while other calls are answered and a sale is not, and sends it soon after", async () => {
+  const till = await open();
+  await till.signIn("ana@example.com");
+  till.watchServer();
+  backEnd.faults.dropAnswer = ({ url }) => url === "/api/orders";
+  sell(till, "Un");
+
+  for (let answers = 0; answers < 20; answers += 1) {
+    await till.ask();
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  }
+
+  // Each run tries three times, and each answer would start one.
+  expect(requests).toBeGreaterThanOrEqual(3);
+  expect(requests).toBeLessThan(20);
+  backEnd.faults.dropAnswer = () => false;
+  await vi.waitFor(() => expect(isEmpty(till)).toBe(true), 10_000);
+  await expectArrived(["Un"]);
+});
+
 it("sends a restaurant's sales in its own sessions only", async () => {
   backEnd.addMember("resto-2", "bob@example.com");
   const till = await open();

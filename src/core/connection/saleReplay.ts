@@ -13,6 +13,8 @@ import { tellSaleSent } from "./sentSales";
 const MAX_SERVER_FAILURES = 5;
 const MAX_CONSECUTIVE_FAILURES = 3;
 export const OFFLINE_RETRY_DELAY_MS = 30_000;
+/** Short at first: a network that returns may fail a moment longer, and the sales follow it at once. */
+const FIRST_SILENCE_PAUSE_MS = 1000;
 
 export const signedInRestaurant = (): string | null => authStore.getState().user?.restaurantId ?? null;
 
@@ -33,7 +35,7 @@ export interface WaitingSales {
 
 /** Sends the waiting sales one after the other, and decides after each failure what it means for those behind. */
 export function createSaleReplay(sales: WaitingSales) {
-  /** The server asked for patience, or failed on a sale: until then nobody starts a run. */
+  /** The server asked for patience, failed on a sale or left it unanswered: until then nobody starts a run. */
   let pausedUntil = 0;
   /** In how many runs a sale got no answer. */
   const silentRuns = new Map<string, number>();
@@ -87,6 +89,8 @@ export function createSaleReplay(sales: WaitingSales) {
         if (failuresInRow < MAX_CONSECUTIVE_FAILURES) return "again";
         const runs = (silentRuns.get(entry.id) ?? 0) + 1;
         silentRuns.set(entry.id, runs);
+        // Other calls may be answered all the time, and each answer asks for a run.
+        pausedUntil = Date.now() + Math.min(FIRST_SILENCE_PAUSE_MS * 2 ** (runs - 1), OFFLINE_RETRY_DELAY_MS);
         // Runs start when the server answers: a sale to which it never does must not hold back all the others.
         return runs < MAX_SERVER_FAILURES ? "stop" : "next";
       }
