@@ -31,6 +31,8 @@ import { WAITED_HEADER } from "./waitedHeader";
 import { resolveOfflineTempBody, resolveOfflineTempPath, tempIdsOf } from "./tempIds";
 
 const RETRY_DELAY_MS = 30_000;
+/** Short at first: a network that returns may fail a moment longer, and the edits follow it at once. */
+const FIRST_SILENCE_PAUSE_MS = 1000;
 /** After so many passes that ended at the same write, while the server was well, the fault is in the write. */
 const MAX_FAILED_PASSES = 5;
 
@@ -262,7 +264,7 @@ async function replayOne(
 
 let isReplaying = false;
 let isPassWanted = false;
-/** The server answered that it cannot take writes now. */
+/** The server answered that it cannot take writes now, or did not answer one. */
 let pausedUntil = 0;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -302,7 +304,9 @@ async function replayAll(mutations: readonly AdminMutation[], hasLock: () => boo
 
       // Whatever follows may build on this one: it waits with it.
       const delay = retryAfterMs(error) ?? RETRY_DELAY_MS;
-      if (readFailure(error).kind !== "unanswered") pausedUntil = Date.now() + delay;
+      const isSilent = readFailure(error).kind === "unanswered";
+      // Other calls may be answered all the time, and each answer asks for a pass.
+      pausedUntil = Date.now() + (isSilent ? FIRST_SILENCE_PAUSE_MS * 2 ** mutation.retries : delay);
       return delay;
     }
   }

@@ -116,6 +116,22 @@ it("keeps what this till changed during an outage when the same record is edited
   expect(product()).toMatchObject({ price: 17, takeawayPrice: 12, description: "Maison" });
 });
 
+it("does not put an edit aside within a second because its answers are lost while others arrive", async () => {
+  backEnd.faults.dropAnswer = ({ method }) => method === "PUT";
+  await sendOrQueueAdminMutation("put", `${ADMIN}/products/cesar`, { price: 18 }, null);
+
+  for (let answers = 0; answers < 20; answers += 1) {
+    await getClient().get("/api/auth/me");
+    await replayAdminMutations();
+    await new Promise((resolve) => setTimeout(resolve, 25));
+  }
+
+  expect(keptMutationsStore.getState().kept).toEqual([]);
+  backEnd.faults.dropAnswer = () => false;
+  await emptied();
+  expect(records().products.get(R, "cesar").price).toBe(18);
+});
+
 /** As an earlier version of the till has written it down. */
 const leftBehind = async (method: MutationMethod, path: string, data: object, more = {}) =>
   (await openAdminOfflineDb()).add("mutations", {
