@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
 import { switchRestaurantSession } from "@/core/session/restaurantSession";
+import { freeTableNames } from "@/tables/floor/roomLayouts";
 import { DEFAULT_ROOM, DEFAULT_TABLES } from "@/tables/store/defaultFloor";
 import { tableStore } from "@/tables/store/tableStore";
 import { adjustCropRect } from "./background/cropRect";
@@ -166,4 +167,12 @@ it("snaps what is let go, and keeps the picture's frame inside the picture", () 
     tableIds: [],
     decorIds: ["b"],
   });
+});
+
+it("names no new table like one of another room, which the kitchen could not tell apart", () => {
+  const terrace = store().addRoom("Terrasse");
+  store().applyRoomLayout(terrace, "grid", 3);
+  const names = store().tables.flatMap(({ roomId, name }) => (roomId === terrace ? [name] : []));
+  expect(names).toEqual(["T11", "T12", "T13"]);
+  expect(freeTableNames([{ name: "t3 " }, { name: "Banc" }], 2, 2)).toEqual(["T2", "T4"]);
 });

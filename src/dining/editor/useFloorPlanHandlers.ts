@@ -3,6 +3,7 @@ import { deleteRoomConfirmText } from "@/floor/planTexts";
 import { tr } from "@/i18n";
 import type { GroupMove } from "@/tables/floor/editActions";
 import type { Point } from "@/tables/floor/geometry";
+import { freeTableNames } from "@/tables/floor/roomLayouts";
 import type { DecorType, FloorDecor, FloorRoom, FloorTable } from "@/tables/store/floorData";
 import { tableStore } from "@/tables/store/tableStore";
 import type { Confirm, Prompt } from "@/ui/dialogs";
@@ -73,9 +74,11 @@ export function useFloorPlanHandlers({ room, confirm, prompt, highlight, showUnd
 
     handleAddTable: async () => {
       if (!room) return;
-      const count = store().tables.filter(({ roomId }) => roomId === room.id).length;
+      const { tables } = store();
+      const count = tables.filter(({ roomId }) => roomId === room.id).length;
+      const [free = ""] = freeTableNames(tables, 1, count + 1);
       const values = await prompt(tr("Nouvelle table"), [
-        { key: "name", label: tr("Nom de la table"), defaultValue: `T${count + 1}` },
+        { key: "name", label: tr("Nom de la table"), defaultValue: free },
         { key: "seats", label: tr("Nombre de places"), type: "number", min: 1, defaultValue: "4" },
       ]);
       const name = values?.name?.trim();

@@ -22,7 +22,7 @@ import {
   roomSize,
 } from "./geometry";
 import { renamed, withServedTables } from "./itemIds";
-import { generateRoomLayout, type RoomLayout } from "./roomLayouts";
+import { freeTableNames, generateRoomLayout, type RoomLayout } from "./roomLayouts";
 import { allUnsent, edited, type Floor, type FloorItems, type FloorKind, itemOf, withItem } from "./unsent";
 
 export interface NewTable {
@@ -298,9 +298,15 @@ export function floorEditActions(
     applyRoomLayout: (roomId, kind, count) => {
       const id = currentId(roomId);
       if (!itemOf(latest(), "rooms", id) || tablesIn(latest(), id).length > 0) return;
+      const names = freeTableNames(latest().tables, count);
       add(
         "tables",
-        generateRoomLayout(kind, count).map((place) => ({ ...place, id: newEntityId("tables"), roomId: id })),
+        generateRoomLayout(kind, count).map((place, index) => ({
+          ...place,
+          name: names[index] ?? place.name,
+          id: newEntityId("tables"),
+          roomId: id,
+        })),
       );
     },
 

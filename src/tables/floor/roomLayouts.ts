@@ -112,3 +112,15 @@ export function generateRoomLayout(kind: RoomLayout, count: number): TablePlace[
     shape,
   }));
 }
+
+/**
+ * Names for new tables that no other has, whatever its room: papers, and bills of the waiters' app, know a table by its
+ * name alone.
+ */
+export function freeTableNames(tables: ReadonlyArray<{ name: string }>, count: number, from = 1): string[] {
+  const taken = tables.map(({ name }) => name.trim().toUpperCase());
+
+  return Array.from({ length: taken.length + count }, (_, index) => `T${from + index}`)
+    .filter((name) => !taken.includes(name))
+    .slice(0, count);
+}
