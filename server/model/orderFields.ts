@@ -77,6 +77,7 @@ const ORDER_FIELDS = {
   deliveryInstructions: ["shown", "moved"],
   externalTableBillId: ["sealed", "shown"],
   tableName: ["sealed", "shown", "moved"],
+  ticketTable: ["moved"],
   table: ["sealed"],
   autoClosedAt: ["shown"],
   idempotencyKey: ["sealed"],

@@ -176,6 +176,8 @@ export interface OrderRecord extends OrderDiscountFields {
   externalTableBillId?: string;
   /** What the till calls the table that it was sent from: not every table stands on the shared plan. */
   tableName?: string;
+  /** The table on the kitchen's ticket of a dish that has moved. */
+  ticketTable?: string;
   table?: { id: string; openedAt?: string; deviceId?: string; covers?: number };
   autoClosedAt?: string;
   /** Made once by the till; a repeated creation finds the order by it. */

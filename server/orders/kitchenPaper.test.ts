@@ -170,7 +170,11 @@ describe("what the kitchen reads", () => {
     ["send the held dish", "paid", `# / ${HELD}`],
     ["send the held dish", "to be paid", null],
     ["let its time come", "ready", `# / ${HELD}`],
-    ["take a dish off", "at a table", "Terrasse été / 1 RETIRE: Frites maison > Motif: Froides"],
+    [
+      "take a dish off",
+      "at a table",
+      "Terrasse été / 1 RETIRE: Frites maison > Motif: Froides > Bon: TABLE Terrasse 4",
+    ],
     ["move a dish", "at a table", null],
     ["discount a part", "at a table", null],
     ["refund a dish", "in preparation", "# / 1 RETIRE: Soupe à l'oignon gratinée > Motif: Trop longue"],
@@ -200,7 +204,7 @@ it("writes what is changed at a table at one moment on one ticket, and what come
     clock += 3000;
     await ACTS["take a dish off"](second);
   });
-  const line = "1 RETIRE: Frites maison > Motif: Froides";
+  const line = "1 RETIRE: Frites maison > Motif: Froides > Bon: TABLE Terrasse 4";
   expect(papers).toEqual([`Terrasse été / ${line} / ${line}`, `Terrasse été / ${line}`]);
 });
 

@@ -1,4 +1,4 @@
-import type { PaperLine } from "@/core/kitchen/changePaper";
+import { onTicketOf, type PaperLine } from "@/core/kitchen/changePaper";
 import type { Call } from "../kernel/api";
 import type { Kind, Store } from "../kernel/store";
 import type { OrderRecord } from "../model";
@@ -193,7 +193,9 @@ function placeOf(
 /** Tells the kitchen what has changed of an order that it has. Some till with a printer there takes the ticket. */
 export function tellKitchen(desk: Desk, before: OrderRecord, after: OrderRecord, reason?: string): void {
   if (desk.isPrintedAtTill) return;
-  const lines = kitchenPaper(before, after, reason).map((line) => ({
+  const ticketTable = after.ticketTable ?? after.tableName;
+  const hasMoved = desk.tableSaid !== undefined && desk.tableSaid !== ticketTable;
+  const lines = onTicketOf(hasMoved ? ticketTable : undefined, kitchenPaper(before, after, reason)).map((line) => ({
     ...line,
     orderNumber: after.displayOrderNumber,
   }));

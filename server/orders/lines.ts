@@ -106,6 +106,7 @@ export function splitLine(
   const rest = totalOrder(desk, { ...source, items });
   const now = desk.now.toISOString();
   const kitchenNote = target.name ? noteForTable(source.kitchenNote, target.name) : source.kitchenNote;
+  const ticketTable = source.ticketTable ?? source.tableName;
   const table = target.id ? { ...source.table, id: target.id } : source.table;
   const moved = saveOrder(
     desk,
@@ -122,6 +123,7 @@ export function splitLine(
       promoDiscountAmount: 0,
       ...(kitchenNote ? { kitchenNote } : {}),
       ...(target.name ? { tableName: target.name } : {}),
+      ...(ticketTable ? { ticketTable } : {}),
       ...(table ? { table } : {}),
       createdAt: now,
       updatedAt: now,

@@ -26,15 +26,18 @@ import { saveEditWithoutPayment } from "@/register/checkout/saveEdit";
 import { editingOrderStore } from "@/register/editing/editingOrderStore";
 import { loadOrderIntoCart } from "@/register/page/editedOrder";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { transferTableLine } from "@/tables/server/lineActions";
 import { tableStore } from "@/tables/store/tableStore";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { demoClient } from "../../server/testing/demoClient";
 import { cancelTable } from "./table/actions/closeTable";
+import { mergeTables, transferTable } from "./table/actions/moveTable";
 
 /** Every change gives its paper, once, whoever writes the ticket. */
 
 const restaurantId = COMPTOIR.id;
 const T1 = "default-t1";
+const T2 = "default-t2";
 const option = (id: string, name: string) => ({ id, name, price: 0 });
 const BURGER = {
   menuItemId: "burger-comptoir",
@@ -190,6 +193,41 @@ describe.each([
       },
       30_000,
     );
+
+    it.each<[string, () => unknown]>([
+      ["changed tables", () => transferTable(T1, T2)],
+      [
+        "joined others",
+        () => {
+          tableStore.getState().openSession(T2, 2);
+          return mergeTables(T1, T2);
+        },
+      ],
+      [
+        "took their dishes along",
+        async () => {
+          for (const line of tableStore.getState().sessions[T1]?.items ?? [])
+            await transferTableLine(T1, line, line.quantity, T2, "T2");
+          tableStore.getState().closeSession(T1);
+        },
+      ],
+    ])("the cooks find the dishes of guests who %s", async (_how, move) => {
+      await move();
+      const [burger, frites] = tableStore.getState().sessions[T2]?.items ?? [];
+      if (!burger || !frites) throw new Error("Nothing has come to the table");
+      stageLineCancel(T2, frites, 1, "Froides");
+      expect(await sendTableModifications(T2)).toBe(1);
+      expect(await papers()).toEqual([
+        expect.stringMatching(/TABLE T2 .*1x RETIRE: Frites maison > Motif: Froides > Bon: TABLE T1/),
+      ]);
+      shell.clear(KITCHEN);
+      // Back where they were, nobody has to look elsewhere.
+      await transferTable(T2, T1);
+      expect(await cancelTable(T1)).toBe(true);
+      const [paper] = await papers();
+      expect(paper).toMatch(/TABLE T1 .*RETIRE: Burger/);
+      expect(paper).not.toContain("Bon:");
+    });
 
     it.each([false, true])("a cancelled table takes all its dishes back (answers lost: %s)", async (isLost) => {
       loseAnswers((url) => isLost && url.endsWith("/reject"));

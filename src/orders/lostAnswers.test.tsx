@@ -17,6 +17,7 @@ import { createCreditNote, givenBackUnseen } from "@/payments/credits/creditNote
 import { createDeposit, refundDeposit } from "@/payments/credits/deposits";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { catalogStore } from "@/register/catalog/catalogStore";
+import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { cashKinds } from "../../server/cash/records";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { kinds } from "../../server/model";
@@ -326,6 +327,8 @@ describe.each([
     });
     await signIn(COMPTOIR.members[0]?.email, demoPassword());
     await catalogStore.getState().loadMenu();
+    // Without a printer, the till would also say that the kitchen got no paper.
+    deviceSettingsStore.setState({ autoPrintKitchen: false });
   });
   afterAll(async () => {
     expect(backEnd.missed).toEqual([]);

@@ -74,6 +74,17 @@ function calledFor({ options }: TicketLine, dish: OrderItem | undefined): Ticket
   return [word(NOW), ...(others.length > 0 ? others : wholeDish(dish))];
 }
 
+const TICKET = "Bon: TABLE ";
+
+/**
+ * The guests have changed tables since, or the dish has: the cooks look for it among the tickets of the table that
+ * ordered it.
+ */
+export const onTicketOf = (table: string | undefined, lines: readonly PaperLine[]): PaperLine[] =>
+  lines.map((line) =>
+    table ? { ...line, options: [...line.options, { ...word(TICKET + table), isForAll: true }] } : line,
+  );
+
 const WORDS: ReadonlySet<string> = new Set([LATER, NOW, ...Object.values(SERVICE)]);
 
 /** Said of the whole dish: where several cooks make a combo, each of them has to read it. */

@@ -12,7 +12,12 @@ export interface ChangedDish {
 
 /** What only the person who changes an order knows of it. */
 export interface ChangeSaid {
-  table?: { name: string; covers?: number | undefined };
+  table?: {
+    name: string;
+    covers?: number | undefined;
+    /** The tables on the kitchen's tickets of orders that came from elsewhere. */
+    ticketTables?: Readonly<Record<string, string>>;
+  };
   /** Why dishes go. */
   reason?: string;
   /** Only these are meant. Another one that leaves the order meanwhile may just have moved to another table. */

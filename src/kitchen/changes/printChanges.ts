@@ -1,7 +1,7 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
 import { knowsAdditions } from "@/core/http/additions";
 import { wasSilent } from "@/core/http/health";
-import { changePaper, type CookedOrder, type PaperLine } from "@/core/kitchen/changePaper";
+import { changePaper, type CookedOrder, onTicketOf, type PaperLine } from "@/core/kitchen/changePaper";
 import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { uuid } from "@/core/lib/ids";
 import type { Order, OrderItem } from "@/core/orders/order";
@@ -11,6 +11,8 @@ import { ticketItems } from "@/kitchen/outside/waiterKitchenTickets";
 import { readKitchenRetryQueue, removeKitchenRetry } from "@/kitchen/queue/kitchenRetryQueue";
 import { autoPrintKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
+import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
+import { hasKitchenPrinter } from "@/settings/printers/printerRoles";
 import { firstTicketNumber } from "./firstTicketNumbers";
 import type { OpenChange } from "./openChanges";
 
@@ -26,7 +28,8 @@ function paperOf({ before, after, said: { dishes, reason, table } }: MadeChange)
   const reasonFor = (item: OrderItem) =>
     [...new Set(meant(item)?.flatMap((dish) => dish.reason || []))].join(", ") || reason;
 
-  const lines = changePaper(narrowed(before), narrowed(after), reasonFor);
+  const lines = onTicketOf(table?.ticketTables?.[after.id], changePaper(narrowed(before), narrowed(after), reasonFor));
+
   // Elsewhere the number stands on top.
   return table?.name ? lines.map((line) => ({ ...line, orderNumber: getDisplayOrderNumber(after) })) : lines;
 }
@@ -94,10 +97,12 @@ function takeUnprinted({ id }: Order): boolean {
 
 /**
  * An order was cancelled or given back here, or only some of its dishes. A plain server writes no ticket of that, nor
- * does it say which dishes went: the till tells the cooks what it has just had done. `order` is as it was before.
+ * does it say which dishes went: a till that prints for the kitchen tells the cooks what it has just had done. `order`
+ * is as it was before.
  */
 export async function printTakenBack(order: Order, itemIds: readonly string[] = []): Promise<void> {
-  if (knowsAdditions() || !isInKitchen(order)) return;
+  const isPrinting = supportsDirectPrinting() && hasKitchenPrinter();
+  if (knowsAdditions() || !isPrinting || !isInKitchen(order)) return;
   const isWhole = itemIds.length === 0;
   if (isWhole && takeUnprinted(order)) return;
   if (!wasSilent()) await readWaiterBillOf(order);

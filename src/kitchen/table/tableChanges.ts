@@ -204,6 +204,21 @@ const sending = new Map<string, Promise<number>>();
 const sendChanges = async (tableId: string): Promise<number> =>
   (await sendCancellations(tableId)) + (await sendOptionChanges(tableId));
 
+/** What stands on the ticket of a table's changes, and what the cooks find the changed dishes by. */
+export function changedTable(tableId: string): NonNullable<KitchenChange<unknown>["table"]> {
+  const name = tableNameOf(tableId) ?? "";
+  const ticketTables = linesOf(tableId).flatMap(({ backendOrderId, ticketTableId }) => {
+    const ticketTable = ticketTableId && tableNameOf(ticketTableId);
+    return backendOrderId && ticketTable && ticketTable !== name ? [[backendOrderId, ticketTable] as const] : [];
+  });
+
+  return {
+    name,
+    covers: tableStore.getState().sessions[tableId]?.couverts,
+    ticketTables: Object.fromEntries(ticketTables),
+  };
+}
+
 function stagedChange(tableId: string): KitchenChange<number> {
   const session = tableStore.getState().sessions[tableId];
   const staged = linesOf(tableId).filter(isStaged);
@@ -215,7 +230,7 @@ function stagedChange(tableId: string): KitchenChange<number> {
 
   return {
     orderIds: [...new Set(orderIds)],
-    table: { name: tableNameOf(tableId) ?? "", covers: session?.couverts },
+    table: changedTable(tableId),
     dishes: staged.map(({ productId, menuItemId, name, pendingCancel }) => ({
       productId: productId ?? menuItemId,
       name,

@@ -60,12 +60,21 @@ export const closedSessionEntry = (
   revenue: session.items.reduce((sum, { price, paidQuantity }) => sum + price * paidQuantity, 0),
 });
 
+/** What the kitchen has of a table stays under that table's name there. */
+const withTicketTable = (line: TableLine, { tableId }: TableSession): TableLine =>
+  line.sent ? { ...line, ticketTableId: line.ticketTableId ?? tableId } : line;
+
 export function transferred(sessions: Sessions, fromId: string, toId: string): Record<string, TableSession> | null {
   const session = sessions[fromId];
   if (!session || sessions[toId] || fromId === toId) return null;
   // The server is being told that this table is paid: it must be found where it was.
   if (session.booking) return null;
-  return { ...withoutSession(sessions, fromId), [toId]: { ...session, visitId: visitOf(session), tableId: toId } };
+  const items = session.items.map((line) => withTicketTable(line, session));
+
+  return {
+    ...withoutSession(sessions, fromId),
+    [toId]: { ...session, items, visitId: visitOf(session), tableId: toId },
+  };
 }
 
 /** One table can use one credit note. */
@@ -105,7 +114,10 @@ export function mergedSession(target: TableSession, source: TableSession): Table
 
   return {
     ...target,
-    items: mergeLineLists(target.items, source.items),
+    items: mergeLineLists(
+      target.items,
+      source.items.map((line) => withTicketTable(line, source)),
+    ),
     couverts: target.couverts + source.couverts,
     status: sides.some(({ status }) => status === "bill_requested") ? "bill_requested" : "open",
     ...(billRequestedAt ? { billRequestedAt } : {}),
@@ -213,7 +225,7 @@ export function movedLine(
   newId: string,
   move?: SentLineMove,
 ): [source: TableSession, target: TableSession] {
-  const { backendLineId: _left, ...copy } = line;
+  const { backendLineId: _left, ...copy } = withTicketTable(line, source);
   const newLineId = move?.backendLineId ? { backendLineId: move.backendLineId } : {};
   const moved: TableLine = {
     ...(move ? copy : line),

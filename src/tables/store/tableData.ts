@@ -25,6 +25,8 @@ export interface TableLine {
   selectedOptions?: SelectedOption[];
   backendOrderId?: string;
   backendLineId?: string;
+  /** The table on the kitchen's ticket of it, once the line has come from there. */
+  ticketTableId?: string;
   pendingOptions?: { selectedOptions: SelectedOption[]; basePrice: number } | null;
   /** `isOpen`: the server may have done it already, no answer came. Until one does, it stays as it is. */
   pendingCancel?: { quantity: number; reason: string; isOpen?: boolean } | null;

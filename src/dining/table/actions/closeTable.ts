@@ -12,7 +12,7 @@ import { trainingGuard } from "@/core/training/trainingMode";
 import { formatMoney, tr } from "@/i18n";
 import { withKitchenPaper } from "@/kitchen/changes/kitchenChanges";
 import { settleTableSends } from "@/kitchen/table/sendTableItems";
-import { flushTableChanges } from "@/kitchen/table/tableChanges";
+import { changedTable, flushTableChanges } from "@/kitchen/table/tableChanges";
 import { createDeposit } from "@/payments/credits/deposits";
 import { releaseShares } from "@/tables/server/loyaltyShares";
 import { unconfirmedOrderIds } from "@/tables/rules/totals";
@@ -213,7 +213,7 @@ export async function cancelTable(tableId: string): Promise<boolean> {
   const orderIds = unconfirmedOrderIds(settled);
   const change = {
     orderIds,
-    table: { name: tableName, covers: settled.couverts },
+    table: changedTable(tableId),
     reason: tr("Table annulée"),
     isAnswered: (all: Cancellation[]) => !all.includes("refused"),
   };
