@@ -37,13 +37,21 @@ function ClosedElsewhereNote() {
   );
 }
 
-/** Asks how much cash the drawer starts with. Nothing is sold on this till before the drawer is open. */
-export function CashOpeningDialog() {
+/** What was counted so far, and why it could not be saved. */
+export function useOpeningCount() {
+  const [text, setText] = useState("0");
+  const [error, setError] = useState("");
+  return { text, setText, error, setError };
+}
+
+/**
+ * Asks how much cash the drawer starts with. Nothing is sold on this till before the drawer is open. Its count is the
+ * gate's: the dialog goes whenever the server does, also when that fails while it opens the drawer.
+ */
+export function CashOpeningDialog({ text, setText, error, setError }: ReturnType<typeof useOpeningCount>) {
   const id = useId();
   const { confirm, dialog } = useConfirm();
   const isOpening = useStore(cashSessionStore, (state) => state.isOpening);
-  const [text, setText] = useState("0");
-  const [error, setError] = useState("");
   const amount = Number(text) || 0;
   // A quick Enter is there before the digits are drawn.
   const latest = useRef(text);

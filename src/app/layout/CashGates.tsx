@@ -3,7 +3,7 @@ import { useLocation } from "react-router";
 import { useStore } from "zustand";
 import { cashSessionStore } from "@/payments/session/cashSessionStore";
 import { CashClosing } from "../cash/CashClosing";
-import { CashOpeningDialog } from "../cash/CashOpeningDialog";
+import { CashOpeningDialog, useOpeningCount } from "../cash/CashOpeningDialog";
 import { ZReminderBanner } from "../cash/ZReminderBanner";
 import { useCashSessionQuestion, useMayAskForFloat } from "./openingReadiness";
 
@@ -13,14 +13,20 @@ const CASH_OPENING_PATHS = ["/", "/manual", "/tables"];
 export const isCashOpeningPath = (path: string): boolean =>
   CASH_OPENING_PATHS.includes(path) || path.startsWith("/tables/");
 
+/** Lasts until the drawer is open, and keeps what was counted while the question gives way. */
+function OpeningQuestion() {
+  const count = useOpeningCount();
+  const mayAsk = useMayAskForFloat();
+  const { pathname } = useLocation();
+  return mayAsk && isCashOpeningPath(pathname) ? <CashOpeningDialog {...count} /> : null;
+}
+
 /** Asks for the opening float before the first sale of a session. */
 export function CashOpeningGate() {
   useCashSessionQuestion();
-  const mayAsk = useMayAskForFloat();
   const isOpen = useStore(cashSessionStore, (state) => state.session?.isOpen === true);
   const isClosingShown = useStore(cashSessionStore, (state) => state.zClosingShown);
-  const { pathname } = useLocation();
-  return mayAsk && !isOpen && !isClosingShown && isCashOpeningPath(pathname) ? <CashOpeningDialog /> : null;
+  return isOpen || isClosingShown ? null : <OpeningQuestion />;
 }
 
 /** Reminds of a cash session that nobody has closed for a day. */

@@ -48,6 +48,28 @@ it("asks for the float once the server is there, and not between a customer and 
   expect(question()).toBeNull();
 });
 
+it("keeps what was counted when the server fails while it opens the drawer", async () => {
+  cashSessionStore.getState().clearSession();
+  render(<CashOpeningGate />, {
+    wrapper: ({ children }) => <MemoryRouter initialEntries={["/manual"]}>{children}</MemoryRouter>,
+  });
+  const press = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }));
+  for (const key of ["1", "3", "7"]) press(key);
+  backEnd.faults.dropAnswer = ({ url }) => url === "/api/admin/cash/open";
+  press(/^Ouvrir la caisse/);
+  await waitFor(() => expect(question()).toBeNull());
+  backEnd.faults.dropAnswer = () => false;
+  act(() => ConnectionStore.getState().markServerReachable());
+  expect(screen.getByRole("alert").textContent).toMatch(/^Serveur inaccessible/);
+  expect(screen.getByRole("button", { name: /^Ouvrir la caisse/ }).textContent).toMatch(/137,00/);
+  press(/^Ouvrir la caisse/);
+  await waitFor(() => expect(cashSessionStore.getState().session?.isOpen).toBe(true));
+
+  // The next drawer is counted anew.
+  act(() => cashSessionStore.getState().clearSession());
+  expect(screen.getByRole("button", { name: /^Ouvrir la caisse/ }).textContent).toMatch(/ 0,00/);
+});
+
 it("asks nobody for the float who may not open the drawer", async () => {
   const { user } = authStore.getState();
   cashSessionStore.getState().clearSession();
