@@ -3,6 +3,7 @@ import type { Account } from "../kernel/sessions";
 import { kinds } from "../model";
 import { saveBusinessSettings } from "../settings/business";
 import { startTestServer, type TestServer } from "../testing/testServer";
+import { salesRows } from "./salesExport";
 
 const R = "bistro";
 let server: TestServer;
@@ -303,6 +304,23 @@ it("goes on from the last day at work while the clock of the machine has lost it
     totalTTC: 30,
     orderCount: 2,
   });
+});
+
+it("names in the sales file who took the money and who gave it back, not who took the order", async () => {
+  const ana = owner;
+  const bo = server.context.sessions.accounts.create(R, { ...ana, id: "bo", email: "bo@bistro.test", name: "Bo" });
+  clock = new Date("2026-03-19T12:00:00Z");
+  const { order } = (await call("POST", "/api/orders", dish(10))).body;
+  owner = bo;
+  await call("POST", "/api/payments/counter", { orderId: order.id });
+  await call("POST", "/api/payments/counter/confirm", { orderId: order.id, paymentMethod: "CASH", deviceId: "till" });
+  owner = ana;
+  await call("POST", `/api/admin/orders/${order.id}/refund`, {});
+  const rows = [...salesRows(server.context.store, R, { from: "2026-03-19", to: "2026-03-19" })];
+  expect(rows.slice(1).map((row) => [row[3], row.at(-1)])).toEqual([
+    ["Vente", "Bo"],
+    ["Remboursement", "Ana"],
+  ]);
 });
 
 it("writes the same accounting files of orders that an earlier version sold", async () => {

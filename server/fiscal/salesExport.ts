@@ -99,7 +99,8 @@ function row({ kind, at, order, legs, sold }: Receipt<BriefOrder>, clock: Restau
     totalTVA,
     total(withoutTip),
     total(({ tip }) => tip),
-    order.user.name,
+    // A colleague may have taken the order.
+    legs[0]?.userName ?? order.user.name,
   ];
 }
 

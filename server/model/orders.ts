@@ -245,6 +245,8 @@ export interface PaymentRecord {
   applied?: true;
   deviceId: string | null;
   userId: string | null;
+  /** What that member was called then. Legs of earlier versions lack it. */
+  userName?: string;
   /** When the back end booked it. A leg never falls into a cash session that was closed before. */
   at: string;
   /** An offline sale: when the till took the money. */

@@ -35,6 +35,7 @@ export function bookLeg(desk: Desk, order: Pick<OrderRecord, "id" | "orderNumber
   const booked = desk.kinds.payments.put(desk.restaurantId, {
     tip: 0,
     userId: desk.actor?.id ?? null,
+    ...(desk.actor ? { userName: desk.actor.name } : {}),
     at: desk.now.toISOString(),
     ...leg,
     deviceId: leg.deviceId ?? desk.deviceId ?? null,
