@@ -107,10 +107,7 @@ interface Order {
 /** How each act reaches the back end. */
 const doors: Partial<Record<OrderAct, Array<(order: Order, by: DemoClient) => ReturnType<DemoClient>>>> = {
   pay: [({ id }, by) => open(id, {}, by)],
-  takeDeposit: [
-    ({ id }, by) => by("POST", "/api/admin/cash/deposits", { orderId: id, amount: 1, deviceId: "till-1" }),
-    ({ id }, by) => by("POST", "/api/admin/cash/table-partials", { orderId: id, amount: 1, deviceId: "till-1" }),
-  ],
+  takeDeposit: [({ id }, by) => by("POST", "/api/admin/cash/deposits", { orderId: id, amount: 1, deviceId: "till-1" })],
   defer: [({ id }, by) => by("POST", `/api/orders/${id}/defer`, {})],
   edit: [
     ({ id }, by) => by("PATCH", `/api/orders/${id}/full-edit`, { items: [line("the"), line("frites"), line("cola")] }),
@@ -166,6 +163,24 @@ describe("what may be done with an order", () => {
       else if (!isRepeat) expect([status, (await read(order.id)).edition]).toEqual([400, before.edition]);
     }
   });
+});
+
+it("counts cash that was taken at a table until its order is settled, and none that is told later", async () => {
+  const tell = ({ id }: Order, by: DemoClient) =>
+    by("POST", "/api/admin/cash/table-partials", { orderId: id, amount: 1, deviceId: "till-1" });
+  const { accounts } = server.context.sessions;
+
+  for (const stage of ["unpaid", "kitchen", "served", "paid", "cancelled"] as const) {
+    const order: Order = await make([line("the")]);
+    await stages[stage](order.id);
+    const revoked = ORDER_ACTS.takeDeposit.unpaid ?? [];
+    accounts.patch(restaurantId, "hugo", { overrides: { granted: [], revoked: [...revoked] } });
+    expect((await tell(order, demoClient(server, "hugo"))).status).toBe(403);
+    accounts.patch(restaurantId, "hugo", { overrides: { granted: [], revoked: [] } });
+    await ok(tell(order, owner));
+    const partials = legs(order.id).filter(({ kind }) => kind === "TABLE_PARTIAL");
+    expect(partials, stage).toHaveLength(["paid", "cancelled"].includes(stage) ? 0 : 1);
+  }
 });
 
 describe("two people at one order", () => {

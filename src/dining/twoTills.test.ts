@@ -1,8 +1,9 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { round2 } from "@/core/lib/money";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
 import { COMPTOIR } from "../../server/demo/signIn";
-import { kinds } from "../../server/model";
+import { kinds, type PaymentRecord } from "../../server/model";
 import { demoClient } from "../../server/testing/demoClient";
 import { openTillPage, TABLE } from "./testing/tillPage";
 
@@ -52,9 +53,10 @@ async function at(device: string) {
   for (const [key, value] of Object.entries(devices.get(device) ?? {})) localStorage.setItem(key, value);
   current = device;
   const page = await openTillPage(backEnd);
-  const [{ tellTables, tableRests }, { payPlace }] = await Promise.all([
+  const [{ tellTables, tableRests }, { payPlace }, { flushAfterReconnect }] = await Promise.all([
     import("@/tables/otherTills/tellTables"),
     import("@/tables/otherTills/payPlace"),
+    import("@/core/connection/networkRecovery"),
   ]);
   const tell = () => tellTables({ isAsked: true });
   await tell();
@@ -62,6 +64,7 @@ async function at(device: string) {
   return {
     ...page,
     tell,
+    reconnect: flushAfterReconnect,
     rests: () => tableRests.read(),
     take: (deviceId: string, tableId = TABLE) => payPlace({ tableId, tableName: "5", deviceId }).open(),
   };
@@ -71,13 +74,14 @@ const orders = () =>
   kinds(backEnd.context.store)
     .orders.list(restaurantId)
     .filter(({ id }) => !before.has(id));
-const booked = () =>
-  Math.round(
+const sumOf = (isWanted: (leg: PaymentRecord) => boolean) =>
+  round2(
     kinds(backEnd.context.store)
       .payments.list(restaurantId)
-      .reduce((sum, { orderId, kind, amount }) => (before.has(orderId) || kind !== "SALE" ? sum : sum + amount), 0) *
-      100,
-  ) / 100;
+      .reduce((sum, leg) => (before.has(leg.orderId) || !isWanted(leg) ? sum : sum + leg.amount), 0),
+  );
+const booked = () => sumOf(({ kind }) => kind === "SALE");
+const drawerOf = (till: string) => sumOf(({ method, deviceId }) => method === "CASH" && deviceId === till);
 
 async function soupAndSalmon(page: Awaited<ReturnType<typeof at>>) {
   page.store().openSession(TABLE, 2);
@@ -142,6 +146,20 @@ it("brings the new till what the former one took and keyed while it was cut off"
   expect(await again.payAmount(25, "COUNTER")).toBe("closed");
   expect(booked()).toBe(35);
   expect(orders().map(({ paymentStatus }) => paymentStatus)).toEqual(["SUCCEEDED", "SUCCEEDED"]);
+});
+
+it("counts a guest's cash in the drawer that has it, though its till was cut off and another one settles the table", async () => {
+  const bar = await at("bar");
+  await soupAndSalmon(bar);
+  await bar.tell();
+  await payTenUnheard(bar);
+  await (await at("bar")).reconnect();
+
+  const terrace = await at("terrace");
+  await terrace.take(bar.deviceId);
+  await terrace.left();
+  expect(await terrace.payAmount(20.8, "CASH")).toBe("closed");
+  expect([drawerOf(bar.deviceId), drawerOf(terrace.deviceId)]).toEqual([10, 20.8]);
 });
 
 it("takes no money at a till that has lost the table, and shows what it took before it knew", async () => {

@@ -2,7 +2,7 @@ import { round2 } from "@/core/lib/money";
 import { ApiError } from "../../kernel/errors";
 import { changeOrder, orderFor } from "../change";
 import type { Desk } from "../desk";
-import { bookLeg, depositOf, legsOf, partialOf } from "./legs";
+import { bookLeg, depositOf, isUnpaid, legsOf, partialOf } from "./legs";
 
 /** Cash received at a table is in the drawer's count already: kept as a deposit, it only changes its name. */
 function takeFromPartials(desk: Desk, amount: number, orderIds: readonly string[], deviceId: string | null): void {
@@ -66,6 +66,8 @@ export function returnDeposit(desk: Desk, orderId: string, deviceId: string | nu
 }
 
 export function takeTablePartial(desk: Desk, orderId: string, amount: number, deviceId: string | null): void {
+  // A till that was cut off tells it late: settled or cancelled since, the order has been counted without it.
+  if (!isUnpaid(desk.order(orderId))) return;
   const order = orderFor(desk, orderId, { act: "takeDeposit" });
   bookLeg(desk, order, { kind: "TABLE_PARTIAL", method: "CASH", amount, deviceId });
 }

@@ -1,12 +1,15 @@
+import { reportError } from "@/core/errors/reportError";
+import { replayAdminMutations, sendOrQueueAdminMutation } from "@/core/adminQueue/adminMutations";
+import { knowsAdditions } from "@/core/http/additions";
 import { getClient } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";
 import { bookOnce, endEntry, type WritePlan } from "@/core/http/writeOnce";
-import { uuid } from "@/core/lib/ids";
 import { asRecord, toNumber } from "@/core/lib/json";
 import { round2 } from "@/core/lib/money";
 import { getDeviceId } from "@/core/session/device";
 
 const DEPOSITS = "/api/admin/cash/deposits";
+const TABLE_PARTIALS = "/api/admin/cash/table-partials";
 const MAX_ORDERS = 200;
 
 /** The cash taken in advance for each order; one without a deposit may be missing. */
@@ -55,6 +58,9 @@ export async function createDeposit(
   tablePartialOrderIds: readonly string[] = [],
   shown = 0,
 ): Promise<number> {
+  // What the server hears of only after the deposit would count beside it.
+  if (tablePartialOrderIds.length > 0)
+    await replayAdminMutations().catch((error: unknown) => reportError("deposits:tableCash", error));
   const body = {
     orderId,
     amount,
@@ -89,13 +95,14 @@ export const refundDeposit = async (orderId: string, shown = 0): Promise<number>
     ).refunded,
   );
 
-/** Tells the server of cash received at a table before its orders are settled. With the same key it is counted once. */
-export async function recordTablePartial(
-  orderId: string,
-  amount: number,
-  tableName?: string | null,
-  key = uuid(),
-): Promise<void> {
+/**
+ * Tells the server of cash received at a table before its orders are settled: it lies in this till's drawer, also when
+ * another till settles the table. After an outage our back end hears of it late. A plain server would count a repeat
+ * twice.
+ */
+export async function recordTablePartial(orderId: string, amount: number, tableName?: string | null): Promise<void> {
   const body = { orderId, amount, tableName: tableName || null, deviceId: getDeviceId() };
-  await getClient().post("/api/admin/cash/table-partials", body, { headers: { "idempotency-key": key } });
+  if (knowsAdditions())
+    await sendOrQueueAdminMutation("post", TABLE_PARTIALS, body, undefined, { entityKind: "cashMovement" });
+  else await getClient().post(TABLE_PARTIALS, body);
 }

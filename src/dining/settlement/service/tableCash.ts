@@ -1,5 +1,4 @@
 import { reportError } from "@/core/errors/reportError";
-import { doOnce } from "@/core/http/doOnce";
 import { toast } from "@/core/notify/notifStore";
 import { tr } from "@/i18n";
 import { openDrawerForCash } from "@/payments/collect/drawer";
@@ -13,19 +12,10 @@ export const openDrawerForTableCash = (method: PaymentLeg["method"], tableName: 
     context: "tableCashDrawer:open",
   });
 
-const ATTEMPTS = 3;
-
-/**
- * Tells the cash book of cash that lies in the drawer before its table is settled. The same payment is counted once.
- */
-export function pushPartialCash(
-  { method, amount }: PaymentLeg,
-  orderId: string | undefined,
-  tableName: string,
-  key: string,
-): void {
+/** Tells the cash book of cash that lies in the drawer before its table is settled. */
+export function pushPartialCash({ method, amount }: PaymentLeg, orderId: string | undefined, tableName: string): void {
   if (method !== "CASH" || amount <= 0 || !orderId) return;
-  doOnce(() => recordTablePartial(orderId, amount, tableName, key), { attempts: ATTEMPTS }).catch((error: unknown) => {
+  recordTablePartial(orderId, amount, tableName).catch((error: unknown) => {
     reportError("TableSessionPage:partialCash", error);
     toast(tr("Paiement partiel non transmis au serveur : il ne sera compté qu’au règlement de la table."), "error");
   });
