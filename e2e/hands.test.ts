@@ -439,6 +439,33 @@ it.each([
   expect(await states()).toEqual(wanted);
 });
 
+it("ticks the three that are pointed at, though the first one brings something above the list", async () => {
+  await page.setViewportSize(TABLET);
+
+  const tickThree = async (list: Pick<Locator, "getByRole">) => {
+    const boxes = list.getByRole("checkbox");
+    await boxes.first().waitFor();
+    await tapByHeart(330, ...(await Promise.all([0, 1, 2].map((index) => placeOf(boxes.nth(index))))));
+    expect(await boxes.evaluateAll((each) => each.slice(0, 4).map((box) => (box as HTMLInputElement).checked))).toEqual(
+      [true, true, true, false],
+    );
+  };
+
+  await page.evaluate(() => void (location.hash = "#/menu?section=customizations&tab=groups"));
+  await button("Creer une personnalisation").click();
+  await page.getByRole("tab", { name: "Articles", exact: true }).click();
+  await button("Par article").click();
+  await tickThree(page);
+  await button("Enregistrer les assignations").click();
+  await page.getByText("Assignation mise a jour").waitFor();
+
+  await page.evaluate(() => void (location.hash = "#/menu?section=formulas"));
+  await button("Nouvelle formule").click();
+  await tickThree(dialog("Nouvelle formule"));
+  await button("Annuler", dialog("Nouvelle formule")).click();
+  await button("Quitter sans enregistrer").click();
+});
+
 it("scrolls the page over an amount, and not the amount", async () => {
   await ring("Crêpes");
   await button(/^Encaisser/).click();

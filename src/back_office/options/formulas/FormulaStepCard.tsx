@@ -102,7 +102,7 @@ function ChosenChips({ group, catalogue, onChange }: Pick<FormulaStepCardProps, 
       type="button"
       aria-label={tr("Retirer {{p0}}", { p0: label })}
       onClick={remove}
-      className={cn(ds.badge.base, ds.badge.action, "focus-halo min-h-9 text-start")}
+      className={cn(ds.badge.base, ds.badge.action, "focus-halo min-h-9 shrink-0")}
     >
       {label}
       <X aria-hidden size={14} className="shrink-0" />
@@ -112,10 +112,10 @@ function ChosenChips({ group, catalogue, onChange }: Pick<FormulaStepCardProps, 
     (id) => catalogue.categories.find((category) => category.id === id) ?? [],
   );
   const products = group.productIds.flatMap((id) => catalogue.products.find((product) => product.id === id) ?? []);
-  if (categories.length + products.length === 0) return null;
 
   return (
-    <div className="flex flex-wrap gap-2">
+    // One line, and its room from the beginning: the list below would move away from the finger that chooses there.
+    <div className="scrollbar-none -my-1 flex min-h-11 gap-2 overflow-x-auto py-1">
       {categories.map((category) =>
         chip(category.id, categoryLabel(category), () =>
           onChange({ ...group, categoryIds: toggled(group.categoryIds, category.id) }),

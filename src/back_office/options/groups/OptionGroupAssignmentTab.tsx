@@ -179,15 +179,17 @@ export function OptionGroupAssignmentTab({ group, categories, products, onReload
         <span className="text-sm text-muted tabular-nums">
           {chosen.length} {tr("article(s)")}
         </span>
-        {chosen.length > 0 && (
-          <button
-            type="button"
-            onClick={() => choose([])}
-            className="focus-halo ms-auto h-11 rounded-sm px-2 text-sm font-semibold text-action-text"
-          >
-            {tr("Tout retirer")}
-          </button>
-        )}
+        <button
+          type="button"
+          onClick={() => choose([])}
+          className={cn(
+            "focus-halo ms-auto h-11 rounded-sm px-2 text-sm font-semibold text-action-text",
+            // It keeps its room: the list below would move away from the finger that chooses there.
+            chosen.length === 0 && "invisible",
+          )}
+        >
+          {tr("Tout retirer")}
+        </button>
       </div>
       <SearchInput
         value={search}
