@@ -22,7 +22,6 @@ import { showsBottomNav } from "../header/navigation";
 import { useSocket } from "../realtime/useSocket";
 import { CashOpeningGate, ZReminderGate } from "./CashGates";
 import { FRAME_PARTS, mayOpen, PAGES, prefetchPages } from "./pages";
-import { ForbiddenPage } from "./ForbiddenPage";
 import { useOfferedFeatures } from "./offeredFeatures";
 import { useBottomNavClearance } from "./useBottomNavClearance";
 
@@ -77,7 +76,8 @@ export function DashboardPage() {
             <Route path="/credit-notes" element={<Navigate to="/sales?tab=credits" replace />} />
             {PAGES.filter(({ feature }) => !feature || features[feature]).map((route) => {
               const { path, page, isGuarded } = route;
-              if (!mayOpen(route, can)) return <Route key={path} path={path} element={<ForbiddenPage />} />;
+              if (!mayOpen(route, can))
+                return <Route key={path} path={path} element={<LazyPage component={FRAME_PARTS.forbidden} />} />;
               // The key makes every guarded page decide for itself: a code given an hour ago must not open the next
               // one.
               const Page = isGuarded ? GuardedLazyPage : LazyPage;

@@ -123,6 +123,8 @@ export const PAGES: readonly PageRoute[] = [
 interface FrameParts {
   /** The order tracking board with its header, the home screen of a till that shows it. */
   orderBoard: LazyComponent;
+  /** For whoever follows a link to a page that their rights do not open. */
+  forbidden: LazyComponent;
   /** The dialog that closes the cash session. */
   cashClosing: LazyComponent<{ onClose: () => void }>;
   /** Cash in and out of the drawer. */
@@ -139,6 +141,7 @@ interface FrameParts {
 
 export const FRAME_PARTS: FrameParts = {
   orderBoard: lazyComponent(() => import("@/orders/board/OrderBoardPage").then((module) => module.OrderBoardPage)),
+  forbidden: lazyComponent(() => import("./ForbiddenPage").then((module) => module.ForbiddenPage)),
   cashClosing: lazyComponent(() => import("@/payments/closing/ZReportModal").then((module) => module.ZReportModal)),
   cashMovement: lazyComponent(() => import("../cash/CashMovementDialog").then((module) => module.CashMovementDialog)),
   customerDisplay: lazyComponent(() =>
@@ -181,6 +184,7 @@ export function prefetchPages(): () => void {
   const fetchAll = async () => {
     const parts: ReadonlyArray<Pick<LazyComponent, "load">> = [
       FRAME_PARTS.orderBoard,
+      FRAME_PARTS.forbidden,
       FRAME_PARTS.cashClosing,
       FRAME_PARTS.cashMovement,
       ...PAGES.map(({ page }) => page),
