@@ -2,7 +2,7 @@ import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { retryPrint } from "@/printing/service/printResult";
 import { hasKitchenPrinter } from "@/settings/printers/printerRoles";
-import type { KitchenTicketJob } from "@/kitchen/tickets/kitchenPlanner";
+import type { KitchenTicketJob, KitchenZones } from "@/kitchen/tickets/kitchenPlanner";
 import type { HandedCopy } from "./kitchenRetryQueue";
 import type { TicketToCheck } from "./ticketsToCheck";
 
@@ -19,14 +19,15 @@ export interface KitchenPrinter {
   isChosen?: () => boolean;
   /** One job for each printer or zone that takes some of the order's lines. */
   planKitchenTickets: (order: KitchenOrder) => readonly unknown[];
-  /** What a copy's key stands for, while the zones are as they were. */
-  paperOf?: (order: KitchenOrder, copy: string) => KitchenTicketJob | undefined;
+  /** What a copy's key stands for. */
+  paperOf?: (order: KitchenOrder, copy: string, zones?: KitchenZones) => KitchenTicketJob | undefined;
+  zonesOfToday?: () => KitchenZones;
   /** Prints what may not have come out once more, as it was. */
   reprintKitchenPapers?: (ticket: TicketToCheck) => Promise<void>;
   createPrintedCopySet: () => Set<string>;
   /**
    * Prints what the set does not hold yet, and adds each printed copy to it. Says which copy it hands to a printer
-   * next. `left` is one that an earlier page has handed over.
+   * next. `left` is one that an earlier page has handed over, `zones` those by which the set was filled.
    */
   printKitchenTickets: (
     order: KitchenOrder,
@@ -34,6 +35,7 @@ export interface KitchenPrinter {
     printed: Set<string>,
     onSend?: (copy: string, paper?: HandedCopy) => void,
     left?: LeftCopy,
+    zones?: KitchenZones,
   ) => Promise<unknown>;
   retryPrint: <T>(action: () => Promise<T>, retries?: number) => Promise<T>;
 }
@@ -59,6 +61,7 @@ export async function getKitchenPrinter(): Promise<KitchenPrinter | undefined> {
     isChosen: hasKitchenPrinter,
     planKitchenTickets: planner.planKitchenTickets,
     paperOf: planner.paperOf,
+    zonesOfToday: planner.zonesOfToday,
     reprintKitchenPapers: jobs.reprintKitchenPapers,
     createPrintedCopySet: planner.createPrintedCopySet,
     printKitchenTickets: jobs.printKitchenTickets,

@@ -23,7 +23,7 @@ import {
   waitingBefore,
   watchKitchenRetryQueue,
 } from "./kitchenRetryQueue";
-import { printingHere, printNoted, whilePrinting } from "./printProgress";
+import { printingHere, printNoted, whilePrinting, zonesOfTicket } from "./printProgress";
 import { askToCheckTicket, giveUpTicket } from "./ticketsToCheck";
 
 const DONE_ATTEMPTS = 3;
@@ -67,7 +67,7 @@ async function printRest(entry: KitchenRetryEntry, printer: KitchenPrinter, prin
 
   if (sending && !left) {
     printed.add(sending);
-    const paper = printer.paperOf?.(entry.order, sending);
+    const paper = printer.paperOf?.(entry.order, sending, zonesOfTicket(orderId));
     askToCheckTicket(sending.split("|")[0] ?? "", label, orderId, paper && [paper]);
   }
 

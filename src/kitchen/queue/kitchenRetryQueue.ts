@@ -5,6 +5,7 @@ import { asList, asText, isRecord } from "@/core/lib/json";
 import { keptKey, storage } from "@/core/lib/storage";
 import { storedRecords } from "@/core/lib/storedRecords";
 import { isSameRestaurant } from "@/core/session/restaurantSession";
+import type { KitchenZones } from "@/kitchen/tickets/kitchenPlanner";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 
 /** A copy on its way to a printer. */
@@ -29,6 +30,8 @@ export interface KitchenRetryEntry {
   restaurantId?: string | undefined;
   /** The keys of the copies that are out. */
   printedRoutes: string[];
+  /** The zones by which those copies were told apart: somebody may change them while the others wait. */
+  zones?: KitchenZones | undefined;
   /** Only this till prints it. Any other ticket is printed by the till that the server chooses. */
   owned?: boolean;
   /** The first try is still running. When it does not end, the page that started it was closed. */
@@ -90,11 +93,12 @@ export function addKitchenRetry(entry: NewKitchenRetry, now = Date.now()): void 
     attempts = 0,
     soldAs,
     label,
+    zones,
   } = entries.find(({ orderId }) => orderId === entry.orderId) ?? {};
   const sold = soldAs && label ? { soldAs, label } : {};
   writeQueue([
     ...entries.filter(({ orderId }) => orderId !== entry.orderId),
-    { ...entry, ...sold, firstFailedAt, attempts, nextAttemptAt: nextAttempt(attempts, now) },
+    { zones, ...entry, ...sold, firstFailedAt, attempts, nextAttemptAt: nextAttempt(attempts, now) },
   ]);
 }
 
@@ -117,7 +121,7 @@ const SILENCE_MS = 60_000;
 export const noteKitchenPrint = (
   orderId: string,
   progress: Partial<
-    Pick<KitchenRetryEntry, "order" | "printedRoutes" | "token" | "sending" | "sendingPaper" | "isFirstTry">
+    Pick<KitchenRetryEntry, "order" | "printedRoutes" | "zones" | "token" | "sending" | "sendingPaper" | "isFirstTry">
   >,
   now = Date.now(),
 ): void => change(orderId, (entry) => ({ ...entry, ...progress, nextAttemptAt: now + SILENCE_MS }));

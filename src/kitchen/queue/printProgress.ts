@@ -1,3 +1,4 @@
+import type { KitchenZones } from "@/kitchen/tickets/kitchenPlanner";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { keepPrint } from "./kitchenPrintClaims";
 import type { KitchenPrinter, LeftCopy } from "./kitchenPrinter";
@@ -43,6 +44,12 @@ export async function whilePrinting<T>(orderId: string, work: () => Promise<T>):
   }
 }
 
+/** The zones by which the copies of a ticket that are out were told apart. Somebody may have changed them since. */
+export function zonesOfTicket(orderId: string): KitchenZones | undefined {
+  const entry = readKitchenRetryQueue().find((other) => other.orderId === orderId);
+  return entry && entry.printedRoutes.length > 0 ? entry.zones : undefined;
+}
+
 /** Prints what the set lacks of a queued ticket, and notes in the queue which copies are out. */
 export async function printNoted(
   orderId: string,
@@ -51,16 +58,21 @@ export async function printNoted(
   printed: Set<string>,
   left?: LeftCopy,
 ): Promise<void> {
+  const former = zonesOfTicket(orderId);
+  const zones = former ?? printer.zonesOfToday?.();
+  const progress = () => ({ printedRoutes: [...printed], zones });
+
   try {
     await printer.printKitchenTickets(
       order,
       undefined,
       printed,
-      (sending, sendingPaper) => noteKitchenPrint(orderId, { printedRoutes: [...printed], sending, sendingPaper }),
+      (sending, sendingPaper) => noteKitchenPrint(orderId, { ...progress(), sending, sendingPaper }),
       left,
+      former,
     );
   } finally {
-    noteKitchenPrint(orderId, { printedRoutes: [...printed], sending: undefined, sendingPaper: undefined });
+    noteKitchenPrint(orderId, { ...progress(), sending: undefined, sendingPaper: undefined });
     if (printed.size > 0 && !order.kitchenModification && !order.kitchenCancellation) ticketsOut.note(order.id);
   }
 }

@@ -160,6 +160,47 @@ it("prints the copies that are missing, and no other one twice", async () => {
   expect([shell.tickets(COUNTER).length, shell.tickets(KITCHEN).length]).toEqual([1, 1]);
 });
 
+const BAR = "virtual://bar";
+const DESSERTS = "virtual://desserts";
+const zone = (name: string, printerPath: string, ...productIds: string[]) => ({
+  id: name,
+  name,
+  printerPath,
+  categoryIds: [],
+  productIds,
+  copies: 1,
+  enabled: true,
+});
+
+it.each([
+  ["another zone takes the dishes over", [zone("Bar", BAR, "biere", "tarte")], BAR],
+  ["the other zone has a new name and printer", [zone("Zinc", COUNTER, "biere"), zone("Desserts", DESSERTS, "tarte")]],
+  ["the broken printer is replaced", [zone("Bar", BAR, "biere"), zone("Desserts", COUNTER, "tarte")], COUNTER],
+])("brings out what waits, and nothing else, when %s meanwhile", async (_what, changed, takes = DESSERTS) => {
+  const { setKitchenPrinterRoutes } = deviceSettingsStore.getState();
+  setKitchenPrinterRoutes([zone("Bar", BAR, "biere"), zone("Desserts", DESSERTS, "tarte")]);
+  const waiting = await openPage();
+  for (const printer of [KITCHEN, DESSERTS]) shell.setState(printer, "off");
+  const beer = { ...dish, id: "2", menuItemId: "biere", name: "Bière" };
+  await expect(waiting.printOwnTicket({ ...order("12"), items: [beer, dish] })).rejects.toThrow();
+  expect(shell.tickets(BAR).join()).toContain("Bière");
+
+  setKitchenPrinterRoutes(changed);
+  const page = await openPage();
+  if (takes !== DESSERTS) shell.setState(KITCHEN, "ok");
+  else shell.setState(DESSERTS, "ok");
+  await page.printKitchenBacklog();
+  const papers = [BAR, COUNTER, DESSERTS, KITCHEN].flatMap((printer) => shell.tickets(printer));
+  expect(
+    papers
+      .join()
+      .match(/Bière|Tarte/g)
+      ?.sort(),
+  ).toEqual(["Bière", "Tarte"]);
+  expect(shell.tickets(takes).join()).toContain("Tarte");
+  expect(page.queue()).toEqual([]);
+});
+
 it("shows what may have come out until somebody has looked, also after a reload", async () => {
   shell.setState(KITCHEN, "maybe-sent");
   await (await openPage()).printOwnTicket(order("43"));

@@ -6,7 +6,14 @@ import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { getPrinterSettings, labelPerItemForPrinter } from "@/settings/printers/printerRoles";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { buildKitchenPayload } from "./kitchenPayload";
-import { createPrintedCopySet, type KitchenTicketJob, planKitchenTickets, printedCopyKeys } from "./kitchenPlanner";
+import {
+  createPrintedCopySet,
+  type KitchenTicketJob,
+  type KitchenZones,
+  planKitchenTickets,
+  printedCopyKeys,
+  withPrinterOfToday,
+} from "./kitchenPlanner";
 import { sendPrintPayload } from "@/printing/service/printBridge";
 import type { LeftCopy } from "@/kitchen/queue/kitchenPrinter";
 import type { HandedCopy } from "@/kitchen/queue/kitchenRetryQueue";
@@ -99,8 +106,8 @@ async function printJobs(
   printed: Set<string>,
   onSend?: (copy: string, paper: HandedCopy) => void,
   left?: LeftCopy,
+  keys = printedCopyKeys(jobs),
 ): Promise<Run & { problem?: Error }> {
-  const keys = printedCopyKeys(jobs);
   const unconfirmed = new Map<KitchenTicketJob, number>();
   const onFallback = new Set<string>();
   const failures = new Map<KitchenTicketJob, string[]>();
@@ -158,7 +165,8 @@ const labelOf = (order: KitchenOrder) =>
 /**
  * Prints every ticket of an order that the set does not hold yet, and adds each copy that is out to it. A copy that
  * may be out counts as printed, and somebody is asked to look. Fails once everything was tried, when copies are
- * missing.
+ * missing. `zones`: as they were when the copies of the set came out. By those of today a dish would count as printed
+ * with the ticket of the zone that has it now, or would be made twice.
  */
 export async function printKitchenTickets(
   order: KitchenOrder,
@@ -166,36 +174,26 @@ export async function printKitchenTickets(
   printed: Set<string> = createPrintedCopySet(),
   onSend?: (copy: string, paper: HandedCopy) => void,
   left?: LeftCopy,
+  zones?: KitchenZones,
 ): Promise<void> {
   if (path) return printKitchenTicket(order, path);
-  const jobs = planKitchenTickets(order);
+  const jobs = planKitchenTickets(order, zones);
   if (jobs.length === 0) throw new Error(tr("Aucune imprimante cuisine configuree pour cette commande"));
-  const { unconfirmed, problem } = await printJobs(jobs, printed, onSend, left);
+  const keys = printedCopyKeys(jobs);
+  const papers = zones ? jobs.map(withPrinterOfToday) : jobs;
+  const { unconfirmed, problem } = await printJobs(papers, printed, onSend, left, keys);
   // Its zone has been changed since: nobody knows what became of it.
-  const lost = left && !printedCopyKeys(jobs).flat().includes(left.copy) ? left.copy.split("|")[0] : undefined;
+  const lost = left && !keys.flat().includes(left.copy) ? left.copy.split("|")[0] : undefined;
   if (lost) askToCheckTicket(lost, labelOf(order), order.id);
   if (unconfirmed.length > 0) askToCheckTicket(zonesOf(unconfirmed), labelOf(order), order.id, unconfirmed);
   if (problem) throw problem;
 }
 
-/** The zone may have another printer by now, because the one that it had is broken. */
-function withPrinterOfToday(paper: KitchenTicketJob): KitchenTicketJob {
-  const { kitchenPrinterRoutes, printerKitchen } = getPrinterSettings();
-  const zone = kitchenPrinterRoutes.find(({ name, enabled }) => enabled && name === paper.routeName);
-  const printerPath = zone?.printerPath || printerKitchen || paper.printerPath;
-  const { fallbackPrinterPath: _former, ...rest } = paper;
-
-  return {
-    ...rest,
-    printerPath,
-    ...(printerKitchen && printerKitchen !== printerPath ? { fallbackPrinterPath: printerKitchen } : {}),
-    order: { ...paper.order, isReprint: true },
-  };
-}
-
 /** Prints the papers that may not have come out once more, as they were. Those that still may not are asked about. */
 export async function reprintKitchenPapers(ticket: TicketToCheck): Promise<void> {
-  const jobs = (ticket.papers ?? []).map(withPrinterOfToday);
+  const jobs = (ticket.papers ?? [])
+    .map(withPrinterOfToday)
+    .map((paper) => ({ ...paper, order: { ...paper.order, isReprint: true } }));
   const { unconfirmed, failed, problem } = await printJobs(jobs, createPrintedCopySet());
   keepMissingPapers(ticket, [...unconfirmed, ...failed]);
   if (unconfirmed.length > 0) sayToCheck(zonesOf(unconfirmed), ticket.label);

@@ -215,9 +215,20 @@ export function routeKitchenTickets(
 /** The menu that the register keeps on the device. */
 export const readMenuCacheTree = (): MenuCategory[] => readMenuCache() ?? [];
 
-/** Which tickets this till prints for an order. Empty when no kitchen printer takes any of it. */
-export function planKitchenTickets(order: KitchenOrder): KitchenTicketJob[] {
+/** Who gets what in the kitchen. */
+export type KitchenZones = Pick<
+  ReturnType<typeof getPrinterSettings>,
+  "printerKitchen" | "kitchenPrinterRoutes" | "splitFormulaPrinting"
+>;
+
+export function zonesOfToday(): KitchenZones {
   const { printerKitchen, kitchenPrinterRoutes, splitFormulaPrinting } = getPrinterSettings();
+  return { printerKitchen, kitchenPrinterRoutes, splitFormulaPrinting };
+}
+
+/** Which tickets this till prints for an order. Empty when no kitchen printer takes any of it. */
+export function planKitchenTickets(order: KitchenOrder, zones = zonesOfToday()): KitchenTicketJob[] {
+  const { printerKitchen, kitchenPrinterRoutes, splitFormulaPrinting } = zones;
 
   return routeKitchenTickets(order, readMenuCacheTree(), printerKitchen, kitchenPrinterRoutes, {
     splitFormulas: splitFormulaPrinting,
@@ -225,9 +236,30 @@ export function planKitchenTickets(order: KitchenOrder): KitchenTicketJob[] {
   });
 }
 
+const sizeOf = ({ order }: KitchenTicketJob) =>
+  order.items.reduce((size, { options }) => size + 1 + (options?.length ?? 0), 0);
+
+/**
+ * The same paper, on the printer of whoever makes its dishes by now: another zone may have taken them over, or the zone
+ * has another printer because the one that it had is broken.
+ */
+export function withPrinterOfToday({ fallbackPrinterPath: _former, ...paper }: KitchenTicketJob): KitchenTicketJob {
+  const { printerKitchen } = zonesOfToday();
+  const takers = planKitchenTickets(paper.order).sort((a, b) => sizeOf(b) - sizeOf(a));
+  const own = takers.filter(({ routeName }) => routeName === paper.routeName);
+  const taker = own.find((each) => each.printerPath === paper.printerPath) ?? own[0] ?? takers[0];
+  const printerPath = taker?.printerPath ?? paper.printerPath;
+
+  return {
+    ...paper,
+    printerPath,
+    ...(printerKitchen && printerKitchen !== printerPath ? { fallbackPrinterPath: printerKitchen } : {}),
+  };
+}
+
 /** What a copy's key stands for, in the plan of an order. */
-export function paperOf(order: KitchenOrder, copy: string): KitchenTicketJob | undefined {
-  const jobs = planKitchenTickets(order);
+export function paperOf(order: KitchenOrder, copy: string, zones?: KitchenZones): KitchenTicketJob | undefined {
+  const jobs = planKitchenTickets(order, zones);
   const job = jobs[printedCopyKeys(jobs).findIndex((keys) => keys.includes(copy))];
   return job && { ...job, copies: 1 };
 }

@@ -195,6 +195,7 @@ export const RECEIPT_REWRITE_RULES: readonly RewriteRule[] = [
   [/^(-?\d+x\s+)RETIRE: /, "$1REMOVED: "],
   [/^(-?\d+x\s+)AJOUT: /, "$1ADDED: "],
   [/^(\s+> )Motif: /, "$1Reason: "],
+  [/^(\s+> )Bon: /, "$1Ticket: "],
   [/^(\s+> (?:[-+] )?)SANS /, "$1NO "],
   [/^(\s+)Sans (?!prix)/, "$1No "],
   [/^Paye \((.*)\):$/, (_all, label = "") => `Paid (${lookUp(PAYMENTS_EN, label) ?? label}):`],
