@@ -439,6 +439,17 @@ it.each([
   expect(await states()).toEqual(wanted);
 });
 
+it("selects three articles of a list, and deletes none", async () => {
+  await page.setViewportSize({ width: 768, height: 1024 });
+  await page.evaluate(() => void (location.hash = "#/menu?section=articles"));
+  const signs = page.getByRole("button", { name: /^Selectionner les articles : / });
+  await signs.first().waitFor();
+  // The bar with what can be done lies over the last ones that the tablet shows.
+  await tapByHeart(330, ...(await Promise.all([5, 6, 4].map((index) => placeOf(signs.nth(index))))));
+  await page.getByText("3 sélectionnés").waitFor();
+  await button("Vider la selection").click();
+});
+
 it("ticks the three that are pointed at, though the first one brings something above the list", async () => {
   await page.setViewportSize(TABLET);
 

@@ -9,32 +9,32 @@ import { POSButton } from "./POSButton";
 const REST_MS = 700;
 
 /**
- * For what comes over the controls of its parent by itself, such as the bar that saves: it comes once nobody has
- * pressed one of them for a moment, and stays. Else it takes the next press, which was meant for what it covers.
+ * For what comes over the controls of a page by itself, such as the bar that saves: it comes once nobody has pressed
+ * one of them for a moment, and stays. Else it takes the next press, which was meant for what it covers.
  */
 export function useHandAtRest(cover: RefObject<Element | null>): boolean {
   const [isAtRest, setAtRest] = useState(false);
 
   useEffect(() => {
-    const controls = cover.current?.parentElement;
-    if (isAtRest || !controls) return;
+    const page = cover.current?.closest("main") ?? document.body;
+    if (isAtRest) return;
     let timer: ReturnType<typeof setTimeout> | undefined;
 
     const wait = () => {
       clearTimeout(timer);
 
       timer = setTimeout(() => {
-        keepAim(controls);
+        keepAim(page);
         setAtRest(true);
       }, REST_MS);
     };
 
     wait();
-    controls.addEventListener("pointerdown", wait);
+    page.addEventListener("pointerdown", wait);
 
     return () => {
       clearTimeout(timer);
-      controls.removeEventListener("pointerdown", wait);
+      page.removeEventListener("pointerdown", wait);
     };
   }, [cover, isAtRest]);
 

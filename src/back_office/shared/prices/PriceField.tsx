@@ -1,5 +1,5 @@
 import type { AdminProduct } from "@/back_office/shared/catalogue/records";
-import { floatingBar } from "@/back_office/shared/selection/BulkActionBar";
+import { FloatingBar } from "@/back_office/shared/selection/FloatingBar";
 import { plainPrice } from "@/back_office/shared/catalogue/prices";
 import { currencySymbol, tr } from "@/i18n";
 import { cn, ds } from "@/ui/kit";
@@ -57,7 +57,7 @@ export function PriceDraftBar({
   if (drafts.count === 0) return null;
 
   return (
-    <section aria-label={tr("Prix modifies")} className={floatingBar}>
+    <FloatingBar label={tr("Prix modifies")}>
       <p className="px-2 text-sm font-semibold tabular-nums">
         {drafts.count} {drafts.count > 1 ? tr("prix modifies") : tr("prix modifie")}
       </p>
@@ -77,6 +77,6 @@ export function PriceDraftBar({
       >
         {tr("Annuler")}
       </button>
-    </section>
+    </FloatingBar>
   );
 }

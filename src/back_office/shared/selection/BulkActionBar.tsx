@@ -8,6 +8,7 @@ import { ModalShell } from "@/ui/dialogs";
 import { cn, ds, POSButton } from "@/ui/kit";
 import { Field } from "../Field";
 import { inHours, isReturnPast, tomorrowMorning } from "../saleStop";
+import { FloatingBar } from "./FloatingBar";
 
 interface BulkActionBarProps {
   count: number;
@@ -27,10 +28,6 @@ const articleCount = (count: number) => trPlural(count, "{{n}} article sélectio
 
 const barButton = cn(ds.button.base, ds.focusRing, "h-11 gap-1.5 px-3 text-sm");
 
-/** Bars that float over the foot of a list, one above the other. */
-export const floatingBar =
-  "flex flex-wrap items-center justify-center gap-2 rounded-lg border border-border bg-surface p-2 shadow-float animate-rise-in";
-
 /** What can be done with everything that is selected. */
 export function BulkActionBar({
   count,
@@ -46,7 +43,7 @@ export function BulkActionBar({
   if (count === 0) return null;
 
   return (
-    <section aria-label={tr("Selection")} className={floatingBar}>
+    <FloatingBar label={tr("Selection")}>
       <p className="px-2 text-sm font-semibold tabular-nums">
         {trPlural(count, "{{n}} sélectionné", "{{n}} sélectionnés")}
       </p>
@@ -95,7 +92,7 @@ export function BulkActionBar({
           }}
         />
       )}
-    </section>
+    </FloatingBar>
   );
 }
 
