@@ -10,7 +10,7 @@ import { notifStore } from "@/core/notify/notifStore";
 import { normalizeOrder } from "@/core/orders/normalizeOrder";
 import { OFFLINE_ORDER_PREFIX, type Order, type OrderStatus } from "@/core/orders/order";
 import { cacheOrder } from "@/core/orders/orderCaches";
-import { fetchActiveOrders, fetchOrder, fireOrderItem } from "@/core/orders/orderService";
+import { fetchActiveOrders, fetchOrder, fireOrderItem, unansweredRefunds } from "@/core/orders/orderService";
 import { amountToPay } from "@/core/orders/owedFor";
 import { rejectCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import { cardAmountToCharge, isOrderAlreadyConfirmed } from "@/core/payments/paymentRules";
@@ -31,8 +31,6 @@ import "./collectBalance";
 import { collectOrder, onOrderPaid } from "./collectOrder";
 import type { ConfirmedOrderPrints } from "./confirmedOrder";
 import { applyOrderEvent, type OrderEvent, replaceOrder, withoutOrder } from "./liveOrders";
-// A refund may have lost its answer before the page was loaded anew.
-import "./refunds";
 
 const MAX_PENDING_EVENTS = 500;
 
@@ -433,4 +431,8 @@ ConnectionStore.subscribe((state, previous) => {
     ordersStore.setState(({ orders }) => ({ orders: withoutArrivedSales(orders) }));
 });
 onReconnectFlush(() => ordersStore.getState().initLoad());
+// A refund may have lost its answer before the page was loaded anew. What gives money back is seldom needed otherwise.
+onReconnectFlush(async () => {
+  if (unansweredRefunds().length > 0) await (await import("./refunds")).tellUnheardRefunds();
+});
 onLogout(() => ordersStore.setState({ orders: [], isInitialized: false, pendingEvents: [] }));

@@ -1,4 +1,3 @@
-import { onReconnectFlush } from "@/core/connection/reconnectTasks";
 import { askAdditions } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";
 import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
@@ -141,12 +140,10 @@ async function lookUp(order: Order, { before, forget }: UnansweredRefund): Promi
  * The server gave an order back, and its answer never came: the order shows it, and nobody knows that the customer is
  * still to get the money. What the server never heard of stays undone: whoever asked for it was told so.
  */
-async function tellUnheardRefunds(): Promise<void> {
+export async function tellUnheardRefunds(): Promise<void> {
   for (const refund of unansweredRefunds()) {
     if (underWay.has(refund.orderId)) continue;
     const order = await fetchOrder(refund.orderId);
     await ((await askAdditions()) ? askAgain : lookUp)(order, refund);
   }
 }
-
-onReconnectFlush(tellUnheardRefunds);
