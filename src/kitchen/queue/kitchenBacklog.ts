@@ -11,6 +11,7 @@ import {
   bumpKitchenRetry,
   isTicketOfRestaurant,
   type KitchenRetryEntry,
+  noteKitchenPrint,
   readKitchenRetryQueue,
   removeKitchenRetry,
   retryKitchenPrintNow,
@@ -109,6 +110,7 @@ export async function reprintKitchenTicket(order: KitchenOrder): Promise<void> {
   } catch (error) {
     // What waits would bring out the copies of the other printers once more.
     if (waiting && printed.size > 0) {
+      noteKitchenPrint(waiting.orderId, { zones: printer.zonesOfToday?.() });
       bumpKitchenRetry(waiting.orderId, printed, true);
       void markKitchenPrintDone(waiting.orderId);
     }
