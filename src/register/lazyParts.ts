@@ -13,6 +13,9 @@ export const sendToTableDialog = lazyComponent(() =>
 export const orderDiscountDialog = lazyComponent(() =>
   import("@/payments/discounts/OrderDiscountModal").then((module) => module.OrderDiscountModal),
 );
+export const lineDiscountDialog = lazyComponent(() =>
+  import("@/payments/discounts/LineDiscountModal").then((module) => module.LineDiscountModal),
+);
 export const creditNoteDialog = lazyComponent(() =>
   import("@/payments/customer/CreditNoteModal").then((module) => module.CreditNoteModal),
 );
@@ -46,6 +49,7 @@ const DIALOGS: ReadonlyArray<Pick<LazyComponent, "load">> = [
   comboComposer,
   formulaComposer,
   orderDiscountDialog,
+  lineDiscountDialog,
   creditNoteDialog,
   sendToTableDialog,
 ];

@@ -4,14 +4,15 @@ import { useStore } from "zustand";
 import { formatDiscountLabel } from "@/core/orders/discount";
 import type { LineDiscount, SelectedOption } from "@/core/orders/order";
 import { currencySymbol, tr } from "@/i18n";
-import { LineDiscountModal } from "@/payments/discounts/LineDiscountModal";
 import { useLineDiscountRights } from "@/payments/discounts/useLineDiscountRights";
 import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
+import { LazyDialog } from "@/ui/dialogs";
 import { cn, ds } from "@/ui/kit";
 import { CartItemCard } from "../CartItemCard";
 import { type CartLine, cartLineTotal } from "@/pricing/cartLine";
 import { catalogStore } from "../../catalog/catalogStore";
 import { comboDishes } from "../../combos/comboSteps";
+import { lineDiscountDialog } from "../../lazyParts";
 import { CartStore } from "../CartStore";
 import { cartLineViewModel } from "./cartLineViewModel";
 import { HoldMenu } from "./HoldMenu";
@@ -168,16 +169,20 @@ export const CartLineRow = memo(function CartLineRow({
         />
       )}
       {isDiscountOpen && (
-        <LineDiscountModal
-          itemName={name}
-          unitPrice={item.price}
-          quantity={quantity}
-          current={lineDiscount}
-          onApply={(discount) => {
-            setLineDiscount(cartId, discount);
-            setDiscountOpen(false);
-          }}
+        <LazyDialog
+          component={lineDiscountDialog}
+          title={tr("Remise sur l’article")}
           onClose={() => setDiscountOpen(false)}
+          props={{
+            itemName: name,
+            unitPrice: item.price,
+            quantity,
+            current: lineDiscount,
+            onApply: (discount) => {
+              setLineDiscount(cartId, discount);
+              setDiscountOpen(false);
+            },
+          }}
         />
       )}
     </>
