@@ -228,3 +228,25 @@ it("lists sales without discounts or fees that there were none of", () => {
   ]);
   expect(reportSalesLines(null)).toBeUndefined();
 });
+
+it("lists what refunds take back of earlier discounts and fees, so that the lines add up", () => {
+  const discounts = { free: -8.5, line: 0, formula: 6.3, offers: 0, group: 0, manual: 0, promo: 0, loyalty: 0 };
+  const lines = reportSalesLines({
+    grossSales: 100,
+    discounts: { ...discounts, total: -2.2 },
+    deliveryFees: -3.5,
+    netSales: 102.2,
+    totalHT: 90,
+    vat: [],
+    totalTVA: 8.7,
+  });
+
+  expect(lines?.slice(0, 6).map(({ label, amount }) => `${label} ${amount}`)).toEqual([
+    "Ventes brutes TTC 100",
+    "Articles offerts 8.5",
+    "Formules -6.3",
+    "Total remises 2.2",
+    "Frais de livraison -3.5",
+    "CA TTC 98.7",
+  ]);
+});

@@ -23,8 +23,12 @@ export const SALES_DISCOUNT_KINDS = [
 
 export const formatRatePercent = (rate: number): string => `${String(rate).replace(".", ",")}%`;
 
+/**
+ * From what was sold to what came in, line by line. A refund takes back the discount or the fee of an earlier sale: it
+ * stands there with the other sign, or the lines would not add up. A server may leave out what there was none of.
+ */
 export function buildSalesLines(sales: ReportSalesFigures): SalesLine[] {
-  const discounts = SALES_DISCOUNT_KINDS.filter(([kind]) => sales.discounts[kind] > 0).map(([kind, label]) => ({
+  const discounts = SALES_DISCOUNT_KINDS.filter(([kind]) => sales.discounts[kind]).map(([kind, label]) => ({
     label,
     amount: -sales.discounts[kind],
   }));
@@ -33,7 +37,7 @@ export function buildSalesLines(sales: ReportSalesFigures): SalesLine[] {
     { label: "Ventes brutes TTC", amount: sales.grossSales },
     ...discounts,
     ...(discounts.length > 0 ? [{ label: "Total remises", amount: -sales.discounts.total, emphasis: true }] : []),
-    ...(sales.deliveryFees > 0 ? [{ label: "Frais de livraison", amount: sales.deliveryFees }] : []),
+    ...(sales.deliveryFees ? [{ label: "Frais de livraison", amount: sales.deliveryFees }] : []),
     { label: "CA TTC", amount: round2(sales.netSales + sales.deliveryFees), emphasis: true },
     { label: "Total HT", amount: sales.totalHT },
     ...sales.vat.flatMap(({ rate, ht, tva }) => [
