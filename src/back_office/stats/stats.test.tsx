@@ -16,6 +16,7 @@ import { useStatsData } from "./data/useStatsData";
 import { compareByName, mergeDaySeries, weekdayAverages } from "./history/comparison";
 import { formatRoi } from "./offers/OfferBalanceTable";
 import { groupCategorySales } from "./products/categorySales";
+import { PaymentsStats } from "./PaymentsStats";
 import { StatsPage } from "./StatsPage";
 
 let backEnd: BackEnd;
@@ -174,6 +175,16 @@ it("offers the accountant's files to those who may have them", async () => {
   for (const name of ["Excel", "CSV", "FEC"]) expect(screen.queryByRole("button", { name })).toBeNull();
   authStore.setState({ user });
   permissionsStore.setState({ mine: null });
+});
+
+it("lists by which ways more was given back than taken: the payments add up to the turnover", () => {
+  const paymentMethods = { CREDIT_NOTE: { total: -6, count: 0 }, CASH: { total: 26, count: 2 } };
+  const { container } = render(<PaymentsStats paymentMethods={paymentMethods} totalRevenue={20} totalOrders={2} />);
+  expect([...container.querySelectorAll("li strong")].map(({ textContent }) => textContent)).toEqual([
+    "26.00 €",
+    "-6.00 €",
+  ]);
+  expect(container.querySelectorAll("circle[stroke-dasharray]")).toHaveLength(1);
 });
 
 it("puts subcategories into the category above, without a tail of digits", () => {

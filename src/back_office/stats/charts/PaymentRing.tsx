@@ -4,9 +4,13 @@ import { fixedAmount } from "../amounts";
 import type { PaymentMethodTotals } from "../data/statsService";
 import { getPaymentMethodColor } from "./colors";
 
+/**
+ * Also those by which more was given back than taken, as by every credit note that is not used yet: without them the
+ * others add up to more than the turnover.
+ */
 export const usedMethods = (paymentMethods: PaymentMethodTotals) =>
   Object.entries(paymentMethods)
-    .filter(([, { total }]) => total > 0)
+    .filter(([, { total }]) => total !== 0)
     .sort(([, a], [, b]) => b.total - a.total);
 
 interface PaymentRingProps {
@@ -18,18 +22,19 @@ interface PaymentRingProps {
   outer: number;
 }
 
-/** The slices start at the top and go clockwise. The list beside it names them. */
+/** The slices start at the top and go clockwise. The list beside it names them. Money given back has none. */
 export function PaymentRing({ methods, totalRevenue, totalOrders, size, inner, outer }: PaymentRingProps) {
   const radius = (inner + outer) / 2;
   const length = 2 * Math.PI * radius;
-  const sum = methods.reduce((total, [, method]) => total + method.total, 0);
+  const slices = methods.filter(([, { total }]) => total > 0);
+  const sum = slices.reduce((total, [, method]) => total + method.total, 0);
   const startOf = (index: number) =>
-    (methods.slice(0, index).reduce((total, [, method]) => total + method.total, 0) / sum) * length;
+    (slices.slice(0, index).reduce((total, [, method]) => total + method.total, 0) / sum) * length;
 
   return (
     <div className="relative shrink-0" style={{ width: size, height: size }}>
       <svg aria-hidden viewBox={`0 0 ${size} ${size}`} className="size-full -rotate-90">
-        {methods.map(([code, { total }], index) => {
+        {slices.map(([code, { total }], index) => {
           const part = (total / sum) * length;
 
           // A hair's breadth between two slices tells them apart without their colours.
