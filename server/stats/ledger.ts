@@ -251,22 +251,31 @@ export function recordSale(
   });
 }
 
+/** What was taken off an order and its dishes by hand. A dish on the house stands apart, as in the controls. */
+const reductionsOf = ({ items, discountAmount }: Pick<OrderRecord, "items" | "discountAmount">): number =>
+  items.reduce(
+    (sum, line) =>
+      line.lineDiscount && !isOffered(line) ? sum + (line.grossUnitPrice - line.unitPrice) * line.quantity : sum,
+    discountAmount,
+  );
+
 /** The tip of whoever served, and the reductions that the seller gave. */
 function recordPerson(
   store: Store,
   restaurantId: string,
   at: number,
-  { id, userId, tipUserId, discountAmount }: OrderRecord,
+  order: OrderRecord,
   tip: number,
   opensOrder: boolean,
 ): void {
+  const { id, userId, tipUserId } = order;
   const add = statisticsDb(store).prepare(
     "INSERT INTO stat_person VALUES (?, ?, ?, ?, ?, ?) ON CONFLICT DO UPDATE SET cents = cents + excluded.cents",
   );
 
   if (tip !== 0) add.run(restaurantId, tipUserId ?? userId, "TIP", at, id, Math.round(tip * 100));
-  if (opensOrder && discountAmount > 0)
-    add.run(restaurantId, userId, "DISCOUNT", at, id, Math.round(discountAmount * 100));
+  const reduced = opensOrder ? Math.round(reductionsOf(order) * 100) : 0;
+  if (reduced > 0) add.run(restaurantId, userId, "DISCOUNT", at, id, reduced);
 }
 
 interface Given {

@@ -302,10 +302,14 @@ it("adds up a member's own page from the same money as the reports, with the tab
     expect(cents(own.byPaymentMethod.map((method: Figures) => method.revenue))).toBe(cents([revenue]));
   }
 
+  const before = (await activityOf("claire")).stats.discountAmount;
   const { order } = (
     await call("POST", "/api/orders", {
       restaurantId: COMPTOIR.id,
-      items: [{ productId: "fondant", quantity: 1 }],
+      items: [
+        { productId: "fondant", quantity: 2, lineDiscount: { type: "percent", value: 10 } },
+        { productId: "expresso", quantity: 1, lineDiscount: { type: "free", value: 0 } },
+      ],
       tip: 3,
       table: { id: "table-4" },
     })
@@ -316,6 +320,8 @@ it("adds up a member's own page from the same money as the reports, with the tab
   const { tips, stats: own } = await activityOf("claire");
   expect(tips[0]).toMatchObject({ amount: 3, tableName: "4", paymentMethod: "CASH" });
   expect(own.tips).toBe(3);
+  // The coffee on the house is no discount, there as in the controls.
+  expect(cents([own.discountAmount, -before])).toBe(170);
 });
 
 it("puts a period together from whole days and the hours around them", async () => {
