@@ -44,6 +44,8 @@ interface Save {
   mine: object;
   /** What a colleague saves of the same record. */
   theirs: object;
+  /** The till reads the record again before it saves it: a plain server, too, keeps what a colleague has saved. */
+  isReadAgain?: boolean;
 }
 
 const SAVE: Step = ["button", "Enregistrer"];
@@ -96,6 +98,7 @@ const SAVES: Record<string, Save> = {
     steps: [["switch", "Demander le prénom du client"]],
     mine: { askCustomerFirstName: true },
     theirs: { discountRoles: "OWNER" },
+    isReadAgain: true,
   },
   reports: {
     path: `${SETTINGS}/reports`,
@@ -188,6 +191,7 @@ const SAVES: Record<string, Save> = {
     steps: [["button", "Modifier Voisins"], ["textbox", "Remise (%)", "15"], SAVE],
     mine: { discountPercent: 15 },
     theirs: { stackable: false },
+    isReadAgain: true,
   },
   customer: {
     path: "/api/admin/customers",
@@ -197,6 +201,7 @@ const SAVES: Record<string, Save> = {
     steps: [["button", "Modifier"], ["textbox", "Notes", "Terrasse"], SAVE],
     mine: { notes: "Terrasse" },
     theirs: { city: "Lyon" },
+    isReadAgain: true,
   },
   member: {
     path: "/api/admin/employees",
@@ -258,14 +263,15 @@ describe.each([
 
   it.each(Object.entries(SAVES))(
     "saves %s and keeps the rest",
-    async (_name, { path, created, within = (answer) => answer, open, steps, mine, theirs }) => {
+    async (_name, { path, created, within = (answer) => answer, open, steps, mine, theirs, isReadAgain }) => {
       const read = async () => asRecord(within((await getClient().get<JsonRecord>(path)).data));
       if (created) await getClient().post(path, created);
       const id = created ? String((await read()).id) : "";
       const address = created ? `${path}/${id}` : path;
       const colleagueSaves = async () => getClient().put(address, laidOver(await read(), theirs));
 
-      if (plain) await colleagueSaves();
+      const isMeanwhile = !plain || isReadAgain;
+      if (!isMeanwhile) await colleagueSaves();
       render(
         <MemoryRouter initialEntries={[`/at/${id}`]}>
           <Routes>
@@ -274,7 +280,7 @@ describe.each([
         </MemoryRouter>,
       );
       await find(steps[0] as Step);
-      if (!plain) await colleagueSaves();
+      if (isMeanwhile) await colleagueSaves();
       answers = [];
 
       for (const step of steps) {
