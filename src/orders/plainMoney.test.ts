@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { notifStore } from "@/core/notify/notifStore";
-import { createOrder, fetchOrder } from "@/core/orders/orderService";
+import { adjustOrder, collectOrderAdjustment, createOrder, fetchOrder } from "@/core/orders/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
 import type { CheckoutMethod, PaymentDetails } from "@/core/payments/paymentDetails";
 import { type BackEnd, openPageOnBackEnd } from "@/core/testing/backEnd";
@@ -64,6 +64,22 @@ it.each<[CheckoutMethod, PaymentDetails | undefined, RegExp, number]>([
     .filter(({ kind }) => kind === "REFUND");
 
   expect(refunds.reduce((sum, { amount }) => sum + amount, 0)).toBeCloseTo(-17.4);
+  openDrawer.mockRestore();
+});
+
+it("a dish that was added after the payment, and paid in another way, is given back as it was paid", async () => {
+  const { id } = (await startCounterPayment((await order()).id)).order;
+  await confirmCounterPayment(id, "CARD", { tpeTransactionId: "t-1" });
+  const { delta } = await adjustOrder(id, { add: [{ productId: "expresso", quantity: 1 }] }, "coffee");
+  await collectOrderAdjustment(id, { method: "CASH", amount: delta });
+
+  const openDrawer = vi.spyOn(shell.shell.printer ?? expect.unreachable(), "openDrawer");
+  notifStore.setState({ notifs: [] });
+  await giveBack(await fetchOrder(id));
+  await vi.waitFor(() => expect(openDrawer).toHaveBeenCalledOnce());
+  expect(notifStore.getState().notifs.map(({ message }) => message)).toEqual([
+    expect.stringMatching(/^Remboursement de 19,60.€ effectue\. Commande payée de plusieurs façons/),
+  ]);
   openDrawer.mockRestore();
 });
 

@@ -1,10 +1,12 @@
 import { askAdditions } from "@/core/http/client";
 import { OutcomeUnknown } from "@/core/http/doOnce";
 import { mayHaveBeenDone, readFailure } from "@/core/http/failures";
+import { toNumber } from "@/core/lib/json";
 import { getDisplayOrderNumber, orderNumberText } from "@/core/business/displayOrderNumber";
 import { toast } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { fetchOrder, type GivenBack, type Refund, refundOrder, unansweredRefunds } from "@/core/orders/orderService";
+import { fetchOrderTrace } from "@/core/orders/orderTrace";
 import { refundSince } from "@/core/orders/tracedRefunds";
 import { formatMoney, tr } from "@/i18n";
 import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
@@ -20,6 +22,22 @@ const TEXTS: Readonly<Record<string, (amount: string) => string>> = {
 };
 
 const refundedText = (amount: number): string => tr("Remboursement de {{p0}} effectue", { p0: formatMoney(amount) });
+
+/**
+ * The order of a plain server names its first payment alone, whichever way a dish was paid that was added afterwards:
+ * only its history tells of that one. Without an answer, the order is taken at its word.
+ */
+async function asPaid(order: Order): Promise<Order> {
+  if (await askAdditions()) return order;
+  const trace = await fetchOrderTrace(order.id).catch(() => []);
+  const sale = trace.find(({ action }) => action === "ORDER_FINALIZED");
+  const hasBalance = trace.some(
+    ({ action, at, detail }) =>
+      action === "ORDER_ADJUSTMENT" && sale && Date.parse(at) > Date.parse(sale.at) && toNumber(detail?.delta) > 0,
+  );
+
+  return hasBalance ? { ...order, paymentMethod: "MIXED" } : order;
+}
 
 /**
  * How the customer gets the money. A plain server only says how the order was paid; nothing where that was in several
@@ -92,7 +110,8 @@ export async function giveBack(order: Order, itemIds?: string[]): Promise<void> 
   underWay.add(order.id);
 
   try {
-    tellRefund(order, await refundOrder(order.id, undefined, itemIds));
+    const [paid, refund] = await Promise.all([asPaid(order), refundOrder(order.id, undefined, itemIds)]);
+    tellRefund(paid, refund);
     void tellTakenBack(order, itemIds);
   } finally {
     underWay.delete(order.id);
@@ -126,8 +145,9 @@ async function lookUp(order: Order, { before, forget }: UnansweredRefund): Promi
     if (!before) throw new OutcomeUnknown();
     const refund = await refundSince(order.id, before);
     if (!refund) return;
-    tell(refundText(order, refund));
-    openDrawerForRefund(order, refund);
+    const paid = await asPaid(order);
+    tell(refundText(paid, refund));
+    openDrawerForRefund(paid, refund);
   } catch (error) {
     if (readFailure(error).kind !== "refused") throw error;
     tell(tr("le serveur n'a pas répondu au remboursement. Vérifiez s'il a été fait avant de recommencer."));
