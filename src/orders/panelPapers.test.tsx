@@ -16,6 +16,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { AdjustOrderDialog } from "./detail/edit/AdjustOrderDialog";
 import { EditOrderItemsDialog } from "./detail/edit/EditOrderItemsDialog";
+import { Reprints } from "./detail/Reprints";
 import { ordersStore } from "./ordersStore";
 import { giveBack } from "./refunds";
 
@@ -100,6 +101,30 @@ describe.each([
     const paper = papers().join().replaceAll(/\s+/g, " ");
     expect(paper).toMatch(new RegExp(`N° ${getDisplayOrderNumber(order)} .*1x RETIRE: Frites maison`));
     expect(paper).toMatch(more);
+  });
+
+  it("a ticket that is printed again leaves out what was given back, and is none once nothing is left", async () => {
+    const order = await sell();
+    const [curry = "", chips = ""] = order.items.map(({ id }) => id);
+    await giveBack(order, [chips]);
+
+    const print = async () => {
+      render(<Reprints order={await fetchOrder(order.id)} />);
+      shell.clear(KITCHEN);
+      await press("Bon cuisine");
+      await vi.waitFor(() => expect(papers().join()).toContain("Curry"), 10_000);
+    };
+
+    if (plain) await vi.waitFor(() => expect(papers()).toHaveLength(1), 10_000);
+    await print();
+    expect(papers().join()).not.toContain("Frites");
+    cleanup();
+    await giveBack(await fetchOrder(order.id), [curry]);
+    await vi.waitFor(async () => {
+      cleanup();
+      render(<Reprints order={{ ...(await fetchOrder(order.id)), status: "PAID" }} />);
+      expect(screen.queryByRole("button", { name: "Bon cuisine" })).toBeNull();
+    }, 10_000);
   });
 
   if (plain)

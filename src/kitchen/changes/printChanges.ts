@@ -15,6 +15,7 @@ import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
 import { hasKitchenPrinter } from "@/settings/printers/printerRoles";
 import { firstTicketNumber } from "./firstTicketNumbers";
 import type { OpenChange } from "./openChanges";
+import { keepTakenBack, withoutTakenBack } from "./takenBackDishes";
 
 export type MadeChange = Pick<OpenChange, "before" | "said" | "isDoubted"> & { after: Order };
 
@@ -105,10 +106,10 @@ export async function printTakenBack(order: Order, itemIds: readonly string[] = 
   if (knowsAdditions() || !isPrinting || !isInKitchen(order)) return;
   const isWhole = itemIds.length === 0;
   if (isWhole && takeUnprinted(order)) return;
+  // The cooks have read already that the others go.
+  const before = withoutTakenBack(order);
+  if (!isWhole) keepTakenBack(order, itemIds);
   if (!wasSilent()) await readWaiterBillOf(order);
-  const after: Order = isWhole
-    ? { ...order, status: "CANCELLED" }
-    : { ...order, refundedItemIds: [...(order.refundedItemIds ?? []), ...itemIds] };
-
-  await printKitchenModification([{ before: order, after, said: {} }]);
+  const after: Order = isWhole ? { ...before, status: "CANCELLED" } : withoutTakenBack(order);
+  await printKitchenModification([{ before, after, said: {} }]);
 }

@@ -14,11 +14,14 @@ import { applySinglePrinterFallback } from "@/settings/printers/printerRoles";
 import { POSButton } from "@/ui/kit";
 import { kitchenBacklogStore, reprintKitchenTicket } from "@/kitchen/queue/kitchenBacklog";
 import { hasMissingPaper } from "@/kitchen/queue/missingPapers";
+import { withoutTakenBack } from "@/kitchen/changes/takenBackDishes";
 import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrders";
 import { ReceiptEmail } from "./ReceiptEmail";
 
 /** The kitchen has these, or should have. */
 const IN_KITCHEN: readonly string[] = ["PAID", "PREPARING", "READY"];
+
+const kitchenTicketOf = (order: Order) => ticketToReprint(withoutTakenBack(order));
 
 /** A paper can be missing that cancels the order, or of one that was served meanwhile. */
 function useMissingPaper(order: Order): boolean {
@@ -30,11 +33,13 @@ function useMissingPaper(order: Order): boolean {
     if (billId) void readWaiterBillOf({ externalTableBillId: billId }).then(setBillRead);
   }, [billId]);
 
-  return useStore(kitchenBacklogStore, () => hasMissingPaper(ticketToReprint(order)));
+  return useStore(kitchenBacklogStore, () => hasMissingPaper(kitchenTicketOf(order)));
 }
 
 function printsOf(order: Order, isPaperMissing: boolean) {
   const receipts = () => import("@/printing/service/receipts");
+  // Its table is read, and a dish may be given back, while the panel is open.
+  const ticket = () => kitchenTicketOf(order);
   const ofCustomer = [
     {
       label: tr("Ticket detail"),
@@ -52,13 +57,13 @@ function printsOf(order: Order, isPaperMissing: boolean) {
     done: isPaperMissing ? tr("Bon manquant réimprimé") : tr("Envoyé en cuisine"),
     print: async () => {
       await readWaiterBillOf(order);
-      await reprintKitchenTicket(ticketToReprint(order));
+      await reprintKitchenTicket(ticket());
     },
   };
 
   return {
     ofCustomer: order.paymentStatus === "SUCCEEDED" ? ofCustomer : [],
-    ofKitchen: isPaperMissing || IN_KITCHEN.includes(order.status) ? [ofKitchen] : [],
+    ofKitchen: isPaperMissing || (IN_KITCHEN.includes(order.status) && ticket().items.length > 0) ? [ofKitchen] : [],
   };
 }
 
