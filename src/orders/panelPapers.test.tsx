@@ -16,6 +16,7 @@ import { deviceSettingsStore } from "@/settings/device/deviceSettingsStore";
 import { COMPTOIR, demoPassword } from "../../server/demo/signIn";
 import { AdjustOrderDialog } from "./detail/edit/AdjustOrderDialog";
 import { EditOrderItemsDialog } from "./detail/edit/EditOrderItemsDialog";
+import { GivingBack } from "./detail/GivingBack";
 import { Reprints } from "./detail/Reprints";
 import { ordersStore } from "./ordersStore";
 import { giveBack } from "./refunds";
@@ -87,11 +88,22 @@ describe.each([
     return ordersStore.getState().cancelOrder(order.id);
   };
 
+  async function credit(order: Order): Promise<void> {
+    const onCredited = vi.fn();
+    const selected = new Set([order.items[1]?.id ?? ""]);
+    render(<GivingBack mayCredit order={order} selected={selected} onRefund={undefined} onCredited={onCredited} />);
+    await press(/^Emettre un avoir/);
+    fireEvent.change(screen.getByLabelText(/^Motif/), { target: { value: "Trop long" } });
+    await press(/^Creer/);
+    await vi.waitFor(() => expect(onCredited).toHaveBeenCalled(), 10_000);
+  }
+
   it.each<[string, () => Promise<Order>, (order: Order) => Promise<unknown>, RegExp]>([
     ["a paid order is changed", sell, (order) => edit(AdjustOrderDialog, order), /Crème brûlée/],
     ["an unpaid order is changed", owe, (order) => edit(EditOrderItemsDialog, order), /Crème brûlée/],
     ["an order is given back", sell, (order) => giveBack(order), /RETIRE: Curry/],
     ["a dish is given back", sell, (order) => giveBack(order, [order.items[1]?.id ?? ""]), /^(?!.*Curry)/],
+    ["a credit note is given for a dish", sell, credit, /^(?!.*Curry)/],
     ["an order is cancelled", owe, cancel, /RETIRE: Curry/],
   ])("%s: one paper", async (_what, prepare, act, more) => {
     const order = await prepare();

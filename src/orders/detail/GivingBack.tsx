@@ -30,12 +30,8 @@ function CreditNoteForm({ order, selected, reason, onReason, onCancel, onCreated
     setCreating(true);
 
     try {
-      const note = await issue({
-        orderId: order.id,
-        amount,
-        reason: reason.trim(),
-        ...(selected.size > 0 ? { itemIds: [...selected] } : {}),
-      });
+      const itemIds = selected.size > 0 ? { itemIds: [...selected] } : {};
+      const note = await issue({ orderId: order.id, amount, reason: reason.trim(), ...itemIds }, order);
 
       if (note) toast(tr("Avoir {{p0}} cree ({{p1}})", { p0: note.code, p1: formatMoney(note.amount) }), "success");
       onCreated();

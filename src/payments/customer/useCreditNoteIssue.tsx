@@ -1,20 +1,23 @@
 import type { ReactElement } from "react";
+import type { Order } from "@/core/orders/order";
 import { formatMoney, tr } from "@/i18n";
+import { tellTakenBack } from "@/kitchen/changes/kitchenChanges";
 import { useConfirm } from "@/ui/dialogs";
 import { type CreditNote, createCreditNote, givenBackUnseen, type NewCreditNote } from "../credits/creditNotes";
 
 /**
  * Issues credit notes. After a try without an answer it first asks what the order has been given: with a reason in
  * other words the same money would be owed twice. Another guest at the same order may still get one of their own. Gives
- * the note that the customer has then; none when they got money and that is enough.
+ * the note that the customer has then; none when they got money and that is enough. `order`: of which the kitchen may
+ * still be making the dishes that the note is for.
  */
 export function useCreditNoteIssue(): {
-  issue: (body: NewCreditNote) => Promise<CreditNote | null>;
+  issue: (body: NewCreditNote, order?: Order) => Promise<CreditNote | null>;
   dialog: ReactElement;
 } {
   const { confirm, dialog } = useConfirm();
 
-  const issue = async (body: NewCreditNote) => {
+  const issue = async (body: NewCreditNote, order?: Order) => {
     const before = await givenBackUnseen(body);
 
     if (before) {
@@ -36,7 +39,10 @@ export function useCreditNoteIssue(): {
       if (!(await confirm(tr("Déjà rendu au client"), question, "warning", labels))) return latest;
     }
 
-    return createCreditNote(body);
+    const note = await createCreditNote(body);
+    // One for an amount says nothing of the dishes.
+    if (order && body.itemIds?.length) void tellTakenBack(order, body.itemIds);
+    return note;
   };
 
   return { issue, dialog };
