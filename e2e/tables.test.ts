@@ -210,3 +210,33 @@ it("goes on with a guest who has paid a part of their share, whoever leaves the 
   await paid.waitFor();
   expect(await rest.count()).toBe(0);
 });
+
+it("tells the kitchen of an allergy that was noted before the waiter was called away, and not with the next order", async () => {
+  const page = await openTill(till);
+  const note = page.getByRole("textbox", { name: /^Note pour toute la commande/ });
+
+  const goToTable = async () => {
+    await page.goto(`${till.server.url}/#/tables`);
+    await page.locator("#table-table-8").click();
+  };
+
+  const send = async () => {
+    const { length } = tickets("cuisine");
+    await page.getByRole("button", { name: "Envoyer en cuisine (1)" }).click();
+    await expect.poll(() => tickets("cuisine").length).toBe(length + 1);
+    return tickets("cuisine").at(-1);
+  };
+
+  await goToTable();
+  await page.getByRole("button", { name: "Ouvrir la table" }).click();
+  await order(page, "Entrées", /Terrine/i);
+  await note.fill("ALLERGIE noix");
+  await page.goto(`${till.server.url}/#/tables`);
+  await page.reload();
+  await goToTable();
+  await expect.poll(() => note.inputValue()).toBe("ALLERGIE noix");
+  expect(await send()).toMatch(/1x Terrine.*ALLERGIE noix/);
+  await goToTable();
+  await order(page, "Entrées", /Soupe/i);
+  expect(await send()).toMatch(/1x Soupe(?!.*ALLERGIE)/);
+});

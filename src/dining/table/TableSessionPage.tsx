@@ -80,6 +80,18 @@ function useNoPractice(isServed: boolean) {
   }, [isServed, navigate]);
 }
 
+/** It is kept with the dishes that it is about: whoever is called away before sending them finds both. */
+function useKitchenNote({ tableId, kitchenNote = "" }: TableSession) {
+  const { setKitchenNote, endKitchenNote } = tableStore.getState();
+  useEffect(() => {
+    // A page that was closed at once has not ended it.
+    endKitchenNote(tableId);
+    return () => endKitchenNote(tableId);
+  }, [tableId, endKitchenNote]);
+
+  return [kitchenNote, (note: string) => setKitchenNote(tableId, note)] as const;
+}
+
 /** The screen of one open table: what it can order beside what it has ordered. */
 export function TableSessionPage() {
   const { tableId = "" } = useParams();
@@ -107,7 +119,7 @@ function OpenTable({ session, tableName }: { session: TableSession; tableName: s
   const [payment, setPayment] = useState<"bill" | "shares" | null>(() =>
     session.guestPart && can("process_payment") && !trainingModeStore.getState().isTraining ? "bill" : null,
   );
-  const [kitchenNote, setKitchenNote] = useState("");
+  const [kitchenNote, setKitchenNote] = useKitchenNote(session);
   const [isSending, setSending] = useState(false);
   const [isReopening, setReopening] = useState(false);
   const [isCartShown, setCartShown] = useState(false);

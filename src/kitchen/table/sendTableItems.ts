@@ -167,7 +167,7 @@ async function withoutOtherWindows<T>(tableId: string, work: () => Promise<T>): 
  */
 export async function sendTableItemsToKitchen(request: TableSendRequest): Promise<Order | null> {
   const { tableId, kitchenNote } = request;
-  // The screen forgets it when the waiter leaves, and an allergy is for the dishes that come later too.
+  // It ends when the waiter leaves the table, and an allergy is for the dishes that come later too.
   if (kitchenNote?.trim()) tableStore.getState().noteHeldItems(tableId, kitchenNote);
   if (request.items.length === 0 || trainingGuard()) return null;
   const linesNow = () => tableStore.getState().sessions[tableId]?.items ?? [];

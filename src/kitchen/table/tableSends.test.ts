@@ -147,6 +147,25 @@ it("tells an allergy of the whole order with the dishes of it that come later, w
   expect(heard().at(-1)).toEqual(["curry", "sans sel"]);
 });
 
+it("keeps what is noted for the kitchen with the dishes that are still to be sent", () => {
+  const noteOf = (tableId: string) => store().sessions[tableId]?.kitchenNote;
+  store().setKitchenNote(T1, "ALLERGIE noix");
+  store().endKitchenNote(T1);
+  expect(noteOf(T1)).toBe("ALLERGIE noix");
+  // Its guests join others, whose dishes wait too.
+  store().openSession("default-t2", 2);
+  store().addItem("default-t2", frites);
+  store().setKitchenNote("default-t2", "sans sel");
+  store().mergeSessions(T1, "default-t2");
+  expect(noteOf("default-t2")).toBe("sans sel · ALLERGIE noix");
+  for (const { id } of store().sessions["default-t2"]?.items ?? []) store().setItemHold("default-t2", id, true);
+  store().endKitchenNote("default-t2");
+  expect(noteOf("default-t2")).toBeUndefined();
+  expect(new Set(store().sessions["default-t2"]?.items.map(({ orderNote }) => orderNote))).toEqual(
+    new Set(["sans sel · ALLERGIE noix"]),
+  );
+});
+
 it("leaves lines to be sent again when the server refuses them", async () => {
   store().addItem(T1, { menuItemId: "unknown", name: "?", price: 1 });
   expect(await send()).toBeNull();

@@ -9,7 +9,7 @@ import type {
   TableSession,
 } from "@/tables/store/tableData";
 import { mergeHandoffs } from "./events";
-import { mergeLineLists, withoutUnits } from "./lines";
+import { joinOrderNotes, mergeLineLists, withoutUnits } from "./lines";
 import { mergeSessionDiscounts } from "./sessionDiscounts";
 
 /** Opening, moving, merging and splitting tables. Pure: each answer is a new state, and null where it is refused. */
@@ -111,6 +111,7 @@ export function mergedSession(target: TableSession, source: TableSession): Table
   const externalBillIds = union(target.externalBillIds, source.externalBillIds);
   const loyaltyShares = joined(target.loyaltyShares, source.loyaltyShares);
   const billRequestedAt = target.billRequestedAt ?? source.billRequestedAt;
+  const kitchenNote = joinOrderNotes([target.kitchenNote, source.kitchenNote]);
 
   return {
     ...target,
@@ -131,6 +132,7 @@ export function mergedSession(target: TableSession, source: TableSession): Table
     // A sum of which the till gave a part is no longer the waiter app's to set.
     ...(tip > 0 ? { tip, tipFromApp: sides.every((side) => !side.tip || side.tipFromApp) } : {}),
     customer: target.customer ?? source.customer ?? null,
+    ...(kitchenNote ? { kitchenNote } : {}),
     ...mergeSessionDiscounts(target, source),
     discountFromApp:
       sides.some((side) => side.discount) && sides.every((side) => !side.discount || side.discountFromApp),
@@ -190,7 +192,7 @@ export function splitPaidSession(
   };
 
   if (items.length === 0) return { paid, next: null };
-  const { tableId, couverts, servedBy, customer, handoffs } = session;
+  const { tableId, couverts, servedBy, customer, kitchenNote, handoffs } = session;
   const backendOrderIds = [...new Set(items.flatMap(({ backendOrderId }) => backendOrderId ?? []))];
 
   return {
@@ -200,6 +202,7 @@ export function splitPaidSession(
       items,
       backendOrderIds,
       ...(customer ? { customer } : {}),
+      ...(kitchenNote ? { kitchenNote } : {}),
       ...(handoffs ? { handoffs } : {}),
       ...waitersDiscount(session),
     },

@@ -32,6 +32,9 @@ export interface LineActions {
   setItemHold: (tableId: string, lineId: string, isHeld: boolean) => void;
   /** Keeps what is said of the whole order for the dishes of it that have to wait. */
   noteHeldItems: (tableId: string, orderNote: string) => void;
+  setKitchenNote: (tableId: string, kitchenNote: string) => void;
+  /** The note of an order that is sent is not for the next one. Dishes that were not sent keep it. */
+  endKitchenNote: (tableId: string) => void;
   /** For a line that nobody has seen yet: a sent one is cancelled. */
   removeItem: (tableId: string, lineId: string) => void;
   /** What the kitchen has, as the server order that holds it. Without a list, every line of the table. */
@@ -74,6 +77,11 @@ export interface LineActions {
 const withoutAdopted = (items: readonly TableLine[], orderId: string | null | undefined) =>
   items.filter((line) => !orderId || line.menuItemId !== EXTERNAL_ITEM_PREFIX + orderId);
 
+const withHeldNoted = (items: readonly TableLine[], orderNote: string): TableLine[] =>
+  items.map((line) =>
+    line.isHeld && !line.sent ? { ...line, orderNote: joinOrderNotes([line.orderNote, orderNote]) } : line,
+  );
+
 const now = () => currentTime().toISOString();
 
 export function lineActions({ latest, change, changeSession }: StateAccess): LineActions {
@@ -101,12 +109,18 @@ export function lineActions({ latest, change, changeSession }: StateAccess): Lin
     setItemNote: (tableId, lineId, note) => changeLine(tableId, lineId, (line) => ({ ...line, note })),
     setItemHold: (tableId, lineId, isHeld) => changeLine(tableId, lineId, (line) => ({ ...line, isHeld })),
     noteHeldItems: (tableId, orderNote) =>
-      changeSession(tableId, (session) => ({
-        ...session,
-        items: session.items.map((line) =>
-          line.isHeld && !line.sent ? { ...line, orderNote: joinOrderNotes([line.orderNote, orderNote]) } : line,
-        ),
-      })),
+      changeSession(tableId, (session) => ({ ...session, items: withHeldNoted(session.items, orderNote) })),
+    setKitchenNote: (tableId, kitchenNote) => changeSession(tableId, (session) => ({ ...session, kitchenNote })),
+
+    endKitchenNote: (tableId) => {
+      const session = latest().sessions[tableId];
+      if (!session?.kitchenNote || session.items.some(({ sent, isHeld }) => !sent && !isHeld)) return;
+      changeSession(tableId, ({ kitchenNote = "", ...rest }) => ({
+        ...rest,
+        items: withHeldNoted(rest.items, kitchenNote),
+      }));
+    },
+
     removeItem: (tableId, lineId) =>
       changeSession(tableId, (session) => ({ ...session, items: session.items.filter(({ id }) => id !== lineId) })),
 

@@ -199,6 +199,8 @@ export interface TableSession {
   billRequestedAt?: string;
   servedBy?: { id: string; name: string };
   customer?: SessionCustomer | null;
+  /** What the kitchen is to know of all that is sent next. */
+  kitchenNote?: string;
   reservation?: TableReservation;
   backendOrderIds?: string[];
   confirmedBackendOrderIds?: string[];
