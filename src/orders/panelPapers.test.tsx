@@ -2,6 +2,7 @@ import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { updateKdsStatus } from "@/core/adminQueue/adminMutations";
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { notifStore } from "@/core/notify/notifStore";
 import type { Order } from "@/core/orders/order";
 import { createOrder, deferOrder, fetchOrder } from "@/core/orders/orderService";
 import { confirmCounterPayment, startCounterPayment } from "@/core/payments/counterPayments";
@@ -150,6 +151,20 @@ describe.each([
       await giveBack(order);
       await vi.waitFor(() => expect(readKitchenRetryQueue()).toEqual([]));
       expect(papers()).toEqual([]);
+    });
+
+  if (plain)
+    it("whoever gives a dish back at a till without a kitchen printer hears that the cooks do not know", async () => {
+      deviceSettingsStore.setState({ printerKitchen: null });
+      const order = await sell();
+      const messages = () => notifStore.getState().notifs.map(({ message }) => message);
+      const word = `#${getDisplayOrderNumber(order)} : modification à annoncer en cuisine`;
+      await giveBack(order, [order.items[1]?.id ?? ""]);
+      await vi.waitFor(() => expect(messages()).toContain(word), 10_000);
+      notifStore.setState({ notifs: [] });
+      await giveBack({ ...order, status: "COMPLETED" }, [order.items[0]?.id ?? ""]);
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      expect(messages()).not.toContain(word);
     });
 
   if (plain) it("was asked for nothing that it does not have", () => expect(backEnd.missed).toEqual([]));

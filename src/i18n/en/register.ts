@@ -333,7 +333,6 @@ export const registerTexts = {
     "This order is open at a table: save it without payment, its guests pay there.",
   "{{p0}} : la cuisine n'a pas reçu la modification, aucune caisse ne l'imprime. Prévenez-la de vive voix.":
     "{{p0}}: the kitchen did not get the change, no till prints it. Tell the kitchen yourself.",
-  "{{p0}} : modification à annoncer en cuisine": "{{p0}}: tell the kitchen of the change",
   "{{n}} etape": "{{n}} step",
   "{{n}} etapes": "{{n}} steps",
 } as const satisfies Record<string, string>;

@@ -4,15 +4,17 @@ import { wasSilent } from "@/core/http/health";
 import { changePaper, type CookedOrder, onTicketOf, type PaperLine } from "@/core/kitchen/changePaper";
 import { isInKitchen } from "@/core/kitchen/inKitchen";
 import { uuid } from "@/core/lib/ids";
+import { toast } from "@/core/notify/notifStore";
 import type { Order, OrderItem } from "@/core/orders/order";
 import { currentTime } from "@/core/time/clock";
+import { tr } from "@/i18n";
 import { readWaiterBillOf, ticketToReprint } from "@/kitchen/outside/outsideOrders";
 import { ticketItems } from "@/kitchen/outside/waiterKitchenTickets";
 import { readKitchenRetryQueue, removeKitchenRetry } from "@/kitchen/queue/kitchenRetryQueue";
 import { autoPrintKitchenTicket } from "@/kitchen/table/tableKitchenPrints";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { supportsDirectPrinting } from "@/printing/service/devicePrinters";
-import { hasKitchenPrinter } from "@/settings/printers/printerRoles";
+import { getPrinterSettings, hasKitchenPrinter } from "@/settings/printers/printerRoles";
 import { firstTicketNumber } from "./firstTicketNumbers";
 import type { OpenChange } from "./openChanges";
 import { keepTakenBack, withoutTakenBack } from "./takenBackDishes";
@@ -98,12 +100,11 @@ function takeUnprinted({ id }: Order): boolean {
 
 /**
  * An order was cancelled or given back here, or only some of its dishes. A plain server writes no ticket of that, nor
- * does it say which dishes went: a till that prints for the kitchen tells the cooks what it has just had done. `order`
- * is as it was before.
+ * does it say which dishes went: a till that prints for the kitchen tells the cooks what it has just had done, and any
+ * other asks whoever is there to tell them. `order` is as it was before.
  */
 export async function printTakenBack(order: Order, itemIds: readonly string[] = []): Promise<void> {
-  const isPrinting = supportsDirectPrinting() && hasKitchenPrinter();
-  if (knowsAdditions() || !isPrinting || !isInKitchen(order)) return;
+  if (knowsAdditions() || !isInKitchen(order)) return;
   const isWhole = itemIds.length === 0;
   if (isWhole && takeUnprinted(order)) return;
   // The cooks have read already that the others go.
@@ -111,5 +112,8 @@ export async function printTakenBack(order: Order, itemIds: readonly string[] = 
   if (!isWhole) keepTakenBack(order, itemIds);
   if (!wasSilent()) await readWaiterBillOf(order);
   const after: Order = isWhole ? { ...before, status: "CANCELLED" } : withoutTakenBack(order);
-  await printKitchenModification([{ before, after, said: {} }]);
+  const change = { before, after, said: {} };
+  if (supportsDirectPrinting() && hasKitchenPrinter()) return printKitchenModification([change]);
+  if (getPrinterSettings().autoPrintKitchen && paperOf(change).length > 0)
+    toast(tr("{{p0}} : modification à annoncer en cuisine", { p0: `#${getDisplayOrderNumber(order)}` }), "warning");
 }
