@@ -1,7 +1,7 @@
 import { getDisplayOrderNumber } from "@/core/business/displayOrderNumber";
+import { HELD_OPTION } from "@/core/kitchen/changePaper";
 import { asText } from "@/core/lib/json";
 import type { OrderItem } from "@/core/orders/order";
-import { tr } from "@/i18n";
 import type { KitchenOrder } from "@/printing/model/kitchenOrder";
 import { REMOVED_LINE_PREFIX } from "@/core/kitchen/ticketDiff";
 import type { KitchenReceiptCustomization, ReceiptCustomization } from "@/settings/receipts/layouts";
@@ -32,7 +32,7 @@ export function buildKitchenPayload(
 ): PrintPayload {
   const { kitchenTableName, kitchenNote, covers, kitchenCancellation, kitchenModification, isReprint } = order;
   const note = kitchenNote?.trim();
-  const wantedOf = (item: OrderItem) => item.wanted ?? (item.isHeld ? tr("Plus tard") : "");
+  const wantedOf = (item: OrderItem) => item.wanted ?? (item.isHeld ? HELD_OPTION.name : "");
   const isSomeWanted = order.items.some(wantedOf);
   const { showItemNotes } = kitchenReceiptCustomization;
 

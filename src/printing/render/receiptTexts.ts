@@ -191,6 +191,8 @@ export const RECEIPT_REWRITE_RULES: readonly RewriteRule[] = [
   [/^(\s*)Allergenes:/, "$1Allergens:"],
   [/^Motif: /, "Reason: "],
   [/^(\s*)NOTE ARTICLE: /, "$1ITEM NOTE: "],
+  [/^(\s*ITEM NOTE: )Plus tard\b/, "$1Later"],
+  [/^(\s*ITEM NOTE: )Dans (?=\d+ min\b|1h\b)/, "$1In "],
   [/^Sans prix · (\d+) lignes?$/, (_all, count = "") => `No prices · ${count} line${plural(count)}`],
   [/^(-?\d+x\s+)RETIRE: /, "$1REMOVED: "],
   [/^(-?\d+x\s+)AJOUT: /, "$1ADDED: "],

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
 import type { Order, OrderItem } from "@/core/orders/order";
+import { i18n } from "@/i18n";
 import type { CartLine } from "@/pricing/cartLine";
 import {
   autoPrintConfigDiagnostic,
@@ -66,7 +67,7 @@ describe("what a sale prints", () => {
   });
 });
 
-it("gives each kitchen line the note of its own cart line", () => {
+it("gives each kitchen line the note of its own cart line", async () => {
   const cart = [
     { menuItemId: "custom-1", note: " libre " },
     { menuItemId: "a", note: "cuit" },
@@ -91,15 +92,18 @@ it("gives each kitchen line the note of its own cart line", () => {
     { menuItemId: "b", isHeld: true },
   ] as CartLine[];
 
-  expect(
-    buildKitchenOrder({ id: "o", items: lines("a", "x"), kitchenNote: null }, waiting).items.map(({ wanted, note }) => [
-      wanted,
-      note,
-    ]),
-  ).toEqual([
-    ["Dans 20 min", "cuit"],
-    ["Plus tard", undefined],
-  ]);
+  // The cooks have a ticket in one language, also while somebody sells in another.
+  for (const language of ["en", "fr"]) {
+    await i18n.changeLanguage(language);
+    expect(
+      buildKitchenOrder({ id: "o", items: lines("a", "x"), kitchenNote: null }, waiting).items.map(
+        ({ wanted, note }) => [wanted, note],
+      ),
+    ).toEqual([
+      ["Dans 20 min", "cuit"],
+      ["Plus tard", undefined],
+    ]);
+  }
 });
 
 it.each([

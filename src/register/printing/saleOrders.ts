@@ -2,7 +2,7 @@ import { OFFLINE_ORDER_PREFIX, type Order } from "@/core/orders/order";
 import type { PaymentDetails } from "@/core/payments/paymentDetails";
 import type { ReceiptOrder } from "@/printing/model/orderAmounts";
 import { type CartLine, isFreeTextLine } from "@/pricing/cartLine";
-import { holdLabel } from "../cart/lines/hold";
+import { holdOnTicket } from "../cart/lines/hold";
 import { paymentLinesFromDetails } from "./autoPrintPlan";
 
 /** The server lists the free-price lines after the others; an order made offline keeps the order of the cart. */
@@ -26,7 +26,7 @@ export function buildKitchenOrder<T extends Pick<Order, "id" | "items" | "kitche
       const line = lines[index];
       const typed = line?.note?.trim() || known?.trim();
       const noted = typed ? { ...item, note: typed } : item;
-      return line?.isHeld ? { ...noted, isHeld: false, wanted: holdLabel(true, line.holdDelayMinutes) } : noted;
+      return line?.isHeld ? { ...noted, isHeld: false, wanted: holdOnTicket(line.holdDelayMinutes) } : noted;
     }),
   };
 }

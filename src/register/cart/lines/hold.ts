@@ -17,6 +17,12 @@ export function holdLabel(isHeld: boolean | undefined, delayMinutes: number | nu
   return delay ? tr("Dans {{p0}}", { p0: tr(delay.label) }) : tr("Plus tard");
 }
 
+/** The same on the kitchen's ticket, whatever language the cashier reads: the printer translates the whole ticket. */
+export function holdOnTicket(delayMinutes: number | null | undefined): string {
+  const delay = HOLD_DELAYS.find(({ minutes }) => minutes === delayMinutes);
+  return delay ? `Dans ${delay.label}` : "Plus tard";
+}
+
 const EDGE = 8;
 const WANTED_HEIGHT = 360;
 const LEAST_HEIGHT = 120;
