@@ -162,6 +162,24 @@ describe("customer and loyalty", () => {
     cart().removeItem("burger");
     expect(cart().loyalty).toBeNull();
   });
+
+  it("asks the next guest for no tip of one who took nothing in the end", () => {
+    cart().addItem(cafe);
+    cart().setTip(5);
+    cart().removeItem("cafe");
+    expect(store.cartTotals().total).toBe(0);
+    cart().addItem(burger());
+    expect(store.cartTotals().total).toBe(10);
+  });
+
+  it("keeps the tip of an order whose only dish is exchanged", () => {
+    cart().addItem(cafe);
+    cart().setEditedOrder({ id: "order", takenAt: "2026-03-02T11:00:00Z", unresolvedLines: [] });
+    cart().setTip(5);
+    cart().removeItem("cafe");
+    cart().addItem(burger());
+    expect(store.cartTotals().total).toBe(15);
+  });
 });
 
 describe("a restart", () => {

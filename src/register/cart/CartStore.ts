@@ -345,9 +345,12 @@ onCartTaken(() => {
 setCartProbe(() => CartStore.getState().items.length > 0);
 readUnsoldTipFrom(() => CartStore.getState().tip);
 
-CartStore.subscribe(({ items, split, setSplit }, previous) => {
+CartStore.subscribe(({ items, split, setSplit, tip, setTip, editedOrder }, previous) => {
   // Nobody has paid anything of the next customer's order.
   if (items.length === 0 && split) setSplit(null);
+  // Nor do they give the tip of a guest who took nothing in the end: the cart would only show it in its total. An order
+  // that is changed stays the same guest's.
+  if (items.length === 0 && tip > 0 && !editedOrder) setTip(0);
   if (items.length === 0 && previous.items.length > 0) endTurn();
 });
 
